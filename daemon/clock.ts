@@ -1,0 +1,62 @@
+// The daemon's own clock. Sample data is dated from it, and what takes a while (an import, a run, an answer that is
+// being written) waits by it; so a test can let an hour pass at once.
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+let ahead = 0;
+
+interface Plan {
+  at: number;
+  run: () => void;
+  timer?: NodeJS.Timeout;
+}
+const plans = new Set<Plan>();
+
+/** Unix milliseconds. */
+export const now = (): number => Date.now() + ahead;
+
+/** A time of the past, as it travels: `ago({ days: 1, hours: 2 })`. */
+export function ago({ days = 0, hours = 0, minutes = 0, seconds = 0 }): string {
+  return new Date(now() - days * DAY - hours * HOUR - minutes * MINUTE - seconds * 1000).toISOString();
+}
+
+/** Runs something later; the returned function calls it off. */
+export function after(ms: number, run: () => void): () => void {
+  const plan: Plan = { at: now() + ms, run };
+  plans.add(plan);
+  start(plan);
+  return () => {
+    clearTimeout(plan.timer);
+    plans.delete(plan);
+  };
+}
+
+/** For endpoints that answer only when the work is done. */
+export const pause = (ms: number): Promise<void> => new Promise((done) => after(ms, done));
+
+function start(plan: Plan): void {
+  clearTimeout(plan.timer);
+  plan.timer = setTimeout(() => carryOut(plan), plan.at - now());
+}
+
+function carryOut(plan: Plan): void {
+  clearTimeout(plan.timer);
+  if (plans.delete(plan)) plan.run();
+}
+
+/** Lets time pass: everything that falls due happens now, in its order. */
+export async function advance(ms: number): Promise<void> {
+  const until = now() + ms;
+  for (;;) {
+    const [next] = [...plans].sort((a, b) => a.at - b.at);
+    if (!next || next.at > until) break;
+    ahead += Math.max(0, next.at - now());
+    carryOut(next);
+    // Whoever waited may plan the next step only now.
+    await new Promise(setImmediate);
+  }
+  ahead += Math.max(0, until - now());
+  for (const plan of plans) start(plan);
+}

@@ -1,0 +1,101 @@
+// Who may talk to the daemon: the owner's browser, signed in with the panel password, on one of this machine's own
+// names. The first browser that opens the panel is let in without being asked.
+
+import { randomBytes } from "node:crypto";
+import type { IncomingMessage } from "node:http";
+import type { AUTH_STATUS } from "../web/core/password-mark";
+import type { Shaped } from "../web/core/shape";
+import { controls } from "./controls";
+import { fields, get, post, refuse, reply } from "./http";
+
+export const DEFAULT_PASSWORD = "vintabrelo";
+
+export const access = {
+  password: DEFAULT_PASSWORD,
+  /** Host names besides those of the machine itself. */
+  hosts: new Set<string>(),
+};
+
+/** What a browser may ask before it has signed in. */
+const WITHOUT_SESSION = [
+  "/api/health",
+  "/api/auth/status",
+  "/api/auth/login",
+  "/api/auth/biometric/webauthn/login/",
+  "/api/auth/biometric/device-token/login",
+  "/api/account/join/",
+  "/api/update/check",
+];
+
+export function needsSession(path: string): boolean {
+  return !WITHOUT_SESSION.some((open) => (open.endsWith("/") ? path.startsWith(open) : path === open));
+}
+
+const LOOPBACK = /^(localhost|127\.0\.0\.1|\[::1\])$/;
+const READS = ["GET", "HEAD"];
+
+const hostName = (request: IncomingMessage) => (request.headers.host ?? "").replace(/:\d+$/, "");
+
+/** Whether the panel was opened under one of the machine's own names; others lead here through a relay. */
+export const fromThisMachine = (request: IncomingMessage): boolean => LOOPBACK.test(hostName(request));
+
+/** Refuses what another site could have sent: a name that only points here, or a change that no own page asked for. */
+export function refuseStrangers(request: IncomingMessage): void {
+  const { headers, method = "" } = request;
+  const name = hostName(request);
+  if (!LOOPBACK.test(name) && !access.hosts.has(name)) throw refuse(403, `这里不认识“${name}”这个地址`);
+  const harmless = READS.includes(method) && !headers.upgrade;
+  if (!harmless && headers.origin && headers.origin.replace(/^https?:\/\//, "") !== headers.host) {
+    throw refuse(403, "别的网站不能替你操作");
+  }
+}
+
+const sessions = new Set<string>();
+const MONTH = 30 * 24 * 3600;
+
+/** Cookies don't know ports, and several daemons may run side by side. */
+const cookieName = (request: IncomingMessage) => `qz_session_${request.socket.localPort}`;
+
+function sessionOf(request: IncomingMessage): string | undefined {
+  const cookies = (request.headers.cookie ?? "").split("; ");
+  const name = `${cookieName(request)}=`;
+  return cookies.find((cookie) => cookie.startsWith(name))?.slice(name.length);
+}
+
+export function signedIn(request: IncomingMessage): boolean {
+  return sessions.has(sessionOf(request) ?? "");
+}
+
+function signIn(request: IncomingMessage): string {
+  const session = randomBytes(24).toString("base64url");
+  sessions.add(session);
+  return `${cookieName(request)}=${session}; Path=/; HttpOnly; SameSite=Strict; Max-Age=${MONTH}`;
+}
+
+let welcome = true;
+
+/** Signs in the browser that opens the panel first. Tests open it in as many as they like, until they sign out. */
+export function welcomeFirst(request: IncomingMessage): string | undefined {
+  if (!welcome || !(controls.on || fromThisMachine(request))) return undefined;
+  if (!request.headers.accept?.includes("text/html")) return undefined;
+  welcome = controls.on;
+  return signIn(request);
+}
+
+get(
+  "/api/auth/status",
+  ({ request }): Shaped<typeof AUTH_STATUS> => ({
+    authed: signedIn(request),
+    default_password: access.password === DEFAULT_PASSWORD,
+  }),
+);
+
+post("/api/auth/login", ({ request, body }) => {
+  if (fields(body, { password: "" }).password !== access.password) throw refuse(401, "密码不对");
+  return reply(200, {}, { "Set-Cookie": signIn(request) });
+});
+
+post("/api/auth/logout", ({ request }) => {
+  sessions.delete(sessionOf(request) ?? "");
+  welcome = false;
+});

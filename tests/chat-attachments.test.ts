@@ -1,0 +1,509 @@
+// Everything that travels with a message: files on their way into a composer, pictures and cards in bubbles, messages
+// that couldn't be sent, and emoji.
+
+import type { Page } from "@playwright/test";
+import { groupMergeBatches } from "../web/chat/group-batches";
+import { insideAndroidApp } from "./host-shells";
+import { withModules } from "./modules";
+import { expect, phone, test } from "./panel";
+
+declare const modules: typeof import("../web/chat/attachments") &
+  typeof import("../web/chat/copied-message") &
+  typeof import("../web/chat/emoji") &
+  typeof import("../web/chat/failed-sends") &
+  typeof import("../web/chat/people-attachments") &
+  typeof import("../web/chat/posting") &
+  typeof import("../web/chat/send-failures") &
+  typeof import("../web/chat/tray") &
+  typeof import("../web/core/keyed") &
+  typeof import("../web/core/markup");
+
+const FRIEND = "linwan0000000000000000";
+/** One pixel. */
+const PICTURE =
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==";
+const MB = 1024 * 1024;
+
+/** The panel with a conversation of any kind: an empty message area and a composer whose tray has this key. */
+async function openComposer(page: Page, key: string): Promise<void> {
+  await withModules(
+    page,
+    "chat/attachments",
+    "chat/copied-message",
+    "chat/emoji",
+    "chat/failed-sends",
+    "chat/offline-bar",
+    "chat/people-attachments",
+    "chat/posting",
+    "chat/send-failures",
+    "chat/share-in",
+    "chat/tray",
+    "core/keyed",
+    "core/markup",
+  );
+  await page.goto("/#/following");
+  await drawComposer(page, key);
+}
+
+function drawComposer(page: Page, key: string): Promise<void> {
+  return page.evaluate((key) => {
+    const { draw, html, ...m } = modules;
+    draw(
+      document.querySelector("#m-screen") ?? document.querySelector("#view")!,
+      html`<div id="messages"></div><div class="composer" id="box"><div class="cimg-tray" id="cimg-tray-${key}"></div>
+        <textarea id="typed"></textarea>${m.chatImgBtnHTML(key)}${m.chatFileBtnHTML(key)}${m.chatEmojiBtnHTML("typed")}
+        <div class="mc-panel">${m.chatEmojiTileHTML("typed")}</div></div>`,
+    );
+    m.chatImgWire(key, "typed", "box");
+    m.chatImgRenderTray(key);
+  }, key);
+}
+
+/** Name, type and size of a file; a picture of this width when it has one. */
+type Sample = [name: string, type: string, size: number];
+
+/** Drops files onto the composer. */
+function drop(page: Page, files: Sample[]): Promise<void> {
+  return page.evaluate((files) => {
+    const dataTransfer = new DataTransfer();
+    for (const [name, type, size] of files)
+      dataTransfer.items.add(new File([new Uint8Array(size)], name, { type }));
+    document.querySelector("#typed")!.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true }));
+  }, files);
+}
+
+const thumbnails = (page: Page) => page.locator(".cimg-thumb img");
+const waiting = (page: Page) =>
+  page
+    .locator(".cimg-item [data-no-i18n][title]")
+    .evaluateAll((all) => all.map((one) => one.getAttribute("title")));
+
+test("a composer takes what the daemon will take, and says why it refuses the rest", async ({ page }) => {
+  const png = (name: string, size: number): Sample => [name, "image/png", size];
+  const pdf = (name: string, size: number): Sample => [name, "application/pdf", size];
+  const nine = ["a.png", "b.png", "c.png", "d.png"].map((name) => png(name, 9 * MB));
+  const seven = ["1.png", "2.png", "3.png", "4.png", "5.png", "6.png", ""].map((name) => png(name, 1));
+  const cases: [key: string, files: Sample[], taken: number, refusal: string | null][] = [
+    ["vozud", seven, 6, "一次最多 6 个"],
+    ["vozud", [png("大.png", 12 * MB), pdf("大.pdf", 12 * MB)], 1, "大.png 12.0MB，超过单张 10.0MB"],
+    ["vozud", [pdf("影.pdf", 51 * MB)], 0, "影.pdf 51.0MB，超过单个 50.0MB"],
+    ["vozud", nine, 3, "图片加起来超过 30.0MB 了"],
+    ["vozud", [pdf("空.pdf", 0), pdf("小.pdf", 200)], 1, "空.pdf是空的"],
+    ["mg:1", [png("大.png", 12 * MB), png("小.png", 1)], 1, "大.png 12.0MB，超过单个 10.0MB"],
+    ["p:lin", nine, 3, "加起来超过 30.0MB 了"],
+    ["ag:译者", [pdf("a.pdf", MB)], 1, null],
+  ];
+  await openComposer(page, "vozud");
+  for (const [key, files, taken, refusal] of cases) {
+    await drawComposer(page, key);
+    await drop(page, files);
+    const name = `${files.length} × ${files[0]![0]} for ${key}`;
+    await expect(page.locator(".cimg-item"), name).toHaveCount(taken);
+    if (refusal) await expect(page.locator(".toast").last(), name).toHaveText(refusal);
+    await page.evaluate((key) => {
+      modules.chatImgClear(key);
+      for (const toast of document.querySelectorAll(".toast")) toast.remove();
+    }, key);
+  }
+});
+
+test("waiting files can be looked at, removed and sent, and survive a redrawn composer", async ({ page }) => {
+  await openComposer(page, "vozud");
+  const choose = async (button: string, files: Parameters<typeof page.setInputFiles>[1]) => {
+    const [chooser] = await Promise.all([page.waitForEvent("filechooser"), page.getByTitle(button).click()]);
+    await chooser.setFiles(files);
+  };
+  const picture = Buffer.from(PICTURE, "base64");
+  await choose("发送文件", [
+    { name: "山.png", mimeType: "image/png", buffer: picture },
+    { name: "老图.bmp", mimeType: "image/bmp", buffer: Buffer.from("bmp") },
+  ]);
+  await expect(page.locator(".cimg-sum")).toHaveText("2/6 个 · 1KB");
+  // The same file again is another attachment.
+  await choose("发送图片", { name: "山.png", mimeType: "image/png", buffer: picture });
+  await expect(thumbnails(page)).toHaveCount(2);
+  await page.getByTitle("移除").first().click();
+  await drawComposer(page, "vozud");
+  expect(await waiting(page)).toEqual(["老图.bmp · 1KB", "山.png · 1KB"]);
+  expect(
+    await page.evaluate(() => modules.chatOwnerAttPayload(modules.chatImgSnapshot("vozud"))),
+    "a picture that no model reads goes as a file",
+  ).toEqual({
+    images: [{ name: "山.png", data: PICTURE }],
+    files: [{ name: "老图.bmp", data: Buffer.from("bmp").toString("base64") }],
+  });
+
+  await thumbnails(page).click();
+  const large = page.getByRole("dialog").getByAltText("山.png");
+  await expect(large).toBeVisible();
+  await page.goBack();
+  await expect(large).toHaveCount(0);
+  await expect(page).toHaveURL(/#\/following$/);
+  await thumbnails(page).click();
+  await page.keyboard.press("Escape");
+  await expect(large).toHaveCount(0);
+  await expect(page.locator(".cimg-thumb")).toBeFocused();
+});
+
+test("a copied message is pasted with all its pictures, other pictures as themselves", async ({
+  page,
+  context,
+}) => {
+  await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+  await openComposer(page, "vozud");
+  const copy = (text: string, sizes: string[]) =>
+    page.evaluate(
+      ([text, sizes]) =>
+        modules.chatCopyMsg(
+          text,
+          sizes.map((size) => ({ url: `/api/autonomy/chat/images/photo-${size}-1`, name: `${size}.png` })),
+        ),
+      [text, sizes] as const,
+    );
+  const paste = async () => {
+    await page.locator("#typed").fill("");
+    await page.evaluate(() => modules.chatImgClear("vozud"));
+    await page.locator("#typed").press("ControlOrMeta+V");
+  };
+  expect(await copy("两张照片", ["90x60", "30x50"])).toBe(true);
+  await paste();
+  await expect(thumbnails(page)).toHaveCount(2);
+  await expect(page.locator("#typed")).toHaveValue("两张照片");
+  expect((await waiting(page)).map((tip) => tip!.split(" ")[0])).toEqual(["90x60.png", "30x50.png"]);
+
+  await copy("", ["90x60"]);
+  await paste();
+  await expect(thumbnails(page)).toHaveAttribute("alt", "90x60.png");
+
+  // Something else has reached the clipboard since: a screenshot of the same size.
+  await page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement("canvas"), { width: 90, height: 60 });
+    canvas.getContext("2d")!.fillRect(0, 0, 40, 40);
+    const blob = await new Promise<Blob>((done) => canvas.toBlob((png) => done(png!)));
+    await navigator.clipboard.write([new ClipboardItem({ "image/png": blob })]);
+  });
+  await paste();
+  await expect(thumbnails(page)).toHaveCount(1);
+  expect((await waiting(page))[0]).toMatch(/^截图-\d{14}\.png · 1KB$/);
+
+  await copy("只有字", []);
+  await paste();
+  await expect(page.locator("#typed")).toHaveValue("只有字");
+  await expect(thumbnails(page)).toHaveCount(0);
+});
+
+test("what a bubble holds decides its form", async ({ page }) => {
+  await openComposer(page, "vozud");
+  const results = await page.evaluate(() => {
+    const { chatAttsBubbleInner, chatOwnerBubbleInner, draw, html } = modules;
+    const host = document.querySelector("#messages")!;
+    const picture = {
+      name: "a.png",
+      url: "/api/autonomy/chat/images/photo-40x30-1",
+      image: true,
+      w: 40,
+      h: 30,
+    };
+    const arriving = {
+      ...picture,
+      pending: true,
+      prog: { got: 6, total: 14, stalled: false },
+      size: 5_452_595,
+    };
+    const file = { name: "b.pdf", url: "/api/x" };
+    const words = html`<p>文字</p>`;
+    const look = ({ html, cls }: ReturnType<typeof chatAttsBubbleInner>) => {
+      draw(host, html);
+      const parts = [...host.children].map((part) => (part.matches("p") ? "text" : part.className));
+      return [parts.join(" + "), cls].join("|");
+    };
+    return {
+      "one picture": look(chatOwnerBubbleInner([picture], [], html``)),
+      "one file": look(chatOwnerBubbleInner([], [file], html``)),
+      "two files": look(chatOwnerBubbleInner([], [file, file], html``)),
+      "picture, text and file": look(chatOwnerBubbleInner([picture], [file], words)),
+      "arriving picture": look(chatAttsBubbleInner([arriving], html``)),
+      "batch with text": look(chatAttsBubbleInner([file, arriving, null, picture, picture], words)),
+      "batch of pictures": look(chatAttsBubbleInner([picture, picture], html``)),
+      progress: [
+        { got: 6, total: 14, stalled: true },
+        { got: 6, total: 14, stalled: false },
+        { got: 0, total: 14, stalled: false },
+        { got: 20, total: 14, stalled: false },
+        null,
+      ].map((prog) => {
+        draw(host, chatAttsBubbleInner([{ ...arriving, prog }], html``).html);
+        const bar = host.querySelector<HTMLElement>(".bar i");
+        return `${host.querySelector("small")!.textContent} ${bar?.style.width ?? "-"}`;
+      }),
+    };
+  });
+  expect(results).toEqual({
+    "one picture": "cimg-grid one| cimg-only",
+    "one file": "catt-file| catt-only",
+    "two files": "catt-file + catt-file|",
+    "picture, text and file": "cimg-grid one + text + catt-file|",
+    "arriving picture": "catt-file| catt-only",
+    "batch with text": "cimg-grid + catt-file + text + catt-file|",
+    "batch of pictures": "cimg-grid| cimg-only",
+    progress: [
+      "接收中断 · 6/14 43%",
+      "接收中 6/14 · 5.2MB 43%",
+      "等待接收 · 5.2MB -",
+      "接收中 20/14 · 5.2MB 100%",
+      "5.2MB -",
+    ],
+  });
+});
+
+test("what a member sends in one go becomes one message, unless a part of it has its own state", () => {
+  const part = (id: string, more = {}) => ({ id, batch: "b", from: "lin", dir: "in", ...more });
+  const merged = (...messages: ReturnType<typeof part>[]) =>
+    groupMergeBatches(messages as (ReturnType<typeof part> & { body?: string })[]).map(
+      ({ id, body, _batch = [] }) => [id + _batch.map(({ id }) => id).join(""), body],
+    );
+  const three = [part("1", { body: "甲" }), part("2"), part("3", { body: "乙", status: "sent" })];
+  const before = structuredClone(three);
+  expect(merged(...three)).toEqual([["123", "甲\n\n乙"]]);
+  expect(three, "a poll draws the same messages again").toEqual(before);
+  const apart: [string, object, number][] = [
+    ["failed", { status: "error" }, 3],
+    ["recalled", { recalled: true }, 3],
+    ["of somebody else", { from: "chen" }, 3],
+    ["without a batch", { batch: "" }, 3],
+  ];
+  for (const [name, more, count] of apart)
+    expect(merged(part("1"), part("2", more), part("3")), name).toHaveLength(count);
+});
+
+/** Stands in for the friend's page: its conversation holds only the messages that failed. */
+const openFriend = (page: Page) =>
+  page.evaluate((friend) => {
+    const draw = async () => {
+      const face = modules.html`<span class="ava"></span>`;
+      modules.drawRows(document.querySelector("#messages")!, modules.chatPeerFailRows(friend, false, face));
+    };
+    Object.assign(window, { a2aRenderConv: draw });
+    return draw();
+  }, FRIEND);
+
+/** Sends to the friend what the composer holds, as the friend's page does. */
+const sendToFriend = (page: Page, text: string) =>
+  page.evaluate(
+    async ([friend, text]) => {
+      const m = modules;
+      const items = m.chatImgSnapshot(`p:${friend}`);
+      m.chatImgClear(`p:${friend}`);
+      const { sent, error } = await m.chatPeerPost(friend, text, items);
+      if (error) await m.chatPeerFailNote(friend, sent > 0 ? "" : text, items.slice(sent), error);
+    },
+    [FRIEND, text] as const,
+  );
+
+test("a message that breaks off goes on where it stopped, and never twice", async ({ page, daemon }) => {
+  const path = `/api/a2a/conversations/${FRIEND}/send`;
+  const sent = async () =>
+    (await daemon.requests(path)).map(({ body }) => {
+      const message = body as { body: string; attachment?: { name: string } };
+      return message.body + (message.attachment?.name ?? "");
+    });
+  await openComposer(page, `p:${FRIEND}`);
+  await openFriend(page);
+  const files = ["1.pdf", "2.pdf", "3.pdf"].map((name): Sample => [name, "", 9]);
+  await drop(page, files);
+  await expect(page.locator(".cimg-item")).toHaveCount(3);
+  await daemon.overrule({ path, status: 500, body: { error: "磁盘满了" } });
+  await daemon.overrule({ path, delay: 1, times: 1 });
+  await sendToFriend(page, "三份");
+  expect(await sent()).toEqual(["三份1.pdf", "2.pdf"]);
+  const failed = page.locator(".wx-row");
+  await expect(failed.locator(".wx-bubble")).toHaveText("2.pdf3.pdf");
+  await expect(failed.locator(".chat-fail")).toContainText("发送失败：磁盘满了");
+
+  // A slow retry, during which the conversation is drawn again.
+  await daemon.overrule({ path, delay: 400, times: 1 });
+  await failed.getByText("重试").click();
+  await page.evaluate(() => document.querySelector("#messages")!.replaceChildren());
+  await openFriend(page);
+  await expect(failed.getByRole("button", { name: "重发中…" })).toBeDisabled();
+  await expect(failed.locator(".wx-bubble"), "one more went out").toHaveText("3.pdf");
+  await expect(page.locator(".toast")).toHaveText("重发失败：磁盘满了");
+  expect(await sent()).toEqual(["三份1.pdf", "2.pdf", "2.pdf", "3.pdf"]);
+
+  await daemon.clear();
+  await failed.getByText("重试").click();
+  await expect(failed).toHaveCount(0);
+  expect((await sent()).slice(4)).toEqual(["3.pdf"]);
+});
+
+test("a failed message outlives a reload, its attachments don't", async ({ page, daemon }) => {
+  await openComposer(page, `p:${FRIEND}`);
+  await openFriend(page);
+  await daemon.overrule({ path: `/api/a2a/conversations/${FRIEND}/send`, status: 413 });
+  await sendToFriend(page, "只有字");
+  await drop(page, [["影.pdf", "", 9]]);
+  await expect(page.locator(".cimg-item")).toHaveCount(1);
+  await sendToFriend(page, "带文件");
+  const lines = page.locator(".chat-fail");
+  await expect(lines).toHaveText(Array(2).fill("发送失败：附件太大重试查原因删除"));
+
+  await page.reload();
+  await drawComposer(page, `p:${FRIEND}`);
+  await openFriend(page);
+  await expect(lines).toHaveText([
+    "发送失败：附件太大重试查原因删除",
+    "发送失败：附件刷新后没留住，删掉重新选查原因删除",
+  ]);
+
+  // The browser refuses to store anything more: the message still stays in the conversation.
+  await page.evaluate(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException("full", "QuotaExceededError");
+    };
+  });
+  await sendToFriend(page, "第三条");
+  await expect(lines).toHaveCount(3);
+  for (const left of [2, 1, 0]) {
+    await page.getByRole("button", { name: "删除" }).first().click();
+    await expect(lines).toHaveCount(left);
+  }
+});
+
+test("a group gets the parts of a message with one mark, which says how many there are", async ({
+  page,
+  daemon,
+}) => {
+  await openComposer(page, "g:1");
+  await drop(page, [
+    ["1.pdf", "", 9],
+    ["2.pdf", "", 9],
+  ]);
+  await expect(page.locator(".cimg-item")).toHaveCount(2);
+  await daemon.overrule({ path: "/api/a2a/groups/1/send", body: {} });
+  await page.evaluate(async () => {
+    const items = modules.chatImgSnapshot("g:1");
+    await modules.chatGroupPost("1", "两份", items);
+    await modules.chatGroupPost("1", "一份", items.slice(1));
+    await modules.chatGroupPost("1", "没有", []);
+  });
+  const bodies = (await daemon.requests("/api/a2a/groups/1/send")).map(
+    ({ body }) => body as { batch?: string },
+  );
+  const mark = bodies[0]!.batch;
+  expect(mark).toMatch(/^b[a-z0-9]{14,}-2$/);
+  const attachment = (name: string) => ({ name, data: Buffer.alloc(9).toString("base64") });
+  expect(bodies).toEqual([
+    { body: "两份", attachment: attachment("1.pdf"), batch: mark },
+    { body: "", attachment: attachment("2.pdf"), batch: mark },
+    { body: "一份", attachment: attachment("2.pdf") },
+    { body: "没有" },
+  ]);
+});
+
+test("a failure has a reason, and a list of what to check with the likely cause marked", async ({
+  page,
+  context,
+}) => {
+  await openComposer(page, "vozud");
+  const kindOf = (message: string, fields: object = {}) =>
+    page.evaluate(([message, fields]) => modules.chatFailKind(Object.assign(new Error(message), fields)), [
+      message,
+      fields,
+    ] as const);
+  const kinds: [message: string, fields: object, kind: string][] = [
+    ["离线", { status: 503, tunnelOffline: true }, "pc-offline"],
+    ["Failed to fetch", {}, "network"],
+    ["network down", { status: 500 }, "other"],
+    ["附件超过 50 MB", { status: 400 }, "too-big"],
+    ["没有这个群", { status: 404 }, "no-perm"],
+    ["Unexpected token", {}, "other"],
+  ];
+  for (const [message, fields, kind] of kinds) expect(await kindOf(message, fields), message).toBe(kind);
+
+  await page.evaluate(() => {
+    const { chatFailHTML, draw, html } = modules;
+    const rows = html`${chatFailHTML("too-big", null, "不说这个")}${chatFailHTML("other", null, "长".repeat(50))}`;
+    draw(document.querySelector("#messages")!, rows);
+  });
+  const rows = page.locator(".chat-fail");
+  await expect(rows).toHaveText(["发送失败：附件太大查原因", `发送失败：${"长".repeat(40)}…查原因`]);
+  const likely = page.locator("li:has(.likely)");
+  await rows.first().getByRole("button").click();
+  await expect(likely).toContainText("每个附件最大 10MB");
+  await rows.first().getByRole("button", { name: "收起" }).click();
+  await expect(likely).toHaveCount(0);
+
+  await context.setOffline(true);
+  await expect(page.getByRole("status")).toHaveText("网络断开了，消息暂时发不出去，恢复后会自动收起");
+  expect(await kindOf("太大", { status: 413 })).toBe("offline");
+  await rows.first().getByRole("button", { name: "查原因" }).click();
+  await expect(likely).toContainText("这台设备现在没联网");
+  await context.setOffline(false);
+  await expect(page.getByRole("status")).toHaveText("网络恢复了");
+});
+
+test("emoji go to the caret, and the latest stand first next time", async ({ page }) => {
+  await openComposer(page, "vozud");
+  const input = page.locator("#typed");
+  const popup = page.locator("#cemo-pop");
+  const pick = (emoji: string) => popup.getByRole("button", { name: emoji }).last().click();
+  await input.fill("ab");
+  await input.press("ArrowLeft");
+  await page.getByTitle("表情").click();
+  await pick("🔥");
+  await pick("❤️");
+  await pick("🔥");
+  await expect(input).toHaveValue("a🔥❤️🔥b");
+  await expect(input).toBeFocused();
+  await page.getByTitle("表情").click();
+  await expect(popup).toHaveCount(0);
+  await page.getByTitle("表情").click();
+  await expect(popup.locator(".cemo-grid").first()).toHaveText("🔥❤️");
+  await expect(popup.locator(".cemo-grid").last().getByRole("button")).toHaveCount(112);
+  await page.locator("#messages").dispatchEvent("pointerdown");
+  await expect(popup).toHaveCount(0);
+});
+
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("emoji take the place of the panel's tiles until the owner goes back", async ({ page }) => {
+    await openComposer(page, "m-vozud");
+    const panel = page.locator(".mc-panel");
+    await panel.getByText("表情").tap();
+    await panel.getByRole("button", { name: "😀" }).tap();
+    await panel.getByRole("button", { name: "👍" }).tap();
+    await expect(page.locator("#typed")).toHaveValue("😀👍");
+    await expect(panel.getByText("表情", { exact: true })).toBeHidden();
+    await panel.getByText("‹ 图片 / 文件").tap();
+    await expect(panel.getByText("表情", { exact: true })).toBeVisible();
+  });
+
+  test("what other apps share waits in the composer for the owner's words", async ({ page, daemon }) => {
+    const shared = [
+      { id: "1", name: "票.pdf", mime: "application/pdf" },
+      { text: "周六的票" },
+      { id: "2", name: "没了.pdf", mime: "" },
+      { id: "3", name: "", mime: "text/plain" },
+      { id: "4", name: "空.txt", mime: "text/plain" },
+    ];
+    const app = await insideAndroidApp(page, { answers: { shareInTake: JSON.stringify(shared) } });
+    daemon.troubled = true;
+    await page.route("/__sharein/*", (request) => {
+      const id = request.request().url().at(-1);
+      return request.fulfill({ status: id === "2" ? 404 : 200, body: id === "4" ? "" : "内容" });
+    });
+    await page.goto("/#/chat/__vozud__");
+    await page.locator("#m-vozud-input").fill("帮我看看");
+    await app.event("qz-share-in");
+    await expect(page.locator("#m-vozud-input")).toHaveValue("帮我看看\n周六的票");
+    expect(await waiting(page)).toEqual(["票.pdf · 1KB", "文件 · 1KB"]);
+    const done = app.calls.filter(([name]) => name === "shareInDone").map(([, id]) => id);
+    expect(done).toEqual(["1", "2", "3", "4"]);
+    await expect(page.locator(".toast")).toHaveText([
+      "没了.pdf 没取到，再分享一次试试",
+      "空.txt是空的",
+      "已放进待发区（2 个），说一句要做什么再发",
+    ]);
+  });
+});

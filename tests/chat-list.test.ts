@@ -1,0 +1,241 @@
+// The chat page around the conversations: its list, the search in it, and how it keeps itself current.
+
+import type { Page } from "@playwright/test";
+import type { Friend, GroupSummary } from "../web/chat/records";
+import { withModules } from "./modules";
+import { expect, test } from "./panel";
+
+declare const modules: typeof import("../web/chat/contact-actions");
+declare const a2aAccept: (id: string) => Promise<void>;
+declare const a2aRejectFriendReq: typeof a2aAccept;
+
+const rows = (page: Page) => page.locator("#wx-rows > .wx-ci");
+const row = (page: Page, name: string) => rows(page).filter({ has: page.getByRole("button", { name }) });
+
+const friend = (note: string, more: Partial<Friend> = {}) => ({
+  fingerprint: note.padEnd(22, "0"),
+  note,
+  ...more,
+});
+const group = (name: string, more: Partial<GroupSummary> = {}) => ({ gid: name, name, members: 3, ...more });
+
+const HOUR = "2026-03-01T09:00:00Z";
+const EARLIER = "2026-02-01T09:00:00Z";
+const NEVER = "0001-01-01T00:00:00Z";
+
+test("conversations stand in the order of their last message and say what it was", async ({
+  page,
+  daemon,
+}) => {
+  const friends = [
+    friend("甲", { added_at: NEVER, online: true, pending_confirm: false }),
+    friend("乙", { last_at: EARLIER, last_recalled: true, last_dir: "out" }),
+    friend("丙", { pending_confirm: true, added_at: HOUR }),
+    friend("丁", {
+      last_at: HOUR,
+      last_msg: "好",
+      last_dir: "in",
+      unread: 150,
+      online: true,
+      peer_human: true,
+    }),
+    friend("戊", { last_at: EARLIER, last_msg: "在吗", last_dir: "out", not_mutual: true }),
+  ];
+  const groups = [
+    group("山", { last_ts: Date.parse(HOUR), last_body: "走", muted: true, unread: 9 }),
+    group("海", { left: true, left_reason: "dissolved" }),
+  ];
+  await daemon.overrule({ path: "/api/a2a/friends", body: { friends } });
+  await daemon.overrule({ path: "/api/a2a/groups", body: { groups } });
+  await daemon.overrule({ path: "/api/a2a/agents", body: { agents: [] } });
+  await page.goto("/#/chat");
+  await expect(rows(page)).toHaveText([
+    /^枢\s*我的分身/,
+    /^丁\s*99\+\s*丁\s*3-01 17:00\s*对方分身：好$/,
+    /^\s*山\s*3人\s*3-01 17:00\s*走$/,
+    /^乙\s*乙\s*2-01 17:00\s*你撤回了一条消息$/,
+    /^戊\s*戊\s*2-01 17:00\s*对方已不是好友 · 我的分身：在吗$/,
+    /^甲\s*甲\s*（还没往来）$/,
+    /^\s*海\s*已解散\s*（还没发言）$/,
+  ]);
+  await expect(row(page, "丁").getByTitle("在线 · 本人在回")).toBeVisible();
+
+  await page.goto("/#/contacts");
+  await expect(row(page, "丙")).toContainText("等对方同意");
+});
+
+test("a poll draws only what is new, and disturbs nobody who types or tabs", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.goto("/#/chat");
+  await expect(row(page, "林晚")).toContainText("她说她去接你");
+  await page.getByRole("searchbox").fill("晚");
+  await expect(page.locator("#wx-srch-box")).toContainText("林晚");
+
+  const writes = await page.evaluateHandle(() => {
+    const seen: string[] = [];
+    const watcher = new MutationObserver((changes) => {
+      for (const { target } of changes) seen.push((target as HTMLElement).outerHTML ?? target.nodeValue);
+    });
+    const everything = { childList: true, subtree: true, attributes: true, characterData: true };
+    watcher.observe(document.querySelector("#wx-list")!, everything);
+    return seen;
+  });
+  const polls = async () => (await daemon.requests("/api/a2a/friends")).length;
+  const before = await polls();
+  await page.clock.runFor(10_000);
+  await expect.poll(polls).toBe(before + 2);
+  await page.waitForTimeout(100);
+  expect(await writes.jsonValue()).toEqual([]);
+
+  const chen = await rows(page).filter({ hasText: "陈屿" }).first().elementHandle();
+  const answer = await (
+    await fetch(`${daemon.url}/api/a2a/friends`, { headers: await session(page) })
+  ).json();
+  answer.friends[0].last_msg = "晚点到";
+  await daemon.overrule({ path: "/api/a2a/friends", body: answer });
+  await page.clock.runFor(5000);
+  await expect(row(page, "林晚")).toContainText("晚点到");
+  await expect(page.getByRole("searchbox")).toBeFocused();
+  await expect(page.getByRole("searchbox")).toHaveValue("晚");
+  expect(await chen!.evaluate((element) => element.isConnected)).toBe(true);
+});
+
+async function session(page: Page): Promise<Record<string, string>> {
+  const cookies = await page.context().cookies();
+  return { Cookie: cookies.map(({ name, value }) => `${name}=${value}`).join("; ") };
+}
+
+test("the keyboard opens a conversation and stays on its row when that is drawn again", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await page.goto("/#/chat");
+  const lin = row(page, "林晚").getByRole("button");
+  await lin.focus();
+  await page.keyboard.press("Enter");
+  await expect(row(page, "林晚")).toHaveClass(/\bon\b/);
+  await expect(row(page, "我的分身")).not.toHaveClass(/\bon\b/);
+  await daemon.overrule({
+    path: "/api/a2a/friends",
+    body: { friends: [friend("x"), { fingerprint: "linwan0000000000000000", note: "林晚" }] },
+  });
+  await page.clock.runFor(5000);
+  await expect(row(page, "林晚")).toContainText("（还没往来）");
+  await expect(lin).toBeFocused();
+});
+
+test("a search hides what doesn't match and finds messages, to which it leads", async ({ page, daemon }) => {
+  await page.goto("/#/chat/linwan0000000000000000?message=1");
+  await expect(row(page, "林晚")).toHaveClass(/\bon\b/);
+  const box = page.getByRole("searchbox");
+  await box.pressSequentially("口径", { delay: 20 });
+  await expect(rows(page).filter({ visible: true })).toHaveCount(0);
+  const hit = page.locator(".hits button").first();
+  await expect(hit.locator(".hl").first()).toHaveText("口径");
+  const asked = await daemon.requests("/api/a2a/search");
+  expect(asked.map(({ query }) => decodeURIComponent(query))).toEqual(["q=口径"]);
+
+  await hit.click();
+  await expect(page.locator(".msg-flash")).toBeInViewport();
+  await expect(page.locator(".msg-flash")).toContainText("口径");
+  // What the address said belonged to the other conversation.
+  await expect(page).toHaveURL(/#\/chat\/__vozud__$/);
+  await expect(box).toHaveValue("口径");
+
+  await box.fill(".*(");
+  await expect(page.locator("#wx-srch-box")).toHaveText("没有匹配的聊天记录");
+  await box.fill("");
+  await expect(page.locator("#wx-srch-box")).toBeEmpty();
+  await expect(row(page, "林晚")).toBeVisible();
+});
+
+test("an answer to an earlier search isn't shown", async ({ page, daemon }) => {
+  await page.goto("/#/chat");
+  const late = { results: [{ peer: "__vozud__", note: "旧", hit_count: 1, hits: [] }] };
+  await daemon.overrule({ path: "/api/a2a/search?q=a", body: late, delay: 800 });
+  const box = page.getByRole("searchbox");
+  await box.fill("a");
+  await expect.poll(async () => (await daemon.requests("/api/a2a/search")).length).toBe(1);
+  await box.fill("口径");
+  await expect(page.locator(".hits").first()).toBeVisible();
+  await page.waitForTimeout(700);
+  await expect(page.locator("#wx-srch-box")).not.toContainText("旧");
+});
+
+test("a count that was asked for before the owner looked doesn't come back", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/a2a/friends", body: { friends: [], vozud_unread: 4 }, delay: 300 });
+  await page.goto("/#/chat");
+  await expect.poll(async () => (await daemon.requests("/api/autonomy/chat/read")).length).toBe(1);
+  await expect(row(page, "我的分身")).toBeVisible();
+  await expect(row(page, "我的分身").locator(".wx-unread")).toHaveCount(0);
+});
+
+test("folded, only those agents show that have news, work or are open", async ({ page, daemon }) => {
+  const agents = [
+    { name: "新来的", last_ts: 0 },
+    { name: "闲着", last_ts: 5 },
+    { name: "忙着", busy: true, last_ts: 1 },
+    { name: "有话说", unread: 2, last_ts: 9 },
+  ];
+  await daemon.overrule({ path: "/api/a2a/agents", body: { agents } });
+  await page.goto("/#/chat");
+  const shown = rows(page)
+    .filter({ has: page.getByText("Agent", { exact: true }) })
+    .getByRole("button");
+  const fold = page.getByRole("button", { name: "4 个 Agent" });
+  await expect(shown).toHaveText(["有话说", "忙着"]);
+  await fold.click();
+  await expect(shown).toHaveText(["有话说", "闲着", "忙着", "新来的"]);
+  await expect(row(page, "我的分身")).toHaveClass(/\bon\b/);
+  await row(page, "闲着").click();
+  await fold.click();
+  await expect(shown).toHaveText(["有话说", "闲着", "忙着"]);
+  await row(page, "我的分身").click();
+  await expect(shown).toHaveText(["有话说", "忙着"]);
+});
+
+test("without the network the owner's own conversations are all there, and stay current", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: "/api/a2a/status", body: { enabled: false } });
+  await page.clock.install();
+  await page.goto("/#/chat");
+  await expect(page.locator("#vozud-input")).toBeVisible();
+  await expect(row(page, "译者")).toBeVisible();
+  await expect(page.getByText("还没有会话")).toBeVisible();
+  await row(page, "译者").click();
+  await daemon.play("chat.say", { body: "有件事要告诉你" });
+  await page.clock.runFor(5000);
+  await expect(row(page, "我的分身").locator(".wx-unread")).toHaveText("1");
+  expect(await daemon.requests("/api/a2a/friends")).toEqual([]);
+});
+
+test("loading the page again leaves one poll, and a list that can't be read says so", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await page.goto("/#/contacts");
+  await expect(row(page, "新的朋友")).toContainText("乔一 请求加你");
+  await page.evaluate(() => Promise.all([a2aAccept("r1"), a2aRejectFriendReq("r2")]));
+  await expect(row(page, "新的朋友")).toContainText("暂无新申请");
+  await expect(row(page, "乔一")).toBeVisible();
+  const before = (await daemon.requests("/api/a2a/friends")).length;
+  await page.clock.runFor(5000);
+  await page.waitForTimeout(200);
+  expect((await daemon.requests("/api/a2a/friends")).length).toBe(before + 1);
+
+  await daemon.overrule({ path: "/api/a2a/friends", status: 500, body: { error: "坏了" } });
+  await page.goto("/#/chat");
+  await expect(page.getByText("载入失败: 坏了")).toBeVisible();
+});
+
+test("a contact's note begins with their name", async ({ page }) => {
+  await withModules(page, "chat/contact-actions");
+  await page.goto("/");
+  const notes = { "周老师（三年二班）": "周老师", " 林晚 · 设计，上海": "林晚", "(小) 满": "(小)", "  ": "" };
+  const names = await page.evaluate((all) => all.map(modules.personNameJs), Object.keys(notes));
+  expect(names).toEqual(Object.values(notes));
+});

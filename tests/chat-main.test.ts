@@ -1,0 +1,355 @@
+// The owner talks with their Vozud on the desktop: nothing they type is ever lost, nothing disturbs them while
+// they write, and what they see is what there is.
+
+import type { Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
+import { expect, test } from "./panel";
+
+const WORDS = "把第 4 页补上";
+const NEWER = "还有一件事";
+
+const composer = (page: Page) => page.locator("#vozud-input");
+const messages = (page: Page) => page.locator("#vozud-body");
+
+async function say(page: Page, text: string): Promise<void> {
+  await composer(page).fill(text);
+  await composer(page).press("Enter");
+}
+
+/** How often the owner's words stand in the daemon's history. */
+async function landed(page: Page, text: string): Promise<number> {
+  const read = await (await page.request.get("/api/autonomy/chat?limit=100")).json();
+  return read.messages.filter((m: { dir: string; body: string }) => m.dir === "in" && m.body === text).length;
+}
+
+test.describe("whatever happens to a sentence on its way, it arrives or comes back", () => {
+  interface Moment {
+    readonly name: string;
+    readonly before?: (page: Page, daemon: Daemon) => Promise<unknown>;
+    readonly after?: (page: Page, daemon: Daemon) => Promise<unknown>;
+    /** Where the words are in the end. */
+    readonly end: "history" | "composer";
+  }
+  const path = "/api/autonomy/chat";
+  const refused = (status: number) => (_: Page, daemon: Daemon) =>
+    daemon.overrule({ method: "POST", path, status, body: { error: "这会儿不行" }, times: 1 });
+  const leave = (page: Page) => page.goto("/#/wiki");
+  const back = (page: Page) => page.goto("/#/chat");
+
+  const moments: Moment[] = [
+    { name: "the daemon refuses it", before: refused(500), end: "composer" },
+    { name: "the conversation is busy", before: refused(409), end: "composer" },
+    { name: "the computer goes offline", before: (_, daemon) => daemon.offline(true), end: "composer" },
+    {
+      name: "the connection breaks after it has arrived",
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, cut: true, after: true, times: 1 }),
+      end: "history",
+    },
+    {
+      name: "the connection breaks before it arrives",
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, cut: true, times: 1 }),
+      after: async (page) => {
+        await expect(messages(page)).toContainText("连接中断，正在确认这句话是否送达…");
+        await page.clock.fastForward(46_000);
+      },
+      end: "composer",
+    },
+    {
+      name: "the page is closed while it is under way",
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, hang: true }),
+      after: async (page, daemon) => {
+        await daemon.clear();
+        await page.reload();
+      },
+      end: "composer",
+    },
+    {
+      name: "the owner looks at another page when it is refused",
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, delay: 300, times: 1 }),
+      after: async (page) => {
+        await leave(page);
+        await page.waitForTimeout(500);
+        await back(page);
+      },
+      end: "composer",
+    },
+    {
+      name: "the owner looks at another page when the connection breaks",
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, cut: true, delay: 300, times: 1 }),
+      after: async (page) => {
+        await leave(page);
+        await page.waitForTimeout(500);
+        await page.clock.fastForward(46_000);
+        await back(page);
+      },
+      end: "composer",
+    },
+    {
+      name: "the next one is sent while it is being refused",
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, delay: 300, times: 1 }),
+      after: (page) => say(page, NEWER),
+      end: "composer",
+    },
+    {
+      name: "the next one is sent while its connection breaks",
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, cut: true, delay: 300, times: 1 }),
+      after: async (page) => {
+        await say(page, NEWER);
+        await expect(messages(page)).toContainText("连接中断，正在确认这句话是否送达…");
+        await page.clock.fastForward(46_000);
+      },
+      end: "composer",
+    },
+    {
+      name: "the page is closed while it and the next one are under way",
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, hang: true, times: 1 }),
+      after: async (page) => {
+        await say(page, NEWER);
+        await expect.poll(() => landed(page, NEWER)).toBe(1);
+        await page.reload();
+      },
+      end: "composer",
+    },
+    {
+      name: "a new conversation is begun and used while it is being refused",
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, delay: 1000, times: 1 }),
+      after: async (page) => {
+        await page.getByRole("button", { name: "新聊天" }).click();
+        await expect(page.locator(".sess-ttl")).toContainText("新会话");
+        await say(page, NEWER);
+        await expect(messages(page)).toContainText(NEWER);
+        await page.waitForTimeout(1000);
+        await page.goto("/#/s/vozud:today");
+      },
+      end: "composer",
+    },
+    {
+      name: "the turn before it is stopped while its connection breaks",
+      before: async (page, daemon) => {
+        await daemon.play("chat.hold", { at: "working" });
+        await say(page, NEWER);
+        await expect(page.locator("#vozud-loading").getByText("终止")).toBeVisible();
+        await daemon.overrule({ method: "POST", path, cut: true, times: 1 });
+      },
+      after: async (page) => {
+        await page.locator("#vozud-loading").getByText("终止").click();
+        await expect(page.locator(".toast")).toHaveText("已终止当前处理");
+        await page.clock.fastForward(46_000);
+      },
+      end: "composer",
+    },
+  ];
+
+  for (const { name, before, after, end } of moments) {
+    test(name, async ({ page, daemon }) => {
+      await page.clock.install();
+      await page.goto("/#/chat");
+      await expect(composer(page)).toBeVisible();
+      await before?.(page, daemon);
+      await say(page, WORDS);
+      await after?.(page, daemon);
+      if (end === "composer") {
+        await expect(composer(page)).toHaveValue(WORDS);
+      } else {
+        await expect(messages(page).locator(".me", { hasText: WORDS })).toHaveCount(1);
+        await expect(composer(page)).toHaveValue("");
+        expect(await landed(page, WORDS)).toBe(1);
+      }
+    });
+  }
+
+  test("words that come back wait until the owner has finished the next sentence", async ({
+    page,
+    daemon,
+  }) => {
+    await page.goto("/#/chat");
+    await daemon.overrule({ method: "POST", path, status: 500, delay: 300, times: 1 });
+    await say(page, WORDS);
+    await composer(page).pressSequentially(NEWER);
+    await expect(messages(page)).toContainText("发送失败");
+    await expect(composer(page)).toHaveValue(NEWER);
+    await composer(page).press("Enter");
+    await expect(composer(page)).toHaveValue(WORDS);
+    await expect(messages(page).locator(".me", { hasText: NEWER })).toHaveCount(1);
+  });
+
+  test("a refused sentence stays in its own conversation", async ({ page, daemon }) => {
+    await page.goto("/#/chat");
+    await daemon.overrule({ method: "POST", path, status: 500, times: 1 });
+    await say(page, WORDS);
+    await expect(messages(page)).toContainText("发送失败");
+    await page.goto("/#/s/vozud:weekly");
+    await expect(page.locator(".sess-ttl")).toContainText("周报");
+    await expect(messages(page)).not.toContainText(WORDS);
+    await expect(composer(page)).toHaveValue("");
+    await page.goto("/#/s/vozud:today");
+    await expect(composer(page)).toHaveValue(WORDS);
+  });
+
+  test("what was typed in a conversation that is deleted goes on in the next", async ({ page }) => {
+    await page.goto("/#/chat");
+    await composer(page).pressSequentially(WORDS);
+    await page.locator(".wx-convh").getByRole("button", { name: "设置" }).click();
+    await page.getByRole("button", { name: "删除这个会话" }).click();
+    await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
+    await expect(page.locator(".sess-ttl")).not.toContainText("今天的安排");
+    await expect(composer(page)).toHaveValue(WORDS);
+  });
+
+  test("a suggestion leaves the owner's own words in place", async ({ page, daemon }) => {
+    await daemon.play("chat.blank");
+    await page.goto("/#/chat");
+    await composer(page).fill(WORDS);
+    await page.getByRole("button", { name: "帮我认识你" }).click();
+    await page.getByRole("button", { name: "你能帮我做什么" }).click();
+    await expect(composer(page)).toHaveValue(`${WORDS}\n你能帮我做什么`);
+  });
+
+  test("a sentence typed just before the page closes is there again", async ({ page }) => {
+    await page.goto("/#/chat");
+    await composer(page).pressSequentially(WORDS);
+    await page.reload();
+    await expect(composer(page)).toHaveValue(WORDS);
+  });
+});
+
+test("the owner sees their sentence, the steps, the words as they come, and the answer", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/chat");
+  await expect(messages(page)).toContainText("补好了");
+  await daemon.play("chat.pace", { factor: 0.1 });
+  await daemon.play("chat.hold", { at: "writing" });
+  await say(page, "帮我看看今天的安排");
+  await expect(messages(page).locator(".wx-row.me").last()).toContainText("帮我看看今天的安排");
+  await expect(page.locator("#vozud-loading")).toContainText("处理中");
+  await expect(page.locator("#vozud-stream-text")).toContainText("今天有三件事");
+  await daemon.play("chat.release");
+  await expect(messages(page).locator(".wx-row.them").last()).toContainText("今天有三件事");
+  await expect(page.locator("#vozud-loading, #vozud-stream")).toHaveCount(0);
+});
+
+test("a turn can be stopped, and the next sentence needn't wait for its end", async ({ page, daemon }) => {
+  await page.goto("/#/chat");
+  await daemon.play("chat.hold", { at: "working" });
+  await say(page, "帮我看看今天的安排");
+  await expect(page.locator("#vozud-loading").getByText("终止")).toBeVisible();
+  await say(page, NEWER);
+  await expect(messages(page).locator(".me", { hasText: NEWER })).toContainText("排队中");
+  await page.locator("#vozud-loading").getByText("终止").click();
+  await expect(page.locator(".toast")).toHaveText("已终止当前处理");
+});
+
+test("an hour of reads leaves the composer, the caret and the reading position alone", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await page.goto("/#/s/vozud:moving");
+  await expect(messages(page).locator(".wx-row").last()).toBeVisible();
+  await composer(page).fill("写到一半的话");
+  await composer(page).evaluate((input: HTMLTextAreaElement) => {
+    input.setSelectionRange(2, 4);
+    Object.assign(window, { composerThen: input });
+  });
+  const read = messages(page).locator("#msg-__vozud__-4950");
+  await read.scrollIntoViewIfNeeded();
+  await page.waitForTimeout(300);
+  const reading = () => read.evaluate((row) => Math.round(row.getBoundingClientRect().top));
+  const before = await reading();
+  for (let minutes = 0; minutes < 60; minutes += 2) await page.clock.fastForward(120_000);
+  await daemon.play("chat.say", { conv: "moving", dir: "out", body: "新窗帘到了。", proactive: true });
+  await page.clock.fastForward(6000);
+  await expect(messages(page)).toContainText("新窗帘到了。");
+  expect(await reading()).toBe(before);
+  const kept = await composer(page).evaluate((input: HTMLTextAreaElement) => [
+    input === (window as unknown as { composerThen: Element }).composerThen,
+    input === document.activeElement,
+    input.selectionStart,
+    input.selectionEnd,
+    input.value,
+  ]);
+  expect(kept).toEqual([true, true, 2, 4, "写到一半的话"]);
+});
+
+/** Counts what is written into the conversation from now on, apart from the elements that `but` matches. */
+async function countWrites(page: Page, but = "none"): Promise<() => Promise<string[]>> {
+  await page.evaluate((except) => {
+    const writes: string[] = [];
+    Object.assign(window, { writes });
+    new MutationObserver((records) => {
+      for (const { target, type } of records) {
+        const element = target instanceof Element ? target : target.parentElement;
+        if (!element?.closest(except))
+          writes.push(`${type} in ${element?.id || element?.className || element?.tagName}`);
+      }
+    }).observe(document.getElementById("wx-main")!, { childList: true, characterData: true, subtree: true });
+  }, but);
+  return () => page.evaluate(() => (window as unknown as { writes: string[] }).writes);
+}
+
+test("a read that brings nothing new writes nothing", async ({ page, daemon }) => {
+  await page.goto("/#/chat");
+  await expect(messages(page)).toContainText("补好了");
+  await expect(page.locator("#vozud-host")).toContainText("·");
+  await page.waitForTimeout(500);
+  const writes = await countWrites(page);
+  const reads = (await daemon.requests("/api/autonomy/chat")).length;
+  await expect
+    .poll(async () => (await daemon.requests("/api/autonomy/chat")).length, { timeout: 15_000 })
+    .toBeGreaterThan(reads + 1);
+  expect(await writes()).toEqual([]);
+});
+
+test("a streamed word touches one bubble", async ({ page, daemon }) => {
+  await page.goto("/#/chat");
+  await daemon.play("chat.hold", { at: "writing" });
+  await say(page, "你好");
+  await expect(page.locator("#vozud-stream-text")).toBeVisible();
+  await page.waitForTimeout(300);
+  const writes = await countWrites(page, "#vozud-stream-text");
+  await daemon.play("chat.push", { type: "text", text: "一个字一个字地" });
+  await expect(page.locator("#vozud-stream-text")).toContainText("一个字一个字地");
+  await daemon.play("chat.push", { type: "delta", offset: 7, append: "写出来" });
+  await expect(page.locator("#vozud-stream-text")).toContainText("一个字一个字地写出来");
+  expect(await writes()).toEqual([]);
+  await daemon.play("chat.release");
+});
+
+test("scrolling back loads earlier messages under a steady eye", async ({ page }) => {
+  await page.goto("/#/s/vozud:moving");
+  await expect(messages(page).locator("#msg-__vozud__-4999")).toBeVisible();
+  const first = messages(page).locator("#msg-__vozud__-4900");
+  await first.scrollIntoViewIfNeeded();
+  await messages(page).evaluate((area) => area.scrollTo(0, 60));
+  const place = () => first.evaluate((row) => Math.round(row.getBoundingClientRect().top));
+  const before = await place();
+  await expect(messages(page).locator("#msg-__vozud__-4800")).toHaveCount(1);
+  await page.waitForTimeout(200);
+  expect(Math.abs((await place()) - before)).toBeLessThan(3);
+});
+
+test("a failed turn offers the way on in place of an answer", async ({ page, daemon }) => {
+  await page.goto("/#/chat");
+  await daemon.play("chat.next", { id: "brivora_unreachable" });
+  await say(page, "继续");
+  const card = messages(page).locator(".account-card").last();
+  await expect(card).toContainText("澄枢账户暂时连不上");
+  await daemon.overrule({
+    method: "POST",
+    path: "/api/brivora/source",
+    status: 500,
+    body: { error: "切不过去" },
+    times: 1,
+  });
+  await card.getByRole("textbox").fill("my-own-key");
+  await card.getByRole("button").click();
+  // The key is kept, the switch failed: neither is claimed to be otherwise.
+  await expect(page.locator(".toast-error")).toHaveText("操作失败：切不过去");
+  await card.getByRole("button", { name: "切到自带 key 继续" }).click();
+  await expect(card).toContainText("已切到自带 key");
+  const [saved] = await daemon.requests("/api/config/velagent");
+  expect(saved).toBeDefined();
+  expect(await page.content()).not.toContain("my-own-key");
+});

@@ -1,0 +1,354 @@
+// What can be done with a message on the desktop: copy it as it is seen, quote it, and take it back.
+
+import type { Page } from "@playwright/test";
+import { insideAndroidApp } from "./host-shells";
+import { withModules } from "./modules";
+import { expect, test } from "./panel";
+
+declare const modules: typeof import("../web/chat/bubble-menu") &
+  typeof import("../web/chat/quote-chip") &
+  typeof import("../web/chat/recall") &
+  typeof import("../web/core/copy") &
+  typeof import("../web/core/markdown") &
+  typeof import("../web/core/markup") &
+  typeof import("../web/core/page") &
+  typeof import("../web/core/quotes");
+
+const PICTURE =
+  "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==";
+
+/** A group conversation that holds a message of every form, as the pages draw them. */
+async function openConversation(page: Page): Promise<void> {
+  await withModules(
+    page,
+    "chat/bubble-menu",
+    "chat/quote-chip",
+    "chat/recall",
+    "core/copy",
+    "core/markdown",
+    "core/markup",
+    "core/page",
+    "core/quotes",
+  );
+  await page.goto("/#/changelog");
+  await page.evaluate((picture) => {
+    const { chatQuoteHTML, chatRecallAttr, chatRecalledHTML, draw, html, mdActivity } = modules;
+    const theirs = (id: string, inner: unknown) =>
+      html`<div class="wx-row them" data-name="林晚" data-fp="lw"><div><div class="wx-meta">林晚 · 10:24</div>
+        <div class="wx-bubble" id="${id}" data-qid="q1" data-mid="m1">${inner as string}</div></div></div>`;
+    const now = new Date().toISOString();
+    const mine = { id: "1", dir: "out", ts: now, _batch: [{ id: "2" }, { id: "3" }] };
+    const list = "> 我：带什么？\n\n要带的：\n\n5. 水\n6. 帽子\n7. **地图**\n\n- 别忘了\n\n周六见";
+    const image = html`<div class="cimg-grid"><button class="cimg-cell"><img src="${picture}" alt="山" style="width:80px;height:60px"></button></div>`;
+    // Ends the page that stands there, which might still draw.
+    modules.viewRouteBegin();
+    draw(
+      modules.$view(),
+      html`<div id="wx-main"><div class="wx-convb">
+        ${theirs("list", chatQuoteHTML(list, mdActivity))}
+        ${theirs("image", image)}
+        ${theirs("file", html`<div class="catt-file" data-name="行程.pdf">行程.pdf <small>1.2 MB</small></div>`)}
+        ${theirs("empty", "")}
+        <div class="wx-row me"><div><div class="wx-bubble" id="mine" ${chatRecallAttr("group", "g/1", mine)}>${chatQuoteHTML("好\n我带水")}</div></div></div>
+        ${chatRecalledHTML({ id: "9", dir: "out", ts: now, body: "三点见" }, "", false)}
+      </div><div class="grp-composer" id="grp-composer"><div class="ma-inputbar"><textarea id="grp-input"></textarea></div></div></div>`,
+    );
+  }, PICTURE);
+}
+
+const menu = (page: Page) => page.locator(".pc-ctxmenu");
+const item = (page: Page, name: string) => menu(page).getByRole("menuitem", { name, exact: true });
+
+/** What a paste into another text gives. */
+async function pasted(page: Page): Promise<string> {
+  await page.locator("#grp-input").fill("");
+  await page.locator("#grp-input").press("ControlOrMeta+V");
+  return page.locator("#grp-input").inputValue();
+}
+
+/** Selects from within one text to within another, as by dragging. */
+const select = (page: Page, from: string, to: string) =>
+  page.evaluate(
+    ([from, to]) => {
+      const place = (words: string) => {
+        const texts = document.createTreeWalker(document.getElementById("list")!, NodeFilter.SHOW_TEXT);
+        while (texts.nextNode()) {
+          const at = texts.currentNode.nodeValue!.indexOf(words);
+          if (at >= 0) return [texts.currentNode, at] as const;
+        }
+        throw new Error(`no ${words}`);
+      };
+      const [start, startAt] = place(from);
+      const [end, endAt] = place(to);
+      getSelection()!.setBaseAndExtent(start, startAt, end, endAt + to.length);
+    },
+    [from, to] as const,
+  );
+
+test.describe("in a conversation", () => {
+  test.beforeEach(({ page }) => openConversation(page));
+
+  test("the menu offers what makes sense for the place that was clicked", async ({ page }) => {
+    const offers: Record<string, string[]> = {
+      "#list": ["复制", "放大阅读", "引用"],
+      "#image img": ["复制图片", "引用"],
+      "#image": ["引用"],
+      "#file .catt-file": ["复制文件名", "引用"],
+      "#mine": ["复制", "放大阅读", "引用", "撤回", "删除"],
+    };
+    for (const [place, items] of Object.entries(offers)) {
+      await page.locator(place).click({ button: "right", position: { x: 20, y: 3 } });
+      await expect(menu(page).getByRole("menuitem"), place).toHaveText(items);
+      await page.keyboard.press("Escape");
+      await expect(menu(page)).toHaveCount(0);
+    }
+    const kept = await page.evaluate(() => {
+      const event = new MouseEvent("contextmenu", { bubbles: true, cancelable: true });
+      return document.getElementById("empty")!.dispatchEvent(event);
+    });
+    expect(kept, "the browser's own menu on an empty bubble").toBe(true);
+  });
+
+  test("a copy reads as the message did, lists and lines included", async ({ page }) => {
+    const copies: Record<string, string> = {
+      "#list": "要带的：\n\n5. 水\n6. 帽子\n7. 地图\n- 别忘了\n\n周六见",
+      "#mine": "好\n我带水",
+      "#file .catt-file": "行程.pdf",
+    };
+    for (const [place, text] of Object.entries(copies)) {
+      await page.locator(place).click({ button: "right" });
+      await menu(page).getByRole("menuitem").first().click();
+      await expect(page.locator(".toast").last()).toHaveText("已复制");
+      expect(await pasted(page), place).toBe(text);
+    }
+  });
+
+  test("a selected part keeps the numbers that it shows", async ({ page }) => {
+    const parts: [from: string, to: string, text: string][] = [
+      ["帽子", "地图", "6. 帽子\n7. 地图"],
+      ["图", "别忘", "7. 图\n- 别忘"],
+      ["带的", "水", "带的：\n\n5. 水"],
+      ["六", "见", "六见"],
+    ];
+    for (const [from, to, text] of parts) {
+      await select(page, from, to);
+      await page.keyboard.press("ControlOrMeta+C");
+      expect(await pasted(page)).toBe(text);
+      await select(page, from, to);
+      const { x, y } = await page.evaluate(() => getSelection()!.getRangeAt(0).getClientRects()[0]!.toJSON());
+      await page.mouse.click(x + 3, y + 3, { button: "right" });
+      await item(page, "复制").click();
+      await expect.poll(() => pasted(page)).toBe(text);
+    }
+  });
+
+  test("a quote goes into the composer, can be read whole, and leaves with the message", async ({ page }) => {
+    const long = "很长的话".repeat(20);
+    await page.evaluate((long) => {
+      modules.draw(document.getElementById("list")!, modules.mdActivity(long));
+      Object.assign(window, {
+        grpAtName: () => "晚",
+        grpMentionInsert(name: string) {
+          document.querySelector<HTMLTextAreaElement>("#grp-input")!.value += `@${name} `;
+        },
+      });
+    }, long);
+    const input = page.locator("#grp-input");
+    const chip = page.locator(".pc-quote");
+    for (let i = 0; i < 2; i++) {
+      await input.focus();
+      await page.locator("#list").click({ button: "right" });
+      await item(page, "引用").click();
+    }
+    await expect(input, "mentioned once").toHaveValue("@晚 ");
+    await expect(chip).toHaveText(`林晚：${long.slice(0, 50)}…`);
+
+    await chip.getByTitle("点一下看原文").click();
+    await expect(page.locator(".pc-quote-pop")).toHaveText(`林晚：${long}`);
+    await page.keyboard.press("Escape");
+    await expect(page.locator(".pc-quote-pop")).toHaveCount(0);
+
+    const taken = await page.evaluate(() => {
+      const answers = {};
+      const quote = modules.pcQuoteTake(document.getElementById("grp-input")!, answers);
+      return { quote, answers };
+    });
+    expect(taken).toEqual({ quote: `> 林晚：${long.slice(0, 50)}…\n\n`, answers: { qid: "q1", mid: "m1" } });
+    await expect(chip).toHaveCount(0);
+
+    await page.locator("#mine").click({ button: "right" });
+    await item(page, "引用").click();
+    await expect(chip).toHaveText("我：好 我带水");
+    await chip.getByTitle("不引用了").click();
+    await expect(chip).toHaveCount(0);
+    expect(await page.evaluate(() => modules.pcQuoteTake(document.getElementById("grp-input")!))).toBe("");
+  });
+
+  test("a message in large type", async ({ page }) => {
+    await page.locator("#mine").click({ button: "right" });
+    await item(page, "放大阅读").click();
+    await expect(page.locator(".pc-read-text")).toHaveText("好\n我带水", { useInnerText: true });
+    await page.getByLabel("关闭").click();
+    await expect(page.locator(".pc-read")).toHaveCount(0);
+  });
+
+  test("recalling stops at the first refusal, and the conversation shows what came of it", async ({
+    page,
+    daemon,
+  }) => {
+    const messages = "/api/a2a/groups/g%2F1/messages";
+    await daemon.overrule({ path: `${messages}/*`, body: {} });
+    await daemon.overrule({ path: `${messages}/2/recall`, status: 400, body: { error: "太久了" } });
+    await page.evaluate(() =>
+      Object.assign(window, {
+        drawn: [],
+        groupRenderConv: (gid: string) => (window as unknown as { drawn: string[] }).drawn.push(gid),
+      }),
+    );
+    await page.locator("#mine").click({ button: "right" });
+    await item(page, "撤回").click();
+    await expect(page.locator(".toast-error")).toHaveText("太久了");
+    expect((await daemon.requests(`${messages}/*`)).map(({ path }) => path)).toEqual([
+      `${messages}/1/recall`,
+      `${messages}/2/recall`,
+    ]);
+    expect(await page.evaluate("drawn")).toEqual(["g/1"]);
+  });
+
+  test("deleting asks first", async ({ page, daemon }) => {
+    const messages = "/api/a2a/groups/g%2F1/messages/*";
+    await daemon.overrule({ path: messages, body: {} });
+    for (const [answer, requests] of [
+      ["取消", 0],
+      ["删除", 3],
+    ] as const) {
+      await page.locator("#mine").click({ button: "right" });
+      await item(page, "删除").click();
+      await page.locator(".ui-modal-foot").getByText(answer).click();
+      await expect.poll(async () => (await daemon.requests(messages)).length).toBe(requests);
+    }
+  });
+
+  test("a message can be recalled for as long as the daemon says, also from an older drawing", async ({
+    page,
+  }) => {
+    const offered = async () => {
+      await page.locator("#mine").click({ button: "right" });
+      const texts = await menu(page).getByRole("menuitem").allTextContents();
+      await page.keyboard.press("Escape");
+      return texts.includes("撤回");
+    };
+    const start = await page.evaluate(() => Date.now());
+    await page.clock.setFixedTime(start + 115_000);
+    expect(await offered()).toBe(true);
+    await page.clock.setFixedTime(start + 120_000);
+    expect(await offered()).toBe(false);
+    await page.evaluate(() => modules.chatRecallWinSet({ recall_window_sec: 300 }));
+    expect(await offered()).toBe(true);
+  });
+
+  test("a recalled text goes back into the composer, or to the clipboard when that is locked", async ({
+    page,
+  }) => {
+    const input = page.locator("#grp-input");
+    const edit = page.getByText("重新编辑");
+    await input.fill("还有  \n ");
+    await edit.click();
+    await expect(input).toHaveValue("还有\n三点见");
+    await expect(input).toBeFocused();
+    await input.evaluate((input: HTMLTextAreaElement) => {
+      input.readOnly = true;
+    });
+    await edit.click();
+    await expect(page.locator(".toast")).toHaveText("输入框现在不能打字，原文已复制");
+    await input.evaluate((input: HTMLTextAreaElement) => {
+      input.readOnly = false;
+    });
+    expect(await pasted(page)).toBe("三点见");
+  });
+});
+
+test("a message answers one question at most, and a quick reply is never left for the next", async ({
+  page,
+}) => {
+  await openConversation(page);
+  const answered = await page.evaluate(() => {
+    const quick = { qid: "quick", mid: "" };
+    const chosen = { qid: "chosen", mid: "" };
+    const answers = [chosen, null, null].map((reply, i) => {
+      const waiting = [quick];
+      Object.assign(window, { matterQuickTake: () => waiting.pop() ?? null });
+      const reference = modules.chatReplyOf(reply, i < 2 ? { qid: "quoted" } : {});
+      return [reference?.qid, waiting.length];
+    });
+    return answers;
+  });
+  expect(answered).toEqual([
+    ["chosen", 0],
+    ["quoted", 0],
+    ["quick", 0],
+  ]);
+});
+
+test("only a few messages can be recalled", async ({ page }) => {
+  await openConversation(page);
+  const now = new Date().toISOString();
+  const message = { id: "1", dir: "out", ts: now };
+  const cases: [object, boolean][] = [
+    [{}, true],
+    [{ type: "text", status: "sent", by: "vozud" }, true],
+    [{ dir: "in" }, false],
+    [{ recalled: true }, false],
+    [{ type: "card" }, false],
+    [{ status: "error" }, false],
+    [{ ts: "gestern" }, false],
+  ];
+  for (const [difference, can] of cases) {
+    const did = await page.evaluate((m) => modules.chatCanRecall(m), { ...message, ...difference });
+    expect(did, JSON.stringify(difference)).toBe(can);
+  }
+});
+
+test.describe("the clipboard is reached", () => {
+  const copy = (page: Page) => page.evaluate(() => modules.qzCopy("名片"));
+  /** Takes ways away, as browsers do outside a secure page or without a click. */
+  const without = (page: Page, ...names: ("command" | "clipboard")[]) =>
+    page.evaluate((names) => {
+      if (names.includes("command")) document.execCommand = () => false;
+      if (names.includes("clipboard")) Object.defineProperty(navigator, "clipboard", { value: undefined });
+    }, names);
+
+  test("through the Android app", async ({ page }) => {
+    const app = await insideAndroidApp(page);
+    await openConversation(page);
+    expect(await copy(page)).toBe(true);
+    expect(app.calls).toContainEqual(["copyText", "名片"]);
+  });
+
+  test("by the browser's command, which leaves the focus where it was", async ({ page }) => {
+    await openConversation(page);
+    await without(page, "clipboard");
+    await page.locator("#grp-input").focus();
+    expect(await copy(page)).toBe(true);
+    await expect(page.locator("#grp-input")).toBeFocused();
+    expect(await pasted(page)).toBe("名片");
+  });
+
+  test("by the browser's clipboard", async ({ page, context }) => {
+    await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+    await openConversation(page);
+    await without(page, "command");
+    expect(await copy(page)).toBe(true);
+    expect(await pasted(page)).toBe("名片");
+  });
+
+  test("by the daemon, or not at all", async ({ page, daemon }) => {
+    await openConversation(page);
+    await without(page, "command", "clipboard");
+    await daemon.overrule({ path: "/api/system/clipboard", body: {} });
+    expect(await copy(page)).toBe(true);
+    expect(await daemon.requests("/api/system/clipboard")).toMatchObject([{ body: { text: "名片" } }]);
+    await daemon.overrule({ path: "/api/system/clipboard", status: 403 });
+    expect(await copy(page)).toBe(false);
+  });
+});

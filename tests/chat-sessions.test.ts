@@ -1,0 +1,222 @@
+// The conversations in the desktop's rail, the window that one of them fills, its partner, and the chip that says who
+// answers.
+
+import type { Page } from "@playwright/test";
+import { withModules } from "./modules";
+import { expect, test } from "./panel";
+
+declare const modules: typeof import("../web/chat/session-ids");
+
+const rail = (page: Page) => page.locator("#sess-list");
+const rowOf = (page: Page, title: string) => rail(page).getByRole("button", { name: title });
+const open = (page: Page) => rail(page).locator("[aria-current]");
+const windowTitle = (page: Page) => page.locator(".sess-page h1");
+
+test("a conversation opens with the window to itself, and a second click keeps what was typed", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/matters");
+  await expect(open(page)).toHaveCount(0);
+  await rowOf(page, "上海三日行程").click();
+  await expect(windowTitle(page)).toContainText("上海三日行程");
+  await expect(page.locator("#wx-list")).toHaveCount(0);
+  await expect(open(page)).toContainText("上海三日行程");
+  expect(await daemon.requests("/api/chat/sessions/vozud%3Ashanghai/switch")).toHaveLength(1);
+
+  const input = page.locator("#vozud-input");
+  await input.fill("还有一件事");
+  await rowOf(page, "上海三日行程").click();
+  await expect.poll(() => daemon.requests("/api/chat/sessions/vozud%3Ashanghai/switch")).toHaveLength(2);
+  await expect(input).toHaveValue("还有一件事");
+
+  // The chat page goes on with the conversation that is now the current one.
+  await page.locator("#nav-chat").click();
+  await expect(page.locator("#wx-list")).toBeVisible();
+  await expect(open(page)).toContainText("上海三日行程");
+});
+
+test("a new conversation has a place in the list before anything was said, also after a reload", async ({
+  page,
+  errors,
+}) => {
+  await page.goto("/");
+  const rows = rail(page).locator(".sess-row");
+  await expect(rows).toHaveCount(22);
+  await page.locator("#sess-new").click();
+  await expect(open(page)).toHaveText("枢新会话");
+  const address = page.url();
+  await page.reload();
+  await expect(open(page)).toHaveText("枢新会话");
+  expect(page.url()).toBe(address);
+  // The daemon doesn't switch to a conversation without messages.
+  expect(errors.splice(0)).toEqual([expect.stringContaining("/switch")]);
+  await expect(rows).toHaveCount(23);
+
+  const partner = page.locator("#sess-pickbtn");
+  await expect(partner).toHaveAttribute("title", "选择这个会话和谁聊");
+  await page.locator("#vozud-input").fill("周末去看海");
+  await page.keyboard.press("Enter");
+  await expect(partner).toHaveAttribute("title", "对象已锁定（本会话已开聊）");
+  await expect(open(page)).toContainText("周末去看海", { timeout: 10_000 });
+  await partner.click();
+  await expect(page.locator("#sess-pickpop")).toContainText("本会话已和 我的分身 开聊，对象不能换");
+  await expect(page.locator("#sess-pickpop button:enabled")).toHaveCount(0);
+});
+
+test("another partner means another conversation; the same one changes nothing", async ({ page, daemon }) => {
+  await page.goto("/");
+  await page.locator("#sess-new").click();
+  const started = () => daemon.requests("/api/chat/sessions/new");
+  const choose = async (name: string) => {
+    await page.locator("#sess-pickbtn").click();
+    await page.locator("#sess-pickpop").getByRole("button", { name }).click();
+    await expect(page.locator("#sess-pickpop")).toHaveCount(0);
+  };
+  await choose("我的分身");
+  await choose("译者");
+  await expect(open(page)).toHaveText("译新会话");
+  expect((await started()).map(({ body }) => body)).toEqual([{ agent: "__vozud__" }, { agent: "ag_译者" }]);
+});
+
+test("deleting the conversation on screen opens the one that is current then", async ({ page, daemon }) => {
+  await page.goto("/#/s/vozud%3Aweekly");
+  const remove = async () => {
+    await page.locator(".wx-convh").getByTitle("设置").click();
+    await page.getByRole("button", { name: "删除这个会话" }).click();
+    await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
+  };
+  const path = "/api/chat/sessions/vozud%3Aweekly/delete";
+  await daemon.overrule({ path, status: 500, body: { error: "磁盘满了" }, times: 1 });
+  await remove();
+  await expect(page.getByText("删除失败：磁盘满了")).toBeVisible();
+  await expect(windowTitle(page)).toContainText("周报怎么写得短一点");
+
+  await remove();
+  await expect(windowTitle(page)).toContainText("帮我看看今天的安排");
+  await expect(open(page)).toContainText("帮我看看今天的安排");
+  await expect(rowOf(page, "周报怎么写得短一点")).toHaveCount(0);
+});
+
+test("an address that can't be opened says why and leads to the chat page", async ({ page, daemon }) => {
+  await daemon.overrule({
+    path: "/api/chat/sessions/vozud%3Agone/switch",
+    status: 404,
+    body: { error: "没了" },
+  });
+  await daemon.overrule({ path: "/api/chat/sessions/ag%3A41*", body: {} });
+  for (const [id, why] of [
+    ["nonsense", "会话 id 不合法"],
+    ["vozud:gone", "打不开这个会话：没了"],
+    ["ag:41:s1", "没有这个 Agent"],
+  ] as const) {
+    await page.goto(`/#/s/${encodeURIComponent(id)}`);
+    await expect(page.getByText(why)).toBeVisible();
+    await expect(page).toHaveURL(/#\/chat$/);
+  }
+});
+
+test("the list loads more on demand", async ({ page }) => {
+  await page.goto("/");
+  const rows = page.locator("#sess-personal .sess-row");
+  await expect(rows).toHaveCount(20);
+  await page.getByRole("button", { name: "加载更多（还有 5 条）" }).click();
+  await expect(rows).toHaveCount(25);
+  await expect(page.locator(".sess-more")).toHaveCount(0);
+});
+
+test("a group stays closed as the owner left it, and opens for whoever enters it", async ({ page }) => {
+  await page.goto("/");
+  const rows = page.locator("#sess-org .sess-row");
+  await page.getByTitle("收起组织会话").press("Enter");
+  await expect(page.getByTitle("展开组织会话")).toBeFocused();
+  await expect(rows.first()).toBeHidden();
+
+  // The folded rail has no groups.
+  await page.getByTitle("收起侧栏").click();
+  await expect(rows.first()).toBeVisible();
+  await page.getByTitle("展开侧栏").click();
+  await expect(rows.first()).toBeHidden();
+
+  const organization = await rows.first().getAttribute("data-sess");
+  await page.evaluate((id) => location.assign(`#/chat?org_id=${id}`), organization);
+  await expect(open(page)).toContainText("云上读书会");
+  await expect(open(page)).toBeVisible();
+
+  await page.evaluate(() => location.assign("#/matters"));
+  await page.reload();
+  await expect(rows).toHaveCount(2);
+  await expect(rows.first()).toBeHidden();
+});
+
+test("without organizations there is one plain list, and large counts stay small", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: "/api/chat/sessions/organizations", status: 404 });
+  const row = { id: "ag:41:s1", agent: "ag_a", name: "a", title: "", updated_at: "", unread: 100, count: 3 };
+  await daemon.overrule({
+    path: "/api/chat/sessions",
+    body: { sessions: [row], total: 1, unread_total: 100 },
+  });
+  await page.goto("/");
+  await expect(rail(page)).toHaveText("A99+新会话");
+  await expect(rail(page).locator(".sess-row")).toHaveAttribute("title", "a · 新会话 · 3 条");
+});
+
+test("a poll that brings nothing new writes nothing into the rail", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.goto("/#/s/vozud%3Aweekly");
+  await expect(open(page)).toContainText("周报怎么写得短一点");
+  await expect(page.locator("#vozud-host")).toContainText("澄枢账户");
+  const reads = async () => (await daemon.requests("/api/chat/sessions")).length;
+  const before = await reads();
+  const writes = await page.evaluateHandle(() => {
+    const seen: string[] = [];
+    const watcher = new MutationObserver((records) =>
+      seen.push(...records.map(({ type, target }) => `${type} ${(target as Element).className}`)),
+    );
+    for (const part of document.querySelectorAll("#sess-list, .composer"))
+      watcher.observe(part, { subtree: true, childList: true, attributes: true, characterData: true });
+    return seen;
+  });
+  for (let poll = 1; poll <= 3; poll++) {
+    await page.clock.runFor(5000);
+    await expect.poll(reads).toBeGreaterThanOrEqual(before + poll);
+  }
+  expect(await writes.jsonValue()).toEqual([]);
+});
+
+test("the chip names the program and the model that answer", async ({ page, daemon }) => {
+  const codex = { active_runner: "codex", hosts: [{ name: "codex", product: "Codex" }] };
+  const cases = [
+    { config: { active_runner: "velagent" }, model: "maker/even-4", text: "澄枢账户 · even-4" },
+    { config: { active_runner: "zod", active_product: "ZOD" }, model: "", text: "澄枢账户 · ZOD" },
+    {
+      config: { active_runner: "velagent", intelligence_source: "own_key", builtin: true, model: "own/m" },
+      model: "",
+      text: "VelAgent · m",
+    },
+    { config: codex, model: "", text: "Codex · 宿主默认模型" },
+  ];
+  for (const { config, model, text } of cases) {
+    await daemon.overrule({ path: "/api/config/velagent", body: config });
+    await daemon.overrule({ path: "/api/config/models", body: { models: { chat_effective: model } } });
+    await page.goto("/");
+    await page.reload();
+    await expect(page.locator("#vozud-host")).toHaveText(text);
+  }
+});
+
+test("ids hold any agent's name, and no other text passes for one", async ({ page }) => {
+  await withModules(page, "chat/session-ids");
+  await page.goto("/");
+  const agents = ["__vozud__", "ag_译者", "ag_a:b/c", "ag_ag_x", "ag_😀"];
+  const back = await page.evaluate(
+    (agents) => agents.map((agent) => modules.sessParseId(modules.sessIdFor(agent, "c:1"))),
+    agents,
+  );
+  expect(back).toEqual(agents.map((agent) => ({ agent, conv: "c:1" })));
+  const wrong = ["", "vozud:", "ag:41", "ag::c1", "ag:41:", "ag:4:c1", "ag:ff:c1", "ag:zz:c1", "g:41:c1"];
+  expect(await page.evaluate((ids) => ids.filter((id) => modules.sessParseId(id)), wrong)).toEqual([]);
+});

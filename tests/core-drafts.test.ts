@@ -1,0 +1,173 @@
+// Typing a message: what was typed and not sent is never lost, and Enter sends only when it is meant to.
+
+import type { Page } from "@playwright/test";
+import { withModules } from "./modules";
+import { expect, test } from "./panel";
+
+declare const modules: typeof import("../web/core/drafts") &
+  typeof import("../web/core/markup") &
+  typeof import("../web/core/page") &
+  typeof import("../web/core/typing");
+
+test.beforeEach(async ({ page }) => {
+  await withModules(page, "core/drafts", "core/markup", "core/page", "core/typing");
+  await page.goto("/#/changelog");
+});
+
+/** Draws the composer of a conversation the way every page does, over the one that was there. */
+async function openComposer(page: Page, key: string) {
+  await page.evaluate((key) => {
+    const before = modules.chatCaptureDraft("box");
+    const markup = modules.html`<textarea id="box" data-draft-key="${key}"></textarea><button>别处</button>`;
+    // Ends the page that stands there, which might still draw.
+    modules.viewRouteBegin();
+    modules.draw(modules.$view(), markup);
+    modules.chatRestoreDraft("box", before);
+  }, key);
+  return page.locator("#box");
+}
+
+const preview = (page: Page, key: string) =>
+  page.evaluate(
+    (key) => modules.element(modules.html`<p>${modules.chatDraftPreviewHTML(key)}</p>`).textContent,
+    key,
+  );
+
+const send = (page: Page, key: string) =>
+  page.evaluate((key) => {
+    const box = document.querySelector<HTMLTextAreaElement>("#box")!;
+    modules.chatDraftSending(key, box.value);
+    box.value = "";
+  }, key);
+
+const sent = (page: Page, key: string, body: string, ok: boolean) =>
+  page.evaluate(([key, body, ok]) => modules.chatDraftSent(key, body, ok), [key, body, ok] as const);
+
+test.describe("a draft is there again after", () => {
+  const ways: Record<string, (page: Page) => Promise<unknown>> = {
+    "the page is loaded again at once": (page) => page.reload(),
+    "another conversation was opened": (page) => openComposer(page, "g:1"),
+    "another conversation took over the text area": (page) =>
+      page.evaluate(() => modules.chatDraftBind("box", "peer:b")),
+    "the composer was drawn again": (page) => openComposer(page, "peer:a"),
+  };
+  for (const [name, leave] of Object.entries(ways)) {
+    test(name, async ({ page }) => {
+      await (await openComposer(page, "peer:a")).pressSequentially(" 周六三点\n见 ");
+      await leave(page);
+      await expect(await openComposer(page, "peer:a")).toHaveValue(" 周六三点\n见 ");
+    });
+  }
+});
+
+test("a redraw keeps the text, the focus and the selection, but not in another conversation", async ({
+  page,
+}) => {
+  const box = await openComposer(page, "peer:a");
+  await box.fill("周六三点");
+  await box.press("Shift+ArrowLeft");
+  await openComposer(page, "peer:a");
+  await page.keyboard.type("两点");
+  await expect(box).toHaveValue("周六三两点");
+  await openComposer(page, "peer:b");
+  await expect(box).toHaveValue("");
+  await expect(box).not.toBeFocused();
+});
+
+test("the conversation list shows a draft as long as there is one", async ({ page }) => {
+  const box = await openComposer(page, "g:1");
+  await box.fill("<b>带\n\n水</b>");
+  await page.getByText("别处").focus();
+  expect(await preview(page, "g:1")).toBe("[草稿] <b>带 水</b>");
+  const listed = await page.evaluate(() => modules.chatDraftListSig());
+  await box.fill(" ");
+  await page.getByText("别处").focus();
+  expect(await preview(page, "g:1")).toBe("");
+  expect(await page.evaluate(() => modules.chatDraftListSig())).not.toBe(listed);
+});
+
+test("of too many drafts the oldest goes", async ({ page }) => {
+  await page.clock.install();
+  for (let i = 0; i <= 100; i++) {
+    await page.evaluate((i) => modules.chatDraftPut(`peer:${i}`, "稿"), i);
+    await page.clock.runFor(1);
+  }
+  expect(await preview(page, "peer:0")).toBe("");
+  expect(await preview(page, "peer:1")).toBe("[草稿] 稿");
+});
+
+test.describe("a message on its way", () => {
+  // What the owner has typed meanwhile, how the send ends, and what the composer then holds when it is drawn anew.
+  const endings: Record<string, [typed: string, sentAs: string, ok: boolean, left: string]> = {
+    "arrives: nothing is left": ["", "好", true, ""],
+    "arrives with a quote in front: nothing is left": ["", "> 林晚：三点？\n\n好", true, ""],
+    "arrives while the next is typed: that stays": ["还有", "好", true, "还有"],
+    "is refused: it is back": ["", "好", false, "好"],
+    "is refused while the next is typed: that stays": ["还有", "好", false, "还有"],
+  };
+  for (const [name, [typed, body, ok, left]] of Object.entries(endings)) {
+    test(name, async ({ page }) => {
+      const box = await openComposer(page, "peer:a");
+      await box.fill("好");
+      await send(page, "peer:a");
+      await openComposer(page, "peer:a");
+      await expect(box, "no draft while it is on its way").toHaveValue("");
+      expect(await preview(page, "peer:a")).toBe("");
+      await box.fill(typed);
+      await sent(page, "peer:a", body, ok);
+      await openComposer(page, "peer:b");
+      await expect(await openComposer(page, "peer:a")).toHaveValue(left);
+    });
+  }
+
+  for (const [name, typed, left] of [
+    ["comes back when the page ends first", "", "好"],
+    ["comes back with what was typed since", "还有", "好\n还有"],
+  ] as const) {
+    test(name, async ({ page }) => {
+      const box = await openComposer(page, "peer:a");
+      await box.fill("好");
+      await send(page, "peer:a");
+      await box.pressSequentially(typed);
+      await page.getByText("别处").focus();
+      await page.reload();
+      await expect(await openComposer(page, "peer:a")).toHaveValue(left);
+    });
+  }
+});
+
+test.describe("Enter", () => {
+  interface Press {
+    key?: { shiftKey?: boolean; isComposing?: boolean; keyCode?: number };
+    /** Milliseconds since an input method has finished a word. */
+    after?: number;
+    sends?: boolean;
+    breaksLine?: boolean;
+  }
+  const presses: Record<string, Press> = {
+    "sends by itself": { sends: true },
+    "breaks the line with Shift": { key: { shiftKey: true }, breaksLine: true },
+    "belongs to an input method that is at work": { key: { isComposing: true }, breaksLine: true },
+    "belongs to an input method that only tells by its code": { key: { keyCode: 229 }, breaksLine: true },
+    "does nothing when it has just chosen a word": { after: 100 },
+    "sends once the word stands there": { after: 200, sends: true },
+  };
+  for (const [name, { key, after = 1000, sends = false, breaksLine = false }] of Object.entries(presses)) {
+    test(name, async ({ page }) => {
+      const box = await openComposer(page, "peer:a");
+      await page.clock.setFixedTime(0);
+      await box.dispatchEvent("compositionend");
+      await page.clock.setFixedTime(after);
+      const did = await box.evaluate((box, key) => {
+        let sends = false;
+        box.onkeydown = (event) => {
+          sends = modules.chatEnterSends(event);
+          if (sends) event.preventDefault();
+        };
+        const press = new KeyboardEvent("keydown", { key: "Enter", cancelable: true, ...key });
+        return { breaksLine: box.dispatchEvent(press), sends };
+      }, key);
+      expect(did).toEqual({ sends, breaksLine });
+    });
+  }
+});

@@ -1,0 +1,86 @@
+// A conversation follows its newest message, unless its owner has scrolled away.
+
+import type { Page } from "@playwright/test";
+import { withModules } from "./modules";
+import { expect, test } from "./panel";
+
+declare const modules: typeof import("../web/core/follow") &
+  typeof import("../web/core/markup") &
+  typeof import("../web/core/page") &
+  typeof import("../web/core/typing");
+
+/** A conversation of tall rows over a composer, as it is when somebody has just opened it. */
+test.beforeEach(async ({ page }) => {
+  await withModules(page, "core/follow", "core/markup", "core/page", "core/typing");
+  await page.goto("/#/changelog");
+  await page.evaluate(() => {
+    const rows = Array.from({ length: 20 }, () => modules.html`<p style="height:100px">行</p>`);
+    const conversation = modules.html`<div style="display:flex;flex-direction:column;height:600px">
+      <div id="area" style="flex:1;overflow:auto">${rows}</div><textarea id="box" rows="1"></textarea></div>`;
+    // Ends the page that stands there, which might still draw.
+    modules.viewRouteBegin();
+    modules.draw(modules.$view(), conversation);
+    const area = document.getElementById("area")!;
+    modules.chatScrollApply(area, modules.chatScrollSnap(area, false));
+  });
+});
+
+/** How far the last message is out of sight, in pixels. */
+const below = (page: Page) =>
+  page.evaluate(() => {
+    const area = document.getElementById("area")!;
+    return Math.round(area.scrollHeight - area.scrollTop - area.clientHeight);
+  });
+
+/** Scrolls as with the scroll bar: how a turn of the wheel arrives depends on how busy the machine is. */
+async function scrollTo(page: Page, left: number): Promise<void> {
+  await page.evaluate((left) => {
+    const area = document.getElementById("area")!;
+    area.scrollTop = area.scrollHeight - area.clientHeight - left;
+    return new Promise((resolve) => area.addEventListener("scroll", resolve, { once: true }));
+  }, left);
+}
+
+/** What may happen below the owner's eyes while they read. */
+const changes: Record<string, (page: Page) => Promise<void>> = {
+  "a message arrives": (page) =>
+    page.evaluate(() => {
+      const area = document.getElementById("area")!;
+      const before = modules.chatScrollSnap(area, true);
+      area.append(modules.element(modules.html`<p style="height:300px">新</p>`));
+      modules.chatScrollApply(area, before);
+    }),
+  "a message grows": (page) =>
+    page.evaluate(() => {
+      document.querySelector<HTMLElement>("#area > :last-child")!.style.height = "400px";
+    }),
+  "the keyboard opens": (page) =>
+    page.evaluate(() => {
+      document.getElementById("area")!.parentElement!.style.height = "300px";
+    }),
+  "the composer grows": async (page) => {
+    await page.locator("#box").fill("一\n二\n三\n四");
+    await page.evaluate(() => modules.chatAutoGrow(document.querySelector<HTMLTextAreaElement>("#box")!));
+  },
+};
+
+for (const [name, change] of Object.entries(changes)) {
+  test(`${name}: it follows`, async ({ page }) => {
+    await change(page);
+    await expect.poll(() => below(page)).toBe(0);
+    await change(page);
+    await expect.poll(() => below(page)).toBe(0);
+  });
+
+  test(`${name}: a reader further up stays where they are until they come back`, async ({ page }) => {
+    await scrollTo(page, 300);
+    const top = await page.evaluate(() => document.getElementById("area")!.scrollTop);
+    await change(page);
+    await page.waitForTimeout(100);
+    expect(await page.evaluate(() => document.getElementById("area")!.scrollTop)).toBe(top);
+
+    await scrollTo(page, 0);
+    await change(page);
+    await expect.poll(() => below(page)).toBe(0);
+  });
+}

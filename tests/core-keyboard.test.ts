@@ -1,0 +1,23 @@
+// The rail without a mouse.
+
+import { expect, test } from "./panel";
+
+test("Tab goes through the rail in its order, and shows where it is", async ({ page }) => {
+  await page.goto("/#/changelog");
+  const controls = page.locator(".wrap > header").locator("a[href], button, input").filter({ visible: true });
+  await expect(page.locator("#sess-list").getByRole("button").first()).toBeVisible();
+  const count = await controls.count();
+  expect(count).toBeGreaterThan(10);
+  for (let i = 0; i < count; i++) {
+    const control = controls.nth(i);
+    const ring = () =>
+      control.evaluate((it) => {
+        const { outline, outlineStyle, boxShadow } = getComputedStyle(it);
+        return outlineStyle === "none" ? boxShadow : outline;
+      });
+    const before = await ring();
+    await page.keyboard.press("Tab");
+    await expect(control).toBeFocused();
+    expect(await ring(), `a ring around “${await control.getAttribute("title")}”`).not.toBe(before);
+  }
+});

@@ -1,0 +1,116 @@
+// The markdown of messages: what it becomes, that nothing in it can run, and that no text makes it slow.
+
+import { mdActivity } from "../web/core/markdown";
+import { expect, test } from "./panel";
+
+const link = (address: string, text = address) =>
+  `<a href="${address}" target="_blank" rel="noopener">${text}</a>`;
+
+const cases: Record<string, [source: string, markup: string]> = {
+  "nothing gives nothing": ["", ""],
+  "lines of one paragraph": ["一\n  二  \n\n三", "<p>一<br>二</p><p>三</p>"],
+  emphasis: ["**重** *轻* `码` 2*3", "<p><strong>重</strong> <em>轻</em> <code>码</code> 2*3</p>"],
+  headings: ["# 大\n#### 小\n##### 不是", "<h1>大</h1><h4>小</h4><p>##### 不是</p>"],
+  "a list goes on": ["1. 一\n2) 二\n- 三", "<ol><li>一</li><li>二</li></ol><ul><li>三</li></ul>"],
+  "a list begins again after other text": [
+    "1. 一\n\n然后\n\n2. 二",
+    '<ol><li>一</li></ol><p>然后</p><ol start="2"><li>二</li></ol>',
+  ],
+  "text under an item stays in its list": ["- 一\n说明\n- 二", "<ul><li>一</li><p>说明</p><li>二</li></ul>"],
+  "quotes and rules end a paragraph": [
+    "前\n> 引\n>引\n***\n后",
+    "<p>前</p><blockquote>引</blockquote><blockquote>引</blockquote><hr><p>后</p>",
+  ],
+  "a table with an uneven row": [
+    "| 名 | 数 |\n|:---|---:|\n| *a* | 1 |\n|b|\n后",
+    "<table><thead><tr><th>名</th><th>数</th></tr></thead><tbody><tr><td><em>a</em></td><td>1</td></tr><tr><td>b</td></tr></tbody></table><p>后</p>",
+  ],
+  "one column is no table": ["|a|\n|---|", "<p>|a|<br>|---|</p>"],
+  "code keeps everything": [
+    "```js\n  a < b  \n\n# c\n```\n后",
+    "<pre><code>  a &lt; b  \n\n# c</code></pre><p>后</p>",
+  ],
+  "code that is still being written": ["看：\n```\n**a**", "<p>看：</p><pre><code>**a**</code></pre>"],
+  "markup is text": ['<img src=x onerror="a">', "<p>&lt;img src=x onerror=&quot;a&quot;&gt;</p>"],
+
+  "links to the web, the daemon and the page": [
+    "[**a**](HTTPS://e.com/?a=1&b=2) [b](/f) [c](#/x)",
+    `<p>${link("HTTPS://e.com/?a=1&amp;b=2", "<strong>a</strong>")} ${link("/f", "b")} ${link("#/x", "c")}</p>`,
+  ],
+  "other schemes stay text": [
+    "[a](javascript:x) [b](data:text/html,x) [c](e.com)",
+    "<p>[a](javascript:x) [b](data:text/html,x) [c](e.com)</p>",
+  ],
+  "an address ends before full-width marks and the sentence's own": [
+    "看 http://e.com/a?b&c。（http://e.com/x）(http://e.com/y).",
+    `<p>看 ${link("http://e.com/a?b&amp;c")}。（${link("http://e.com/x")}）(${link("http://e.com/y")}).</p>`,
+  ],
+  "an address ends at quotes and brackets": [
+    '"http://e.com" http://e.com<b> http://e.com/?a&',
+    `<p>&quot;${link("http://e.com")}&quot; ${link("http://e.com")}&lt;b&gt; ${link("http://e.com/?a&amp;")}</p>`,
+  ],
+  "too short to be an address": ["http://a http://ab", `<p>http://a ${link("http://ab")}</p>`],
+  "no link in a link or in code": [
+    "[http://e.com](/x) `http://e.com`",
+    `<p>${link("/x", "http://e.com")} <code>http://e.com</code></p>`,
+  ],
+  "pictures only where they are wanted": ["![图](/a.png)", `<p>!${link("/a.png", "图")}</p>`],
+};
+
+for (const [name, [source, markup]] of Object.entries(cases)) {
+  test(name, () => expect(mdActivity(source).text).toBe(markup));
+}
+
+test("pictures in documents, with addresses that belong to the document", () => {
+  const options = {
+    images: true,
+    resolve: (address: string) => (/^[#/]/.test(address) ? address : `/files/${address}`),
+  };
+  expect(mdActivity("![R&D](R&D.png) ![x](#a) [**b**](b.md)", options).text).toBe(
+    `<p><img src="/files/R&amp;D.png" alt="R&amp;D"> !${link("#a", "x")} ${link("/files/b.md", "<strong>b</strong>")}</p>`,
+  );
+});
+
+// Each tries to make a later step write into the attributes of a tag that an earlier step has finished.
+const ATTACKS = [
+  "![a [b](/missing) more](/x/onerror=run()//)",
+  "![x](/a*b*http://e/onerror=run()//)",
+  "![`a](/x) http://e/onerror=run()//`",
+  '![x](/"onerror="run())',
+  "[![a](/x) b](/y/onmouseover=run()//) [c](/*d*/onmouseover=run()//)",
+  "<a 0> [a](/x) <img 0 onerror=run()>",
+];
+
+test("no text gets a script or an attribute of its own into the page", async ({ page }) => {
+  for (const source of ATTACKS) {
+    await page.setContent(mdActivity(source, { images: true }).text);
+    const attributes = await page.evaluate(() =>
+      [...document.body.querySelectorAll("*")].flatMap((element) => element.getAttributeNames()),
+    );
+    const known = ["href", "target", "rel", "src", "alt"];
+    expect(
+      attributes.filter((name) => !known.includes(name)),
+      source,
+    ).toEqual([]);
+  }
+});
+
+test("long and unfinished constructs cost no more than other text", () => {
+  for (const piece of [
+    "[",
+    "![",
+    "](",
+    "](a",
+    "`",
+    "**",
+    "* a",
+    "http://",
+    "|",
+    "<",
+    "```\n",
+    "#",
+    "1. a\n",
+  ]) {
+    mdActivity(piece.repeat(200_000), { images: true });
+  }
+});

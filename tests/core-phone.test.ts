@@ -1,0 +1,296 @@
+// The phone layout: which page an address opens, the way back, the frame with its marks and colours, sheets and
+// questions, and the pictures with which pages open again.
+
+import type { Page } from "@playwright/test";
+import { build } from "esbuild";
+import { mNavBackTarget, mNavNext } from "../web/core/back-stack";
+import { insideAndroidApp } from "./host-shells";
+import { desktop, expect, phone, test } from "./panel";
+
+test.use(phone);
+
+/** Lets the panel have the pages of core-phone.pages.ts as well. */
+async function withTestPages(page: Page): Promise<void> {
+  const { outputFiles } = await build({
+    entryPoints: ["tests/core-phone.pages.ts"],
+    bundle: true,
+    write: false,
+    format: "esm",
+    loader: { ".svg": "text" },
+  });
+  await page.route("**/panel.js*", (request) =>
+    request.fulfill({ contentType: "text/javascript", body: outputFiles[0]!.text }),
+  );
+}
+
+const title = (page: Page) => page.locator(".m-title");
+const back = (page: Page) => page.getByRole("button", { name: "返回" });
+const stack = (page: Page) => page.evaluate(() => JSON.parse(sessionStorage.getItem("qz.mnav")!));
+
+/** Opens an address as a link on the page does. */
+async function follow(page: Page, address: string): Promise<void> {
+  await page.evaluate((to) => {
+    location.hash = to;
+  }, address);
+}
+
+test("every address opens a phone page, and one that has none opens the chat list", async ({ page }) => {
+  await page.goto("/");
+  const pages = {
+    "#/": "聊天",
+    "#/usage": "聊天",
+    "#/s/vozud:c1": "聊天",
+    "#/collectors": "聊天",
+    "#/app": "聊天",
+    "#/friendapp/lin": "聊天",
+    "#/contacts/new": "聊天",
+    "#/tasks/detail": "任务汇总",
+    "#/me/card?from=scan": "我的",
+    "#/settings": "设置",
+  };
+  for (const [address, name] of Object.entries(pages)) {
+    await follow(page, "#/wiki");
+    await expect(title(page)).toHaveText("知识库 Wiki");
+    await follow(page, address);
+    await expect(title(page), address).toHaveText(name);
+  }
+  // Not valid percent-encoding: the page opens with the segment as it stands.
+  await page.goto("/#/chat/100%");
+  await expect(back(page)).toBeVisible();
+});
+
+test("the stack of addresses after a step", () => {
+  const sixty = Array.from({ length: 60 }, (_, i) => `#/${i}`);
+  const steps: [string, string[], string, { backing?: boolean; replace?: boolean }, string[]][] = [
+    ["a new address goes on top", ["a", "b"], "c", {}, ["a", "b", "c"]],
+    ["a reload adds nothing", ["a", "b"], "b", {}, ["a", "b"]],
+    ["the page before is a step back", ["a", "b", "c"], "b", {}, ["a", "b"]],
+    ["a page further down is a new step", ["a", "b", "c"], "a", {}, ["a", "b", "c", "a"]],
+    ["our own step back finds its target on top", ["a", "b"], "b", { backing: true }, ["a", "b"]],
+    ["a replaced address gives up its place", ["a", "b"], "c", { replace: true }, ["a", "c"]],
+    ["so it may meet itself", ["a", "b"], "a", { replace: true }, ["a"]],
+    ["the first address can be replaced too", [], "a", { replace: true }, ["a"]],
+    ["the oldest of more than 60 goes", sixty, "c", {}, [...sixty.slice(1), "c"]],
+  ];
+  for (const [name, before, to, { backing = false, replace = false }, after] of steps) {
+    expect(mNavNext(before, to, backing, replace), name).toEqual(after);
+  }
+  const ways: [string, string[], string, ReturnType<typeof mNavBackTarget>][] = [
+    ["to the page before", ["a", "b", "c"], "c", { to: "b", stack: ["a", "b"] }],
+    ["from the latest visit", ["a", "b", "a"], "a", { to: "b", stack: ["a", "b"] }],
+    ["the first page has only its parent", ["a", "b"], "a", { to: "parent", stack: [] }],
+    ["so has a page that the tab doesn't know", ["a"], "x", { to: "parent", stack: [] }],
+  ];
+  for (const [name, before, from, target] of ways) {
+    expect(mNavBackTarget(before, from, "parent"), name).toEqual(target);
+  }
+});
+
+test("back follows the way the owner came, the browser's own steps included", async ({ page }) => {
+  await page.goto("/#/scenes");
+  await page.getByRole("link", { name: "我的" }).tap();
+  await follow(page, "#/brain");
+  await follow(page, "#/portrait");
+  await page.goBack();
+  await expect(title(page)).toHaveText("分身的大脑");
+  await page.reload();
+  expect(await stack(page)).toEqual(["#/scenes", "#/me", "#/brain"]);
+  await back(page).tap();
+  await expect(title(page)).toHaveText("我的");
+  expect(await stack(page)).toEqual(["#/scenes", "#/me"]);
+});
+
+test("a page opened by a link leads back to its parent, never to itself", async ({ page }) => {
+  await page.goto("/#/brain");
+  await back(page).tap();
+  await expect(title(page)).toHaveText("我的");
+  expect(await stack(page)).toEqual(["#/me"]);
+});
+
+test("the tabs show where the owner is and what waits", async ({ page, daemon }) => {
+  const unread = page.locator("#m-chat-tab-badge");
+  const lit = page.locator(".m-tab[aria-current]");
+  await daemon.overrule({ path: "/api/a2a/unread", body: { total: 100 } });
+  await page.goto("/#/wiki");
+  await expect(unread).toHaveText("99+");
+  await expect(lit).toHaveText(/Wiki/);
+  await daemon.overrule({ path: "/api/a2a/unread", status: 500 });
+  await page.getByRole("link", { name: "场景" }).tap();
+  await expect(lit).toHaveText("场景");
+  await expect(unread, "a failed read keeps the number").toHaveText("99+");
+  await daemon.overrule({ path: "/api/a2a/unread", body: { total: 0 } });
+  // A tap on the lit tab draws its page again.
+  await page.getByRole("link", { name: "场景" }).tap();
+  await expect(unread).toBeHidden();
+});
+
+test("a page's colour reaches the top bar and the phone's status bar, and ends with the page", async ({
+  page,
+  daemon,
+}) => {
+  await withTestPages(page);
+  await daemon.overrule({ path: "/api/inbox", body: { unread_notice: 2 } });
+  const app = await insideAndroidApp(page);
+  await page.goto("/");
+  const colours: [string, string, boolean][] = [
+    ["#2a6464", "#2a6464", false],
+    ["#FFE", "#ffffee", true],
+    ["rgb(150, 150, 150)", "#969696", false],
+    ["rgb(151 151 151 / 0.5)", "#979797", true],
+    ["rgba(0, 0, 0, 0.3)", "#ffffff", true],
+    ["black", "#ffffff", true],
+  ];
+  for (const [colour, hex, light] of colours) {
+    await follow(page, `#/tinted/${encodeURIComponent(colour)}`);
+    await expect(title(page)).toHaveText(colour);
+    await expect.poll(() => app.calls.at(-1), colour).toEqual(["statusBar", hex, light]);
+    const bar = page.locator(".m-top.m-top-tint");
+    await expect(bar).toHaveCSS("background-color", `rgb(${Buffer.from(hex.slice(1), "hex").join(", ")})`);
+    await expect(page.locator(".m-top-dark"), colour).toHaveCount(light ? 0 : 1);
+  }
+  await follow(page, "#/me");
+  await expect.poll(() => app.calls.at(-1)).toEqual(["statusBar", "#ffffff", true]);
+  await expect(page.locator(".m-top-tint")).toHaveCount(0);
+});
+
+test("a question waits for its answer; a tap beside it means no", async ({ page }) => {
+  await withTestPages(page);
+  await page.goto("/#/asking");
+  const question = page.getByRole("dialog", { name: "删除「<i>周报</i>」？" });
+  const answers: [() => Promise<void>, string][] = [
+    [() => question.getByRole("button", { name: "取消" }).tap(), "没删。"],
+    [() => page.touchscreen.tap(10, 400), "没删。"],
+    [() => page.keyboard.press("Escape"), "没删。"],
+    [() => question.getByRole("button", { name: "删掉" }).tap(), "删了。"],
+  ];
+  let said = "";
+  for (const [answer, text] of answers) {
+    await page.locator("#delete").tap();
+    await question.getByLabel("也删附件").check();
+    await question.getByRole("heading").tap();
+    await answer();
+    await expect(question).toBeHidden();
+    said += text;
+    await expect(page.locator("#m-screen")).toContainText(said);
+  }
+});
+
+test("one sheet at a time; the loading times are read only while their sheet is open", async ({
+  page,
+  daemon,
+}) => {
+  await withTestPages(page);
+  await page.clock.install();
+  await daemon.overrule({
+    path: "/api/logs",
+    body: [{ time: "2024-05-01T01:02:03Z", level: "info", msg: "<b>apps</b> 120ms" }],
+  });
+  await page.goto("/#/asking");
+  await page.locator("#sheet").tap();
+  await page.getByRole("button", { name: "诊断" }).tap();
+  await expect(page.getByRole("dialog")).toHaveCount(1);
+  const log = page.locator("#m-perf-log");
+  await expect(log).toHaveText("09:02:03  <b>apps</b> 120ms", { useInnerText: true });
+  await daemon.overrule({ path: "/api/logs", status: 500, body: { error: "日志没了" } });
+  await page.clock.runFor(1500);
+  await expect(log).toHaveText("日志没了");
+  await page.getByRole("button", { name: "关闭" }).tap();
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  const asked = (await daemon.requests("/api/logs")).length;
+  await page.clock.runFor(5000);
+  expect(await daemon.requests("/api/logs")).toHaveLength(asked);
+});
+
+test("a copy button says how it went and gets its label back, also after two taps", async ({
+  page,
+  daemon,
+  context,
+}) => {
+  await withTestPages(page);
+  await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+  await page.clock.install();
+  await page.goto("/#/asking");
+  const copy = page.locator("#copy");
+  await copy.tap();
+  await expect(copy).toHaveText("已复制");
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe("名片");
+  await copy.tap();
+  await page.clock.runFor(1300);
+  await expect(copy).toHaveText("复制");
+
+  await daemon.overrule({ path: "/api/system/clipboard", status: 500 });
+  await page.evaluate(() => {
+    document.execCommand = () => false;
+    navigator.clipboard.writeText = () => Promise.reject(new Error("denied"));
+  });
+  await copy.tap();
+  await expect(copy).toHaveText("复制失败");
+});
+
+const snapshots = (page: Page) =>
+  page.evaluate(() => {
+    const stored: Record<string, { html: string }> = JSON.parse(localStorage.getItem("qz.mSnap.v1") ?? "{}");
+    return Object.entries(stored).map(([address, { html }]) => [address, html.length]);
+  });
+
+test("a page opens with its last picture while its data is on the way", async ({ page, daemon }) => {
+  await withTestPages(page);
+  const screen = page.locator("#m-screen");
+  await daemon.overrule({ path: "/api/scores", body: { total: 41 } });
+  await page.goto("/#/score");
+  await expect(screen).toHaveText("蒸馏度 41%");
+  await daemon.overrule({ path: "/api/scores", hang: true });
+  await page.reload();
+  await expect(screen, "after a reload").toHaveText("蒸馏度 41%");
+  // Another address is another page, which has no picture yet and leaves none.
+  await follow(page, "#/score?of=lin");
+  await expect(screen).toHaveText("载入中…");
+  await follow(page, "#/me");
+  await expect(title(page)).toHaveText("我的");
+  expect((await snapshots(page)).map(([address]) => address)).toEqual(["#/score"]);
+  await daemon.overrule({ path: "/api/scores", body: { total: 42 } });
+  await follow(page, "#/score");
+  await expect(screen).toHaveText("蒸馏度 42%");
+});
+
+test("pictures keep within their limits, the latest first", async ({ page }) => {
+  await withTestPages(page);
+  await page.goto("/");
+  const open = async (address: string, length: number) => {
+    await follow(page, address);
+    await expect
+      .poll(() => page.evaluate(() => document.querySelector("#m-screen > p")?.outerHTML.length))
+      .toBe(length);
+  };
+  for (let i = 1; i <= 13; i++) await open(`#/score/20?${i}`, 20);
+  await follow(page, "#/me");
+  await expect(title(page)).toHaveText("我的");
+  const addresses = (await snapshots(page)).map(([address]) => address);
+  expect(addresses).toEqual(Array.from({ length: 12 }, (_, i) => `#/score/20?${i + 2}`));
+
+  await open("#/score/400001", 400_001);
+  for (let i = 1; i <= 7; i++) await open(`#/score/400000?${i}`, 400_000);
+  await follow(page, "#/me");
+  await expect(title(page)).toHaveText("我的");
+  expect(await snapshots(page)).toEqual([2, 3, 4, 5, 6, 7].map((i) => [`#/score/400000?${i}`, 400_000]));
+});
+
+test.describe("on the desktop", () => {
+  test.use(desktop);
+
+  test("the page stays when the window becomes narrow; the next address gets the phone layout", async ({
+    page,
+  }) => {
+    await page.goto("/#/brain");
+    const rail = page.locator(".wrap > header");
+    await page.setViewportSize({ width: 700, height: 800 });
+    await expect(rail).toBeVisible();
+    await follow(page, "#/me");
+    await expect(title(page)).toHaveText("我的");
+    await expect(rail).toBeHidden();
+    await page.setViewportSize(desktop.viewport);
+    await follow(page, "#/brain");
+    await expect(rail).toBeVisible();
+    await expect(title(page)).toHaveCount(0);
+  });
+});

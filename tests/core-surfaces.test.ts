@@ -1,0 +1,396 @@
+// What lies over the page: layers and how the back button, Escape and the focus treat them, dialogs, the drawer, the
+// rail's popover, and the two actions of the whole panel.
+
+import type { Page } from "@playwright/test";
+import { withModules } from "./modules";
+import { expect, test } from "./panel";
+
+declare const modules: typeof import("../web/core/dialogs") &
+  typeof import("../web/core/drawer") &
+  typeof import("../web/core/layers") &
+  typeof import("../web/core/markup") &
+  typeof import("../web/core/panel-actions");
+declare const answers: unknown[];
+/** A full-screen layer with two buttons; the first closes it. */
+declare const viewer: { open(id: string): void; close(id: string): void };
+
+/** Opens the panel on a page that was reached from another one, so that a step back too many would show. */
+async function openPanel(page: Page): Promise<void> {
+  await withModules(page, "core/dialogs", "core/drawer", "core/layers", "core/markup");
+  await page.goto("/#/wiki");
+  await page.locator("#nav-scenes").click();
+  await expect(page).toHaveURL(/#\/scenes$/);
+  await page.evaluate(() => {
+    const { element, html, openLayer } = modules;
+    const open = (id: string) => {
+      const surface =
+        element(html`<div id="${id}" class="test-viewer" style="position:fixed;inset:0;z-index:80">
+        <button>close</button><button>other</button></div>`);
+      const close = () => {
+        surface.remove();
+        layer.close();
+      };
+      document.body.append(surface);
+      const layer = openLayer({ element: surface, close, history: true, mark: id });
+      surface.querySelector("button")!.onclick = close;
+    };
+    const close = (id: string) => document.querySelector<HTMLElement>(`#${id} button`)!.click();
+    Object.assign(globalThis, { viewer: { open, close } });
+  });
+}
+
+const openViewer = (page: Page, id: string) => page.evaluate((id) => viewer.open(id), id);
+const viewers = (page: Page) =>
+  page.evaluate(() => [...document.querySelectorAll(".test-viewer")].map((viewer) => viewer.id));
+
+test.describe("layers", () => {
+  test.beforeEach(({ page }) => openPanel(page));
+
+  test("the back button closes the top layer, and leaves the page once none is open", async ({ page }) => {
+    await openViewer(page, "lower");
+    await openViewer(page, "upper");
+    await page.evaluate(() => void modules.uiConfirm({ title: "sure?" }));
+    await page.goBack();
+    await expect(page.locator(".ui-modal")).toHaveCount(0);
+    expect(await viewers(page)).toEqual(["lower", "upper"]);
+    await page.goBack();
+    expect(await viewers(page)).toEqual(["lower"]);
+    await page.goBack();
+    expect(await viewers(page)).toEqual([]);
+    await expect(page).toHaveURL(/#\/scenes$/);
+    await page.goBack();
+    await expect(page).toHaveURL(/#\/wiki$/);
+  });
+
+  const waysOut: Record<string, (page: Page) => Promise<void>> = {
+    Escape: (page) => page.keyboard.press("Escape"),
+    "its own button": (page) => page.locator("#upper button").first().click(),
+    "its own button after another layer below": async (page) => {
+      await page.evaluate(() => viewer.close("lower"));
+      await page.locator("#upper button").first().click();
+      await openViewer(page, "lower");
+    },
+  };
+  for (const [way, leave] of Object.entries(waysOut)) {
+    test(`a layer that closes by ${way} takes its history entry along`, async ({ page }) => {
+      await openViewer(page, "lower");
+      await openViewer(page, "upper");
+      await leave(page);
+      expect(await viewers(page)).toEqual(["lower"]);
+      await page.waitForFunction(() => history.state.layers === 1);
+      await page.goBack();
+      expect(await viewers(page)).toEqual([]);
+      await expect(page).toHaveURL(/#\/scenes$/);
+      await page.goBack();
+      await expect(page).toHaveURL(/#\/wiki$/);
+    });
+  }
+
+  test("what opens or closes during a step back is reckoned with", async ({ page }) => {
+    // The second timer mostly comes while the browser is busy with the step that the first closing asked for.
+    for (let i = 0; i < 10; i++) {
+      await page.evaluate(() => {
+        viewer.open("lower");
+        viewer.open("upper");
+        viewer.close("upper");
+        setTimeout(() => viewer.close("lower"));
+      });
+      await page.waitForFunction(() => history.state === null);
+    }
+    await page.evaluate(() => {
+      viewer.open("first");
+      viewer.close("first");
+      setTimeout(() => viewer.open("second"));
+    });
+    await page.waitForFunction(() => history.state?.second === 1);
+    await page.goBack();
+    expect(await viewers(page)).toEqual([]);
+    await page.goBack();
+    await expect(page).toHaveURL(/#\/wiki$/);
+  });
+
+  test("another page closes the layers without a step back, also when they close first", async ({ page }) => {
+    await openViewer(page, "lower");
+    await openViewer(page, "upper");
+    await page.evaluate(() => {
+      location.hash = "#/matters";
+    });
+    await expect.poll(() => viewers(page)).toEqual([]);
+    await openViewer(page, "third");
+    await page.evaluate(() => {
+      viewer.close("third");
+      location.hash = "#/apps";
+    });
+    await expect(page.locator("#nav-apps")).toHaveClass(/active/);
+    // A step back that had been started wrongly would arrive by now.
+    await page.waitForTimeout(200);
+    await expect(page).toHaveURL(/#\/apps$/);
+  });
+
+  test("Tab stays inside the top layer, and closing gives the focus back", async ({ page }) => {
+    await page.locator("#nav-matters").focus();
+    await openViewer(page, "viewer");
+    const focused = () => page.evaluate(() => document.activeElement!.textContent);
+    const seen = [];
+    for (const key of ["Tab", "Tab", "Tab", "Shift+Tab", "Shift+Tab"]) {
+      await page.keyboard.press(key);
+      seen.push(await focused());
+    }
+    expect(seen).toEqual(["close", "other", "close", "other", "close"]);
+    await page.keyboard.press("Escape");
+    await expect(page.locator("#nav-matters")).toBeFocused();
+  });
+});
+
+test.describe("dialogs", () => {
+  test.beforeEach(async ({ page }) => {
+    await openPanel(page);
+    await page.evaluate(() => Object.assign(globalThis, { answers: [] }));
+  });
+
+  type Step = (page: Page) => Promise<unknown>;
+  const inTurn =
+    (...steps: Step[]): Step =>
+    async (page) => {
+      for (const step of steps) await step(page);
+    };
+  const press = (...keys: string[]) => inTurn(...keys.map((key) => (page: Page) => page.keyboard.press(key)));
+  const click = (selector: string) => (page: Page) => page.locator(selector).click();
+  const besideIt = (page: Page) => page.mouse.click(5, 5);
+  /** The Enter that ends the word of an input method, as browsers report it. */
+  const composing = (page: Page) =>
+    page.evaluate(() => {
+      for (const how of [{ isComposing: true }, { keyCode: 229 }]) {
+        const init = { key: "Enter", bubbles: true, cancelable: true, ...how };
+        document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", init));
+      }
+    });
+
+  test("every way out of a question gives its answer", async ({ page }) => {
+    const ways: [way: string, Step, answer: boolean][] = [
+      ["Enter", press("Enter"), true],
+      [
+        "Enter in a field of the body",
+        inTurn((p) => p.locator(".ui-modal input").focus(), press("Enter")),
+        true,
+      ],
+      ["the OK button", click(".ui-modal-btn.ok"), true],
+      ["Enter on the cancel button", press("Shift+Tab", "Enter"), false],
+      ["the cancel button", click(".ui-modal-btn.cancel"), false],
+      ["Escape", press("Escape"), false],
+      ["a click beside it", besideIt, false],
+    ];
+    for (const [way, leave, answer] of ways) {
+      await page.evaluate(() => {
+        // A body whose own elements have the classes of the buttons.
+        const body = modules.html`<input><table><tr><td class="ok">1</td><td class="cancel">2</td></tr></table>`;
+        modules
+          .uiConfirm({ title: "<b>删除？</b>", body, danger: true })
+          .then((answer) => answers.push(answer));
+      });
+      await expect(page.getByRole("dialog", { name: "<b>删除？</b>" })).toBeVisible();
+      await leave(page);
+      await expect(page.locator(".ui-modal-mask")).toHaveCount(0);
+      expect(await page.evaluate(() => answers.splice(0)), way).toEqual([answer]);
+    }
+  });
+
+  test("a prompt gives the text as typed, or null", async ({ page }) => {
+    const cases: [options: object, Step, answer: string | null][] = [
+      [{ value: "old" }, press(" ", "n", " ", "Enter"), " n "],
+      [{ value: "old" }, press("Delete", "Tab", "Tab", "Enter"), ""],
+      [{ value: "old" }, press("Tab", "Enter"), null],
+      [{ value: "old" }, press("Escape"), null],
+      [{ value: "old" }, besideIt, null],
+      [{ value: "old" }, inTurn(composing, press("n", "Enter")), "n"],
+      [{ multiline: true }, press("a", "Enter", "b", "Tab", "Tab", "Enter"), "a\nb"],
+    ];
+    for (const [options, leave, answer] of cases) {
+      await page.evaluate((options) => {
+        modules.uiPrompt({ title: "改名", ...options }).then((answer) => answers.push(answer));
+      }, options);
+      await leave(page);
+      await expect(page.locator(".ui-modal-mask")).toHaveCount(0);
+      expect(await page.evaluate(() => answers.splice(0))).toEqual([answer]);
+    }
+  });
+
+  test("selecting text beyond a dialog's edge doesn't close it", async ({ page }) => {
+    await page.evaluate(() => void modules.uiAlertModal({ body: modules.html`<p id="result">12 files</p>` }));
+    await page.locator("#result").hover();
+    await page.mouse.down();
+    await page.mouse.move(20, 20);
+    await page.mouse.up();
+    await expect(page.locator("#result")).toBeVisible();
+  });
+
+  test("Enter answers the top dialog, Escape all of them, and a layer below stays", async ({ page }) => {
+    await openViewer(page, "viewer");
+    await page.evaluate(() => {
+      for (const title of ["first", "second", "third"]) {
+        modules.uiAlertModal({ title }).then((answer) => answers.push([title, answer]));
+      }
+    });
+    await page.keyboard.press("Enter");
+    await expect(page.locator(".ui-modal")).toHaveCount(2);
+    await page.keyboard.press("Escape");
+    await expect(page.locator(".ui-modal")).toHaveCount(0);
+    expect(await page.evaluate(() => answers)).toEqual([
+      ["third", true],
+      ["second", false],
+      ["first", false],
+    ]);
+    expect(await viewers(page)).toEqual(["viewer"]);
+  });
+
+  test("an Enter that is held down opens a question but doesn't answer it", async ({ page }) => {
+    await page.evaluate(() => {
+      const button = document.getElementById("sess-new")!;
+      button.onclick = () =>
+        void modules.uiConfirm({ title: "删除？" }).then((answer) => answers.push(answer));
+      button.focus();
+    });
+    await page.keyboard.down("Enter");
+    await page.keyboard.down("Enter");
+    await page.keyboard.up("Enter");
+    await expect(page.locator(".ui-modal")).toHaveCount(1);
+    expect(await page.evaluate(() => answers)).toEqual([]);
+  });
+});
+
+test.describe("the drawer", () => {
+  test.beforeEach(({ page }) => openPanel(page));
+
+  const open = (page: Page) =>
+    page.evaluate(() => void modules.openDrawer("日志", "<agenda>", modules.html`<p>…</p>`));
+  const width = async (page: Page) => Math.round((await page.locator("#drawer").boundingBox())!.width);
+
+  test("it opens as wide as the owner left it, within limits", async ({ page }) => {
+    for (const [stored, expected] of [
+      ["", 640],
+      ["wide", 640],
+      ["359", 640],
+      ["420", 420],
+      ["5000", 1178],
+    ] as const) {
+      await page.evaluate((stored) => localStorage.setItem("quazel-drawer-w", stored), stored);
+      await open(page);
+      expect(await width(page), `stored "${stored}"`).toBe(expected);
+    }
+    await expect(page.locator("#drawer .sub")).toHaveText("<agenda>");
+  });
+
+  test("its edge can be dragged, and the width is kept", async ({ page }) => {
+    await open(page);
+    await page
+      .locator("#drawer")
+      .evaluate((drawer) => Promise.all(drawer.getAnimations().map((a) => a.finished)));
+    await page.mouse.move(643, 400);
+    await page.mouse.down();
+    for (const [x, expected] of [
+      [743, 540],
+      [-50, 1178],
+      [1270, 360],
+      [843, 440],
+    ] as const) {
+      await page.mouse.move(x, 400);
+      expect(await width(page)).toBe(expected);
+    }
+    await page.mouse.up();
+    await page.mouse.move(300, 400);
+    await open(page);
+    expect(await width(page)).toBe(440);
+  });
+
+  test("its timer ends with it, and another page closes it", async ({ page }) => {
+    await page.evaluate(() => {
+      Object.assign(globalThis, { answers: [] });
+      modules.openDrawer("first", "", modules.html``);
+      modules.drawerEvery(20, () => answers.push("first"));
+      modules.openDrawer("second", "", modules.html``);
+      modules.drawerEvery(20, () => answers.push("second"));
+    });
+    await page.waitForFunction(() => answers.length > 2);
+    expect(await page.evaluate(() => new Set(answers).size)).toBe(1);
+    await page.keyboard.press("Escape");
+    await expect(page.locator("#drawer")).toBeVisible();
+    await page.evaluate(() => {
+      location.hash = "#/apps";
+    });
+    await expect(page.locator("#drawer, #scrim, .drawer-open")).toHaveCount(0);
+    const ticks = () => page.evaluate(() => answers.length);
+    const atTheEnd = await ticks();
+    await page.waitForTimeout(100);
+    expect(await ticks()).toBe(atTheEnd);
+  });
+});
+
+test.describe("更多 in the rail", () => {
+  test("pointing at it opens it, and it waits for the pointer to come back", async ({ page }) => {
+    await page.goto("/");
+    const popover = page.locator("#pcrail-more-pop");
+    // The click comes right behind the pointer, which has opened it.
+    await page.locator("#pcrail-more-btn").click();
+    await expect(popover).toBeVisible();
+    await page.hover("#nav-contacts");
+    await page.waitForTimeout(300);
+    await expect(popover).toBeVisible();
+    await page.mouse.move(800, 500);
+    await expect(popover).toBeHidden();
+  });
+
+  test("the keyboard opens it, Escape closes it, a link in it leads on", async ({ page }) => {
+    await page.goto("/");
+    const button = page.locator("#pcrail-more-btn");
+    await button.focus();
+    await page.keyboard.press("Enter");
+    await expect(button).toHaveAttribute("aria-expanded", "true");
+    await page.keyboard.press("Tab");
+    await page.keyboard.press("Escape");
+    await expect(page.locator("#pcrail-more-pop")).toBeHidden();
+    await expect(button).toBeFocused();
+    await page.keyboard.press("Enter");
+    await page.keyboard.press("Tab");
+    await page.keyboard.press("Tab");
+    await page.keyboard.press("Enter");
+    await expect(page).toHaveURL(/#\/discover$/);
+    await expect(page.locator("#pcrail-more-pop")).toBeHidden();
+    await expect(button).toHaveClass(/active/);
+  });
+
+  test("its dot shows while a count inside it does", async ({ page }) => {
+    await page.goto("/");
+    const dot = page.locator("#pcrail-more-dot");
+    for (const waiting of [true, false]) {
+      await page
+        .locator("#a2a-badge")
+        .evaluate((badge, hidden) => badge.classList.toggle("hidden", hidden), !waiting);
+      await expect(dot).toBeVisible({ visible: waiting });
+    }
+  });
+});
+
+test("stopping everything says how many runs it stopped", async ({ page, daemon }) => {
+  await withModules(page, "core/panel-actions");
+  await page.goto("/");
+  for (const [answer, said] of [
+    [{ body: { stopped: 2 } }, "⏹ 已停止 2 个进行中的运行"],
+    [{ body: { stopped: 0 } }, "当前没有进行中的运行"],
+    [{ status: 500, body: { error: "忙" } }, "停止失败: 忙"],
+  ] as const) {
+    await daemon.overrule({ method: "POST", path: "/api/stop", ...answer });
+    await page.evaluate(() => modules.doStop());
+    await expect(page.locator(".toast").last()).toHaveText(said);
+  }
+});
+
+test("signing out reloads the page, unless nobody heard of it", async ({ page, daemon }) => {
+  await withModules(page, "core/panel-actions");
+  await page.goto("/");
+  await daemon.overrule({ path: "/api/auth/logout", cut: true });
+  await page.evaluate(() => modules.doLogout());
+  await expect(page.locator(".toast-error")).toHaveText(/^退出登录失败: /);
+  await daemon.clear();
+  await Promise.all([page.waitForEvent("load"), page.evaluate(() => void modules.doLogout())]);
+  expect(await daemon.requests("/api/auth/logout")).toHaveLength(2);
+});

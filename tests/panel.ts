@@ -1,0 +1,59 @@
+// What every test starts from: a daemon of its own, and a page that keeps an eye on the console.
+//
+//   test("a friend's message raises the badge", async ({ page, daemon }) => {
+//     await page.goto("/#/chat");
+//     await daemon.play("friend-writes");
+//     await expect(page.locator("#chat-badge")).toHaveText("1");
+//   });
+
+import { test as base, expect } from "@playwright/test";
+import { Daemon } from "./daemon";
+
+export { expect };
+
+/** The two layouts, for `test.use(phone)`. Tests run on the desktop unless they say otherwise. */
+export const desktop = { viewport: { width: 1280, height: 800 } };
+export const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
+
+interface Fixtures {
+  /** More options for the daemon: `test.use({ daemonOptions: ["--latin"] })`. */
+  daemonOptions: string[];
+  daemon: Daemon;
+  /**
+   * The errors that reached the console. Whatever is left here at the end fails the test, so a test that expects an
+   * error takes it out: `expect(errors.splice(0)).toEqual([expect.stringContaining("…")])`.
+   */
+  errors: string[];
+}
+
+export const test = base.extend<Fixtures>({
+  daemonOptions: [[], { option: true }],
+
+  daemon: async ({ daemonOptions }, use) => {
+    const daemon = await Daemon.start(daemonOptions);
+    await use(daemon);
+    await daemon.stop();
+  },
+
+  baseURL: async ({ daemon }, use) => use(daemon.url),
+
+  errors: async ({ context, daemon }, use) => {
+    const errors: string[] = [];
+    context.on("weberror", (event) => errors.push(event.error().stack || String(event.error())));
+    context.on("console", (message) => {
+      if (message.type() !== "error" && message.type() !== "assert") return;
+      // The browser itself reports each failed request; that is news only when the test didn't ask for it.
+      if (daemon.troubled && /^(Failed to load resource|WebSocket|EventSource)/.test(message.text())) return;
+      const { url, lineNumber } = message.location();
+      errors.push(`${message.text()} (${url}:${lineNumber})`);
+    });
+    await use(errors);
+  },
+
+  page: async ({ page, errors }, use) => {
+    await use(page);
+    // Lets a last word through that is still on its way.
+    if (!page.isClosed()) await page.evaluate(() => 0).catch(() => {});
+    expect(errors, "errors in the console").toEqual([]);
+  },
+});

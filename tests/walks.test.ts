@@ -1,0 +1,127 @@
+// Walks through every address of the panel, in both layouts. They hold for pages that aren't written yet: each looks
+// for a kind of fault that any page can have, and says at which address it is.
+
+import type { Page } from "@playwright/test";
+import type { Overrule } from "./daemon";
+import { desktop, expect, phone, test } from "./panel";
+import { openForWalk, timersOf, visit, walk } from "./walk";
+import { blankPage, chineseTexts, scriptThatRuns, silentControls, whatSticksOut } from "./walk-looks";
+
+test.setTimeout(300_000);
+
+/** Answers that no page expects. */
+const WRONG_ANSWERS: Record<string, Omit<Overrule, "path">> = {
+  "an error": { status: 500, body: { error: "出错了" } },
+  "not found": { status: 404, text: "not found" },
+  "a broken connection": { cut: true },
+  "no JSON": { text: "<!doctype html><title>?</title>" },
+  null: { text: "null" },
+  "an empty list": { text: "[]" },
+};
+
+/** Going round takes a while, so it is shared out. */
+const PARTS = [1, 2, 3];
+
+for (const [name, layout] of Object.entries({ desktop, phone })) {
+  test.describe(`${name}, every text an attack`, () => {
+    test.use({ ...layout, daemonOptions: ["--hostile"] });
+
+    test("no text from outside runs as script", async ({ page }) => {
+      const dialogs: string[] = [];
+      page.on("dialog", (dialog) => {
+        dialogs.push(`a dialog says “${dialog.message()}”`);
+        return dialog.dismiss();
+      });
+      expect(await walk(page, "/", [scriptThatRuns], dialogs)).toEqual([]);
+    });
+  });
+
+  test.describe(`${name}, in English`, () => {
+    test.use({ ...layout, daemonOptions: ["--latin"] });
+
+    test("nothing Chinese is left, and nothing sticks out sideways", async ({ page }) => {
+      expect(await walk(page, "/?lang=en", [chineseTexts, whatSticksOut])).toEqual([]);
+    });
+  });
+
+  test.describe(name, () => {
+    test.use(layout);
+
+    test("everything fits and can be reached, and the console stays empty", async ({ page, errors }) => {
+      expect(await walk(page, "/", [whatSticksOut, silentControls], errors)).toEqual([]);
+    });
+
+    for (const part of PARTS) {
+      test(`going round ten times leaves no more than going round once, ${part}`, async ({ page }) => {
+        const addresses = await openForWalk(page);
+        expect(
+          await growth(
+            page,
+            addresses.filter((_address, i) => i % PARTS.length === part - 1),
+          ),
+        ).toEqual([]);
+      });
+    }
+
+    for (const [answer, overrule] of Object.entries(WRONG_ANSWERS)) {
+      test(`a daemon that answers with ${answer} leaves no page blank`, async ({ page, daemon, errors }) => {
+        await daemon.overrule({ path: "/api/*", ...overrule });
+        expect(await walk(page, "/", [blankPage], errors)).toEqual([]);
+      });
+    }
+
+    test("fields of other types leave no page blank", async ({ page, errors }) => {
+      await page.route("/api/**", async (route) => {
+        if (route.request().resourceType() !== "fetch") return route.continue();
+        const response = await route.fetch();
+        const json = await response.json().catch(() => undefined);
+        return route.fulfill({ response, ...(json !== undefined && { json: ofOtherTypes(json) }) });
+      });
+      expect(await walk(page, "/", [blankPage], errors)).toEqual([]);
+    });
+  });
+}
+
+/** The same record with every value of another type. */
+function ofOtherTypes(value: unknown): unknown {
+  if (typeof value === "string") return { text: value };
+  if (typeof value !== "object" || value === null) return String(value);
+  if (Array.isArray(value)) return value.length % 2 ? value.map(ofOtherTypes) : { ...value };
+  return Object.fromEntries(Object.entries(value).map(([key, field]) => [key, ofOtherTypes(field)]));
+}
+
+type Counts = Record<"timers" | "listeners" | "nodes", number>;
+
+/** On this page nothing happens by itself. */
+const RESTING_PLACE = "#/changelog";
+
+/** Goes round and counts what is there afterwards, once everything that nobody holds any more is gone. */
+async function leftAfter(page: Page, rounds: number, addresses: readonly string[]): Promise<Counts> {
+  for (let round = 0; round < rounds; round++) for (const address of addresses) await visit(page, address);
+  await visit(page, RESTING_PLACE);
+  const devtools = await page.context().newCDPSession(page);
+  // What one collection sets free may hold more.
+  for (let i = 0; i < 3; i++) await devtools.send("HeapProfiler.collectGarbage");
+  const { nodes, jsEventListeners: listeners } = await devtools.send("Memory.getDOMCounters");
+  await devtools.detach();
+  return { timers: await timersOf(page), listeners, nodes };
+}
+
+/** What has become more with every round; a few more or less are only a matter of the moment. */
+function grown(before: Counts, after: Counts, rounds: number): string[] {
+  return (["timers", "listeners", "nodes"] as const)
+    .filter((kind) => after[kind] - before[kind] >= rounds)
+    .map((kind) => `${after[kind] - before[kind]} more ${kind}`);
+}
+
+/** Goes round ten times. If something grew, each address is looked at alone, to name the one that lets it grow. */
+async function growth(page: Page, addresses: readonly string[]): Promise<string[]> {
+  const all = grown(await leftAfter(page, 1, addresses), await leftAfter(page, 9, addresses), 9);
+  const found = all.map((more) => `nine more rounds: ${more}`);
+  for (const address of all.length ? addresses : []) {
+    const there = [address, RESTING_PLACE];
+    const alone = grown(await leftAfter(page, 1, there), await leftAfter(page, 5, there), 5);
+    found.push(...alone.map((more) => `${address}, five more visits: ${more}`));
+  }
+  return found;
+}

@@ -1,0 +1,11 @@
+// `npm test`: the checks, then every test in a real browser. With arguments it goes straight to the tests that they
+// name; they are Playwright's (`npm test tests/rail.test.ts`, `npm test -- --grep keyboard`).
+
+import "./setup.mjs";
+import { check } from "./check.mjs";
+import { playwright } from "./playwright.mjs";
+
+const wanted = process.argv.slice(2);
+const { passed, failed } = wanted.length === 0 ? await check() : { passed: 0, failed: 0 };
+if (failed) console.log(`${passed} passed, ${failed} failed`);
+process.exitCode = failed ? 1 : playwright(...wanted);

@@ -1,0 +1,102 @@
+// What the owner does about a person: friend requests, home pages, their document in the wiki, and the protocol by
+// which the Vozud deals with everybody.
+
+import { mGo } from "../core/back-stack";
+import { byName, type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { closeDrawer, openDrawer } from "../core/drawer";
+import { messageOf, toast } from "../core/feedback";
+import { html } from "../core/markup";
+import { fit } from "../core/shape";
+
+const sayFailure = (failure: unknown): void => toast(messageOf(failure), "error");
+
+const a2aAccept = (requestId: string): Promise<void> => answer("accept", requestId);
+const a2aRejectFriendReq = (requestId: string): Promise<void> => answer("reject", requestId);
+
+async function answer(action: "accept" | "reject", id: string): Promise<void> {
+  try {
+    await api(`/api/a2a/friends/${action}`, "POST", { id });
+  } catch (failure) {
+    return sayFailure(failure);
+  }
+  await byName.viewFriends?.();
+}
+
+/** The drawer with the rules that the Vozud follows towards other people. */
+async function a2aEditProtocol(): Promise<void> {
+  let protocol: string;
+  try {
+    protocol = fit({ protocol: "" }, await api("/api/a2a/protocol")).protocol;
+  } catch (failure) {
+    return sayFailure(failure);
+  }
+  const save = html`外交准则 · 改完保存<button type="button" class="btn small" onclick="${on.a2aSaveProtocol()}">保存</button>`;
+  const body = html`<textarea id="a2a-proto" class="inp" aria-label="外交准则" spellcheck="false" data-no-i18n>${protocol}</textarea>
+    <p>这是你分身对外说话/办事的处世原则（能说什么、不能说什么、什么需你确认）。对每个人的分寸由它 + 那个人的 wiki 档案共同决定。</p>`;
+  openDrawer("外交准则", "对外处世原则", body, save, true);
+}
+
+async function a2aSaveProtocol(): Promise<void> {
+  const input = document.getElementById("a2a-proto") as HTMLTextAreaElement | null;
+  if (!input) return;
+  try {
+    await api("/api/a2a/protocol", "POST", { protocol: input.value });
+  } catch (failure) {
+    return sayFailure(failure);
+  }
+  closeDrawer();
+}
+
+/** Goes to a person's home page; the owner's own is a public page outside the panel. */
+function peerHomeGo(fingerprint: string, _name: string, self: boolean): void {
+  const phone = byName.isMobileMode?.();
+  const address = `#/peerhome/${encodeURIComponent(fingerprint)}`;
+  if (self && phone) location.href = "/u";
+  else if (self) open("/u", "_blank", "noopener");
+  else if (fingerprint && phone) mGo(address);
+  else if (fingerprint) location.hash = address;
+}
+
+/** The address stands on a card that the other side wrote. */
+function a2aOpenPeerHome(address: string): void {
+  if (/^https?:\/\//i.test(address)) open(address, "_blank", "noopener");
+  else toast("这个主页地址不合法，没打开", "error");
+}
+
+function a2aViewPeopleDoc(note: string): void {
+  location.hash = `#/wiki/${encodeURIComponent(`external/people/${note}.md`)}`;
+}
+
+const REMARK_BEGINS = ["（", "(", " ", "·", "，", ",", "、", "；", ";", "：", ":"];
+
+/** The name in a contact's note, without the remarks behind it: people's documents are found by it. */
+export function personNameJs(note: string): string {
+  let name = note.trim();
+  for (const mark of REMARK_BEGINS) {
+    const at = name.indexOf(mark);
+    if (at > 0) name = name.slice(0, at);
+  }
+  return name.trim();
+}
+
+/** Says why the owner can't write to a friend in person just now. */
+export const A2A_DIRECT_LOCK_MSG = "分身正在替你接话 · 要自己说，先关掉上方的「分身参与」";
+
+function a2aDirectLockedHint(): void {
+  toast(A2A_DIRECT_LOCK_MSG);
+}
+
+export const on = expose({
+  a2aAccept,
+  a2aRejectFriendReq,
+  a2aEditProtocol,
+  a2aSaveProtocol,
+  peerHomeGo,
+  a2aOpenPeerHome,
+  a2aViewPeopleDoc,
+  a2aDirectLockedHint,
+});
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,110 @@
+// Draws a long conversation as fast as a short one: its latest messages at once, the others a few at a time while
+// nothing else is to be done, without moving what the owner is looking at. The messages stand in parts, and a part out
+// of sight costs the browser nothing.
+
+import { byName } from "../core/by-name";
+import { setOwnScroll } from "../core/follow";
+import { drawRows, type Row } from "../core/keyed";
+import { html } from "../core/markup";
+import { onPageEnd, pageAfter, type Stop } from "../core/page";
+
+const AT_ONCE = 24;
+/** How many rows a frame can take depends on the device. */
+const STEPS = { least: 4, most: 32 };
+const FRAME_MS = 8;
+const PART = 40;
+/** How long a jump to a message may take; adding rows would end it on the way. */
+const JUMP_MS = 1000;
+
+export interface PlacedRow extends Row {
+  /** The place of its message in the whole conversation. What has none stands at the end. */
+  readonly at?: number;
+}
+
+interface Part extends Row {
+  readonly rows: Row[];
+}
+
+function partsOf(rows: readonly PlacedRow[]): Part[] {
+  const parts: Part[] = [];
+  for (const row of rows) {
+    const key = row.at === undefined ? "end" : String(Math.floor(row.at / PART));
+    if (parts.at(-1)?.key !== key)
+      parts.push({ key, made: "", markup: html`<div class="conv-part"></div>`, rows: [] });
+    parts.at(-1)!.rows.push(row);
+  }
+  return parts;
+}
+
+/** What each list shows, and the place of the first message in it. */
+const drawn = new WeakMap<Element, { readonly conversation: string; readonly from: number }>();
+let stopDrawing: Stop = () => {};
+let drawing = false;
+let jumpEnds = 0;
+let step = STEPS.least;
+
+/** Whether loaded messages are still to be drawn. */
+export const isDrawing = (): boolean => drawing;
+
+/** Brings the list in a scrolling area up to date. `wanted` is the key of a row that must be there right away. */
+export function drawLatestFirst(
+  area: HTMLElement,
+  conversation: string,
+  rows: readonly PlacedRow[],
+  wanted: string,
+): void {
+  const list = area.firstElementChild!;
+  const before = drawn.get(list);
+  const known =
+    before?.conversation === conversation
+      ? rows.findIndex(({ at }) => at !== undefined && at >= before.from)
+      : -1;
+  const reach = wanted ? rows.findIndex(({ key }) => key === wanted) : -1;
+  if (reach >= 0) jumpEnds = Date.now() + JUMP_MS;
+  const latest = rows.length - AT_ONCE;
+  const from = Math.max(0, Math.min(known < 0 ? latest : known, reach < 0 ? latest : reach - AT_ONCE));
+  const parts = partsOf(rows.slice(from));
+  drawRows(list, parts);
+  for (const [i, part] of parts.entries()) drawRows(list.children[i]!, part.rows);
+  goOn(area, conversation, rows, from);
+}
+
+/** Draws the messages before those that are there, a few with each frame. */
+function goOn(area: HTMLElement, conversation: string, rows: readonly PlacedRow[], from: number): void {
+  const list = area.firstElementChild!;
+  drawn.set(list, { conversation, from: rows[from]?.at ?? 0 });
+  drawing = from > 0;
+  stopDrawing();
+  const wait = jumpEnds - Date.now();
+  if (wait > 0) {
+    stopDrawing = pageAfter(wait, () => goOn(area, conversation, rows, from));
+    return;
+  }
+  const frame = requestAnimationFrame(() => {
+    const started = performance.now();
+    const below = area.scrollHeight - area.scrollTop;
+    measure(list, from === 0);
+    if (from === 0) return;
+    const next = Math.max(0, from - step);
+    const parts = partsOf(rows.slice(next));
+    drawRows(list, parts);
+    // The step may have filled one part and begun another.
+    for (const i of [0, 1]) if (parts[i]) drawRows(list.children[i]!, parts[i].rows);
+    byName.mFoldScan?.();
+    setOwnScroll(area, area.scrollHeight - below);
+    const quick = performance.now() - started < FRAME_MS;
+    step = quick ? Math.min(step * 2, STEPS.most) : Math.max(step / 2, STEPS.least);
+    goOn(area, conversation, rows, next);
+  });
+  stopDrawing = onPageEnd(() => cancelAnimationFrame(frame));
+}
+
+/** Tells the browser how high the parts are, so that it needn't lay them out when they are out of sight. */
+function measure(list: Element, complete: boolean): void {
+  const parts = [...(list.children as Iterable<HTMLElement>)].slice(complete ? 0 : 1);
+  const fresh = parts.filter((part) => !part.classList.contains("measured"));
+  for (const [part, height] of fresh.map((part) => [part, part.offsetHeight] as const)) {
+    part.style.containIntrinsicHeight = `auto ${height}px`;
+    part.classList.add("measured");
+  }
+}

@@ -1,0 +1,109 @@
+// Reading the owner's conversation: only its latest messages, more when the owner scrolls back or jumps to an old
+// one, and how soon to read again while the Vozud works.
+
+import { addressQuery } from "../core/address";
+import { api } from "../core/daemon";
+import { fit } from "../core/shape";
+import { isDrawing } from "./latest-first";
+import { vozudOrganizationID } from "./paging";
+import { MAIN_CHAT, type MainChatState, type OwnerMsg } from "./records";
+import { VOZUD } from "./state";
+import { chatLiveConnected } from "./stream";
+import { chatStreamOn } from "./streaming";
+
+const PAGE = 100;
+/** How much older than the message jumped to the window then begins. */
+const BEFORE_JUMP = 20;
+/** This many screens before the top the next page is read, so that the owner seldom has to wait there. */
+const AHEAD = 2;
+
+/** What is loaded of the conversation: its latest messages, as far back as the owner has gone. */
+export const mainWindow = {
+  /** How many messages the next read asks for. */
+  limit: PAGE,
+  conv: null as string | null,
+  /** Place of the first loaded message in the whole conversation. */
+  offset: 0,
+  total: 0,
+  messages: [] as OwnerMsg[],
+};
+
+let widening = false;
+let widenedFor = "";
+
+/** One read; `null` when the owner changed between their own and an organization's conversation meanwhile. */
+export async function readMainChat(): Promise<MainChatState | null> {
+  const organization = vozudOrganizationID();
+  const d = fit(MAIN_CHAT, await api(readAddress(organization)));
+  return organization === vozudOrganizationID() ? d : null;
+}
+
+function readAddress(organization: string): string {
+  const query = new URLSearchParams();
+  if (organization) query.set("org_id", organization);
+  else {
+    const conv = addressQuery().get("conv");
+    if (conv) query.set("conv", conv);
+    query.set("limit", String(mainWindow.limit));
+  }
+  return `/api/autonomy/chat?${query}`;
+}
+
+/** Takes over the window of a read. True when `flashId` lies before it: the next read reaches back to it. */
+export function applyWindow(d: MainChatState, flashId: string): boolean {
+  const same = mainWindow.conv === d.conv_id;
+  const complete = d.offset <= 0 || d.messages.length >= mainWindow.limit;
+  if (same) keepEarlier(d);
+  if (!same || complete) mainWindow.limit = PAGE;
+  mainWindow.conv = d.conv_id;
+  mainWindow.offset = Math.max(0, d.offset);
+  mainWindow.total = d.total || d.messages.length;
+  mainWindow.messages = d.messages;
+  const index = Number(flashId.match(/__vozud__-(\d+)$/)?.[1] ?? Number.NaN);
+  // A daemon may cap what it returns, so each jump reaches back once.
+  if (!(index < mainWindow.offset) || widenedFor === flashId) return false;
+  widenedFor = flashId;
+  mainWindow.limit = mainWindow.total - index + BEFORE_JUMP;
+  return true;
+}
+
+/** A refresh brings the latest messages only; what was loaded before them doesn't change any more. */
+function keepEarlier(d: MainChatState): void {
+  const { offset, total, messages } = mainWindow;
+  const earlier = d.offset - offset;
+  if (earlier <= 0 || earlier > messages.length || d.total < total) return;
+  d.messages = [...messages.slice(0, earlier), ...d.messages];
+  d.offset = offset;
+}
+
+/** The id of a message's row: its place in the whole conversation, however much of that is loaded. */
+export const messageAnchor = (place: number) => `msg-${VOZUD}-${place}`;
+
+/** Scrolling towards the top loads an earlier page, which is then drawn above what the owner is looking at. */
+export function loadEarlierOnScroll(scroller: HTMLElement, rerender: () => Promise<void>): void {
+  scroller.addEventListener(
+    "scroll",
+    async () => {
+      const near = scroller.scrollTop <= AHEAD * scroller.clientHeight;
+      if (widening || !near || mainWindow.offset === 0 || vozudOrganizationID() || isDrawing()) return;
+      widening = true;
+      const loaded = mainWindow.total - mainWindow.offset;
+      // Each read brings everything from there on, so the steps grow with the way.
+      mainWindow.limit = loaded + Math.max(PAGE, Math.round(loaded / 2));
+      await rerender();
+      widening = false;
+    },
+    { passive: true },
+  );
+}
+
+export const STREAM_POLL_MS = 400;
+const WORK_POLL_MS = 2500;
+const FRESH_SEND_MS = 3000;
+
+/** How soon to read again; 0 while the Vozud rests, when the page's own poll is enough. */
+export function chatVozudPollDelay(d: MainChatState, sentAt: number): number {
+  if (!d.processing) return 0;
+  if (chatLiveConnected()) return WORK_POLL_MS;
+  return chatStreamOn(d) || Date.now() - sentAt < FRESH_SEND_MS ? STREAM_POLL_MS : WORK_POLL_MS;
+}

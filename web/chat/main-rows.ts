@@ -1,0 +1,182 @@
+// One message of the owner's conversation as a row, in every form the conversation holds. The desktop and the
+// phone draw the same rows with other classes; what really differs stands where it differs.
+
+import { byName } from "../core/by-name";
+import { collapseB64, timeOf } from "../core/format";
+import { icon } from "../core/icons";
+import { t } from "../core/labels";
+import { mdActivity } from "../core/markdown";
+import { html, type Markup, nothing } from "../core/markup";
+import { chatQuoteHTML } from "../core/quotes";
+import { accountState, bvErrorCardHTML } from "./account-cards";
+import { chatFilesOfMsg, chatImgOfMsg, chatOutAttHTML, chatOwnerBubbleInner } from "./attachments";
+import type { PlacedRow } from "./latest-first";
+import { messageAnchor } from "./main-read";
+import { ownerTurnBrief, type PanelMeta } from "./process-wiring";
+import type { MainChatState, OwnerMsg } from "./records";
+import { rtMissingRowHTML } from "./runners";
+import { chatHandoffWaitHTML, chatOwnerTraceOn } from "./streaming";
+import { chatTimeSep } from "./time-marks";
+import { msgTraceHTML } from "./turns";
+
+/** What a row needs to know beside its message. */
+export interface RowContext {
+  readonly phone: boolean;
+  readonly offset: number;
+  /** The message whose handed-off work is still running, or −1. */
+  readonly liveHandoff: number;
+  readonly footer: PanelMeta | undefined;
+  /** The call that stops the running turn, and whether a stop is under way. */
+  readonly stop: Markup;
+  readonly stopping: boolean;
+}
+
+export const ownerFace = html`<span class="ava me" aria-hidden="true">我</span>`;
+export const vozudFace = html`<span class="ava" aria-hidden="true" lang="zh" data-no-i18n>枢</span>`;
+
+interface Bubble {
+  readonly id: string;
+  readonly ts?: string;
+  readonly mine: boolean;
+  readonly phone: boolean;
+  /** A small line above the bubble. */
+  readonly meta?: Markup | false;
+  readonly bubble: Markup;
+  readonly below?: Markup;
+}
+
+/** A row with its avatar: the owner on the right, the Vozud on the left. */
+export function bubbleRow({ id, ts, mine, phone, meta, bubble, below }: Bubble): Markup {
+  const row = `${phone ? "mb-row" : "wx-row"} ${mine ? "me" : "them"}`;
+  return html`<div class="${row}" id="${id}" data-message-ts="${ts}">${mine ? ownerFace : vozudFace}<div class="msg-col">${meta}${bubble}${below}</div></div>`;
+}
+
+export const metaLine = (text: string, phone: boolean) =>
+  html`<div class="${phone ? "mb-meta" : "wx-meta"}">${text}</div>`;
+
+/** The owner's own words: a quote block first, the rest as plain text. */
+export function ownerBubble(inner: { html: Markup; cls: string }, phone: boolean): Markup {
+  return html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}">${inner.html}</div>`;
+}
+
+const asText = new WeakMap<OwnerMsg, string>();
+
+/** A message as text, to tell when it has changed. Most messages of a read are those of the read before. */
+function written(m: OwnerMsg): string {
+  const known = asText.get(m) ?? JSON.stringify(m);
+  asText.set(m, known);
+  return known;
+}
+
+/** The whole window as keyed rows, with a time bar wherever time has passed. */
+export function messageRows(d: MainChatState, context: RowContext): PlacedRow[] {
+  const rows: PlacedRow[] = [];
+  const queued = new Set(d.queued_ts);
+  const lastReply = d.messages.findLastIndex((m) => m.dir !== "in");
+  let before = "";
+  for (const [i, m] of d.messages.entries()) {
+    const at = i + context.offset;
+    const id = messageAnchor(at);
+    const separator = chatTimeSep(before, m.ts);
+    if (separator.text) rows.push({ key: `time ${id}`, at, markup: separator });
+    before = m.ts;
+    const waits = queued.has(timeOf(m.ts)?.getTime() ?? Number.NaN);
+    const live = i === context.liveHandoff;
+    // Quick replies belong to the newest reply, and the account cards follow the account.
+    const around = [waits, i === lastReply, i === d.messages.length - 1, m.error_kind && accountState()];
+    rows.push({
+      key: id,
+      at,
+      made: live ? undefined : `${written(m)}${around}`,
+      markup: live ? messageRow(d, i, id, waits, context) : () => messageRow(d, i, id, waits, context),
+    });
+  }
+  return rows;
+}
+
+function messageRow(d: MainChatState, i: number, id: string, waits: boolean, context: RowContext): Markup {
+  const m = d.messages[i]!;
+  const { phone } = context;
+  if (m.kind === "system" && m.error_kind === "runtime_missing") return rtMissingRowHTML(m, id);
+  if (m.kind === "scene-run" && byName.scnRunBubbleHTML) {
+    const bubble = html`<div class="ma-bubble">${byName.scnRunBubbleHTML(m)}</div>`;
+    return bubbleRow({ id, ts: m.ts, mine: false, phone, bubble });
+  }
+  if (m.kind === "system" || m.kind === "scene-run") return systemRow(m, id, phone);
+  if (m.dir === "in") {
+    return bubbleRow({
+      id,
+      ts: m.ts,
+      mine: true,
+      phone,
+      meta: waits && metaLine("排队中", phone),
+      bubble: ownBubble(m, phone),
+    });
+  }
+  return bubbleRow({
+    id,
+    ts: m.ts,
+    mine: false,
+    phone,
+    meta: !!m.proactive && metaLine("主动", phone),
+    bubble: vozudBubble(d, i, context),
+    below: chatOwnerTraceOn(m)
+      ? msgTraceHTML(null, "", ownerTurnBrief(m), m.session_id ?? "", m.dur_ms)
+      : nothing,
+  });
+}
+
+/** A line of the system: what happened, not who said it. */
+function systemRow(m: OwnerMsg, id: string, phone: boolean): Markup {
+  const at = timeOf(m.ts);
+  const mission = !!m.mission_id && !!m.title;
+  return html`<div class="sys-row ${phone ? "mb-row" : "wx-row"} sysrow" id="${id}" data-message-ts="${m.ts}"><b data-no-i18n>${collapseB64(m.body)}</b>${
+    mission &&
+    html` <a href="#/tasks/detail/${encodeURIComponent(m.mission_id!)}" data-no-i18n>${m.title} ›</a>`
+  }${at && html` <time>${at.toTimeString().slice(0, 8)}</time>`}</div>`;
+}
+
+function ownBubble(m: OwnerMsg, phone: boolean): Markup {
+  if (m.kind === "scene" && byName.scnOwnerHTML)
+    return byName.scnOwnerHTML(m, phone ? "mb-bub" : "wx-bubble");
+  const text = collapseB64(m.body).trim();
+  return ownerBubble(chatOwnerBubbleInner(chatImgOfMsg(m), chatFilesOfMsg(m), chatQuoteHTML(text)), phone);
+}
+
+const ASKS_FOR_A_BRAIN = /还没连上|大脑|api ?key/i;
+
+function vozudBubble(d: MainChatState, i: number, context: RowContext): Markup {
+  const m = d.messages[i]!;
+  const card =
+    (m.kind === "dm-remind" && byName.dmRemindOf?.(m)) ||
+    (m.kind === "matter-card" && byName.matterCardOf?.(m)) ||
+    (m.error_kind && bvErrorCardHTML(m));
+  if (card && card.text !== "") return card;
+  const attachments = chatOutAttHTML(m);
+  return html`<div class="ma-bubble" data-name="${t("分身")}">${attachments.top}${chatQuoteHTML(collapseB64(m.body), mdActivity)}${attachments.bottom}${byName.chatQuickHTML?.(
+    d.messages,
+    i,
+  )}${!context.phone && ASKS_FOR_A_BRAIN.test(m.body) && brainLink()}${
+    i === context.liveHandoff &&
+    chatHandoffWaitHTML(context.stop, context.stopping, d.processing_lines, context.footer)
+  }</div>`;
+}
+
+export const brainLink = () => html`<p><a href="#/settings">${t("去设置 · 给分身配大脑 →")}</a></p>`;
+
+/** The row in which the Vozud is at work. */
+export function workingRow(
+  id: string,
+  phone: boolean,
+  head: Markup,
+  words: Markup | string,
+  panel: Markup,
+): Markup {
+  const line = html`<div class="${phone ? "mb-typing" : "wx-typing"}">${words}</div>`;
+  return bubbleRow({ id, mine: false, phone, meta: head, bubble: line, below: panel });
+}
+
+/** The button that ends the running turn, beside its steps. */
+export function stopControl(stop: Markup): Markup {
+  return html`<button type="button" class="link-btn pp-stop" title="终止当前处理" onclick="event.stopPropagation();${stop}">${icon("stop")} 终止</button>`;
+}

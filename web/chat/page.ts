@@ -1,0 +1,180 @@
+// The desktop's chat page: a card with the list column and the main pane. It loads what the list shows, keeps that and
+// the open conversation current, and is the one way in which a conversation of any kind is opened.
+
+import { addressQuery, currentAddress, safeDecode } from "../core/address";
+import { mGo } from "../core/back-stack";
+import { byName, type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { errCard } from "../core/feedback";
+import { draw, html } from "../core/markup";
+import { $view, onPageEnd, pageEvery, type Stop, viewGuard } from "../core/page";
+import { fit } from "../core/shape";
+import { soon } from "../core/soon";
+import { myAgentsRefresh } from "./agent-fold";
+import { avaCheckIn } from "./avatars";
+import { refreshA2ABadge, refreshChatBadge, showPending } from "./badges";
+import { a2aRenderList } from "./list";
+import { a2aRenderVozudConv } from "./main-desktop";
+import { A2A_STATUS, type A2aData, type A2aStatus, FRIENDS, GROUPS } from "./records";
+import { sessRenderList } from "./sidebar";
+import { paneSoon } from "./soon";
+import { chat, VOZUD } from "./state";
+
+const POLL_MS = 5000;
+
+let stopPoll: Stop = () => {};
+
+/** Draws the page for the current view; actions that change much call it to load the page again. */
+export async function viewFriends(): Promise<void> {
+  const alive = viewGuard();
+  stopPoll();
+  buildFrame();
+  if (chat._a2aView === "agent") return showTerminals();
+  a2aRenderList();
+  if (chat._a2aView === "chat") {
+    chat._a2aPeer ||= VOZUD;
+    // The owner's own conversation needs nothing of what is read below, so it doesn't wait.
+    if (chat._a2aPeer === VOZUD) a2aOpenConv(VOZUD);
+  }
+
+  const status = fit(A2A_STATUS, await api("/api/a2a/status").catch(() => null));
+  if (!alive()) return;
+  if (status.enabled) showPending(status);
+  else if (chat._a2aView === "contacts") return signUp(status);
+  try {
+    await readList(status);
+  } catch (failure) {
+    if (alive()) draw($view(), errCard(failure));
+    return;
+  }
+  if (!alive()) return;
+  a2aRenderList();
+  if (chat._a2aView === "contacts") showContact();
+  else if (chat._a2aPeer !== VOZUD) a2aOpenConv(chat._a2aPeer);
+  stopPoll();
+  stopPoll = pageEvery(POLL_MS, () => poll(status, alive));
+}
+
+let frame: Element | null = null;
+
+/** Within one route the frame stays, and with it what the owner is doing there. */
+function buildFrame(): void {
+  if (frame?.isConnected) return;
+  draw(
+    $view(),
+    html`<div class="page wx-page"><aside id="wx-list" aria-label="会话"></aside><section id="wx-main"><div class="spin">载入中…</div></section></div>`,
+  );
+  frame = $view().firstElementChild;
+  onPageEnd(() => {
+    frame = null;
+  });
+}
+
+async function poll(status: A2aStatus, alive: () => boolean): Promise<void> {
+  const key = chat._a2aPeer;
+  const reachable = status.enabled || key === VOZUD || key.startsWith("ag_");
+  if (chat._a2aView === "chat" && reachable) drawConversation(key, true);
+  if (status.enabled) {
+    refreshA2ABadge();
+    refreshChatBadge();
+  }
+  // After a failure everything stays as it was until the next poll.
+  await readList(status).catch(() => {});
+  if (alive()) a2aRenderList();
+}
+
+/** Reads what the conversation lists show. */
+export async function readList(status: A2aStatus): Promise<void> {
+  const askedAt = Date.now();
+  const [data] = await Promise.all([
+    status.enabled ? readNetwork() : readOwn(status.name),
+    myAgentsRefresh(),
+  ]);
+  chat._a2aData = data;
+  chat._a2aDataAt = askedAt;
+}
+
+async function readNetwork(): Promise<A2aData> {
+  const [friends, groups] = await Promise.all([
+    api("/api/a2a/friends"),
+    api("/api/a2a/groups").catch(() => null),
+  ]);
+  return {
+    ...fit(FRIENDS, friends),
+    groups: groups ? fit(GROUPS, groups).groups : (chat._a2aData?.groups ?? []),
+  };
+}
+
+/** Without the network there is only the owner's own conversation. */
+async function readOwn(name: string): Promise<A2aData> {
+  const unread = await refreshChatBadge();
+  const vozud_unread = unread?.vozud ?? chat._a2aData?.vozud_unread;
+  return { ...fit(FRIENDS, { name: name || "我", vozud_unread }), groups: [] };
+}
+
+/** Opens a conversation: the owner's own, a friend's, a group's or a named agent's. */
+export async function a2aOpenConv(key: string): Promise<void> {
+  if (byName.isMobileMode?.()) return mGo(`#/chat/${encodeURIComponent(key)}`);
+  byName.chClose?.();
+  if (leaveDeepLink(key)) return;
+  chat._a2aView = "chat";
+  chat._a2aPeer = key;
+  chat._a2aConvSig = "";
+  a2aRenderList();
+  sessRenderList();
+  const drawing = drawConversation(key, false);
+  if (!drawing) return paneSoon(key);
+  await drawing;
+  // Lists draw people's pictures as they are known; this is when new ones are asked for.
+  if (key !== VOZUD && !key.startsWith("ag_")) avaCheckIn(document.getElementById("wx-main"), key);
+}
+
+/**
+ * An address that leads to one message of a conversation belongs to that one. For another conversation it is replaced,
+ * and the router draws the page; then this returns true.
+ */
+function leaveDeepLink(key: string): boolean {
+  const [, page, shown] = currentAddress().split("?")[0]!.split("/");
+  const query = addressQuery();
+  const deep = ["message", "conv", "decisions"].some((name) => query.has(name));
+  if (page !== "chat" || !deep || safeDecode(shown || VOZUD) === key) return false;
+  location.replace(`#/chat/${encodeURIComponent(key)}`);
+  return true;
+}
+
+/** Nothing when the folder that draws this kind of conversation isn't there. */
+function drawConversation(key: string, soft: boolean): Promise<void> | undefined {
+  if (key === VOZUD) return a2aRenderVozudConv(soft);
+  if (key.startsWith("g_")) return byName.groupRenderConv?.(key.slice(2), soft);
+  if (key.startsWith("ag_")) return byName.myAgentRenderConv?.(key.slice(3), soft);
+  return byName.a2aRenderConv?.(key, soft);
+}
+
+/** Selects a friend's fingerprint, or "new" for the requests. */
+function a2aSelContact(contact: string): void {
+  chat._a2aContactSel = contact;
+  a2aRenderList();
+  showContact();
+}
+
+function showContact(): void {
+  if (byName.a2aRenderContactMain) byName.a2aRenderContactMain();
+  else paneSoon(chat._a2aContactSel);
+}
+
+function signUp(status: A2aStatus): void {
+  if (byName.a2aOnboard) byName.a2aOnboard(status);
+  else soon("通讯录").desktop();
+}
+
+function showTerminals(): void {
+  if (!byName.agentRenderList) return soon("终端会话").desktop();
+  draw(document.getElementById("wx-main")!, html`<div class="empty">选择左侧会话，或点「+ 新建」开始</div>`);
+  byName.agentRenderList();
+  if (chat._agentOpenId) byName.agentOpenInMain?.(chat._agentOpenId);
+}
+
+export const on = expose({ viewFriends, a2aOpenConv, a2aSelContact });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

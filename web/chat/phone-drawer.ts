@@ -1,0 +1,159 @@
+// The owner's conversations with their Vozud on the phone: the title of the open one in the top bar, and behind it a
+// drawer with all of them, where the owner changes over or begins a new one.
+
+import { addressQuery } from "../core/address";
+import { byName, type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { messageOf, toast } from "../core/feedback";
+import { fmtTime } from "../core/format";
+import { mIcon } from "../core/icons";
+import { t } from "../core/labels";
+import { closeByMask, type Layer, openLayer } from "../core/layers";
+import { draw, element, html, type Markup } from "../core/markup";
+import { countText, mErr, refreshMChatBadge } from "../core/phone-frame";
+import { fit } from "../core/shape";
+import { panel } from "../core/state";
+import { stopping } from "./main-face";
+import { CONVERSATIONS, type MainChatState, type VozudConversation } from "./records";
+import { sessIdFor } from "./session-ids";
+import { chat, VOZUD } from "./state";
+
+const M_CONV_PAGE = 20;
+
+let _mConvList: readonly VozudConversation[] = [];
+let _mConvShown = M_CONV_PAGE;
+
+async function readConversations(): Promise<readonly VozudConversation[]> {
+  return fit(CONVERSATIONS, await api("/api/autonomy/chat/conversations")).conversations;
+}
+
+/** What the title was found for: the conversation, and whether anybody and whether the owner has spoken in it. */
+let _mConvTitleKey = "";
+
+/** The title of a page that was just opened, until its conversation has been read. */
+export function mConvTitleHTML(): Markup {
+  _mConvTitleKey = "";
+  return html`<button type="button" class="m-conv-title" title="${t("会话")}" onclick="${on.mConvOpen()}"><span id="m-conv-title-t" class="cut" data-no-i18n>${t("我的分身")}</span>${mIcon("down")}</button>`;
+}
+
+function mConvTitleSet(text: string): void {
+  const title = document.getElementById("m-conv-title-t");
+  if (title && title.textContent !== text) title.textContent = text;
+}
+
+/** Brings the title in line with a read. The list that titles come from is only asked when the title can have changed. */
+export async function mConvTitleSync({ conv_id, messages }: MainChatState): Promise<void> {
+  if (!document.getElementById("m-conv-title-t")) return;
+  const spoken = messages.some(({ dir, kind }) => dir === "in" && kind !== "system");
+  const key = `${conv_id}|${messages.length === 0 ? 0 : spoken ? 2 : 1}`;
+  if (key === _mConvTitleKey) return;
+  _mConvTitleKey = key;
+  if (messages.length === 0) return mConvTitleSet(t("新会话"));
+  const list = await readConversations().catch(() => null);
+  if (key !== _mConvTitleKey) return;
+  if (list) {
+    const open = list.find(({ id }) => id === conv_id) ?? list.find(({ current }) => current);
+    mConvTitleSet(open?.title || t("新会话"));
+  } else {
+    // The next read asks again.
+    _mConvTitleKey = "";
+    mConvTitleSet(t("我的分身"));
+  }
+}
+
+let drawer: { readonly mask: HTMLElement; readonly layer: Layer } | null = null;
+
+export async function mConvOpen(): Promise<void> {
+  if (drawer) return;
+  const mask =
+    element(html`<div id="m-conv-mask" class="m-sheet-mask"><div class="m-sheet m-conv-sheet" aria-label="${t("会话")}">
+    <button type="button" class="m-cell m-conv-new" onclick="${on.mConvNew()}">${mIcon("plus")}新会话</button>
+    <div id="m-conv-list"><div class="spin">载入中…</div></div></div></div>`);
+  closeByMask(mask, mConvClose);
+  document.body.append(mask);
+  const sheet = mask.querySelector<HTMLElement>(".m-sheet")!;
+  const layer = openLayer({ element: sheet, close: mConvClose, history: true });
+  drawer = { mask, layer };
+  _mConvShown = M_CONV_PAGE;
+  try {
+    _mConvList = await readConversations();
+    mConvRenderList();
+  } catch (failure) {
+    const list = mask.querySelector("#m-conv-list")!;
+    draw(list, mErr(failure));
+  }
+}
+
+function mConvClose(): void {
+  drawer?.mask.remove();
+  drawer?.layer.close();
+  drawer = null;
+}
+
+function mConvRenderList(): void {
+  const list = document.getElementById("m-conv-list");
+  if (!list) return;
+  const left = _mConvList.length - _mConvShown;
+  // A conversation in which nobody has spoken isn't in the list, but the owner may be in it.
+  const here =
+    !_mConvList.some(({ current }) => current) &&
+    html`<div class="m-cell on" aria-current="true">新会话</div>`;
+  const more = html`<button type="button" class="m-cell m-conv-more" onclick="${on.mConvMore()}">加载更多（还有 ${left} 条）</button>`;
+  draw(list, html`${here}${_mConvList.slice(0, _mConvShown).map(mConvRowHTML)}${left > 0 && more}`);
+}
+
+function mConvRowHTML({ id, title, current, unread, updated_at, last }: VozudConversation): Markup {
+  const mark = current
+    ? mIcon("check")
+    : unread > 0 && html`<span class="pending-badge">${countText(unread)}</span>`;
+  return html`<button type="button" class="m-cell ${current && "on"}" ${current && html`aria-current="true"`} onclick="${on.mConvPick(id)}">
+    <span class="m-cell-t"><span class="m-conv-h">${title ? html`<b class="cut" data-no-i18n>${title}</b>` : html`<b>新会话</b>`}${
+      updated_at && html`<time>${fmtTime(updated_at)}</time>`
+    }</span>${last && html`<small class="cut" data-no-i18n>${last}</small>`}</span>${mark}</button>`;
+}
+
+function mConvMore(): void {
+  _mConvShown += M_CONV_PAGE;
+  mConvRenderList();
+}
+
+async function mConvPick(id: string): Promise<void> {
+  leave();
+  if (_mConvList.some((conversation) => conversation.id === id && conversation.current)) return;
+  const address = `/api/chat/sessions/${encodeURIComponent(sessIdFor(VOZUD, id))}/switch`;
+  await changeOver(api(address, "POST"), "切换失败：{message}");
+}
+
+/** Begins a new conversation; it is on screen when this is done. */
+export async function mConvNew(): Promise<void> {
+  leave();
+  await changeOver(api("/api/chat/sessions/new", "POST", { agent: VOZUD }), "新会话失败：{message}");
+}
+
+/** Shows the conversation that the daemon then holds for the current one. */
+async function changeOver(request: Promise<unknown>, failed: string): Promise<void> {
+  try {
+    await request;
+  } catch (failure) {
+    toast(t(failed, { message: messageOf(failure) }), "error");
+    return;
+  }
+  // A stop under way belongs to the conversation that was left.
+  stopping.on = false;
+  chat._mConvSig = _mConvTitleKey = "";
+  refreshMChatBadge();
+  await byName.mRenderVozudConv?.(false);
+}
+
+/** Closes the drawer for another conversation, which an address that names one would keep away. */
+function leave(): void {
+  mConvClose();
+  if (!addressQuery().has("conv")) return;
+  panel._mNavReplaceNext = true;
+  location.replace(`#/chat/${VOZUD}`);
+}
+
+export const on = expose({ mConvOpen, mConvMore, mConvPick, mConvNew });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

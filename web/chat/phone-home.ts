@@ -1,0 +1,172 @@
+// The phone's first page: every conversation, the latest first below the owner's Vozud and their agents. Its other
+// segments are the conversations about organizations, for an owner who belongs to any, and the contacts.
+
+import { currentAddress } from "../core/address";
+import { callUp, type Exposed, expose, theValue } from "../core/by-name";
+import { api } from "../core/daemon";
+import { icon } from "../core/icons";
+import type { Row } from "../core/keyed";
+import { draw, drawChanged, html, type Markup } from "../core/markup";
+import { pageEvery, viewGuard } from "../core/page";
+import { countText, mBell, mErr, mShell, refreshMBell, showChatUnread } from "../core/phone-frame";
+import { fit } from "../core/shape";
+import { mSpin } from "../core/snapshots";
+import { panel } from "../core/state";
+import { drawList, friendsByName, talkRows } from "./list";
+import { agentRows, groupContactRow, requestsRow, vozudRow } from "./list-rows";
+import { a2aFilterList, a2aRenderSearchResults, on as search, searchText } from "./list-search";
+import { readList } from "./page";
+import { phoneContactRow, phoneOrganizationRow } from "./phone-rows";
+import { A2A_STATUS, type A2aData, type A2aStatus } from "./records";
+import { takeOrganizations } from "./sidebar";
+import { chat } from "./state";
+
+const POLL_MS = 5000;
+/** Under other addresses the page stays as it was opened. */
+const REFRESHED_AT = ["#/", "#/chat", "#/friends"];
+
+const SEGMENTS = { msg: "消息", org: "组织", contacts: "通讯录" } as const;
+type Segment = keyof typeof SEGMENTS;
+const STORED_AS = "m_chattab";
+
+let _mChatTab = storedSegment();
+
+function storedSegment(): Segment {
+  try {
+    const stored = sessionStorage.getItem(STORED_AS);
+    return stored === "org" || stored === "contacts" ? stored : "msg";
+  } catch {
+    return "msg";
+  }
+}
+
+/** An owner who has left their last organization finds its segment again with the next one. */
+const mChatTabActive = (): Segment =>
+  _mChatTab === "org" && chat._sessOrgs.length === 0 ? "msg" : _mChatTab;
+
+function mChatTab(segment: Segment): void {
+  _mChatTab = segment;
+  try {
+    sessionStorage.setItem(STORED_AS, segment);
+  } catch {
+    // Without storage the choice lasts as long as the page.
+  }
+  mRenderChat();
+  load();
+}
+
+let screen: HTMLElement | undefined;
+let network: A2aStatus = fit(A2A_STATUS, null);
+
+/** The page. */
+export async function mChat(): Promise<void> {
+  const alive = viewGuard();
+  // Nothing is open beside this list.
+  chat._a2aPeer = "";
+  screen = mShell({ tab: "home", title: "聊天", action: mBell() });
+  refreshMBell();
+  mSpin(screen);
+  mRenderChat();
+  network = fit(A2A_STATUS, await api("/api/a2a/status").catch(() => null));
+  if (!alive()) return;
+  await load();
+  if (alive()) pageEvery(POLL_MS, poll);
+}
+
+async function load(): Promise<void> {
+  const alive = viewGuard();
+  const failed = await read().then(() => undefined, mErr);
+  if (alive()) mRenderChat(failed);
+}
+
+/** Nothing moves while the owner searches, and a poll that fails changes nothing. */
+async function poll(): Promise<void> {
+  const searching = searchText().trim() !== "" || document.activeElement?.matches("#m-chat input");
+  if (searching || !REFRESHED_AT.includes(currentAddress())) return;
+  const alive = viewGuard();
+  const known = await read().then(
+    () => true,
+    () => false,
+  );
+  if (known && alive()) mRenderChat();
+}
+
+async function read(): Promise<void> {
+  const organizations = api("/api/chat/sessions/organizations").catch(() => null);
+  await readList(network);
+  takeOrganizations(await organizations);
+  showChatUnread(unreadIn(chat._a2aData!));
+}
+
+function unreadIn({ unread_total, vozud_unread, groups }: A2aData): number {
+  const others = [...groups.filter(({ muted }) => !muted), ...chat._myAgents];
+  return others.reduce((sum, { unread }) => sum + unread, unread_total + vozud_unread);
+}
+
+/** Draws the page from what is known; elsewhere, or before anything is known, it does nothing. */
+function mRenderChat(failed?: Markup): void {
+  const data = chat._a2aData;
+  if (!screen?.isConnected || !(data || failed)) return;
+  const segment = mChatTabActive();
+  // The last picture of the page is a frame as good as a new one, and the owner may be typing in it.
+  if (screen.querySelector<HTMLElement>("#m-chat")?.dataset.segment !== segment) draw(screen, frame(segment));
+  drawChanged(screen.querySelector("#m-chat-seg")!, mChatSeg(segment));
+  const rows = failed ? [{ key: "failed", markup: failed }] : LISTS[segment](data!);
+  const wrote = drawList(screen.querySelector("#wx-rows")!, rows, mRenderChat);
+  const box = screen.querySelector("input");
+  if (!box) return;
+  if (box !== document.activeElement) box.value = searchText();
+  a2aRenderSearchResults();
+  if (wrote && searchText()) a2aFilterList(searchText());
+}
+
+function frame(segment: Segment): Markup {
+  const box = html`<label class="m-search">${icon("search")}<input type="search" placeholder="搜索聊天记录" aria-label="搜索聊天记录" oninput="${search.a2aFilterList(theValue)}"></label>
+    <div id="wx-srch-box"></div>`;
+  return html`<div id="m-chat" data-segment="${segment}"><div id="m-chat-seg" class="m-seg"></div>${segment === "msg" && box}<div id="wx-rows"></div></div>
+    <button type="button" class="m-fab" title="加好友 / 发起群聊 / 加入群 / 创建 Agent" onclick="${callUp("mPlusSheet")}">${icon("plus")}</button>`;
+}
+
+function mChatSeg(active: Segment): Markup {
+  const organizations = chat._sessOrgs.length > 0;
+  const unread = { msg: panel._mChatUnread, org: chat._sessOrgUnread, contacts: 0 };
+  const button = (segment: Segment) => {
+    const count = organizations ? unread[segment] : 0;
+    return html`<button type="button" class="${segment === active && "on"}" aria-pressed="${String(segment === active)}" onclick="${on.mChatTab(segment)}"><span>${SEGMENTS[segment]}</span>${
+      count > 0 && html` <span class="pending-badge">${countText(count)}</span>`
+    }</button>`;
+  };
+  return html`${button("msg")}${organizations && button("org")}${button("contacts")}`;
+}
+
+const LISTS: Record<Segment, (data: A2aData) => Row[]> = {
+  msg: (data) => [
+    vozudRow(data.vozud_unread),
+    ...agentRows(),
+    requestsRow(data.requests_in),
+    ...orNone(talkRows(data), "还没有会话", "点右下角 ＋ 加好友或建群"),
+  ],
+  org: () => [title("我的组织", chat._sessOrgs), ...chat._sessOrgs.map(phoneOrganizationRow)],
+  contacts: (data) => [
+    requestsRow(data.requests_in),
+    title("好友", data.friends),
+    ...orNone(friendsByName(data).map(phoneContactRow), "通讯录还没有人", "点右下角 ＋ 加好友"),
+    title("群", data.groups),
+    ...orNone(data.groups.map(groupContactRow), "还没有群", "点右下角 ＋ 发起群聊或加入群"),
+  ],
+};
+
+const title = (name: string, { length }: readonly unknown[]): Row => ({
+  key: name,
+  markup: html`<h2 class="wx-sec">${name} (${length})</h2>`,
+});
+
+const orNone = (rows: Row[], nobody: string, hint: string): Row[] =>
+  rows.length > 0
+    ? rows
+    : [{ key: nobody, markup: html`<div class="empty">${nobody}<small>${hint}</small></div>` }];
+
+export const on = expose({ mChatTab, mRenderChat });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

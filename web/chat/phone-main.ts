@@ -1,0 +1,72 @@
+// The owner's conversation as the phone shows it: a page of its own, with the conversation's title in the top bar and
+// a composer that sends by its button. What it says and does is the desktop's (main-view.ts).
+
+import { currentAddress, safeDecode } from "../core/address";
+import { type Exposed, expose } from "../core/by-name";
+import { mIcon } from "../core/icons";
+import { html, nothing } from "../core/markup";
+import { mErr } from "../core/phone-frame";
+import { markRead } from "./badges";
+import { mVozudHeadLineHTML, vozudOnboardingHTML } from "./distillation";
+import { type Face, inputOf } from "./main-face";
+import { STREAM_POLL_MS } from "./main-read";
+import { sendFrom } from "./main-send";
+import { suggest, takeBack } from "./main-settle";
+import { renderMainChat } from "./main-view";
+import { vozudOrganizationID } from "./paging";
+import { phoneComposerBuilt, phoneComposerHTML } from "./phone-composer";
+import { on as drawer, mConvTitleHTML, mConvTitleSync } from "./phone-drawer";
+import { mConversation } from "./phone-page";
+import { VOZUD } from "./state";
+
+const COMPOSER = { name: "m-vozud", tray: "m-vozud", placeholder: "和你的分身说点什么…" };
+
+/** Whether the address is that of the owner's conversation. */
+export function mOnVozudConv(): boolean {
+  const [, page, key = ""] = currentAddress().split("?")[0]!.split("/");
+  return (page === "chat" || page === "friends") && safeDecode(key) === VOZUD;
+}
+
+const phone: Face = {
+  phone: true,
+  prefix: "m-",
+  pane: () => document.getElementById("m-screen"),
+  onScreen: mOnVozudConv,
+  failed: mErr,
+  head: () => nothing,
+  strip: mVozudHeadLineHTML,
+  welcome: vozudOnboardingHTML,
+  composer: (draftKey) => phoneComposerHTML({ ...COMPOSER, draftKey, send: on.mSendVozud() }),
+  composerBuilt() {
+    phoneComposerBuilt(COMPOSER);
+    inputOf(phone)!.addEventListener("input", () => takeBack(phone));
+  },
+  // Here the list's count is the sum of all conversations, and one look at the latest clears it.
+  markRead: () => markRead(VOZUD, "/api/autonomy/chat/read?all=1"),
+  afterRead: mConvTitleSync,
+  afterDraw: () => {},
+  // Between the steps of a turn the page's own poll is often enough.
+  pollDelay: (delay) => (delay === STREAM_POLL_MS ? delay : 0),
+};
+
+/** The page. */
+export async function mVozudConv(): Promise<void> {
+  // In an organization there is only the one conversation.
+  const own = !vozudOrganizationID() && {
+    titleHTML: mConvTitleHTML(),
+    action: html`<button type="button" class="m-act" title="会话" onclick="${drawer.mConvOpen()}">${mIcon("list")}</button>`,
+  };
+  await mConversation({ title: "我的分身", ...own }, mRenderVozudConv);
+}
+
+/** Draws the conversation; a soft drawing is a refresh, a hard one opens it. */
+export const mRenderVozudConv = (soft: boolean): Promise<void> => renderMainChat(phone, soft);
+
+export const mSendVozud = (): Promise<void> => sendFrom(phone);
+
+const mVozudFillInput = (text: string): void => suggest(phone, text);
+
+export const on = expose({ mRenderVozudConv, mSendVozud, mVozudFillInput });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

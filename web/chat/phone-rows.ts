@@ -1,0 +1,46 @@
+// The rows that only the phone's lists have: friends, and the owner's conversations about their organizations. The
+// others look as they do on the desktop (list-rows.ts).
+
+import { on as nav } from "../core/back-stack";
+import { byName } from "../core/by-name";
+import { timeOf } from "../core/format";
+import type { Row } from "../core/keyed";
+import { html, nothing } from "../core/markup";
+import { avaVer } from "./avatars";
+import { unreadMark } from "./badges";
+import { friendFace, named, opens, rowMarkup } from "./list-rows";
+import { peerStatusLabel, peerStatusLine, peerStatusOf } from "./peer-status";
+import type { Friend, OrgSessionRow } from "./records";
+import { sessOrgMark } from "./session-rows";
+import { VOZUD } from "./state";
+
+export function phoneContactRow(friend: Friend): Row {
+  const { fingerprint, note, online, peer_human, pending_confirm, msg_count } = friend;
+  const markup = () => {
+    const status = peerStatusOf(online, peer_human, pending_confirm);
+    return rowMarkup({
+      ...opens(fingerprint),
+      face: friendFace(friend, nothing),
+      name: named(note),
+      line: pending_confirm
+        ? peerStatusLine(status)
+        : html`<span>${peerStatusLabel(status)}</span> · 往来 · <span>${msg_count} 条</span>`,
+    });
+  };
+  return { key: fingerprint, made: JSON.stringify([friend, avaVer(fingerprint)]), markup };
+}
+
+export function phoneOrganizationRow(organization: OrgSessionRow): Row {
+  const { id, name, preview, updated_at, unread } = organization;
+  const address = byName.organizationChatURL?.(id) ?? `#/chat/${VOZUD}?org_id=${encodeURIComponent(id)}`;
+  return {
+    key: id,
+    markup: rowMarkup({
+      click: nav.mGo(address),
+      face: html`<span class="wx-face"><span class="ava org" data-no-i18n>${sessOrgMark(name)}</span>${unreadMark(unread)}</span>`,
+      name: named(name),
+      time: timeOf(updated_at) ? updated_at : "",
+      line: preview ? named(preview) : "还没聊过，点开和我的 Agent 聊这个组织",
+    }),
+  };
+}

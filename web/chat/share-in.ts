@@ -1,0 +1,87 @@
+// What other apps share into the Android app lands in the phone's conversation with the Vozud, unsent: the owner adds
+// what is to be done with it.
+
+import { mGo } from "../core/back-stack";
+import { toast } from "../core/feedback";
+import { host } from "../core/host";
+import { t } from "../core/labels";
+import { fit } from "../core/shape";
+import { VOZUD } from "./state";
+import { chatImgAdd } from "./tray";
+
+/** A text, or a file that the app has put aside under an id. */
+const SHARED = { id: "", text: "", name: "", mime: "" };
+
+let busy = false;
+
+async function chatShareIn(): Promise<void> {
+  const app = host.QuazelLocal;
+  if (busy || !app?.shareInTake) return;
+  busy = true;
+  try {
+    const items = fit([SHARED], parsed(app.shareInTake()));
+    if (items.length > 0) await takeIn(items);
+  } finally {
+    busy = false;
+  }
+}
+
+function parsed(json: string): unknown {
+  try {
+    return JSON.parse(json);
+  } catch {
+    return [];
+  }
+}
+
+async function takeIn(items: readonly (typeof SHARED)[]): Promise<void> {
+  mGo(`#/chat/${VOZUD}`);
+  const input = await composerInput();
+  const texts: string[] = [];
+  const files: File[] = [];
+  for (const { id, text, name, mime } of items) {
+    if (text) texts.push(text);
+    if (!id) continue;
+    try {
+      files.push(await fetchShared(id, name, mime));
+    } catch {
+      toast(t("{name} 没取到，再分享一次试试", { name: name || t("文件") }), "error");
+    }
+    letGo(id);
+  }
+  const added = await chatImgAdd("m-vozud", files);
+  if (input && texts.length > 0) {
+    input.value = [input.value, ...texts].filter(Boolean).join("\n");
+    input.dispatchEvent(new Event("input", { bubbles: true }));
+  }
+  input?.focus();
+  if (added > 0) toast(t("已放进待发区（{count} 个），说一句要做什么再发", { count: added }));
+}
+
+async function fetchShared(id: string, name: string, mime: string): Promise<File> {
+  const answer = await fetch(`/__sharein/${encodeURIComponent(id)}`, { cache: "no-store" });
+  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  const bytes = await answer.blob();
+  return new File([bytes], name || t("文件"), { type: mime || bytes.type });
+}
+
+/** Tells the app that it can drop a file. */
+function letGo(id: string): void {
+  try {
+    host.QuazelLocal?.shareInDone?.(id);
+  } catch {
+    // It then keeps the file until it tidies up by itself.
+  }
+}
+
+/** The composer's text area, once the conversation has been read; nothing if that takes more than ten seconds. */
+async function composerInput(): Promise<HTMLTextAreaElement | null> {
+  for (let tries = 0; tries < 100; tries++) {
+    const input = document.getElementById("m-vozud-input");
+    if (input) return input as HTMLTextAreaElement;
+    await new Promise((next) => setTimeout(next, 100));
+  }
+  return null;
+}
+
+addEventListener("qz-share-in", chatShareIn);

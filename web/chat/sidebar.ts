@@ -1,0 +1,243 @@
+// The conversations in the desktop's rail: the owner's with their Vozud and their named agents, and one about each
+// organization that they belong to. The rail is on every desktop page, so the list keeps itself current for as long as
+// the panel is open.
+
+import { currentAddress } from "../core/address";
+import { byName, type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { icon } from "../core/icons";
+import { drawRows, type Row } from "../core/keyed";
+import { html } from "../core/markup";
+import { fit } from "../core/shape";
+import { unreadMark } from "./badges";
+import { vozudOrganizationID } from "./paging";
+import { ORG_SESSIONS, SESSIONS, type SessionRow } from "./records";
+import { draftRow, organizationRow, sessionRow } from "./session-rows";
+import { chat } from "./state";
+
+const SESS_PAGE = 20;
+const POLL_MS = 5000;
+
+/** How many rows of each kind the owner has asked to see. */
+let _sessLimit = SESS_PAGE;
+let _sessOrgLimit = SESS_PAGE;
+
+/** What the daemon counts, rows that aren't loaded included; nothing before its first answer. */
+let counted: { total: number; unread: number } | null = null;
+
+let polling = false;
+
+/** Called on every desktop page; the first starts the poll. A panel that opens on the phone has no rail. */
+function sessStartPoll(): void {
+  if (polling || document.documentElement.classList.contains("m")) return;
+  polling = true;
+  nameFoldButton();
+  setInterval(sessRefresh, POLL_MS);
+}
+
+export async function sessRefresh(): Promise<void> {
+  // The open conversation is marked at once, whatever the network does.
+  sessRenderList();
+  const organizations = api("/api/chat/sessions/organizations").catch(() => null);
+  const reply = await api(`/api/chat/sessions?offset=0&limit=${_sessLimit}`).catch(() => null);
+  if (!reply) return;
+  const { sessions, total, unread_total } = fit(SESSIONS, reply);
+  chat._sessList = sessions;
+  counted = { total, unread: unread_total };
+  takeOrganizations(await organizations);
+  showEnteredOrganization();
+  sessRenderList();
+}
+
+/** The rows that the rail has loaded. */
+function sessLoaded(): readonly SessionRow[] {
+  return chat._sessList;
+}
+
+/** An older daemon knows of no organizations and answers nothing. */
+export function takeOrganizations(reply: unknown): void {
+  if (!reply) return;
+  const { organizations, unread_total } = fit(ORG_SESSIONS, reply);
+  chat._sessOrgs = organizations;
+  chat._sessOrgUnread = unread_total;
+}
+
+/** Draws the list from what is known. */
+export function sessRenderList(): void {
+  const list = document.getElementById("sess-list");
+  if (!list || !counted) return;
+  const groups: Row[] = [{ key: "personal", markup: html`<div id="sess-personal"></div>` }];
+  if (chat._sessOrgs.length > 0) {
+    groups.unshift(groupHead("personal", counted.unread));
+    groups.push(groupHead("org", chat._sessOrgUnread), {
+      key: "org",
+      markup: html`<div id="sess-org"></div>`,
+    });
+  }
+  drawRows(list, groups, keepFocus);
+  drawRows(list.querySelector("#sess-personal")!, personalRows(counted.total), keepFocus);
+  const organizations = list.querySelector("#sess-org");
+  if (organizations) drawRows(organizations, organizationRows(), keepFocus);
+  markOpen(list);
+}
+
+function keepFocus(old: Element, fresh: Element): void {
+  // The new row isn't on the page yet.
+  if (old === document.activeElement)
+    queueMicrotask(() => (fresh as HTMLElement).focus({ preventScroll: true }));
+}
+
+function personalRows(total: number): Row[] {
+  const { _sessList: loaded, _sessDraft: draft } = chat;
+  const unlisted =
+    draft && chat._sessMode && chat._sessCur === draft.id && !loaded.some(({ id }) => id === draft.id);
+  const rows = [...(unlisted ? [draftRow(draft)] : []), ...loaded.map(sessionRow)];
+  const more = total - loaded.length;
+  if (more > 0) {
+    rows.push({
+      key: "more",
+      markup: html`<button type="button" class="sess-more" title="再加载 ${SESS_PAGE} 条（还有 ${more} 条）" onclick="${on.sessLoadMore()}"><span class="rail-label">加载更多（还有 ${more} 条）</span></button>`,
+    });
+  }
+  const none = html`<p class="sess-none">还没有会话——点上方「新聊天」开一个</p>`;
+  return rows.length > 0 ? rows : [{ key: "none", markup: none }];
+}
+
+function organizationRows(): Row[] {
+  const rows = chat._sessOrgs.slice(0, _sessOrgLimit).map(organizationRow);
+  const more = chat._sessOrgs.length - rows.length;
+  if (more > 0) {
+    rows.push({
+      key: "more",
+      markup: html`<button type="button" class="sess-more" title="再显示 ${SESS_PAGE} 个（还有 ${more} 个）" onclick="${on.sessOrgLoadMore()}"><span class="rail-label">加载更多（还有 ${more} 个）</span></button>`,
+    });
+  }
+  return rows;
+}
+
+function sessLoadMore(): void {
+  _sessLimit += SESS_PAGE;
+  sessRefresh();
+}
+
+function sessOrgLoadMore(): void {
+  _sessOrgLimit += SESS_PAGE;
+  sessRenderList();
+}
+
+/** Which row stands for what is on screen. It isn't part of the rows, so moving it draws none of them again. */
+function markOpen(list: Element): void {
+  const open = openRow();
+  for (const row of list.querySelectorAll<HTMLElement>("[data-sess]")) {
+    const marked = row.hasAttribute("aria-current");
+    if (row.dataset.sess !== open) {
+      if (marked) row.removeAttribute("aria-current");
+    } else if (!marked) row.setAttribute("aria-current", "page");
+  }
+}
+
+const CHAT_PAGE = /^#\/(chat)?$|^#\/(chat\/|friends)/;
+
+function openRow(): string | undefined {
+  if (chat._sessMode) return chat._sessCur;
+  const organization = sessOrgRouteID();
+  if (organization) return organization;
+  if (!CHAT_PAGE.test(currentAddress()) || chat._a2aView !== "chat") return undefined;
+  return chat._sessList.find(({ agent, current }) => current && agent === chat._a2aPeer)?.id;
+}
+
+/** The organization whose conversation the address opens. */
+const sessOrgRouteID = (): string => (currentAddress().startsWith("#/chat") ? vozudOrganizationID() : "");
+
+type Group = "personal" | "org";
+const LABELS = { personal: "个人", org: "组织" };
+const STORED_AS = "sidebar.sessGroups";
+
+const _sessOpen = storedGroups();
+
+function storedGroups(): Record<Group, boolean> {
+  const open = { personal: true, org: true };
+  try {
+    return fit(open, JSON.parse(localStorage.getItem(STORED_AS) ?? "{}"));
+  } catch {
+    return open;
+  }
+}
+
+function groupHead(group: Group, unread: number): Row {
+  const open = _sessOpen[group];
+  const hint = `${open ? "收起" : "展开"}${LABELS[group]}会话`;
+  return {
+    key: `${group} head`,
+    markup: html`<button type="button" class="sess-group" aria-expanded="${String(open)}" title="${hint}" onclick="${on.sessGroupToggle(group)}"><span>${LABELS[group]}</span>${unreadMark(unread)}${icon("chev")}</button>`,
+  };
+}
+
+function sessGroupToggle(group: Group): void {
+  _sessOpen[group] = !_sessOpen[group];
+  try {
+    localStorage.setItem(STORED_AS, JSON.stringify(_sessOpen));
+  } catch {
+    // Without storage the groups stay as they are until the page is loaded again.
+  }
+  sessRenderList();
+}
+
+/** Opens a group because something in it was opened; what the owner has chosen for it stays stored. */
+export function sessShowGroup(group: Group): void {
+  _sessOpen[group] = true;
+}
+
+let _sessOrgRoute = "";
+
+function showEnteredOrganization(): void {
+  const entered = sessOrgRouteID();
+  if (entered !== _sessOrgRoute && chat._sessOrgs.some(({ id }) => id === entered)) sessShowGroup("org");
+  _sessOrgRoute = entered;
+}
+
+function sessOpenOrg(id: string): void {
+  location.hash = byName.organizationChatURL?.(id) ?? `#/chat?org_id=${encodeURIComponent(id)}`;
+}
+
+/** The owner has looked at an organization's conversation; their own conversations stay as unread as they were. */
+async function sessOrgMarkRead(id: string): Promise<void> {
+  const row = chat._sessOrgs.find((organization) => organization.id === id);
+  if (row?.unread) {
+    chat._sessOrgUnread = Math.max(0, chat._sessOrgUnread - row.unread);
+    row.unread = 0;
+    sessRenderList();
+  }
+  await api(`/api/chat/sessions/organizations/${encodeURIComponent(id)}/read`, "POST").catch(() => {});
+}
+
+/** Folds the rail to a strip of icons, or unfolds it. The page's first script knows the choice before it paints. */
+function sidebarToggle(): void {
+  const folded = document.documentElement.classList.toggle("sbc");
+  try {
+    localStorage.setItem("sidebar.collapsed", folded ? "1" : "0");
+  } catch {
+    // Without storage it lasts until the page is loaded again.
+  }
+  nameFoldButton();
+}
+
+function nameFoldButton(): void {
+  const folded = document.documentElement.classList.contains("sbc");
+  document.getElementById("pcrail-fold")?.setAttribute("title", folded ? "展开侧栏" : "收起侧栏");
+}
+
+export const on = expose({
+  sessStartPoll,
+  sessRefresh,
+  sessLoaded,
+  sessLoadMore,
+  sessOrgLoadMore,
+  sessGroupToggle,
+  sessOpenOrg,
+  sessOrgMarkRead,
+  sidebarToggle,
+});
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,99 @@
+// Hash addresses: `#/<page>/<segments>?<query>`. Routes name the addresses they answer as patterns, from which
+// the arguments of their pages get their types:
+//
+//   "app/:name"        a segment, decoded; the route doesn't match without it
+//   "cron/=id?"        as it stands in the address, still encoded; "" when missing
+//   "wiki/*path"       all further segments but empty ones, each decoded, joined with "/"
+//
+// Segments after the pattern's last are ignored, and the query belongs to the page.
+
+type Name<S extends string> = S extends `${":" | "=" | "*"}${infer N}`
+  ? N extends `${infer M}?`
+    ? M
+    : N
+  : never;
+type Names<P extends string> = P extends `${infer S}/${infer Rest}` ? Name<S> | Names<Rest> : Name<P>;
+export type Segments<P extends string> = Readonly<Record<Names<P>, string>>;
+
+export interface Route<P extends string = string> {
+  readonly at: P;
+  /** What the page is called. */
+  readonly title: string;
+  /** The `route` of the rail entry that is lit on this page. */
+  readonly lights?: string | (() => string);
+  /** Runs before the rail is lit, for pages that share one view. */
+  readonly enter?: (segments: Segments<P>) => void;
+  readonly desktop?: (segments: Segments<P>) => unknown;
+  readonly phone?: (segments: Segments<P>) => unknown;
+  /** Addresses that a walk through the whole panel visits. */
+  readonly visit: readonly string[];
+}
+
+export function route<const P extends string>(at: P, rest: Omit<Route<P>, "at">): Route {
+  return { at, ...rest } as unknown as Route;
+}
+
+/** An entry of the desktop's rail. */
+export interface RailEntry {
+  readonly route: string;
+  readonly address: string;
+  readonly label: string;
+  readonly icon: string;
+  readonly badge?: string;
+  readonly hidden?: boolean;
+}
+
+/** Decodes a segment; one that isn't valid percent-encoding stays as it is. */
+export function safeDecode(segment: string): string {
+  try {
+    return decodeURIComponent(segment);
+  } catch {
+    return segment;
+  }
+}
+
+/** The hash as the routers read it: an empty one counts as "#/". */
+export function currentAddress(): string {
+  return location.hash.length > 1 ? location.hash : "#/";
+}
+
+/** The query part of the current hash address. */
+export function addressQuery(): URLSearchParams {
+  return new URLSearchParams(currentAddress().split("?")[1] ?? "");
+}
+
+/** Finds the first route that answers an address and has a page for the layout. */
+export function findRoute(
+  routes: readonly Route[],
+  layout: "desktop" | "phone",
+  address: string,
+): { route: Route; segments: Record<string, string> } | null {
+  const parts = address.slice(2).split("?")[0]!.split("/");
+  for (const candidate of routes) {
+    const segments = candidate[layout] ? matched(candidate.at, parts) : null;
+    if (segments) return { route: candidate, segments };
+  }
+  return null;
+}
+
+function matched(pattern: string, parts: readonly string[]): Record<string, string> | null {
+  const segments: Record<string, string> = {};
+  for (const [i, wanted] of pattern.split("/").entries()) {
+    const kind = wanted[0] ?? "";
+    const part = parts[i] ?? "";
+    if (!":=*".includes(kind) || wanted === "") {
+      if (part !== wanted) return null;
+      continue;
+    }
+    const name = wanted.slice(1).replace("?", "");
+    const value =
+      kind === "*"
+        ? parts.slice(i).filter(Boolean).map(safeDecode).join("/")
+        : kind === ":"
+          ? safeDecode(part)
+          : part;
+    if (value === "" && !wanted.endsWith("?")) return null;
+    segments[name] = value;
+  }
+  return segments;
+}

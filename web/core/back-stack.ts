@@ -1,0 +1,91 @@
+// The way back inside the panel. The browser's own history also holds the steps back, and in a tab that was
+// opened by a link it holds nothing of the panel at all. So each tab keeps the addresses that led to the current
+// one, and the back buttons of both layouts follow those; without an earlier address they lead to the page's
+// parent.
+
+import { currentAddress } from "./address";
+import { byName, type Exposed, expose } from "./by-name";
+import { panel } from "./state";
+
+const M_NAV_MAX = 60;
+const STORED_AS = "qz.mnav";
+
+/** Addresses with their queries, oldest first; the last is the current one. */
+let _mNav: string[] = [];
+/** The next change of the address is our own step back, and the stack is already cut to its target. */
+let _mNavBacking = false;
+
+/** The stack once the address has become `to`. */
+export function mNavNext(stack: readonly string[], to: string, backing: boolean, replace: boolean): string[] {
+  const next = replace ? stack.slice(0, -1) : [...stack];
+  if (next.at(-1) === to) return next;
+  if (backing) return [...next, to];
+  // The browser's back button, a gesture or a link to the page before: each is one step back.
+  if (next.at(-2) === to) return next.slice(0, -1);
+  return [...next, to].slice(-M_NAV_MAX);
+}
+
+/** Where back leads from `current`, and the stack that is left then. */
+export function mNavBackTarget(
+  stack: readonly string[],
+  current: string,
+  fallback?: string,
+): { to: string; stack: string[] } {
+  const at = stack.lastIndexOf(current);
+  const before = stack[at - 1];
+  if (before !== undefined && before !== current) return { to: before, stack: stack.slice(0, at) };
+  return { to: fallback || "#/", stack: [] };
+}
+
+function mNavLoad(): string[] {
+  try {
+    const stored: unknown = JSON.parse(sessionStorage.getItem(STORED_AS) ?? "[]");
+    return Array.isArray(stored) ? stored.filter((address) => typeof address === "string") : [];
+  } catch {
+    return [];
+  }
+}
+
+function mNavSave(): void {
+  try {
+    sessionStorage.setItem(STORED_AS, JSON.stringify(_mNav));
+  } catch {
+    // Without storage the stack lasts until the page is reloaded.
+  }
+}
+
+function recordAddress(): void {
+  _mNav = mNavNext(_mNav, currentAddress(), _mNavBacking, panel._mNavReplaceNext);
+  _mNavBacking = panel._mNavReplaceNext = false;
+  mNavSave();
+}
+
+/** Takes up the tab's stack and records every address from now on. */
+export function startBackStack(): void {
+  _mNav = mNavNext(mNavLoad(), currentAddress(), false, false);
+  mNavSave();
+  addEventListener("hashchange", recordAddress);
+}
+
+/** Opens an address; on the phone, the address that is open already is drawn again. */
+export function mGo(address: string): void {
+  const before = location.href;
+  location.hash = address;
+  if (location.href !== before) return;
+  _mNavBacking = false;
+  byName.mobileRender?.();
+}
+
+/** One step back, or to `parent` when the tab knows no earlier address. */
+export function mBack(parent?: string): void {
+  const { to, stack } = mNavBackTarget(_mNav, currentAddress(), parent);
+  _mNav = stack;
+  _mNavBacking = stack.length > 0;
+  mNavSave();
+  mGo(to);
+}
+
+export const on = expose({ mGo, mBack, qzBack: mBack });
+declare module "./by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

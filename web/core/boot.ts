@@ -1,0 +1,44 @@
+// Starting the panel: the rail, the routers, and the few timers that live as long as the page.
+
+import type { Route } from "./address";
+import { byName } from "./by-name";
+import { whenIdle } from "./idle";
+import { applyLanguage, LANG } from "./labels";
+import { startPhone } from "./phone-router";
+import { drawRail, qzExtLinkClick, type RailEntries, refreshPendingBadge, refreshVersion } from "./rail";
+import { render, useRoutes } from "./router";
+import { loadSchema } from "./schema";
+
+const BADGES_MS = 15_000;
+const HEARTBEAT_MS = 5000;
+
+export function boot(routes: readonly Route[], rail: RailEntries): void {
+  document.addEventListener("click", qzExtLinkClick, true);
+  drawRail(rail);
+  useRoutes(routes);
+  applyLanguage(LANG);
+  render();
+  if (byName.organizationPopoutID?.()) {
+    byName.organizationPopoutBoot?.();
+    return;
+  }
+  // The phone's router listens after the desktop's, which cleans up first.
+  startPhone(routes);
+  whenIdle(loadTheRest);
+  setInterval(() => {
+    byName.refreshChatBadge?.();
+    refreshPendingBadge();
+  }, BADGES_MS);
+  setInterval(() => byName.acctPollStatus?.(), HEARTBEAT_MS);
+  byName.acctPollStatus?.();
+}
+
+/** What no first screen needs. */
+function loadTheRest(): void {
+  byName.loadAppNames?.();
+  loadSchema();
+  byName.refreshA2ABadge?.();
+  refreshVersion();
+  byName.organizationLoadPreferences?.();
+  byName.refreshHomeAppEntry?.();
+}

@@ -1,0 +1,110 @@
+// The one client for the daemon's JSON interface. Every failure reaches the caller as an `ApiError`; while the
+// relay reports that the owner's computer is offline nothing is sent at all, and a probe that asks ever more
+// rarely finds out when it is back.
+
+import { redrawPage } from "./redraw";
+
+export class ApiError extends Error {
+  /** The HTTP status; missing when no answer came, so the request may or may not have arrived. */
+  status?: number;
+  /** The whole error body; empty when it wasn't JSON. */
+  data?: Record<string, unknown>;
+  /** Nothing was sent: the owner's computer is offline. */
+  tunnelOffline?: boolean;
+}
+
+const TUNNEL_OFFLINE_HEADER = "X-Quazel-Tunnel";
+const TUNNEL_OFFLINE_TEXT = "你的电脑当前离线，连上后自动恢复";
+const TUNNEL_PROBE_FIRST = 1000;
+const TUNNEL_PROBE_MAX = 60000;
+
+let _tunnelOffline = false;
+let _tunnelProbeDelay = TUNNEL_PROBE_FIRST;
+let _tunnelProbeTimer: ReturnType<typeof setTimeout> | undefined;
+
+/**
+ * Asks the daemon. `path` is a same-origin address with its query encoded; a `body` (`null` included) travels as
+ * JSON. A 2xx answer that isn't JSON fails with the parse failure, which has no status.
+ */
+export async function api<T = unknown>(
+  path: string,
+  method = "GET",
+  body?: unknown,
+  headers?: Record<string, string>,
+): Promise<T> {
+  if (_tunnelOffline) throw tunnelOfflineError();
+  const request: RequestInit = { method, headers: { ...headers } };
+  if (body !== undefined) {
+    request.body = JSON.stringify(body);
+    request.headers = { ...withoutContentType(headers), "Content-Type": "application/json" };
+  }
+  const answer = await fetch(path, request);
+  if (isTunnelOfflineResponse(answer)) {
+    enterTunnelOffline();
+    throw tunnelOfflineError();
+  }
+  const parsed = await answer.json().catch((failure: unknown) => {
+    if (answer.ok) throw failure;
+    return {};
+  });
+  if (answer.ok) return parsed as T;
+  const data = isRecord(parsed) ? parsed : {};
+  const text = typeof data.error === "string" && data.error !== "" ? data.error : `HTTP ${answer.status}`;
+  throw Object.assign(new ApiError(text), { status: answer.status, data });
+}
+
+function withoutContentType(headers: Record<string, string> = {}): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(headers).filter(([name]) => name.toLowerCase() !== "content-type"),
+  );
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+function tunnelOfflineError(): ApiError {
+  return Object.assign(new ApiError(TUNNEL_OFFLINE_TEXT), { tunnelOffline: true, status: 503 });
+}
+
+function isTunnelOfflineResponse(answer: Response): boolean {
+  return answer.status === 503 && answer.headers.get(TUNNEL_OFFLINE_HEADER) === "offline";
+}
+
+function enterTunnelOffline(): void {
+  if (_tunnelOffline) return;
+  _tunnelOffline = true;
+  _tunnelProbeDelay = TUNNEL_PROBE_FIRST;
+  showTunnelOfflineBanner(true);
+  scheduleTunnelProbe();
+}
+
+function exitTunnelOffline(): void {
+  if (!_tunnelOffline) return;
+  _tunnelOffline = false;
+  clearTimeout(_tunnelProbeTimer);
+  showTunnelOfflineBanner(false);
+  redrawPage();
+}
+
+function scheduleTunnelProbe(): void {
+  clearTimeout(_tunnelProbeTimer);
+  _tunnelProbeTimer = setTimeout(async () => {
+    // Straight to the relay: `api` is closed, and a cached answer would prove nothing.
+    const answer = await fetch("/api/health", { cache: "no-store" }).catch(() => null);
+    if (answer?.ok) return exitTunnelOffline();
+    _tunnelProbeDelay = Math.min(_tunnelProbeDelay * 2, TUNNEL_PROBE_MAX);
+    scheduleTunnelProbe();
+  }, _tunnelProbeDelay);
+}
+
+function showTunnelOfflineBanner(on: boolean): void {
+  const shown = document.getElementById("tunnel-offline-banner");
+  if (!on) shown?.remove();
+  if (!on || shown) return;
+  const banner = document.createElement("div");
+  banner.id = banner.className = "tunnel-offline-banner";
+  banner.setAttribute("role", "status");
+  banner.textContent = TUNNEL_OFFLINE_TEXT;
+  document.body.append(banner);
+}

@@ -1,0 +1,239 @@
+// Text that was typed and not sent. Every text area with a `data-draft-key` keeps its draft by itself: it survives
+// redraws, a change of conversation and the end of the page. Drafts stay on this device.
+//
+// A send goes through `chatDraftSending` before its text area is emptied and `chatDraftSent` when its outcome is
+// known. In between the text stays stored, but isn't shown as a draft.
+
+import { isRecord } from "./daemon";
+import { trunc } from "./format";
+import { html, type Markup, nothing } from "./markup";
+import { chatQuoteSplit } from "./quotes";
+import { chatAutoGrow } from "./typing";
+
+const CHAT_DRAFTS_LS = "chat.drafts";
+const CHAT_DRAFTS_MAX = 100;
+const CHAT_DRAFT_SAVE_MS = 400;
+const PREVIEW_LENGTH = 40;
+
+interface DraftEntry {
+  /** The text as typed. */
+  readonly v: string;
+  /** When it was written, in Unix milliseconds. */
+  readonly t: number;
+}
+
+/** The conversation that a text area belongs to. Friends use `peer:<fingerprint>`. */
+export function chatDraftKey(kind: string, id?: string, conv?: string): string {
+  if (kind === "ag") return ["ag", encodeURIComponent(id ?? ""), conv].filter(Boolean).join(":");
+  if (kind !== "vozud") return `${kind}:${id}`;
+  if (conv) return `vozud:${conv}`;
+  return id ? `vozud:org:${id}` : "vozud";
+}
+
+let stored = { text: "", drafts: {} as Record<string, DraftEntry> };
+
+function chatDraftsLoad(): Readonly<Record<string, DraftEntry>> {
+  try {
+    const text = localStorage.getItem(CHAT_DRAFTS_LS) ?? "";
+    // Lists ask once for each row.
+    if (text !== stored.text) stored = { text, drafts: draftsIn(text) };
+    return stored.drafts;
+  } catch {
+    return {};
+  }
+}
+
+function draftsIn(text: string): Record<string, DraftEntry> {
+  try {
+    const drafts: unknown = JSON.parse(text);
+    return isRecord(drafts) ? (drafts as Record<string, DraftEntry>) : {};
+  } catch {
+    return {};
+  }
+}
+
+export function chatDraftPut(key: string, value: string): void {
+  const drafts = Object.entries(chatDraftsLoad()).filter(([other]) => other !== key);
+  if (value.trim()) drafts.push([key, { v: value, t: Date.now() }]);
+  drafts.sort(([, a], [, b]) => (a?.t || 0) - (b?.t || 0));
+  try {
+    localStorage.setItem(CHAT_DRAFTS_LS, JSON.stringify(Object.fromEntries(drafts.slice(-CHAT_DRAFTS_MAX))));
+  } catch {
+    // Full or forbidden storage: the text stays in its text area only.
+  }
+}
+
+/** The one write that isn't stored yet, and its timer. */
+let _chatDraftPend: { readonly key: string; readonly value: string } | null = null;
+let _chatDraftTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Texts whose send is under way, in order. */
+const _chatDraftInflight = new Map<string, string[]>();
+const inflight = (key: string) => _chatDraftInflight.get(key) ?? [];
+
+function chatDraftNote(key: string, value: string): void {
+  if (_chatDraftPend?.key !== key) chatDraftFlush();
+  _chatDraftPend = { key, value };
+  clearTimeout(_chatDraftTimer);
+  _chatDraftTimer = setTimeout(chatDraftFlush, CHAT_DRAFT_SAVE_MS);
+}
+
+function chatDraftFlush(): void {
+  clearTimeout(_chatDraftTimer);
+  const pending = _chatDraftPend;
+  _chatDraftPend = null;
+  if (pending) chatDraftPut(pending.key, pending.value);
+}
+
+export function chatDraftGet(key: string): string {
+  if (_chatDraftPend?.key === key) return _chatDraftPend.value;
+  const value: unknown = chatDraftsLoad()[key]?.v;
+  return typeof value === "string" ? value : "";
+}
+
+/** Whether a message is what became of a typed text; a quote in front of it was not typed. */
+function isSentFrom(text: string, body: string): boolean {
+  return [body, chatQuoteSplit(body).rest].some((part) => part.trim() === text.trim());
+}
+
+/** The draft that may be shown: not a text that is being sent. */
+function chatDraftRestorable(key: string): string {
+  const draft = chatDraftGet(key);
+  return inflight(key).some((body) => isSentFrom(draft, body)) ? "" : draft;
+}
+
+export function chatDraftSending(key: string, body: string): void {
+  if (!key) return;
+  chatDraftFlush();
+  _chatDraftInflight.set(key, [...inflight(key), body]);
+}
+
+/** Ends a send. What the owner has typed since stays; a text that wasn't sent becomes the draft again. */
+export function chatDraftSent(key: string, body: string, ok: boolean): void {
+  if (!key) return;
+  const sent = inflight(key).findIndex((text) => isSentFrom(text, body));
+  if (sent >= 0) inflight(key).splice(sent, 1);
+  if (ok ? !isSentFrom(chatDraftGet(key), body) : chatDraftRestorable(key).trim()) return;
+  chatDraftFlush();
+  chatDraftPut(key, ok ? "" : body);
+}
+
+/** What was typed in a conversation that is deleted goes on in another, behind what was typed there. */
+export function chatDraftMove(from: string, to: string): void {
+  const texts = [chatDraftGet(to), chatDraftRestorable(from)].filter((text) => text.trim());
+  chatDraftFlush();
+  chatDraftPut(to, texts.join("\n\n"));
+}
+
+/** What a conversation list shows in place of the last message. */
+export function chatDraftPreviewHTML(key: string): Markup {
+  const draft = chatDraftRestorable(key).replace(/\s+/g, " ").trim();
+  return draft
+    ? html`<span class="list-draft">[草稿] <span data-no-i18n>${trunc(draft, PREVIEW_LENGTH)}</span></span>`
+    : nothing;
+}
+
+/** Changes whenever a preview in the conversation list does. */
+export function chatDraftListSig(): string {
+  const keys = Object.keys(chatDraftsLoad()).filter((key) => /^(peer|g):/.test(key));
+  return keys
+    .sort()
+    .map((key) => `${key}=${chatDraftRestorable(key).length}`)
+    .join();
+}
+
+/** A text area as it was before its composer is drawn again. */
+export interface DraftSnapshot {
+  readonly key: string;
+  readonly value: string;
+  readonly focus: boolean;
+  readonly selStart: number;
+  readonly selEnd: number;
+}
+
+const textArea = (id: string) => document.getElementById(id) as HTMLTextAreaElement | null;
+const keyOf = (input: HTMLTextAreaElement) => input.dataset.draftKey ?? "";
+
+export function chatCaptureDraft(id: string): DraftSnapshot | null {
+  const input = textArea(id);
+  return (
+    input && {
+      key: keyOf(input),
+      value: input.value,
+      focus: input === document.activeElement,
+      selStart: input.selectionStart,
+      selEnd: input.selectionEnd,
+    }
+  );
+}
+
+/** Fills a text area that was drawn anew: as it was, or from its draft if it now belongs to another conversation. */
+export function chatRestoreDraft(id: string, snapshot: DraftSnapshot | null): void {
+  const input = textArea(id);
+  if (!input) return;
+  const key = keyOf(input);
+  const before = snapshot?.key && key && snapshot.key !== key ? null : snapshot;
+  if (before?.value) fill(input, before.value);
+  else fillFromDraft(input);
+  if (!before?.focus) return;
+  input.focus();
+  input.setSelectionRange(before.selStart, before.selEnd);
+}
+
+/** Hands a text area that stays on the page to another conversation. */
+export function chatDraftBind(id: string, key: string): void {
+  const input = textArea(id);
+  if (!input || !key || keyOf(input) === key) return;
+  const before = keyOf(input);
+  input.dataset.draftKey = key;
+  if (before && !input.disabled) {
+    noteOnLeaving(before, input.value);
+    fill(input, "");
+  }
+  fillFromDraft(input);
+}
+
+function fill(input: HTMLTextAreaElement, text: string): void {
+  input.value = text;
+  chatAutoGrow(input);
+}
+
+function fillFromDraft(input: HTMLTextAreaElement): void {
+  const draft = chatDraftRestorable(keyOf(input));
+  if (draft && !input.disabled && !input.value) fill(input, draft);
+}
+
+/**
+ * Also catches what code has put into a text area, such as the name of a member. An empty one says nothing: code
+ * empties it for a send, which may yet fail.
+ */
+function noteOnLeaving(key: string, value: string): void {
+  if (value.trim()) chatDraftNote(key, value);
+  chatDraftFlush();
+}
+
+function chatDraftTrack(event: Event): void {
+  const input = event.target;
+  if (!(input instanceof HTMLTextAreaElement) || input.disabled || !keyOf(input)) return;
+  const note = event.type === "input" ? chatDraftNote : noteOnLeaving;
+  note(keyOf(input), input.value);
+}
+
+/** Texts on their way may never arrive once the page is gone: they are kept, in front of what was typed since. */
+function keepUnsent(): void {
+  chatDraftFlush();
+  for (const [key, bodies] of _chatDraftInflight) {
+    for (const body of bodies.toReversed()) {
+      const draft = chatDraftGet(key);
+      if (!draft.trim().startsWith(chatQuoteSplit(body).rest.trim()))
+        chatDraftPut(key, `${body}\n${draft}`.trimEnd());
+    }
+  }
+}
+
+document.addEventListener("input", chatDraftTrack, true);
+document.addEventListener("focusout", chatDraftTrack, true);
+document.addEventListener("visibilitychange", () => {
+  if (document.hidden) chatDraftFlush();
+});
+addEventListener("pagehide", keepUnsent);

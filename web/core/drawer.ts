@@ -1,0 +1,105 @@
+// The desktop's drawer: one surface at the right edge for details, logs and forms, as wide as the owner likes it.
+
+import { type Exposed, expose } from "./by-name";
+import { type Layer, openLayer } from "./layers";
+import { element, html, type Markup, type Part } from "./markup";
+
+const WIDTH_STORED_AS = "quazel-drawer-w";
+const MIN_WIDTH = 360;
+const MAX_PART_OF_WINDOW = 0.92;
+
+let _drawerPoll: ReturnType<typeof setInterval> | undefined;
+let layer: Layer | undefined;
+
+/**
+ * Opens the drawer in place of the one that is open: dark for logs and events, light for reading and forms.
+ * Returns its body. Keep that for answers that come late: a drawer that was closed meanwhile takes them unseen.
+ */
+export function openDrawer(
+  title: Part,
+  sub: string,
+  body: Markup,
+  tools?: Markup,
+  light = false,
+): HTMLElement {
+  closeDrawer();
+  const scrim = element(html`<div id="scrim" onclick="${on.closeDrawer()}"></div>`);
+  const drawer =
+    element(html`<aside id="drawer" class="drawer ${light && "light"}" aria-labelledby="drawer-title">
+    <div id="drawer-resize" title="拖动调节宽度"></div>
+    <div class="drawer-head">
+      <div><h2 id="drawer-title">${title}</h2><div class="sub">${sub}</div></div>
+      <button type="button" class="icon-btn" aria-label="关闭" onclick="${on.closeDrawer()}">✕</button>
+    </div>
+    ${!!tools?.text && html`<div class="drawer-tools">${tools}</div>`}
+    <div id="drawer-body" class="drawer-log">${body}</div>
+  </aside>`);
+  const width = storedWidth();
+  if (width >= MIN_WIDTH) drawer.style.width = `${width}px`;
+  document.body.append(scrim, drawer);
+  document.body.classList.add("drawer-open");
+  // Escape leaves it open: a slip would throw away a form.
+  layer = openLayer({ element: drawer, close: () => {} });
+  initDrawerResize();
+  return document.getElementById("drawer-body")!;
+}
+
+export function closeDrawer(): void {
+  clearInterval(_drawerPoll);
+  document.getElementById("scrim")?.remove();
+  document.getElementById("drawer")?.remove();
+  document.body.classList.remove("drawer-open");
+  layer?.close();
+}
+
+/** Repeats `tick` for as long as the open drawer stays; it has one such timer. */
+export function drawerEvery(ms: number, tick: () => void): void {
+  clearInterval(_drawerPoll);
+  if (document.getElementById("drawer")) _drawerPoll = setInterval(tick, ms);
+}
+
+/** Lets the owner drag the open drawer's left edge. */
+export function initDrawerResize(): void {
+  const drawer = document.getElementById("drawer");
+  const handle = document.getElementById("drawer-resize");
+  if (!drawer || !handle) return;
+  handle.addEventListener("pointerdown", (start) => {
+    if (start.button !== 0) return;
+    start.preventDefault();
+    const startWidth = drawer.offsetWidth;
+    // The handle then gets every move, also above frames and outside the window.
+    handle.setPointerCapture(start.pointerId);
+    handle.classList.add("dragging");
+    handle.onpointermove = (move) => {
+      const wanted = startWidth + start.clientX - move.clientX;
+      const width = Math.round(Math.max(MIN_WIDTH, Math.min(innerWidth * MAX_PART_OF_WINDOW, wanted)));
+      drawer.style.width = `${width}px`;
+      storeWidth(width);
+    };
+    handle.onlostpointercapture = () => {
+      handle.classList.remove("dragging");
+      handle.onpointermove = null;
+    };
+  });
+}
+
+function storedWidth(): number {
+  try {
+    return Number.parseInt(localStorage.getItem(WIDTH_STORED_AS) ?? "", 10);
+  } catch {
+    return Number.NaN;
+  }
+}
+
+function storeWidth(width: number): void {
+  try {
+    localStorage.setItem(WIDTH_STORED_AS, String(width));
+  } catch {
+    // Without storage the next drawer has its usual width.
+  }
+}
+
+const on = expose({ closeDrawer });
+declare module "./by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,109 @@
+// A conversation follows its newest message until its owner scrolls away from it, and again when they come back.
+// Only their own scrolling decides: pictures that load, panels that open and the phone's keyboard don't.
+//
+//   const before = chatScrollSnap(area, soft);
+//   drawRows(area, rows);
+//   chatScrollApply(area, before);
+
+import { byName } from "./by-name";
+
+const CHAT_STICK_PX = 80;
+
+export interface ScrollSnap {
+  readonly stick: boolean;
+  readonly top: number;
+}
+
+interface Follower {
+  stuck: boolean;
+  /** Where the panel itself has scrolled to last. */
+  ownTop: number;
+}
+
+const followers = new WeakMap<Element, Follower>();
+
+function chatNearBottom(area: Element): boolean {
+  return area.scrollHeight - area.scrollTop - area.clientHeight < CHAT_STICK_PX;
+}
+
+/** Whether the owner is still at the bottom; they may have scrolled away with the event still to come. */
+function stillFollows(area: Element, { stuck, ownTop }: Follower): boolean {
+  return stuck && (area.scrollTop === ownTop || chatNearBottom(area));
+}
+
+/** Where a conversation stands before it is drawn. One that is opened (`soft` false) begins at the bottom. */
+export function chatScrollSnap(area: Element | null, soft: boolean): ScrollSnap {
+  if (!soft || !area) return { stick: true, top: 0 };
+  const follower = followers.get(area);
+  return { stick: follower ? stillFollows(area, follower) : chatNearBottom(area), top: area.scrollTop };
+}
+
+/** Brings a conversation that was drawn back to where it stood; the area may be a new element. */
+export function chatScrollApply(area: Element | null, before?: ScrollSnap): void {
+  if (!area) return;
+  // Long messages fold first, so that the position is one of the final layout.
+  byName.mFoldScan?.();
+  const stick = before?.stick ?? true;
+  chatStickWire(area, stick);
+  if (!stick) return setOwnScroll(area, before!.top);
+  chatStickBottom(area);
+  requestAnimationFrame(() => {
+    if (followers.get(area)!.stuck) chatStickBottom(area);
+  });
+}
+
+/** Goes to the newest message and follows from there. */
+export function chatStickBottom(area: Element): void {
+  chatStickWire(area, true);
+  setOwnScroll(area, area.scrollHeight);
+}
+
+/** Scrolls without that counting as the owner's scrolling. */
+export function setOwnScroll(area: Element, top: number): void {
+  // Even to where it stands already, this would end a smooth scrolling that is under way.
+  if (area.scrollTop !== top) area.scrollTop = top;
+  const follower = followers.get(area);
+  if (follower) follower.ownTop = area.scrollTop;
+}
+
+/**
+ * Makes an area follow from now on, or not. Its children are watched one by one, so a long conversation stands in one
+ * list element of its own.
+ */
+export function chatStickWire(area: Element, stuck: boolean): void {
+  const known = followers.get(area);
+  if (known) {
+    known.stuck = stuck;
+    return;
+  }
+  const follower: Follower = { stuck, ownTop: area.scrollTop };
+  followers.set(area, follower);
+
+  const follow = () => {
+    if (!area.isConnected) {
+      // The observers would keep the whole conversation in memory.
+      sizes.disconnect();
+      children.disconnect();
+    } else if (stillFollows(area, follower)) setOwnScroll(area, area.scrollHeight);
+  };
+  const sizes = new ResizeObserver(follow);
+  const children = new MutationObserver((changes) => {
+    for (const { addedNodes, removedNodes } of changes) {
+      for (const node of addedNodes) if (node instanceof Element) sizes.observe(node);
+      for (const node of removedNodes) if (node instanceof Element) sizes.unobserve(node);
+    }
+    follow();
+  });
+  for (const element of [area, ...area.children]) sizes.observe(element);
+  children.observe(area, { childList: true });
+  area.addEventListener("load", follow, true);
+  area.addEventListener(
+    "scroll",
+    () => {
+      if (chatNearBottom(area)) follower.stuck = true;
+      // Content may have grown between the panel's own scrolling and this event.
+      else if (area.scrollTop !== follower.ownTop) follower.stuck = false;
+    },
+    { passive: true },
+  );
+}

@@ -1,0 +1,58 @@
+// How times, durations and long texts are written, the same on every page.
+
+const two = (n: number) => String(n).padStart(2, "0");
+
+/** A wire time as a date; nothing for an empty or unreadable one and for "never" (the year 1). */
+export function timeOf(wire: unknown): Date | null {
+  if (typeof wire !== "string" || wire === "" || wire.startsWith("0001")) return null;
+  const date = new Date(wire);
+  return Number.isNaN(date.getTime()) ? null : date;
+}
+
+/** "3-07 09:05", in local time; "—" for never. */
+export function fmtTime(wire: unknown): string {
+  const date = timeOf(wire);
+  return date
+    ? `${date.getMonth() + 1}-${two(date.getDate())} ${two(date.getHours())}:${two(date.getMinutes())}`
+    : "—";
+}
+
+/** "3-07 09:05:41", for records that can share a minute. */
+export function fmtTimeSec(wire: unknown): string {
+  const date = timeOf(wire);
+  return date ? `${fmtTime(wire)}:${two(date.getSeconds())}` : "—";
+}
+
+/** Whole seconds as "mm:ss", from one hour on as "h:mm:ss". */
+export function fmtDur(seconds: number): string {
+  const s = Math.max(0, Math.floor(seconds) || 0);
+  const minutes = `${two(Math.floor(s / 60) % 60)}:${two(s % 60)}`;
+  return s < 3600 ? minutes : `${Math.floor(s / 3600)}:${minutes}`;
+}
+
+/** "999ms", "59s", "01:00"; nothing for 0. */
+export function fmtMs(ms: number | null | undefined): string {
+  if (!ms) return "";
+  if (ms < 1000) return `${ms}ms`;
+  const seconds = Math.round(ms / 1000);
+  return seconds < 60 ? `${seconds}s` : fmtDur(seconds);
+}
+
+/** Cuts a text after `n` units and says so with "…". */
+export function trunc(text: unknown, n: number): string {
+  const whole = text ? String(text) : "";
+  return whole.length > n ? `${whole.slice(0, n)}…` : whole;
+}
+
+/** Folds pictures and files that somebody pasted into a message as base64. */
+export function collapseB64(text: unknown): string {
+  return String(text ?? "").replace(/[A-Za-z0-9+/=\r\n]{200,}/g, (run) => {
+    const kilobytes = Math.round((run.replace(/\s/g, "").length * 3) / 4 / 1024);
+    return `［已折叠的图片/附件数据 ~${kilobytes}KB —— 请让对方改用 A2A 附件发送］`;
+  });
+}
+
+/** The colour of a distillation score. */
+export function scoreColor(score: number): string {
+  return score >= 50 ? "#5EA8A7" : score >= 25 ? "#C4A05A" : "#bbb";
+}

@@ -1,0 +1,64 @@
+// The two programs that may carry the panel: the desktop shell and the Android app. Each adds its own objects to
+// the page. Every use tests for the very method it needs: an older host may lack it, a browser has none.
+
+/** The desktop shell's one function; what it can do is set on it as flags. */
+export interface DesktopShell {
+  (action: string): void;
+  updateUI?: boolean;
+  repairUI?: boolean;
+  localFloat?: boolean;
+  officeWindow?: boolean;
+}
+
+/** The Android app's object: synchronous methods, text in and out. */
+export interface AndroidApp {
+  openInApp?(address: string): void;
+  openUrl?(address: string): void;
+  copyText?(text: string): unknown;
+  statusBar?(color: string, light: boolean): void;
+  bubbleTouch?(on: boolean): void;
+  download?(address: string, name: string): unknown;
+  shareLongImage?(data: string, name: string): unknown;
+  shareInTake?(): string;
+  shareInDone?(id: string): void;
+  biometricAvailable?(): unknown;
+  biometricEnrolled?(): unknown;
+  biometricTokenId?(): string;
+  biometricEnroll?(request: string): unknown;
+  biometricLogin?(): unknown;
+  biometricClear?(): void;
+  floatPref?(): string;
+  setFloatPref?(value: string): void;
+  requestPermissions?(names: string): void;
+  permissionState?(name: string): string;
+  locationState?(): string;
+  setLocationAllowed?(on: boolean): void;
+  a11yState?(): string;
+  openA11ySettings?(): void;
+  startAdbPairing?(): unknown;
+  ingestNow?(source: string): unknown;
+  captureToken?(request: string): unknown;
+  openAppSettings?(): void;
+  openStatus?(): void;
+  profileName?(): string;
+  appVersion?(): string;
+  connectCenter?(address: string): unknown;
+}
+
+interface HostWindow {
+  qzDesktop?: DesktopShell;
+  QuazelLocal?: AndroidApp;
+  /** The long press selects with the app's own handles and toolbar. */
+  __qzNativeSel?: boolean;
+  /** The app runs the panel on the phone while another device answers. */
+  QZ_API_BASE?: string;
+  /** Forces the channel of the main chat's push stream. */
+  QZ_STREAM?: "ws" | "sse" | "off";
+  __qzDesktopUpdate?: unknown;
+  __qzDesktopFloat?: unknown;
+  __qzCloseAction?: string;
+  __qzLogo?: string;
+}
+
+/** What the host put on the window; read at each use, since hosts may add things late. */
+export const host = globalThis as unknown as HostWindow;

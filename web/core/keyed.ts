@@ -1,0 +1,63 @@
+// Lists that change a little: a row whose markup is the same as last time keeps its very element, with its
+// pictures, focus and open parts. Conversations, conversation lists and the sidebar are drawn this way, so a poll
+// that brings one new message adds one row, and one that brings nothing writes nothing.
+
+import { element, type Markup } from "./markup";
+
+export interface Row {
+  /** Unique within the list and the same for the same thing at the next drawing. */
+  readonly key: string;
+  /** One element. */
+  readonly markup: Markup | (() => Markup);
+  /** Everything the markup is made of. With it, the markup of an unchanged row isn't even built. */
+  readonly made?: string;
+}
+
+const sources = new WeakMap<Element, { key: string; made: string }>();
+
+/**
+ * Makes the children of `host` these rows. `adopt` may carry something over from a row that is about to be
+ * replaced (a picture that has loaded). Says whether it wrote anything.
+ */
+export function drawRows(
+  host: Element,
+  rows: readonly Row[],
+  adopt?: (old: Element, fresh: Element) => void,
+): boolean {
+  const wanted = new Set(rows.map((row) => row.key));
+  const byKey = new Map<string, Element>();
+  let wrote = false;
+  for (const child of [...host.children]) {
+    const key = sources.get(child)?.key;
+    if (key !== undefined && wanted.has(key) && !byKey.has(key)) byKey.set(key, child);
+    else {
+      child.remove();
+      wrote = true;
+    }
+  }
+  let next = host.firstElementChild;
+  for (const { key, markup, made } of rows) {
+    const old = byKey.get(key);
+    byKey.delete(key);
+    const built = made === undefined ? markupOf(markup) : null;
+    const source = built ? built.text : made!;
+    if (old && sources.get(old)!.made === source) {
+      if (old === next) next = next.nextElementSibling;
+      else {
+        host.insertBefore(old, next);
+        wrote = true;
+      }
+      continue;
+    }
+    const fresh = element(built ?? markupOf(markup));
+    sources.set(fresh, { key, made: source });
+    if (old) adopt?.(old, fresh);
+    host.insertBefore(fresh, next);
+    if (old === next) next = next?.nextElementSibling ?? null;
+    old?.remove();
+    wrote = true;
+  }
+  return wrote;
+}
+
+const markupOf = (markup: Row["markup"]): Markup => (typeof markup === "function" ? markup() : markup);

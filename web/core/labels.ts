@@ -1,0 +1,55 @@
+// Short labels by key, in the panel's language. Everything else is written in Chinese on the page and translated
+// there; `t` also takes such a text as its key.
+
+import { byName } from "./by-name";
+import { icon } from "./icons";
+import { html, type Markup } from "./markup";
+
+export type Language = "zh" | "en";
+
+export let LANG: Language = storedLanguage();
+
+function storedLanguage(): Language {
+  // The language layer has decided already, also where nothing can be stored.
+  if (byName.qzLang) return byName.qzLang();
+  try {
+    return localStorage.getItem("quazel-lang") === "en" ? "en" : "zh";
+  } catch {
+    return "zh";
+  }
+}
+
+/** Takes over the language of this page load; switching it is the language layer's `qzSetLang`. */
+export function applyLanguage(language: Language): void {
+  LANG = language;
+  try {
+    localStorage.setItem("quazel-lang", language);
+  } catch {
+    // Without storage the choice holds for this load.
+  }
+  document.documentElement.lang = language === "en" ? "en" : "zh-CN";
+}
+
+export const I18N = {
+  internal: { zh: "内在 · 你是谁", en: "INTERNAL · Who You Are" },
+  external: { zh: "外在 · 你和世界", en: "EXTERNAL · You & the World" },
+  runs: { zh: "次运行", en: "runs" },
+  never: { zh: "从未运行", en: "never run" },
+  refreshes: { zh: "次采集", en: "collections" },
+  refreshNow: { zh: html`${icon("refresh")} 立即采集`, en: html`${icon("refresh")} Collect now` },
+  running: { zh: "运行中…", en: "Running…" },
+  noData: { zh: "暂无数据", en: "No data yet" },
+  noRuns: { zh: "还没有运行记录，点「立即运行」试试", en: "No runs yet — click Run now" },
+  backHome: { zh: "← 首页", en: "← Home" },
+  distill: { zh: "蒸馏", en: "Distill" },
+  organize: { zh: "组织", en: "Organize" },
+  actions: { zh: "行动", en: "Actions" },
+} as const;
+
+export function t(key: "refreshNow"): Markup;
+export function t(key: string, vars?: Record<string, unknown>): string;
+export function t(key: string, vars?: Record<string, unknown>): string | Markup {
+  if (Object.hasOwn(I18N, key)) return I18N[key as keyof typeof I18N][LANG];
+  // Filled in first: the English of a text with a name or a number in it is a rule over the whole text.
+  return byName.qzT ? byName.qzT(byName.qzT(key, vars)) : key;
+}

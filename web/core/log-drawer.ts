@@ -1,0 +1,71 @@
+// The log of an app's or a collector's runs in the drawer, as it is being written.
+
+import { type Exposed, expose } from "./by-name";
+import { api } from "./daemon";
+import { drawerEvery, openDrawer } from "./drawer";
+import { messageOf } from "./feedback";
+import { timeOf } from "./format";
+import { icon } from "./icons";
+import { drawRows, type Row } from "./keyed";
+import { html, type Markup } from "./markup";
+import { on as actions } from "./panel-actions";
+import { fit, type Shaped } from "./shape";
+
+/** A log as the daemon answers it, the oldest line first. */
+export const LOG = [{ time: "", level: "", msg: "" }];
+export type LogLine = Shaped<typeof LOG>[number];
+
+const EVERY_MS = 1500;
+const NEAR_PX = 60;
+
+/** `channel` names the log: `app-<name>`, `collector-<id>`. */
+export function openLogDrawer(channel: string, sub = ""): void {
+  const title = channel.startsWith("collector-") ? "📜 采集日志" : "📜 应用日志";
+  const tools = html`<span class="log-live">实时 · 每 1.5s 刷新</span>
+    <button type="button" class="tool" onclick="${on.fillLogDrawer(channel)}">${icon("refresh")}立即刷新</button>
+    <button type="button" class="tool" title="立即终止正在运行的 Agent 进程；这不是关闭日志窗口" onclick="${actions.doStop()}">■ 停止运行</button>`;
+  openDrawer(title, sub || channel, html`<p>载入中…</p>`, tools);
+  fillLogDrawer(channel);
+  drawerEvery(EVERY_MS, () => fillLogDrawer(channel));
+}
+
+async function fillLogDrawer(channel: string): Promise<void> {
+  const body = document.getElementById("drawer-body");
+  if (!body) return;
+  const rows = await api(`/api/logs?channel=${encodeURIComponent(channel)}`).then(
+    (reply) => logRows(fit(LOG, reply)),
+    (failure) => [{ key: "failure", markup: html`<p>${messageOf(failure)}</p>` }],
+  );
+  const follow = logNearBottom(body);
+  if (drawRows(body, rows) && follow) body.scrollTop = body.scrollHeight;
+}
+
+/** Lines that are there already stay as they are, so the owner can read and select while others come. */
+function logRows(lines: readonly LogLine[]): Row[] {
+  if (lines.length === 0) return [{ key: "none", markup: html`<p class="none">（暂无日志）</p>` }];
+  const times = new Map<string, number>();
+  const rows = lines.map((line) => {
+    const made = `${line.time} ${line.level} ${line.msg}`;
+    const nth = (times.get(made) ?? 0) + 1;
+    times.set(made, nth);
+    return { key: `${nth} ${made}`, made, markup: () => logLineHTML(line) };
+  });
+  return [...rows, { key: "live", markup: html`<i class="log-cursor"></i>` }];
+}
+
+const KINDS: Readonly<Record<string, string>> = { error: "e", warn: "w" };
+
+export function logLineHTML({ time, level, msg }: LogLine): Markup {
+  const clock = timeOf(time)?.toTimeString().slice(0, 8) ?? "--:--:--";
+  return html`<div class="log-l" data-no-i18n><span class="t">${clock}</span> <span class="${KINDS[level] ?? "i"}">${level.toUpperCase().padEnd(5)}</span> ${msg}</div>`;
+}
+
+/** Whoever reads the latest lines wants to see the next; whoever has scrolled up reads something. */
+export function logNearBottom(area: Element | null): boolean {
+  return !area || area.scrollHeight - area.scrollTop - area.clientHeight < NEAR_PX;
+}
+
+export const on = expose({ openLogDrawer, fillLogDrawer });
+declare module "./by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

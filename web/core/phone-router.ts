@@ -1,0 +1,59 @@
+// The phone's router. Which layout the panel has follows from the window's width alone; the addresses are the
+// desktop's own, each with its phone page.
+
+import { currentAddress, findRoute, type Route } from "./address";
+import { startBackStack } from "./back-stack";
+import { byName, type Exposed, expose } from "./by-name";
+import { viewRouteBegin } from "./page";
+import { refreshDefaultPwdMark } from "./password-mark";
+import { injectMSessStyles } from "./phone-frame";
+import "./phone-keyboard";
+import { refreshBvConnectBanner } from "./rail";
+import { PHONE_QUERY } from "./router";
+import { leaveSnapshot, mSnapSave } from "./snapshots";
+
+let _routes: readonly Route[] = [];
+
+/** The phone layout applies; never in an organization's office window, however narrow that is. */
+export function isMobileMode(): boolean {
+  return matchMedia(PHONE_QUERY).matches && !byName.organizationPopoutID?.();
+}
+
+/** Draws the current address on the phone. */
+export function mobileRender(): void {
+  if (!isMobileMode()) return;
+  leaveSnapshot();
+  viewRouteBegin();
+  document.documentElement.classList.add("m");
+  byName.mFoldWire?.();
+  byName.mMsgPressWire?.();
+  refreshDefaultPwdMark();
+  refreshBvConnectBanner();
+  if (byName.notificationRouteNormalize?.()) return;
+  byName.notificationRouteBegin?.();
+  const found = findRoute(_routes, "phone", currentAddress());
+  found?.route.phone?.(found.segments);
+}
+
+/** Starts what the phone layout needs, in both layouts, since a window may become narrow at any time. */
+export function startPhone(routes: readonly Route[]): void {
+  _routes = routes;
+  injectMSessStyles();
+  startBackStack();
+  document.addEventListener("visibilitychange", () => {
+    if (document.visibilityState === "hidden") mSnapSave();
+  });
+  addEventListener("pagehide", mSnapSave);
+  // A page keeps its picture and its inputs when the window crosses the line; the next address picks the layout.
+  matchMedia(PHONE_QUERY).addEventListener("change", () => byName.organizationResizeShell?.());
+  addEventListener("hashchange", mobileRender);
+  mobileRender();
+  addEventListener("pageshow", (event) => {
+    if (event.persisted) mobileRender();
+  });
+}
+
+export const on = expose({ isMobileMode, mobileRender });
+declare module "./by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

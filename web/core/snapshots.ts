@@ -1,0 +1,80 @@
+// Pictures of phone pages. A page that asks for one shows at once what it showed last time, and its fresh data
+// replaces that as soon as it is there. Pages ask by using `mSpin` as their loading state.
+
+import { currentAddress } from "./address";
+import { draw, html, trusted } from "./markup";
+import { dict, fit, type Shaped } from "./shape";
+
+const STORED_AS = "qz.mSnap.v1";
+const M_SNAP_MAX = 12;
+/** Lengths of markup, in characters: of one page, and of all pages together. */
+const M_SNAP_BYTES = 400_000;
+const M_SNAP_TOTAL = 2_500_000;
+
+/** By address, query included. */
+const SNAPSHOTS = dict({ html: "", at: 0 });
+type Snapshots = Shaped<typeof SNAPSHOTS>;
+
+let _mSnaps: Snapshots | undefined;
+/** The address of the page on screen, when that page wants a picture. */
+let _mSnapRoute = "";
+
+function mSnapStore(): Snapshots {
+  return (_mSnaps ??= storedSnapshots());
+}
+
+function storedSnapshots(): Snapshots {
+  try {
+    return fit(SNAPSHOTS, JSON.parse(localStorage.getItem(STORED_AS) ?? "{}"));
+  } catch {
+    return {};
+  }
+}
+
+/**
+ * The loading state of a phone page: its last picture, or else "载入中…". The page calls it right after it has
+ * built its frame, and is remembered from then on. Says whether there was a picture.
+ */
+export function mSpin(screen: HTMLElement | null | undefined): boolean {
+  if (!screen) return false;
+  _mSnapRoute = currentAddress();
+  screen.dataset.snap = "1";
+  const last = mSnapStore()[_mSnapRoute]?.html;
+  // What this very page had drawn, every value in it escaped then.
+  draw(screen, last ? trusted(last) : html`<div class="spin">载入中…</div>`);
+  return !!last;
+}
+
+/** Remembers how the page on screen looks, if it wants that and has anything to show. */
+export function mSnapSave(): void {
+  const screen = document.getElementById("m-screen");
+  if (!_mSnapRoute || screen?.dataset.snap !== "1") return;
+  const first = screen.firstElementChild;
+  if (!first || (first.classList.contains("spin") && !first.nextElementSibling)) return;
+  const markup = screen.innerHTML;
+  if (markup.length > M_SNAP_BYTES) return;
+  const snapshots = mSnapStore();
+  snapshots[_mSnapRoute] = { html: markup, at: Date.now() };
+  dropOldest(snapshots, _mSnapRoute);
+  try {
+    localStorage.setItem(STORED_AS, JSON.stringify(snapshots));
+  } catch {
+    // A full store costs the pictures of the next page load, nothing else.
+  }
+}
+
+function dropOldest(snapshots: Snapshots, newest: string): void {
+  const age = (address: string) => (address === newest ? Number.POSITIVE_INFINITY : snapshots[address]!.at);
+  const addresses = Object.keys(snapshots).sort((a, b) => age(b) - age(a));
+  let total = 0;
+  for (const [position, address] of addresses.entries()) {
+    total += snapshots[address]!.html.length;
+    if (position >= M_SNAP_MAX || total > M_SNAP_TOTAL) delete snapshots[address];
+  }
+}
+
+/** Saves the page that is being left; the next one hasn't asked for a picture yet. */
+export function leaveSnapshot(): void {
+  mSnapSave();
+  _mSnapRoute = "";
+}

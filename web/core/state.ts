@@ -1,0 +1,14 @@
+// What the whole panel knows about this installation.
+
+export const panel = {
+  /** The version shown beside the brand, without "v". */
+  _qzVersion: "",
+  /** The runner that thinks for the Vozud. */
+  _agentRunner: "",
+  /** The next change of the address takes the place of the current one in the back stack. */
+  _mNavReplaceNext: false,
+  /** Unread messages of all conversations, on the phone's home tab; `showChatUnread` writes it. */
+  _mChatUnread: 0,
+  /** Matters that wait for the owner, on the phone's matters tab. */
+  _mtpYouN: 0,
+};

@@ -1,0 +1,45 @@
+// What typing a message has in common everywhere: when Enter sends, and how the text area grows.
+
+import { byName } from "./by-name";
+
+/** Some input methods end the composition before the Enter that confirmed it arrives as a key of its own. */
+const IME_ENTER_GRACE_MS = 120;
+const TALLEST_PX = 160;
+
+let _chatCompoEndAt = 0;
+document.addEventListener(
+  "compositionend",
+  () => {
+    _chatCompoEndAt = Date.now();
+  },
+  true,
+);
+
+const composing = new WeakSet<EventTarget>();
+
+/** Follows the input method in a text area that was just built: no key sends while it is at work. */
+export function chatWireComposition(id: string): void {
+  const input = document.getElementById(id);
+  if (!input || input.dataset.imeWired) return;
+  input.dataset.imeWired = "1";
+  input.addEventListener("compositionstart", () => composing.add(input));
+  input.addEventListener("compositionend", () => composing.delete(input));
+}
+
+/** Whether this key sends the message; the caller then cancels what the key does by itself. */
+export function chatEnterSends(event: KeyboardEvent): boolean {
+  if (event.key !== "Enter") return false;
+  if (event.shiftKey || event.ctrlKey || event.metaKey || event.altKey) return false;
+  // Some input methods report their keys only by the code 229.
+  if (event.isComposing || event.keyCode === 229 || composing.has(event.target!)) return false;
+  if (Date.now() - _chatCompoEndAt >= IME_ENTER_GRACE_MS) return true;
+  event.preventDefault();
+  return false;
+}
+
+/** As high as its text, up to a limit, from where on the text scrolls inside. */
+export function chatAutoGrow(input: HTMLTextAreaElement): void {
+  input.style.height = "auto";
+  input.style.height = `${Math.min(input.scrollHeight, TALLEST_PX)}px`;
+  byName.mcSync?.(input);
+}

@@ -1,0 +1,13 @@
+// Puts the panel together: every folder registers what others call by name, then the core starts.
+
+import "./chat/bubble-menu";
+import "./chat/offline-bar";
+import "./chat/share-in";
+import { boot } from "./core/boot";
+import "./core/search";
+import { rail, routes } from "./routes";
+
+boot(routes, rail);
+
+// For tests that walk through every address.
+export { routes };

@@ -1,0 +1,178 @@
+// Every address of the panel, once: what it shows on the desktop and on the phone, and which entry of the rail
+// it lights. The first route that matches and has a page for the layout draws.
+
+import { viewFriends } from "./chat/page";
+import { mChatConv } from "./chat/phone-dispatch";
+import { mChat } from "./chat/phone-home";
+import { viewSession } from "./chat/session-window";
+import { chat, VOZUD } from "./chat/state";
+import { route } from "./core/address";
+import { byName } from "./core/by-name";
+import type { RailEntries } from "./core/rail";
+import { soon } from "./core/soon";
+
+export const rail: RailEntries = {
+  main: [
+    { route: "chat", address: "#/chat", label: "聊天", icon: "chat", badge: "chat-badge" },
+    { route: "scenes", address: "#/scenes", label: "场景", icon: "star" },
+    { route: "wiki", address: "#/wiki", label: "Wiki", icon: "wiki" },
+    { route: "matters", address: "#/matters", label: "事项", icon: "task", badge: "matters-badge" },
+    { route: "apps", address: "#/apps", label: "应用", icon: "apps" },
+  ],
+  more: [
+    { route: "contacts", address: "#/contacts", label: "通讯录", icon: "user", badge: "a2a-badge" },
+    { route: "discover", address: "#/discover", label: "发现", icon: "discover" },
+    { route: "collectors", address: "#/collectors", label: "连接", icon: "link" },
+    { route: "organizations", address: "#/organizations", label: "组织", icon: "group", hidden: true },
+  ],
+  me: { route: "me", address: "#/me", label: "我的", icon: "user" },
+  notices: { route: "proposals", address: "#/proposals", label: "消息中心", icon: "bell" },
+};
+
+const chatLights = () => chat._a2aView;
+const phoneChat = ({ key }: { key: string }) => (key ? mChatConv(key) : mChat());
+
+export const routes = [
+  route("s/:id", { title: "会话", visit: ["#/s/vozud:today"], desktop: ({ id }) => viewSession(id) }),
+  route("organizations/:id?", {
+    title: "组织",
+    lights: "organizations",
+    visit: ["#/organizations"],
+    ...soon("组织"),
+  }),
+  route("appui/:name", { title: "应用", visit: ["#/appui/agenda"], ...soon("应用") }),
+  route("peerhome/:fp", {
+    title: "TA 的主页",
+    visit: ["#/peerhome/linwan0000000000000000"],
+    ...soon("TA 的主页"),
+  }),
+  route("following", { title: "关注的动态", visit: ["#/following"], ...soon("关注的动态") }),
+  route("app/:name", { title: "应用详情", lights: "apps", visit: ["#/app/agenda"], ...soon("应用详情") }),
+  route("friendapp/:fp/:app/:title?", {
+    title: "好友共享应用",
+    lights: "apps",
+    visit: ["#/friendapp/linwan0000000000000000/agenda"],
+    ...soon("好友共享应用"),
+  }),
+  route("collector/:id", {
+    title: "采集器",
+    lights: "collectors",
+    visit: ["#/collector/calendar"],
+    ...soon("采集器"),
+  }),
+  route("wiki/*path", {
+    title: "Wiki 文档",
+    lights: "wiki",
+    visit: ["#/wiki/internal/worldview.md"],
+    ...soon("Wiki 文档"),
+  }),
+  route("wiki", { title: "知识库 Wiki", lights: "wiki", visit: ["#/wiki"], ...soon("知识库 Wiki", "wiki") }),
+  route("notifications/=id", { title: "通知详情", visit: ["#/notifications/n1"], ...soon("通知详情") }),
+  route("comments/=app/=id", { title: "应用留言", visit: ["#/comments/agenda/c1"], ...soon("应用留言") }),
+  route("proposals", { title: "消息中心", lights: "proposals", visit: ["#/proposals"], ...soon("消息中心") }),
+  route("tasks/detail/:id", { title: "任务", visit: ["#/tasks/detail/t1"], ...soon("任务") }),
+  route("tasks/=sub?/:id?", { title: "任务汇总", visit: ["#/tasks"], ...soon("任务汇总") }),
+  route("dozuvada", { title: "zu钱包", visit: ["#/dozuvada"], ...soon("zu钱包") }),
+  route("activity", { title: "活动日志", visit: ["#/activity"], ...soon("活动日志") }),
+  route("friends/:key?", {
+    title: "聊天",
+    lights: chatLights,
+    visit: ["#/friends"],
+    desktop: viewFriends,
+    phone: phoneChat,
+  }),
+  route("chat/:key?", {
+    title: "聊天",
+    lights: chatLights,
+    visit: ["#/chat", "#/chat/__vozud__"],
+    enter: ({ key }) => Object.assign(chat, { _a2aView: "chat", _a2aPeer: key || VOZUD }),
+    desktop: viewFriends,
+    phone: phoneChat,
+  }),
+  route("agent", {
+    title: "终端会话",
+    lights: chatLights,
+    visit: ["#/agent"],
+    enter: () => Object.assign(chat, { _a2aView: "agent" }),
+    desktop: viewFriends,
+  }),
+  route("contacts/:sub?", {
+    title: "通讯录",
+    lights: chatLights,
+    visit: ["#/contacts", "#/contacts/new"],
+    enter: ({ sub }) =>
+      Object.assign(chat, { _a2aView: "contacts" }, sub === "new" && { _a2aContactSel: "new" }),
+    desktop: viewFriends,
+    phone: ({ sub }) => {
+      mChat();
+      if (sub === "new") byName.mFriendRequests?.();
+    },
+  }),
+  route("agents", { title: "分身会话", visit: ["#/agents"], phone: soon("分身会话").phone }),
+  route("discover/fb/:id", {
+    title: "反馈",
+    visit: ["#/discover/fb/f1"],
+    phone: soon("反馈", "discover").phone,
+  }),
+  route("discover/=sub?/:id?", {
+    title: "发现",
+    lights: "discover",
+    visit: ["#/discover"],
+    ...soon("发现", "discover"),
+  }),
+  route("matters/:id", { title: "事项", lights: "matters", visit: ["#/matters/m1"], ...soon("事项") }),
+  route("matters", { title: "事项", lights: "matters", visit: ["#/matters"], ...soon("事项", "matters") }),
+  route("data-matters/:id?", { title: "事项文件", visit: ["#/data-matters"], ...soon("事项文件") }),
+  route("internal-debug/purge", {
+    title: "清理调试数据",
+    visit: ["#/internal-debug/purge"],
+    phone: soon("清理调试数据").phone,
+  }),
+  route("internal-debug", { title: "内部调试", visit: ["#/internal-debug"], phone: soon("内部调试").phone }),
+  route("me/agency", { title: "办事方式", visit: ["#/me/agency"], phone: soon("办事方式").phone }),
+  route("me/settings/=group?", { title: "设置", lights: "me", visit: ["#/me/settings"], ...soon("设置") }),
+  route("me", { title: "我的", lights: "me", visit: ["#/me", "#/me/card"], ...soon("我的", "me") }),
+  route("settings", { title: "设置", lights: "me", visit: ["#/settings"], ...soon("设置") }),
+  route("portrait", { title: "分身眼里的你", visit: ["#/portrait"], ...soon("分身眼里的你") }),
+  route("brain", { title: "分身的大脑", visit: ["#/brain"], ...soon("分身的大脑") }),
+  route("nodes", { title: "设备与节点", visit: ["#/nodes"], ...soon("设备与节点") }),
+  route("devices", { title: "设备与节点", visit: ["#/devices"], ...soon("设备与节点") }),
+  route("usage/=range?", { title: "成本中心", visit: ["#/usage"], desktop: soon("成本中心").desktop }),
+  route("brivora-bill", { title: "账单", visit: ["#/brivora-bill"], ...soon("账单") }),
+  route("changelog", { title: "更新日志", visit: ["#/changelog"], ...soon("更新日志") }),
+  route("data/*path?", { title: "文件中心", visit: ["#/data"], ...soon("文件中心") }),
+  route("files/*path?", { title: "文件中心", visit: ["#/files"], ...soon("文件中心") }),
+  route("apps", { title: "应用", lights: "apps", visit: ["#/apps"], ...soon("应用", "apps") }),
+  route("dashboard", { title: "应用", lights: "apps", visit: ["#/dashboard"], ...soon("应用", "apps") }),
+  route("collectors/=tab?", {
+    title: "连接",
+    lights: "collectors",
+    visit: ["#/collectors"],
+    desktop: soon("连接").desktop,
+  }),
+  route("mcollectors/=tab?", {
+    title: "连接 · 数据源",
+    visit: ["#/mcollectors"],
+    phone: soon("连接 · 数据源").phone,
+  }),
+  route("scenes", { title: "场景", lights: "scenes", visit: ["#/scenes"], ...soon("场景", "scenes") }),
+  route("cron/=id?", { title: "定时任务", lights: "me", visit: ["#/cron"], ...soon("定时任务") }),
+  route("skills/=tab?", { title: "技能", visit: ["#/skills"], ...soon("技能") }),
+  route("mskills/=tab?", { title: "技能", visit: ["#/mskills"], phone: soon("技能").phone }),
+  route("", {
+    title: "聊天",
+    lights: chatLights,
+    visit: ["#/"],
+    enter: () => Object.assign(chat, { _a2aView: "chat", _a2aPeer: VOZUD }),
+    desktop: viewFriends,
+    phone: mChat,
+  }),
+  // Any other address opens the owner's own conversation and lights nothing.
+  route("*any?", {
+    title: "聊天",
+    visit: ["#/nowhere"],
+    enter: () => Object.assign(chat, { _a2aView: "chat", _a2aPeer: VOZUD }),
+    desktop: viewFriends,
+    phone: mChat,
+  }),
+];
