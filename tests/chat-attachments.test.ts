@@ -506,4 +506,15 @@ test.describe("on the phone", () => {
       "已放进待发区（2 个），说一句要做什么再发",
     ]);
   });
+
+  test("a shared text that finds no composer isn't lost in silence", async ({ page, daemon }) => {
+    await daemon.overrule({ method: "GET", path: "/api/autonomy/chat", status: 500 });
+    await page.clock.install();
+    const shared = JSON.stringify([{ text: "周六的票" }]);
+    const app = await insideAndroidApp(page, { answers: { shareInTake: shared } });
+    await page.goto("/#/chat/__vozud__");
+    await app.event("qz-share-in");
+    await page.clock.runFor(11_000);
+    await expect(page.locator(".toast")).toHaveText("文字 没取到，再分享一次试试");
+  });
 });

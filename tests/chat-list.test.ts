@@ -68,6 +68,9 @@ test("a poll draws only what is new, and disturbs nobody who types or tabs", asy
   await page.clock.install();
   await page.goto("/#/chat");
   await expect(row(page, "林晚")).toContainText("她说她去接你");
+  // The mark of the Vozud's brain comes with the version, which isn't in a hurry.
+  await page.clock.runFor(1000);
+  await expect(page.locator("#wx-list .brand-badge")).toBeVisible();
   await page.getByRole("searchbox").fill("晚");
   await expect(page.locator("#wx-srch-box")).toContainText("林晚");
 
@@ -210,6 +213,37 @@ test("without the network the owner's own conversations are all there, and stay 
   await page.clock.runFor(5000);
   await expect(row(page, "我的分身").locator(".wx-unread")).toHaveText("1");
   expect(await daemon.requests("/api/a2a/friends")).toEqual([]);
+});
+
+test("from the contacts a group opens on the chat page, and the way back leads to them", async ({ page }) => {
+  await page.goto("/#/contacts");
+  await row(page, "读书会筹备").click();
+  await expect(page).toHaveURL(/#\/chat\/g_/);
+  await expect(row(page, "读书会筹备")).toHaveClass(/\bon\b/);
+  await expect(page.locator("#nav-chat")).toHaveAttribute("aria-current", "page");
+  await page.goBack();
+  await expect(row(page, "读书会筹备")).toContainText("我是群主");
+});
+
+test("a friend's new picture appears in the list, also when they had none before", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  // Stands in for the folder that draws conversations with friends.
+  await page.addInitScript(() => Object.assign(window, { a2aRenderConv: async () => {} }));
+  await page.goto("/#/chat");
+  const picture = row(page, "小满").locator(".ava-img");
+  await expect(row(page, "小满")).toBeVisible();
+  await expect(picture).toHaveCount(0);
+  const path = "/api/peeravatar/xiaoman000000000000000";
+  await daemon.overrule({ path: `${path}/ver`, body: { v: "2" } });
+  const svg = { "Content-Type": "image/svg+xml" };
+  await daemon.overrule({ path, text: '<svg xmlns="http://www.w3.org/2000/svg"/>', headers: svg });
+  await row(page, "小满").click();
+  await expect.poll(async () => (await daemon.requests(`${path}/ver`)).length).toBe(1);
+  await page.clock.runFor(5000);
+  await expect(picture).toHaveAttribute("src", `${path}?v=2`);
 });
 
 test("loading the page again leaves one poll, and a list that can't be read says so", async ({

@@ -85,6 +85,19 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
       end: "composer",
     },
     {
+      name: "the owner leaves another half-written one behind when it is refused",
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, delay: 300, times: 1 }),
+      after: async (page) => {
+        await composer(page).pressSequentially(NEWER);
+        await leave(page);
+        await page.waitForTimeout(500);
+        await back(page);
+        await expect(composer(page)).toHaveValue(NEWER);
+        await composer(page).press("Enter");
+      },
+      end: "composer",
+    },
+    {
       name: "the next one is sent while it is being refused",
       before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, delay: 300, times: 1 }),
       after: (page) => say(page, NEWER),
@@ -171,6 +184,27 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
     await composer(page).press("Enter");
     await expect(composer(page)).toHaveValue(WORDS);
     await expect(messages(page).locator(".me", { hasText: NEWER })).toHaveCount(1);
+  });
+
+  test("pictures alone come back too, though the message before was one", async ({ page, daemon }) => {
+    await page.clock.install();
+    await page.goto("/#/chat");
+    const tray = page.locator("#cimg-tray-vozud .cimg-item");
+    const sendPicture = async () => {
+      const chosen = page.waitForEvent("filechooser");
+      await page.getByTitle("发送图片（也可以直接 Ctrl+V 粘贴或拖进来）").click();
+      await (await chosen).setFiles({ name: "a.png", mimeType: "image/png", buffer: Buffer.from("png") });
+      await expect(tray).toHaveCount(1);
+      await page.locator("#vozud-send").click();
+      await expect(tray).toHaveCount(0);
+    };
+    await sendPicture();
+    await expect(messages(page).getByText("刚刚")).toHaveCount(0);
+    await daemon.overrule({ method: "POST", path, cut: true, times: 1 });
+    await sendPicture();
+    await expect(messages(page).getByText("刚刚")).toBeVisible();
+    await page.clock.fastForward(46_000);
+    await expect(tray).toHaveCount(1);
   });
 
   test("a refused sentence stays in its own conversation", async ({ page, daemon }) => {
@@ -315,6 +349,23 @@ test("a streamed word touches one bubble", async ({ page, daemon }) => {
   await expect(page.locator("#vozud-stream-text")).toContainText("一个字一个字地写出来");
   expect(await writes()).toEqual([]);
   await daemon.play("chat.release");
+});
+
+test("the panel answers however many tabs are open", async ({ page, context }) => {
+  const look = async (tab: Page) => {
+    await tab.goto("/#/chat");
+    await expect(composer(tab)).toBeVisible();
+  };
+  for (let tabs = 0; tabs < 7; tabs++) {
+    const tab = await context.newPage();
+    await look(tab);
+    // Without a window no tab is ever hidden.
+    await tab.evaluate(() => {
+      Object.defineProperty(document, "hidden", { value: true });
+      document.dispatchEvent(new Event("visibilitychange"));
+    });
+  }
+  await look(page);
 });
 
 test("scrolling back loads earlier messages under a steady eye", async ({ page }) => {

@@ -547,6 +547,8 @@ test.describe("paging", () => {
         const limit = Math.min(40, chatPageLimit(state, "lin"));
         asked.push(limit);
         chatPageApply(state, { offset: 40 - limit, total: 40 });
+        // The owner scrolls on while it is being read.
+        area.scrollTop -= 20;
         draw(
           area,
           html`${Array.from({ length: limit }, (_, i) => html`<p style="height:50px">message ${40 - limit + i}</p>`)}`,
@@ -565,7 +567,29 @@ test.describe("paging", () => {
       return asked;
     });
     // Two pages more, the whole conversation then, and nothing to read at its beginning.
-    expect(asked).toEqual([15, 30, 800, 40, 550, 50, 15]);
+    expect(asked).toEqual([15, 30, 780, 40, 530, 50, 15]);
+  });
+
+  test("a conversation that doesn't fill a tall window is read back until it does", async ({ page }) => {
+    const read = await page.evaluate(async () => {
+      const { chatPageApply, chatPageLimit, chatPageState, chatPageWireMore, draw, html } = modules;
+      const area = document.getElementById("view")!;
+      area.style.cssText = "height:1000px;overflow:auto;display:block";
+      const state = chatPageState();
+      const read = async () => {
+        const limit = chatPageLimit(state, "lin");
+        chatPageApply(state, { offset: 100 - limit, total: 100 });
+        draw(
+          area,
+          html`${Array.from({ length: limit }, () => html`<p style="height:50px;margin:0">hi</p>`)}`,
+        );
+      };
+      await read();
+      chatPageWireMore(state, area, read);
+      await new Promise((done) => setTimeout(done, 300));
+      return { limit: state.limit, below: area.scrollHeight - area.scrollTop - area.clientHeight };
+    });
+    expect(read).toEqual({ limit: 30, below: 0 });
   });
 
   test("an organization's conversation is one with a whole id in the address", async ({ page }) => {

@@ -109,6 +109,23 @@ test.describe("in a conversation", () => {
     expect(kept, "the browser's own menu on an empty bubble").toBe(true);
   });
 
+  test("the menu stays while a reply is being written, until the owner scrolls", async ({ page }) => {
+    await page.locator("#list").click({ button: "right" });
+    await page.evaluate(() => {
+      const area = document.querySelector<HTMLElement>(".wx-convb")!;
+      area.style.cssText = "flex:none;height:200px;overflow:auto";
+      area.scrollTop = 50;
+      document.getElementById("list")!.closest(".wx-row")!.remove();
+      return new Promise((resolve) => setTimeout(resolve, 100));
+    });
+    await item(page, "引用").click();
+    await expect(page.locator(".pc-quote")).toContainText("林晚：要带的");
+
+    await page.locator("#mine").click({ button: "right" });
+    await page.mouse.wheel(0, -20);
+    await expect(menu(page)).toHaveCount(0);
+  });
+
   test("a copy reads as the message did, lists and lines included", async ({ page }) => {
     const copies: Record<string, string> = {
       "#list": "要带的：\n\n5. 水\n6. 帽子\n7. 地图\n- 别忘了\n\n周六见",

@@ -149,6 +149,18 @@ test("a group stays closed as the owner left it, and opens for whoever enters it
   await expect(rows.first()).toBeHidden();
 });
 
+test("an organization's conversation opens again after another one was opened in the list", async ({
+  page,
+}) => {
+  await page.goto("/");
+  await rowOf(page, "云上读书会").click();
+  await expect(open(page)).toContainText("云上读书会");
+  await page.locator("#wx-rows").getByRole("button", { name: "林晚" }).click();
+  await expect(open(page)).toHaveCount(0);
+  await rowOf(page, "云上读书会").click();
+  await expect(page.locator("#vozud-strips")).toContainText("云上读书会");
+});
+
 test("without organizations there is one plain list, and large counts stay small", async ({
   page,
   daemon,

@@ -79,11 +79,9 @@ test("the conversation list shows a draft as long as there is one", async ({ pag
   await box.fill("<b>带\n\n水</b>");
   await page.getByText("别处").focus();
   expect(await preview(page, "g:1")).toBe("[草稿] <b>带 水</b>");
-  const listed = await page.evaluate(() => modules.chatDraftListSig());
   await box.fill(" ");
   await page.getByText("别处").focus();
   expect(await preview(page, "g:1")).toBe("");
-  expect(await page.evaluate(() => modules.chatDraftListSig())).not.toBe(listed);
 });
 
 test("of too many drafts the oldest goes", async ({ page }) => {

@@ -52,11 +52,13 @@ const changes: Record<string, (page: Page) => Promise<void>> = {
     }),
   "a message grows": (page) =>
     page.evaluate(() => {
-      document.querySelector<HTMLElement>("#area > :last-child")!.style.height = "400px";
+      const last = document.querySelector<HTMLElement>("#area > :last-child")!;
+      last.style.height = `${last.offsetHeight + 300}px`;
     }),
   "the keyboard opens": (page) =>
     page.evaluate(() => {
-      document.getElementById("area")!.parentElement!.style.height = "300px";
+      const page = document.getElementById("area")!.parentElement!;
+      page.style.height = `${page.offsetHeight - 200}px`;
     }),
   "the composer grows": async (page) => {
     await page.locator("#box").fill("一\n二\n三\n四");

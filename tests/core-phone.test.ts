@@ -107,6 +107,30 @@ test("a page opened by a link leads back to its parent, never to itself", async 
   expect(await stack(page)).toEqual(["#/me"]);
 });
 
+test("while the owner's computer is offline nothing is asked, pages can be left, and the open one comes by itself", async ({
+  page,
+  daemon,
+}) => {
+  await withTestPages(page);
+  await page.goto("/#/me");
+  await expect(title(page)).toHaveText("我的");
+  const screen = page.locator("#m-screen");
+  const banner = page.locator("#tunnel-offline-banner");
+  await daemon.offline(true);
+  await follow(page, "#/score");
+  await expect(banner).toHaveCount(1);
+  await back(page).tap();
+  await expect(title(page)).toHaveText("我的");
+  const before = await daemon.requests("/api/*");
+  await follow(page, "#/score");
+  await expect(screen).toContainText("你的电脑当前离线");
+  const since = (await daemon.requests("/api/*")).slice(before.length).map(({ path }) => path);
+  expect(since.filter((path) => path !== "/api/health")).toEqual([]);
+  await daemon.offline(false);
+  await expect(screen).toHaveText(/^蒸馏度/, { timeout: 15_000 });
+  await expect(banner).toHaveCount(0);
+});
+
 test("the tabs show where the owner is and what waits", async ({ page, daemon }) => {
   const unread = page.locator("#m-chat-tab-badge");
   const lit = page.locator(".m-tab[aria-current]");

@@ -370,18 +370,25 @@ test.describe("更多 in the rail", () => {
   });
 });
 
+const LONG = "分身正在更新，请过几分钟再试一次。".repeat(4);
+
 test("stopping everything says how many runs it stopped", async ({ page, daemon }) => {
   await withModules(page, "core/panel-actions");
   await page.goto("/");
   for (const [answer, said] of [
     [{ body: { stopped: 2 } }, "⏹ 已停止 2 个进行中的运行"],
     [{ body: { stopped: 0 } }, "当前没有进行中的运行"],
-    [{ status: 500, body: { error: "忙" } }, "停止失败: 忙"],
+    [{ status: 500, body: { error: LONG } }, `停止失败: ${LONG}`],
   ] as const) {
     await daemon.overrule({ method: "POST", path: "/api/stop", ...answer });
     await page.evaluate(() => modules.doStop());
     await expect(page.locator(".toast").last()).toHaveText(said);
   }
+  const covered = await page.locator(".toast").evaluateAll((toasts) => {
+    const boxes = toasts.map((toast) => toast.getBoundingClientRect());
+    return boxes.filter(({ bottom }, i) => bottom > (boxes[i + 1]?.top ?? innerHeight)).length;
+  });
+  expect(covered, "toasts under another one").toBe(0);
 });
 
 test("signing out reloads the page, unless nobody heard of it", async ({ page, daemon }) => {

@@ -40,7 +40,7 @@ export const routes = [
     visit: ["#/organizations"],
     ...soon("组织"),
   }),
-  route("appui/:name", { title: "应用", visit: ["#/appui/agenda"], ...soon("应用") }),
+  route("appui/:name", { title: "应用", lights: "apps", visit: ["#/appui/agenda"], ...soon("应用") }),
   route("peerhome/:fp", {
     title: "TA 的主页",
     visit: ["#/peerhome/linwan0000000000000000"],

@@ -74,7 +74,11 @@ function ownKeyQuotaCard(d: Details): Markup {
   return card(
     "warn",
     t("自带 key 余额用完了"),
-    html`${t("这一轮没有继续。你自己的模型 key")}${d.host && `（${d.host}）`}${
+    html`${
+      d.host
+        ? t("这一轮没有继续。你自己的模型 key（{host}）", { host: d.host })
+        : t("这一轮没有继续。你自己的模型 key")
+    }${
       d.balance ? html` ${t("余额")} <b>${d.balance}</b>` : html` ${t("余额不足")}`
     }${t("。充值后可以接着做。")}`,
     html`<a class="btn ghost" href="#/brain">${t("去设置")}</a>`,

@@ -4,6 +4,7 @@
 import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { html, type Markup, nothing } from "../core/markup";
+import { refreshMChatBadge } from "../core/phone-frame";
 import { fit, type Shaped } from "../core/shape";
 import { A2A_STATUS, type A2aStatus, UNREAD } from "./records";
 import { chat, VOZUD } from "./state";
@@ -53,7 +54,8 @@ export async function markRead(key: string, path: string): Promise<void> {
   byName.a2aRenderList?.();
   await api(path, "POST").catch(() => {});
   lookedAt.set(key, Date.now());
-  refreshChatBadge();
+  if (byName.isMobileMode?.()) refreshMChatBadge();
+  else refreshChatBadge();
 }
 
 export async function a2aMarkPeerRead(key: string): Promise<void> {

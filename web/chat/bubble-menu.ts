@@ -4,6 +4,7 @@ import { byName } from "../core/by-name";
 import { chatCopyTextOf, chatSelectionText, qzCopy } from "../core/copy";
 import { toast } from "../core/feedback";
 import { type IconName, icon } from "../core/icons";
+import { t } from "../core/labels";
 import { closeByMask, openLayer } from "../core/layers";
 import { element, html } from "../core/markup";
 import { onPageEnd } from "../core/page";
@@ -54,6 +55,8 @@ function itemsAt(place: Element, bubble: HTMLElement): (Item | "divider")[] {
   if (!text && !image) return [];
 
   const items: (Item | "divider")[] = [];
+  // Now: a reply that ends while the menu is open gets another bubble.
+  const name = pcQuoteName(bubble);
   const words = text === IMAGE_ONLY || text === FILE_ONLY ? "" : text;
   const file = place.closest<HTMLElement>(".catt-file");
   if (image && !picked) {
@@ -63,10 +66,10 @@ function itemsAt(place: Element, bubble: HTMLElement): (Item | "divider")[] {
     items.push({ label: "复制文件名", icon: "copy", run: () => sayCopied(qzCopy(file.dataset.name ?? "")) });
   } else if (words) {
     items.push({ label: "复制", icon: "copy", run: () => sayCopied(qzCopy(words)) });
-    items.push({ label: "放大阅读", run: () => pcReadOpen(words, pcQuoteName(bubble)) });
+    items.push({ label: "放大阅读", run: () => pcReadOpen(words, t(name)) });
   }
   if (items.length > 0) items.push("divider");
-  items.push({ label: "引用", icon: "quote", run: () => quote(bubble, text || IMAGE_ONLY) });
+  items.push({ label: "引用", icon: "quote", run: () => quote(bubble, name, text || IMAGE_ONLY) });
   const recall = chatRecallOf(bubble);
   const del = chatDelOf(bubble);
   if (recall) items.push({ label: "撤回", icon: "undo", run: () => chatRecallDo(recall) });
@@ -80,7 +83,7 @@ async function sayCopied(copying: Promise<boolean>): Promise<void> {
 }
 
 /** Quotes into the composer on screen; in a group that also mentions whoever is quoted. */
-function quote(bubble: HTMLElement, text: string): void {
+function quote(bubble: HTMLElement, name: string, text: string): void {
   const composer = pcQuoteComposer();
   const input = composer?.querySelector("textarea");
   if (!composer || !input) {
@@ -88,7 +91,6 @@ function quote(bubble: HTMLElement, text: string): void {
     return;
   }
   const { qid = "", mid = "" } = bubble.dataset;
-  const name = pcQuoteName(bubble);
   pcQuoteSet(composer, { name, text, qid, mid });
   getSelection()?.removeAllRanges();
   const { fp, at } = (input.id === "grp-input" && bubble.closest<HTMLElement>(".wx-row")?.dataset) || {};
@@ -106,7 +108,8 @@ function openMenu(items: readonly (Item | "divider")[], x: number, y: number): v
   menu.style.top = `${Math.min(y, innerHeight - menu.offsetHeight - 8)}px`;
   // Its buttons don't take the focus from the mouse, so that the selection stays.
   menu.addEventListener("mousedown", (event) => event.preventDefault());
-  document.addEventListener("scroll", close, { capture: true, signal });
+  // Not with every "scroll": a conversation scrolls by itself while a reply is being written.
+  document.addEventListener("wheel", close, { capture: true, passive: true, signal });
   addEventListener("blur", close, { signal });
 }
 

@@ -1,6 +1,7 @@
 // English of the chat page.
 
 import type { Rule } from "../core/dictionary-types";
+import { counted, MONTHS } from "../core/en";
 
 export const en: Record<string, string> = {
   主聊: "Main chat",
@@ -53,12 +54,16 @@ export const en: Record<string, string> = {
   "只从你这边删掉，对方那边还看得到。要让对方也看不到，发出 2 分钟内用「撤回」。":
     "It is deleted only on your side; the others still see it. To take it back from them too, use Recall within 2 minutes.",
   你撤回了一条消息: "You recalled a message",
+  "对方 撤回了一条消息": "They recalled a message",
+  "有人 撤回了一条消息": "Somebody recalled a message",
+  对方: "Them",
   重新编辑: "Edit again",
   "输入框现在不能打字，原文已复制": "You can't type here now, so the text was copied",
   "（还没发言）": "(No messages yet)",
 
   图片: "Picture",
   文件: "File",
+  文字: "Text",
   附件: "Attachment",
   下载: "Download",
   移除: "Remove",
@@ -216,7 +221,7 @@ export const en: Record<string, string> = {
   共享同一记忆: "Shares one memory",
   "和你的分身说点什么…": "Say something to your Vozud…",
   "和你的分身说点什么…（Enter 发送，Shift+Enter 换行）":
-    "Say something to your Vozud… (Enter sends, Shift+Enter starts a new line)",
+    "Say something… (Enter sends, Shift+Enter for a new line)",
   "蒸馏度：分身对你的了解程度，点开看九维明细":
     "Distillation: how well your Vozud knows you. Open it to see each dimension",
   "▸ 九维": "▸ Details",
@@ -287,8 +292,6 @@ export const en: Record<string, string> = {
   "已切到自带 key，接着来": "Now using your own key; let's go on",
 };
 
-const MONTHS = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"];
-
 export const rules: Rule[] = [
   [/^(.+)\/(.+) 个 · (.+)$/, "$1 of $2 · $3"],
   [/^(.+)是空的$/, "$1 is empty"],
@@ -314,6 +317,7 @@ export const rules: Rule[] = [
     "This conversation with $1 has begun. To talk to somebody else, press + in the sidebar",
   ],
   [/^（信用额度 (.+) 已用完）$/, "(credit of $1 used up)"],
+  [/^这一轮没有继续。你自己的模型 key（(.+)）$/, "This turn didn't go on. Your own model key ($1)"],
   [/^操作失败：(.+)$/, "That failed: $1"],
   [
     /^(?:(\d+)年)?(\d+)月(\d+)日( \d\d:\d\d)?$/,
@@ -321,16 +325,16 @@ export const rules: Rule[] = [
       `${MONTHS[Number(month) - 1]} ${day}${year ? `, ${year}` : ""}${clock}`,
   ],
   [/^昨天 (\d\d:\d\d)$/, "Yesterday $1"],
-  [/^· (\d+) 条$/, "· $1 messages"],
+  [/^· (\d+) 条$/, (text, count) => `· ${counted("message")(text, count)}`],
   [/^内在 (\d+) · 外在 (\d+)$/, "inner $1 · outer $2"],
   [/^蒸馏度 (\d+)$/, "Distillation $1"],
   [/^终止失败：(.+)$/, "Couldn't stop it: $1"],
   [/^停止失败：(.+)$/, "Couldn't stop it: $1"],
   [/^分身大脑：(.+) · 点击配置运行模式与模型$/, "Thinks with $1 · Choose how it runs and its model"],
-  [/^(\d+) 个 Agent$/, "$1 agents"],
-  [/^(\d+)人$/, "$1 members"],
+  [/^(\d+) 个 Agent$/, counted("agent")],
+  [/^(\d+)人$/, counted("member")],
   [/^(.+) 请求加你$/, "$1 wants to add you"],
-  [/^往来 (\d+) 条$/, "$1 messages"],
+  [/^往来 (\d+) 条$/, counted("message")],
   [/^我的好友 \((\d+)\)$/, "My friends ($1)"],
   [/^群聊 \((\d+)\)$/, "Groups ($1)"],
   [/^接收中 (\d+)\/(\d+)$/, "Receiving $1/$2"],
@@ -343,12 +347,12 @@ export const rules: Rule[] = [
   [/^已 (\d+) 分 (\d+) 秒$/, "for $1 min $2 s"],
   [/^已 (\d+) 时 (\d+) 分$/, "for $1 h $2 min"],
   [/^非缓存 (\S+) · 含缓存 (\S+)$/, "$1 uncached · $2 with cache"],
-  [/^([\d,]+) 字$/, "$1 characters"],
+  [/^([\d,]+) 字$/, counted("character")],
   [/^输入 ([\d,]+)$/, "in $1"],
   [/^输出 ([\d,]+)$/, "out $1"],
   [/^缓存 ([\d,]+) \/ ([\d,]+)$/, "cache $1 / $2"],
   [/^(.+)正在干活…$/, (_, name) => `${en[name!] ?? name} is at work…`],
-  [/^(.+) 撤回了一条消息$/, "$1 recalled a message"],
+  [/^(?!有人 |对方 )(.+) 撤回了一条消息$/, "$1 recalled a message"],
   [/^加载更多（还有 (\d+) [条个]）$/, "Load more ($1 left)"],
   [/^再(?:加载|显示) (\d+) [条个]（还有 (\d+) [条个]）$/, "$1 more ($2 left)"],
   [/^打不开这个会话：(.+)$/, "Couldn't open this conversation: $1"],

@@ -50,7 +50,7 @@ function chatPeerFailAll(): Record<string, unknown> {
   }
 }
 
-export const chatPeerFailList = (fingerprint: string): FailedSendRecord[] =>
+const chatPeerFailList = (fingerprint: string): FailedSendRecord[] =>
   unstored.get(fingerprint) ?? fit([FAILED_SEND], chatPeerFailAll()[fingerprint]);
 
 function chatPeerFailSave(fingerprint: string, records: FailedSendRecord[]): void {

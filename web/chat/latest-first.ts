@@ -9,10 +9,10 @@ import { html } from "../core/markup";
 import { onPageEnd, pageAfter, type Stop } from "../core/page";
 
 const AT_ONCE = 24;
-/** How many rows a frame can take depends on the device. */
-const STEPS = { least: 4, most: 32 };
-const FRAME_MS = 8;
 const PART = 40;
+/** How many rows a frame can take depends on the device. More than a part holds would touch three parts. */
+const STEPS = { least: 16, most: PART };
+const FRAME_MS = 16;
 /** How long a jump to a message may take; adding rows would end it on the way. */
 const JUMP_MS = 1000;
 
@@ -36,8 +36,8 @@ function partsOf(rows: readonly PlacedRow[]): Part[] {
   return parts;
 }
 
-/** What each list shows, and the place of the first message in it. */
-const drawn = new WeakMap<Element, { readonly conversation: string; readonly from: number }>();
+/** What each list shows, and the key of its first row. */
+const drawn = new WeakMap<Element, { readonly conversation: string; readonly first: string }>();
 let stopDrawing: Stop = () => {};
 let drawing = false;
 let jumpEnds = 0;
@@ -55,11 +55,9 @@ export function drawLatestFirst(
 ): void {
   const list = area.firstElementChild!;
   const before = drawn.get(list);
-  const known =
-    before?.conversation === conversation
-      ? rows.findIndex(({ at }) => at !== undefined && at >= before.from)
-      : -1;
-  const reach = wanted ? rows.findIndex(({ key }) => key === wanted) : -1;
+  const placeOf = (name: string) => (name ? rows.findIndex(({ key }) => key === name) : -1);
+  const known = before?.conversation === conversation ? placeOf(before.first) : -1;
+  const reach = placeOf(wanted);
   if (reach >= 0) jumpEnds = Date.now() + JUMP_MS;
   const latest = rows.length - AT_ONCE;
   const from = Math.max(0, Math.min(known < 0 ? latest : known, reach < 0 ? latest : reach - AT_ONCE));
@@ -72,7 +70,7 @@ export function drawLatestFirst(
 /** Draws the messages before those that are there, a few with each frame. */
 function goOn(area: HTMLElement, conversation: string, rows: readonly PlacedRow[], from: number): void {
   const list = area.firstElementChild!;
-  drawn.set(list, { conversation, from: rows[from]?.at ?? 0 });
+  drawn.set(list, { conversation, first: rows[from]?.key ?? "" });
   drawing = from > 0;
   stopDrawing();
   const wait = jumpEnds - Date.now();
@@ -88,8 +86,10 @@ function goOn(area: HTMLElement, conversation: string, rows: readonly PlacedRow[
     const next = Math.max(0, from - step);
     const parts = partsOf(rows.slice(next));
     drawRows(list, parts);
-    // The step may have filled one part and begun another.
-    for (const i of [0, 1]) if (parts[i]) drawRows(list.children[i]!, parts[i].rows);
+    // The step may have filled one part and begun another. Their heights are to be found again.
+    for (const [i, { rows }] of parts.slice(0, 2).entries()) {
+      if (drawRows(list.children[i]!, rows)) list.children[i]!.classList.remove("measured");
+    }
     byName.mFoldScan?.();
     setOwnScroll(area, area.scrollHeight - below);
     const quick = performance.now() - started < FRAME_MS;

@@ -5,7 +5,7 @@ import { addressQuery } from "../core/address";
 import { api } from "../core/daemon";
 import { fit } from "../core/shape";
 import { isDrawing } from "./latest-first";
-import { vozudOrganizationID } from "./paging";
+import { readBackAtTop, vozudOrganizationID } from "./paging";
 import { MAIN_CHAT, type MainChatState, type OwnerMsg } from "./records";
 import { VOZUD } from "./state";
 import { chatLiveConnected } from "./stream";
@@ -28,14 +28,17 @@ export const mainWindow = {
   messages: [] as OwnerMsg[],
 };
 
-let widening = false;
 let widenedFor = "";
 
+/** A read, with the number of messages that it asked for. */
+export type MainRead = MainChatState & { readonly limit: number };
+
 /** One read; `null` when the owner changed between their own and an organization's conversation meanwhile. */
-export async function readMainChat(): Promise<MainChatState | null> {
+export async function readMainChat(): Promise<MainRead | null> {
   const organization = vozudOrganizationID();
+  const { limit } = mainWindow;
   const d = fit(MAIN_CHAT, await api(readAddress(organization)));
-  return organization === vozudOrganizationID() ? d : null;
+  return organization === vozudOrganizationID() ? { ...d, limit } : null;
 }
 
 function readAddress(organization: string): string {
@@ -50,22 +53,25 @@ function readAddress(organization: string): string {
 }
 
 /** Takes over the window of a read. True when `flashId` lies before it: the next read reaches back to it. */
-export function applyWindow(d: MainChatState, flashId: string): boolean {
+export function applyWindow(d: MainRead, flashId: string): boolean {
   const same = mainWindow.conv === d.conv_id;
-  const complete = d.offset <= 0 || d.messages.length >= mainWindow.limit;
   if (same) keepEarlier(d);
-  if (!same || complete) mainWindow.limit = PAGE;
+  if (!same || d.limit >= mainWindow.limit) mainWindow.limit = PAGE;
   mainWindow.conv = d.conv_id;
   mainWindow.offset = Math.max(0, d.offset);
   mainWindow.total = d.total || d.messages.length;
   mainWindow.messages = d.messages;
   const index = Number(flashId.match(/__vozud__-(\d+)$/)?.[1] ?? Number.NaN);
   // A daemon may cap what it returns, so each jump reaches back once.
-  if (!(index < mainWindow.offset) || widenedFor === flashId) return false;
+  const reaches = index < mainWindow.offset && widenedFor !== flashId;
   widenedFor = flashId;
+  if (!reaches) return false;
   mainWindow.limit = mainWindow.total - index + BEFORE_JUMP;
   return true;
 }
+
+/** Whether messages further back are on their way. */
+export const isReachingBack = (): boolean => mainWindow.limit > PAGE;
 
 /** A refresh brings the latest messages only; what was loaded before them doesn't change any more. */
 function keepEarlier(d: MainChatState): void {
@@ -81,19 +87,18 @@ export const messageAnchor = (place: number) => `msg-${VOZUD}-${place}`;
 
 /** Scrolling towards the top loads an earlier page, which is then drawn above what the owner is looking at. */
 export function loadEarlierOnScroll(scroller: HTMLElement, rerender: () => Promise<void>): void {
-  scroller.addEventListener(
-    "scroll",
+  readBackAtTop(
+    scroller,
+    () => AHEAD * scroller.clientHeight,
     async () => {
-      const near = scroller.scrollTop <= AHEAD * scroller.clientHeight;
-      if (widening || !near || mainWindow.offset === 0 || vozudOrganizationID() || isDrawing()) return;
-      widening = true;
-      const loaded = mainWindow.total - mainWindow.offset;
+      const { offset, total } = mainWindow;
+      if (offset === 0 || vozudOrganizationID() || isDrawing()) return false;
+      const loaded = total - offset;
       // Each read brings everything from there on, so the steps grow with the way.
       mainWindow.limit = loaded + Math.max(PAGE, Math.round(loaded / 2));
       await rerender();
-      widening = false;
+      return mainWindow.offset < offset;
     },
-    { passive: true },
   );
 }
 

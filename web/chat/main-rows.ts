@@ -2,7 +2,7 @@
 // phone draw the same rows with other classes; what really differs stands where it differs.
 
 import { byName } from "../core/by-name";
-import { collapseB64, timeOf } from "../core/format";
+import { collapseB64, fmtClock, timeOf } from "../core/format";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { mdActivity } from "../core/markdown";
@@ -73,7 +73,8 @@ export function messageRows(d: MainChatState, context: RowContext): PlacedRow[] 
   const rows: PlacedRow[] = [];
   const queued = new Set(d.queued_ts);
   const lastReply = d.messages.findLastIndex((m) => m.dir !== "in");
-  let before = "";
+  // What comes before the window decides whether a time bar stands at its top.
+  let before = context.offset > 0 ? (d.messages[0]?.ts ?? "") : "";
   for (const [i, m] of d.messages.entries()) {
     const at = i + context.offset;
     const id = messageAnchor(at);
@@ -82,8 +83,10 @@ export function messageRows(d: MainChatState, context: RowContext): PlacedRow[] 
     before = m.ts;
     const waits = queued.has(timeOf(m.ts)?.getTime() ?? Number.NaN);
     const live = i === context.liveHandoff;
-    // Quick replies belong to the newest reply, and the account cards follow the account.
-    const around = [waits, i === lastReply, i === d.messages.length - 1, m.error_kind && accountState()];
+    // Quick replies belong to the newest reply, and the account cards follow the account. Nothing else may draw a row
+    // again: the owner may be typing a key into it.
+    const newest = m.quick && [i === lastReply, i === d.messages.length - 1];
+    const around = [waits, newest, m.error_kind && accountState()];
     rows.push({
       key: id,
       at,
@@ -102,7 +105,7 @@ function messageRow(d: MainChatState, i: number, id: string, waits: boolean, con
     const bubble = html`<div class="ma-bubble">${byName.scnRunBubbleHTML(m)}</div>`;
     return bubbleRow({ id, ts: m.ts, mine: false, phone, bubble });
   }
-  if (m.kind === "system" || m.kind === "scene-run") return systemRow(m, id, phone);
+  if (m.kind === "system") return systemRow(m, id, phone);
   if (m.dir === "in") {
     return bubbleRow({
       id,
@@ -128,12 +131,11 @@ function messageRow(d: MainChatState, i: number, id: string, waits: boolean, con
 
 /** A line of the system: what happened, not who said it. */
 function systemRow(m: OwnerMsg, id: string, phone: boolean): Markup {
-  const at = timeOf(m.ts);
   const mission = !!m.mission_id && !!m.title;
   return html`<div class="sys-row ${phone ? "mb-row" : "wx-row"} sysrow" id="${id}" data-message-ts="${m.ts}"><b data-no-i18n>${collapseB64(m.body)}</b>${
     mission &&
     html` <a href="#/tasks/detail/${encodeURIComponent(m.mission_id!)}" data-no-i18n>${m.title} ›</a>`
-  }${at && html` <time>${at.toTimeString().slice(0, 8)}</time>`}</div>`;
+  }${!!timeOf(m.ts) && html` <time>${fmtClock(m.ts)}</time>`}</div>`;
 }
 
 function ownBubble(m: OwnerMsg, phone: boolean): Markup {

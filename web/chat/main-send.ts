@@ -46,11 +46,12 @@ export async function sendFrom(face: Face): Promise<void> {
 
   chatDraftSending(draftKey, own);
   const onTheWay = sending.sentences.filter(({ failure }) => !failure);
+  const same = onTheWay.filter((other) => other.draftKey === draftKey && other.body === body);
   const sentence: Sentence = {
     since: Date.now(),
     body,
     items,
-    seen: countLike(chat._vozudLastMsgs, body) + onTheWay.filter((other) => other.body === body).length,
+    seen: countLike(chat._vozudLastMsgs, body) + same.length,
     draftKey,
     organization,
     conv: chat._vozudConvId,

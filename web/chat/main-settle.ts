@@ -9,7 +9,6 @@ import { chatImgCount, chatImgRestore, type TrayItem } from "./tray";
 
 /** What came back and waits until its composer is free. */
 interface Returned {
-  readonly face: Face;
   readonly draftKey: string;
   text: string;
   items: readonly TrayItem[];
@@ -20,7 +19,7 @@ let returned: Returned[] = [];
 /** Puts words and attachments back, each as soon as the owner has nothing of their own there. */
 export function giveBack(face: Face, draftKey: string, text: string, items: readonly TrayItem[]): void {
   chatDraftSent(draftKey, text, false);
-  returned.push({ face, draftKey, text, items });
+  returned.push({ draftKey, text, items });
   takeBack(face);
 }
 
@@ -29,7 +28,7 @@ export function takeBack(face: Face): void {
   const input = inputOf(face);
   const tray = idOf(face, "vozud");
   if (!input) return;
-  for (const back of returned.filter((one) => one.face === face && one.draftKey === input.dataset.draftKey)) {
+  for (const back of returned.filter(({ draftKey }) => draftKey === input.dataset.draftKey)) {
     const { text, items } = back;
     if (items.length > 0 && chatImgCount(tray) === 0) {
       back.items = [];

@@ -26,6 +26,7 @@ async function stopTurn(words: typeof DESKTOP_WORDS): Promise<void> {
   } catch (failure) {
     stopping.on = false;
     toast(words.failed.replace("{message}", messageOf(failure)), "error");
+    return byName.redrawMainChat?.();
   }
   byName.redrawMainChat?.();
   if (words === PHONE_WORDS) byName.mRenderVozudConv?.(true);

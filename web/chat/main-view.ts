@@ -13,7 +13,15 @@ import { chatOwnerPendingInner } from "./attachments";
 import { chatFlashRow } from "./flash-row";
 import { drawLatestFirst, type PlacedRow } from "./latest-first";
 import { type Face, idOf, inputOf, type Sentence, saidIn, sending, stopping } from "./main-face";
-import { applyWindow, chatVozudPollDelay, loadEarlierOnScroll, mainWindow, readMainChat } from "./main-read";
+import {
+  applyWindow,
+  chatVozudPollDelay,
+  isReachingBack,
+  loadEarlierOnScroll,
+  type MainRead,
+  mainWindow,
+  readMainChat,
+} from "./main-read";
 import { bubbleRow, messageRows, metaLine, ownerBubble, stopControl, workingRow } from "./main-rows";
 import { reconcile, takeBack } from "./main-settle";
 import { vozudOrganizationBar, vozudOrganizationEmptyHTML } from "./organization";
@@ -51,7 +59,7 @@ export async function renderMainChat(face: Face, soft: boolean): Promise<void> {
   const pane = face.pane();
   if (!pane || !face.onScreen() || (soft && selectionHolds(pane))) return;
   const turn = ++asked;
-  let d: MainChatState | null;
+  let d: MainRead | null;
   try {
     d = await readMainChat();
   } catch (failure) {
@@ -149,7 +157,7 @@ function paint(face: Face, d: MainChatState, soft: boolean, force = false): void
   face.afterDraw(d);
 
   const target = chat._flashMsgId && document.getElementById(`msg-${chat._flashMsgId}`);
-  chat._flashMsgId = "";
+  if (target || !isReachingBack()) chat._flashMsgId = "";
   chatScrollApply(scroller, target ? { stick: false, top: scroller.scrollTop } : snapshot);
   if (target) requestAnimationFrame(() => chatFlashRow(target));
 }

@@ -116,8 +116,7 @@ async function readOwn(name: string): Promise<A2aData> {
 export async function a2aOpenConv(key: string): Promise<void> {
   if (byName.isMobileMode?.()) return mGo(`#/chat/${encodeURIComponent(key)}`);
   byName.chClose?.();
-  if (leaveDeepLink(key)) return;
-  chat._a2aView = "chat";
+  if (opensByAddress(key)) return;
   chat._a2aPeer = key;
   chat._a2aConvSig = "";
   a2aRenderList();
@@ -130,15 +129,21 @@ export async function a2aOpenConv(key: string): Promise<void> {
 }
 
 /**
- * An address that leads to one message of a conversation belongs to that one. For another conversation it is replaced,
- * and the router draws the page; then this returns true.
+ * From the contacts, a conversation's own window or any other page, the way to a conversation is its address. An
+ * address that says more than whose conversation it is (a message, an organization) is replaced for another one.
+ * Either way the router draws the page, and this returns true.
  */
-function leaveDeepLink(key: string): boolean {
+function opensByAddress(key: string): boolean {
+  const address = `#/chat/${encodeURIComponent(key)}`;
+  if (chat._a2aView !== "chat" || !frame?.isConnected) {
+    location.hash = address;
+    return true;
+  }
   const [, page, shown] = currentAddress().split("?")[0]!.split("/");
   const query = addressQuery();
-  const deep = ["message", "conv", "decisions"].some((name) => query.has(name));
+  const deep = ["message", "conv", "decisions", "org_id"].some((name) => query.has(name));
   if (page !== "chat" || !deep || safeDecode(shown || VOZUD) === key) return false;
-  location.replace(`#/chat/${encodeURIComponent(key)}`);
+  location.replace(address);
   return true;
 }
 

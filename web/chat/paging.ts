@@ -12,15 +12,13 @@ export interface PageState {
   /** Place of the first loaded message in the whole conversation. */
   offset: number;
   total: number;
-  /** An earlier page is being read. */
-  busy: boolean;
 }
 
 const CONV_PAGE = 15;
 const NEAR_TOP_PX = 120;
 
 export function chatPageState(): PageState {
-  return { limit: CONV_PAGE, key: null, offset: 0, total: 0, busy: false };
+  return { limit: CONV_PAGE, key: null, offset: 0, total: 0 };
 }
 
 /** Friend and group conversations; desktop and phone share the windows. */
@@ -45,24 +43,47 @@ export function chatPageApply(
   page.total = reply.total || reply.messages?.length || 0;
 }
 
+/** Friends, groups and agents: the message that the owner looks at stays where it is. */
+export function chatPageWireMore(page: PageState, area: HTMLElement, rerender: () => Promise<void>): void {
+  readBackAtTop(
+    area,
+    () => NEAR_TOP_PX,
+    async () => {
+      const { offset } = page;
+      if (offset === 0) return false;
+      const height = area.scrollHeight;
+      page.limit = Math.max(page.limit, page.total - offset) + CONV_PAGE;
+      await rerender();
+      // The owner may have scrolled on meanwhile; the drawing has left them where they were then.
+      const fromBottom = height - area.scrollTop;
+      const stay = () => setOwnScroll(area, area.scrollHeight - fromBottom);
+      stay();
+      requestAnimationFrame(stay);
+      return page.offset < offset;
+    },
+  );
+}
+
 const wired = new WeakSet<Element>();
 
-/** Reads an earlier page when the owner scrolls to the top; the message they look at stays where it is. */
-export function chatPageWireMore(page: PageState, area: HTMLElement, rerender: () => Promise<void>): void {
+/**
+ * Reads earlier messages for as long as the top of the conversation is no further away than `near`: when the owner
+ * scrolls there, and when the messages don't fill a large window, in which nothing can be scrolled. `readOn` says
+ * whether it brought any.
+ */
+export function readBackAtTop(area: HTMLElement, near: () => number, readOn: () => Promise<boolean>): void {
   if (wired.has(area)) return;
   wired.add(area);
-  const readOn = async () => {
-    if (page.busy || page.offset === 0 || area.scrollTop > NEAR_TOP_PX) return;
-    page.busy = true;
-    const fromBottom = area.scrollHeight - area.scrollTop;
-    page.limit = Math.max(page.limit, page.total - page.offset) + CONV_PAGE;
-    await rerender().catch(() => {});
-    const stay = () => setOwnScroll(area, area.scrollHeight - fromBottom);
-    stay();
-    requestAnimationFrame(stay);
-    page.busy = false;
+  let busy = false;
+  const check = async () => {
+    if (busy || area.scrollTop > near() || area.clientHeight === 0) return;
+    busy = true;
+    const more = await readOn().catch(() => false);
+    busy = false;
+    if (more) requestAnimationFrame(check);
   };
-  area.addEventListener("scroll", readOn, { passive: true });
+  area.addEventListener("scroll", check, { passive: true });
+  new ResizeObserver(check).observe(area);
 }
 
 /** The organization whose conversation the address names; "" for the owner's personal one. */

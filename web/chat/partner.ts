@@ -47,6 +47,7 @@ function sessPickToggle(event: Event): void {
   const locked = button.dataset.locked === "true";
   const surface = element(choiceHTML(agent, locked));
   surface.style.left = `${composer.left}px`;
+  surface.style.maxWidth = `${composer.width}px`;
   surface.style.bottom = `${innerHeight - composer.top + 6}px`;
   open = openPopover(surface, undefined, button);
   surface.querySelector<HTMLElement>("button:enabled")?.focus();

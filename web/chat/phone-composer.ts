@@ -2,6 +2,7 @@
 // files and emoji, and a send button that is there only when there is something to send. Enter begins a new line.
 
 import { type Exposed, expose, theElement } from "../core/by-name";
+import { chatScrollApply, chatScrollSnap } from "../core/follow";
 import { icon } from "../core/icons";
 import { html, type Markup } from "../core/markup";
 import { chatAutoGrow, chatWireComposition } from "../core/typing";
@@ -42,7 +43,12 @@ export function phoneComposerBuilt({ name, tray }: Pick<PhoneComposer, "name" | 
   const input = document.getElementById(`${name}-input`) as HTMLTextAreaElement;
   input.addEventListener("input", () => chatAutoGrow(input));
   // What stands above the messages makes room for the keyboard.
-  const typing = (on: boolean) => document.getElementById("m-screen")?.classList.toggle("typing", on);
+  const typing = (on: boolean) => {
+    const area = document.getElementById("mconv-body");
+    const before = chatScrollSnap(area, true);
+    document.getElementById("m-screen")?.classList.toggle("typing", on);
+    chatScrollApply(area, before);
+  };
   input.addEventListener("focus", () => typing(true));
   input.addEventListener("blur", () => typing(false));
   chatWireComposition(input.id);

@@ -13,9 +13,11 @@ const BUBBLES = ".mconv-body .mb-row.them :is(.ma-bubble, .mb-bub):not([data-fol
 const _mFoldOpen = new Set<string>();
 const mFoldKey = (row: HTMLElement): string => row.dataset.messageTs || row.id;
 
-/** Short messages needn't be measured, which takes most of the time that a conversation takes to open. */
+/** A few words needn't be measured, which would take most of the time that a conversation takes to open. */
 const canBeTall = (bubble: HTMLElement): boolean =>
-  bubble.textContent.length > 100 || bubble.getElementsByTagName("*").length > 8;
+  bubble.textContent.length > 100 ||
+  bubble.getElementsByTagName("*").length > 8 ||
+  bubble.querySelector("img") !== null;
 
 /** Folds what was drawn since the last time. A bubble that must stay whole is drawn with `data-fold="0"`. */
 function mFoldScan(): void {

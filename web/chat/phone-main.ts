@@ -6,7 +6,7 @@ import { type Exposed, expose } from "../core/by-name";
 import { mIcon } from "../core/icons";
 import { html, nothing } from "../core/markup";
 import { mErr } from "../core/phone-frame";
-import { markRead } from "./badges";
+import { a2aMarkVozudRead } from "./badges";
 import { mVozudHeadLineHTML, vozudOnboardingHTML } from "./distillation";
 import { type Face, inputOf } from "./main-face";
 import { STREAM_POLL_MS } from "./main-read";
@@ -41,8 +41,7 @@ const phone: Face = {
     phoneComposerBuilt(COMPOSER);
     inputOf(phone)!.addEventListener("input", () => takeBack(phone));
   },
-  // Here the list's count is the sum of all conversations, and one look at the latest clears it.
-  markRead: () => markRead(VOZUD, "/api/autonomy/chat/read?all=1"),
+  markRead: a2aMarkVozudRead,
   afterRead: mConvTitleSync,
   afterDraw: () => {},
   // Between the steps of a turn the page's own poll is often enough.

@@ -27,7 +27,7 @@ export function traceDuration(ms: number): string {
 }
 
 /** The same with "450 毫秒" below a second. */
-export function turnDuration(ms: number): string {
+function turnDuration(ms: number): string {
   return Math.round(ms) < 1000 ? t(`${Math.round(ms)} 毫秒`) : traceDuration(ms);
 }
 

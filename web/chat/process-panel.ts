@@ -9,6 +9,7 @@
 // row, however long the list is.
 
 import { type Exposed, expose } from "../core/by-name";
+import { restBelow } from "../core/follow";
 import { icon } from "../core/icons";
 import { drawRows } from "../core/keyed";
 import { t } from "../core/labels";
@@ -216,7 +217,7 @@ function rememberScroll(body: Body): void {
   // Not on the screen, so there is nothing to see.
   if (clientHeight === 0) return;
   const fits = scrollHeight <= clientHeight;
-  body.scroll = fits ? null : { top, atEnd: scrollHeight - top - clientHeight < STICK_PX };
+  body.scroll = fits ? null : { top, atEnd: restBelow(body.scroller) < STICK_PX };
 }
 
 function restoreScroll({ scroller, scroll }: Body, { options }: Panel, moved: boolean): void {

@@ -51,7 +51,7 @@ export function pcQuoteSet(composer: HTMLElement, { name, text, qid, mid }: Quot
 const quoteLine = (composer: HTMLElement) => composer.dataset.quote!.replace(/^> /, "").trim();
 const composerOf = (part: Element) => part.closest<HTMLElement>(COMPOSERS);
 
-export function pcQuoteClear(part: Element): void {
+function pcQuoteClear(part: Element): void {
   pcQuotePreviewClose();
   const composer = composerOf(part);
   if (!composer) return;
@@ -71,13 +71,13 @@ export function pcQuoteTake(input: Element, reference?: ReplyRef): string {
   return quote;
 }
 
-export function chatQuoteRefSet(composer: HTMLElement, qid: string, mid: string): void {
+function chatQuoteRefSet(composer: HTMLElement, qid: string, mid: string): void {
   delete composer.dataset.quoteQid;
   delete composer.dataset.quoteMid;
   if (qid) Object.assign(composer.dataset, { quoteQid: qid, quoteMid: mid });
 }
 
-export function chatQuoteRefGet(composer: HTMLElement, reference: ReplyRef): void {
+function chatQuoteRefGet(composer: HTMLElement, reference: ReplyRef): void {
   const { quoteQid, quoteMid = "" } = composer.dataset;
   if (quoteQid) Object.assign(reference, { qid: quoteQid, mid: quoteMid });
 }

@@ -45,7 +45,7 @@ async function takeIn(items: readonly (typeof SHARED)[]): Promise<void> {
     try {
       files.push(await fetchShared(id, name, mime));
     } catch {
-      toast(t("{name} 没取到，再分享一次试试", { name: name || t("文件") }), "error");
+      sayLost(name || t("文件"));
     }
     letGo(id);
   }
@@ -53,9 +53,13 @@ async function takeIn(items: readonly (typeof SHARED)[]): Promise<void> {
   if (input && texts.length > 0) {
     input.value = [input.value, ...texts].filter(Boolean).join("\n");
     input.dispatchEvent(new Event("input", { bubbles: true }));
-  }
+  } else if (texts.length > 0) sayLost(t("文字"));
   input?.focus();
   if (added > 0) toast(t("已放进待发区（{count} 个），说一句要做什么再发", { count: added }));
+}
+
+function sayLost(name: string): void {
+  toast(t("{name} 没取到，再分享一次试试", { name }), "error");
 }
 
 async function fetchShared(id: string, name: string, mime: string): Promise<File> {

@@ -148,6 +148,10 @@ let _chatLive: Follower | null = null;
 /** Follows a conversation; called after every read, and cheap when it is followed already. */
 export function chatLiveFollow(options: FollowOptions): void {
   if (chosenMode() === "off") return;
+  if (document.hidden) {
+    resting = options;
+    return;
+  }
   if (_chatLive?.options.conv === options.conv) {
     _chatLive.options = options;
     return;
@@ -157,6 +161,21 @@ export function chatLiveFollow(options: FollowOptions): void {
   _chatLive = follower;
   follower.stream = openStream({ conv: options.conv, onEvent: (event) => followed(follower, event) });
 }
+
+/** What a hidden tab followed, or would follow. */
+let resting: FollowOptions | null = null;
+
+// Browsers open six connections to an address at most, for all tabs together, and a stream holds one as long as it
+// lives. With a stream in each of six tabs the panel would answer in none.
+document.addEventListener("visibilitychange", () => {
+  if (document.hidden) {
+    resting = _chatLive?.options ?? null;
+    chatLiveStop();
+  } else {
+    if (resting?.viewing()) resting.rerender();
+    resting = null;
+  }
+});
 
 export function chatLiveStop(): void {
   _chatLive?.stream.close();

@@ -184,7 +184,6 @@ export function chatImgWire(key: string, inputId: string, dropId: string): void 
   const wired = fills.has(composer);
   fills.set(composer, key);
   if (wired) return;
-  const add = (files: Iterable<File>) => chatImgAdd(fills.get(composer)!, files);
   const over = (on: boolean) => composer.classList.toggle("cimg-over", on);
 
   composer.addEventListener("paste", async (event) => {
@@ -192,9 +191,11 @@ export function chatImgWire(key: string, inputId: string, dropId: string): void 
     const copied = chatCopiedMatch(event.clipboardData, files);
     if (!copied && files.length === 0) return;
     event.preventDefault();
-    if (!copied || (files[0] && !(await isPictureOf(copied, files[0])))) return add(files);
+    // The composer may belong to another conversation by the time the pictures are here.
+    const key = fills.get(composer)!;
+    if (!copied || (files[0] && !(await isPictureOf(copied, files[0])))) return chatImgAdd(key, files);
     chatInsertText(document.getElementById(inputId) as HTMLTextAreaElement, copied.text);
-    add(await chatCopiedImages(copied.imgs));
+    chatImgAdd(key, await chatCopiedImages(copied.imgs));
   });
   composer.addEventListener("dragover", (event) => {
     if (!bringsFiles(event)) return;
@@ -208,7 +209,7 @@ export function chatImgWire(key: string, inputId: string, dropId: string): void 
     if (!bringsFiles(event)) return;
     event.preventDefault();
     over(false);
-    add(event.dataTransfer!.files);
+    chatImgAdd(fills.get(composer)!, event.dataTransfer!.files);
   });
 }
 

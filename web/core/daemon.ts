@@ -106,5 +106,6 @@ function showTunnelOfflineBanner(on: boolean): void {
   banner.id = banner.className = "tunnel-offline-banner";
   banner.setAttribute("role", "status");
   banner.textContent = TUNNEL_OFFLINE_TEXT;
-  document.body.append(banner);
+  // Above everything, which makes room: what a title bar holds is still needed.
+  document.body.prepend(banner);
 }

@@ -133,15 +133,6 @@ export function chatDraftPreviewHTML(key: string): Markup {
     : nothing;
 }
 
-/** Changes whenever a preview in the conversation list does. */
-export function chatDraftListSig(): string {
-  const keys = Object.keys(chatDraftsLoad()).filter((key) => /^(peer|g):/.test(key));
-  return keys
-    .sort()
-    .map((key) => `${key}=${chatDraftRestorable(key).length}`)
-    .join();
-}
-
 /** A text area as it was before its composer is drawn again. */
 export interface DraftSnapshot {
   readonly key: string;

@@ -113,7 +113,7 @@ export const en: Record<string, string> = {
   "（暂无日志）": "(No log yet)",
   变化: "Change",
   新增: "New",
-  变更: "Changed",
+  变更: "Edited",
   "记录 id": "Record id",
   采集时间: "Collected",
   "筛选…": "Filter…",
@@ -138,14 +138,20 @@ export const en: Record<string, string> = {
   "公网可访问，务必设强密码": "Reachable from the internet, so use a strong password",
 };
 
-const MONTHS = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"];
+export const MONTHS = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"];
+
+/** "1 message", "2 messages". */
+export const counted =
+  (noun: string) =>
+  (_: string, count = ""): string =>
+    `${count} ${noun}${count === "1" ? "" : "s"}`;
 
 export const rules: Rule[] = [
-  [/^共 (\d+) 条$/, "$1 items"],
-  [/^(\d+) 条$/, "$1 messages"],
+  [/^共 (\d+) 条$/, counted("item")],
+  [/^(\d+) 条$/, counted("message")],
   [/^(\d+) 个$/, "$1"],
-  [/^(\d+) 人$/, "$1 members"],
-  [/^(\d+) 次$/, "$1 times"],
+  [/^(\d+) 人$/, counted("member")],
+  [/^(\d+) 次$/, counted("time")],
   [/^展开全部 \((\d+)\)$/, "Show all ($1)"],
 
   [/^(\d+) 分钟$/, "$1 min"],
@@ -159,7 +165,7 @@ export const rules: Rule[] = [
   [/^🕘 修改历史 · (\d+) ›$/, "🕘 history · $1 ›"],
   [/^📜 运行日志 · (.+)$/, "📜 Run log · $1"],
   [/^· 只列前 (\d+) 个$/, "· first $1 shown"],
-  [/^等 (\d+) 处$/, "$1 places"],
+  [/^等 (\d+) 处$/, counted("place")],
   [/^(\d+) 天内$/, "Within $1 days"],
   [/^今天 (\d\d:\d\d)$/, "Today $1"],
   [/^今天 (\d\d:\d\d) 前$/, "Before $1 today"],

@@ -1,10 +1,17 @@
 // Telling the owner how it went: a toast for what they did, a card in place of a page that couldn't load.
 
 import { t } from "./labels";
-import { html, type Markup } from "./markup";
+import { element, html, type Markup } from "./markup";
 
 const TOAST_MS = 3200;
 const ERROR_TOAST_MS = 7000;
+
+/** Where toasts stand, the newest at the bottom. */
+function toasts(): Element {
+  return (
+    document.getElementById("toasts") ?? document.body.appendChild(element(html`<div id="toasts"></div>`))
+  );
+}
 
 /** A short line at the foot of the window; errors stay longer. */
 export function toast(message: string, kind?: "error" | "success" | (string & {})): void {
@@ -12,7 +19,7 @@ export function toast(message: string, kind?: "error" | "success" | (string & {}
   line.className = kind ? `toast toast-${kind}` : "toast";
   line.setAttribute("role", kind === "error" ? "alert" : "status");
   line.textContent = message;
-  document.body.append(line);
+  toasts().append(line);
   setTimeout(() => line.remove(), kind === "error" ? ERROR_TOAST_MS : TOAST_MS);
 }
 

@@ -16,19 +16,22 @@ export interface ScrollSnap {
 
 interface Follower {
   stuck: boolean;
-  /** Where the panel itself has scrolled to last. */
-  ownTop: number;
+  /** Where the panel has scrolled to last, or has seen the owner scroll to. */
+  knownTop: number;
 }
 
 const followers = new WeakMap<Element, Follower>();
 
-function chatNearBottom(area: Element): boolean {
-  return area.scrollHeight - area.scrollTop - area.clientHeight < CHAT_STICK_PX;
+/** How many pixels lie below what is in view. */
+export function restBelow(area: Element): number {
+  return area.scrollHeight - area.scrollTop - area.clientHeight;
 }
 
+const chatNearBottom = (area: Element): boolean => restBelow(area) < CHAT_STICK_PX;
+
 /** Whether the owner is still at the bottom; they may have scrolled away with the event still to come. */
-function stillFollows(area: Element, { stuck, ownTop }: Follower): boolean {
-  return stuck && (area.scrollTop === ownTop || chatNearBottom(area));
+function stillFollows(area: Element, { stuck, knownTop }: Follower): boolean {
+  return stuck && (area.scrollTop === knownTop || chatNearBottom(area));
 }
 
 /** Where a conversation stands before it is drawn. One that is opened (`soft` false) begins at the bottom. */
@@ -63,7 +66,7 @@ export function setOwnScroll(area: Element, top: number): void {
   // Even to where it stands already, this would end a smooth scrolling that is under way.
   if (area.scrollTop !== top) area.scrollTop = top;
   const follower = followers.get(area);
-  if (follower) follower.ownTop = area.scrollTop;
+  if (follower) follower.knownTop = area.scrollTop;
 }
 
 /**
@@ -76,7 +79,7 @@ export function chatStickWire(area: Element, stuck: boolean): void {
     known.stuck = stuck;
     return;
   }
-  const follower: Follower = { stuck, ownTop: area.scrollTop };
+  const follower: Follower = { stuck, knownTop: area.scrollTop };
   followers.set(area, follower);
 
   const follow = () => {
@@ -102,7 +105,8 @@ export function chatStickWire(area: Element, stuck: boolean): void {
     () => {
       if (chatNearBottom(area)) follower.stuck = true;
       // Content may have grown between the panel's own scrolling and this event.
-      else if (area.scrollTop !== follower.ownTop) follower.stuck = false;
+      else if (area.scrollTop !== follower.knownTop) follower.stuck = false;
+      follower.knownTop = area.scrollTop;
     },
     { passive: true },
   );

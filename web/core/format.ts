@@ -23,6 +23,11 @@ export function fmtTimeSec(wire: unknown): string {
   return date ? `${fmtTime(wire)}:${two(date.getSeconds())}` : "—";
 }
 
+/** "09:05:41", for logs. */
+export function fmtClock(wire: unknown): string {
+  return timeOf(wire)?.toTimeString().slice(0, 8) ?? "--:--:--";
+}
+
 /** Whole seconds as "mm:ss", from one hour on as "h:mm:ss". */
 export function fmtDur(seconds: number): string {
   const s = Math.max(0, Math.floor(seconds) || 0);

@@ -4,7 +4,8 @@ import { type Exposed, expose } from "./by-name";
 import { api } from "./daemon";
 import { drawerEvery, openDrawer } from "./drawer";
 import { messageOf } from "./feedback";
-import { timeOf } from "./format";
+import { restBelow } from "./follow";
+import { fmtClock } from "./format";
 import { icon } from "./icons";
 import { drawRows, type Row } from "./keyed";
 import { html, type Markup } from "./markup";
@@ -36,7 +37,8 @@ async function fillLogDrawer(channel: string): Promise<void> {
     (reply) => logRows(fit(LOG, reply)),
     (failure) => [{ key: "failure", markup: html`<p>${messageOf(failure)}</p>` }],
   );
-  const follow = logNearBottom(body);
+  // Whoever has scrolled up is reading something.
+  const follow = restBelow(body) < NEAR_PX;
   if (drawRows(body, rows) && follow) body.scrollTop = body.scrollHeight;
 }
 
@@ -56,13 +58,7 @@ function logRows(lines: readonly LogLine[]): Row[] {
 const KINDS: Readonly<Record<string, string>> = { error: "e", warn: "w" };
 
 export function logLineHTML({ time, level, msg }: LogLine): Markup {
-  const clock = timeOf(time)?.toTimeString().slice(0, 8) ?? "--:--:--";
-  return html`<div class="log-l" data-no-i18n><span class="t">${clock}</span> <span class="${KINDS[level] ?? "i"}">${level.toUpperCase().padEnd(5)}</span> ${msg}</div>`;
-}
-
-/** Whoever reads the latest lines wants to see the next; whoever has scrolled up reads something. */
-export function logNearBottom(area: Element | null): boolean {
-  return !area || area.scrollHeight - area.scrollTop - area.clientHeight < NEAR_PX;
+  return html`<div class="log-l" data-no-i18n><span class="t">${fmtClock(time)}</span> <span class="${KINDS[level] ?? "i"}">${level.toUpperCase().padEnd(5)}</span> ${msg}</div>`;
 }
 
 export const on = expose({ openLogDrawer, fillLogDrawer });

@@ -4,7 +4,7 @@
 import { type Exposed, expose } from "./by-name";
 import { api } from "./daemon";
 import { messageOf } from "./feedback";
-import { timeOf } from "./format";
+import { fmtClock } from "./format";
 import { closeByMask, type Layer, openLayer } from "./layers";
 import { drawChanged, element, html, Markup } from "./markup";
 import { fit } from "./shape";
@@ -81,8 +81,7 @@ async function homeLog(): Promise<Markup> {
   try {
     const lines = fit([{ time: "", msg: "" }], await api("/api/logs?channel=home"));
     if (lines.length === 0) return html`（暂无日志，下拉刷新一次首页再看）`;
-    const clock = (time: string) => timeOf(time)?.toTimeString().slice(0, 8) ?? "--:--:--";
-    return html`<span data-no-i18n>${lines.map(({ time, msg }) => `${clock(time)}  ${msg}`).join("\n")}</span>`;
+    return html`<span data-no-i18n>${lines.map(({ time, msg }) => `${fmtClock(time)}  ${msg}`).join("\n")}</span>`;
   } catch (failure) {
     return html`${messageOf(failure)}`;
   }

@@ -32,4 +32,4 @@ export function chatQuoteHTML(
 }
 
 /** Text as it was typed, with its line breaks. */
-export const plainText = (text: string): Markup => html`<div class="cq-plain">${text}</div>`;
+const plainText = (text: string): Markup => html`<div class="cq-plain">${text}</div>`;

@@ -19,10 +19,6 @@ export function useRoutes(routes: readonly Route[]): void {
   addEventListener("hashchange", () => render());
 }
 
-export function routesInUse(): readonly Route[] {
-  return _routes;
-}
-
 /** Draws the current address on the desktop. */
 export function render(): void {
   if (byName.organizationPopoutID?.()) return;

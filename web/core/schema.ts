@@ -41,5 +41,5 @@ export function schemaDimensionsUnder(groupID: string): SchemaNode[] {
 /** A dimension's name for its id, its wiki path or its file; the key itself while the schema isn't known. */
 export function dimName(key: string): string {
   const id = key.slice(key.lastIndexOf("/") + 1).replace(/\.md$/, "");
-  return schemaNode(id)?.name ?? key;
+  return schemaNode(id)?.name || key;
 }

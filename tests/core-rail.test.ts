@@ -1,4 +1,4 @@
-// The rail without a mouse.
+// The desktop's rail: which page it marks, and how it is used without a mouse.
 
 import { expect, test } from "./panel";
 
@@ -19,5 +19,23 @@ test("Tab goes through the rail in its order, and shows where it is", async ({ p
     await page.keyboard.press("Tab");
     await expect(control).toBeFocused();
     expect(await ring(), `a ring around “${await control.getAttribute("title")}”`).not.toBe(before);
+  }
+});
+
+test("the rail marks the page that is open, and 更多 when its entry stands in there", async ({ page }) => {
+  await page.goto("/");
+  const marked = page.locator(".wrap > header .active .rail-label");
+  for (const [address, entries] of Object.entries({
+    "#/chat/100%": ["聊天"],
+    "#/appui/agenda": ["应用"],
+    "#/friendapp/linwan/agenda?from=chat": ["应用"],
+    "#/collector/calendar": ["更多", "连接"],
+    "#/cron/1": [/^我的/],
+    "#/nowhere": [],
+  })) {
+    await page.evaluate((to) => {
+      location.hash = to;
+    }, address);
+    await expect(marked, address).toHaveText(entries);
   }
 });

@@ -1,0 +1,398 @@
+// Conversations on the phone: the list of them, the owner's with their Vozud, and what a finger can do with a message.
+
+import type { Locator, Page } from "@playwright/test";
+import { insideAndroidApp } from "./host-shells";
+import { expect, phone, test } from "./panel";
+
+test.use(phone);
+
+const OWN = "/#/chat/__vozud__";
+const input = (page: Page) => page.locator("#m-vozud-input");
+const send = (page: Page) => page.getByRole("button", { name: "发送", exact: true });
+const messages = (page: Page) => page.locator("#mconv-body");
+const bubble = (page: Page, text: string) =>
+  messages(page).locator(".mb-bub, .ma-bubble").filter({ hasText: text }).last();
+const row = (page: Page, text: string) => page.locator(".wx-ci").filter({ hasText: text });
+
+/** Holds a finger on something for as long as a long press takes. */
+async function hold(page: Page, target: Locator): Promise<void> {
+  await target.scrollIntoViewIfNeeded();
+  const { x, y, width, height } = (await target.boundingBox())!;
+  const devtools = await page.context().newCDPSession(page);
+  const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
+  await devtools.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
+  await page.waitForTimeout(900);
+  await devtools.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  await devtools.detach();
+}
+
+/** The controls that a finger can't hit within 40 px of height, wherever it has to land to hit them. */
+const smallTargets = (page: Page, part = "body") =>
+  page.locator(part).evaluate((root) => {
+    const hits = (control: Element, x: number, y: number) =>
+      control.contains(document.elementFromPoint(x, y));
+    return [...root.querySelectorAll("a[href], button, input, textarea")].flatMap((it) => {
+      // A tap anywhere on a row of the list opens it.
+      const control = it.matches(".wx-ci .cut") ? it.closest(".wx-ci")! : it;
+      const { left, top, width, height } = control.getBoundingClientRect();
+      const [x, y] = [left + width / 2, top + height / 2];
+      const cutOff = top < 0 || top + height > innerHeight;
+      if (cutOff || !hits(control, x, y)) return [];
+      let reach = 1;
+      for (const step of [-1, 1]) for (let at = y + step; hits(control, x, at); at += step) reach++;
+      return reach >= 40 ? [] : [`${it.className} “${it.textContent?.trim()}” has ${reach} px`];
+    });
+  });
+
+test("from the list to the Vozud, who hears everything and answers", async ({ page, daemon }) => {
+  await daemon.play("chat.pace", { factor: 0 });
+  await page.goto("/");
+  await row(page, "我的分身").tap();
+  await expect(page.locator(".m-title")).toHaveText("帮我看看今天的安排");
+  await input(page).pressSequentially("写一段代码");
+  await input(page).press("Enter");
+  await input(page).pressSequentially("要短的");
+  await send(page).tap();
+  await expect(input(page)).toHaveValue("");
+  await expect(bubble(page, "要短的")).toHaveText("写一段代码\n要短的", { useInnerText: true });
+  await expect(messages(page).locator("pre").last()).toBeInViewport();
+  const sent = await daemon.requests("/api/autonomy/chat");
+  expect(sent.filter(({ method }) => method === "POST")).toHaveLength(1);
+});
+
+test("the composer shows what can be done with it", async ({ page }) => {
+  await page.goto(OWN);
+  const plus = page.locator(".mc-plus");
+  const panel = page.locator(".mc-panel");
+  await expect(input(page)).toBeVisible();
+  await expect(send(page)).toBeHidden();
+  await input(page).tap();
+  await plus.tap();
+  await expect(panel).toBeVisible();
+  await expect(input(page), "the keyboard makes room").not.toBeFocused();
+  await input(page).tap();
+  await expect(panel).toBeHidden();
+
+  await plus.tap();
+  await page.getByRole("button", { name: "表情" }).tap();
+  await page.getByRole("button", { name: "😀" }).tap();
+  await page.getByRole("button", { name: "😂" }).tap();
+  await expect(input(page)).toHaveValue("😀😂");
+  await expect(send(page)).toBeVisible();
+  await input(page).fill("");
+  await expect(send(page)).toBeHidden();
+
+  const picker = page.waitForEvent("filechooser");
+  await plus.tap();
+  await page.getByRole("button", { name: "‹ 图片 / 文件" }).tap();
+  await page.getByRole("button", { name: "文件", exact: true }).tap();
+  await (await picker).setFiles({ name: "行程.txt", mimeType: "text/plain", buffer: Buffer.from("周六") });
+  await expect(send(page)).toBeVisible();
+  await send(page).tap();
+  await expect(bubble(page, "行程.txt")).toBeVisible();
+});
+
+test.describe("on a small phone", () => {
+  test.use({ ...phone, viewport: { width: 360, height: 640 } });
+
+  test("the keyboard hides neither the composer nor the last message", async ({ page }) => {
+    await page.addInitScript(() => {
+      const seen = Object.assign(new EventTarget(), { width: 360, height: 640, offsetTop: 0, scale: 1 });
+      Object.defineProperty(window, "visualViewport", { value: seen });
+    });
+    await page.goto(OWN);
+    await input(page).tap();
+    for (const [height, offsetTop] of [
+      [340, 0],
+      [300, 120],
+    ] as const) {
+      await page.evaluate(
+        (change) => Object.assign(visualViewport!, change).dispatchEvent(new Event("resize")),
+        { height, offsetTop },
+      );
+      const edges = async (part: Locator) => {
+        const { y, height } = (await part.boundingBox())!;
+        return [Math.round(y), Math.round(y + height)] as const;
+      };
+      await expect.poll(async () => (await edges(page.locator(".mc")))[1]).toBe(height + offsetTop);
+      const [top] = await edges(page.locator(".mc"));
+      await expect.poll(async () => (await edges(bubble(page, "补好了")))[1]).toBeLessThanOrEqual(top);
+      expect((await edges(page.locator(".m-top")))[0]).toBe(offsetTop);
+    }
+  });
+
+  test("a finger hits every control", async ({ page, daemon }) => {
+    const places: [string, () => Promise<unknown>][] = [
+      ["the list", () => page.goto("/")],
+      ["contacts", () => page.getByRole("button", { name: "通讯录" }).tap()],
+      ["a conversation", () => page.goto(OWN)],
+      ["the panel", () => page.locator(".mc-plus").tap()],
+      [
+        "a quote",
+        async () => {
+          await hold(page, bubble(page, "补好了"));
+          expect(await smallTargets(page, "#m-selmenu")).toEqual([]);
+          await page.getByRole("menuitem", { name: "引用" }).tap();
+        },
+      ],
+      [
+        "a turn under way",
+        async () => {
+          await daemon.play("chat.hold", { at: "working" });
+          await input(page).fill("帮我查一家能带狗的餐厅");
+          await send(page).tap();
+          await expect(page.getByRole("button", { name: "停止" })).toBeVisible();
+        },
+      ],
+      ["the drawer", () => page.locator(".m-conv-title").tap()],
+    ];
+    for (const [place, go] of places) {
+      await go();
+      await page.waitForTimeout(400);
+      expect(await smallTargets(page), place).toEqual([]);
+    }
+  });
+});
+
+test.describe("holding a finger on a message", () => {
+  test("copies it, or quotes it under the name of who said it", async ({ page, daemon, context }) => {
+    await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+    await daemon.play("chat.say", { body: "快递在驿站，**九点**关门。", proactive: true });
+    await page.goto(OWN);
+    await hold(page, bubble(page, "快递"));
+    const menu = page.getByRole("menu");
+    await expect(menu.getByRole("menuitem")).toHaveText(["复制", "引用", "全选"]);
+    await menu.getByText("复制").tap();
+    await expect(menu).toHaveCount(0);
+    expect(await page.evaluate(() => navigator.clipboard.readText())).toBe("快递在驿站，九点关门。");
+
+    await hold(page, bubble(page, "快递"));
+    await page.evaluate(() => {
+      const text = getSelection()!.getRangeAt(0).startContainer;
+      const words = document.createTreeWalker(text, NodeFilter.SHOW_TEXT).nextNode() ?? text;
+      getSelection()!.setBaseAndExtent(words, 0, words, 2);
+    });
+    await menu.getByText("引用").tap();
+    await expect(page.locator(".pc-quote")).toHaveText("分身：快递");
+    await input(page).fill("几点的？");
+    await send(page).tap();
+    await expect(bubble(page, "几点的？").locator(".cq-block")).toHaveText("分身：快递");
+    const [sent] = (await daemon.requests("/api/autonomy/chat")).filter(({ method }) => method === "POST");
+    expect(sent!.body).toMatchObject({ body: "> 分身：快递\n\n几点的？" });
+  });
+
+  test("the Android app learns of it and may show its own menu", async ({ page }) => {
+    const app = await insideAndroidApp(page);
+    await page.goto(OWN);
+    await app.event("qz-float-state", { __qzNativeSel: true });
+    await hold(page, bubble(page, "补好了"));
+    expect(app.calls).toContainEqual(["bubbleTouch", true]);
+    await expect.poll(() => page.evaluate(() => String(getSelection()))).toContain("补好了");
+    await page.waitForTimeout(500);
+    await expect(page.getByRole("menu")).toHaveCount(0);
+  });
+});
+
+test("long replies are folded, and stay open once they were opened", async ({ page, daemon }) => {
+  const long = (what: string) => Array.from({ length: 30 }, (_, i) => `${what} ${i}`).join("\n\n");
+  await daemon.play("chat.say", { body: long("第一篇") });
+  await page.goto(OWN);
+  const height = async (text: string) => Math.round((await bubble(page, text).boundingBox())!.height);
+  expect(await height("第一篇")).toBe(220);
+  await page.getByRole("button", { name: "展开全文" }).last().tap();
+  expect(await height("第一篇")).toBeGreaterThan(360);
+  await daemon.play("chat.say", { body: long("第二篇") });
+  await expect(bubble(page, "第二篇")).toBeVisible();
+  expect(await height("第二篇")).toBe(220);
+  expect(await height("第一篇")).toBeGreaterThan(360);
+  await page.getByRole("button", { name: "收起" }).tap();
+  expect(await height("第一篇")).toBe(220);
+  await expect(bubble(page, "第一篇")).toBeInViewport();
+});
+
+test.describe("the drawer", () => {
+  const conversations = Array.from({ length: 45 }, (_, i) => ({
+    id: `c${i}`,
+    title: `会话 ${i}`,
+    unread: i === 1 ? 150 : 0,
+    updated_at: "2024-05-01T01:02:03Z",
+    last: "好",
+  }));
+  const drawer = (page: Page) => page.getByRole("dialog", { name: "会话" });
+  const open = (page: Page) => page.locator(".m-act[title=会话]").tap();
+
+  test("shows twenty conversations at a time, and goes with the back button", async ({ page, daemon }) => {
+    await page.goto("/#/chat");
+    await row(page, "我的分身").tap();
+    await daemon.overrule({ path: "/api/autonomy/chat/conversations", body: { conversations } });
+    await open(page);
+    const rows = drawer(page).locator("#m-conv-list > *");
+    // Nobody has spoken in the open conversation yet, so the daemon doesn't list it.
+    await expect(rows.first()).toHaveText("新会话");
+    await expect(rows.nth(2)).toContainText("99+");
+    for (const left of [25, 5]) {
+      await expect(rows).toHaveCount(1 + 45 - left + 1);
+      await rows.last().tap();
+    }
+    await expect(rows).toHaveCount(46);
+    await page.goBack();
+    await expect(drawer(page)).toHaveCount(0);
+    await expect(input(page)).toBeVisible();
+    await page.goBack();
+    await expect(row(page, "我的分身")).toBeVisible();
+  });
+
+  test("changes over, also from an address that names another conversation", async ({ page, daemon }) => {
+    await page.goto(`${OWN}?conv=today`);
+    await input(page).fill("没写完");
+    await open(page);
+    await drawer(page).getByRole("button", { name: "周报怎么写得短一点" }).tap();
+    await expect(page.locator(".m-title")).toHaveText("周报怎么写得短一点");
+    await expect(messages(page)).toContainText("三句话说完");
+    await expect(messages(page)).not.toContainText("补好了");
+    await expect(input(page)).toHaveValue("");
+    await open(page);
+    await drawer(page).getByRole("button", { name: "新会话" }).tap();
+    await expect(page.locator(".m-title")).toHaveText("新会话");
+    await page.getByRole("button", { name: "介绍一下你自己" }).tap();
+    await expect(input(page)).toHaveValue("介绍一下你自己");
+    await open(page);
+    await drawer(page).getByRole("button", { name: "帮我看看今天的安排" }).tap();
+    await expect(input(page)).toHaveValue("没写完");
+
+    await daemon.overrule({ path: "/api/chat/sessions/*", status: 500, body: { error: "忙" } });
+    await open(page);
+    await drawer(page).getByRole("button", { name: "周报怎么写得短一点" }).tap();
+    await expect(page.locator(".toast")).toHaveText("切换失败：忙");
+    await expect(messages(page)).toContainText("补好了");
+  });
+});
+
+test("a conversation of a year opens at its end and is read back to its beginning", async ({ page }) => {
+  test.setTimeout(60_000);
+  await page.goto(OWN);
+  await page.locator(".m-conv-title").tap();
+  await page.getByRole("button", { name: "搬家那一年" }).tap();
+  await expect(page.locator("#msg-__vozud__-4999")).toBeInViewport();
+  const first = () =>
+    messages(page)
+      .locator("[id^=msg-]")
+      .first()
+      .evaluate((it) => Number(it.id.split("-").at(-1)));
+  await expect.poll(first).toBe(4900);
+
+  // Whatever is added above, the message that is being read stays where it is.
+  const read = page.locator("#msg-__vozud__-4903");
+  await read.evaluate((it) => it.scrollIntoView({ block: "start" }));
+  const { y } = (await read.boundingBox())!;
+  await expect.poll(first).toBe(4800);
+  expect(Math.abs((await read.boundingBox())!.y - y)).toBeLessThan(3);
+
+  await messages(page).evaluate(async (area) => {
+    while (!document.getElementById("msg-__vozud__-0")) {
+      area.scrollTo(0, 0);
+      await new Promise(requestAnimationFrame);
+    }
+  });
+  await expect(messages(page).locator("[id^=msg-]")).toHaveCount(5000);
+});
+
+test("a message from long ago is found again, as often as the owner looks for it", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto(OWN);
+  await page.locator(".m-conv-title").tap();
+  await page.getByRole("button", { name: "搬家那一年" }).tap();
+  await expect(page.locator("#msg-__vozud__-4999")).toBeInViewport();
+  const hits = [{ message_id: "__vozud__-40", snippet: "很久以前" }];
+  await daemon.overrule({ path: "/api/a2a/search", body: { results: [{ peer: "__vozud__", hits }] } });
+  for (let i = 0; i < 2; i++) {
+    await page.goto("/");
+    await page.getByRole("searchbox").fill(`很久 ${i}`);
+    await page.getByRole("button", { name: "很久以前" }).tap();
+    await expect(page.locator("#msg-__vozud__-40")).toBeInViewport();
+  }
+});
+
+test("the list finds people and what was said, and leads there", async ({ page, daemon }) => {
+  await page.goto("/");
+  const search = page.getByRole("searchbox");
+  await search.fill("林");
+  await expect(row(page, "林晚")).toBeVisible();
+  await expect(row(page, "妈妈").first()).toBeHidden();
+  await search.fill("比较紧");
+  const hit = page.getByRole("button", { name: "今天有三件事" });
+  await expect(hit).toBeVisible();
+  const asked = (await daemon.requests("/api/a2a/search")).map(({ query }) =>
+    new URLSearchParams(query).get("q"),
+  );
+  expect(asked.at(-1)).toBe("比较紧");
+  await hit.tap();
+  await expect(page.locator(".msg-flash")).toContainText("今天有三件事");
+  await expect(page.locator(".msg-flash")).toBeInViewport({ ratio: 0.9 });
+  await page.getByRole("button", { name: "返回" }).tap();
+  await expect(search, "the search is still there").toHaveValue("比较紧");
+  await expect(hit).toBeVisible();
+});
+
+test("the list shows its segments, and nothing moves while there is nothing new", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await page.goto("/");
+  const segments = page.locator(".m-seg button");
+  await expect(segments).toHaveText(["消息 3", "组织 1", "通讯录"]);
+  await expect(page.locator(".wx-ci:not([hidden])").first()).toContainText("我的分身");
+  await expect(row(page, "阿哲"), "who hasn't accepted can't talk").toHaveCount(0);
+  await expect(page.locator(".ava-img"), "who has none is known by now").toHaveCount(2);
+  await page.evaluate(() => {
+    const changes: string[] = [];
+    Object.assign(window, { changes });
+    new MutationObserver((all) =>
+      changes.push(...all.map(({ target }) => (target as Element).outerHTML)),
+    ).observe(document.getElementById("view")!, {
+      subtree: true,
+      childList: true,
+      attributes: true,
+      characterData: true,
+    });
+  });
+  const polls = async () => (await daemon.requests("/api/a2a/friends")).length;
+  const before = await polls();
+  for (let i = 1; i <= 3; i++) {
+    await page.clock.runFor(5000);
+    await expect.poll(polls).toBe(before + i);
+  }
+  expect(await page.evaluate("changes")).toEqual([]);
+
+  await segments.nth(1).tap();
+  await row(page, "云上读书会").tap();
+  await expect(messages(page)).toBeVisible();
+  await expect(page.locator(".org-bar")).toContainText("云上读书会");
+  await page.getByRole("button", { name: "返回" }).tap();
+  await expect(segments.nth(1)).toHaveAttribute("aria-pressed", "true");
+  await segments.nth(2).tap();
+  await expect(row(page, "阿哲")).toContainText("等对方同意");
+});
+
+test("what the daemon can't say is missing, and nothing else", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/a2a/friends", status: 500, body: { error: "好友没了" } });
+  await page.goto("/");
+  await expect(page.locator("#m-chat")).toContainText("载入失败好友没了");
+  await page.getByRole("button", { name: "通讯录" }).tap();
+  await daemon.overrule({ path: "/api/a2a/status", body: { enabled: false } });
+  await page.reload();
+  await expect(page.locator("#m-chat")).toContainText("通讯录还没有人");
+  await page.getByRole("button", { name: "消息" }).tap();
+  await expect(row(page, "我的分身")).toBeVisible();
+  await expect(row(page, "译者")).toBeVisible();
+
+  await daemon.overrule({ path: "/api/autonomy/chat", status: 500, body: { error: "想不起来" } });
+  await row(page, "我的分身").tap();
+  await expect(page.locator("#m-screen")).toHaveText("载入失败想不起来");
+  await daemon.clear();
+  await expect(input(page)).toBeVisible();
+  await expect(messages(page)).toContainText("补好了");
+});
