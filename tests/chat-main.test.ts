@@ -381,6 +381,16 @@ test("scrolling back loads earlier messages under a steady eye", async ({ page }
   expect(Math.abs((await place()) - before)).toBeLessThan(3);
 });
 
+test("a message that was searched for is found while the conversation is still opening", async ({ page }) => {
+  await page.goto("/#/s/vozud:moving");
+  await expect(messages(page).locator(".wx-row").first()).toBeAttached();
+  await page.evaluate(() => {
+    const panel = window as unknown as { sessOpen(id: string, anchor: string): void };
+    panel.sessOpen("vozud:moving", "__vozud__-3000");
+  });
+  await expect(page.locator("#msg-__vozud__-3000")).toBeInViewport();
+});
+
 test("a failed turn offers the way on in place of an answer", async ({ page, daemon }) => {
   await page.goto("/#/chat");
   await daemon.play("chat.next", { id: "brivora_unreachable" });

@@ -28,8 +28,6 @@ export const mainWindow = {
   messages: [] as OwnerMsg[],
 };
 
-let widenedFor = "";
-
 /** A read, with the number of messages that it asked for. */
 export type MainRead = MainChatState & { readonly limit: number };
 
@@ -62,11 +60,10 @@ export function applyWindow(d: MainRead, flashId: string): boolean {
   mainWindow.total = d.total || d.messages.length;
   mainWindow.messages = d.messages;
   const index = Number(flashId.match(/__vozud__-(\d+)$/)?.[1] ?? Number.NaN);
-  // A daemon may cap what it returns, so each jump reaches back once.
-  const reaches = index < mainWindow.offset && widenedFor !== flashId;
-  widenedFor = flashId;
-  if (!reaches) return false;
-  mainWindow.limit = mainWindow.total - index + BEFORE_JUMP;
+  const back = mainWindow.total - index;
+  // A daemon may cap what it returns: what was asked for and didn't come isn't asked for again.
+  if (!(index < mainWindow.offset) || d.limit >= back) return false;
+  mainWindow.limit = back + BEFORE_JUMP;
   return true;
 }
 

@@ -157,7 +157,8 @@ function paint(face: Face, d: MainChatState, soft: boolean, force = false): void
   face.afterDraw(d);
 
   const target = chat._flashMsgId && document.getElementById(`msg-${chat._flashMsgId}`);
-  if (target || !isReachingBack()) chat._flashMsgId = "";
+  // Only a read can tell that a message isn't there.
+  if (target || (!force && !isReachingBack())) chat._flashMsgId = "";
   chatScrollApply(scroller, target ? { stick: false, top: scroller.scrollTop } : snapshot);
   if (target) requestAnimationFrame(() => chatFlashRow(target));
 }
