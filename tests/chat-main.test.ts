@@ -391,6 +391,33 @@ test("a message that was searched for is found while the conversation is still o
   await expect(page.locator("#msg-__vozud__-3000")).toBeInViewport();
 });
 
+test("an answer to a matter carries its question, and a refusal gives the question back", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/chat");
+  await expect(composer(page)).toBeVisible();
+  await page.evaluate(() => {
+    const panel = window as unknown as { matterReplySet(question: object): void };
+    panel.matterReplySet({ qid: "q1", mid: "m1", title: "周六的路线", ask: "走哪条？" });
+  });
+  const chip = page.locator(".matter-reply");
+  await expect(chip).toContainText("回「周六的路线」：走哪条？");
+  await daemon.overrule({ method: "POST", path: "/api/autonomy/chat", status: 500, times: 1 });
+  await say(page, "走湖边");
+  await expect(composer(page)).toHaveValue("走湖边");
+  await expect(chip).toContainText("走哪条？");
+  await composer(page).press("Enter");
+  await expect(messages(page).locator(".wx-row.me").last()).toContainText("走湖边");
+  await expect(chip).toHaveCount(0);
+  const sent = (await daemon.requests("/api/autonomy/chat")).filter(({ method }) => method === "POST").at(-1);
+  expect(sent?.body).toMatchObject({
+    body: "> 回「周六的路线」：走哪条？\n\n走湖边",
+    question_id: "q1",
+    matter_id: "m1",
+  });
+});
+
 test("a failed turn offers the way on in place of an answer", async ({ page, daemon }) => {
   await page.goto("/#/chat");
   await daemon.play("chat.next", { id: "brivora_unreachable" });

@@ -5,6 +5,7 @@ import "./chat/offline-bar";
 import "./chat/share-in";
 import { boot } from "./core/boot";
 import "./core/search";
+import "./matters/reply-chip";
 import { rail, routes } from "./routes";
 
 boot(routes, rail);

@@ -43,8 +43,6 @@ declare module "../core/by-name" {
     matterCardOf(m: OwnerMsg): Markup;
     /** The question that a quick reply answers, once. */
     matterQuickTake(): MatterReply | null;
-    matterReplySet(raw: unknown): void;
-    matterReplyTake(): MatterReply | null;
     /** The phone's pages of a group and of a named agent. */
     mGroupConv(gid: string): Promise<void>;
     mMyAgentConv(name: string): Promise<void>;

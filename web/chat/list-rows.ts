@@ -8,6 +8,7 @@ import { icon } from "../core/icons";
 import type { Row } from "../core/keyed";
 import { html, type Markup, nothing, type Part } from "../core/markup";
 import { mChev } from "../core/phone-frame";
+import { callSoon } from "../core/soon";
 import { agByRecent, agFoldChipHTML, agVisible } from "./agent-fold";
 import { a2aAvatar, avaVer } from "./avatars";
 import { stillUnread, unreadMark } from "./badges";
@@ -179,7 +180,7 @@ export function requestsRow(requests: A2aData["requests_in"]): Row {
   return {
     key: "new",
     markup: rowMarkup({
-      ...(onPhone() ? { click: callUp("mFriendRequests") } : selects("new")),
+      ...(onPhone() ? { click: callSoon("mFriendRequests") } : selects("new")),
       face: html`<span class="wx-face"><span class="ava requests">${icon("addc")}</span></span>`,
       name: html`新的朋友`,
       tags: requests.length > 0 && html`<span class="pending-badge">${requests.length}</span>`,

@@ -2,11 +2,12 @@
 // the contacts view everybody they know. Drawing it again is cheap and leaves unchanged rows alone, so whoever changes
 // something that it shows just calls `a2aRenderList`.
 
-import { callUp, type Exposed, expose, theEvent, theValue } from "../core/by-name";
+import { type Exposed, expose, theEvent, theValue } from "../core/by-name";
 import { icon } from "../core/icons";
 import { drawRows, type Row } from "../core/keyed";
 import { draw, html, type Markup } from "../core/markup";
 import { pageAfter } from "../core/page";
+import { callSoon } from "../core/soon";
 import { avaMoveImgs } from "./avatars";
 import { on as actions } from "./contact-actions";
 import {
@@ -63,7 +64,7 @@ function columnFrame(): Markup {
   return html`<div class="wx-search">
       <label>${icon("search")}<input type="search" placeholder="搜索" aria-label="搜索" value="${searchText()}" oninput="${search.a2aFilterList(theValue)}"></label>
       <button type="button" class="icon-btn" title="社交准则 · 设置" onclick="${actions.a2aEditProtocol()}">${icon("gear")}</button>
-      <button type="button" class="icon-btn" title="${plus}" onclick="${callUp("a2aPlusMenu", theEvent)}">${icon("plus")}</button>
+      <button type="button" class="icon-btn" title="${plus}" onclick="${callSoon("a2aPlusMenu", theEvent)}">${icon("plus")}</button>
     </div>
     <div class="wx-scroll"><div id="wx-rows"></div><div id="wx-srch-box"></div></div>`;
 }

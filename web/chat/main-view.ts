@@ -180,6 +180,7 @@ function build(face: Face, pane: HTMLElement, draftKey: string, d: MainChatState
   );
   chatRestoreDraft(inputId, draft);
   face.composerBuilt();
+  byName.matterReplyChipSync?.();
   loadEarlierOnScroll(scrollerOf(face)!, () => renderMainChat(face, true));
 }
 

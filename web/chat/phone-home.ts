@@ -2,7 +2,7 @@
 // segments are the conversations about organizations, for an owner who belongs to any, and the contacts.
 
 import { currentAddress } from "../core/address";
-import { callUp, type Exposed, expose, theValue } from "../core/by-name";
+import { type Exposed, expose, theValue } from "../core/by-name";
 import { api } from "../core/daemon";
 import { icon } from "../core/icons";
 import type { Row } from "../core/keyed";
@@ -11,6 +11,7 @@ import { pageEvery, viewGuard } from "../core/page";
 import { countText, mBell, mErr, mShell, refreshMBell, showChatUnread } from "../core/phone-frame";
 import { fit } from "../core/shape";
 import { mSpin } from "../core/snapshots";
+import { callSoon } from "../core/soon";
 import { panel } from "../core/state";
 import { drawList, friendsByName, talkRows } from "./list";
 import { agentRows, groupContactRow, requestsRow, vozudRow } from "./list-rows";
@@ -124,7 +125,7 @@ function frame(segment: Segment): Markup {
   const box = html`<label class="m-search">${icon("search")}<input type="search" placeholder="搜索聊天记录" aria-label="搜索聊天记录" oninput="${search.a2aFilterList(theValue)}"></label>
     <div id="wx-srch-box"></div>`;
   return html`<div id="m-chat" data-segment="${segment}"><div id="m-chat-seg" class="m-seg"></div>${segment === "msg" && box}<div id="wx-rows"></div></div>
-    <button type="button" class="m-fab" title="加好友 / 发起群聊 / 加入群 / 创建 Agent" onclick="${callUp("mPlusSheet")}">${icon("plus")}</button>`;
+    <button type="button" class="m-fab" title="加好友 / 发起群聊 / 加入群 / 创建 Agent" onclick="${callSoon("mPlusSheet")}">${icon("plus")}</button>`;
 }
 
 function mChatSeg(active: Segment): Markup {

@@ -26,7 +26,7 @@ export const theValue = new Script<string>("this.value");
 
 // biome-ignore lint/suspicious/noExplicitAny: any function may be exposed; its own type is kept
 type AnyFunction = (...args: any[]) => unknown;
-type Arguments<P extends readonly unknown[]> = { [I in keyof P]: P[I] | Script<P[I]> };
+export type Arguments<P extends readonly unknown[]> = { [I in keyof P]: P[I] | Script<P[I]> };
 
 /** Writes a call of the function into a handler attribute. */
 export type CallWriter<F extends AnyFunction> = ((...args: Arguments<Parameters<F>>) => Markup) & {

@@ -1,7 +1,10 @@
-// Stands where a page will be: its title and one calm line, in both layouts.
+// Stands where a page will be: its title and one calm line, in both layouts. A control whose folder isn't there yet
+// says the same.
 
+import { type Arguments, callUp, type Exposed, expose, type Named } from "./by-name";
+import { toast } from "./feedback";
 import { icon } from "./icons";
-import { draw, html } from "./markup";
+import { draw, html, type Markup } from "./markup";
 import { $view } from "./page";
 import { mShell } from "./phone-frame";
 
@@ -12,4 +15,16 @@ export function soon(title: string, tab?: string): { desktop: () => void; phone:
     desktop: () => draw($view(), html`<div class="page">${body}</div>`),
     phone: () => draw(mShell(tab === undefined ? { title, back: "#/me" } : { title, tab }), body),
   };
+}
+
+/** A call up from a control that would seem broken if nobody answered it. */
+export function callSoon<K extends keyof Named>(name: K, ...args: Arguments<Parameters<Named[K]>>): Markup {
+  return html`window.${name}?${callUp(name, ...args)}:${on.notBuilt()}`;
+}
+
+const notBuilt = (): void => toast("这里还没有建好。");
+
+const on = expose({ notBuilt });
+declare module "./by-name" {
+  interface Named extends Exposed<typeof on> {}
 }
