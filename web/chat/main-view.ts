@@ -150,7 +150,9 @@ function paint(face: Face, d: MainChatState, soft: boolean, force = false): void
   drawChanged(document.getElementById(idOf(face, "vozud-head"))!, face.head(d));
   drawChanged(document.getElementById(idOf(face, "vozud-strips"))!, strips(face, d));
   const wanted = chat._flashMsgId && `msg-${chat._flashMsgId}`;
-  drawLatestFirst(scroller, organization || d.conv_id, conversationRows(face, d), wanted);
+  const rows = conversationRows(face, d);
+  scroller.classList.toggle("greets", rows[0]?.key === "welcome");
+  drawLatestFirst(scroller, organization || d.conv_id, rows, wanted);
   if (chatStreamOn(d)) chatStreamPatch(idOf(face, "vozud-stream-text"), d);
   ProcessPanel.mount(pane);
   byName.notificationOwnerContext?.(d);

@@ -10,8 +10,9 @@ export function paneSoon(key: string): void {
   const { friends = [], groups = [] } = chat._a2aData ?? {};
   const friend = friends.find(({ fingerprint }) => fingerprint === key);
   const group = groups.find(({ gid }) => `g_${gid}` === key);
-  const name = friend?.note ?? group?.name ?? key.replace(/^ag_/, "");
+  const agent = key.startsWith("ag_") ? key.slice(3) : "";
+  const name = friend?.note ?? group?.name ?? agent;
   const pane = document.querySelector("#wx-main, #m-screen");
   const who = html`${a2aAvatar(name, nothing, friend?.fingerprint)}<h1 data-no-i18n>${name}</h1>`;
-  if (pane) draw(pane, html`<div class="empty">${key !== "new" && who}<p>这一页还没有建好。</p></div>`);
+  if (pane) draw(pane, html`<div class="empty">${name !== "" && who}<p>这一页还没有建好。</p></div>`);
 }

@@ -4,6 +4,7 @@
 import { type Exposed, expose } from "../core/by-name";
 import { icon } from "../core/icons";
 import { element, html } from "../core/markup";
+import { chatQuotePrefix } from "../core/quotes";
 
 /** The question of a matter that the next sentence answers. */
 export interface Answered {
@@ -24,19 +25,17 @@ function matterReplySet(question: Answered | null): void {
 function matterReplyTake(): { qid: string; mid: string; prefix: string; raw: Answered } | null {
   const raw = _matterReply;
   matterReplySet(null);
-  return raw && { qid: raw.qid, mid: raw.mid ?? "", prefix: `> ${about(raw)}：${raw.ask ?? ""}\n\n`, raw };
+  return raw && { qid: raw.qid, mid: raw.mid ?? "", prefix: chatQuotePrefix(about(raw), raw.ask ?? ""), raw };
 }
 
 const about = ({ title }: Answered) => `回「${title || "事项"}」`;
 
-/** Shows the chip in whichever composer is on the page. */
+/** Shows the chip in the desktop's composer, the only one whose sentences take the question along. */
 function matterReplyChipSync(): void {
-  for (const old of document.querySelectorAll(".matter-reply")) old.remove();
+  document.querySelector(".matter-reply")?.remove();
   if (!_matterReply) return;
   const chip = html`<div class="pc-quote matter-reply"><span class="pc-quote-text cut" data-no-i18n>${about(_matterReply)}：${_matterReply.ask}</span><button type="button" class="icon-btn" title="不引用了" onclick="${on.matterReplySet(null)}">${icon("x")}</button></div>`;
-  for (const text of document.querySelectorAll("#vozud-composer textarea, #m-vozud-composer textarea")) {
-    text.before(element(chip));
-  }
+  document.getElementById("vozud-input")?.before(element(chip));
 }
 
 const on = expose({ matterReplySet, matterReplyTake, matterReplyChipSync });
