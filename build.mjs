@@ -3,6 +3,7 @@
 
 import { createHash } from "node:crypto";
 import { cp, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { relative, resolve } from "node:path";
 import { build } from "esbuild";
 
 const root = import.meta.dirname;
@@ -12,7 +13,7 @@ const dist = `${out}/dist`;
 
 /** What each page loads beside its markup. The scripts in the head are small and run before anything shows. */
 const headScripts = ["web/dictionary.ts", "web/language.ts"];
-const modules = ["web/panel.ts"];
+const PANEL = "web/panel.ts";
 
 const common = {
   absWorkingDir: root,
@@ -27,38 +28,89 @@ const common = {
   loader: { ".svg": "text" },
 };
 
+/**
+ * Folders that load later stand on everything that the panel loads at once. Told so, the build keeps that in one file;
+ * otherwise it would cut it into one for each group of folders that share something.
+ */
+const lateFolders = {
+  name: "late folders",
+  setup({ onResolve, onLoad }) {
+    onResolve({ filter: /^\./, namespace: "file" }, ({ kind, path, resolveDir }) =>
+      kind === "dynamic-import" ? { path: `${resolve(resolveDir, path)}.ts`, namespace: "late" } : undefined,
+    );
+    onLoad({ filter: /./, namespace: "late" }, ({ path }) => ({
+      contents: `import ${JSON.stringify(`${root}/${PANEL}`)}; export * from ${JSON.stringify(path)};`,
+      resolveDir: root,
+    }));
+  },
+};
+
+/** Style sheets that a script takes in as text, with what they import, as small as the others. */
+const sheetsAsText = {
+  name: "sheets as text",
+  setup({ onLoad }) {
+    onLoad({ filter: /\.css$/ }, async ({ path, with: { type } }) => {
+      if (type !== "text") return undefined;
+      const { outputFiles } = await build({
+        ...common,
+        entryPoints: [path],
+        sourcemap: false,
+        write: false,
+      });
+      return { contents: outputFiles[0].text.trim(), loader: "text" };
+    });
+  },
+};
+
 export async function buildPanel() {
   await rm(dist, { recursive: true, force: true });
   await mkdir(dist, { recursive: true });
-  await Promise.all([
-    build({ ...common, entryPoints: headScripts, format: "iife" }),
+  const [panel] = await Promise.all([
     build({
       ...common,
-      entryPoints: modules,
+      entryPoints: [PANEL],
       format: "esm",
       splitting: true,
       chunkNames: "chunks/[name]-[hash]",
+      metafile: true,
+      plugins: [lateFolders, sheetsAsText],
     }),
+    build({ ...common, entryPoints: headScripts, format: "iife" }),
     build({ ...common, entryPoints: ["web/style.css"] }),
     cp(`${root}/web/static`, dist, { recursive: true }),
   ]);
   const pages = (await readdir(`${root}/web`)).filter((name) => name.endsWith(".html"));
-  await Promise.all(pages.map(writePage));
+  await Promise.all(pages.map((name) => writePage(name, fileWith(PANEL, panel.metafile))));
 }
 
-/** Copies a page, adding to each local file it names the first 12 digits of that file's digest. */
-async function writePage(name) {
-  const source = await readFile(`${root}/web/${name}`, "utf8");
-  const names = [...source.matchAll(/(?:src|href)="([\w./-]+\.(?:js|css))"/g)].map((match) => match[1]);
+/** The built file that holds a source, by its place in dist/. */
+function fileWith(source, { outputs }) {
+  const [file] = Object.entries(outputs).find(
+    ([name, { inputs }]) => !name.endsWith(".map") && source in inputs,
+  );
+  return relative(dist, resolve(root, file));
+}
+
+/**
+ * Copies a page, adding to each local file it names the first 12 digits of that file's digest. For the panel's script it
+ * names the file that everything is in, not the one that only leads there.
+ */
+async function writePage(name, panelFile) {
+  const page = await readFile(`${root}/web/${name}`, "utf8");
+  const source = page.replace('src="panel.js"', `src="${panelFile}"`);
+  // Names in chunks/ already say their version, and the late folders import that file by its bare name.
+  const names = [
+    ...source.matchAll(/(?:src|href|data-dictionary)="((?!chunks\/)[\w./-]+\.(?:js|css))"/g),
+  ].map((match) => match[1]);
   const versions = new Map();
   for (const file of names) {
     const digest = createHash("sha256").update(await readFile(`${dist}/${file}`));
     versions.set(file, `${file}?v=${digest.digest("hex").slice(0, 12)}`);
   }
-  const page = source.replace(/(src|href)="([\w./-]+)"/g, (all, attribute, file) =>
+  const versioned = source.replace(/(src|href|data-dictionary)="([\w./-]+)"/g, (all, attribute, file) =>
     versions.has(file) ? `${attribute}="${versions.get(file)}"` : all,
   );
-  await writeFile(`${dist}/${name}`, page);
+  await writeFile(`${dist}/${name}`, versioned);
 }
 
 export function buildDaemon() {

@@ -5,22 +5,23 @@ import type { Page } from "@playwright/test";
 import { withModules } from "./modules";
 import { expect, test } from "./panel";
 
-declare const modules: typeof import("../web/core/log-drawer") &
-  typeof import("../web/core/lake-drawer") &
-  typeof import("../web/core/diff") &
+declare const modules: typeof import("../web/core/inspect/log-drawer") &
+  typeof import("../web/core/inspect/lake-drawer") &
+  typeof import("../web/core/inspect/diff") &
   typeof import("../web/core/drawer") &
-  typeof import("../web/core/wiki-changes");
+  typeof import("../web/core/inspect/wiki-changes");
 
 const body = (page: Page) => page.locator("#drawer-body");
 
 test.beforeEach(async ({ page }) => {
   await withModules(
     page,
-    "core/log-drawer",
-    "core/lake-drawer",
-    "core/diff",
+    "core/inspect/drawers",
+    "core/inspect/log-drawer",
+    "core/inspect/lake-drawer",
+    "core/inspect/diff",
     "core/drawer",
-    "core/wiki-changes",
+    "core/inspect/wiki-changes",
   );
   await page.goto("/#/matters");
 });

@@ -275,7 +275,7 @@ test("the folders' dictionaries fit together", async ({ page }) => {
   for (const rule of rules) faults.push(...faultsOfRule(rule, rules, [...entries.keys()]));
   expect(faults).toEqual([]);
 
-  await page.goto("/");
+  await page.goto("/?lang=en");
   const served = await page.evaluate(() => [Object.keys(QZ_I18N_EN!).length, QZ_I18N_EN_RULES!.length]);
   expect(served, "web/dictionary.ts joins every folder").toEqual([entries.size, rules.length]);
 });

@@ -5,6 +5,7 @@ import type { Page } from "@playwright/test";
 import { build } from "esbuild";
 import { mNavBackTarget, mNavNext } from "../web/core/back-stack";
 import { insideAndroidApp } from "./host-shells";
+import { servePanel } from "./modules";
 import { desktop, expect, phone, test } from "./panel";
 
 test.use(phone);
@@ -18,9 +19,7 @@ async function withTestPages(page: Page): Promise<void> {
     format: "esm",
     loader: { ".svg": "text" },
   });
-  await page.route("**/panel.js*", (request) =>
-    request.fulfill({ contentType: "text/javascript", body: outputFiles[0]!.text }),
-  );
+  await servePanel(page, outputFiles[0]!.text);
 }
 
 const title = (page: Page) => page.locator(".m-title");

@@ -15,8 +15,12 @@ const built = new Map<string, Promise<string>>();
 export async function withModules(page: Page, ...names: string[]): Promise<void> {
   const key = names.join();
   if (!built.has(key)) built.set(key, bundle(names));
-  const body = await built.get(key)!;
-  await page.route("**/panel.js*", (route) => route.fulfill({ contentType: "text/javascript", body }));
+  await servePanel(page, await built.get(key)!);
+}
+
+/** Gives the page this script in place of the panel's. It holds the late folders as well, so no other is asked for. */
+export async function servePanel(page: Page, body: string): Promise<void> {
+  await page.route("**/chunks/*.js", (route) => route.fulfill({ contentType: "text/javascript", body }));
 }
 
 async function bundle(names: string[]): Promise<string> {

@@ -78,8 +78,8 @@ export async function openForWalk(page: Page, start = "/"): Promise<string[]> {
   await page.addInitScript(instrument);
   await page.goto(start);
   return page.evaluate(async () => {
-    const script = document.querySelector<HTMLScriptElement>('script[type="module"]')!;
-    const { routes } = (await import(script.src)) as typeof import("../web/panel");
+    // Leads to the very script that the page has loaded.
+    const { routes } = (await import(`${location.origin}/panel.js`)) as typeof import("../web/panel");
     const layout = document.documentElement.classList.contains("m") ? "phone" : "desktop";
     return [...new Set(routes.flatMap((route) => (route[layout] ? route.visit : [])))];
   });

@@ -1,29 +1,34 @@
-// Holds the layers of the panel apart: imports only go down, nothing imports in a circle, markup is written in one
-// place, and the daemon's default password stands nowhere in the panel. What must reach upwards goes by name
-// (web/core/by-name.ts), which is no import.
+// Holds the folders of the panel apart, and finds what would only show when somebody presses a button. Imports go down,
+// never up or in a circle; calls by name (web/core/by-name.ts) go up. Every function that is reachable by name belongs
+// to one file, and that file is loaded. Markup is written in one place, and the daemon's default password stands
+// nowhere in the panel.
 
 import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, relative, resolve, sep } from "node:path";
 import { argv, exit } from "node:process";
 
-/** What a folder of web/ may import beside itself; what those may import comes with them. */
-const MAY_IMPORT = {
-  core: [],
-  assets: ["core"],
-  chat: ["core"],
-  matters: ["chat"],
-  wiki: ["chat"],
-  account: ["chat"],
-  connections: ["chat"],
-  inbox: ["chat"],
-  automation: ["chat"],
-  settings: ["chat"],
-  billing: ["chat"],
-  friends: ["chat"],
-  groups: ["friends"],
-  apps: ["connections"],
-  discover: ["apps"],
-};
+/** The folders of web/, from the ground up: each may import those before it. */
+const LAYERS = [
+  "core",
+  "files",
+  "chat",
+  "wiki",
+  "matters",
+  "friends",
+  "groups",
+  "organizations",
+  "connections",
+  "apps",
+  "automation",
+  "billing",
+  "account",
+  "inbox",
+  "discover",
+  "settings",
+];
+
+/** What the browser loads without being told to by another script. */
+const BEGINS = /^web\/[^/]+\.ts$/;
 
 const root = resolve(argv[2] ?? join(import.meta.dirname, ".."));
 const faults = [];
@@ -47,12 +52,12 @@ function importsOf(file) {
   const text = files.get(file);
   const found = [
     ...text.matchAll(/^(?:import|export)\b(?<type> type\b)?(?:[^;"]*?\bfrom)?\s*"(?<from>\.[^"]*)"/gm),
-    ...text.matchAll(/\bimport\((?<type>)"(?<from>\.[^"]*)"\)/g),
+    ...text.matchAll(/\b(?<late>import)\("(?<from>\.[^"]*)"\)/g),
   ];
   return found.map(({ groups, index }) => {
     const path = join(dirname(file), groups.from).split(sep).join("/");
     const target = [path, `${path}.ts`].find((name) => files.has(name)) ?? path;
-    return { target, index, onlyTypes: Boolean(groups.type) };
+    return { target, index, onlyTypes: Boolean(groups.type), late: Boolean(groups.late) };
   });
 }
 
@@ -63,29 +68,24 @@ const imports = new Map(
 /** The folder of web/ that a file belongs to; nothing for the files that put a page together. */
 const featureOf = (file) => /^web\/([^/]+)\//.exec(file)?.[1];
 
-function mayImport(feature, other) {
-  return feature === other || (MAY_IMPORT[feature] ?? []).some((below) => mayImport(below, other));
-}
+/** How high a folder stands; −1 for one that has no place. */
+const heightOf = (file) => LAYERS.indexOf(featureOf(file));
 
 function checkLayers(file) {
   const feature = featureOf(file);
-  if (feature && !MAY_IMPORT[feature])
+  if (feature && heightOf(file) < 0)
     fault(file, 0, `web/${feature} has no place in the layers yet: give it one in tools/imports.mjs.`);
   for (const { target, index, onlyTypes } of imports.get(file)) {
-    const other = featureOf(target);
     if (file.startsWith("daemon/")) {
       if (target.startsWith("web/") && !onlyTypes)
         fault(file, index, `The daemon takes only types from the panel: write "import type".`);
     } else if (!target.startsWith("web/")) {
       fault(file, index, `The panel doesn't import ${target}; it only asks the daemon.`);
-    } else if (feature && !other) {
+    } else if (feature && !featureOf(target)) {
       fault(file, index, `${target} puts a page together; folders don't import it.`);
-    } else if (feature && MAY_IMPORT[feature] && !mayImport(feature, other)) {
-      fault(
-        file,
-        index,
-        `web/${feature} may not import web/${other}: call it by name (web/core/by-name.ts).`,
-      );
+    } else if (feature && heightOf(file) >= 0 && heightOf(target) > heightOf(file)) {
+      const other = featureOf(target);
+      fault(file, index, `web/${feature} stands below web/${other}: call it by name (web/core/by-name.ts).`);
     }
   }
 }
@@ -105,6 +105,64 @@ function checkCircles() {
     done.add(file);
   };
   for (const file of imports.keys()) follow(file, []);
+}
+
+/** Every file that some page loads, at once or later. */
+function loadedFiles(onlyAtOnce) {
+  const loaded = new Set();
+  const load = (file) => {
+    if (loaded.has(file)) return;
+    loaded.add(file);
+    for (const { target, onlyTypes, late } of imports.get(file) ?? [])
+      if (!onlyTypes && !(late && onlyAtOnce)) load(target);
+  };
+  for (const file of imports.keys()) if (BEGINS.test(file)) load(file);
+  return loaded;
+}
+
+/** A file with its comments blanked out, so that everything stays at its place. */
+const codeOf = (file) => files.get(file).replace(/^\s*(\/\/|\/?\*).*/gm, (line) => " ".repeat(line.length));
+
+/** The functions that files make reachable by name: `expose({ sessOpen, qzBack: mBack })`. */
+function exposedNames() {
+  const exposed = [];
+  for (const file of imports.keys()) {
+    if (!featureOf(file)) continue;
+    for (const call of codeOf(file).matchAll(/\bexpose\(\{([^}]*)\}\)/g))
+      for (const name of call[1].matchAll(/(?:^|,)\s*(\w+)/g))
+        exposed.push({ name: name[1], file, index: call.index });
+  }
+  return exposed;
+}
+
+/** A name that nobody answers does nothing, and nobody notices before the owner does. */
+function checkNames() {
+  const loaded = loadedFiles(false);
+  const atOnce = loadedFiles(true);
+  const owners = new Map();
+  for (const { name, file, index } of exposedNames()) {
+    const owner = owners.get(name);
+    if (owner) fault(file, index, `${owner} exposes ${name} as well: one name, one function.`);
+    else owners.set(name, file);
+  }
+  for (const file of new Set(owners.values())) {
+    if (!loaded.has(file))
+      fault(
+        file,
+        files.get(file).indexOf("expose("),
+        "Nothing loads this file, so its buttons do nothing: import it.",
+      );
+  }
+  for (const file of imports.keys()) {
+    const text = codeOf(file);
+    for (const { 1: dotted, 2: quoted, index } of text.matchAll(
+      /\bbyName\.(\w+)|\bcall(?:Up|Soon)\(\s*"(\w+)"/g,
+    )) {
+      const owner = owners.get(dotted ?? quoted);
+      if (owner && featureOf(file) && heightOf(owner) < heightOf(file) && atOnce.has(owner))
+        fault(file, index, `${dotted ?? quoted} stands below, in ${owner}: import it.`);
+    }
+  }
 }
 
 const WRITES_MARKUP =
@@ -133,6 +191,7 @@ function checkPassword(panelFiles) {
 const panelFiles = [...files.keys()].filter((file) => file.startsWith("web/"));
 for (const file of imports.keys()) checkLayers(file);
 checkCircles();
+checkNames();
 for (const file of panelFiles) checkMarkup(file);
 checkPassword(panelFiles);
 

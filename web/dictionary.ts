@@ -1,42 +1,40 @@
-// The first script of the head: joins the English of every folder into the two tables that core/translate.ts reads.
-//
-// Every page load runs this, and most of them in Chinese. So the folders' files are required at the first look-up,
-// not imported: until then they are no more than text that the browser skips over.
+// Joins the English of every folder into the two tables that core/translate.ts reads. Only the panel in English loads
+// this.
 
+import * as account from "./account/en";
+import * as apps from "./apps/en";
+import * as automation from "./automation/en";
+import * as billing from "./billing/en";
+import * as chat from "./chat/en";
+import * as connections from "./connections/en";
+import { byName } from "./core/by-name";
 import type { Rule } from "./core/dictionary-types";
+import * as core from "./core/en";
+import * as discover from "./discover/en";
+import * as friends from "./friends/en";
+import * as groups from "./groups/en";
+import * as inbox from "./inbox/en";
+import * as matters from "./matters/en";
+import * as settings from "./settings/en";
+import * as wiki from "./wiki/en";
 
-interface English {
-  readonly en: Readonly<Record<string, string>>;
-  readonly rules: readonly Rule[];
-}
+const folders: readonly { en: Readonly<Record<string, string>>; rules: readonly Rule[] }[] = [
+  core,
+  chat,
+  matters,
+  wiki,
+  account,
+  connections,
+  friends,
+  groups,
+  inbox,
+  apps,
+  automation,
+  discover,
+  settings,
+  billing,
+];
 
-function join(): English {
-  const folders: English[] = [
-    require("./core/en"),
-    require("./chat/en"),
-    require("./matters/en"),
-    require("./wiki/en"),
-    require("./account/en"),
-    require("./connections/en"),
-    require("./friends/en"),
-    require("./groups/en"),
-    require("./inbox/en"),
-    require("./apps/en"),
-    require("./automation/en"),
-    require("./discover/en"),
-    require("./settings/en"),
-    require("./billing/en"),
-  ];
-  return {
-    en: Object.assign({}, ...folders.map(({ en }) => en)),
-    rules: folders.flatMap(({ rules }) => rules),
-  };
-}
-
-let joined: English | undefined;
-const english = () => (joined ??= join());
-
-Object.defineProperties(globalThis, {
-  QZ_I18N_EN: { get: () => english().en, configurable: true },
-  QZ_I18N_EN_RULES: { get: () => english().rules, configurable: true },
-});
+globalThis.QZ_I18N_EN = Object.assign({}, ...folders.map(({ en }) => en));
+globalThis.QZ_I18N_EN_RULES = folders.flatMap(({ rules }) => rules);
+byName.qzI18nStart?.();

@@ -4,6 +4,7 @@ import "./chat/bubble-menu";
 import "./chat/offline-bar";
 import "./chat/share-in";
 import { boot } from "./core/boot";
+import "./core/phone-sheets";
 import "./core/search";
 import "./matters/reply-chip";
 import { rail, routes } from "./routes";

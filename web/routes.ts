@@ -8,6 +8,7 @@ import { viewSession } from "./chat/session-window";
 import { chat, VOZUD } from "./chat/state";
 import { route } from "./core/address";
 import { byName } from "./core/by-name";
+import { folder } from "./core/folders";
 import type { RailEntries } from "./core/rail";
 import { soon } from "./core/soon";
 
@@ -28,6 +29,15 @@ export const rail: RailEntries = {
   me: { route: "me", address: "#/me", label: "我的", icon: "user" },
   notices: { route: "proposals", address: "#/proposals", label: "消息中心", icon: "bell" },
 };
+
+folder(() => import("./chat/failed-sends"));
+folder(
+  () => import("./core/inspect/drawers"),
+  "openLogDrawer",
+  "openLake",
+  "showWikiDiff",
+  "openWikiHistoryDrawer",
+);
 
 const chatLights = () => chat._a2aView;
 const phoneChat = ({ key }: { key: string }) => (key ? mChatConv(key) : mChat());

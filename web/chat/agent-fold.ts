@@ -3,6 +3,7 @@
 
 import { byName, type Exposed, expose, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
+import { isMobileMode } from "../core/layout";
 import { html, type Markup, nothing } from "../core/markup";
 import { fit } from "../core/shape";
 import { AGENTS, type NamedAgent } from "./records";
@@ -33,7 +34,7 @@ function agFoldToggle(event: Event): void {
   } catch {
     // Without storage they stay folded.
   }
-  if (byName.isMobileMode?.()) byName.mRenderChat?.();
+  if (isMobileMode()) byName.mRenderChat?.();
   else byName.a2aRenderList?.();
 }
 

@@ -3,6 +3,7 @@
 
 import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
+import { isMobileMode } from "../core/layout";
 import { html, type Markup, nothing } from "../core/markup";
 import { refreshMChatBadge } from "../core/phone-frame";
 import { fit, type Shaped } from "../core/shape";
@@ -54,7 +55,7 @@ export async function markRead(key: string, path: string): Promise<void> {
   byName.a2aRenderList?.();
   await api(path, "POST").catch(() => {});
   lookedAt.set(key, Date.now());
-  if (byName.isMobileMode?.()) refreshMChatBadge();
+  if (isMobileMode()) refreshMChatBadge();
   else refreshChatBadge();
 }
 

@@ -6,6 +6,7 @@ import { toast } from "../core/feedback";
 import { type IconName, icon } from "../core/icons";
 import { t } from "../core/labels";
 import { closeByMask, openLayer } from "../core/layers";
+import { isMobileMode } from "../core/layout";
 import { element, html } from "../core/markup";
 import { onPageEnd } from "../core/page";
 import { chatCopyMsg } from "./copied-message";
@@ -160,7 +161,7 @@ document.addEventListener(
 document.addEventListener("contextmenu", (event) => {
   const place = event.target as Element;
   const bubble = place.closest<HTMLElement>(PC_QUOTE_BUBBLE);
-  const items = bubble && !byName.isMobileMode?.() ? itemsAt(place, bubble) : [];
+  const items = bubble && !isMobileMode() ? itemsAt(place, bubble) : [];
   if (items.length === 0) return;
   event.preventDefault();
   openMenu(items, event.clientX, event.clientY);

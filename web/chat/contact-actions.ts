@@ -6,6 +6,7 @@ import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { closeDrawer, openDrawer } from "../core/drawer";
 import { messageOf, toast } from "../core/feedback";
+import { isMobileMode } from "../core/layout";
 import { html } from "../core/markup";
 import { fit } from "../core/shape";
 
@@ -50,7 +51,7 @@ async function a2aSaveProtocol(): Promise<void> {
 
 /** Goes to a person's home page; the owner's own is a public page outside the panel. */
 function peerHomeGo(fingerprint: string, _name: string, self: boolean): void {
-  const phone = byName.isMobileMode?.();
+  const phone = isMobileMode();
   const address = `#/peerhome/${encodeURIComponent(fingerprint)}`;
   if (self && phone) location.href = "/u";
   else if (self) open("/u", "_blank", "noopener");

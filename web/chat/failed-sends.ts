@@ -9,6 +9,7 @@ import { fmtTime } from "../core/format";
 import { icon } from "../core/icons";
 import type { Row } from "../core/keyed";
 import { t } from "../core/labels";
+import { isMobileMode } from "../core/layout";
 import { mdActivity } from "../core/markdown";
 import { html, type Markup } from "../core/markup";
 import { chatQuoteHTML } from "../core/quotes";
@@ -97,7 +98,7 @@ const rowOf = (id: string) => document.getElementById(`pf-${id}`);
 
 async function redraw(fingerprint: string): Promise<void> {
   chat._mConvSig = chat._a2aConvSig = "";
-  const draw = byName.isMobileMode?.() ? byName.mRenderConv : byName.a2aRenderConv;
+  const draw = isMobileMode() ? byName.mRenderConv : byName.a2aRenderConv;
   await draw?.(fingerprint, true);
 }
 

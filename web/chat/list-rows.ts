@@ -1,11 +1,12 @@
 // The rows of the conversation lists: the owner's Vozud, named agents, friends and groups, and the contacts of the
 // desktop's column. A click anywhere on a row opens it; for the keyboard its name is a button.
 
-import { byName, callUp } from "../core/by-name";
+import { callUp } from "../core/by-name";
 import { chatDraftKey, chatDraftPreviewHTML } from "../core/drafts";
 import { fmtTime, timeOf } from "../core/format";
 import { icon } from "../core/icons";
 import type { Row } from "../core/keyed";
+import { isMobileMode } from "../core/layout";
 import { html, type Markup, nothing, type Part } from "../core/markup";
 import { mChev } from "../core/phone-frame";
 import { callSoon } from "../core/soon";
@@ -37,7 +38,7 @@ interface RowParts {
   readonly line: Part;
 }
 
-const onPhone = (): boolean => !!byName.isMobileMode?.();
+const onPhone = (): boolean => isMobileMode();
 
 /** On the phone an arrow stands where there is no time. */
 export function rowMarkup({ mark, click, face, name, tags, time, line }: RowParts): Markup {

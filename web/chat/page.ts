@@ -6,6 +6,7 @@ import { mGo } from "../core/back-stack";
 import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { errCard } from "../core/feedback";
+import { isMobileMode } from "../core/layout";
 import { draw, html } from "../core/markup";
 import { $view, onPageEnd, pageEvery, type Stop, viewGuard } from "../core/page";
 import { fit } from "../core/shape";
@@ -114,7 +115,7 @@ async function readOwn(name: string): Promise<A2aData> {
 
 /** Opens a conversation: the owner's own, a friend's, a group's or a named agent's. */
 export async function a2aOpenConv(key: string): Promise<void> {
-  if (byName.isMobileMode?.()) return mGo(`#/chat/${encodeURIComponent(key)}`);
+  if (isMobileMode()) return mGo(`#/chat/${encodeURIComponent(key)}`);
   byName.chClose?.();
   if (opensByAddress(key)) return;
   chat._a2aPeer = key;

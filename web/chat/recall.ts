@@ -7,6 +7,7 @@ import { api } from "../core/daemon";
 import { uiConfirm } from "../core/dialogs";
 import { messageOf, toast } from "../core/feedback";
 import { timeOf } from "../core/format";
+import { isMobileMode } from "../core/layout";
 import { html, type Markup, nothing } from "../core/markup";
 import { chatAttLabel } from "./attachments";
 import { pcQuoteComposer } from "./quote-chip";
@@ -112,7 +113,7 @@ function chatRecallRefresh({ kind, key }: RecallTarget): void {
   // Conversations wait with drawing while text in them is selected, and the menu was opened on some.
   getSelection()?.removeAllRanges();
   chat._mConvSig = chat._a2aConvSig = "";
-  const draws = byName.isMobileMode?.()
+  const draws = isMobileMode()
     ? { friend: byName.mRenderConv, group: byName.mRenderGroupConv }
     : { friend: byName.a2aRenderConv, group: byName.groupRenderConv };
   draws[kind]?.(key, true);
@@ -136,7 +137,7 @@ export const recalledBy = (name: string) => (name ? `${name} 撤回了一条消�
 /** Puts a recalled text back into the composer, behind what stands there. */
 async function chatRecallEdit(button: HTMLElement): Promise<void> {
   const text = button.dataset.text ?? "";
-  const composer = byName.isMobileMode?.() ? document.querySelector("#view [data-mc]") : pcQuoteComposer();
+  const composer = isMobileMode() ? document.querySelector("#view [data-mc]") : pcQuoteComposer();
   const input = composer?.querySelector("textarea");
   if (!input || input.disabled || input.readOnly) {
     if (await qzCopy(text)) toast("输入框现在不能打字，原文已复制");

@@ -23,8 +23,8 @@ export interface Route<P extends string = string> {
   readonly lights?: string | (() => string);
   /** Runs before the rail is lit, for pages that share one view. */
   readonly enter?: (segments: Segments<P>) => void;
-  readonly desktop?: (segments: Segments<P>) => unknown;
-  readonly phone?: (segments: Segments<P>) => unknown;
+  readonly desktop?: (segments: Segments<P>, route: Route) => unknown;
+  readonly phone?: (segments: Segments<P>, route: Route) => unknown;
   /** Addresses that a walk through the whole panel visits. */
   readonly visit: readonly string[];
 }

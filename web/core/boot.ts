@@ -2,8 +2,10 @@
 
 import type { Route } from "./address";
 import { byName } from "./by-name";
+import { loadFoldersWhenIdle } from "./folders";
 import { whenIdle } from "./idle";
 import { applyLanguage, LANG } from "./labels";
+import { every } from "./page";
 import { startPhone } from "./phone-router";
 import { drawRail, qzExtLinkClick, type RailEntries, refreshPendingBadge, refreshVersion } from "./rail";
 import { render, useRoutes } from "./router";
@@ -25,12 +27,10 @@ export function boot(routes: readonly Route[], rail: RailEntries): void {
   // The phone's router listens after the desktop's, which cleans up first.
   startPhone(routes);
   whenIdle(loadTheRest);
-  setInterval(() => {
-    byName.refreshChatBadge?.();
-    refreshPendingBadge();
-  }, BADGES_MS);
-  setInterval(() => byName.acctPollStatus?.(), HEARTBEAT_MS);
+  every(BADGES_MS, () => Promise.all([byName.refreshChatBadge?.(), refreshPendingBadge()]));
+  every(HEARTBEAT_MS, () => byName.acctPollStatus?.());
   byName.acctPollStatus?.();
+  loadFoldersWhenIdle();
 }
 
 /** What no first screen needs. */

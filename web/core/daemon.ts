@@ -2,7 +2,7 @@
 // relay reports that the owner's computer is offline nothing is sent at all, and a probe that asks ever more
 // rarely finds out when it is back.
 
-import { redrawPage } from "./redraw";
+import { refreshPage } from "./redraw";
 
 export class ApiError extends Error {
   /** The HTTP status; missing when no answer came, so the request may or may not have arrived. */
@@ -84,7 +84,7 @@ function exitTunnelOffline(): void {
   _tunnelOffline = false;
   clearTimeout(_tunnelProbeTimer);
   showTunnelOfflineBanner(false);
-  redrawPage();
+  refreshPage();
 }
 
 function scheduleTunnelProbe(): void {

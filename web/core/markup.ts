@@ -86,3 +86,8 @@ export function replace<E extends Element = HTMLElement>(old: Element, markup: M
   old.replaceWith(fresh);
   return fresh;
 }
+
+/** Lets the browser load a script before it goes on with the page; only while the page's own head is read. */
+export function writeScript(address: string): void {
+  document.write(html`<script src="${address}"></script>`.text);
+}

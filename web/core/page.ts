@@ -39,10 +39,48 @@ export function onPageEnd(end: () => void): Stop {
   return once;
 }
 
-/** Repeats `tick` until the next route. */
-export function pageEvery(ms: number, tick: () => void): Stop {
-  const timer = setInterval(tick, ms);
-  return onPageEnd(() => clearInterval(timer));
+/** How long a poll waits for an answer that doesn't come. */
+const PATIENCE_MS = 60_000;
+
+/**
+ * Repeats `tick` for as long as the panel is open. While the promise of the last one is still out, the next ones are
+ * skipped: a browser has six connections to the daemon, and a poll that piles up would take them all.
+ */
+export function every(ms: number, tick: () => unknown): Stop {
+  let waitsUntil = 0;
+  const timer = setInterval(() => {
+    if (Date.now() < waitsUntil) return;
+    const answer = tick();
+    if (!(answer instanceof Promise)) return;
+    const until = Date.now() + PATIENCE_MS;
+    waitsUntil = until;
+    answer.finally(() => {
+      if (waitsUntil === until) waitsUntil = 0;
+    });
+  }, ms);
+  return () => clearInterval(timer);
+}
+
+/** The same until the next route. */
+export function pageEvery(ms: number, tick: () => unknown): Stop {
+  return onPageEnd(every(ms, tick));
+}
+
+const rereads = new Set<() => unknown>();
+
+/**
+ * Says how the page on screen reads its data again without being drawn anew, for when the connection has come back:
+ * what the owner is typing or reading then stays. A page that doesn't say so is drawn from the start.
+ */
+export function onReread(read: () => unknown): Stop {
+  rereads.add(read);
+  return onPageEnd(() => rereads.delete(read));
+}
+
+/** Lets the page read again; false when it can't. */
+export function reread(): boolean {
+  for (const read of rereads) read();
+  return rereads.size > 0;
 }
 
 /** Runs `run` after a while, unless another route begins first. */

@@ -4,20 +4,15 @@
 import { currentAddress, findRoute, type Route } from "./address";
 import { startBackStack } from "./back-stack";
 import { byName, type Exposed, expose } from "./by-name";
+import { isMobileMode, PHONE_QUERY } from "./layout";
 import { viewRouteBegin } from "./page";
 import { refreshDefaultPwdMark } from "./password-mark";
 import { injectMSessStyles } from "./phone-frame";
 import "./phone-keyboard";
 import { refreshBvConnectBanner } from "./rail";
-import { PHONE_QUERY } from "./router";
 import { leaveSnapshot, mSnapSave } from "./snapshots";
 
 let _routes: readonly Route[] = [];
-
-/** The phone layout applies; never in an organization's office window, however narrow that is. */
-export function isMobileMode(): boolean {
-  return matchMedia(PHONE_QUERY).matches && !byName.organizationPopoutID?.();
-}
 
 /** Draws the current address on the phone. */
 export function mobileRender(): void {
@@ -32,7 +27,7 @@ export function mobileRender(): void {
   if (byName.notificationRouteNormalize?.()) return;
   byName.notificationRouteBegin?.();
   const found = findRoute(_routes, "phone", currentAddress());
-  found?.route.phone?.(found.segments);
+  found?.route.phone?.(found.segments, found.route);
 }
 
 /** Starts what the phone layout needs, in both layouts, since a window may become narrow at any time. */
@@ -53,7 +48,7 @@ export function startPhone(routes: readonly Route[]): void {
   });
 }
 
-export const on = expose({ isMobileMode, mobileRender });
+export const on = expose({ mobileRender });
 declare module "./by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -2,13 +2,20 @@
 // routers so that files below them can ask for it.
 
 import { byName } from "./by-name";
+import { isMobileMode } from "./layout";
+import { reread } from "./page";
 
 /** Draws the current address again; a page that fails to draw keeps what it showed. */
 export function redrawPage(): void {
   try {
-    if (byName.isMobileMode?.()) byName.mobileRender?.();
+    if (isMobileMode()) byName.mobileRender?.();
     else byName.render?.();
   } catch (failure) {
     console.warn("redraw failed", failure);
   }
+}
+
+/** The connection is back: the page reads its data again, and is drawn anew only if it can't do that by itself. */
+export function refreshPage(): void {
+  if (!reread()) redrawPage();
 }

@@ -5,11 +5,10 @@ import { currentAddress, findRoute, type Route } from "./address";
 import { byName, type Exposed, expose } from "./by-name";
 import { closeDrawer } from "./drawer";
 import { whenIdle } from "./idle";
+import { PHONE_QUERY } from "./layout";
 import { viewRouteBegin } from "./page";
 import { refreshDefaultPwdMark } from "./password-mark";
 import { lightRail, refreshBvConnectBanner, refreshPendingBadge, refreshRailDistill } from "./rail";
-
-export const PHONE_QUERY = "(max-width:768px)";
 
 let _routes: readonly Route[] = [];
 
@@ -38,7 +37,7 @@ export function render(): void {
   route.enter?.(segments);
   lightRail(typeof route.lights === "function" ? route.lights() : route.lights);
   document.body.classList.toggle("view-wiki", route.at.startsWith("wiki"));
-  route.desktop!(segments);
+  route.desktop!(segments, route);
   whenIdle(refreshRail);
 }
 

@@ -5,6 +5,7 @@
 // This runs in the head, as a script of its own. Panel code never imports it but calls it by name: `byName.qzT`.
 
 import type { Language } from "./labels";
+import { writeScript } from "./markup";
 
 const STORED_LANGUAGE = "quazel-lang";
 
@@ -150,15 +151,23 @@ function qzI18nMissing(): string[] {
   return [...counts].sort(([, a], [, b]) => b - a).map(([text]) => text);
 }
 
-const names = { qzLang, qzLangLabel, qzSetLang, qzT, qzI18nMissing, qzI18nTranslate: translateString };
+const names = {
+  qzLang,
+  qzLangLabel,
+  qzSetLang,
+  qzT,
+  qzI18nMissing,
+  qzI18nTranslate: translateString,
+  qzI18nStart,
+};
 type Names = typeof names;
 
 declare module "./by-name" {
   interface Named extends Names {}
 }
 
-/** Fixes the language of this page load and, in English, translates the page from here on. */
-export function startLanguage(): void {
+/** Fixes the language of this page load. Only English needs the dictionary, which then begins to translate. */
+export function startLanguage(dictionary: string): void {
   language = chooseLanguage();
   Object.assign(globalThis, names, { QZ_LANG: language });
   if (language === "zh") return;
@@ -166,6 +175,12 @@ export function startLanguage(): void {
   root.lang = "en";
   root.classList.add("lang-en");
   wrapDialogs();
+  writeScript(dictionary);
+}
+
+/** Translates what is there and whatever comes; the dictionary calls it as soon as it is there. */
+function qzI18nStart(): void {
+  const root = document.documentElement;
   walk(root);
   new MutationObserver(onChanges).observe(root, {
     subtree: true,

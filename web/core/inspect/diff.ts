@@ -1,6 +1,6 @@
 // Diffs as markup: of many files, as they come, and of one file, as the whole file with its changes marked.
 
-import { html, type Markup } from "./markup";
+import { html, type Markup } from "../markup";
 
 /** An empty line still has its height. */
 const lineHTML = (kind: string, text: string) => html`<div class="diff-l ${kind}">${text || "\u00a0"}</div>`;

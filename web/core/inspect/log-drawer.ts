@@ -1,16 +1,16 @@
 // The log of an app's or a collector's runs in the drawer, as it is being written.
 
-import { type Exposed, expose } from "./by-name";
-import { api } from "./daemon";
-import { drawerEvery, openDrawer } from "./drawer";
-import { messageOf } from "./feedback";
-import { restBelow } from "./follow";
-import { fmtClock } from "./format";
-import { icon } from "./icons";
-import { drawRows, type Row } from "./keyed";
-import { html, type Markup } from "./markup";
-import { on as actions } from "./panel-actions";
-import { fit, type Shaped } from "./shape";
+import { type Exposed, expose } from "../by-name";
+import { api } from "../daemon";
+import { drawerEvery, openDrawer } from "../drawer";
+import { messageOf } from "../feedback";
+import { restBelow } from "../follow";
+import { fmtClock } from "../format";
+import { icon } from "../icons";
+import { drawRows, type Row } from "../keyed";
+import { html, type Markup } from "../markup";
+import { on as actions } from "../panel-actions";
+import { fit, type Shaped } from "../shape";
 
 /** A log as the daemon answers it, the oldest line first. */
 export const LOG = [{ time: "", level: "", msg: "" }];
@@ -62,6 +62,6 @@ export function logLineHTML({ time, level, msg }: LogLine): Markup {
 }
 
 export const on = expose({ openLogDrawer, fillLogDrawer });
-declare module "./by-name" {
+declare module "../by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -1,14 +1,14 @@
 // What a collector has noticed, change by change: the events of its lake as a table in the drawer, page by page, with a
 // filter above each column.
 
-import { type Exposed, expose } from "./by-name";
-import { api } from "./daemon";
-import { openDrawer } from "./drawer";
-import { messageOf } from "./feedback";
-import { fmtTime } from "./format";
-import { t } from "./labels";
-import { draw, html, type Markup } from "./markup";
-import { anything, dict, fit, type Shaped } from "./shape";
+import { type Exposed, expose } from "../by-name";
+import { api } from "../daemon";
+import { openDrawer } from "../drawer";
+import { messageOf } from "../feedback";
+import { fmtTime } from "../format";
+import { t } from "../labels";
+import { draw, html, type Markup } from "../markup";
+import { anything, dict, fit, type Shaped } from "../shape";
 
 const EVT_PAGE = 200;
 
@@ -138,6 +138,6 @@ function initEvtResize(body: HTMLElement): void {
 }
 
 export const on = expose({ openLake, renderEvtPage, filterEvtTable });
-declare module "./by-name" {
+declare module "../by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -1,15 +1,15 @@
 // How the wiki came to be what it is: in the drawer, what one run of an app has changed in it, and the revisions of one
 // file, each with the file as it was then or with the log of the run that wrote it.
 
-import { type Exposed, expose } from "./by-name";
-import { api } from "./daemon";
+import { type Exposed, expose } from "../by-name";
+import { api } from "../daemon";
+import { openDrawer } from "../drawer";
+import { messageOf } from "../feedback";
+import { fmtTime } from "../format";
+import { draw, html, type Markup } from "../markup";
+import { fit, type Shaped } from "../shape";
 import { diffHTML, fileDiffHTML } from "./diff";
-import { openDrawer } from "./drawer";
-import { messageOf } from "./feedback";
-import { fmtTime } from "./format";
 import { LOG, logLineHTML } from "./log-drawer";
-import { draw, html, type Markup } from "./markup";
-import { fit, type Shaped } from "./shape";
 
 const REVISIONS = [{ hash: "", time: "", message: "" }];
 type WikiRevision = Shaped<typeof REVISIONS>[number];
@@ -106,6 +106,6 @@ async function runLog(run: string): Promise<Markup> {
 }
 
 export const on = expose({ showWikiDiff, openWikiHistoryDrawer, selectRevision, showRunLog });
-declare module "./by-name" {
+declare module "../by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -1,0 +1,45 @@
+// What almost every question to the daemon needs: only the latest answer counts, an action that fails says why, and a
+// second click doesn't do it twice.
+
+import { messageOf, toast } from "./feedback";
+import { t } from "./labels";
+
+/**
+ * Of several requests for the same place only the latest may draw, whatever order the answers come in:
+ *
+ *   const ask = latest();
+ *   const isLatest = ask();
+ *   const reply = await api("/api/…");
+ *   if (isLatest()) draw(…);
+ */
+export function latest(): () => () => boolean {
+  let turn = 0;
+  return () => {
+    const mine = ++turn;
+    return () => mine === turn;
+  };
+}
+
+/**
+ * Does what the owner has asked for and returns its result. When it fails, a toast says why, in the place of
+ * `{message}`, and the result is undefined.
+ */
+export async function attempt<T>(failed: string, work: () => Promise<T>): Promise<T | undefined> {
+  try {
+    return await work();
+  } catch (failure) {
+    toast(t(failed, { message: messageOf(failure) }), "error");
+    return undefined;
+  }
+}
+
+/** While the action is under way, another call joins it instead of beginning a second one. */
+export function once<P extends unknown[], R>(action: (...args: P) => Promise<R>): (...args: P) => Promise<R> {
+  let underWay: Promise<R> | undefined;
+  return (...args) => {
+    underWay ??= action(...args).finally(() => {
+      underWay = undefined;
+    });
+    return underWay;
+  };
+}

@@ -1,0 +1,131 @@
+// Most folders of the panel load when they are needed: with their first page, or when somebody calls one of their
+// functions by name. What is there from the start stays small, however many pages there are.
+//
+//   const wiki = folder(() => import("./wiki/pages"), "openWikiDoc");
+//   route("wiki/*path", { …, desktop: wiki((pages, { path }) => pages.viewWiki(path)) });
+//
+// The names are functions of the folder that others call: until it is there, a stand-in loads it and then calls them.
+
+import type { Route } from "./address";
+import { type Exposed, expose, type Named } from "./by-name";
+import { messageOf, toast } from "./feedback";
+import { t } from "./labels";
+import { draw, html } from "./markup";
+import { $view, viewGuard } from "./page";
+import { mShell } from "./phone-frame";
+
+/** Only a function that returns nothing, or a promise, and that takes no event can be called before it is there. */
+type CanWait<F> = F extends (...args: infer P) => infer R
+  ? // biome-ignore lint/suspicious/noConfusingVoidType: the results of functions are told apart here
+    [R] extends [void | Promise<unknown>]
+    ? [Extract<P[number], Event>] extends [never]
+      ? F
+      : never
+    : never
+  : never;
+type NamesThatCanWait = {
+  [K in keyof Named]: CanWait<Named[K]> extends never ? never : K;
+}[keyof Named];
+
+type Draw<S> = (segments: S, route: Route) => unknown;
+
+const SAYS_SO_AFTER_MS = 100;
+/** Long after the first screen: then a panel left open finds its pages even when a new version has replaced them. */
+const IDLE_MS = 3000;
+
+const loads: (() => Promise<unknown>)[] = [];
+
+/** Names a folder that loads later. The result makes pages of it for `routes.ts`. */
+export function folder<M>(load: () => Promise<M>, ...names: NamesThatCanWait[]) {
+  let pages: M | undefined;
+  let loading: Promise<M> | undefined;
+  const get = (): Promise<M> => {
+    loading ??= load().then(
+      (loaded) => (pages = loaded),
+      (failure) => {
+        // The next one asks again.
+        loading = undefined;
+        throw failure;
+      },
+    );
+    return loading;
+  };
+  loads.push(get);
+  for (const name of names) standIn(name, get);
+
+  return <S>(page: (pages: M, segments: S) => unknown): Draw<S> =>
+    async (segments, route) => {
+      if (pages) return page(pages, segments);
+      const alive = viewGuard();
+      const timer = setTimeout(() => alive() && frame(route).append(spinner()), SAYS_SO_AFTER_MS);
+      try {
+        const loaded = await get();
+        if (alive()) await page(loaded, segments);
+      } catch (failure) {
+        if (pages) throw failure;
+        if (alive()) sayWhyNot(frame(route), failure);
+      } finally {
+        clearTimeout(timer);
+      }
+    };
+}
+
+const table = globalThis as unknown as Record<string, (...args: unknown[]) => unknown>;
+
+function standIn(name: string, load: () => Promise<unknown>): void {
+  table[name] = async (...args) => {
+    const itself = table[name];
+    try {
+      await load();
+    } catch (failure) {
+      toast(t("没能打开：{message}", { message: messageOf(failure) }), "error");
+      return;
+    }
+    // The folder has put its own function in this place.
+    if (table[name] !== itself) return table[name]!(...args);
+  };
+}
+
+/** Where the page says that it is loading, or why it can't. */
+function frame({ title }: Route): HTMLElement {
+  const onPhone = document.documentElement.classList.contains("m");
+  const host = onPhone ? mShell({ title, back: "#/" }) : $view();
+  host.replaceChildren();
+  return host;
+}
+
+function spinner(): HTMLElement {
+  const line = document.createElement("div");
+  line.className = "spin";
+  line.textContent = "载入中…";
+  return line;
+}
+
+function sayWhyNot(host: HTMLElement, failure: unknown): void {
+  draw(
+    host,
+    html`<div class="empty"><p>这一页没能载入</p><p class="err">${messageOf(failure)}</p><button type="button" class="btn ghost" onclick="${on.loadPageAgain()}">再试一次</button></div>`,
+  );
+}
+
+/** The whole page: what is missing may belong to a version that has been replaced. */
+const loadPageAgain = (): void => location.reload();
+
+/** Loads the other folders, one after the other, once the panel has been left alone for a while. */
+export function loadFoldersWhenIdle(): void {
+  setTimeout(async () => {
+    for (const load of loads) {
+      await new Promise<void>((done) => {
+        if ("requestIdleCallback" in globalThis) requestIdleCallback(() => done());
+        else done();
+      });
+      // One that can't be loaded now is asked for again when it is needed.
+      await load().catch(() => {});
+    }
+  }, IDLE_MS);
+}
+
+const on = expose({ loadPageAgain });
+declare module "./by-name" {
+  interface Named extends Exposed<typeof on> {}
+}
