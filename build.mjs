@@ -62,6 +62,31 @@ const sheetsAsText = {
   },
 };
 
+/** Libraries that few files need. They come ready to use; the daemon serves them as they are, with their licences. */
+const VENDOR = {
+  "office/zip.js": "jszip/dist/jszip.min.js",
+  "office/word.js": "docx-preview/dist/docx-preview.min.js",
+  "office/sheets.js": "@e965/xlsx/dist/xlsx.full.min.js",
+  "office/LICENSE-zip.md": "jszip/LICENSE.markdown",
+  "office/LICENSE-word": "docx-preview/LICENSE",
+  "office/LICENSE-sheets": "@e965/xlsx/LICENSE",
+  // The build for browsers that aren't the newest.
+  "pdf/pdf.mjs": "pdfjs-dist/legacy/build/pdf.min.mjs",
+  "pdf/pdf.worker.mjs": "pdfjs-dist/legacy/build/pdf.worker.min.mjs",
+  "pdf/cmaps": "pdfjs-dist/cmaps",
+  "pdf/iccs": "pdfjs-dist/iccs",
+  "pdf/standard_fonts": "pdfjs-dist/standard_fonts",
+  "pdf/wasm": "pdfjs-dist/wasm",
+  "pdf/LICENSE": "pdfjs-dist/LICENSE",
+};
+
+function copyVendor() {
+  const copies = Object.entries(VENDOR).map(([to, from]) =>
+    cp(`${root}/node_modules/${from}`, `${dist}/vendor/${to}`, { recursive: true }),
+  );
+  return Promise.all(copies);
+}
+
 export async function buildPanel() {
   await rm(dist, { recursive: true, force: true });
   await mkdir(dist, { recursive: true });
@@ -78,6 +103,7 @@ export async function buildPanel() {
     build({ ...common, entryPoints: headScripts, format: "iife" }),
     build({ ...common, entryPoints: ["web/style.css"] }),
     cp(`${root}/web/static`, dist, { recursive: true }),
+    copyVendor(),
   ]);
   const pages = (await readdir(`${root}/web`)).filter((name) => name.endsWith(".html"));
   await Promise.all(pages.map((name) => writePage(name, fileWith(PANEL, panel.metafile))));
@@ -122,6 +148,7 @@ export function buildDaemon() {
     platform: "node",
     format: "esm",
     target: "node20",
+    loader: { ".jpg": "binary", ".mp4": "binary", ".webm": "binary" },
     sourcemap: "inline",
     logLevel: "warning",
   });

@@ -4,7 +4,7 @@ export default defineConfig({
   testDir: "tests",
   reporter: "./tests/reporter.ts",
   fullyParallel: true,
-  workers: process.env.QZ_WORKERS ?? "75%",
+  workers: Number(process.env.QZ_WORKERS) || "75%",
   forbidOnly: !!process.env.CI,
   use: {
     launchOptions: { executablePath: process.env.QZ_CHROMIUM },

@@ -24,7 +24,7 @@ async function memory(page: Page): Promise<number> {
 
 bench("Left open, untouched, on the conversation", async ({ page, daemon, figure }) => {
   await page.clock.install();
-  await openForWalk(page, "/#/chat");
+  await openForWalk(page, 1, "/#/chat");
   await pass(page, 10);
   await page.evaluate(() => {
     const watched = window as unknown as Watched;

@@ -2,6 +2,7 @@
 // events. An endpoint returns one of these, and the server writes it when it is time.
 
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:http";
+import { pipeline } from "node:stream";
 import { disguised } from "./disguise";
 
 /** An answer that knows how to write itself. */
@@ -68,6 +69,8 @@ const TYPES: Record<string, string> = {
   svg: "image/svg+xml; charset=utf-8",
   txt: "text/plain; charset=utf-8",
   wasm: "application/wasm",
+  wav: "audio/wav",
+  webm: "video/webm",
   webmanifest: "application/manifest+json",
   webp: "image/webp",
   woff2: "font/woff2",
@@ -83,13 +86,19 @@ export function caching(address = ""): string {
   return /[?&]v=[^&]|^\/chunks\//.test(address) ? "public, max-age=31536000, immutable" : "no-cache";
 }
 
+/** Bytes, or something that makes up any part of them when it is read. */
+export interface Stored {
+  readonly length: number;
+  subarray(from: number, to: number): Uint8Array;
+}
+
 /**
  * The bytes of a file or picture. `dl=1` in the address asks for a download under the file's name, and players ask
  * for ranges.
  */
-export function bytes(data: string | Uint8Array, { name = "", type = typeOf(name) } = {}): Answer {
+export function bytes(data: string | Stored, { name = "", type = typeOf(name) } = {}): Answer {
   return new Answer((request, response) => {
-    const whole = Buffer.from(data);
+    const whole = typeof data === "string" ? Buffer.from(data) : data;
     const address = request.url ?? "";
     response.setHeader("Content-Type", type);
     response.setHeader("Cache-Control", caching(address));
@@ -105,11 +114,24 @@ export function bytes(data: string | Uint8Array, { name = "", type = typeOf(name
     } else if (range) {
       const [from, to] = range;
       response.setHeader("Content-Range", `bytes ${from}-${to}/${whole.length}`);
-      response.writeHead(206, { "Content-Length": to - from + 1 }).end(whole.subarray(from, to + 1));
+      response.writeHead(206, { "Content-Length": to - from + 1 });
+      send(response, whole, from, to + 1);
     } else {
-      response.writeHead(200, { "Content-Length": whole.length }).end(whole);
+      response.writeHead(200, { "Content-Length": whole.length });
+      send(response, whole, 0, whole.length);
     }
   });
+}
+
+const PIECE = 256 * 1024;
+
+/** Piece by piece, as fast as they are taken. */
+function send(response: ServerResponse, data: Stored, from: number, to: number): void {
+  function* pieces() {
+    for (let at = from; at < to; at += PIECE) yield data.subarray(at, Math.min(to, at + PIECE));
+  }
+  // Whoever asked may lose interest in the middle.
+  pipeline(pieces, response, () => {});
 }
 
 function attachment(name: string): string {

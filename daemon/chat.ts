@@ -11,22 +11,24 @@
 //   chat.release                   and go on
 //   chat.say       {conv?, …}      the Vozud or the system says something by itself: fields of a message
 //   chat.push      {type, …}       any event on the push stream of the current conversation
-//   chat.blank                     an owner who has never talked to anybody
 
-import type { MainChatState } from "../web/chat/records";
-import { attachment, keep, keepPicture, type Sent } from "./chat/attachments";
-import "./chat/brain";
+import type { MainChatState, UNREAD } from "../web/chat/records";
+import type { Shaped } from "../web/core/shape";
 import { demonstrationOf } from "./chat/demonstrations";
-import { type Conversation, conversationOf, history } from "./chat/history";
-import { forgetPeople } from "./chat/people";
+import { type Conversation, conversationOf, current, history, vozudUnread } from "./chat/history";
 import { follow, tell } from "./chat/push";
 import "./chat/samples";
 import "./chat/search";
 import "./chat/sessions";
-import { greet, hear, interject, isBusy, read, release, stop, vozud } from "./chat/vozud";
-import { onPlay } from "./controls";
+import { attachment, keep, keepPicture, type Sent } from "./chat/attachments";
+import { answer, greet, hear, interject, isBusy, read, release, stop, vozud } from "./chat/vozud";
+import { onBlank, onPlay } from "./controls";
 import { onStop } from "./core";
+import { agentsUnread } from "./friends/agents";
+import { friendsUnread } from "./friends/people";
+import { groupsUnread } from "./groups";
 import { accepted, events, type Follow, fields, get, numberIn, post, refuse, socket } from "./http";
+import { known } from "./lists";
 
 get("/api/autonomy/chat", ({ query }): MainChatState => {
   const organization = query.get("org_id");
@@ -38,7 +40,7 @@ post("/api/autonomy/chat", ({ body }) => {
   const sent = fields(
     body,
     { body: "" },
-    { org_id: "", conv_id: "", images: [] as Sent[], files: [] as Sent[] },
+    { org_id: "", conv_id: "", question_id: "", images: [] as Sent[], files: [] as Sent[] },
   );
   if (sent.org_id) {
     const conversation = organizationOf(sent.org_id);
@@ -50,6 +52,7 @@ post("/api/autonomy/chat", ({ body }) => {
       images: sent.images.length > 0 ? sent.images.map(keepPicture) : undefined,
       files: sent.files.length > 0 ? sent.files.map(keep) : undefined,
     });
+    if (sent.question_id) answer(sent.question_id, sent.body);
   }
   return accepted();
 });
@@ -63,7 +66,7 @@ post("/api/autonomy/chat/stop", ({ query }) => {
 onStop(() => [...history.own, ...history.organizations].filter(stop).length);
 
 post("/api/autonomy/chat/read", ({ query }) => {
-  const read = query.get("all") ? history.own : [ownOf(null)];
+  const read = query.get("all") ? history.own : [current()];
   for (const conversation of read) conversation.unread = 0;
 });
 
@@ -77,7 +80,7 @@ get("/api/chat/ws", ({ query }) => {
   return socket((peer) => {
     peer.onMessage = (message) => {
       const { type, conv } = JSON.parse(String(message));
-      const conversation = conversationOf(conv);
+      const conversation = conversationOf(conv || query.get("conv"));
       if (type === "cancel" && conversation) stop(conversation);
     };
     peer.onClose = start(peer.emit);
@@ -90,17 +93,21 @@ function followed(id: string | null): Follow {
 }
 
 /** The owner's own conversation of that id; without one the current. */
-function ownOf(id: string | null): Conversation {
-  const conversation = conversationOf(id);
-  if (!conversation) throw refuse(404, "没有这个会话");
-  return conversation;
-}
+const ownOf = (id: string | null): Conversation => known(conversationOf(id), "没有这个会话");
 
-function organizationOf(id: string): Conversation {
-  const conversation = history.organizations.find((organization) => organization.id === id);
-  if (!conversation) throw refuse(404, "你不在这个组织里");
-  return conversation;
-}
+const organizationOf = (id: string): Conversation =>
+  known(
+    history.organizations.find((organization) => organization.id === id),
+    "你不在这个组织里",
+  );
+
+get(
+  "/api/a2a/unread",
+  (): Shaped<typeof UNREAD> => ({
+    total: vozudUnread() + friendsUnread() + groupsUnread() + agentsUnread(),
+    vozud: vozudUnread(),
+  }),
+);
 
 onPlay("chat.pace", ({ factor }) => {
   vozud.pace = factor;
@@ -113,9 +120,8 @@ onPlay("chat.hold", ({ at = "thinking" }) => {
 });
 onPlay("chat.release", release);
 onPlay("chat.say", ({ name: _play, conv = null, ...said }) => interject(ownOf(conv), said));
-onPlay("chat.push", ({ name: _play, type, ...event }) => tell(ownOf(null), type, event));
-onPlay("chat.blank", () => {
+onPlay("chat.push", ({ name: _play, type, ...event }) => tell(current(), type, event));
+onBlank(() => {
   history.own.length = history.organizations.length = 0;
   history.current = "";
-  forgetPeople();
 });

@@ -22,6 +22,14 @@ export function ago({ days = 0, hours = 0, minutes = 0, seconds = 0 }): string {
   return new Date(now() - days * DAY - hours * HOUR - minutes * MINUTE - seconds * 1000).toISOString();
 }
 
+let latest = 0;
+
+/** The time now as it travels, never the same twice: messages are told apart by it. */
+export function stamp(): string {
+  latest = Math.max(now(), latest + 1);
+  return new Date(latest).toISOString();
+}
+
 /** Runs something later; the returned function calls it off. */
 export function after(ms: number, run: () => void): () => void {
   const plan: Plan = { at: now() + ms, run };

@@ -2,6 +2,8 @@
 //
 //   POST /__control          {"overrule": {"path": "/api/inbox", "status": 500, "times": 1}}   and the other orders below
 //   GET  /__control/requests  what has reached the daemon, oldest first
+//
+// Each feature says at its head what it plays. "blank" works for all of them: nothing is there yet.
 
 import type { OutgoingHttpHeaders } from "node:http";
 import { setTimeout as wait } from "node:timers/promises";
@@ -63,6 +65,17 @@ const plays = new Map<string, Play>();
 export function onPlay(name: string, play: Play): void {
   plays.set(name, play);
 }
+
+const forgets = new Set<() => void>();
+
+/** Says how a feature forgets all that it has, so that its pages can be seen by an owner who has just begun. */
+export function onBlank(forget: () => void): void {
+  forgets.add(forget);
+}
+
+onPlay("blank", () => {
+  for (const forget of forgets) forget();
+});
 
 export function record(method: string, address: string, body: unknown): void {
   if (!controls.on) return;

@@ -1,11 +1,13 @@
-// What every page asks for, whichever feature it belongs to: the installation and its model account, the owner's
-// scores and the schema behind them, the marks around the page, the logs, and stopping whatever runs.
+// What every page asks for, whichever feature it belongs to: the installation, the logs, and stopping whatever runs.
+//
+// Tests play
+//   log   {channel, msg, level?}   a line more in a log
 
-import type { Scores } from "../web/chat/records";
-import type { Schema } from "../web/core/schema";
+import { fromThisMachine } from "./account/session";
 import { ago, now } from "./clock";
+import { onPlay } from "./controls";
 import { fields, get, post, refuse } from "./http";
-import { fromThisMachine } from "./session";
+import "./search";
 
 const VERSION = "1.0.0";
 const started = now();
@@ -15,96 +17,6 @@ get("/api/health", () => ({
   runner: "velagent",
   uptime: Math.round((now() - started) / 1000),
 }));
-
-/** What there is to know about somebody, and how well the Vozud knows it. */
-const DIMENSIONS = {
-  internal: {
-    name: "内在",
-    children: {
-      worldview: ["世界观", 62],
-      values: ["价值观", 55],
-      personality: ["性格", 48],
-      thinking: ["思维方式", 41],
-      emotions: ["情绪", 23],
-      goals: ["目标", 37],
-      abilities: ["能力", 58],
-    },
-  },
-  external: {
-    name: "外在",
-    children: {
-      identity: ["身份", 80],
-      relationships: ["人际关系", 52],
-      work: ["工作", 71],
-      daily: ["日常生活", 34],
-      health: ["健康", 12],
-      possessions: ["财产", 0],
-    },
-  },
-} as const satisfies Record<string, { name: string; children: Record<string, readonly [string, number]> }>;
-
-const dimensions = Object.values(DIMENSIONS).flatMap((group) => Object.entries(group.children));
-
-get("/api/schema", (): Schema => {
-  const groups = Object.entries(DIMENSIONS).map(([id, { name, children }]) => {
-    return { id, name, type: "group", children: Object.keys(children) };
-  });
-  const leaves = dimensions.map(([id, [name]]) => ({ id, name, type: "dimension", children: [] }));
-  return { version: 1, nodes: [...groups, ...leaves] };
-});
-
-get("/api/scores", (): Scores => {
-  const average = (scores: number[]) =>
-    Math.round(scores.reduce((sum, score) => sum + score, 0) / scores.length);
-  const under = (group: keyof typeof DIMENSIONS) =>
-    average(Object.values(DIMENSIONS[group].children).map(([, score]) => score));
-  const scores = Object.fromEntries(dimensions.map(([id, [, score]]) => [id, score]));
-  return {
-    total: average(Object.values(scores)),
-    internal: under("internal"),
-    external: under("external"),
-    dimensions: scores,
-  };
-});
-
-get("/api/inbox", () => ({ unread_notice: 3 }));
-
-export const modelAccount = { state: "ready", source: "brivora", has_own_key: false };
-
-get("/api/brivora/status", () => modelAccount);
-
-post("/api/brivora/source", ({ body }) => {
-  const { source } = fields(body, { source: "" });
-  if (source === "own_key" && !modelAccount.has_own_key) throw refuse(400, "还没有填自己的 key");
-  return Object.assign(modelAccount, { source });
-});
-
-get("/api/account/status", () => ({
-  role: "active",
-  identity: { name: "阿澄" },
-  device: { id: "d1", name: "书房的电脑" },
-  active: { device: "d1", name: "书房的电脑", stale: false },
-  op: null,
-}));
-
-const preferences = { show_organizations: true };
-
-get("/api/config/ui", () => preferences);
-post("/api/config/ui", ({ body }) => Object.assign(preferences, fields(body, { show_organizations: true })));
-
-const APPS = [
-  { name: "agenda", display_name: "日程管家" },
-  { name: "reading", display_name: "读书笔记" },
-  { name: "ledger", display_name: "家庭账本" },
-];
-const home = { name: "" };
-
-get("/api/apps", () => ({ apps: APPS }));
-
-get("/api/home-app", () => {
-  const app = APPS.find(({ name }) => name === home.name);
-  return { name: home.name, active: app !== undefined, title: app?.display_name ?? "" };
-});
 
 interface LogLine {
   time: string;
@@ -118,6 +30,8 @@ const logs = new Map<string, LogLine[]>();
 export function log(channel: string, msg: string, level: LogLine["level"] = "info", time = ago({})): void {
   logs.set(channel, [...(logs.get(channel) ?? []), { time, level, msg }]);
 }
+
+onPlay("log", ({ channel, msg, level }) => log(channel, msg, level));
 
 get("/api/logs", ({ query }): LogLine[] => logs.get(query.get("channel") ?? "") ?? []);
 

@@ -6,6 +6,9 @@
 //   latin    each text is in Latin letters, so anything Chinese left in English mode is the panel's own
 //
 // Names are sometimes used as identifiers too. So a disguise is taken off again whatever the panel sends back.
+//
+// All this happens on the way, so features know nothing of it. They only mark, as `phrase("文件")`, what the panel has
+// its own English for: names of kinds, states, whatever isn't anybody's own words. Files and pages travel as they are.
 
 export type Disguise = "hostile" | "latin";
 

@@ -1,21 +1,28 @@
 // A stand-in for the daemon, the program that owns all of the panel's data: it serves the panel and answers its
 // interface with sample data that changes as the owner acts. It can be reached from this machine only.
 //
-//   node build/daemon.mjs [--port 8420] [--password …] [--host panel.test] [--controls] [--hostile | --latin]
+//   node build/daemon.mjs [--port 8420] [--password …] [--host panel.test] [--controls] [--many] [--hostile | --latin]
 //
 // To add endpoints, see http.ts for how they are registered and features.ts for where.
 
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { parseArgs } from "node:util";
+import {
+  access,
+  DEFAULT_PASSWORD,
+  needsSession,
+  refuseStrangers,
+  signedIn,
+  welcomeFirst,
+} from "./account/session";
+import { SIGN_IN_PAGE } from "./account/sign-in-page";
 import { answerOf, page, Refusal, refuse, reply } from "./answers";
 import { control, controls, overruled, record } from "./controls";
 import { undisguised, wear } from "./disguise";
 import "./features";
 import { findEndpoint } from "./http";
 import { panelFile } from "./panel-files";
-import { access, needsSession, refuseStrangers, signedIn, welcomeFirst } from "./session";
-import { SIGN_IN_PAGE } from "./sign-in-page";
 import { acceptSockets } from "./websocket";
 
 const PORT = 8420;
@@ -28,6 +35,8 @@ const { values: options } = parseArgs({
     password: { type: "string", default: process.env.QZ_PASSWORD },
     host: { type: "string", multiple: true, default: [] },
     controls: { type: "boolean", default: false },
+    // cast.ts reads it, before anything here happens.
+    many: { type: "boolean", default: false },
     hostile: { type: "boolean", default: false },
     latin: { type: "boolean", default: false },
   },
@@ -112,6 +121,9 @@ server.on("error", (failure: NodeJS.ErrnoException) => {
   listen();
 });
 server.on("listening", () => {
-  console.log(`Quazel panel: http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
+  const password = access.password === DEFAULT_PASSWORD ? DEFAULT_PASSWORD : "the one that you chose";
+  console.log(`Quazel panel: http://127.0.0.1:${(server.address() as AddressInfo).port}/
+
+The first browser that opens it is let in. Any other asks for the password: ${password}`);
 });
 listen();

@@ -497,7 +497,7 @@ test.describe("on the phone", () => {
     await page.locator("#m-vozud-input").fill("帮我看看");
     await app.event("qz-share-in");
     await expect(page.locator("#m-vozud-input")).toHaveValue("帮我看看\n周六的票");
-    expect(await waiting(page)).toEqual(["票.pdf · 1KB", "文件 · 1KB"]);
+    await expect.poll(() => waiting(page)).toEqual(["票.pdf · 1KB", "文件 · 1KB"]);
     const done = app.calls.filter(([name]) => name === "shareInDone").map(([, id]) => id);
     expect(done).toEqual(["1", "2", "3", "4"]);
     await expect(page.locator(".toast")).toHaveText([

@@ -1,6 +1,6 @@
 // The chat page around the conversations: its list, the search in it, and how it keeps itself current.
 
-import type { Page } from "@playwright/test";
+import type { Locator, Page } from "@playwright/test";
 import type { Friend, GroupSummary } from "../web/chat/records";
 import { withModules } from "./modules";
 import { expect, test } from "./panel";
@@ -263,6 +263,8 @@ test("loading the page again leaves one poll, and a list that can't be read says
 
   await daemon.overrule({ path: "/api/a2a/friends", status: 500, body: { error: "坏了" } });
   await page.goto("/#/chat");
+  await expect(row(page, "乔一"), "what is known stays").toBeVisible();
+  await page.reload();
   await expect(page.getByText("载入失败: 坏了")).toBeVisible();
 });
 
@@ -272,4 +274,45 @@ test("a contact's note begins with their name", async ({ page }) => {
   const notes = { "周老师（三年二班）": "周老师", " 林晚 · 设计，上海": "林晚", "(小) 满": "(小)", "  ": "" };
   const names = await page.evaluate((all) => all.map(modules.personNameJs), Object.keys(notes));
   expect(names).toEqual(Object.values(notes));
+});
+
+test("everybody looks the same in the rail, the list and the search", async ({ page }) => {
+  await page.goto("/#/chat");
+  const faceIn = (place: Locator) =>
+    place
+      .locator(".ava, .sess-ava")
+      .first()
+      .evaluate((it) => [it.firstChild!.textContent, getComputedStyle(it).backgroundColor]);
+  const inRail = await faceIn(page.locator(".sess-row").filter({ hasText: "把这份合同翻成英文" }));
+  const translator = await faceIn(row(page, "译者"));
+  const chen = await faceIn(row(page, "陈屿"));
+  expect(inRail).toEqual(translator);
+  expect(chen).not.toEqual(translator);
+  await page.keyboard.press("Control+k");
+  const found = page.getByRole("dialog").getByRole("option");
+  for (const [name, looks] of [
+    ["译者", translator],
+    ["陈屿", chen],
+  ] as const) {
+    await page.getByRole("combobox", { name: "搜索" }).fill(name);
+    const person = found.filter({ has: page.getByText(/^(Agent|好友)$/) }).filter({ hasText: name });
+    expect(await faceIn(person)).toEqual(looks);
+  }
+});
+
+test("in English, what the panel says in the place of a message is English too", async ({ page, daemon }) => {
+  const friends = [
+    friend("甲", { last_msg: "[图片]", last_dir: "in" }),
+    friend("乙", { last_msg: "[附件 书单.csv]", last_dir: "in" }),
+    friend("丙", { last_msg: "图片", last_dir: "in" }),
+  ];
+  await daemon.overrule({ path: "/api/a2a/friends", body: { friends } });
+  await page.goto("/?lang=en#/chat");
+  await expect(row(page, "甲")).toContainText("Their Vozud: [Picture]");
+  await expect(row(page, "乙")).toContainText("[Attachment 书单.csv]");
+  await expect(row(page, "丙")).toContainText("图片");
+  await page.locator(".sess-row").filter({ hasText: "把你会发的消息都" }).click();
+  const cards = page.locator(".account-card");
+  await expect(cards.first()).toContainText("this turn needs about ¥");
+  for (const card of await cards.all()) await expect(card).not.toContainText(/[一-鿿]/);
 });

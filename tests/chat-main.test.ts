@@ -231,7 +231,7 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
   });
 
   test("a suggestion leaves the owner's own words in place", async ({ page, daemon }) => {
-    await daemon.play("chat.blank");
+    await daemon.play("blank");
     await page.goto("/#/chat");
     await composer(page).fill(WORDS);
     await page.getByRole("button", { name: "帮我认识你" }).click();

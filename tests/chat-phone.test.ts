@@ -167,10 +167,15 @@ test.describe("holding a finger on a message", () => {
     expect(await page.evaluate(() => navigator.clipboard.readText())).toBe("快递在驿站，九点关门。");
 
     await hold(page, bubble(page, "快递"));
-    await page.evaluate(() => {
+    await page.evaluate(async () => {
+      // The menu follows the selection a moment later; a tap before that would miss it.
+      const followed = new Promise<unknown>((moved) =>
+        new MutationObserver(moved).observe(document.querySelector("#m-selmenu")!, { attributes: true }),
+      );
       const text = getSelection()!.getRangeAt(0).startContainer;
       const words = document.createTreeWalker(text, NodeFilter.SHOW_TEXT).nextNode() ?? text;
       getSelection()!.setBaseAndExtent(words, 0, words, 2);
+      await followed;
     });
     await menu.getByText("引用").tap();
     await expect(page.locator(".pc-quote")).toHaveText("分身：快递");
@@ -375,6 +380,48 @@ test("the list shows its segments, and nothing moves while there is nothing new"
   await expect(segments.nth(1)).toHaveAttribute("aria-pressed", "true");
   await segments.nth(2).tap();
   await expect(row(page, "阿哲")).toContainText("等对方同意");
+});
+
+test("the list comes back where it was left, however long it is", async ({ page, daemon }) => {
+  const friends = Array.from({ length: 900 }, (_, i) => ({ fingerprint: `friend-${i}`, note: `朋友 ${i}` }));
+  await daemon.overrule({ path: "/api/a2a/friends", body: { friends } });
+  await page.goto("/");
+  const far = row(page, "朋友 700");
+  await far.scrollIntoViewIfNeeded();
+  await far.evaluate((it) => it.scrollIntoView({ block: "center" }));
+  await far.evaluate(() => new Promise(requestAnimationFrame));
+  const place = async () => Math.round((await far.boundingBox())!.y);
+  const before = await place();
+  await far.tap();
+  await page.getByRole("button", { name: "返回" }).tap();
+  await expect(far).toBeInViewport();
+  await expect.poll(place).toBe(before);
+});
+
+test("what was read stays when a later read fails, and nobody is said to be alone before that is known", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  const nobody = page.getByText("还没有会话");
+  for (const path of ["/api/a2a/status", "/api/a2a/friends"]) {
+    await daemon.overrule({ path, status: 500, body: { error: "没读到" } });
+    await page.goto("/");
+    await expect(page.locator("#m-chat")).toContainText("没读到");
+    await expect(row(page, "我的分身")).toBeVisible();
+    await expect(row(page, "译者")).toBeVisible();
+    await expect(nobody).toHaveCount(0);
+    await daemon.clear();
+    await page.clock.runFor(5000);
+    await expect(row(page, "林晚")).toBeVisible();
+    await daemon.overrule({ path, status: 500, body: { error: "没读到" } });
+    await page.getByRole("button", { name: "通讯录" }).tap();
+    await expect(row(page, "阿哲")).toBeVisible();
+    await page.getByRole("button", { name: "消息" }).tap();
+    await page.clock.runFor(5000);
+    await expect(row(page, "林晚")).toBeVisible();
+    await expect(page.getByText("没读到")).toHaveCount(0);
+  }
 });
 
 test("what the daemon can't say is missing, and nothing else", async ({ page, daemon }) => {

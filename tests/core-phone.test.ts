@@ -2,25 +2,12 @@
 // questions, and the pictures with which pages open again.
 
 import type { Page } from "@playwright/test";
-import { build } from "esbuild";
 import { mNavBackTarget, mNavNext } from "../web/core/back-stack";
 import { insideAndroidApp } from "./host-shells";
-import { servePanel } from "./modules";
+import { withPages } from "./modules";
 import { desktop, expect, phone, test } from "./panel";
 
 test.use(phone);
-
-/** Lets the panel have the pages of core-phone.pages.ts as well. */
-async function withTestPages(page: Page): Promise<void> {
-  const { outputFiles } = await build({
-    entryPoints: ["tests/core-phone.pages.ts"],
-    bundle: true,
-    write: false,
-    format: "esm",
-    loader: { ".svg": "text" },
-  });
-  await servePanel(page, outputFiles[0]!.text);
-}
 
 const title = (page: Page) => page.locator(".m-title");
 const back = (page: Page) => page.getByRole("button", { name: "返回" });
@@ -110,7 +97,7 @@ test("while the owner's computer is offline nothing is asked, pages can be left,
   page,
   daemon,
 }) => {
-  await withTestPages(page);
+  await withPages(page, "core-phone");
   await page.goto("/#/me");
   await expect(title(page)).toHaveText("我的");
   const screen = page.locator("#m-screen");
@@ -151,7 +138,7 @@ test("a page's colour reaches the top bar and the phone's status bar, and ends w
   page,
   daemon,
 }) => {
-  await withTestPages(page);
+  await withPages(page, "core-phone");
   await daemon.overrule({ path: "/api/inbox", body: { unread_notice: 2 } });
   const app = await insideAndroidApp(page);
   await page.goto("/");
@@ -177,7 +164,7 @@ test("a page's colour reaches the top bar and the phone's status bar, and ends w
 });
 
 test("a question waits for its answer; a tap beside it means no", async ({ page }) => {
-  await withTestPages(page);
+  await withPages(page, "core-phone");
   await page.goto("/#/asking");
   const question = page.getByRole("dialog", { name: "删除「<i>周报</i>」？" });
   const answers: [() => Promise<void>, string][] = [
@@ -202,7 +189,7 @@ test("one sheet at a time; the loading times are read only while their sheet is 
   page,
   daemon,
 }) => {
-  await withTestPages(page);
+  await withPages(page, "core-phone");
   await page.clock.install();
   await daemon.overrule({
     path: "/api/logs",
@@ -229,7 +216,7 @@ test("a copy button says how it went and gets its label back, also after two tap
   daemon,
   context,
 }) => {
-  await withTestPages(page);
+  await withPages(page, "core-phone");
   await context.grantPermissions(["clipboard-read", "clipboard-write"]);
   await page.clock.install();
   await page.goto("/#/asking");
@@ -257,7 +244,7 @@ const snapshots = (page: Page) =>
   });
 
 test("a page opens with its last picture while its data is on the way", async ({ page, daemon }) => {
-  await withTestPages(page);
+  await withPages(page, "core-phone");
   const screen = page.locator("#m-screen");
   await daemon.overrule({ path: "/api/scores", body: { total: 41 } });
   await page.goto("/#/score");
@@ -276,8 +263,24 @@ test("a page opens with its last picture while its data is on the way", async ({
   await expect(screen).toHaveText("蒸馏度 42%");
 });
 
+test("a failure is no picture, and neither is a page in the other language", async ({ page, daemon }) => {
+  await withPages(page, "core-phone");
+  const screen = page.locator("#m-screen");
+  await daemon.overrule({ path: "/api/scores", body: { total: 41 } });
+  await page.goto("/#/score");
+  await expect(screen).toHaveText("蒸馏度 41%");
+  await daemon.overrule({ path: "/api/scores", status: 500, body: { error: "忘了" } });
+  await page.reload();
+  await expect(screen).toHaveText("载入失败忘了");
+  await daemon.overrule({ path: "/api/scores", hang: true });
+  await page.reload();
+  await expect(screen).toHaveText("蒸馏度 41%");
+  await page.goto("/?lang=en#/score");
+  await expect(screen).toHaveText("Loading…");
+});
+
 test("pictures keep within their limits, the latest first", async ({ page }) => {
-  await withTestPages(page);
+  await withPages(page, "core-phone");
   await page.goto("/");
   const open = async (address: string, length: number) => {
     await follow(page, address);

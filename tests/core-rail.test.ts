@@ -22,6 +22,14 @@ test("Tab goes through the rail in its order, and shows where it is", async ({ p
   }
 });
 
+test("a double click on 新聊天 begins one conversation", async ({ page, daemon }) => {
+  await page.goto("/#/chat");
+  await page.getByTitle("新聊天").dblclick();
+  await expect(page).toHaveURL(/#\/s\/vozud/);
+  await expect(page.locator("#vozud-input")).toBeVisible();
+  expect(await daemon.requests("/api/chat/sessions/new")).toHaveLength(1);
+});
+
 test("the rail marks the page that is open, and 更多 when its entry stands in there", async ({ page }) => {
   await page.goto("/");
   const marked = page.locator(".wrap > header .active .rail-label");

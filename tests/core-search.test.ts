@@ -44,6 +44,7 @@ test("opens and closes in every way it should, on the desktop only", async ({ pa
 
   const ways = [
     () => page.keyboard.press("Meta+k"),
+    () => page.goBack(),
     () => page.getByTitle("关闭（Esc）").click(),
     () => page.mouse.click(5, 5),
   ];
@@ -75,7 +76,7 @@ test("empty, it lists the latest conversations without waiting for the daemon", 
 });
 
 test("an owner who has never talked to anybody can begin", async ({ page, daemon }) => {
-  await daemon.play("chat.blank");
+  await daemon.play("blank");
   await page.goto("/#/matters");
   await page.keyboard.press("Control+k");
   await expect(rows(page)).toHaveText([/新会话/]);

@@ -127,6 +127,57 @@ test.describe("layers", () => {
     await expect(page).toHaveURL(/#\/apps$/);
   });
 
+  const goneFrom: Record<string, (page: Page) => Promise<unknown>> = {
+    "reloads the page": (page) => page.reload(),
+    "comes back from another page": async (page) => {
+      await page.evaluate(() => {
+        location.hash = "#/matters";
+      });
+      await expect(page.locator("#nav-matters")).toHaveClass(/active/);
+      await page.goBack();
+    },
+  };
+  for (const [how, go] of Object.entries(goneFrom)) {
+    test(`a layer that is gone when the owner ${how} costs no step back`, async ({ page }) => {
+      await openViewer(page, "viewer");
+      await go(page);
+      await page.waitForFunction(() => history.state === null);
+      await expect(page).toHaveURL(/#\/scenes$/);
+      await page.goBack();
+      await expect(page).toHaveURL(/#\/wiki$/);
+    });
+  }
+
+  test("whatever covers the page closes with the back button", async ({ page }) => {
+    const covers: Record<string, () => void> = {
+      ".ui-modal": () => void modules.uiConfirm({ title: "sure?" }),
+      "#drawer": () => void modules.openDrawer("日志", "", modules.html``),
+    };
+    for (const [surface, open] of Object.entries(covers)) {
+      await page.evaluate(open);
+      await page.goBack();
+      await expect(page.locator(surface)).toHaveCount(0);
+      await expect(page).toHaveURL(/#\/scenes$/);
+    }
+    await page.goBack();
+    await expect(page).toHaveURL(/#\/wiki$/);
+  });
+
+  test("an answer that leads to another page does so, however soon it comes", async ({ page }) => {
+    for (const wait of [0, 1, 2, 3, 5]) {
+      await page.evaluate(async (wait) => {
+        location.hash = "#/scenes";
+        const answer = modules.uiConfirm({ title: "sure?" });
+        document.querySelector<HTMLElement>(".ui-modal-btn.ok")!.click();
+        await answer;
+        await new Promise((later) => setTimeout(later, wait));
+        location.hash = "#/apps";
+      }, wait);
+      await page.waitForTimeout(100);
+      await expect(page).toHaveURL(/#\/apps$/);
+    }
+  });
+
   test("Tab stays inside the top layer, and closing gives the focus back", async ({ page }) => {
     await page.locator("#nav-matters").focus();
     await openViewer(page, "viewer");
@@ -241,6 +292,17 @@ test.describe("dialogs", () => {
       ["first", false],
     ]);
     expect(await viewers(page)).toEqual(["viewer"]);
+  });
+
+  test("a double click opens a question but doesn't answer it", async ({ page }) => {
+    await page.evaluate(() => {
+      document.getElementById("sess-new")!.onclick = () =>
+        void modules.uiConfirm({ title: "删除？" }).then((answer) => answers.push(answer));
+    });
+    await page.locator("#sess-new").dblclick();
+    await expect(page.locator(".ui-modal")).toHaveCount(1);
+    await page.locator(".ui-modal-btn.ok").dblclick();
+    expect(await page.evaluate(() => answers)).toEqual([true]);
   });
 
   test("an Enter that is held down opens a question but doesn't answer it", async ({ page }) => {

@@ -108,6 +108,59 @@ test("a stopped turn leaves what it had got to, and the next sentence its turn",
   expect((await panel.post("/api/autonomy/chat/stop")).body).toEqual({ stopped: false });
 });
 
+test("a turn that breaks off says so, and how it went can be looked at", async ({ panel, daemon }) => {
+  await daemon.play("chat.next", { id: "dies" });
+  await panel.say("跑一下脚本");
+  const last = (await panel.settled()).messages.at(-1)!;
+  expect(last).toMatchObject({ dir: "out", body: "中途断了，做到这里：终端 › ./run.sh" });
+  const trace = await panel.get(`/api/autonomy/sessions/trace?id=${last.session_id}`);
+  expect(trace).toMatchObject({ partial: true, prompt: "跑一下脚本" });
+});
+
+test("a page that names its conversation keeps it when another opens elsewhere", async ({
+  panel,
+  daemon,
+  context,
+}) => {
+  const page = await context.newPage();
+  await page.goto("/icon.svg");
+  await page.evaluate(async () => {
+    const told: string[] = [];
+    const source = new EventSource("/api/chat/stream?conv=today");
+    source.addEventListener("history", ({ type }) => told.push(type));
+    const socket = new WebSocket(`ws://${location.host}/api/chat/ws?conv=today`);
+    await Promise.all([source, socket].map((channel) => new Promise((done) => (channel.onopen = done))));
+    Object.assign(window, { told, socket });
+  });
+  await panel.post("/api/chat/sessions/vozud:weekly/switch");
+  const elsewhere = await panel.read();
+  expect(elsewhere.conv_id).toBe("weekly");
+
+  await daemon.play("chat.hold", { at: "thinking" });
+  await panel.say("写一段代码", { conv_id: "today" });
+  const here = await panel.read("?conv=today");
+  expect(here).toMatchObject({ conv_id: "today", current_conv_id: "weekly", processing: true });
+  expect(latest(here, 1)).toEqual(["in: 写一段代码"]);
+  expect(await page.evaluate(() => (window as unknown as { told: string[] }).told)).toHaveLength(1);
+
+  expect((await panel.post("/api/autonomy/chat/stop")).body).toEqual({ stopped: false });
+  await page.evaluate(() =>
+    (window as unknown as { socket: WebSocket }).socket.send('{"type":"cancel","conv":""}'),
+  );
+  await expect.poll(async () => latest(await panel.read("?conv=today"), 1)).toEqual(["out: 已停止。"]);
+  expect(await panel.read()).toEqual(elsewhere);
+});
+
+test("a question that is answered in the conversation is closed", async ({ panel }) => {
+  const open = async () => {
+    const reply = await panel.get<{ questions: { id: string; status: string }[] }>("/api/matters/questions");
+    return reply.questions.filter(({ status }) => status === "open").map(({ id }) => id);
+  };
+  const before = await open();
+  await panel.say("38 元的", { question_id: "q2", matter_id: "m6" });
+  expect(await open()).toEqual(before.filter((id) => id !== "q2"));
+});
+
 test("work that was handed on joins the message that announced it", async ({ panel, daemon }) => {
   await daemon.play("chat.hold", { at: "working" });
   await panel.say("帮我查一家能带狗的餐厅");
@@ -184,4 +237,20 @@ test("a new conversation is current at once, and listed with its first message",
   const { current_id } = (await panel.post(`${address}/delete`)).body;
   expect(`vozud:${(await panel.read()).conv_id}`).toBe(current_id);
   expect((await list()).map(({ id }) => id)).not.toContain(body.id);
+});
+
+test("an owner who has just begun has nobody yet", async ({ panel, daemon }) => {
+  await daemon.play("blank");
+  expect(await panel.get("/api/a2a/friends")).toMatchObject({ friends: [], requests_in: [] });
+  expect(await panel.get("/api/a2a/groups")).toEqual({ groups: [] });
+  expect(await panel.get("/api/chat/sessions")).toMatchObject({ sessions: [] });
+});
+
+test.describe("in the longest life", () => {
+  test.use({ daemonOptions: ["--many"] });
+
+  test("there are thousands of friends", async ({ panel }) => {
+    const { friends } = await panel.get<A2aData>("/api/a2a/friends");
+    expect(new Set(friends.map(({ fingerprint }) => fingerprint)).size).toBe(2000);
+  });
 });

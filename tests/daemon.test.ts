@@ -8,6 +8,8 @@ import { type Answer, bytes } from "../daemon/answers";
 import { advance, after } from "../daemon/clock";
 import { disguised, undisguised, wear } from "../daemon/disguise";
 import { findEndpoint, get } from "../daemon/http";
+import { Job } from "../daemon/jobs";
+import { pageOf } from "../daemon/lists";
 import { acceptSockets, socket } from "../daemon/websocket";
 import { expect, test } from "./panel";
 
@@ -140,12 +142,12 @@ test.describe("other sites", () => {
 
 test("the first browser is let in, the next one needs the password", async ({ browser }) => {
   const build = `${process.env.QZ_OUT ?? process.cwd()}/build/daemon.mjs`;
-  const program = spawn(process.execPath, [build, "--port", "0", "--password", "open sesame"]);
-  const [line] = await once(program.stdout, "data");
-  const url = /http:\S+/.exec(String(line))![0];
+  const program = spawn(process.execPath, [build, "--port", "0"]);
+  const [said] = await once(program.stdout, "data");
+  const [, url, password] = /(http:\S+).*password: (\S+)/s.exec(String(said))!;
 
   const first = await (await browser.newContext()).newPage();
-  await first.goto(url);
+  await first.goto(url!);
   await expect(first.locator("#view")).toBeVisible();
 
   const next = await (await browser.newContext()).newPage();
@@ -153,7 +155,7 @@ test("the first browser is let in, the next one needs the password", async ({ br
   await next.getByLabel("密码").fill("guess");
   await next.keyboard.press("Enter");
   await expect(next.getByRole("alert")).toHaveText("密码不对");
-  await next.getByLabel("密码").fill("open sesame");
+  await next.getByLabel("密码").fill(password!);
   await next.keyboard.press("Enter");
   await expect(next.locator("#view")).toBeVisible();
 
@@ -300,4 +302,34 @@ test("time can pass at once", async () => {
   callOff();
   await advance(150_000);
   expect(seen).toEqual(["first", "then"]);
+});
+
+test("a job gets on with the clock, and ends once or not at all", async () => {
+  const ended: string[] = [];
+  const steps = ["读", "比", "写", "存"];
+  const done = new Job(40_000, () => ended.push("done"));
+  const stopped = new Job(40_000, () => ended.push("stopped"));
+  await advance(15_000);
+  expect(done.progress).toBeCloseTo(0.375, 2);
+  expect(done.soFar(steps)).toEqual(["读", "比"]);
+  expect([stopped.stop(), stopped.stop()]).toEqual([true, false]);
+
+  await advance(60_000);
+  expect(done).toMatchObject({ running: false, progress: 1 });
+  expect(done.soFar(steps)).toEqual(steps);
+  expect(ended).toEqual(["done"]);
+});
+
+test("a list answers with the part that is asked for", () => {
+  const list = [0, 1, 2, 3, 4, 5, 6];
+  const cases = {
+    "": [0, 1, 2],
+    "offset=5": [5, 6],
+    "offset=1&limit=2": [1, 2],
+    "limit=0": list,
+    "offset=9": [],
+    "offset=-4&limit=1": [0],
+  };
+  for (const [query, items] of Object.entries(cases))
+    expect([query, pageOf(list, new URLSearchParams(query), 3)]).toMatchObject([query, { items, total: 7 }]);
 });

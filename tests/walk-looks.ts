@@ -1,4 +1,7 @@
-// What the walks look for. These functions run inside the page, each by itself, and return a line for each fault.
+// What the walks look for beside the fit (walk-fit.ts). These looks run inside the page.
+
+import type axe from "axe-core";
+import type { Fault } from "./walk-page";
 
 /** Script that came with a text: what has run, and what would run at a click. */
 export function scriptThatRuns(): string[] {
@@ -44,59 +47,21 @@ export function scriptThatRuns(): string[] {
  * Texts in Chinese while the panel speaks English: its own without a translation, or with one but inside a place for
  * the owner's content. What is Chinese on purpose says so with `lang="zh"`.
  */
-export function chineseTexts(): string[] {
+export function chineseTexts(): Fault[] {
   const chinese = /[\u3000-\u303f\u3400-\u9fff\uff01-\uff5e]/;
-  const texts = [document.title];
+  const found = new Map<string, Element>();
+  const read = (element: Element, text: string | null) => {
+    if (text && chinese.test(text) && !found.has(text.trim())) found.set(text.trim(), element);
+  };
+  read(document.documentElement, document.title);
   for (const element of document.querySelectorAll("body, body *")) {
     if (element.closest("script, style, [lang|=zh]")) continue;
-    for (const node of element.childNodes) if (node instanceof Text) texts.push(node.data.trim());
+    for (const node of element.childNodes) if (node instanceof Text) read(element, node.data);
     for (const name of ["title", "placeholder", "aria-label", "alt"])
-      texts.push(element.getAttribute(name) ?? "");
-    for (const part of ["::before", "::after"]) texts.push(getComputedStyle(element, part).content);
+      read(element, element.getAttribute(name));
+    for (const part of ["::before", "::after"]) read(element, getComputedStyle(element, part).content);
   }
-  return [...new Set(texts)].filter((text) => chinese.test(text)).map((text) => `“${text}” is Chinese`);
-}
-
-/** What reaches beyond the sides of the window, and what scrolls down but turns out to scroll sideways as well. */
-export function whatSticksOut(): string[] {
-  const width = document.documentElement.clientWidth;
-  const frame = document.querySelector("#m-screen") ?? document.querySelector("#view");
-
-  /** Boxes inside a page may cut off or scroll what they hold; the page itself and what is around it may not. */
-  const heldByBox = (element: Element): boolean => {
-    for (let box = element.parentElement; box && !box.contains(frame); box = box.parentElement) {
-      if (getComputedStyle(box).overflowX !== "visible") return true;
-    }
-    return false;
-  };
-  const sticksOut = (element: Element): boolean => {
-    const { left, right, width: own } = element.getBoundingClientRect();
-    const held = getComputedStyle(element).overflowX !== "visible" && !element.contains(frame);
-    const end = held ? right : Math.max(right, left + element.scrollWidth);
-    return own > 0 && (end > width + 1 || left < -1) && !heldByBox(element);
-  };
-  const scrollsBothWays = (element: Element): boolean =>
-    /auto|scroll/.test(getComputedStyle(element).overflowX) &&
-    element.scrollWidth > element.clientWidth + 1 &&
-    element.scrollHeight > element.clientHeight + 1 &&
-    element.localName !== "pre";
-
-  const name = (element: Element) => {
-    const text = element.textContent?.trim().slice(0, 30);
-    return `${element.localName}${element.id && `#${element.id}`}${[...element.classList].map((c) => `.${c}`).join("")} “${text}”`;
-  };
-  const seen = [...document.body.querySelectorAll("*")].filter(
-    (element) =>
-      !element.closest("svg *, [inert], .sr") &&
-      element.checkVisibility({ visibilityProperty: true, opacityProperty: true }),
-  );
-  const out = seen.filter(sticksOut);
-  return [
-    ...out
-      .filter((element) => !out.some((other) => other !== element && element.contains(other)))
-      .map((e) => `${name(e)} sticks out`),
-    ...seen.filter(scrollsBothWays).map((element) => `${name(element)} scrolls sideways`),
-  ];
+  return [...found].map(([text, element]) => [element, `says “${text}” in Chinese`]);
 }
 
 /** A page that shows nothing, or only that it is still loading. */
@@ -114,7 +79,7 @@ export function blankPage(): string[] {
 }
 
 /** What can be clicked but not reached with the keyboard, and controls that don't say what they are. */
-export function silentControls(): string[] {
+export function silentControls(): Fault[] {
   const controls = "a[href], button, input, select, textarea, summary, [tabindex], [contenteditable]";
   const words = ["aria-label", "aria-labelledby", "title", "placeholder", "alt"];
   const hasName = (control: Element) =>
@@ -122,15 +87,32 @@ export function silentControls(): string[] {
     (control as HTMLInputElement).labels?.length ||
     [control, ...control.querySelectorAll("*")].some((part) => words.some((word) => part.getAttribute(word)));
 
-  const faults: string[] = [];
+  const faults: Fault[] = [];
   for (const element of document.body.querySelectorAll(`${controls}, [onclick]`)) {
     if (!element.checkVisibility({ visibilityProperty: true }) || element.closest("[inert]")) continue;
-    const name = [element.localName, ...element.classList].join(".");
     if (element.matches(controls)) {
-      if (!hasName(element)) faults.push(`${name} has no name`);
+      if (!hasName(element)) faults.push([element, "has no name"]);
     } else if (!element.querySelector(controls)) {
-      faults.push(`${name} can be clicked, but the keyboard doesn't reach it`);
+      faults.push([element, "can be clicked, but the keyboard doesn't reach it"]);
     }
   }
   return faults;
+}
+
+let looked = false;
+
+/** Everything serious that axe-core finds: names, contrast, roles, order. The rail is the same on every page. */
+export async function barriers(): Promise<Fault[]> {
+  const { axe: checker } = window as unknown as { axe: typeof axe };
+  const where = looked ? { exclude: [".wrap > header"] } : document;
+  looked = true;
+  const { violations } = await checker.run(where, { resultTypes: ["violations"], preload: false });
+  return violations
+    .filter(({ impact }) => impact === "serious" || impact === "critical")
+    .flatMap(({ id, help, nodes }) =>
+      nodes.map(({ target, any }): Fault => {
+        const element = document.querySelector(String(target[0])) ?? document.body;
+        return [element, `${id}: ${id === "color-contrast" ? any[0]?.message : help}`];
+      }),
+    );
 }

@@ -1,110 +1,99 @@
 // Walking through the panel: every address that web/routes.ts names, one after the other in one page, as an owner
 // clicks through it. Pages that are added later are walked through without a line here.
 
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
 import type { Page } from "@playwright/test";
+import { build } from "esbuild";
+import type { Finding, Look, Walk } from "./walk-page";
 
-/** What the page tells a walk; see `instrument`. */
-interface Instruments {
-  /** Requests under way. */
-  requests: number;
-  /** Timers that are still to run. */
-  timers: Set<unknown>;
-}
-type InstrumentedWindow = Window & { __walk: Instruments };
+const source = readFileSync(`${import.meta.dirname}/../web/routes.ts`, "utf8");
+const codeOfRoutes = source.split(/^ {2}route\(/m).slice(1);
 
-/** Counts requests and timers from inside the page. Runs there before any of the page's own scripts. */
-function instrument(): void {
-  const walk: Instruments = { requests: 0, timers: new Set() };
-  (window as unknown as InstrumentedWindow).__walk = walk;
-
-  const ask = window.fetch;
-  window.fetch = (...request) => {
-    walk.requests++;
-    return ask(...request).finally(() => walk.requests--);
-  };
-
-  const { setTimeout, setInterval, clearTimeout, clearInterval } = window;
-  const later = (run: TimerHandler, ms?: number, ...args: unknown[]) => {
-    const timer = setTimeout(() => {
-      walk.timers.delete(timer);
-      if (typeof run === "function") run(...args);
-    }, ms);
-    walk.timers.add(timer);
-    return timer;
-  };
-  const again = (run: TimerHandler, ms?: number, ...args: unknown[]) => {
-    const timer = setInterval(run, ms, ...args);
-    walk.timers.add(timer);
-    return timer;
-  };
-  const stop = (timer?: number) => {
-    walk.timers.delete(timer);
-    clearTimeout(timer);
-    clearInterval(timer);
-  };
-  Object.assign(window, { setTimeout: later, setInterval: again, clearTimeout: stop, clearInterval: stop });
+/** The patterns of the routes whose pages a folder draws: those that name something from it. */
+function routesOf(folder: string): string[] {
+  const imports = source.matchAll(new RegExp(`^import \\{([^}]*)\\} from "\\./${folder}/`, "gm"));
+  const names = [...imports].flatMap(([, list]) => list!.match(/\w+/g) ?? []);
+  const isFrom = (code: string) =>
+    code.includes(`import("./${folder}/`) ||
+    (code.replace(/"[^"]*"/g, "").match(/\w+/g) ?? []).some((word) => names.includes(word));
+  for (const [, name, value] of source.matchAll(/^const (\w+) = (.*?);$/gms)) {
+    if (isFrom(value!)) names.push(name!);
+  }
+  return codeOfRoutes.filter(isFrom).map((code) => /"(.*?)"/.exec(code)![1]!);
 }
 
-const CALM_FRAMES = 3;
-const PATIENCE_MS = 3000;
+/** `QZ_WALK=wiki` walks only through the pages that web/wiki draws. */
+const folder = process.env.QZ_WALK;
+const chosen = folder ? routesOf(folder) : undefined;
+if (chosen?.length === 0) throw new Error(`QZ_WALK: web/routes.ts has no page from web/${folder}.`);
 
-/** Goes to an address and waits until its page has settled: no request under way and nothing new in the document. */
-export async function visit(page: Page, address: string): Promise<void> {
-  await page.evaluate(
-    async ([to, calmFrames, patience]) => {
-      const { __walk: walk } = window as unknown as InstrumentedWindow;
-      let calm = 0;
-      const watcher = new MutationObserver(() => (calm = 0));
-      watcher.observe(document, { childList: true, subtree: true, characterData: true, attributes: true });
-      const end = performance.now() + patience;
-      location.hash = to;
-      while (calm < calmFrames && performance.now() < end) {
-        await new Promise(requestAnimationFrame);
-        calm = walk.requests ? 0 : calm + 1;
-      }
-      watcher.disconnect();
+const ROUTES_IN_A_PART = 40;
+const parts = Math.ceil((chosen ?? codeOfRoutes).length / ROUTES_IN_A_PART);
+/** A walk is dealt out to several tests, which the workers share. */
+export const PARTS = Array.from({ length: parts }, (_, i) => i + 1);
+
+const inside = build({ entryPoints: [`${import.meta.dirname}/walk-page.ts`], bundle: true, write: false });
+declare const __walk: Walk;
+const AXE = createRequire(import.meta.url).resolve("axe-core/axe.min.js");
+
+/** Gives the page what a walk needs inside it, before any of its own scripts. */
+export async function prepareWalk(page: Page): Promise<void> {
+  await page.addInitScript({ content: (await inside).outputFiles[0]!.text });
+  await page.addInitScript({ path: AXE });
+}
+
+/** Opens the panel for a part of a walk, and returns its addresses in this layout. */
+export async function openForWalk(page: Page, part: number, start = "/"): Promise<string[]> {
+  await prepareWalk(page);
+  await page.goto(start);
+  return page.evaluate(
+    async ([chosen, part, parts]) => {
+      // Leads to the very script that the page has loaded.
+      const panel = (await import(`${location.origin}/panel.js`)) as typeof import("../web/panel");
+      await panel.loadFolders();
+      const layout = document.documentElement.classList.contains("m") ? "phone" : "desktop";
+      const addresses = panel.routes
+        .filter((route) => route[layout] && (!chosen || chosen.includes(route.at)))
+        .flatMap((route) => route.visit);
+      return [...new Set(addresses)].filter((_address, i) => i % parts === part - 1);
     },
-    [address, CALM_FRAMES, PATIENCE_MS] as const,
+    [chosen, part, parts] as const,
   );
+}
+
+/** Goes to an address, waits until its page has settled, and looks at it. */
+export async function visit(page: Page, address: string, looks: readonly Look[] = []): Promise<Finding[]> {
+  return page.evaluate(([to, looks]) => __walk.visit(to, looks), [address, looks] as const);
 }
 
 /** How many timers of the page are still to run. */
 export async function timersOf(page: Page): Promise<number> {
-  return page.evaluate(() => (window as unknown as InstrumentedWindow).__walk.timers.size);
+  return page.evaluate(() => __walk.timers.size);
 }
 
-/** Opens the panel for a walk and returns every address that has a page in this layout. */
-export async function openForWalk(page: Page, start = "/"): Promise<string[]> {
-  await page.addInitScript(instrument);
-  await page.goto(start);
-  return page.evaluate(async () => {
-    // Leads to the very script that the page has loaded.
-    const { routes } = (await import(`${location.origin}/panel.js`)) as typeof import("../web/panel");
-    const layout = document.documentElement.classList.contains("m") ? "phone" : "desktop";
-    return [...new Set(routes.flatMap((route) => (route[layout] ? route.visit : [])))];
-  });
+interface Walking {
+  readonly part: number;
+  readonly start?: string;
+  readonly looks: readonly Look[];
+  /** Fills by itself as the walk goes on, such as the errors of the console. */
+  readonly heard?: string[];
 }
 
-/**
- * Goes to every address and looks at it. Returns each fault once, with the addresses where it is. `heard` fills by
- * itself as the walk goes on, such as the errors of the console.
- */
-export async function walk(
-  page: Page,
-  start: string,
-  looks: (() => string[])[],
-  heard: string[] = [],
-): Promise<string[]> {
-  const places = new Map<string, Set<string>>();
-  for (const address of await openForWalk(page, start)) {
-    await visit(page, address);
-    const faults = (await Promise.all(looks.map((look) => page.evaluate(look)))).flat();
-    for (const fault of [...faults, ...heard.splice(0)]) {
-      places.set(fault, (places.get(fault) ?? new Set()).add(address));
+/** Goes to every address and looks at it. Returns each fault once, with the addresses where it is. */
+export async function walk(page: Page, { part, start, looks, heard = [] }: Walking): Promise<string[]> {
+  const found = new Map<string, { example: string; places: Set<string> }>();
+  for (const address of await openForWalk(page, part, start)) {
+    const seen = await visit(page, address, looks);
+    for (const { fault, example } of [...seen, ...heard.splice(0).map((fault) => ({ fault, example: "" }))]) {
+      const known = found.get(fault) ?? { example, places: new Set() };
+      found.set(fault, known);
+      known.places.add(address);
     }
   }
-  return [...places].map(([fault, [first, ...others]]) => {
+  return [...found].map(([fault, { example, places }]) => {
+    const [first, ...others] = places;
     const more = others.length ? ` and ${others.length} more` : "";
-    return `${first}${more}: ${fault}`;
+    return `${first}${more}: ${fault}${example && ` (“${example}”)`}`;
   });
 }

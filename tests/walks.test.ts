@@ -4,10 +4,12 @@
 import type { Page } from "@playwright/test";
 import type { Overrule } from "./daemon";
 import { desktop, expect, phone, test } from "./panel";
-import { openForWalk, timersOf, visit, walk } from "./walk";
-import { blankPage, chineseTexts, scriptThatRuns, silentControls, whatSticksOut } from "./walk-looks";
+import { openForWalk, PARTS, timersOf, visit, walk } from "./walk";
+import type { Look } from "./walk-page";
 
 test.setTimeout(300_000);
+// What is still fading in has less contrast.
+test.use({ contextOptions: { reducedMotion: "reduce" } });
 
 /** Answers that no page expects. */
 const WRONG_ANSWERS: Record<string, Omit<Overrule, "path">> = {
@@ -19,67 +21,73 @@ const WRONG_ANSWERS: Record<string, Omit<Overrule, "path">> = {
   "an empty list": { text: "[]" },
 };
 
-/** Going round takes a while, so it is shared out. */
-const PARTS = [1, 2, 3];
+const FIT: Look[] = ["whatSticksOut", "whatScrollsAsAWhole", "cutTexts", "brokenLabels", "smallTargets"];
+
+/** English is longer than Chinese, and this is the narrowest phone. */
+const narrowPhone = { ...phone, viewport: { width: 360, height: 740 } };
 
 for (const [name, layout] of Object.entries({ desktop, phone })) {
-  test.describe(`${name}, every text an attack`, () => {
-    test.use({ ...layout, daemonOptions: ["--hostile"] });
+  for (const part of PARTS) {
+    const where = PARTS.length > 1 ? `${name}, part ${part} of ${PARTS.length}` : name;
 
-    test("no text from outside runs as script", async ({ page }) => {
-      const dialogs: string[] = [];
-      page.on("dialog", (dialog) => {
-        dialogs.push(`a dialog says “${dialog.message()}”`);
-        return dialog.dismiss();
+    test.describe(`${where}, every text an attack`, () => {
+      test.use({ ...layout, daemonOptions: ["--hostile"] });
+
+      test("no text from outside runs as script", async ({ page }) => {
+        const heard: string[] = [];
+        page.on("dialog", (dialog) => {
+          heard.push(`a dialog says “${dialog.message()}”`);
+          return dialog.dismiss();
+        });
+        expect(await walk(page, { part, looks: ["scriptThatRuns"], heard })).toEqual([]);
       });
-      expect(await walk(page, "/", [scriptThatRuns], dialogs)).toEqual([]);
-    });
-  });
-
-  test.describe(`${name}, in English`, () => {
-    test.use({ ...layout, daemonOptions: ["--latin"] });
-
-    test("nothing Chinese is left, and nothing sticks out sideways", async ({ page }) => {
-      expect(await walk(page, "/?lang=en", [chineseTexts, whatSticksOut])).toEqual([]);
-    });
-  });
-
-  test.describe(name, () => {
-    test.use(layout);
-
-    test("everything fits and can be reached, and the console stays empty", async ({ page, errors }) => {
-      expect(await walk(page, "/", [whatSticksOut, silentControls], errors)).toEqual([]);
     });
 
-    for (const part of PARTS) {
-      test(`going round ten times leaves no more than going round once, ${part}`, async ({ page }) => {
-        const addresses = await openForWalk(page);
-        expect(
-          await growth(
-            page,
-            addresses.filter((_address, i) => i % PARTS.length === part - 1),
-          ),
-        ).toEqual([]);
-      });
-    }
+    test.describe(`${where}, in English`, () => {
+      test.use({ ...(layout === phone ? narrowPhone : layout), daemonOptions: ["--latin"] });
 
-    for (const [answer, overrule] of Object.entries(WRONG_ANSWERS)) {
-      test(`a daemon that answers with ${answer} leaves no page blank`, async ({ page, daemon, errors }) => {
-        await daemon.overrule({ path: "/api/*", ...overrule });
-        expect(await walk(page, "/", [blankPage], errors)).toEqual([]);
+      test("nothing Chinese is left, and everything fits", async ({ page }) => {
+        expect(await walk(page, { part, start: "/?lang=en", looks: ["chineseTexts", ...FIT] })).toEqual([]);
       });
-    }
-
-    test("fields of other types leave no page blank", async ({ page, errors }) => {
-      await page.route("/api/**", async (route) => {
-        if (route.request().resourceType() !== "fetch") return route.continue();
-        const response = await route.fetch();
-        const json = await response.json().catch(() => undefined);
-        return route.fulfill({ response, ...(json !== undefined && { json: ofOtherTypes(json) }) });
-      });
-      expect(await walk(page, "/", [blankPage], errors)).toEqual([]);
     });
-  });
+
+    test.describe(where, () => {
+      test.use(layout);
+
+      test("going round ten times leaves no more than going round once", async ({ page }) => {
+        expect(await growth(page, await openForWalk(page, part))).toEqual([]);
+      });
+
+      test("everything fits and can be reached, and the console stays empty", async ({ page, errors }) => {
+        expect(await walk(page, { part, looks: [...FIT, "silentControls"], heard: errors })).toEqual([]);
+      });
+
+      test("nothing shuts anybody out", async ({ page }) => {
+        expect(await walk(page, { part, looks: ["barriers"] })).toEqual([]);
+      });
+
+      for (const [answer, overrule] of Object.entries(WRONG_ANSWERS)) {
+        test(`a daemon that answers with ${answer} leaves no page blank`, async ({
+          page,
+          daemon,
+          errors,
+        }) => {
+          await daemon.overrule({ path: "/api/*", ...overrule });
+          expect(await walk(page, { part, looks: ["blankPage"], heard: errors })).toEqual([]);
+        });
+      }
+
+      test("fields of other types leave no page blank", async ({ page, errors }) => {
+        await page.route("/api/**", async (route) => {
+          if (route.request().resourceType() !== "fetch") return route.continue();
+          const response = await route.fetch();
+          const json = await response.json().catch(() => undefined);
+          return route.fulfill({ response, ...(json !== undefined && { json: ofOtherTypes(json) }) });
+        });
+        expect(await walk(page, { part, looks: ["blankPage"], heard: errors })).toEqual([]);
+      });
+    });
+  }
 }
 
 /** The same record with every value of another type. */
@@ -114,11 +122,21 @@ function grown(before: Counts, after: Counts, rounds: number): string[] {
     .map((kind) => `${after[kind] - before[kind]} more ${kind}`);
 }
 
+/** How often it goes round after the first time: more often only when something seems to grow. */
+const ROUNDS = [3, 9];
+
 /** Goes round ten times. If something grew, each address is looked at alone, to name the one that lets it grow. */
 async function growth(page: Page, addresses: readonly string[]): Promise<string[]> {
-  const all = grown(await leftAfter(page, 1, addresses), await leftAfter(page, 9, addresses), 9);
+  const first = await leftAfter(page, 1, addresses);
+  let gone = 0;
+  let all: string[] = [];
+  for (const rounds of ROUNDS) {
+    all = grown(first, await leftAfter(page, rounds - gone, addresses), rounds);
+    gone = rounds;
+    if (all.length === 0) return [];
+  }
   const found = all.map((more) => `nine more rounds: ${more}`);
-  for (const address of all.length ? addresses : []) {
+  for (const address of addresses) {
     const there = [address, RESTING_PLACE];
     const alone = grown(await leftAfter(page, 1, there), await leftAfter(page, 5, there), 5);
     found.push(...alone.map((more) => `${address}, five more visits: ${more}`));

@@ -10,7 +10,9 @@ import { root } from "./setup.mjs";
 
 /** Returns the exit code. */
 export function playwright(...args) {
-  const env = { ...process.env, QZ_CHROMIUM: chromium() };
+  const browser = chromium();
+  const launcher = process.platform === "win32" ? browser : `${root}tools/chromium.sh`;
+  const env = { ...process.env, QZ_BROWSER: browser, QZ_CHROMIUM: launcher };
   const scratch = env.QZ_OUT ? "" : mkdtempSync(join(tmpdir(), "quazel-"));
   env.QZ_OUT ||= scratch;
   // Ctrl-C reaches Playwright as well, which ends the tests; then there is still the build to take away.

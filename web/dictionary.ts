@@ -11,6 +11,7 @@ import { byName } from "./core/by-name";
 import type { Rule } from "./core/dictionary-types";
 import * as core from "./core/en";
 import * as discover from "./discover/en";
+import * as files from "./files/en";
 import * as friends from "./friends/en";
 import * as groups from "./groups/en";
 import * as inbox from "./inbox/en";
@@ -20,6 +21,7 @@ import * as wiki from "./wiki/en";
 
 const folders: readonly { en: Readonly<Record<string, string>>; rules: readonly Rule[] }[] = [
   core,
+  files,
   chat,
   matters,
   wiki,

@@ -4,12 +4,15 @@ import "./chat/bubble-menu";
 import "./chat/offline-bar";
 import "./chat/share-in";
 import { boot } from "./core/boot";
+import { loadFolders } from "./core/folders";
 import "./core/phone-sheets";
+import "./core/pieces";
 import "./core/search";
+import "./files/links";
 import "./matters/reply-chip";
 import { rail, routes } from "./routes";
 
 boot(routes, rail);
 
 // For tests that walk through every address.
-export { routes };
+export { loadFolders, routes };

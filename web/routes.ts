@@ -31,6 +31,7 @@ export const rail: RailEntries = {
 };
 
 folder(() => import("./chat/failed-sends"));
+folder(() => import("./files/viewer"), "openFile");
 folder(
   () => import("./core/inspect/drawers"),
   "openLogDrawer",

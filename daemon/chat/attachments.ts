@@ -2,6 +2,7 @@
 // are drawn when somebody looks at them.
 
 import { type Answer, bytes, refuse, typeOf } from "../answers";
+import { likeness } from "../files/data";
 
 /** A picture or file as the panel sends it: its name and its bytes in base64. */
 export interface Sent {
@@ -32,7 +33,7 @@ export function attachment(id: string, name = ""): Answer {
     return bytes(photo(Number(sample[1]), Number(sample[2]), Number(sample[3])), { name: "photo.svg" });
   const file = kept.get(id);
   if (file) return bytes(file.data, { name: file.name });
-  if (id.startsWith("file-")) return bytes(sampleFile(name), { name });
+  if (id.startsWith("file-")) return bytes(likeness(name) ?? `${name}\n\n这是一份示例文件。\n`, { name });
   throw refuse(404, "没有这个附件");
 }
 
@@ -79,24 +80,4 @@ function photo(w: number, h: number, scene: number): string {
 <circle cx="${w * (0.2 + ((scene * 7) % 6) / 10)}" cy="${h * 0.3}" r="${Math.min(w, h) * 0.1}" fill="#fff" opacity=".75"/>
 <path d="${hill(0.6, 0.12)}" fill="${dark}" opacity=".45"/><path d="${hill(0.78, -0.08)}" fill="${dark}" opacity=".8"/>
 </svg>`;
-}
-
-const sampleFile = (name: string): string =>
-  name.endsWith(".pdf") ? emptyPdf() : `${name}\n\n这是一份示例文件。\n`;
-
-/** The shortest document that every PDF reader opens: one empty A4 page. */
-function emptyPdf(): string {
-  const objects = [
-    "<</Type/Catalog/Pages 2 0 R>>",
-    "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]>>",
-  ];
-  let text = "%PDF-1.4\n";
-  const places = objects.map((object, i) => {
-    const place = text.length;
-    text += `${i + 1} 0 obj${object}endobj\n`;
-    return `${String(place).padStart(10, "0")} 00000 n \n`;
-  });
-  const size = objects.length + 1;
-  return `${text}xref\n0 ${size}\n0000000000 65535 f \n${places.join("")}trailer<</Size ${size}/Root 1 0 R>>\nstartxref\n${text.length}\n%%EOF`;
 }

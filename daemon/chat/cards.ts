@@ -2,6 +2,7 @@
 // scene. Other pages own what they point to.
 
 import type { OwnerMsg } from "../../web/chat/records";
+import { friends, matters, questions, runs, scenes } from "../cast";
 import { ago } from "../clock";
 
 type Said = Partial<OwnerMsg>;
@@ -13,14 +14,14 @@ export const reminder: Said = {
     id: "remind-1",
     items: [
       {
-        peer: "linwan0000000000000000",
-        name: "林晚",
+        peer: friends.lin.fingerprint,
+        name: friends.lin.name,
         line: "林晚问你周六几点到，等了 40 分钟",
         msgs: [{ at: ago({ minutes: 40 }), body: "周六三点可以吗？我去接你" }],
       },
       {
-        peer: "chenyu0000000000000000",
-        name: "陈屿",
+        peer: friends.chen.fingerprint,
+        name: friends.chen.name,
         line: "陈屿发来一张路线图，想听你的意见",
         msgs: [
           { at: ago({ hours: 20 }), body: "[图片]" },
@@ -34,21 +35,25 @@ export const reminder: Said = {
 export const sceneStart: Said = {
   dir: "in",
   kind: "scene",
-  body: "每周日晚上，把下周要见的人和要带的东西列给我。",
-  scene_id: "scene-week-ahead",
-  scene_quote: "每周日晚上，把下周要见的人和要带的东西列给我。",
+  body: scenes.weekAhead.title,
+  scene_id: scenes.weekAhead.id,
+  scene_quote: scenes.weekAhead.title,
 };
 
 export const sceneRun: Said = {
   kind: "scene-run",
   body: "正在看下周的日历…",
-  scene_run: "run-week-ahead-1",
+  scene_run: runs.weekAhead.id,
 };
 
 export const matterOpened: Said = {
   kind: "matter-card",
-  body: "这件事我单独记下来办：给妈妈换手机套餐。",
-  card: { type: "opened", say: "这件事我单独记下来办：给妈妈换手机套餐。", matter_id: "m-phone-plan" },
+  body: `这件事我单独记下来办：${matters.phonePlan.title}。`,
+  card: {
+    type: "opened",
+    say: `这件事我单独记下来办：${matters.phonePlan.title}。`,
+    matter_id: matters.phonePlan.id,
+  },
 };
 
 export const matterQuestion: Said = {
@@ -56,8 +61,8 @@ export const matterQuestion: Said = {
   body: "套餐有两种合适，你定一个。",
   card: {
     say: "套餐有两种合适：\n\n- **38 元**，流量 20 GB，她现在每月用 6 GB\n- **59 元**，多一张副卡，爸爸也能用\n\n你定一个？",
-    question_id: "q-phone-plan",
-    matter_id: "m-phone-plan",
+    question_id: questions.phonePlan.id,
+    matter_id: matters.phonePlan.id,
     quick: ["38 元的", "59 元的", "先不换"],
     files: [
       { name: "套餐对比.csv", size: 1536, url: "/api/autonomy/chat/files/file-plan?name=套餐对比.csv" },
@@ -71,7 +76,7 @@ export const matterDecision: Said = {
   card: {
     say: "回给物业的信写好了，**发出去就收不回来**，你点个头我再发。",
     decision: true,
-    question_id: "q-letter",
+    question_id: questions.letter.id,
     matter_id: "",
   },
 };
@@ -82,7 +87,7 @@ export const matterDone: Said = {
   card: {
     say: "我把周四的体检改到了周五上午，不合适的话我改回去。",
     role: "undo",
-    question_id: "q-checkup",
-    matter_id: "m-checkup",
+    question_id: questions.checkup.id,
+    matter_id: matters.checkup.id,
   },
 };

@@ -2,7 +2,7 @@
 // A read returns the latest messages only, so a conversation of thousands costs what a short one does.
 
 import type { OwnerMsg } from "../../web/chat/records";
-import { now } from "../clock";
+import { newId } from "../lists";
 
 export interface Conversation {
   readonly id: string;
@@ -20,28 +20,20 @@ export const history = {
   organizations: [] as Conversation[],
 };
 
-let latest = 0;
-
-/** The time now, never the same twice: messages are told apart by it. */
-export function stamp(): string {
-  latest = Math.max(now(), latest + 1);
-  return new Date(latest).toISOString();
-}
-
-let conversations = 0;
-
 export function newConversation(): Conversation {
-  const conversation = { id: `c${now().toString(36)}${conversations++}`, messages: [], unread: 0 };
+  const conversation = { id: newId("c"), messages: [], unread: 0 };
   history.own.push(conversation);
   history.current = conversation.id;
   return conversation;
 }
 
-/** The conversation of that id; without one the current, which always exists. */
-export function conversationOf(id: string | null | undefined): Conversation | undefined {
-  if (id) return history.own.find((conversation) => conversation.id === id);
-  return history.own.find((conversation) => conversation.id === history.current) ?? newConversation();
-}
+/** The conversation that the owner opened last; there always is one. */
+export const current = (): Conversation =>
+  history.own.find(({ id }) => id === history.current) ?? newConversation();
+
+/** The conversation of that id; without one the current. */
+export const conversationOf = (id: string | null | undefined): Conversation | undefined =>
+  id ? history.own.find((conversation) => conversation.id === id) : current();
 
 /** The owner's own conversations that have a message, the last used first. */
 export function listed(): Conversation[] {
@@ -55,19 +47,6 @@ export function byLastUse(a: Conversation, b: Conversation): number {
 export const updatedAt = ({ messages }: Conversation): string => messages.at(-1)?.ts ?? "";
 
 export const vozudUnread = (): number => history.own.reduce((sum, { unread }) => sum + unread, 0);
-
-export interface Window<Message> {
-  messages: Message[];
-  offset: number;
-  total: number;
-}
-
-/** The latest `limit` messages, or as many more as it takes to show the one at `wanted`. */
-export function windowOf<Message>(messages: readonly Message[], limit: number, wanted = -1): Window<Message> {
-  const latest = Math.max(0, messages.length - limit);
-  const offset = wanted < 0 ? latest : Math.min(latest, wanted);
-  return { messages: messages.slice(offset), offset, total: messages.length };
-}
 
 const TITLE_LENGTH = 18;
 

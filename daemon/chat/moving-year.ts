@@ -2,6 +2,7 @@
 // few dozen sentences, the same every time, with everything in it that makes a message tall, wide or slow to draw.
 
 import type { OwnerMsg } from "../../web/chat/records";
+import { conversations } from "../cast";
 import { ago } from "../clock";
 import { samplePhoto } from "./attachments";
 import { CODE, COMPARISON, ESSAY } from "./texts";
@@ -102,7 +103,7 @@ function spoken(i: number): string {
 }
 
 function question(i: number): Omit<OwnerMsg, "ts"> {
-  if (i === 0) return { dir: "in", body: "搬家那一年，从找房子开始记" };
+  if (i === 0) return { dir: "in", body: conversations.moving.opening };
   if (i % 34 !== 0) return { dir: "in", body: spoken(i) };
   const images = Array.from({ length: 1 + ((i / 34) % 4) }, (_, n) => {
     const [w, h] = SHAPES[(i / 34 + n) % SHAPES.length]!;

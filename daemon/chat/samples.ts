@@ -1,6 +1,7 @@
 // What the owner and their Vozud have talked about so far.
 
 import type { OwnerMsg } from "../../web/chat/records";
+import { conversations, missions, organizations } from "../cast";
 import { now } from "../clock";
 import { samplePhoto } from "./attachments";
 import * as cards from "./cards";
@@ -55,8 +56,8 @@ function turnOf(end: number, lines: readonly string[], { body, dur_ms = 0 }: Sai
 const HOUR = 60;
 const DAY = 24 * HOUR;
 
-const today = conversation("today", 3, [
-  me("帮我看看今天的安排"),
+const today = conversation(conversations.today.id, 3, [
+  me(conversations.today.opening),
   worked(18, TODAY_STEPS, TODAY),
   me("再从这两张照片里挑一张，给行程草案做封面。", {
     images: [samplePhoto(1200, 900, 0), samplePhoto(1200, 900, 1)],
@@ -83,16 +84,16 @@ const today = conversation("today", 3, [
   ),
 ]);
 
-const weekly = conversation("weekly", 26 * HOUR, [
-  me("周报怎么写得短一点"),
+const weekly = conversation(conversations.weekly.id, 26 * HOUR, [
+  me(conversations.weekly.opening),
   it(ESSAY, { fast: true }),
   me("太长了😂 三句话说完"),
   it("先写结论。一件事一行。写完再删一遍。", { fast: true }),
   me("好，就这样"),
 ]);
 
-const shanghai = conversation("shanghai", 12 * DAY, [
-  me("上海三日行程，带爸妈，别太赶"),
+const shanghai = conversation(conversations.shanghai.id, 12 * DAY, [
+  me(conversations.shanghai.opening),
   worked(
     94,
     [
@@ -116,9 +117,9 @@ function unpaid(id: string): Said {
 }
 
 /** One of every kind of message and of everything that a message can hold. */
-const everything = conversation("everything", 5 * DAY, [
+const everything = conversation(conversations.everything.id, 5 * DAY, [
   { dir: "out", kind: "ob-guide", body: "你好，我是你的分身。先随便聊两句，让我认识你。" },
-  me("把你会发的消息都给我看一遍"),
+  me(conversations.everything.opening),
   it(
     "好，一样一样来。先是**粗体**、*斜体*、`代码`，还有[链接](https://example.com/a?b=1&c=2)和 https://example.com/path。",
   ),
@@ -160,7 +161,13 @@ const everything = conversation("everything", 5 * DAY, [
   ),
   it("我先开口的时候，上面会写着「主动」。", { proactive: true }),
   { dir: "out", kind: "system", body: "分身换到了新的版本，记忆都在。" },
-  { dir: "out", kind: "system", body: "林晚接下了委托", mission_id: "mission-trip", title: "周六的路线" },
+  {
+    dir: "out",
+    kind: "system",
+    body: `${missions.route.to.name}接下了委托`,
+    mission_id: missions.route.id,
+    title: missions.route.title,
+  },
   { dir: "out", kind: "system", body: "分身的运行环境缺失", error_kind: "runtime_missing" },
   it("", cards.matterOpened),
   it("", cards.matterQuestion),
@@ -216,12 +223,10 @@ history.current = today.id;
 
 history.organizations.push(
   conversation(
-    "yunshangdushuhui000001",
+    organizations.readers.id,
     4 * DAY,
     [me("这个月谁来领读？"), it("陈屿领读《没读完的那几本》，**周四晚八点**，线上。你上次说想讲第三章。")],
-    { organization: { id: "yunshangdushuhui000001", name: "云上读书会" }, unread: 1 },
+    { organization: organizations.readers, unread: 1 },
   ),
-  conversation("qingmiaoshequ000000002", 0, [], {
-    organization: { id: "qingmiaoshequ000000002", name: "青苗社区花园" },
-  }),
+  conversation(organizations.garden.id, 0, [], { organization: organizations.garden }),
 );

@@ -1,18 +1,17 @@
-// Two searches: the chat list's, which looks into every conversation, and the palette's, which looks everywhere.
+// Finding what was said: for the chat list, which searches every conversation, and for the palette.
 
 import type { CHAT_HITS, SessionRow } from "../../web/chat/records";
 import type { Shaped } from "../../web/core/shape";
-import { ago } from "../clock";
-import { get, numberIn, phrase } from "../http";
-import { agents, currentOf } from "./agents";
+import { agents, currentOf } from "../friends/agents";
+import { network } from "../friends/people";
+import { groups } from "../groups";
+import { get } from "../http";
+import { contains, searchable } from "../search";
 import { isPicture } from "./attachments";
-import { network } from "./friends";
-import { groups } from "./groups";
-import { conversationOf, history } from "./history";
+import { current, history } from "./history";
 import { sessionId, sessionRows, VOZUD_NAME } from "./sessions";
 
 const HITS_SHOWN = 3;
-const ITEMS_SHOWN = 10;
 
 interface Hit {
   message_id: string;
@@ -47,7 +46,7 @@ function around(body: string, text: string): string {
 get("/api/a2a/search", ({ query }): Shaped<typeof CHAT_HITS> => {
   const text = (query.get("q") ?? "").trim();
   if (!text) return { results: [] };
-  const own = hitsIn(conversationOf("")!.messages, text, (_message, i) => `__vozud__-${i}`);
+  const own = hitsIn(current().messages, text, (_message, i) => `__vozud__-${i}`);
   const conversations = [
     { peer: "__vozud__", note: VOZUD_NAME, hits: own },
     ...agents.map((agent) => ({
@@ -71,52 +70,6 @@ get("/api/a2a/search", ({ query }): Shaped<typeof CHAT_HITS> => {
     .map(({ hits, ...whose }) => ({ ...whose, hit_count: hits.length, hits: hits.slice(0, HITS_SHOWN) }));
   return { results };
 });
-
-/** The kinds of things that the palette finds, in the order in which it shows them. */
-const KINDS = {
-  session: phrase("会话"),
-  matter: phrase("事项"),
-  wiki: "Wiki",
-  vozud: phrase("分身"),
-  file: phrase("文件"),
-  media: phrase("图片与视频"),
-  connector: phrase("连接"),
-};
-type Kind = keyof typeof KINDS;
-
-/** `updated_at` is the time that the date filter goes by; what has none isn't found by date. */
-interface Found {
-  updated_at?: string;
-  [field: string]: unknown;
-}
-
-const searches = new Map<Kind, (text: string) => Found[]>();
-
-/** Says how to find a kind of thing. The feature that keeps it does so, and replaces the samples below. */
-export function searchable(kind: Kind, find: (text: string) => Found[]): void {
-  searches.set(kind, find);
-}
-
-get("/api/search", ({ query }) => {
-  const text = (query.get("q") ?? "").trim();
-  const wanted = query.get("types");
-  const since = numberIn(query, "since", 0);
-  const until = numberIn(query, "until", 0);
-  const inTime = ({ updated_at = "" }: Found): boolean => {
-    const time = Date.parse(updated_at);
-    return !(since || until) || (time >= since && time <= (until || Infinity));
-  };
-  const kinds = Object.entries(KINDS) as [Kind, string][];
-  const groups = kinds
-    .filter(([type]) => text !== "" && (!wanted || wanted.split(",").includes(type)))
-    .map(([type, label]) => {
-      const found = (searches.get(type)?.(text) ?? []).filter(inTime);
-      return { type, label, total: found.length, items: found.slice(0, ITEMS_SHOWN) };
-    });
-  return { groups: groups.filter(({ total }) => total > 0) };
-});
-
-const contains = (text: string, where: string): boolean => where.toLowerCase().includes(text.toLowerCase());
 
 /** A message of the Vozud's or a named agent's conversations, as a search sees it. */
 interface Spoken {
@@ -185,38 +138,4 @@ searchable("vozud", (text) =>
     ...agents.map(({ name }) => ({ agent: `ag_${name}`, name, title: name })),
     ...network.people.map(({ fingerprint, note }) => ({ agent: fingerprint, name: note, title: note })),
   ].filter(({ name }) => contains(text, name)),
-);
-
-const MATTERS = [
-  ["m-phone-plan", "给妈妈换手机套餐", "两种合适，等你定一个"],
-  ["m-checkup", "体检改到周五上午", "已经改好，带身份证"],
-  ["m-page-4", "补上方案第 4 页的数据", "口径核过了，退货不算在内"],
-] as const;
-
-const PAGES = [
-  ["external/people/林晚.md", "林晚", "喜欢看展，周末下午有空，不吃香菜"],
-  ["external/work/口径.md", "口径", "销售额不含退货，去年三月定的"],
-  ["internal/values.md", "价值观", "说到做到，麻烦别人之前先自己试一次"],
-] as const;
-
-const samples = (list: readonly (readonly [string, string, string])[]) => (text: string) =>
-  list
-    .filter(([, title, about]) => contains(text, title + about))
-    .map(([id, title, snippet], i) => ({
-      id,
-      title,
-      hit: { snippet },
-      updated_at: ago({ days: 1 + i * 3 }),
-    }));
-
-searchable("matter", samples(MATTERS));
-searchable("wiki", samples(PAGES));
-
-searchable("connector", (text) =>
-  [
-    { title: "日历", sub: "connected" },
-    { title: "邮箱", sub: "connected" },
-    { title: "网盘", sub: "error" },
-    { title: "记账本", sub: "catalog" },
-  ].filter(({ title }) => contains(text, title)),
 );

@@ -4,8 +4,17 @@
 import type { ORG_SESSIONS, SESSIONS, SessionRow } from "../../web/chat/records";
 import type { Shaped } from "../../web/core/shape";
 import { disguised, undisguised } from "../disguise";
-import { fields, get, numberIn, phrase, post, refuse } from "../http";
-import { type Agent, agentOf, agents, currentOf, forgetSegment, makeCurrent, newSegment } from "./agents";
+import {
+  type Agent,
+  agentOf,
+  agents,
+  currentOf,
+  forgetSegment,
+  makeCurrent,
+  newSegment,
+} from "../friends/agents";
+import { fields, get, phrase, post, refuse } from "../http";
+import { pageOf } from "../lists";
 import {
   byLastUse,
   type Conversation,
@@ -70,10 +79,10 @@ export function sessionRows(): SessionRow[] {
 
 get("/api/chat/sessions", ({ query }): Shaped<typeof SESSIONS> => {
   const rows = sessionRows();
-  const offset = numberIn(query, "offset", 0);
+  const { items: sessions, total } = pageOf(rows, query, 20);
   return {
-    sessions: rows.slice(offset, offset + numberIn(query, "limit", 20)),
-    total: rows.length,
+    sessions,
+    total,
     unread_total: rows.reduce((sum, { unread }) => sum + unread, 0),
   };
 });

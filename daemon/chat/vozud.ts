@@ -2,9 +2,10 @@
 // word. What it does about a sentence is a plan (plans.ts); this file carries plans out, in order and in time.
 
 import type { MainChatState, OwnerMsg } from "../../web/chat/records";
-import { after, now } from "../clock";
+import { after, now, stamp } from "../clock";
 import { type Emit, refuse } from "../http";
-import { type Conversation, history, stamp, windowOf } from "./history";
+import { windowOf } from "../lists";
+import { type Conversation, history } from "./history";
 import { pastTurns, usageOf } from "./past-turns";
 import { type Moment, type Plan, planFor } from "./plans";
 import { tell } from "./push";
@@ -53,7 +54,8 @@ class Turn {
   proceed(): void {
     this.wake = undefined;
     const { value: pause, done } = this.course.next();
-    if (done) this.end(this.plan.text ? "done" : "died");
+    if (done && !this.plan.text) this.breakOff("中途断了", "died");
+    else if (done) this.end("done");
     else if (pause !== "released") this.wake = after(pause * vozud.pace, () => this.proceed());
   }
 
@@ -61,14 +63,18 @@ class Turn {
     if (!this.wake) this.proceed();
   }
 
-  /** What it had got to stays in the conversation. */
   stop(): void {
     this.wake?.();
+    this.breakOff("已停止", "stopped");
+  }
+
+  /** What it had got to stays in the conversation. */
+  private breakOff(how: string, outcome: string): void {
     const tool = this.lines.findLast((line) => line.startsWith("🔧"))?.slice(2);
     const progress = this.words?.text.replace(/⟪.*$/, "") ?? tool?.trim();
     if (this.handedOff) this.handedOff.handoff_done = true;
-    this.answer({ body: progress ? `已停止，做到这里：${progress}` : "已停止。" });
-    this.end("stopped");
+    this.answer({ body: progress ? `${how}，做到这里：${progress}` : `${how}。` });
+    this.end(outcome);
   }
 
   private *carryOut(): Generator<Pause, void> {
@@ -172,6 +178,16 @@ export function hear(conversation: Conversation, said: Partial<OwnerMsg>): void 
   conversation.messages.push(asked);
   tell(conversation, "history");
   if (others.length === 0) turn.proceed();
+}
+
+type Answered = (question: string, answer: string) => void;
+const answerable = new Set<Answered>();
+
+/** For features whose questions the owner can answer by the next sentence. */
+export const onAnswer = (hear: Answered): void => void answerable.add(hear);
+
+export function answer(question: string, text: string): void {
+  for (const hear of answerable) hear(question, text);
 }
 
 /** The Vozud, or the system, says something; an answer or of its own accord. */

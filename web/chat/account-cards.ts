@@ -8,6 +8,7 @@ import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { html, type Markup, nothing } from "../core/markup";
 import { fit } from "../core/shape";
+import { redrawConversation } from "./conversation";
 import type { OwnerMsg } from "./records";
 
 type Details = NonNullable<OwnerMsg["error_data"]>;
@@ -62,10 +63,10 @@ function quotaCard(d: Details): Markup {
   return card(
     "warn",
     t("余额用完（含 ¥5 信用额度），请充值"),
-    html`${t("这一轮没有继续。可用 ")}<b ${unknown && "data-bv-avail"}>${available}</b>${
+    html`${t("这一轮没有继续。可用")} <b ${unknown && "data-bv-avail"}>${available}</b>${
       !!limit &&
       t("（信用额度 {limit} 已用完）", { limit: yuan(d.overdraft_limit_cny, d.overdraft_limit_grains) })
-    }${!!cost && html`${t("，本次预估需要 ")}<b>${yuan(d.estimated_cost_cny, d.estimated_cost_grains)}</b>`}${t("。充值后可以接着做。")}`,
+    }${!!cost && html`${t("，本次预估需要")} <b>${yuan(d.estimated_cost_cny, d.estimated_cost_grains)}</b>`}${t("。充值后可以接着做。")}`,
     html`${byName.bvOpenRecharge && html`<button type="button" class="btn" onclick="${callUp("bvOpenRecharge")}">${icon("card")}${t("去充值")}</button>`}<a class="btn ghost" href="#/brain">${t("改用自带 key")}</a>`,
   );
 }
@@ -120,7 +121,7 @@ function keyCard(detail: string, hasOwn: boolean, uid: string): Markup {
 function ensureStatus(): void {
   if (statusAsked) return;
   statusAsked = true;
-  readStatus().then(redraw);
+  readStatus().then(() => redrawConversation());
 }
 
 async function readStatus(): Promise<void> {
@@ -138,7 +139,7 @@ async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
     return;
   }
   _bvKeyBusy.add(act);
-  redraw();
+  redrawConversation();
   try {
     if (act === "bvsave") {
       await api("/api/config/velagent", "POST", { api_key: key });
@@ -152,12 +153,8 @@ async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
     toast(t("操作失败：{message}", { message: messageOf(failure) }), "error");
   } finally {
     _bvKeyBusy.delete(act);
-    redraw();
+    redrawConversation();
   }
-}
-
-function redraw(): void {
-  byName.redrawMainChat?.();
 }
 
 export const on = expose({ bvKeyCardAct });

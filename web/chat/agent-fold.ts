@@ -5,7 +5,8 @@ import { byName, type Exposed, expose, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup, nothing } from "../core/markup";
-import { fit } from "../core/shape";
+import { fit, oneOf } from "../core/shape";
+import { stored } from "../core/stored";
 import { AGENTS, type NamedAgent } from "./records";
 import { chat } from "./state";
 
@@ -15,25 +16,15 @@ export async function myAgentsRefresh(): Promise<void> {
   if (reply) chat._myAgents = fit(AGENTS, reply).agents;
 }
 
-const STORED_AS = "chat.agents.folded";
+const folded = stored("chat.agents.folded", oneOf("1", "0"));
 
-export function agFolded(): boolean {
-  try {
-    return localStorage.getItem(STORED_AS) !== "0";
-  } catch {
-    return true;
-  }
-}
+export const agFolded = (): boolean => folded.get() === "1";
 
 function agFoldToggle(event: Event): void {
   // The chip stands in a row that opens a conversation.
   event.stopPropagation();
   event.preventDefault();
-  try {
-    localStorage.setItem(STORED_AS, agFolded() ? "0" : "1");
-  } catch {
-    // Without storage they stay folded.
-  }
+  folded.set(agFolded() ? "0" : "1");
   if (isMobileMode()) byName.mRenderChat?.();
   else byName.a2aRenderList?.();
 }

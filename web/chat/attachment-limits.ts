@@ -48,7 +48,7 @@ interface Sized {
 
 const sizeOf = (items: readonly Sized[]) => items.reduce((sum, { size }) => sum + size, 0);
 
-interface Refusal {
+export interface Refusal {
   /** The sentence for the owner, with its `{placeholders}` beside it. */
   readonly why: string;
   readonly vars?: Record<string, string | number>;

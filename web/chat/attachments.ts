@@ -1,11 +1,13 @@
 // Pictures and files inside message bubbles, the same in every conversation: pictures as a grid above the text, files
 // as cards below it, and what is still arriving as a card that says how far it is.
 
-import { byName, callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
+import { theElement, theEvent } from "../core/by-name";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { html, type Markup, nothing } from "../core/markup";
 import { chatQuoteHTML } from "../core/quotes";
+import { on as links } from "../files/links";
+import { fileNameHTML, fileTypeIconName, on as names } from "../files/names";
 import { chatAttIsImageName, chatImgFmtSize } from "./attachment-limits";
 import { on as lightbox } from "./lightbox";
 import type { OwnerMsg } from "./records";
@@ -75,27 +77,19 @@ export function chatAttBubbleHTML(item: AttachmentItem | null): Markup {
 }
 
 function fileCard(item: AttachmentItem): Markup {
-  const type = byName.fileTypeIconName?.(item.name) ?? "doc";
-  return card(item, item.url ? type : "doc", sizeLine(item));
+  return card(item, item.url ? fileTypeIconName(item.name) : "doc", sizeLine(item));
 }
 
 const sizeLine = ({ size }: AttachmentItem) => !!size && html`<small>${chatImgFmtSize(size)}</small>`;
 
 function card({ url, name, pending }: AttachmentItem, picture: string, line: Markup | false): Markup {
-  const shown = byName.fileNameHTML?.(name) ?? html`<span class="cut">${name}</span>`;
-  const inner = html`${icon(picture)}<span class="catt-what">${shown}${line}</span>`;
+  const inner = html`${icon(picture)}<span class="catt-what">${fileNameHTML(name)}${line}</span>`;
   const body =
     url && !pending
-      ? // Without the viewer the link downloads; it would replace the panel otherwise.
-        html`<a class="catt-in" href="${url}" download="${name}" data-name="${name}" onclick="return ${callUp("fileLinkOpen", theElement, theEvent)}">${inner}</a>
-    <button type="button" class="icon-btn" title="${t("下载")}" onclick="${on.chatAttDl(url, name)}">${icon("download")}</button>`
+      ? html`<a class="catt-in" href="${url}" download="${name}" data-name="${name}" onclick="return ${links.fileLinkOpen(theElement, theEvent)}">${inner}</a>
+    <button type="button" class="icon-btn" title="${t("下载")}" onclick="${names.fileDownload(url, name)}">${icon("download")}</button>`
       : html`<div class="catt-in">${inner}</div>`;
   return html`<div class="catt-file" data-name="${name}" title="${name}">${body}</div>`;
-}
-
-function chatAttDl(url: string, name: string): void {
-  if (byName.fileDownload) byName.fileDownload(url, name);
-  else open(`${url}${url.includes("?") ? "&" : "?"}dl=1`);
 }
 
 /** How much of an attachment has arrived; older daemons and small attachments report nothing. */
@@ -170,8 +164,3 @@ export function agentReplyInner(
 /** An attachment's name in lists, where nothing else of the message is shown. */
 export const chatAttLabel = (name: string): string =>
   `[${t(chatAttIsImageName(name) ? "图片" : "附件")} ${name}]`;
-
-export const on = expose({ chatAttDl });
-declare module "../core/by-name" {
-  interface Named extends Exposed<typeof on> {}
-}

@@ -5,31 +5,23 @@ import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup, nothing } from "../core/markup";
-import { refreshMChatBadge } from "../core/phone-frame";
+import { countText, refreshMChatBadge, showCount } from "../core/phone-frame";
 import { fit, type Shaped } from "../core/shape";
 import { A2A_STATUS, type A2aStatus, UNREAD } from "./records";
 import { chat, VOZUD } from "./state";
-
-function setBadge(id: string, count: number, text = String(count)): void {
-  const badge = document.getElementById(id);
-  if (!badge) return;
-  if (badge.textContent !== text) badge.textContent = text;
-  badge.classList.toggle("hidden", count <= 0);
-}
-
-const capped = (count: number) => (count > 99 ? "99+" : String(count));
 
 /** Unread messages of all conversations. Also returns what the daemon said, if it did. */
 export async function refreshChatBadge(): Promise<Shaped<typeof UNREAD> | null> {
   const reply = await api("/api/a2a/unread").catch(() => null);
   const unread = reply ? fit(UNREAD, reply) : null;
-  if (unread) setBadge("chat-badge", unread.total, capped(unread.total));
+  if (unread) showCount("chat-badge", unread.total);
   byName.refreshMattersBadge?.();
   return unread;
 }
 
 /** Friend requests, and friends' replies that wait for the owner's word. */
-export const showPending = (status: A2aStatus): void => setBadge("a2a-badge", status.pending_count);
+export const showPending = ({ pending_count }: A2aStatus): void =>
+  showCount("a2a-badge", pending_count, String(pending_count));
 
 export async function refreshA2ABadge(): Promise<void> {
   const reply = await api("/api/a2a/status").catch(() => null);
@@ -46,7 +38,7 @@ export function stillUnread(key: string, counted: number, askedAt: number): numb
 
 /** The count on a conversation's avatar. */
 export function unreadMark(count: number): Markup {
-  return count > 0 ? html`<span class="pending-badge wx-unread">${capped(count)}</span>` : nothing;
+  return count > 0 ? html`<span class="pending-badge wx-unread">${countText(count)}</span>` : nothing;
 }
 
 /** The owner has looked at a conversation; `path` tells the daemon. */

@@ -10,11 +10,11 @@ import { isMobileMode } from "../core/layout";
 import { element, html } from "../core/markup";
 import { onPageEnd } from "../core/page";
 import { chatCopyMsg } from "./copied-message";
+import { BUBBLES } from "./message-stop";
 import { openPopover } from "./popover";
 import { pcQuoteComposer, pcQuoteSet } from "./quote-chip";
 import { chatDelDo, chatDelOf, chatRecallDo, chatRecallOf } from "./recall";
 
-const PC_QUOTE_BUBBLE = ":is(#wx-main, #view) :is(.wx-bubble, .ma-bubble)";
 const IMAGE_ONLY = "[图片]";
 const FILE_ONLY = "[文件]";
 
@@ -30,7 +30,7 @@ export function pcQuoteName(bubble: Element): string {
 }
 
 function pcBubbleText(bubble: Element): string {
-  const text = chatCopyTextOf(bubble, ".cq-block, .cimg-grid, .catt-file, .ma-handoff-wait");
+  const text = chatCopyTextOf(bubble, ".cq-block, .cimg-grid, .catt-file, button");
   if (text) return text;
   if (bubble.querySelector(".cimg-grid")) return IMAGE_ONLY;
   return bubble.querySelector(".catt-file") ? FILE_ONLY : "";
@@ -42,14 +42,16 @@ interface Item {
   readonly run: () => void;
 }
 
+/** The menu is asked for with the keyboard. */
+let byKey = false;
 /** A right-click may itself select the word under the pointer; only what was selected before it counts. */
 let selectedBefore = false;
 
 /** What can be done with the place that was clicked; nothing for an empty bubble. */
 function itemsAt(place: Element, bubble: HTMLElement): (Item | "divider")[] {
   const selection = getSelection();
-  const picked =
-    selectedBefore && bubble.contains(selection?.anchorNode ?? null) ? chatSelectionText(selection) : "";
+  const selected = (byKey || selectedBefore) && bubble.contains(selection?.anchorNode ?? null);
+  const picked = selected ? chatSelectionText(selection) : "";
   const text = picked || pcBubbleText(bubble);
   const image =
     place.closest(".cimg-cell")?.querySelector("img") ?? place.closest<HTMLImageElement>(".cimg-grid img");
@@ -107,6 +109,7 @@ function openMenu(items: readonly (Item | "divider")[], x: number, y: number): v
     menu.append(item === "divider" ? document.createElement("hr") : menuItem(item, close));
   menu.style.left = `${Math.min(x, innerWidth - menu.offsetWidth - 8)}px`;
   menu.style.top = `${Math.min(y, innerHeight - menu.offsetHeight - 8)}px`;
+  if (byKey) menu.querySelector("button")!.focus();
   // Its buttons don't take the focus from the mouse, so that the selection stays.
   menu.addEventListener("mousedown", (event) => event.preventDefault());
   // Not with every "scroll": a conversation scrolls by itself while a reply is being written.
@@ -153,14 +156,29 @@ function pcReadOpen(text: string, name: string): void {
 document.addEventListener(
   "mousedown",
   () => {
+    byKey = false;
     selectedBefore = !!getSelection()?.toString().trim();
+  },
+  true,
+);
+
+document.addEventListener(
+  "keydown",
+  (event) => {
+    byKey = true;
+    // Some systems leave these keys to the page.
+    if (event.key !== "F10" || !event.shiftKey || !(event.target as Element).matches(BUBBLES)) return;
+    event.preventDefault();
+    const { left, bottom } = (event.target as Element).getBoundingClientRect();
+    const place = { clientX: left, clientY: bottom, bubbles: true, cancelable: true };
+    event.target!.dispatchEvent(new MouseEvent("contextmenu", place));
   },
   true,
 );
 
 document.addEventListener("contextmenu", (event) => {
   const place = event.target as Element;
-  const bubble = place.closest<HTMLElement>(PC_QUOTE_BUBBLE);
+  const bubble = place.closest<HTMLElement>(BUBBLES);
   const items = bubble && !isMobileMode() ? itemsAt(place, bubble) : [];
   if (items.length === 0) return;
   event.preventDefault();

@@ -2,7 +2,7 @@
 // billing. Whoever builds one exposes it from its own folder and deletes its line here.
 
 import type { Markup } from "../core/markup";
-import type { A2aStatus, BrainConfig, MainChatState, OwnerMsg } from "./records";
+import type { A2aStatus, BrainConfig, OwnerMsg } from "./records";
 
 /** What a sentence answers: a matter's question, with the words that go in front of it. */
 export interface MatterReply {
@@ -16,8 +16,8 @@ declare module "../core/by-name" {
   interface Named {
     /** The network's sign-up page. */
     a2aOnboard(status: A2aStatus): void;
-    /** Opens the menu for new friends, groups and agents below the pressed button. */
-    a2aPlusMenu(event: Event): void;
+    /** Opens the menu for new friends, groups and agents below the pressed button, or closes it. */
+    a2aPlusMenu(button: HTMLElement): void;
     /** What the contacts view shows of the selected contact. */
     a2aRenderContactMain(): void;
     a2aRenderConv(fingerprint: string, soft: boolean): Promise<void>;
@@ -54,8 +54,6 @@ declare module "../core/by-name" {
     mShowFriendInfo(fingerprint: string): void;
     myAgentCreateDrawer(): void;
     myAgentRenderConv(name: string, soft: boolean): Promise<void>;
-    notificationOwnerContext(d: MainChatState): void;
-    notificationOwnerIsHistorical(d: MainChatState): boolean;
     /** The address of the owner's conversation about an organization. */
     organizationChatURL(id: string): string;
     scnEmptyHTML(): Markup;

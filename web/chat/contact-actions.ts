@@ -1,37 +1,29 @@
 // What the owner does about a person: friend requests, home pages, their document in the wiki, and the protocol by
 // which the Vozud deals with everybody.
 
+import { attempt } from "../core/asking";
 import { mGo } from "../core/back-stack";
 import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { closeDrawer, openDrawer } from "../core/drawer";
-import { messageOf, toast } from "../core/feedback";
+import { toast } from "../core/feedback";
 import { isMobileMode } from "../core/layout";
 import { html } from "../core/markup";
 import { fit } from "../core/shape";
-
-const sayFailure = (failure: unknown): void => toast(messageOf(failure), "error");
 
 const a2aAccept = (requestId: string): Promise<void> => answer("accept", requestId);
 const a2aRejectFriendReq = (requestId: string): Promise<void> => answer("reject", requestId);
 
 async function answer(action: "accept" | "reject", id: string): Promise<void> {
-  try {
-    await api(`/api/a2a/friends/${action}`, "POST", { id });
-  } catch (failure) {
-    return sayFailure(failure);
-  }
-  await byName.viewFriends?.();
+  const done = await attempt("{message}", () => api(`/api/a2a/friends/${action}`, "POST", { id }));
+  if (done !== undefined) await byName.viewFriends?.();
 }
 
 /** The drawer with the rules that the Vozud follows towards other people. */
 async function a2aEditProtocol(): Promise<void> {
-  let protocol: string;
-  try {
-    protocol = fit({ protocol: "" }, await api("/api/a2a/protocol")).protocol;
-  } catch (failure) {
-    return sayFailure(failure);
-  }
+  const reply = await attempt("{message}", () => api("/api/a2a/protocol"));
+  if (reply === undefined) return;
+  const { protocol } = fit({ protocol: "" }, reply);
   const save = html`外交准则 · 改完保存<button type="button" class="btn small" onclick="${on.a2aSaveProtocol()}">保存</button>`;
   const body = html`<textarea id="a2a-proto" class="inp" aria-label="外交准则" spellcheck="false" data-no-i18n>${protocol}</textarea>
     <p>这是你分身对外说话/办事的处世原则（能说什么、不能说什么、什么需你确认）。对每个人的分寸由它 + 那个人的 wiki 档案共同决定。</p>`;
@@ -41,12 +33,8 @@ async function a2aEditProtocol(): Promise<void> {
 async function a2aSaveProtocol(): Promise<void> {
   const input = document.getElementById("a2a-proto") as HTMLTextAreaElement | null;
   if (!input) return;
-  try {
-    await api("/api/a2a/protocol", "POST", { protocol: input.value });
-  } catch (failure) {
-    return sayFailure(failure);
-  }
-  closeDrawer();
+  const saved = await attempt("{message}", () => api("/api/a2a/protocol", "POST", { protocol: input.value }));
+  if (saved !== undefined && input.isConnected) closeDrawer();
 }
 
 /** Goes to a person's home page; the owner's own is a public page outside the panel. */

@@ -8,7 +8,10 @@ import { t } from "../core/labels";
 import { html, type Markup, nothing } from "../core/markup";
 import { loadSchema, schemaDimensionsUnder } from "../core/schema";
 import { fit } from "../core/shape";
+import { face } from "./avatars";
+import { redrawConversation } from "./conversation";
 import { SCORES, type Scores } from "./records";
+import { VOZUD } from "./state";
 
 let _vozudScores: Scores | null = null;
 let _vozudScoresReq = false;
@@ -20,7 +23,7 @@ function ensureScores(): void {
   // The schema names the dimensions. Without an answer everything stands at zero.
   Promise.all([api("/api/scores").catch(() => null), loadSchema()]).then(([reply]) => {
     _vozudScores = fit(SCORES, reply);
-    byName.redrawMainChat?.();
+    redrawConversation();
   });
 }
 
@@ -62,7 +65,7 @@ export function mVozudHeadLineHTML(): Markup {
 
 function vozudToggleDims(): void {
   _vozudDimsOpen = !_vozudDimsOpen;
-  byName.redrawMainChat?.();
+  redrawConversation();
 }
 
 const STARTERS = ["介绍一下你自己", "帮我认识你", "你能帮我做什么"];
@@ -86,7 +89,7 @@ export function vozudOnboardingHTML(): Markup {
   const half = (label: string, value?: number) =>
     html`<div><span>${label}</span><b class="num">${value ?? "…"}</b>${bar(value ?? 0)}</div>`;
   return html`<div class="welcome">
-    <span class="ava big" aria-hidden="true" lang="zh" data-no-i18n>枢</span>
+    ${face(VOZUD, "", { size: "big" })}
     <h2>你好，我是你的分身</h2>
     <p>我会读你的知识库、替你接活、推进任务，做完的事都摆在这里等你拍板。</p>
     <div class="welcome-score">

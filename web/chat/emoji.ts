@@ -6,6 +6,7 @@ import { icon } from "../core/icons";
 import { openLayer } from "../core/layers";
 import { element, html, type Markup } from "../core/markup";
 import { onPageEnd } from "../core/page";
+import { stored } from "../core/stored";
 
 const CHAT_EMOJI = [
   "😀 😃 😄 😁 😆 😅 😂 🤣 😊 😇 🙂 🙃 😉 😌 😍 🥰",
@@ -17,25 +18,12 @@ const CHAT_EMOJI = [
   "🍺 🍷 🎂 🍰 🍎 🍉 🍓 🧧 💰 📈 📌 ✅ ❌ ⚠️ ❓ 💤",
 ].flatMap((row) => row.split(" "));
 
-const STORED_AS = "chat.emoji.recent";
 const RECENT = 8;
-
-function chatEmojiRecent(): string[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(STORED_AS) ?? "[]");
-    return Array.isArray(stored) ? stored.slice(0, RECENT).map(String) : [];
-  } catch {
-    return [];
-  }
-}
+const chatEmojiRecent = stored("chat.emoji.recent", [""]);
 
 function remember(emoji: string): void {
-  const recent = [emoji, ...chatEmojiRecent().filter((other) => other !== emoji)].slice(0, RECENT);
-  try {
-    localStorage.setItem(STORED_AS, JSON.stringify(recent));
-  } catch {
-    // Without storage there is no recent row.
-  }
+  const others = chatEmojiRecent.get().filter((other) => other !== emoji);
+  chatEmojiRecent.set([emoji, ...others].slice(0, RECENT));
 }
 
 /** Keeps the caret where it is, and on the phone the keyboard as it is. */
@@ -44,7 +32,7 @@ const keepsFocus = html`onmousedown="event.preventDefault()"`;
 function gridHTML(inputId: string): Markup {
   const grid = (emojis: readonly string[]) =>
     html`<div class="cemo-grid">${emojis.map((emoji) => html`<button type="button" onclick="${on.chatEmojiInsert(inputId, emoji)}">${emoji}</button>`)}</div>`;
-  const recent = chatEmojiRecent();
+  const recent = chatEmojiRecent.get();
   return html`<div class="cemo" ${keepsFocus}>${
     recent.length > 0 && html`<h3>最近使用</h3>${grid(recent)}<h3>全部表情</h3>`
   }${grid(CHAT_EMOJI)}</div>`;

@@ -65,6 +65,7 @@ export const en: Record<string, string> = {
   文件: "File",
   文字: "Text",
   附件: "Attachment",
+  "[图片]": "[Picture]",
   下载: "Download",
   移除: "Remove",
   "发送图片（也可以直接 Ctrl+V 粘贴或拖进来）":
@@ -189,6 +190,7 @@ export const en: Record<string, string> = {
   展开组织会话: "Show conversations about organizations",
   新会话: "New conversation",
   "新会话（还没开口）": "New conversation (nothing said yet)",
+  "正在查看通知所在会话 · 返回当前对话继续聊天 ›": "An earlier conversation · Go on in the current one ›",
   "还没聊过，点开和我的 Agent 聊这个组织":
     "Not talked about yet: open it to ask your agent about this organization",
   "还没有会话——点上方「新聊天」开一个": "No conversations yet: press New chat above",
@@ -267,8 +269,8 @@ export const en: Record<string, string> = {
   点此修复: "Repair",
   "去设置 · 给分身配大脑 →": "Settings · give your Vozud a brain →",
   "余额用完（含 ¥5 信用额度），请充值": "The balance is used up (the ¥5 credit too); please top up",
-  "这一轮没有继续。可用": "This turn didn't go on. Available: ",
-  "，本次预估需要": ", this turn needs about ",
+  "这一轮没有继续。可用": "This turn didn't go on. Available:",
+  "，本次预估需要": ", this turn needs about",
   "。充值后可以接着做。": ". Top up to go on.",
   去充值: "Top up",
   "改用自带 key": "Use my own key",
@@ -294,7 +296,8 @@ export const en: Record<string, string> = {
 
 export const rules: Rule[] = [
   [/^(.+)\/(.+) 个 · (.+)$/, "$1 of $2 · $3"],
-  [/^(.+)是空的$/, "$1 is empty"],
+  [/^\[附件 (.+)\]$/, "[Attachment $1]"],
+  [/^(?!这一页)(.+)是空的$/, "$1 is empty"],
   [/^(.+)读不出来$/, "$1 can't be read"],
   [/^一次最多 (.+) 个$/, "At most $1 at a time"],
   [/^(.+) (.+)，超过单张 (.+)$/, "$1 has $2; a picture may have $3"],

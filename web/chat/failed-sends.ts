@@ -3,7 +3,6 @@
 // attachments don't.
 
 import { byName, type Exposed, expose } from "../core/by-name";
-import { isRecord } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { icon } from "../core/icons";
@@ -13,13 +12,13 @@ import { isMobileMode } from "../core/layout";
 import { mdActivity } from "../core/markdown";
 import { html, type Markup } from "../core/markup";
 import { chatQuoteHTML } from "../core/quotes";
-import { fit, type Shaped } from "../core/shape";
+import { dict, type Shaped } from "../core/shape";
+import { stored } from "../core/stored";
 import { chatPeerPost, randomText } from "./posting";
 import { chatFailBusy, chatFailHTML, chatFailKind, chatFailToast, reasonOf } from "./send-failures";
 import { chat } from "./state";
 import type { TrayItem } from "./tray";
 
-const CHAT_PEER_FAIL_LS = "qz.chat.peerFailed";
 const KEPT_PER_FRIEND = 20;
 
 const FAILED_SEND = {
@@ -39,30 +38,15 @@ type FailedSendRecord = Shaped<typeof FAILED_SEND>;
 const held = new Map<string, readonly TrayItem[]>();
 /** The records that are being sent again. */
 const retrying = new Set<string>();
-/** What the browser refused to store, by friend; it holds for the life of the page. */
-const unstored = new Map<string, FailedSendRecord[]>();
-
-function chatPeerFailAll(): Record<string, unknown> {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(CHAT_PEER_FAIL_LS) ?? "{}");
-    return isRecord(stored) ? stored : {};
-  } catch {
-    return {};
-  }
-}
+/** By friend. */
+const chatPeerFailAll = stored("qz.chat.peerFailed", dict([FAILED_SEND]));
 
 const chatPeerFailList = (fingerprint: string): FailedSendRecord[] =>
-  unstored.get(fingerprint) ?? fit([FAILED_SEND], chatPeerFailAll()[fingerprint]);
+  chatPeerFailAll.get()[fingerprint] ?? [];
 
 function chatPeerFailSave(fingerprint: string, records: FailedSendRecord[]): void {
-  const { [fingerprint]: _, ...others } = chatPeerFailAll();
-  const all = records.length > 0 ? { ...others, [fingerprint]: records } : others;
-  try {
-    localStorage.setItem(CHAT_PEER_FAIL_LS, JSON.stringify(all));
-    unstored.delete(fingerprint);
-  } catch {
-    unstored.set(fingerprint, records);
-  }
+  const { [fingerprint]: _, ...others } = chatPeerFailAll.get();
+  chatPeerFailAll.set(records.length > 0 ? { ...others, [fingerprint]: records } : others);
 }
 
 /** Keeps a message that failed, as far as it hasn't been sent, and shows it in its conversation. */

@@ -1,6 +1,7 @@
 // The chip in a composer that says which program and model will answer. All composers show the same one: named agents
 // have none of their own. It leads to where both are chosen.
 
+import { once } from "../core/asking";
 import { byName } from "../core/by-name";
 import { api } from "../core/daemon";
 import { icon } from "../core/icons";
@@ -15,7 +16,6 @@ const KEPT_MS = 60_000;
 
 let _composerHost: { text: string; icon: Markup } | null = null;
 let _composerHostAt = 0;
-let _composerHostReq: Promise<void> | null = null;
 
 const inner = (): Markup =>
   html`${_composerHost?.icon ?? icon("brain")}<span class="cut" data-no-i18n>${_composerHost?.text ?? "—"}</span>`;
@@ -25,17 +25,12 @@ export const composerHostHTML = (id: string): Markup =>
 
 /** Brings a chip up to date. Everybody who asks meanwhile shares one read, and its answer holds for a minute. */
 export async function composerHostFill(id: string): Promise<void> {
-  if (!_composerHost || Date.now() - _composerHostAt >= KEPT_MS) {
-    _composerHostReq ??= readHost().finally(() => {
-      _composerHostReq = null;
-    });
-    await _composerHostReq;
-  }
+  if (!_composerHost || Date.now() - _composerHostAt >= KEPT_MS) await readHost();
   const chip = document.getElementById(id);
   if (chip) drawChanged(chip, inner());
 }
 
-async function readHost(): Promise<void> {
+const readHost = once(async () => {
   const reply = await api("/api/config/velagent").catch(() => null);
   if (!reply) {
     _composerHost = null;
@@ -62,7 +57,7 @@ async function readHost(): Promise<void> {
         icon: brand ? brandMark(brand) : icon("brain"),
       };
   _composerHostAt = Date.now();
-}
+});
 
 async function modelOf(runner: string, config: BrainConfig): Promise<string> {
   const reply = await api(`/api/config/models?runner=${encodeURIComponent(runner)}`).catch(() => null);

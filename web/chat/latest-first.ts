@@ -7,6 +7,7 @@ import { setOwnScroll } from "../core/follow";
 import { drawRows, type Row } from "../core/keyed";
 import { html } from "../core/markup";
 import { onPageEnd, pageAfter, type Stop } from "../core/page";
+import { avaMoveImgs } from "./avatars";
 
 const AT_ONCE = 24;
 const PART = 40;
@@ -15,6 +16,8 @@ const STEPS = { least: 16, most: PART };
 const FRAME_MS = 16;
 /** How long a jump to a message may take; adding rows would end it on the way. */
 const JUMP_MS = 1000;
+/** How high a message is thought to be until it is drawn. */
+const GUESSED_PX = 96;
 
 export interface PlacedRow extends Row {
   /** The place of its message in the whole conversation. What has none stands at the end. */
@@ -25,15 +28,59 @@ interface Part extends Row {
   readonly rows: Row[];
 }
 
-function partsOf(rows: readonly PlacedRow[]): Part[] {
+const EMPTY_PART = html`<div class="conv-part"></div>`;
+
+function partsOf(rows: readonly PlacedRow[], from: number): Part[] {
   const parts: Part[] = [];
-  for (const row of rows) {
-    const key = row.at === undefined ? "end" : String(Math.floor(row.at / PART));
-    if (parts.at(-1)?.key !== key)
-      parts.push({ key, made: "", markup: html`<div class="conv-part"></div>`, rows: [] });
+  let place = Number.NaN;
+  for (let i = from; i < rows.length; i++) {
+    const row = rows[i]!;
+    const here = row.at === undefined ? -1 : Math.floor(row.at / PART);
+    if (here !== place) parts.push({ key: String(here), made: "", markup: EMPTY_PART, rows: [] });
+    place = here;
     parts.at(-1)!.rows.push(row);
   }
   return parts;
+}
+
+const rowsIn = new WeakMap<Element, readonly Row[]>();
+/** Parts that are still empty, far from a message that the owner has jumped to. */
+const waiting = new WeakMap<Element, readonly Row[]>();
+
+/** Says whether it wrote anything. Most parts of a long conversation hold the very rows of the time before. */
+function drawPart(part: HTMLElement, rows: readonly Row[]): boolean {
+  const before = rowsIn.get(part);
+  if (before?.length === rows.length && rows.every((row, i) => row === before[i])) return false;
+  rowsIn.set(part, rows);
+  if (waiting.delete(part)) {
+    part.style.height = "";
+    part.classList.remove("measured");
+  }
+  return drawRows(part, rows, avaMoveImgs);
+}
+
+/** Leaves room for the messages of a part and draws them when the owner comes near. */
+function drawWhenNear(area: HTMLElement, part: HTMLElement, rows: readonly Row[]): void {
+  const known = waiting.has(part);
+  waiting.set(part, rows);
+  if (known) return;
+  part.style.height = `${rows.length * GUESSED_PX}px`;
+  const nearness = new IntersectionObserver(
+    (changes) => {
+      if (!changes.some((change) => change.isIntersecting)) return;
+      nearness.disconnect();
+      const latest = waiting.get(part);
+      if (!latest) return;
+      const below = area.scrollHeight - area.scrollTop;
+      const isAbove = part.getBoundingClientRect().bottom < area.getBoundingClientRect().top;
+      drawPart(part, latest);
+      byName.mFoldScan?.();
+      measure(area.firstElementChild!, false);
+      if (isAbove) setOwnScroll(area, area.scrollHeight - below);
+    },
+    { root: area, rootMargin: "200% 0px" },
+  );
+  nearness.observe(part);
 }
 
 /** What each list shows, and the key of its first row. */
@@ -46,13 +93,16 @@ let step = STEPS.least;
 /** Whether loaded messages are still to be drawn. */
 export const isDrawing = (): boolean => drawing;
 
-/** Brings the list in a scrolling area up to date. `wanted` is the key of a row that must be there right away. */
+/**
+ * Brings the list in a scrolling area up to date and says whether anything in it was new. `wanted` is the key of a row
+ * that must be there right away.
+ */
 export function drawLatestFirst(
   area: HTMLElement,
   conversation: string,
   rows: readonly PlacedRow[],
   wanted: string,
-): void {
+): boolean {
   const list = area.firstElementChild!;
   const before = drawn.get(list);
   const placeOf = (name: string) => (name ? rows.findIndex(({ key }) => key === name) : -1);
@@ -61,10 +111,18 @@ export function drawLatestFirst(
   if (reach >= 0) jumpEnds = Date.now() + JUMP_MS;
   const latest = rows.length - AT_ONCE;
   const from = Math.max(0, Math.min(known < 0 ? latest : known, reach < 0 ? latest : reach - AT_ONCE));
-  const parts = partsOf(rows.slice(from));
-  drawRows(list, parts);
-  for (const [i, part] of parts.entries()) drawRows(list.children[i]!, part.rows);
-  goOn(area, conversation, rows, from);
+  const parts = partsOf(rows, from);
+  let wrote = drawRows(list, parts);
+  const elements = [...(list.children as Iterable<HTMLElement>)];
+  const jumpedTo = reach < 0 ? -1 : parts.findIndex((part) => part.rows.includes(rows[reach]!));
+  for (const [i, part] of parts.entries()) {
+    const element = elements[i]!;
+    const near = jumpedTo < 0 ? !waiting.has(element) : Math.abs(i - jumpedTo) < 2;
+    if (near || rowsIn.has(element) || i >= parts.length - 2) wrote = drawPart(element, part.rows) || wrote;
+    else drawWhenNear(area, element, part.rows);
+  }
+  if (wrote || from > 0 || reach >= 0) goOn(area, conversation, rows, from);
+  return wrote;
 }
 
 /** Draws the messages before those that are there, a few with each frame. */
@@ -84,11 +142,12 @@ function goOn(area: HTMLElement, conversation: string, rows: readonly PlacedRow[
     measure(list, from === 0);
     if (from === 0) return;
     const next = Math.max(0, from - step);
-    const parts = partsOf(rows.slice(next));
+    const parts = partsOf(rows, next);
     drawRows(list, parts);
     // The step may have filled one part and begun another. Their heights are to be found again.
     for (const [i, { rows }] of parts.slice(0, 2).entries()) {
-      if (drawRows(list.children[i]!, rows)) list.children[i]!.classList.remove("measured");
+      const part = list.children[i] as HTMLElement;
+      if (drawPart(part, rows)) part.classList.remove("measured");
     }
     byName.mFoldScan?.();
     setOwnScroll(area, area.scrollHeight - below);

@@ -11,15 +11,9 @@ import { html, type Markup, nothing, type Part } from "../core/markup";
 import { mChev } from "../core/phone-frame";
 import { callSoon } from "../core/soon";
 import { agByRecent, agFoldChipHTML, agVisible } from "./agent-fold";
-import { a2aAvatar, avaVer } from "./avatars";
-import { stillUnread, unreadMark } from "./badges";
-import {
-  notMutualListTag,
-  peerStatusAvaClass,
-  peerStatusBadge,
-  peerStatusLine,
-  peerStatusOf,
-} from "./peer-status";
+import { a2aAvatar, avaVer, face } from "./avatars";
+import { stillUnread } from "./badges";
+import { notMutualListTag, peerStatusLine, peerStatusOf } from "./peer-status";
 import { groupLastPreview, recalledBy } from "./recall";
 import type { A2aData, Friend, GroupSummary, NamedAgent } from "./records";
 import { vozudAgentBadge } from "./runners";
@@ -50,6 +44,13 @@ export function rowMarkup({ mark, click, face, name, tags, time, line }: RowPart
 /** What names a person, a group or an agent; never translated. */
 export const named = (name: string): Markup => html`<span data-no-i18n>${name}</span>`;
 
+/** What was said last. An attachment without words is the panel's to name, in its own language. */
+const spoken = (text: string): Markup =>
+  /^\[(图片|附件 .+)\]$/.test(text) ? html`<span>${text}</span>` : named(text);
+
+/** What stands beside a name and goes when there is no room for both. */
+const marks = (all: Markup): Markup => html`<span class="wx-marks">${all}</span>`;
+
 export const opens = (key: string) => ({
   mark: html`data-peer="${key}"`,
   click: callUp("a2aOpenConv", key),
@@ -62,10 +63,18 @@ const draftLine = (key: string, draftKey: string): Markup =>
   key === chat._a2aPeer ? nothing : chatDraftPreviewHTML(draftKey);
 
 export function vozudRow(unread: number): Row {
-  const face = html`<span class="wx-face"><span class="ava" lang="zh" aria-hidden="true">枢</span>${unreadMark(unreadOf(VOZUD, unread))}</span>`;
   const tags = html`<i class="live-dot"></i>${agFoldChipHTML(chat._myAgents)}${!onPhone() && vozudAgentBadge()}`;
   const line = "跟你的分身直接对话";
-  return { key: VOZUD, markup: rowMarkup({ ...opens(VOZUD), face, name: html`我的分身`, tags, line }) };
+  return {
+    key: VOZUD,
+    markup: rowMarkup({
+      ...opens(VOZUD),
+      face: face(VOZUD, "", { count: unreadOf(VOZUD, unread) }),
+      name: html`我的分身`,
+      tags,
+      line,
+    }),
+  };
 }
 
 const SPOKEN_BY: Readonly<Record<string, string>> = { owner: "我：", group: "群里发言：" };
@@ -80,11 +89,13 @@ export function agentRows(): Row[] {
 function agentRow(key: string, { name, unread, busy, last_role, last_body }: NamedAgent): Markup {
   return rowMarkup({
     ...opens(key),
-    face: html`<span class="wx-face"><span class="ava agent">${icon("bot")}</span>${unreadMark(unreadOf(key, unread))}</span>`,
+    face: face(key, name, { count: unreadOf(key, unread) }),
     name: named(name),
-    tags: html`<span class="chip plain">Agent</span>${busy && html`<span class="ag-busy" title="正在干活"><i></i>运行中</span>`}`,
+    tags: marks(
+      html`<span class="chip plain">Agent</span>${busy && html`<span class="ag-busy" title="正在干活"><i></i>运行中</span>`}`,
+    ),
     line: last_body
-      ? html`${SPOKEN_BY[last_role]}${named(last_body)}`
+      ? html`${SPOKEN_BY[last_role]}${spoken(last_body)}`
       : onPhone()
         ? "点开吩咐它干活"
         : "点开吩咐它干活——它在自己的目录里干、在这里汇报",
@@ -109,7 +120,7 @@ export function friendRow(friend: Friend): TimedRow {
   const markup = () =>
     rowMarkup({
       ...opens(key),
-      face: friendFace(friend, unreadMark(unread)),
+      face: face(key, friend.note, { count: unread, status: statusOf(friend) }),
       name: named(friend.note),
       time: wireTime(ts),
       line: html`${friend.not_mutual && notMutualListTag()}${draft.text ? draft : friendLastLine(friend)}`,
@@ -128,16 +139,11 @@ function friendLastLine({ note, last_msg, last_dir, last_recalled }: Friend): Pa
   if (last_recalled) return recalledBy(mine ? "" : note || "对方");
   if (!last_msg) return "（还没往来）";
   const [we, they] = onPhone() ? ["我方：", "对方："] : ["我的分身：", "对方分身："];
-  return html`${mine ? we : they}${named(last_msg)}`;
+  return html`${mine ? we : they}${spoken(last_msg)}`;
 }
 
-export function friendFace(friend: Friend, count: Markup): Markup {
-  const status = peerStatusOf(friend.online, friend.peer_human, friend.pending_confirm);
-  return html`<span class="wx-face${peerStatusAvaClass(status)}">${a2aAvatar(friend.note, nothing, friend.fingerprint)}${peerStatusBadge(status)}${count}</span>`;
-}
-
-const groupFace = (count: Markup): Markup =>
-  html`<span class="wx-face"><span class="ava group">${icon("groupava")}</span>${count}</span>`;
+export const statusOf = ({ online, peer_human, pending_confirm }: Friend) =>
+  peerStatusOf(online, peer_human, pending_confirm);
 
 export function groupRow(group: GroupSummary): TimedRow {
   const key = `g_${group.gid}`;
@@ -150,11 +156,13 @@ export function groupRow(group: GroupSummary): TimedRow {
     const waiting = html`<span class="grp-appbadge" title="有入群申请等你审批">${icon("addc")}${applications}</span>`;
     return rowMarkup({
       ...opens(key),
-      face: groupFace(unreadMark(unread)),
+      face: face(key, name, { count: unread }),
       name: named(name),
-      tags: html`${!left && html`<span class="grp-cnt">${members}人</span>`}${groupMarks(group)}${applications > 0 && waiting}`,
+      tags: marks(
+        html`${!left && html`<span class="grp-cnt">${members}人</span>`}${groupMarks(group)}${applications > 0 && waiting}`,
+      ),
       time: wireTime(last_ts),
-      line: draft.text ? draft : said === last_body ? named(said) : said,
+      line: draft.text ? draft : said === last_body ? spoken(said) : said,
     });
   };
   return { ts: group.last_ts, row: { key, made, markup } };
@@ -211,9 +219,9 @@ export function groupContactRow(group: GroupSummary): Row {
     markup: rowMarkup({
       // Without the attribute that marks the open conversation: what is selected here is a contact.
       click: opens(key).click,
-      face: groupFace(nothing),
+      face: face(key, name, { count: 0 }),
       name: named(name),
-      tags: groupMarks(group),
+      tags: marks(groupMarks(group)),
       line: html`<span>${members}人</span>${mine && html` · <span>我是群主</span>`}`,
     }),
   };

@@ -1,23 +1,22 @@
 // The owner's conversation as the desktop shows it: in the main pane of the chat page or filling the window, with
 // a head, the distillation strip, and a composer that sends on Enter.
 
-import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
-import { errCard } from "../core/feedback";
+import { type Exposed, expose, theEvent } from "../core/by-name";
 import { icon } from "../core/icons";
 import { html } from "../core/markup";
-import { chatAutoGrow, chatEnterSends, chatWireComposition } from "../core/typing";
-import { a2aMarkVozudRead } from "./badges";
-import { vozudDistillStripHTML, vozudOnboardingHTML } from "./distillation";
+import { chatAutoGrow, chatEnterSends } from "../core/typing";
+import { face } from "./avatars";
+import { isOpen } from "./conversation";
+import { vozudDistillStripHTML } from "./distillation";
 import { chatEmojiBtnHTML } from "./emoji";
 import { composerHostFill, composerHostHTML } from "./host-chip";
-import type { Face } from "./main-face";
+import { type Face, inputOf } from "./main-face";
 import { sendFrom } from "./main-send";
-import { suggest, takeBack } from "./main-settle";
-import { a2aStartProcTimer, a2aStopProcTimer } from "./main-stop";
+import { suggest } from "./main-settle";
 import { renderMainChat } from "./main-view";
 import { sessLockedVozud, sessPickBtnHTML, sessPickSync } from "./partner";
 import { on as sessions, sessTitleFor } from "./session-window";
-import { chat, VOZUD } from "./state";
+import { VOZUD } from "./state";
 import { chatFileBtnHTML, chatImgBtnHTML, chatImgRenderTray, chatImgWire } from "./tray";
 
 const PLACEHOLDER = "和你的分身说点什么…（Enter 发送，Shift+Enter 换行）";
@@ -25,12 +24,8 @@ const PLACEHOLDER = "和你的分身说点什么…（Enter 发送，Shift+Enter
 const desktop: Face = {
   phone: false,
   prefix: "",
-  pane: () => document.getElementById("wx-main"),
-  onScreen: () => chat._a2aPeer === VOZUD && chat._a2aView === "chat",
-  failed: errCard,
-  head: (
-    d,
-  ) => html`<header class="wx-convh"><span class="ava" aria-hidden="true" lang="zh" data-no-i18n>枢</span>
+  onScreen: () => isOpen(VOZUD, false),
+  head: (d) => html`<header class="wx-convh">${face(VOZUD, "")}
     <h1 class="sess-ttl cut" data-no-i18n>${sessTitleFor(VOZUD, d.conv_id, d.messages)}</h1><span class="chip">我的分身</span>
     <span class="conv-note"><i class="live-dot"></i>共享同一记忆${d.messages.length > 0 && html`<span> · ${d.messages.length} 条</span>`}</span>${
       !d.organization &&
@@ -38,28 +33,24 @@ const desktop: Face = {
       html`<button type="button" class="icon-btn" title="设置" onclick="${sessions.vozudSessMenu(theEvent, d.conv_id)}">${icon("gear")}</button>`
     }</header>`,
   strip: vozudDistillStripHTML,
-  welcome: vozudOnboardingHTML,
   composer: (draftKey, d) => html`<div class="ma-inputbar"><div class="composer" id="vozud-composer">
     <div class="cimg-tray hidden" id="cimg-tray-vozud"></div>
     <textarea id="vozud-input" rows="1" data-draft-key="${draftKey}" placeholder="${PLACEHOLDER}" aria-label="和你的分身说点什么…"
-      oninput="${on.vozudTyped(theElement)}" onkeydown="${on.vozudKey(theEvent)}"></textarea>
+      onkeydown="${on.vozudKey(theEvent)}"></textarea>
     <div class="composer-bar">${sessPickBtnHTML(VOZUD, !!d.organization || sessLockedVozud(d.messages))}${chatImgBtnHTML("vozud")}${chatFileBtnHTML(
       "vozud",
     )}${chatEmojiBtnHTML("vozud-input")}${composerHostHTML("vozud-host")}
       <button type="button" class="btn send" id="vozud-send" onclick="${on.a2aSendVozud()}">发送</button></div>
   </div></div>`,
   composerBuilt() {
-    chatWireComposition("vozud-input");
+    const input = inputOf(desktop)!;
+    input.addEventListener("input", () => chatAutoGrow(input));
     chatImgWire("vozud", "vozud-input", "vozud-composer");
     chatImgRenderTray("vozud");
   },
-  markRead: a2aMarkVozudRead,
-  afterRead: () => {},
-  afterDraw(d) {
+  drawn(d) {
     composerHostFill("vozud-host");
     sessPickSync(VOZUD, !!d.organization || sessLockedVozud(d.messages));
-    if (d.processing) a2aStartProcTimer(d.processing_since || Date.now());
-    else a2aStopProcTimer();
   },
   pollDelay: (delay) => delay,
 };
@@ -75,14 +66,9 @@ function vozudKey(event: KeyboardEvent): void {
   a2aSendVozud();
 }
 
-function vozudTyped(input: HTMLTextAreaElement): void {
-  chatAutoGrow(input);
-  takeBack(desktop);
-}
-
 const vozudFillInput = (text: string): void => suggest(desktop, text);
 
-export const on = expose({ a2aRenderVozudConv, a2aSendVozud, vozudKey, vozudTyped, vozudFillInput });
+export const on = expose({ a2aRenderVozudConv, a2aSendVozud, vozudKey, vozudFillInput });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -5,9 +5,9 @@ import { addressQuery } from "../core/address";
 import { api } from "../core/daemon";
 import { fit } from "../core/shape";
 import { isDrawing } from "./latest-first";
-import { readBackAtTop, vozudOrganizationID } from "./paging";
+import { type Paging, readBackAtTop, vozudOrganizationID } from "./paging";
 import { MAIN_CHAT, type MainChatState, type OwnerMsg } from "./records";
-import { VOZUD } from "./state";
+import { chat, VOZUD } from "./state";
 import { chatLiveConnected } from "./stream";
 import { chatStreamOn } from "./streaming";
 
@@ -31,27 +31,38 @@ export const mainWindow = {
 /** A read, with the number of messages that it asked for. */
 export type MainRead = MainChatState & { readonly limit: number };
 
-/** One read; `null` when the owner changed between their own and an organization's conversation meanwhile. */
-export async function readMainChat(): Promise<MainRead | null> {
-  const organization = vozudOrganizationID();
-  const { limit } = mainWindow;
-  const d = fit(MAIN_CHAT, await api(readAddress(organization)));
-  return organization === vozudOrganizationID() ? { ...d, limit } : null;
+/** The conversation that this page keeps to, whatever other tabs and devices open; "" is the daemon's current one. */
+let kept = "";
+
+/** The owner opens a conversation: this one, or else the daemon's current one. */
+export function keepTo(conv = ""): void {
+  kept = conv;
 }
 
-function readAddress(organization: string): string {
+const wanted = (): string => addressQuery().get("conv") || kept;
+
+/** One read; null when the owner has opened another conversation meanwhile. */
+export async function readMainChat(limit: number): Promise<MainRead | null> {
+  const organization = vozudOrganizationID();
+  const conv = wanted();
+  const d = fit(MAIN_CHAT, await api(readAddress(organization, conv, limit)));
+  if (organization !== vozudOrganizationID()) return null;
+  const outdated = !organization && conv !== wanted() && d.conv_id !== wanted();
+  return outdated ? null : { ...d, limit };
+}
+
+function readAddress(organization: string, conv: string, limit: number): string {
   const query = new URLSearchParams();
   if (organization) query.set("org_id", organization);
   else {
-    const conv = addressQuery().get("conv");
     if (conv) query.set("conv", conv);
-    query.set("limit", String(mainWindow.limit));
+    query.set("limit", String(limit));
   }
   return `/api/autonomy/chat?${query}`;
 }
 
 /** Takes over the window of a read. True when `flashId` lies before it: the next read reaches back to it. */
-export function applyWindow(d: MainRead, flashId: string): boolean {
+function applyWindow(d: MainRead, flashId: string): boolean {
   const same = mainWindow.conv === d.conv_id;
   if (same) keepEarlier(d);
   if (!same || d.limit >= mainWindow.limit) mainWindow.limit = PAGE;
@@ -67,9 +78,6 @@ export function applyWindow(d: MainRead, flashId: string): boolean {
   return true;
 }
 
-/** Whether messages further back are on their way. */
-export const isReachingBack = (): boolean => mainWindow.limit > PAGE;
-
 /** A refresh brings the latest messages only; what was loaded before them doesn't change any more. */
 function keepEarlier(d: MainChatState): void {
   const { offset, total, messages } = mainWindow;
@@ -82,8 +90,19 @@ function keepEarlier(d: MainChatState): void {
 /** The id of a message's row: its place in the whole conversation, however much of that is loaded. */
 export const messageAnchor = (place: number) => `msg-${VOZUD}-${place}`;
 
+/** A long page, since owners come back to what was said. Refreshes bring the latest messages only. */
+export const mainPaging: Paging<MainRead> = {
+  limit: () => mainWindow.limit,
+  apply(d) {
+    if (vozudOrganizationID()) return false;
+    kept ||= d.conv_id;
+    return applyWindow(d, chat._flashMsgId);
+  },
+  wire: loadEarlierOnScroll,
+};
+
 /** Scrolling towards the top loads an earlier page, which is then drawn above what the owner is looking at. */
-export function loadEarlierOnScroll(scroller: HTMLElement, rerender: () => Promise<void>): void {
+function loadEarlierOnScroll(scroller: HTMLElement, rerender: () => Promise<void>): void {
   readBackAtTop(
     scroller,
     () => AHEAD * scroller.clientHeight,

@@ -2,8 +2,7 @@
 // phone draw the same rows with other classes; what really differs stands where it differs.
 
 import { byName } from "../core/by-name";
-import { collapseB64, fmtClock, timeOf } from "../core/format";
-import { icon } from "../core/icons";
+import { collapseB64, fmtClock, fmtDay, timeOf } from "../core/format";
 import { t } from "../core/labels";
 import { mdActivity } from "../core/markdown";
 import { html, type Markup, nothing } from "../core/markup";
@@ -12,6 +11,7 @@ import { accountState, bvErrorCardHTML } from "./account-cards";
 import { chatFilesOfMsg, chatImgOfMsg, chatOutAttHTML, chatOwnerBubbleInner } from "./attachments";
 import type { PlacedRow } from "./latest-first";
 import { messageAnchor } from "./main-read";
+import { bubbleRow, metaLine } from "./message-row";
 import { ownerTurnBrief, type PanelMeta } from "./process-wiring";
 import type { MainChatState, OwnerMsg } from "./records";
 import { rtMissingRowHTML } from "./runners";
@@ -31,70 +31,67 @@ export interface RowContext {
   readonly stopping: boolean;
 }
 
-export const ownerFace = html`<span class="ava me" aria-hidden="true">我</span>`;
-export const vozudFace = html`<span class="ava" aria-hidden="true" lang="zh" data-no-i18n>枢</span>`;
-
-interface Bubble {
-  readonly id: string;
-  readonly ts?: string;
-  readonly mine: boolean;
-  readonly phone: boolean;
-  /** A small line above the bubble. */
-  readonly meta?: Markup | false;
-  readonly bubble: Markup;
-  readonly below?: Markup;
-}
-
-/** A row with its avatar: the owner on the right, the Vozud on the left. */
-export function bubbleRow({ id, ts, mine, phone, meta, bubble, below }: Bubble): Markup {
-  const row = `${phone ? "mb-row" : "wx-row"} ${mine ? "me" : "them"}`;
-  return html`<div class="${row}" id="${id}" data-message-ts="${ts}">${mine ? ownerFace : vozudFace}<div class="msg-col">${meta}${bubble}${below}</div></div>`;
-}
-
-export const metaLine = (text: string, phone: boolean) =>
-  html`<div class="${phone ? "mb-meta" : "wx-meta"}">${text}</div>`;
-
 /** The owner's own words: a quote block first, the rest as plain text. */
 export function ownerBubble(inner: { html: Markup; cls: string }, phone: boolean): Markup {
   return html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}">${inner.html}</div>`;
 }
 
-const asText = new WeakMap<OwnerMsg, string>();
-
-/** A message as text, to tell when it has changed. Most messages of a read are those of the read before. */
-function written(m: OwnerMsg): string {
-  const known = asText.get(m) ?? JSON.stringify(m);
-  asText.set(m, known);
-  return known;
+/** The rows of a message, and what they depend on besides it. */
+interface Made {
+  readonly at: number;
+  readonly before: string;
+  readonly around: string;
+  readonly rows: readonly PlacedRow[];
 }
+
+/** Most messages of a long conversation are those of the read before. */
+const made = new WeakMap<OwnerMsg, Made>();
 
 /** The whole window as keyed rows, with a time bar wherever time has passed. */
 export function messageRows(d: MainChatState, context: RowContext): PlacedRow[] {
   const rows: PlacedRow[] = [];
   const queued = new Set(d.queued_ts);
   const lastReply = d.messages.findLastIndex((m) => m.dir !== "in");
+  // Time bars say "昨天".
+  const always = `${context.phone} ${fmtDay(new Date())}`;
   // What comes before the window decides whether a time bar stands at its top.
   let before = context.offset > 0 ? (d.messages[0]?.ts ?? "") : "";
   for (const [i, m] of d.messages.entries()) {
     const at = i + context.offset;
-    const id = messageAnchor(at);
-    const separator = chatTimeSep(before, m.ts);
-    if (separator.text) rows.push({ key: `time ${id}`, at, markup: separator });
-    before = m.ts;
-    const waits = queued.has(timeOf(m.ts)?.getTime() ?? Number.NaN);
-    const live = i === context.liveHandoff;
+    const waits = queued.size > 0 && queued.has(timeOf(m.ts)?.getTime() ?? Number.NaN);
     // Quick replies belong to the newest reply, and the account cards follow the account. Nothing else may draw a row
     // again: the owner may be typing a key into it.
     const newest = m.quick && [i === lastReply, i === d.messages.length - 1];
-    const around = [waits, newest, m.error_kind && accountState()];
-    rows.push({
-      key: id,
-      at,
-      made: live ? undefined : `${written(m)}${around}`,
-      markup: live ? messageRow(d, i, id, waits, context) : () => messageRow(d, i, id, waits, context),
-    });
+    const around =
+      waits || newest || m.error_kind
+        ? [always, waits, newest, m.error_kind && accountState()].join()
+        : always;
+    let known = made.get(m);
+    if (i === context.liveHandoff || known?.at !== at || known.before !== before || known.around !== around) {
+      known = { at, before, around, rows: rowsOf(d, i, context, { at, before, around, waits }) };
+      made.set(m, known);
+    }
+    rows.push(...known.rows);
+    before = m.ts;
   }
   return rows;
+}
+
+function rowsOf(
+  d: MainChatState,
+  i: number,
+  context: RowContext,
+  { at, before, around, waits }: Omit<Made, "rows"> & { readonly waits: boolean },
+): PlacedRow[] {
+  const m = d.messages[i]!;
+  const id = messageAnchor(at);
+  const separator = chatTimeSep(before, m.ts);
+  const markup = () => messageRow(d, i, id, waits, context);
+  const row =
+    i === context.liveHandoff
+      ? { key: id, at, markup: markup() }
+      : { key: id, at, made: JSON.stringify(m) + around, markup };
+  return separator.text ? [{ key: `time ${id}`, at, markup: separator }, row] : [row];
 }
 
 function messageRow(d: MainChatState, i: number, id: string, waits: boolean, context: RowContext): Markup {
@@ -165,20 +162,3 @@ function vozudBubble(d: MainChatState, i: number, context: RowContext): Markup {
 }
 
 export const brainLink = () => html`<p><a href="#/settings">${t("去设置 · 给分身配大脑 →")}</a></p>`;
-
-/** The row in which the Vozud is at work. */
-export function workingRow(
-  id: string,
-  phone: boolean,
-  head: Markup,
-  words: Markup | string,
-  panel: Markup,
-): Markup {
-  const line = html`<div class="${phone ? "mb-typing" : "wx-typing"}">${words}</div>`;
-  return bubbleRow({ id, mine: false, phone, meta: head, bubble: line, below: panel });
-}
-
-/** The button that ends the running turn, beside its steps. */
-export function stopControl(stop: Markup): Markup {
-  return html`<button type="button" class="link-btn pp-stop" title="终止当前处理" onclick="event.stopPropagation();${stop}">${icon("stop")} 终止</button>`;
-}

@@ -4,31 +4,29 @@
 
 import { byName } from "../core/by-name";
 import { type ApiError, api } from "../core/daemon";
-import { chatDraftSending, chatDraftSent } from "../core/drafts";
+import { chatDraftSent } from "../core/drafts";
 import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html } from "../core/markup";
 import { chatSendErrorIsDefinite } from "../core/sent";
-import { chatAutoGrow } from "../core/typing";
-import { type Face, idOf, inputOf, type Sentence, sending, settle } from "./main-face";
+import { type Face, idOf, inputOf } from "./main-face";
 import { brainLink } from "./main-rows";
-import { countLike, giveBack, takeBack } from "./main-settle";
+import { lookOutFor } from "./main-settle";
 import { renderMainChat, repaint } from "./main-view";
 import { vozudOrganizationID } from "./paging";
 import { chatReplyOf, pcQuoteTake, type ReplyRef } from "./quote-chip";
 import { chatFailHTML, chatFailKind } from "./send-failures";
+import { depart, giveBack, inTurn, type Sentence, settle, showRefused } from "./sentences";
 import { chat } from "./state";
-import { chatImgClear, chatImgSnapshot, chatOwnerAttPayload, type TrayItem } from "./tray";
+import { chatImgCount, chatOwnerAttPayload } from "./tray";
 
 /** Sends what the composer holds. Everything before the request happens at once, which other folders rely on. */
 export async function sendFrom(face: Face): Promise<void> {
   const input = inputOf(face);
   const tray = idOf(face, "vozud");
-  const typed = input?.value.trim() ?? "";
-  const items = chatImgSnapshot(tray);
-  if (!input || (!typed && items.length === 0)) return;
+  if (!input || (!input.value.trim() && chatImgCount(tray) === 0)) return;
   const organization = vozudOrganizationID();
-  if (organization && items.length > 0) {
+  if (organization && chatImgCount(tray) > 0) {
     toast("组织会话暂不支持发图片或文件", "error");
     return;
   }
@@ -36,44 +34,26 @@ export async function sendFrom(face: Face): Promise<void> {
   const quote = pcQuoteTake(input, quoted);
   const matterReply = organization || face.phone ? null : (byName.matterReplyTake?.() ?? null);
   const reply = organization ? null : chatReplyOf(matterReply, quoted);
-  const body = quote + (reply?.prefix ?? "") + typed;
-  // The phone gives a quote back with the words, the desktop only the words.
-  const own = face.phone ? body : typed;
-  const draftKey = input.dataset.draftKey ?? "";
   const joined =
     document.getElementById(idOf(face, "vozud-loading")) ??
     document.getElementById(idOf(face, "vozud-stream"));
 
-  chatDraftSending(draftKey, own);
-  const onTheWay = sending.sentences.filter(({ failure }) => !failure);
-  const same = onTheWay.filter((other) => other.draftKey === draftKey && other.body === body);
-  const sentence: Sentence = {
-    since: Date.now(),
-    body,
-    items,
-    seen: countLike(chat._vozudLastMsgs, body) + same.length,
-    draftKey,
-    organization,
-    conv: chat._vozudConvId,
-    net: false,
-    failure: null,
-  };
-  sending.at = sentence.since;
-  sending.sentences = [...onTheWay, sentence];
-  input.value = "";
-  chatAutoGrow(input);
-  chatImgClear(tray);
-  takeBack(face);
+  // The phone gives a quote back with the words, the desktop only the words.
+  const before = quote + (reply?.prefix ?? "");
+  const sentence = depart(input, tray, { before, wordsOnly: !face.phone })!;
+  lookOutFor(sentence);
+  const conv = chat._vozudConvId;
   repaint(face, true);
 
   const shown = () =>
     input.isConnected &&
-    input.dataset.draftKey === draftKey &&
+    input.dataset.draftKey === sentence.draftKey &&
     face.onScreen() &&
     vozudOrganizationID() === organization;
   try {
-    await api("/api/autonomy/chat", "POST", payload(body, items, reply, organization));
-    chatDraftSent(draftKey, own, true);
+    const to = organization ? { org_id: organization } : conv && { conv_id: conv };
+    await inTurn(sentence, () => api("/api/autonomy/chat", "POST", payload(sentence, to, reply)));
+    chatDraftSent(sentence.draftKey, sentence.typed, true);
     if (shown()) await renderMainChat(face, true);
     else settle(sentence);
   } catch (failure) {
@@ -88,7 +68,7 @@ export async function sendFrom(face: Face): Promise<void> {
     }
     // A read may have found out before.
     if (!settle(sentence)) return;
-    giveBack(face, draftKey, own, items);
+    giveBack(sentence);
     if (!shown()) return;
     if (matterReply) byName.matterReplySet?.(matterReply.raw);
     sayWhy(face, sentence, failure as ApiError, joined !== null);
@@ -97,15 +77,16 @@ export async function sendFrom(face: Face): Promise<void> {
   }
 }
 
-function payload(body: string, items: TrayItem[], reply: ReplyRef | null, organization: string) {
-  if (organization) return { body, org_id: organization };
-  return {
-    body,
-    ...(chat._vozudConvId && { conv_id: chat._vozudConvId }),
-    ...chatOwnerAttPayload(items),
-    ...(reply?.qid && { question_id: reply.qid, matter_id: reply.mid ?? "" }),
-  };
-}
+const payload = (
+  { body, items }: Sentence,
+  to: { org_id: string } | { conv_id: string } | "",
+  reply: ReplyRef | null,
+) => ({
+  body,
+  ...to,
+  ...chatOwnerAttPayload(items),
+  ...(reply?.qid && { question_id: reply.qid, matter_id: reply.mid ?? "" }),
+});
 
 const ABOUT_THE_BRAIN = /大脑|api ?key/i;
 
@@ -113,12 +94,8 @@ function sayWhy(face: Face, sentence: Sentence, failure: ApiError, joined: boole
   const { status, data, message } = failure;
   if (status === 409 || (status === 400 && data?.code === "chat_no_image")) return toast(message, "error");
   if (joined) return toast(t("发送失败：{message}", { message: messageOf(failure) }), "error");
-  // Its bubble stays, with the reason under it.
-  sentence.failure =
-    !face.phone && ABOUT_THE_BRAIN.test(message)
-      ? brainHint(message)
-      : chatFailHTML(chatFailKind(failure), null, message);
-  sending.sentences = [...sending.sentences, sentence];
+  const hint = !face.phone && ABOUT_THE_BRAIN.test(message);
+  showRefused(sentence, hint ? brainHint(message) : chatFailHTML(chatFailKind(failure), null, message));
 }
 
 const brainHint = (message: string) => html`<div class="brain-hint">${message}${brainLink()}</div>`;

@@ -1,48 +1,45 @@
-// What becomes of a sentence: a read finds it in the history, or the owner gets it back.
+// What becomes of a sentence to the Vozud: a read finds it in the history, or the owner gets it back.
 
-import { chatDraftGet, chatDraftPut, chatDraftSent } from "../core/drafts";
 import { toast } from "../core/feedback";
-import { CHAT_SEND_CONFIRM_MS, chatSentCount } from "../core/sent";
-import { type Face, idOf, inputOf, saidIn, settle } from "./main-face";
+import { chatSentCount } from "../core/sent";
+import { type Face, inputOf } from "./main-face";
 import type { MainChatState, OwnerMsg } from "./records";
-import { chatImgCount, chatImgRestore, type TrayItem } from "./tray";
+import { arrived, giveBack, type Sentence, saidIn, saidTo } from "./sentences";
+import { chat } from "./state";
 
-/** What came back and waits until its composer is free. */
-interface Returned {
-  readonly draftKey: string;
-  text: string;
-  items: readonly TrayItem[];
+const hasAttachment = (m: OwnerMsg) => m.dir === "in" && !m.kind && !!(m.images?.length || m.files?.length);
+
+/** How many messages of the owner could be this one. */
+function countLike(messages: readonly OwnerMsg[], body: string): number {
+  return body ? chatSentCount(messages, body) : messages.filter(hasAttachment).length;
 }
 
-let returned: Returned[] = [];
+/** How many messages like a sentence there are without it. */
+const others = new WeakMap<Sentence, number>();
 
-/** Puts words and attachments back, each as soon as the owner has nothing of their own there. */
-export function giveBack(face: Face, draftKey: string, text: string, items: readonly TrayItem[]): void {
-  chatDraftSent(draftKey, text, false);
-  returned.push({ draftKey, text, items });
-  takeBack(face);
+/** Notes what the history holds as a sentence sets out. The owner may say the same again. */
+export function lookOutFor(sentence: Sentence): void {
+  const { body, draftKey } = sentence;
+  const same = saidTo(draftKey).filter(
+    (other) => other !== sentence && !other.failure && other.body === body,
+  );
+  others.set(sentence, countLike(chat._vozudLastMsgs, body) + same.length);
 }
 
-/** Called whenever the composer may have become free. */
-export function takeBack(face: Face): void {
-  const input = inputOf(face);
-  const tray = idOf(face, "vozud");
-  if (!input) return;
-  for (const back of returned.filter(({ draftKey }) => draftKey === input.dataset.draftKey)) {
-    const { text, items } = back;
-    if (items.length > 0 && chatImgCount(tray) === 0) {
-      back.items = [];
-      chatImgRestore(tray, items);
-    }
-    // Its draft may have brought a text back already.
-    if (!input.value.trim() || input.value.trim() === text.trim()) back.text = "";
-    if (text && !input.value.trim()) {
-      input.value = text;
-      input.dispatchEvent(new Event("input", { bubbles: true }));
+/** Settles what was said against a read of its conversation. */
+export function reconcile(_: Face, d: MainChatState): void {
+  for (const sentence of saidIn(d)) {
+    if (sentence.failure) continue;
+    if (countLike(d.messages, sentence.body) > others.get(sentence)!) arrived(sentence);
+    else if (!d.processing && Date.now() > sentence.due) {
+      toast("这句话没送到分身，已放回输入框，请重发", "error");
+      giveBack(sentence, 0, sentence.body);
     }
   }
-  returned = returned.filter(({ text, items }) => text || items.length > 0);
 }
+
+/** Composers take back by themselves what waits for them. */
+export function takeBack(_: Face): void {}
 
 let suggested = { value: "", own: "" };
 
@@ -55,35 +52,4 @@ export function suggest(face: Face, text: string): void {
   suggested = { value: input.value, own };
   input.dispatchEvent(new Event("input", { bubbles: true }));
   input.focus();
-}
-
-// A page that closes while words wait keeps them in the draft, behind what the owner was typing.
-addEventListener("pagehide", () => {
-  for (const { draftKey, text } of returned) {
-    const draft = chatDraftGet(draftKey);
-    if (draft !== text) chatDraftPut(draftKey, [draft, text].filter(Boolean).join("\n\n"));
-  }
-});
-
-const hasAttachment = (m: OwnerMsg) => m.dir === "in" && !m.kind && !!(m.images?.length || m.files?.length);
-
-/** How many messages of the owner could be this one. */
-export function countLike(messages: readonly OwnerMsg[], body: string): number {
-  return body ? chatSentCount(messages, body) : messages.filter(hasAttachment).length;
-}
-
-/** Settles what was said against a read of its conversation. */
-export function reconcile(face: Face, d: MainChatState): void {
-  for (const sentence of saidIn(d)) {
-    const { body, items, seen, since, draftKey, failure } = sentence;
-    if (failure) continue;
-    if (countLike(d.messages, body) > seen) {
-      settle(sentence);
-      chatDraftSent(draftKey, body, true);
-    } else if (!d.processing && Date.now() - since > CHAT_SEND_CONFIRM_MS) {
-      settle(sentence);
-      toast("这句话没送到分身，已放回输入框，请重发", "error");
-      giveBack(face, draftKey, body, items);
-    }
-  }
 }

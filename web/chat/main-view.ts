@@ -1,274 +1,167 @@
-// Draws the owner's conversation with their Vozud and keeps it current, on the desktop and on the phone. The
-// daemon's history is the only truth; a sentence on its way and a turn that is running are drawn from local state
-// and decided anew by every read. What differs between the two layouts is their `Face`.
+// The owner's conversation with their Vozud, on the desktop and on the phone. The daemon's history is the only truth; a
+// sentence on its way and a turn that is running are drawn from local state and decided anew by every read.
 
-import { byName, callUp, type Exposed, expose } from "../core/by-name";
-import { chatCaptureDraft, chatDraftBind, chatDraftKey, chatRestoreDraft } from "../core/drafts";
-import { chatScrollApply, chatScrollSnap, chatStickBottom } from "../core/follow";
+import { byName, callUp } from "../core/by-name";
+import { chatDraftKey } from "../core/drafts";
+import { icon } from "../core/icons";
 import { t } from "../core/labels";
-import { draw, drawChanged, html, type Markup, nothing } from "../core/markup";
-import { pageAfter, type Stop } from "../core/page";
+import { html, type Markup, nothing } from "../core/markup";
 import { chatPendingTypingText, chatProcTypingText } from "../core/sent";
-import { chatOwnerPendingInner } from "./attachments";
-import { chatFlashRow } from "./flash-row";
-import { drawLatestFirst, type PlacedRow } from "./latest-first";
-import { type Face, idOf, inputOf, type Sentence, saidIn, sending, stopping } from "./main-face";
-import {
-  applyWindow,
-  chatVozudPollDelay,
-  isReachingBack,
-  loadEarlierOnScroll,
-  type MainRead,
-  mainWindow,
-  readMainChat,
-} from "./main-read";
-import { bubbleRow, messageRows, metaLine, ownerBubble, stopControl, workingRow } from "./main-rows";
-import { reconcile, takeBack } from "./main-settle";
+import { a2aMarkVozudRead } from "./badges";
+import { type ConversationKind, type ConversationView, conversationView } from "./conversation";
+import { vozudOnboardingHTML } from "./distillation";
+import { notificationOwnerContext, notificationOwnerIsHistorical } from "./earlier";
+import type { PlacedRow } from "./latest-first";
+import { type Face, idOf } from "./main-face";
+import { chatVozudPollDelay, type MainRead, mainPaging, mainWindow, readMainChat } from "./main-read";
+import { messageRows } from "./main-rows";
+import { reconcile } from "./main-settle";
+import { isStopping, turnRuns } from "./main-stop";
+import { bubbleRow } from "./message-row";
 import { vozudOrganizationBar, vozudOrganizationEmptyHTML } from "./organization";
 import { vozudOrganizationID } from "./paging";
 import { ProcessPanel } from "./process-panel";
-import { procHeadHTML, procLiveKey, procMeta } from "./process-wiring";
+import { procElapsedHTML, procHeadHTML, procLiveKey, procMeta } from "./process-wiring";
 import type { MainChatState } from "./records";
-import { selectionHolds } from "./selection";
+import { saidIn, sending, sentenceRows } from "./sentences";
 import { chat, VOZUD } from "./state";
 import { chatLiveFollow, chatLiveStop } from "./stream";
 import {
   chatHandoffEnded,
   chatHandoffLiveIndex,
-  chatHandoffSig,
   chatProcRowOn,
-  chatStreamBubble,
   chatStreamOn,
   chatStreamPatch,
+  streamRow,
   waitingDots,
 } from "./streaming";
 
-/** On the phone the messages of every conversation stand in an area of this name. */
-const bodyId = (face: Face) => (face.phone ? "mconv-body" : "vozud-body");
-const scrollerOf = (face: Face) => document.getElementById(bodyId(face));
+const views = new WeakMap<Face, ConversationView>();
 
-/** The last read that was drawn, to draw from again when only local state changed. */
-let last: { face: Face; d: MainChatState } | null = null;
-let nextRead: Stop = () => {};
-/** Reads overlap; one that was asked for earlier than what is on screen is dropped. */
-let asked = 0;
-let shown = 0;
+function viewOf(face: Face): ConversationView {
+  let view = views.get(face);
+  if (!view) views.set(face, (view = conversationView(vozudIn(face))));
+  return view;
+}
 
 /** Reads the conversation and draws what changed. A hard drawing opens it: it always draws, at the bottom. */
-export async function renderMainChat(face: Face, soft: boolean): Promise<void> {
-  const pane = face.pane();
-  if (!pane || !face.onScreen() || (soft && selectionHolds(pane))) return;
-  const turn = ++asked;
-  let d: MainRead | null;
-  try {
-    d = await readMainChat();
-  } catch (failure) {
-    if (!soft && pane.isConnected && face.onScreen()) draw(pane, face.failed(failure));
-    return;
-  }
-  if (!d || !face.onScreen() || turn < shown) return;
-  shown = turn;
-  const organization = vozudOrganizationID();
-  if (!organization && applyWindow(d, chat._flashMsgId)) return renderMainChat(face, soft);
-
-  chat._vozudLastMsgs = d.messages;
-  chat._vozudConvId = organization ? "" : d.conv_id;
-  if (organization) chatLiveStop();
-  else {
-    const viewing = () => face.onScreen() && !vozudOrganizationID();
-    const rerender = () => renderMainChat(face, true);
-    const write = (text: string) =>
-      chatStreamPatch(idOf(face, "vozud-stream-text"), { streaming_text: text });
-    chatLiveFollow({ conv: d.conv_id, write, viewing, rerender });
-    face.afterRead(d);
-  }
-  reconcile(face, d);
-  if (!d.processing) stopping.on = false;
-  paint(face, d, soft);
-  scheduleRead(face, d);
-}
-
-function scheduleRead(face: Face, d: MainChatState): void {
-  nextRead();
-  const delay = face.pollDelay(chatVozudPollDelay(d, sending.at));
-  if (delay > 0) nextRead = pageAfter(delay, () => renderMainChat(face, true));
-}
+export const renderMainChat = (face: Face, soft: boolean): Promise<void> => viewOf(face).render(VOZUD, soft);
 
 /** Draws the last read again at once, after local state has changed. */
-export function repaint(face: Face, toBottom = false): void {
-  if (last?.face !== face || !face.onScreen()) return;
-  chat[signatureOf(face)] = "";
-  paint(face, last.d, true, true);
-  const scroller = toBottom && scrollerOf(face);
-  if (scroller) chatStickBottom(scroller);
+export const repaint = (face: Face, toBottom = false): void => viewOf(face).redraw(toBottom);
+
+/** What is the Vozud's own about its conversation. */
+function vozudIn(face: Face): ConversationKind<MainRead> {
+  const { phone } = face;
+  const input = idOf(face, "vozud-input");
+  const bubble = idOf(face, "vozud-stream-text");
+  return {
+    phone,
+    name: idOf(face, "vozud"),
+    paging: mainPaging,
+    read: (_, limit) => readMainChat(limit),
+    taken(d) {
+      const organization = vozudOrganizationID();
+      chat._vozudLastMsgs = d.messages;
+      chat._vozudConvId = organization ? "" : d.conv_id;
+      turnRuns(d);
+      reconcile(face, d);
+      if (organization) return chatLiveStop();
+      const viewing = () => face.onScreen() && !vozudOrganizationID();
+      const write = (text: string) => chatStreamPatch(bubble, { streaming_text: text });
+      chatLiveFollow({ conv: d.conv_id, write, viewing, rerender: () => renderMainChat(face, true) });
+      face.taken?.(d);
+    },
+    head: face.head,
+    strips: (d) =>
+      html`${vozudOrganizationBar(d.organization, phone)}${d.messages.length > 0 && !d.organization && face.strip()}`,
+    rows: (d) => conversationRows(face, d),
+    composer(d) {
+      const draftKey = chatDraftKey("vozud", vozudOrganizationID(), d.conv_id);
+      return {
+        draftKey,
+        input,
+        markup: () => face.composer(draftKey, d),
+        built() {
+          face.composerBuilt();
+          byName.matterReplyChipSync?.();
+          notificationOwnerContext(d);
+        },
+      };
+    },
+    drawn(d) {
+      if (chatStreamOn(d)) chatStreamPatch(bubble, d);
+      face.drawn?.(d);
+    },
+    markRead,
+    readAgainIn: (d) => face.pollDelay(chatVozudPollDelay(d, sending.at)),
+  };
 }
 
-const signatureOf = (face: Face) => (face.phone ? "_mConvSig" : "_a2aConvSig");
-
-function signature(d: MainChatState): string {
-  const organization = vozudOrganizationID();
-  return JSON.stringify([
-    VOZUD,
-    organization,
-    d.conv_id,
-    d.messages.length,
-    mainWindow.total,
-    mainWindow.offset,
-    chatHandoffSig(d.messages),
-    d.processing && [d.processing_lines.length, d.processing_image],
-    chatStreamOn(d),
-    [...d.pending, ...d.app_pending].map((item) => [item.id, item.status]),
-    saidIn(d).map(({ since, net, failure }) => [since, net, failure !== null]),
-    stopping.on,
-    d.queued_ts,
-  ]);
-}
-
-function paint(face: Face, d: MainChatState, soft: boolean, force = false): void {
-  const pane = face.pane();
-  if (!pane) return;
-  const sig = signature(d);
-  const built = document.getElementById(idOf(face, "vozud-convwrap")) && inputOf(face);
-  if (soft && built && sig === chat[signatureOf(face)]) {
-    if (!chatStreamOn(d) || chatStreamPatch(idOf(face, "vozud-stream-text"), d)) return;
-  }
-  if (soft && !force && selectionHolds(pane)) return;
-  chat[signatureOf(face)] = sig;
-  last = { face, d };
-
+function markRead(d: MainChatState): boolean {
   const organization = vozudOrganizationID();
   if (organization) byName.sessOrgMarkRead?.(organization);
-  else if (!force && !byName.notificationOwnerIsHistorical?.(d)) face.markRead();
-
-  const draftKey = chatDraftKey("vozud", organization, d.conv_id);
-  if (built) chatDraftBind(idOf(face, "vozud-input"), draftKey);
-  else build(face, pane, draftKey, d);
-  takeBack(face);
-
-  const scroller = scrollerOf(face)!;
-  const snapshot = chatScrollSnap(scroller, soft);
-  drawChanged(document.getElementById(idOf(face, "vozud-head"))!, face.head(d));
-  drawChanged(document.getElementById(idOf(face, "vozud-strips"))!, strips(face, d));
-  const wanted = chat._flashMsgId && `msg-${chat._flashMsgId}`;
-  const rows = conversationRows(face, d);
-  scroller.classList.toggle("greets", rows[0]?.key === "welcome");
-  drawLatestFirst(scroller, organization || d.conv_id, rows, wanted);
-  if (chatStreamOn(d)) chatStreamPatch(idOf(face, "vozud-stream-text"), d);
-  ProcessPanel.mount(pane);
-  byName.notificationOwnerContext?.(d);
-  face.afterDraw(d);
-
-  const target = chat._flashMsgId && document.getElementById(`msg-${chat._flashMsgId}`);
-  // Only a read can tell that a message isn't there.
-  if (target || (!force && !isReachingBack())) chat._flashMsgId = "";
-  chatScrollApply(scroller, target ? { stick: false, top: scroller.scrollTop } : snapshot);
-  if (target) requestAnimationFrame(() => chatFlashRow(target));
-}
-
-function strips(face: Face, d: MainChatState): Markup {
-  return html`${vozudOrganizationBar(d.organization, face.phone)}${d.messages.length > 0 && !d.organization && face.strip()}`;
-}
-
-/** The frame and the composer are built once; no read ever touches what the owner is typing. */
-function build(face: Face, pane: HTMLElement, draftKey: string, d: MainChatState): void {
-  const inputId = idOf(face, "vozud-input");
-  const draft = chatCaptureDraft(inputId);
-  draw(
-    pane,
-    html`<div class="conv-wrap" id="${idOf(face, "vozud-convwrap")}"><div id="${idOf(face, "vozud-head")}"></div><div id="${idOf(
-      face,
-      "vozud-strips",
-    )}"></div><div class="wx-convb ${face.phone && "mconv-body"}" id="${bodyId(face)}" tabindex="-1"><div></div></div></div>${face.composer(draftKey, d)}`,
-  );
-  chatRestoreDraft(inputId, draft);
-  face.composerBuilt();
-  byName.matterReplyChipSync?.();
-  loadEarlierOnScroll(scrollerOf(face)!, () => renderMainChat(face, true));
+  // A window of its own marks only its conversation, and the daemon takes the current one for that.
+  else if (notificationOwnerIsHistorical(d) || (chat._sessMode && d.conv_id !== d.current_conv_id))
+    return false;
+  else a2aMarkVozudRead();
+  return true;
 }
 
 /** Everything in the message area, in order: the history, the sentence on its way, the turn that is running. */
 function conversationRows(face: Face, d: MainChatState): PlacedRow[] {
-  const { phone } = face;
+  const { phone, prefix } = face;
   const liveHandoff = chatHandoffLiveIndex(d.messages, d.processing);
   if (liveHandoff < 0) chatHandoffEnded();
-  const stopCall = callUp(phone ? "mVozudStop" : "a2aStopProcessing");
-  const footer = procMeta({ runner: d.processing_runner, model: d.processing_model });
+  const stop = callUp(phone ? "mVozudStop" : "a2aStopProcessing");
+  const stopping = isStopping();
   const offset = d.organization ? 0 : mainWindow.offset;
-  const rows = messageRows(d, { phone, offset, liveHandoff, footer, stop: stopCall, stopping: stopping.on });
-  const add = (name: string, markup: Markup) => rows.push({ key: name, markup });
-
+  const rows = messageRows(d, { phone, offset, liveHandoff, footer: footerOf(d), stop, stopping });
   const said = saidIn(d);
-  const pending = said.filter(({ failure }) => !failure);
   if (d.messages.length === 0 && said.length === 0) {
-    add("welcome", d.organization ? vozudOrganizationEmptyHTML(d.organization) : face.welcome());
+    const greeting = d.organization ? vozudOrganizationEmptyHTML(d.organization) : vozudOnboardingHTML();
+    rows.push({ key: "welcome", markup: greeting });
   }
-  for (const { since, body, items, failure } of said) {
-    const bubble = ownerBubble(chatOwnerPendingInner(body, items), phone);
-    const id = idOf(face, `vozud-optimistic-${since}`);
-    add(id, bubbleRow({ id, mine: true, phone, meta: metaLine("刚刚", phone), bubble }));
-    if (!failure) continue;
-    const dismiss = html`<button type="button" class="link-btn" onclick="${on.dismissSendFailure(since)}">知道了</button>`;
-    add(`${id} failure`, html`<div class="send-failure">${failure}${dismiss}</div>`);
-  }
+  rows.push(...sentenceRows(d, prefix, phone));
+  const pending = said.filter(({ failure }) => !failure);
   const working = chatProcRowOn(d, liveHandoff);
-  if (working || pending.length > 0) add("working", workingNow(face, d, pending, working, stopCall));
-  if (chatStreamOn(d)) {
-    const bubble = chatStreamBubble(idOf(face, "vozud-stream-text"), d);
-    const halt = html`<button type="button" class="link-btn ma-handoff-stop" onclick="event.stopPropagation();${stopCall}">停止</button>`;
-    // The bubble grows by itself: the row is made once and then left alone.
-    const row = () => bubbleRow({ id: idOf(face, "vozud-stream"), mine: false, phone, bubble, below: halt });
-    rows.push({ key: "stream", made: "stream", markup: row });
+  if (working || pending.length > 0) {
+    const net = !d.processing && pending.some((sentence) => sentence.net);
+    rows.push({ key: "working", markup: workingRow(face, d, net, working && stop) });
   }
+  if (chatStreamOn(d)) rows.push(streamRow(prefix, phone, stop, stopping));
   return rows;
 }
 
-function workingNow(
-  face: Face,
-  d: MainChatState,
-  pending: readonly Sentence[],
-  working: boolean,
-  stopCall: Markup,
-): Markup {
+const footerOf = (d: MainChatState) => procMeta({ runner: d.processing_runner, model: d.processing_model });
+
+/** The Vozud at work: one line that says so, and its steps with the stop below. `stop` ends the turn, once there is one. */
+function workingRow(face: Face, d: MainChatState, net: boolean, stop: Markup | false): Markup {
   const { phone } = face;
+  const stopping = isStopping();
   const since = (d.processing && d.processing_since) || sending.at || Date.now();
-  const net = !d.processing && pending.some((sentence) => sentence.net);
-  const words =
-    stopping.on && d.processing
-      ? t("正在停止…")
-      : d.processing
-        ? chatProcTypingText(d, net)
-        : chatPendingTypingText(net);
-  const elapsed = !phone && html`<span class="wx-elapsed">已处理 00:00</span>`;
-  const panel = working
-    ? ProcessPanel.render({
-        id: procLiveKey(VOZUD, ""),
-        live: true,
-        rawLines: d.processing_lines,
-        steps: [],
-        meta: procMeta({ runner: d.processing_runner, model: d.processing_model }),
-        controls: stopping.on ? html`<span>正在停止…</span>` : html`${elapsed}${stopControl(stopCall)}`,
-      })
-    : nothing;
-  return workingRow(
-    idOf(face, "vozud-loading"),
-    phone,
-    procHeadHTML({ since, mobile: phone }),
-    html`${waitingDots} ${words}`,
-    panel,
-  );
+  const words = stopping
+    ? t("正在停止…")
+    : d.processing
+      ? chatProcTypingText(d, net)
+      : chatPendingTypingText(net);
+  const controls = stopping
+    ? html`<span>${t("正在停止…")}</span>`
+    : html`${!phone && procElapsedHTML(since)}${stop && stopControl(stop)}`;
+  const steps =
+    stop &&
+    ProcessPanel.render({
+      id: procLiveKey(VOZUD, ""),
+      live: true,
+      rawLines: d.processing_lines,
+      steps: [],
+      meta: footerOf(d),
+      controls,
+    });
+  const bubble = html`<div class="${phone ? "mb-typing" : "wx-typing"}">${waitingDots} ${words} ${procHeadHTML({ since, mobile: phone })}</div>`;
+  return bubbleRow({ id: idOf(face, "vozud-loading"), mine: false, phone, bubble, below: steps || nothing });
 }
 
-/** Draws the conversation again from what is known, in whichever layout shows it. */
-function redrawMainChat(): void {
-  if (last) repaint(last.face);
-}
-
-function dismissSendFailure(since: number): void {
-  sending.sentences = sending.sentences.filter((sentence) => sentence.since !== since);
-  redrawMainChat();
-}
-
-export const on = expose({ redrawMainChat, dismissSendFailure });
-declare module "../core/by-name" {
-  interface Named extends Exposed<typeof on> {}
-}
+/** The button that ends the running turn, beside its steps. */
+const stopControl = (stop: Markup): Markup =>
+  html`<button type="button" class="link-btn pp-stop" title="终止当前处理" onclick="event.stopPropagation();${stop}">${icon("stop")} 终止</button>`;

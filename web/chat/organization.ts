@@ -1,8 +1,10 @@
 // The owner's conversation inside an organization: the Vozud then also knows what the owner may read there.
 
 import { html, type Markup, nothing } from "../core/markup";
+import { face } from "./avatars";
 import { starterChips } from "./distillation";
 import type { MainChatState } from "./records";
+import { VOZUD } from "./state";
 
 type Organization = MainChatState["organization"];
 
@@ -16,7 +18,7 @@ export function vozudOrganizationBar(organization: Organization, phone: boolean)
 const QUESTIONS = ["我在这个组织的岗位职责是什么？", "这个组织有哪些协作制度？", "概览我能读取的共享 Wiki。"];
 
 export function vozudOrganizationEmptyHTML(organization: Organization): Markup {
-  return html`<div class="welcome"><span class="ava big" aria-hidden="true" lang="zh" data-no-i18n>枢</span>
+  return html`<div class="welcome">${face(VOZUD, "", { size: "big" })}
     <h2>一起了解${organization?.name ? html`<span data-no-i18n>「${organization.name}」</span>` : html`<span>这个组织</span>`}</h2>
     <p>可以询问组织制度、岗位职责和共享 Wiki。我会结合你的个人知识与当前岗位可读的资料回答。</p>
     ${starterChips(QUESTIONS)}</div>`;

@@ -8,14 +8,15 @@ import { api } from "../core/daemon";
 import { errCard } from "../core/feedback";
 import { isMobileMode } from "../core/layout";
 import { draw, html } from "../core/markup";
-import { $view, onPageEnd, pageEvery, type Stop, viewGuard } from "../core/page";
+import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../core/page";
 import { fit } from "../core/shape";
 import { soon } from "../core/soon";
 import { myAgentsRefresh } from "./agent-fold";
 import { avaCheckIn } from "./avatars";
-import { refreshA2ABadge, refreshChatBadge, showPending } from "./badges";
+import { refreshChatBadge, showPending } from "./badges";
 import { a2aRenderList } from "./list";
 import { a2aRenderVozudConv } from "./main-desktop";
+import { keepTo } from "./main-read";
 import { A2A_STATUS, type A2aData, type A2aStatus, FRIENDS, GROUPS } from "./records";
 import { sessRenderList } from "./sidebar";
 import { paneSoon } from "./soon";
@@ -23,64 +24,71 @@ import { chat, VOZUD } from "./state";
 
 const POLL_MS = 5000;
 
-let stopPoll: Stop = () => {};
+let frame: Element | null = null;
+/** The conversation in the main pane. */
+let open = "";
+/** What the daemon last said of the network. */
+let network: A2aStatus | undefined;
 
 /** Draws the page for the current view; actions that change much call it to load the page again. */
 export async function viewFriends(): Promise<void> {
-  const alive = viewGuard();
-  stopPoll();
-  buildFrame();
+  const fresh = !frame?.isConnected;
+  if (fresh) buildFrame();
   if (chat._a2aView === "agent") return showTerminals();
   a2aRenderList();
   if (chat._a2aView === "chat") {
     chat._a2aPeer ||= VOZUD;
-    // The owner's own conversation needs nothing of what is read below, so it doesn't wait.
-    if (chat._a2aPeer === VOZUD) a2aOpenConv(VOZUD);
+    // Opened again, it would jump to its end.
+    if (open === chat._a2aPeer) refreshOpen();
+    else a2aOpenConv(chat._a2aPeer);
   }
-
-  const status = fit(A2A_STATUS, await api("/api/a2a/status").catch(() => null));
-  if (!alive()) return;
-  if (status.enabled) showPending(status);
-  else if (chat._a2aView === "contacts") return signUp(status);
-  try {
-    await readList(status);
-  } catch (failure) {
-    if (alive()) draw($view(), errCard(failure));
-    return;
+  if (fresh) {
+    // Each waits for its own last answer only: a conversation needs nothing of what the lists show.
+    const reads = [refreshOpen, refreshLists, () => network?.enabled && refreshChatBadge()];
+    for (const read of reads) {
+      pageEvery(POLL_MS, read);
+      onReread(read);
+    }
   }
-  if (!alive()) return;
-  a2aRenderList();
-  if (chat._a2aView === "contacts") showContact();
-  else if (chat._a2aPeer !== VOZUD) a2aOpenConv(chat._a2aPeer);
-  stopPoll();
-  stopPoll = pageEvery(POLL_MS, () => poll(status, alive));
+  const alive = viewGuard();
+  await refreshLists();
+  if (alive() && chat._a2aView === "contacts" && network?.enabled) showContact();
 }
-
-let frame: Element | null = null;
 
 /** Within one route the frame stays, and with it what the owner is doing there. */
 function buildFrame(): void {
-  if (frame?.isConnected) return;
   draw(
     $view(),
     html`<div class="page wx-page"><aside id="wx-list" aria-label="会话"></aside><section id="wx-main"><div class="spin">载入中…</div></section></div>`,
   );
   frame = $view().firstElementChild;
+  open = "";
   onPageEnd(() => {
     frame = null;
   });
 }
 
-async function poll(status: A2aStatus, alive: () => boolean): Promise<void> {
+function refreshOpen(): Promise<void> | undefined {
   const key = chat._a2aPeer;
-  const reachable = status.enabled || key === VOZUD || key.startsWith("ag_");
-  if (chat._a2aView === "chat" && reachable) drawConversation(key, true);
-  if (status.enabled) {
-    refreshA2ABadge();
-    refreshChatBadge();
+  const reachable = network?.enabled !== false || key === VOZUD || key.startsWith("ag_");
+  return chat._a2aView === "chat" && reachable ? drawConversation(key, true) : undefined;
+}
+
+async function refreshLists(): Promise<void> {
+  const alive = viewGuard();
+  try {
+    const status = fit(A2A_STATUS, await api("/api/a2a/status"));
+    network = status;
+    if (!alive()) return;
+    if (status.enabled) showPending(status);
+    else if (chat._a2aView === "contacts") return signUp(status);
+    await readList(status);
+  } catch (failure) {
+    // What is known stays, and so does the conversation.
+    const list = document.getElementById("wx-list");
+    if (alive() && list && !chat._a2aData) draw(list, errCard(failure));
+    return;
   }
-  // After a failure everything stays as it was until the next poll.
-  await readList(status).catch(() => {});
   if (alive()) a2aRenderList();
 }
 
@@ -118,8 +126,8 @@ export async function a2aOpenConv(key: string): Promise<void> {
   if (isMobileMode()) return mGo(`#/chat/${encodeURIComponent(key)}`);
   byName.chClose?.();
   if (opensByAddress(key)) return;
-  chat._a2aPeer = key;
-  chat._a2aConvSig = "";
+  chat._a2aPeer = open = key;
+  if (key === VOZUD) keepTo();
   a2aRenderList();
   sessRenderList();
   const drawing = drawConversation(key, false);

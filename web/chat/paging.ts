@@ -43,7 +43,29 @@ export function chatPageApply(
   page.total = reply.total || reply.messages?.length || 0;
 }
 
-/** Friends, groups and agents: the message that the owner looks at stays where it is. */
+/** How the view of a conversation (conversation.ts) reads it piece by piece. */
+export interface Paging<D> {
+  /** How many messages the next read asks for. */
+  limit(key: string): number;
+  /** Takes over a read; true when the message to jump to lies before it, and the next one reaches back to that. */
+  apply(d: D): boolean;
+  /** Reads further back when the owner scrolls to the top. */
+  wire(area: HTMLElement, rerender: () => Promise<void>): void;
+}
+
+/** A page at first, and another with each scroll to the top: friends, groups and agents. */
+export function pagesOf(page: PageState): Paging<Parameters<typeof chatPageApply>[1]> {
+  return {
+    limit: (key) => chatPageLimit(page, key),
+    apply(d) {
+      chatPageApply(page, d);
+      return false;
+    },
+    wire: (area, rerender) => chatPageWireMore(page, area, rerender),
+  };
+}
+
+/** The message that the owner looks at stays where it is. */
 export function chatPageWireMore(page: PageState, area: HTMLElement, rerender: () => Promise<void>): void {
   readBackAtTop(
     area,

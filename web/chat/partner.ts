@@ -6,6 +6,7 @@ import { toast } from "../core/feedback";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { element, html, type Markup, replace } from "../core/markup";
+import { face } from "./avatars";
 import { openPopover, type Popover } from "./popover";
 import type { OwnerMsg } from "./records";
 import { sessAgentName } from "./session-ids";
@@ -18,15 +19,10 @@ export const sessLockedVozud = (messages: readonly OwnerMsg[]): boolean =>
 
 export const sessLockedAgent = (messages: readonly unknown[]): boolean => messages.length > 0;
 
-const partnerFace = (agent: string): Markup =>
-  agent === VOZUD
-    ? html`<i class="pick-face" lang="zh" aria-hidden="true">枢</i>`
-    : html`<i class="pick-face agent" aria-hidden="true">${icon("bot")}</i>`;
-
 export function sessPickBtnHTML(agent: string, locked: boolean): Markup {
   const hint = locked ? "对象已锁定（本会话已开聊）" : "选择这个会话和谁聊";
   return html`<button type="button" class="icon-btn pick-btn ${locked && "locked"}" id="sess-pickbtn" data-agent="${agent}" data-locked="${String(locked)}" title="${hint}"
-    onclick="${on.sessPickToggle(theEvent)}">${icon("plus")}${partnerFace(agent)}</button>`;
+    onclick="${on.sessPickToggle(theEvent)}">${icon("plus")}${face(agent, "")}</button>`;
 }
 
 /** Brings the button up to date; the composer around it is never drawn again. */
@@ -50,7 +46,7 @@ function sessPickToggle(event: Event): void {
   surface.style.maxWidth = `${composer.width}px`;
   surface.style.bottom = `${innerHeight - composer.top + 6}px`;
   open = openPopover(surface, undefined, button);
-  surface.querySelector<HTMLElement>("button:enabled")?.focus();
+  (surface.querySelector<HTMLElement>("button:enabled") ?? surface).focus();
   if (locked) {
     const name = sessAgentName(agent);
     toast(t("本会话已和 {name} 开聊，对象不能换；要换请点侧栏「会话」旁的 ＋", { name }));
@@ -59,7 +55,7 @@ function sessPickToggle(event: Event): void {
 
 function choiceHTML(agent: string, locked: boolean): Markup {
   const partner = html`<b data-no-i18n>${sessAgentName(agent)}</b>`;
-  return html`<div class="pick-pop" id="sess-pickpop">
+  return html`<div class="pick-pop" id="sess-pickpop" tabindex="-1">
     <p>${locked ? html`${icon("lock")}<span>本会话已和 ${partner} 开聊，对象不能换</span>` : html`<span>这个会话和谁聊 · <b>默认我的分身</b></span>`}</p>
     ${partners().map((one) => partnerHTML(one, one.key === agent, locked))}
     <hr>${
@@ -88,7 +84,7 @@ function partners(): Partner[] {
 
 function partnerHTML({ key, line, chip }: Partner, chosen: boolean, locked: boolean): Markup {
   return html`<button type="button" ${locked && "disabled"} ${chosen && html`aria-current="true"`} onclick="${on.sessPickChoose(key)}">
-    ${partnerFace(key)}<span><b data-no-i18n>${sessAgentName(key)}</b> <span class="chip plain">${chip}</span><small class="cut">${line}</small></span>${chosen && icon("check")}</button>`;
+    ${face(key, "")}<span><b data-no-i18n>${sessAgentName(key)}</b> <span class="chip plain">${chip}</span><small class="cut">${line}</small></span>${chosen && icon("check")}</button>`;
 }
 
 async function sessPickChoose(agent: string): Promise<void> {

@@ -13,7 +13,7 @@ import { draw, element, html, type Markup } from "../core/markup";
 import { countText, mErr, refreshMChatBadge } from "../core/phone-frame";
 import { fit } from "../core/shape";
 import { panel } from "../core/state";
-import { stopping } from "./main-face";
+import { keepTo } from "./main-read";
 import { CONVERSATIONS, type MainChatState, type VozudConversation } from "./records";
 import { sessIdFor } from "./session-ids";
 import { chat, VOZUD } from "./state";
@@ -23,8 +23,8 @@ const M_CONV_PAGE = 20;
 let _mConvList: readonly VozudConversation[] = [];
 let _mConvShown = M_CONV_PAGE;
 
-async function readConversations(): Promise<readonly VozudConversation[]> {
-  return fit(CONVERSATIONS, await api("/api/autonomy/chat/conversations")).conversations;
+async function readConversations(): Promise<void> {
+  _mConvList = fit(CONVERSATIONS, await api("/api/autonomy/chat/conversations")).conversations;
 }
 
 /** What the title was found for: the conversation, and whether anybody and whether the owner has spoken in it. */
@@ -47,18 +47,20 @@ export async function mConvTitleSync({ conv_id, messages }: MainChatState): Prom
   const spoken = messages.some(({ dir, kind }) => dir === "in" && kind !== "system");
   const key = `${conv_id}|${messages.length === 0 ? 0 : spoken ? 2 : 1}`;
   if (key === _mConvTitleKey) return;
+  const another = !_mConvTitleKey.startsWith(`${conv_id}|`);
   _mConvTitleKey = key;
   if (messages.length === 0) return mConvTitleSet(t("新会话"));
-  const list = await readConversations().catch(() => null);
+  const title = () => _mConvList.find(({ id }) => id === conv_id)?.title;
+  // What the owner sends now goes there, so the name of the one before mustn't stay.
+  if (another) mConvTitleSet(title() || t("我的分身"));
+  const known = await readConversations().then(
+    () => true,
+    () => false,
+  );
   if (key !== _mConvTitleKey) return;
-  if (list) {
-    const open = list.find(({ id }) => id === conv_id) ?? list.find(({ current }) => current);
-    mConvTitleSet(open?.title || t("新会话"));
-  } else {
-    // The next read asks again.
-    _mConvTitleKey = "";
-    mConvTitleSet(t("我的分身"));
-  }
+  if (known) mConvTitleSet(title() || t("新会话"));
+  // The next read asks again.
+  else _mConvTitleKey = `${conv_id}|`;
 }
 
 let drawer: { readonly mask: HTMLElement; readonly layer: Layer } | null = null;
@@ -76,7 +78,7 @@ export async function mConvOpen(): Promise<void> {
   drawer = { mask, layer };
   _mConvShown = M_CONV_PAGE;
   try {
-    _mConvList = await readConversations();
+    await readConversations();
     mConvRenderList();
   } catch (failure) {
     const list = mask.querySelector("#m-conv-list")!;
@@ -90,23 +92,26 @@ function mConvClose(): void {
   drawer = null;
 }
 
+/** The conversation on this page, whichever another device has made the current one. */
+const isShown = ({ id }: VozudConversation): boolean => id === chat._vozudConvId;
+
 function mConvRenderList(): void {
   const list = document.getElementById("m-conv-list");
   if (!list) return;
   const left = _mConvList.length - _mConvShown;
   // A conversation in which nobody has spoken isn't in the list, but the owner may be in it.
-  const here =
-    !_mConvList.some(({ current }) => current) &&
-    html`<div class="m-cell on" aria-current="true">新会话</div>`;
+  const here = !_mConvList.some(isShown) && html`<div class="m-cell on" aria-current="true">新会话</div>`;
   const more = html`<button type="button" class="m-cell m-conv-more" onclick="${on.mConvMore()}">加载更多（还有 ${left} 条）</button>`;
   draw(list, html`${here}${_mConvList.slice(0, _mConvShown).map(mConvRowHTML)}${left > 0 && more}`);
 }
 
-function mConvRowHTML({ id, title, current, unread, updated_at, last }: VozudConversation): Markup {
-  const mark = current
+function mConvRowHTML(conversation: VozudConversation): Markup {
+  const { id, title, unread, updated_at, last } = conversation;
+  const shown = isShown(conversation);
+  const mark = shown
     ? mIcon("check")
     : unread > 0 && html`<span class="pending-badge">${countText(unread)}</span>`;
-  return html`<button type="button" class="m-cell ${current && "on"}" ${current && html`aria-current="true"`} onclick="${on.mConvPick(id)}">
+  return html`<button type="button" class="m-cell ${shown && "on"}" ${shown && html`aria-current="true"`} onclick="${on.mConvPick(id)}">
     <span class="m-cell-t"><span class="m-conv-h">${title ? html`<b class="cut" data-no-i18n>${title}</b>` : html`<b>新会话</b>`}${
       updated_at && html`<time>${fmtTime(updated_at)}</time>`
     }</span>${last && html`<small class="cut" data-no-i18n>${last}</small>`}</span>${mark}</button>`;
@@ -119,7 +124,10 @@ function mConvMore(): void {
 
 async function mConvPick(id: string): Promise<void> {
   leave();
-  if (_mConvList.some((conversation) => conversation.id === id && conversation.current)) return;
+  if (
+    _mConvList.some((conversation) => conversation.id === id && conversation.current && isShown(conversation))
+  )
+    return;
   const address = `/api/chat/sessions/${encodeURIComponent(sessIdFor(VOZUD, id))}/switch`;
   await changeOver(api(address, "POST"), "切换失败：{message}");
 }
@@ -128,6 +136,7 @@ async function mConvPick(id: string): Promise<void> {
 export async function mConvNew(): Promise<void> {
   leave();
   await changeOver(api("/api/chat/sessions/new", "POST", { agent: VOZUD }), "新会话失败：{message}");
+  document.getElementById("m-vozud-input")?.focus();
 }
 
 /** Shows the conversation that the daemon then holds for the current one. */
@@ -138,9 +147,7 @@ async function changeOver(request: Promise<unknown>, failed: string): Promise<vo
     toast(t(failed, { message: messageOf(failure) }), "error");
     return;
   }
-  // A stop under way belongs to the conversation that was left.
-  stopping.on = false;
-  chat._mConvSig = _mConvTitleKey = "";
+  keepTo();
   refreshMChatBadge();
   await byName.mRenderVozudConv?.(false);
 }

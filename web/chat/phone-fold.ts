@@ -16,7 +16,7 @@ const mFoldKey = (row: HTMLElement): string => row.dataset.messageTs || row.id;
 /** A few words needn't be measured, which would take most of the time that a conversation takes to open. */
 const canBeTall = (bubble: HTMLElement): boolean =>
   bubble.textContent.length > 100 ||
-  bubble.getElementsByTagName("*").length > 8 ||
+  bubble.getElementsByTagName("*").length + bubble.textContent.split("\n").length > 9 ||
   bubble.querySelector("img") !== null;
 
 /** Folds what was drawn since the last time. A bubble that must stay whole is drawn with `data-fold="0"`. */

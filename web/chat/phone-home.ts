@@ -7,12 +7,14 @@ import { api } from "../core/daemon";
 import { icon } from "../core/icons";
 import type { Row } from "../core/keyed";
 import { draw, drawChanged, html, type Markup } from "../core/markup";
-import { pageEvery, viewGuard } from "../core/page";
+import { onPageEnd, onReread, pageEvery, viewGuard } from "../core/page";
 import { countText, mBell, mErr, mShell, refreshMBell, showChatUnread } from "../core/phone-frame";
-import { fit } from "../core/shape";
-import { mSpin } from "../core/snapshots";
+import { fit, oneOf } from "../core/shape";
+import { keepPicture, mSpin } from "../core/snapshots";
 import { callSoon } from "../core/soon";
 import { panel } from "../core/state";
+import { perTab, stored } from "../core/stored";
+import { myAgentsRefresh } from "./agent-fold";
 import { drawList, friendsByName, talkRows } from "./list";
 import { agentRows, groupContactRow, requestsRow, vozudRow } from "./list-rows";
 import { a2aFilterList, a2aRenderSearchResults, on as search, searchText } from "./list-search";
@@ -23,80 +25,118 @@ import { takeOrganizations } from "./sidebar";
 import { chat } from "./state";
 
 const POLL_MS = 5000;
+const FRAMES = 3;
 /** Under other addresses the page stays as it was opened. */
 const REFRESHED_AT = ["#/", "#/chat", "#/friends"];
 
 const SEGMENTS = { msg: "消息", org: "组织", contacts: "通讯录" } as const;
 type Segment = keyof typeof SEGMENTS;
-const STORED_AS = "m_chattab";
-
-let _mChatTab = storedSegment();
-
-function storedSegment(): Segment {
-  try {
-    const stored = sessionStorage.getItem(STORED_AS);
-    return stored === "org" || stored === "contacts" ? stored : "msg";
-  } catch {
-    return "msg";
-  }
-}
+const _mChatTab = stored("m_chattab", oneOf("msg", "org", "contacts"), perTab);
 
 /** An owner who has left their last organization finds its segment again with the next one. */
-const mChatTabActive = (): Segment =>
-  _mChatTab === "org" && chat._sessOrgs.length === 0 ? "msg" : _mChatTab;
+function mChatTabActive(): Segment {
+  const chosen = _mChatTab.get();
+  return chosen === "org" && chat._sessOrgs.length === 0 ? "msg" : chosen;
+}
 
 function mChatTab(segment: Segment): void {
-  _mChatTab = segment;
-  try {
-    sessionStorage.setItem(STORED_AS, segment);
-  } catch {
-    // Without storage the choice lasts as long as the page.
-  }
+  _mChatTab.set(segment);
   mRenderChat();
+  screen!.scrollTop = 0;
   load();
 }
 
 let screen: HTMLElement | undefined;
-let network: A2aStatus = fit(A2A_STATUS, null);
+/** A row that the owner saw when they left, and where. */
+let seen: Place | undefined;
+/** What the daemon said of the network when the page was opened. */
+let network: A2aStatus | undefined;
+/** Why nothing is known yet of friends and groups. */
+let failed: Markup | undefined;
 
 /** The page. */
 export async function mChat(): Promise<void> {
   const alive = viewGuard();
   // Nothing is open beside this list.
   chat._a2aPeer = "";
+  network = undefined;
+  const before = screen;
   screen = mShell({ tab: "home", title: "聊天", action: mBell() });
   refreshMBell();
-  mSpin(screen);
+  if (before) {
+    // The very rows, as they were left, however many there are.
+    keepPicture(screen);
+    screen.append(...before.childNodes);
+    if (seen) bringBack(seen, FRAMES);
+  } else showPicture();
+  onPageEnd(() => {
+    seen = firstInSight(screen!);
+  });
   mRenderChat();
-  network = fit(A2A_STATUS, await api("/api/a2a/status").catch(() => null));
-  if (!alive()) return;
+  onReread(load);
   await load();
   if (alive()) pageEvery(POLL_MS, poll);
 }
 
+interface Place {
+  readonly row: Element;
+  readonly y: number;
+}
+
+function firstInSight(area: Element): Place | undefined {
+  const { top } = area.getBoundingClientRect();
+  for (const row of area.querySelectorAll(".wx-ci")) {
+    const { top: y, bottom } = row.getBoundingClientRect();
+    if (bottom > top) return { row, y };
+  }
+  return undefined;
+}
+
+/** Heights of rows out of sight are guesses, which only become true as they come into view. */
+function bringBack(place: Place, framesLeft: number): void {
+  const { row, y } = place;
+  if (framesLeft === 0 || !row.isConnected) return;
+  screen!.scrollTop += row.getBoundingClientRect().top - y;
+  requestAnimationFrame(() => bringBack(place, framesLeft - 1));
+}
+
+/** Until the first answer the rows are those of last time. The frame around them is new: the owner may search at once. */
+function showPicture(): void {
+  if (!mSpin(screen)) return;
+  const picture = document.createElement("div");
+  picture.append(...screen!.childNodes);
+  const segment = picture.querySelector<HTMLElement>("#m-chat")?.dataset.segment as Segment;
+  draw(screen!, frame(segment));
+  for (const part of ["#m-chat-seg", "#wx-rows"]) {
+    // An earlier version of the panel may have left the picture.
+    screen!.querySelector(part)!.append(...(picture.querySelector(part)?.childNodes ?? []));
+  }
+}
+
 async function load(): Promise<void> {
   const alive = viewGuard();
-  const failed = await read().then(() => undefined, mErr);
-  if (alive()) mRenderChat(failed);
+  const failure = await read().then(() => undefined, mErr);
+  // What is known stays.
+  failed = chat._a2aData ? undefined : failure;
+  if (alive()) mRenderChat();
 }
 
 /** Nothing moves while the owner searches, and a poll that fails changes nothing. */
 async function poll(): Promise<void> {
   const searching = searchText().trim() !== "" || document.activeElement?.matches("#m-chat input");
-  if (searching || !REFRESHED_AT.includes(currentAddress())) return;
-  const alive = viewGuard();
-  const known = await read().then(
-    () => true,
-    () => false,
-  );
-  if (known && alive()) mRenderChat();
+  if (!searching && REFRESHED_AT.includes(currentAddress())) await load();
 }
 
 async function read(): Promise<void> {
-  const organizations = api("/api/chat/sessions/organizations").catch(() => null);
-  await readList(network);
-  takeOrganizations(await organizations);
-  showChatUnread(unreadIn(chat._a2aData!));
+  const organizations = api("/api/chat/sessions/organizations").then(takeOrganizations, () => {});
+  try {
+    network ??= fit(A2A_STATUS, await api("/api/a2a/status"));
+    await readList(network);
+    showChatUnread(unreadIn(chat._a2aData!));
+  } finally {
+    if (!network) await myAgentsRefresh();
+    await organizations;
+  }
 }
 
 function unreadIn({ unread_total, vozud_unread, groups }: A2aData): number {
@@ -105,14 +145,17 @@ function unreadIn({ unread_total, vozud_unread, groups }: A2aData): number {
 }
 
 /** Draws the page from what is known; elsewhere, or before anything is known, it does nothing. */
-function mRenderChat(failed?: Markup): void {
+function mRenderChat(): void {
   const data = chat._a2aData;
   if (!screen?.isConnected || !(data || failed)) return;
   const segment = mChatTabActive();
-  // The last picture of the page is a frame as good as a new one, and the owner may be typing in it.
   if (screen.querySelector<HTMLElement>("#m-chat")?.dataset.segment !== segment) draw(screen, frame(segment));
   drawChanged(screen.querySelector("#m-chat-seg")!, mChatSeg(segment));
-  const rows = failed ? [{ key: "failed", markup: failed }] : LISTS[segment](data!);
+  const rows = [
+    // Whatever else is known, the owner's Vozud can be reached.
+    ...(segment === "msg" ? [vozudRow(data?.vozud_unread ?? 0), ...agentRows()] : []),
+    ...(data ? LISTS[segment](data) : [{ key: "failed", markup: failed! }]),
+  ];
   const wrote = drawList(screen.querySelector("#wx-rows")!, rows, mRenderChat);
   const box = screen.querySelector("input");
   if (!box) return;
@@ -142,8 +185,6 @@ function mChatSeg(active: Segment): Markup {
 
 const LISTS: Record<Segment, (data: A2aData) => Row[]> = {
   msg: (data) => [
-    vozudRow(data.vozud_unread),
-    ...agentRows(),
     requestsRow(data.requests_in),
     ...orNone(talkRows(data), "还没有会话", "点右下角 ＋ 加好友或建群"),
   ],

@@ -1,17 +1,15 @@
 // The owner's conversation as the phone shows it: a page of its own, with the conversation's title in the top bar and
 // a composer that sends by its button. What it says and does is the desktop's (main-view.ts).
 
-import { currentAddress, safeDecode } from "../core/address";
 import { type Exposed, expose } from "../core/by-name";
 import { mIcon } from "../core/icons";
-import { html, nothing } from "../core/markup";
-import { mErr } from "../core/phone-frame";
-import { a2aMarkVozudRead } from "./badges";
-import { mVozudHeadLineHTML, vozudOnboardingHTML } from "./distillation";
-import { type Face, inputOf } from "./main-face";
-import { STREAM_POLL_MS } from "./main-read";
+import { html } from "../core/markup";
+import { isOpen } from "./conversation";
+import { mVozudHeadLineHTML } from "./distillation";
+import type { Face } from "./main-face";
+import { keepTo, STREAM_POLL_MS } from "./main-read";
 import { sendFrom } from "./main-send";
-import { suggest, takeBack } from "./main-settle";
+import { suggest } from "./main-settle";
 import { renderMainChat } from "./main-view";
 import { vozudOrganizationID } from "./paging";
 import { phoneComposerBuilt, phoneComposerHTML } from "./phone-composer";
@@ -22,34 +20,23 @@ import { VOZUD } from "./state";
 const COMPOSER = { name: "m-vozud", tray: "m-vozud", placeholder: "和你的分身说点什么…" };
 
 /** Whether the address is that of the owner's conversation. */
-export function mOnVozudConv(): boolean {
-  const [, page, key = ""] = currentAddress().split("?")[0]!.split("/");
-  return (page === "chat" || page === "friends") && safeDecode(key) === VOZUD;
-}
+export const mOnVozudConv = (): boolean => isOpen(VOZUD, true);
 
 const phone: Face = {
   phone: true,
   prefix: "m-",
-  pane: () => document.getElementById("m-screen"),
   onScreen: mOnVozudConv,
-  failed: mErr,
-  head: () => nothing,
   strip: mVozudHeadLineHTML,
-  welcome: vozudOnboardingHTML,
   composer: (draftKey) => phoneComposerHTML({ ...COMPOSER, draftKey, send: on.mSendVozud() }),
-  composerBuilt() {
-    phoneComposerBuilt(COMPOSER);
-    inputOf(phone)!.addEventListener("input", () => takeBack(phone));
-  },
-  markRead: a2aMarkVozudRead,
-  afterRead: mConvTitleSync,
-  afterDraw: () => {},
+  composerBuilt: () => phoneComposerBuilt(COMPOSER),
+  taken: mConvTitleSync,
   // Between the steps of a turn the page's own poll is often enough.
   pollDelay: (delay) => (delay === STREAM_POLL_MS ? delay : 0),
 };
 
 /** The page. */
 export async function mVozudConv(): Promise<void> {
+  keepTo();
   // In an organization there is only the one conversation.
   const own = !vozudOrganizationID() && {
     titleHTML: mConvTitleHTML(),

@@ -1,10 +1,9 @@
 // A phone page that holds one conversation, whoever it is with: the frame, the first drawing, and its refreshes.
 
-import { pageEvery, viewGuard } from "../core/page";
+import { onReread, pageEvery, viewGuard } from "../core/page";
 import { type FrameOptions, mShell } from "../core/phone-frame";
 import "./phone-fold";
 import "./phone-press";
-import { chat } from "./state";
 
 const POLL_MS = 4000;
 
@@ -19,7 +18,7 @@ export async function mConversation(
 ): Promise<boolean> {
   const alive = viewGuard();
   mShell({ back: "#/chat", ...frame }).classList.add("m-conv");
-  chat._mConvSig = "";
+  onReread(() => render(true));
   await render(false);
   if (!alive()) return false;
   pageEvery(everyMs, () => render(true));

@@ -10,6 +10,7 @@ import { chatCopyTextOf, chatSelectionText } from "../core/copy";
 import { toast } from "../core/feedback";
 import { host } from "../core/host";
 import { drawChanged, html } from "../core/markup";
+import { onPageEnd, type Stop } from "../core/page";
 import { pcQuoteName } from "./bubble-menu";
 import { chatBubbleImgs, chatCopyMsg, type Picture } from "./copied-message";
 import { pcQuoteSet } from "./quote-chip";
@@ -118,12 +119,14 @@ function mSelAll(bubble: HTMLElement, quiet: boolean): void {
 const LABELS = { copy: "复制", quote: "引用", all: "全选", recall: "撤回", del: "删除" } as const;
 type Action = keyof typeof LABELS;
 
+let closeMenu: Stop = () => {};
+
 /** Shows the menu that fits the selection, at its place, or none. */
 function mSelMenuSync(): void {
   const bubble = mSelBubble();
   const items = bubble ? actionsOn(bubble) : [];
   let menu = document.getElementById("m-selmenu");
-  if (items.length === 0) return menu?.remove();
+  if (items.length === 0) return closeMenu();
   if (!menu) {
     menu = document.createElement("div");
     menu.id = "m-selmenu";
@@ -132,6 +135,7 @@ function mSelMenuSync(): void {
     for (const press of ["pointerdown", "mousedown"])
       menu.addEventListener(press, (event) => event.preventDefault());
     document.body.append(menu);
+    closeMenu = onPageEnd(() => document.getElementById("m-selmenu")?.remove());
   }
   drawChanged(
     menu,
@@ -188,7 +192,7 @@ function chosenIn(bubble: HTMLElement): Chosen {
   const part = selection.toString().trim() && String(selection.getRangeAt(0)) !== String(whole);
   return part
     ? { text: chatSelectionText(selection), imgs: [] }
-    : { text: chatCopyTextOf(bubble, ".cq-block, .ma-handoff-wait, button"), imgs: chatBubbleImgs(bubble) };
+    : { text: chatCopyTextOf(bubble, ".cq-block, button"), imgs: chatBubbleImgs(bubble) };
 }
 
 async function copy({ text, imgs }: Chosen): Promise<void> {

@@ -5,22 +5,20 @@ import { on as nav } from "../core/back-stack";
 import { byName } from "../core/by-name";
 import { timeOf } from "../core/format";
 import type { Row } from "../core/keyed";
-import { html, nothing } from "../core/markup";
-import { avaVer } from "./avatars";
-import { unreadMark } from "./badges";
-import { friendFace, named, opens, rowMarkup } from "./list-rows";
-import { peerStatusLabel, peerStatusLine, peerStatusOf } from "./peer-status";
+import { html } from "../core/markup";
+import { avaVer, face } from "./avatars";
+import { named, opens, rowMarkup, statusOf } from "./list-rows";
+import { peerStatusLabel, peerStatusLine } from "./peer-status";
 import type { Friend, OrgSessionRow } from "./records";
-import { sessOrgMark } from "./session-rows";
 import { VOZUD } from "./state";
 
 export function phoneContactRow(friend: Friend): Row {
-  const { fingerprint, note, online, peer_human, pending_confirm, msg_count } = friend;
+  const { fingerprint, note, pending_confirm, msg_count } = friend;
   const markup = () => {
-    const status = peerStatusOf(online, peer_human, pending_confirm);
+    const status = statusOf(friend);
     return rowMarkup({
       ...opens(fingerprint),
-      face: friendFace(friend, nothing),
+      face: face(fingerprint, note, { count: 0, status }),
       name: named(note),
       line: pending_confirm
         ? peerStatusLine(status)
@@ -37,7 +35,7 @@ export function phoneOrganizationRow(organization: OrgSessionRow): Row {
     key: id,
     markup: rowMarkup({
       click: nav.mGo(address),
-      face: html`<span class="wx-face"><span class="ava org" data-no-i18n>${sessOrgMark(name)}</span>${unreadMark(unread)}</span>`,
+      face: face(`org_${id}`, name, { count: unread }),
       name: named(name),
       time: timeOf(updated_at) ? updated_at : "",
       line: preview ? named(preview) : "还没聊过，点开和我的 Agent 聊这个组织",

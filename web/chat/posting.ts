@@ -36,16 +36,16 @@ async function postEach(
   items: readonly TrayItem[],
   batch: { batch: string } | false = false,
 ): Promise<Posted> {
-  const messages =
-    items.length === 0
-      ? [{ body }]
-      : items.map((item, i) => ({ body: i === 0 ? body : "", attachment: uploadOf(item), ...batch }));
-  for (const [sent, message] of messages.entries()) {
-    try {
-      await api(path, "POST", message);
-    } catch (error) {
-      return { sent, error };
+  let sent = 0;
+  try {
+    if (items.length === 0) await api(path, "POST", { body });
+    for (const item of items) {
+      await item.read;
+      await api(path, "POST", { body: sent === 0 ? body : "", attachment: uploadOf(item), ...batch });
+      sent++;
     }
+    return { sent: Math.max(sent, 1), error: null };
+  } catch (error) {
+    return { sent, error };
   }
-  return { sent: messages.length, error: null };
 }

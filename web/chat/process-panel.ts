@@ -226,8 +226,9 @@ function restoreScroll({ scroller, scroll }: Body, { options }: Panel, moved: bo
       scroller.scrollTop = scroller.scrollHeight;
     };
     toEnd();
-    // Right after new markup the height may not be final.
-    requestAnimationFrame(toEnd);
+    const { scrollTop } = scroller;
+    // Right after new markup the height may not be final; but its owner may have scrolled since.
+    requestAnimationFrame(() => scroller.scrollTop === scrollTop && toEnd());
   } else if (moved && scroll) scroller.scrollTop = scroll.top;
 }
 

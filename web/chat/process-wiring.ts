@@ -1,7 +1,7 @@
 // What every conversation says about a turn in the same way: the head of a running row with its age, the keys of
 // the process panels, and the footer of a turn.
 
-import { timeOf } from "../core/format";
+import { fmtDur, timeOf } from "../core/format";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { html, type Markup, nothing } from "../core/markup";
@@ -56,11 +56,18 @@ export interface RunningHead {
  * keeps its place and height when the reply lands.
  */
 export function procHeadHTML({ who, tag, since, mobile }: RunningHead): Markup {
-  if (since) procAgeTimer();
   const lead = html`${who && html`<span data-no-i18n>${who}</span>`}${tag}`;
-  // The age is written by the counter alone: a row whose markup changed every second would be drawn every time.
-  const age = since ? html` · <span class="proc-age" data-proc-since="${since}"></span>` : nothing;
-  return html`<div class="${mobile ? "mb-meta" : "wx-meta"} proc-head" data-quazel-work-head="1">${lead}${lead.text && " · "}${t("处理中")}${age}</div>`;
+  const age = since ? html` · ${clock("proc-age", since)}` : nothing;
+  return html`<span class="${mobile ? "mb-meta" : "wx-meta"} proc-head" data-quazel-work-head="1">${lead}${lead.text && " · "}${t("处理中")}${age}</span>`;
+}
+
+/** The stopwatch beside the steps of a running turn: "已处理 00:12". */
+export const procElapsedHTML = (since: number): Markup => clock("wx-elapsed", since);
+
+/** Written by the ticks alone: a row whose markup changed every second would be drawn every time. */
+function clock(name: string, since: number): Markup {
+  procAgeTimer();
+  return html`<span class="${name}" data-proc-since="${since}"></span>`;
 }
 
 /** Who speaks for the owner in a group: a named agent, or the Vozud. */
@@ -80,24 +87,26 @@ function procAgeText(since: number): string {
 
 let _procAgeTimer: ReturnType<typeof setInterval> | undefined;
 
-/** Counts for all running rows together, and ends by itself when none is left. */
+/** One tick for all clocks of running turns. It ends by itself when none is left. */
 function procAgeTimer(): void {
-  // The head that is being built is in the document by then, and nothing has been painted yet.
-  queueMicrotask(writeAges);
+  // The clock that is being built is in the document by then, and nothing has been painted yet.
+  queueMicrotask(writeClocks);
   _procAgeTimer ??= setInterval(() => {
-    if (writeAges()) return;
+    if (writeClocks()) return;
     clearInterval(_procAgeTimer);
     _procAgeTimer = undefined;
   }, 1000);
 }
 
-function writeAges(): boolean {
-  const ages = document.querySelectorAll<HTMLElement>(".proc-age[data-proc-since]");
-  for (const age of ages) {
-    const text = procAgeText(Number(age.dataset.procSince));
-    if (age.textContent !== text) age.textContent = text;
+function writeClocks(): boolean {
+  const clocks = document.querySelectorAll<HTMLElement>("[data-proc-since]");
+  for (const mark of clocks) {
+    const since = Number(mark.dataset.procSince);
+    const watch = mark.classList.contains("wx-elapsed");
+    const text = watch ? t(`已处理 ${fmtDur((Date.now() - since) / 1000)}`) : procAgeText(since);
+    if (mark.textContent !== text) mark.textContent = text;
   }
-  return ages.length > 0;
+  return clocks.length > 0;
 }
 
 /** When a turn began, as far as its steps tell; 0 when they don't. */

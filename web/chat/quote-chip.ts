@@ -1,15 +1,16 @@
-// Quoting in a composer: it carries the quote as data until the next send takes it, and a chip shows it. The quote may
-// point at a question of a matter, which the reply then answers.
+// Quoting in a composer: the quote waits in its conversation until the next send there takes it, and a chip shows it.
+// The quote may point at a question of a matter, which the reply then answers.
 
 import { byName, type Exposed, expose, theElement } from "../core/by-name";
+import { onComposer } from "../core/drafts";
 import { icon } from "../core/icons";
 import { element, html } from "../core/markup";
 import { chatQuotePrefix } from "../core/quotes";
+import { composerOf } from "./composer";
 import { openPopover } from "./popover";
 
 /** The desktop's composers that can take a quote, by their text areas. */
 const PC_QUOTE_INPUTS = ["vozud-input", "a2a-direct-input", "grp-input", "myag-input"];
-const COMPOSERS = ".composer, .grp-composer, [data-mc]";
 
 /** The question of a matter that a message answers. */
 export interface ReplyRef {
@@ -22,7 +23,8 @@ export interface ReplyRef {
 /** The composer on screen. */
 export function pcQuoteComposer(): HTMLElement | null {
   const inputs = PC_QUOTE_INPUTS.map((id) => document.getElementById(id));
-  return inputs.find((input) => input?.getClientRects().length)?.closest<HTMLElement>(COMPOSERS) ?? null;
+  const input = inputs.find((input) => input?.getClientRects().length);
+  return input ? composerOf(input) : null;
 }
 
 export interface Quoted {
@@ -32,13 +34,23 @@ export interface Quoted {
   readonly mid: string;
 }
 
+/** By conversation, under the key of its drafts. */
+const quotes = new Map<string, Quoted>();
+
+const keyOf = (composer: Element) => composer.querySelector("textarea")?.dataset.draftKey ?? "";
+
 /** Attaches a quote to a composer, in place of the one it had. */
-export function pcQuoteSet(composer: HTMLElement, { name, text, qid, mid }: Quoted): void {
-  pcQuoteClear(composer);
-  composer.dataset.quote = chatQuotePrefix(name, text);
-  composer.dataset.quoteFull = `${name || "对方"}：${text.trim()}`;
-  chatQuoteRefSet(composer, qid, mid);
-  const line = html`<span data-no-i18n>${quoteLine(composer)}</span>`;
+export function pcQuoteSet(composer: HTMLElement, quoted: Quoted): void {
+  quotes.set(keyOf(composer), quoted);
+  showQuote(composer);
+}
+
+function showQuote(composer: HTMLElement): void {
+  pcQuotePreviewClose();
+  composer.querySelector(".pc-quote")?.remove();
+  const quoted = quotes.get(keyOf(composer));
+  if (!quoted) return;
+  const line = html`<span data-no-i18n>${prefixOf(quoted).replace(/^> /, "").trim()}</span>`;
   // On the phone the message itself is a finger's breadth away.
   const shown = composer.matches("[data-mc]")
     ? html`<span class="pc-quote-text cut">${line}</span>`
@@ -48,38 +60,31 @@ export function pcQuoteSet(composer: HTMLElement, { name, text, qid, mid }: Quot
   (composer.querySelector(".ma-inputbar, .mc-row") ?? composer.querySelector("textarea"))?.before(chip);
 }
 
-const quoteLine = (composer: HTMLElement) => composer.dataset.quote!.replace(/^> /, "").trim();
-const composerOf = (part: Element) => part.closest<HTMLElement>(COMPOSERS);
+const prefixOf = ({ name, text }: Quoted) => chatQuotePrefix(name, text);
+
+onComposer({
+  serves(input) {
+    const composer = composerOf(input);
+    if (composer) showQuote(composer);
+  },
+});
 
 function pcQuoteClear(part: Element): void {
-  pcQuotePreviewClose();
   const composer = composerOf(part);
   if (!composer) return;
-  delete composer.dataset.quote;
-  delete composer.dataset.quoteFull;
-  chatQuoteRefSet(composer, "", "");
-  composer.querySelector(".pc-quote")?.remove();
+  quotes.delete(keyOf(composer));
+  showQuote(composer);
 }
 
 /** Takes the quote for a send, which puts it in front of the message; `reference` learns what it answers. */
 export function pcQuoteTake(input: Element, reference?: ReplyRef): string {
   const composer = composerOf(input);
-  const quote = composer?.dataset.quote;
-  if (!composer || !quote) return "";
-  if (reference) chatQuoteRefGet(composer, reference);
+  const quoted = composer && quotes.get(keyOf(composer));
+  if (!quoted) return "";
+  const { qid, mid } = quoted;
+  if (reference && qid) Object.assign(reference, { qid, mid });
   pcQuoteClear(composer);
-  return quote;
-}
-
-function chatQuoteRefSet(composer: HTMLElement, qid: string, mid: string): void {
-  delete composer.dataset.quoteQid;
-  delete composer.dataset.quoteMid;
-  if (qid) Object.assign(composer.dataset, { quoteQid: qid, quoteMid: mid });
-}
-
-function chatQuoteRefGet(composer: HTMLElement, reference: ReplyRef): void {
-  const { quoteQid, quoteMid = "" } = composer.dataset;
-  if (quoteQid) Object.assign(reference, { qid: quoteQid, mid: quoteMid });
+  return prefixOf(quoted);
 }
 
 /** What a message answers: the reply chosen on a matter, else the quoted question, else a quick reply. */
@@ -96,9 +101,12 @@ let pcQuotePreviewClose = () => {};
 function pcQuotePreview(part: Element): void {
   pcQuotePreviewClose();
   const composer = composerOf(part);
-  const chip = composer?.querySelector(".pc-quote")?.getBoundingClientRect();
-  if (!composer || !chip) return;
-  const text = element(html`<div class="pc-quote-pop" data-no-i18n>${composer.dataset.quoteFull}</div>`);
+  const quoted = composer && quotes.get(keyOf(composer));
+  if (!quoted) return;
+  const chip = composer.querySelector(".pc-quote")!.getBoundingClientRect();
+  const text = element(
+    html`<div class="pc-quote-pop" data-no-i18n>${quoted.name || "对方"}：${quoted.text.trim()}</div>`,
+  );
   Object.assign(text.style, {
     left: `${Math.max(8, chip.left)}px`,
     bottom: `${innerHeight - chip.top + 6}px`,

@@ -1,23 +1,22 @@
 // A conversation isn't redrawn while the owner selects text in it, or the selection would be gone.
 
-const SKIPS_MAX = 15;
-let skips = 0;
+const HELD_MAX = 15;
+let held = 0;
+document.addEventListener("selectionchange", () => {
+  held = 0;
+});
 
-/** True when a redraw must wait. A selection that was forgotten gives way after a while. */
-export function selectionHolds(pane: Element): boolean {
+/** Whether text inside an element is selected. What is selected in a text field is safe: no redraw touches it. */
+export function selectedIn(area: Element): boolean {
   const selection = getSelection();
-  // What is selected in a text field is safe: no redraw touches it.
-  const typing = document.activeElement?.matches("textarea, input");
-  if (
-    !typing &&
-    selection &&
-    !selection.isCollapsed &&
-    pane.contains(selection.anchorNode) &&
-    skips < SKIPS_MAX
-  ) {
-    skips++;
-    return true;
-  }
-  skips = 0;
-  return false;
+  if (!selection || selection.isCollapsed || !area.contains(selection.anchorNode)) return false;
+  return !document.activeElement?.matches("textarea, input");
+}
+
+/**
+ * True when a redraw must wait. On the phone it waits until the selection ends; on the desktop, where selections are
+ * forgotten, it doesn't for ever.
+ */
+export function selectionHolds(pane: Element, phone: boolean): boolean {
+  return selectedIn(pane) && (phone || held++ < HELD_MAX);
 }

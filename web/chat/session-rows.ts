@@ -1,27 +1,14 @@
 // The rows of the rail's conversations. Folded to a strip of icons, the rail shows of each row only its mark, so the
 // mark carries what matters most: whose conversation it is, and what is unread.
 
-import { callUp, type Exposed, expose } from "../core/by-name";
+import { callUp } from "../core/by-name";
 import { fmtTime, timeOf } from "../core/format";
 import type { Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { html, type Markup, nothing } from "../core/markup";
-import { unreadMark } from "./badges";
+import { face } from "./avatars";
 import type { OrgSessionRow, SessionRow } from "./records";
 import { sessAgentName } from "./session-ids";
-import { VOZUD } from "./state";
-
-const initial = (name: string): string | undefined => [...name.trim()][0]?.toUpperCase();
-
-/** The mark of the Vozud or a named agent. */
-export function sessAvaHTML(agent: string, name: string, extra: Markup = nothing): Markup {
-  const shown = name.trim() || sessAgentName(agent);
-  if (agent === VOZUD) return html`<span class="sess-ava" lang="zh" title="${t(shown)}">枢${extra}</span>`;
-  return html`<span class="sess-ava agent" data-no-i18n title="${shown}">${initial(shown) ?? "?"}${extra}</span>`;
-}
-
-/** The mark of an organization. */
-export const sessOrgMark = (name: string): string => initial(name) ?? "组";
 
 /** The rail is narrow: it shows the hour of today's conversations and the day of older ones. */
 function timeHTML(time: Date | null): Markup {
@@ -60,7 +47,7 @@ export function sessionRow({ id, agent, name, title, unread, ...rest }: SessionR
     ...rest,
     id,
     click: callUp("sessOpen", id),
-    mark: sessAvaHTML(agent, name, unreadMark(unread)),
+    mark: face(agent, name, { size: "small", count: unread }),
     title: shown,
     tip: [sessAgentName(agent), shown],
   });
@@ -71,7 +58,7 @@ export function organizationRow({ id, name, preview, unread, ...rest }: OrgSessi
     ...rest,
     id,
     click: callUp("sessOpenOrg", id),
-    mark: html`<span class="sess-ava org" title="${name}">${sessOrgMark(name)}${unreadMark(unread)}</span>`,
+    mark: face(`org_${id}`, name, { size: "small", count: unread }),
     title: name,
     tip: [name, preview || t("还没聊过，点开和我的 Agent 聊这个组织")],
   });
@@ -82,11 +69,6 @@ export function draftRow({ id, agent }: { id: string; agent: string }): Row {
   const hint = `${sessAgentName(agent)} · ${t("新会话（还没开口）")}`;
   return {
     key: `new ${id}`,
-    markup: html`<div class="sess-row new" aria-current="page" data-no-i18n title="${hint}">${sessAvaHTML(agent, "")}<span class="cut">${t("新会话")}</span></div>`,
+    markup: html`<div class="sess-row new" aria-current="page" data-no-i18n title="${hint}">${face(agent, "", { size: "small" })}<span class="cut">${t("新会话")}</span></div>`,
   };
-}
-
-export const on = expose({ sessAvaHTML });
-declare module "../core/by-name" {
-  interface Named extends Exposed<typeof on> {}
 }

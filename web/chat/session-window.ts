@@ -9,11 +9,12 @@ import { chatDraftKey, chatDraftMove } from "../core/drafts";
 import { messageOf, toast } from "../core/feedback";
 import { icon } from "../core/icons";
 import { draw, element, html } from "../core/markup";
-import { $view, onPageEnd, pageEvery, viewGuard } from "../core/page";
+import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../core/page";
 import { render } from "../core/router";
 import { fit } from "../core/shape";
 import { myAgentsRefresh } from "./agent-fold";
 import { refreshChatBadge } from "./badges";
+import { keepTo } from "./main-read";
 import { openPopover, type Popover } from "./popover";
 import { sessIdFor, sessParseId } from "./session-ids";
 import { sessRefresh, sessShowGroup } from "./sidebar";
@@ -54,7 +55,8 @@ export async function viewSession(id: string): Promise<void> {
   const { agent, conv } = session;
   const alive = viewGuard();
   if (chat._sessDraft?.id !== id) chat._sessDraft = null;
-  Object.assign(chat, { _sessMode: true, _sessCur: id, _a2aView: "chat", _a2aPeer: agent, _a2aConvSig: "" });
+  Object.assign(chat, { _sessMode: true, _sessCur: id, _a2aView: "chat", _a2aPeer: agent });
+  if (agent === VOZUD) keepTo(conv);
   onPageEnd(() => {
     chat._sessMode = false;
   });
@@ -81,7 +83,12 @@ export async function viewSession(id: string): Promise<void> {
   if (!alive()) return;
   // What was unread here has now been seen.
   sessRefresh();
-  pageEvery(POLL_MS, () => keepCurrent(agent));
+  const reads = [() => drawConversation(agent, true), refreshChatBadge];
+  if (agent !== VOZUD) reads.push(myAgentsRefresh);
+  for (const read of reads) {
+    pageEvery(POLL_MS, read);
+    onReread(read);
+  }
 }
 
 function leave(why: string): void {
@@ -113,12 +120,6 @@ async function drawConversation(agent: string, soft: boolean): Promise<void> {
   if (agent === VOZUD) await byName.a2aRenderVozudConv?.(soft);
   else if (byName.myAgentRenderConv) await byName.myAgentRenderConv(agent.slice(3), soft);
   else if (!soft) paneSoon(agent);
-}
-
-async function keepCurrent(agent: string): Promise<void> {
-  if (agent !== VOZUD) await myAgentsRefresh();
-  await drawConversation(agent, true);
-  refreshChatBadge();
 }
 
 let menu: Popover | undefined;

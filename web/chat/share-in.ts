@@ -7,7 +7,7 @@ import { host } from "../core/host";
 import { t } from "../core/labels";
 import { fit } from "../core/shape";
 import { VOZUD } from "./state";
-import { chatImgAdd } from "./tray";
+import { chatImgAddTo, trayPlace } from "./tray";
 
 /** A text, or a file that the app has put aside under an id. */
 const SHARED = { id: "", text: "", name: "", mime: "" };
@@ -35,12 +35,16 @@ function parsed(json: string): unknown {
 }
 
 async function takeIn(items: readonly (typeof SHARED)[]): Promise<void> {
-  mGo(`#/chat/${VOZUD}`);
-  const input = await composerInput();
-  const texts: string[] = [];
+  const input = await ownComposer();
+  const tray = trayPlace("m-vozud");
+  const texts = items.map(({ text }) => text).filter(Boolean);
+  if (input && texts.length > 0) {
+    input.value = [input.value, ...texts].filter(Boolean).join("\n");
+    input.dispatchEvent(new Event("input", { bubbles: true }));
+  } else if (texts.length > 0) sayLost(t("文字"));
+  input?.focus();
   const files: File[] = [];
-  for (const { id, text, name, mime } of items) {
-    if (text) texts.push(text);
+  for (const { id, name, mime } of items) {
     if (!id) continue;
     try {
       files.push(await fetchShared(id, name, mime));
@@ -49,12 +53,8 @@ async function takeIn(items: readonly (typeof SHARED)[]): Promise<void> {
     }
     letGo(id);
   }
-  const added = await chatImgAdd("m-vozud", files);
-  if (input && texts.length > 0) {
-    input.value = [input.value, ...texts].filter(Boolean).join("\n");
-    input.dispatchEvent(new Event("input", { bubbles: true }));
-  } else if (texts.length > 0) sayLost(t("文字"));
-  input?.focus();
+  // The owner may have gone on to another conversation.
+  const added = await chatImgAddTo(tray, files);
   if (added > 0) toast(t("已放进待发区（{count} 个），说一句要做什么再发", { count: added }));
 }
 
@@ -78,11 +78,17 @@ function letGo(id: string): void {
   }
 }
 
-/** The composer's text area, once the conversation has been read; nothing if that takes more than ten seconds. */
-async function composerInput(): Promise<HTMLTextAreaElement | null> {
+/**
+ * Opens the owner's own conversation and returns its text area, once it has been read; nothing if that takes more than
+ * ten seconds. Until then another conversation's may still be there, such as an organization's.
+ */
+async function ownComposer(): Promise<HTMLTextAreaElement | null> {
+  const composer = () => document.getElementById("m-vozud-input") as HTMLTextAreaElement | null;
+  const before = composer();
+  mGo(`#/chat/${VOZUD}`);
   for (let tries = 0; tries < 100; tries++) {
-    const input = document.getElementById("m-vozud-input");
-    if (input) return input as HTMLTextAreaElement;
+    const input = composer();
+    if (input && input !== before) return input;
     await new Promise((next) => setTimeout(next, 100));
   }
   return null;

@@ -8,7 +8,9 @@ import { api } from "../core/daemon";
 import { icon } from "../core/icons";
 import { drawRows, type Row } from "../core/keyed";
 import { html } from "../core/markup";
+import { every } from "../core/page";
 import { fit } from "../core/shape";
+import { stored } from "../core/stored";
 import { unreadMark } from "./badges";
 import { vozudOrganizationID } from "./paging";
 import { ORG_SESSIONS, SESSIONS, type SessionRow } from "./records";
@@ -32,7 +34,7 @@ function sessStartPoll(): void {
   if (polling || document.documentElement.classList.contains("m")) return;
   polling = true;
   nameFoldButton();
-  setInterval(sessRefresh, POLL_MS);
+  every(POLL_MS, sessRefresh);
 }
 
 export async function sessRefresh(): Promise<void> {
@@ -151,18 +153,8 @@ const sessOrgRouteID = (): string => (currentAddress().startsWith("#/chat") ? vo
 
 type Group = "personal" | "org";
 const LABELS = { personal: "个人", org: "组织" };
-const STORED_AS = "sidebar.sessGroups";
-
-const _sessOpen = storedGroups();
-
-function storedGroups(): Record<Group, boolean> {
-  const open = { personal: true, org: true };
-  try {
-    return fit(open, JSON.parse(localStorage.getItem(STORED_AS) ?? "{}"));
-  } catch {
-    return open;
-  }
-}
+const openGroups = stored("sidebar.sessGroups", { personal: true, org: true });
+const _sessOpen = openGroups.get();
 
 function groupHead(group: Group, unread: number): Row {
   const open = _sessOpen[group];
@@ -175,11 +167,7 @@ function groupHead(group: Group, unread: number): Row {
 
 function sessGroupToggle(group: Group): void {
   _sessOpen[group] = !_sessOpen[group];
-  try {
-    localStorage.setItem(STORED_AS, JSON.stringify(_sessOpen));
-  } catch {
-    // Without storage the groups stay as they are until the page is loaded again.
-  }
+  openGroups.set(_sessOpen);
   sessRenderList();
 }
 
@@ -211,14 +199,12 @@ async function sessOrgMarkRead(id: string): Promise<void> {
   await api(`/api/chat/sessions/organizations/${encodeURIComponent(id)}/read`, "POST").catch(() => {});
 }
 
+const railFolded = stored("sidebar.collapsed", "");
+
 /** Folds the rail to a strip of icons, or unfolds it. The page's first script knows the choice before it paints. */
 function sidebarToggle(): void {
   const folded = document.documentElement.classList.toggle("sbc");
-  try {
-    localStorage.setItem("sidebar.collapsed", folded ? "1" : "0");
-  } catch {
-    // Without storage it lasts until the page is loaded again.
-  }
+  railFolded.set(folded ? "1" : "0");
   nameFoldButton();
 }
 

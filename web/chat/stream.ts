@@ -132,7 +132,7 @@ export interface FollowOptions {
   /** Whether the owner still looks at this conversation. */
   viewing(): boolean;
   /** Reads the conversation again and draws what changed. */
-  rerender(): void;
+  rerender(): Promise<void>;
 }
 
 interface Follower {
@@ -140,6 +140,9 @@ interface Follower {
   text: string;
   stream: Stream;
   reread?: ReturnType<typeof setTimeout>;
+  /** A read is under way, and whether another is due after it. */
+  reading: boolean;
+  due: boolean;
 }
 
 const REREAD_MS = 30;
@@ -147,34 +150,21 @@ let _chatLive: Follower | null = null;
 
 /** Follows a conversation; called after every read, and cheap when it is followed already. */
 export function chatLiveFollow(options: FollowOptions): void {
-  if (chosenMode() === "off") return;
-  if (document.hidden) {
-    resting = options;
-    return;
-  }
+  if (chosenMode() === "off" || document.hidden) return;
   if (_chatLive?.options.conv === options.conv) {
-    _chatLive.options = options;
+    Object.assign(_chatLive, { options, reading: false });
     return;
   }
   chatLiveStop();
-  const follower = { options, text: "" } as Follower;
+  const follower = { options, text: "", reading: false, due: false } as Follower;
   _chatLive = follower;
   follower.stream = openStream({ conv: options.conv, onEvent: (event) => followed(follower, event) });
 }
 
-/** What a hidden tab followed, or would follow. */
-let resting: FollowOptions | null = null;
-
 // Browsers open six connections to an address at most, for all tabs together, and a stream holds one as long as it
-// lives. With a stream in each of six tabs the panel would answer in none.
+// lives. With a stream in each of six tabs the panel would answer in none. Shown again, a conversation is read again.
 document.addEventListener("visibilitychange", () => {
-  if (document.hidden) {
-    resting = _chatLive?.options ?? null;
-    chatLiveStop();
-  } else {
-    if (resting?.viewing()) resting.rerender();
-    resting = null;
-  }
+  if (document.hidden) chatLiveStop();
 });
 
 export function chatLiveStop(): void {
@@ -219,7 +209,16 @@ function followed(follower: Follower, event: StreamEvent): void {
 
 function requestReread(follower: Follower): void {
   clearTimeout(follower.reread);
-  follower.reread = setTimeout(() => {
-    if (follower === _chatLive && follower.options.viewing()) follower.options.rerender();
-  }, REREAD_MS);
+  follower.reread = setTimeout(() => reread(follower), REREAD_MS);
+}
+
+async function reread(follower: Follower): Promise<void> {
+  if (follower !== _chatLive || !follower.options.viewing()) return;
+  follower.due = follower.reading;
+  // Reads that never answer would take one connection of the browser after the other.
+  if (follower.reading) return;
+  follower.reading = true;
+  await follower.options.rerender();
+  follower.reading = false;
+  if (follower.due) requestReread(follower);
 }

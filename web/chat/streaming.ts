@@ -8,9 +8,12 @@ import { t } from "../core/labels";
 import { mdActivity } from "../core/markdown";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { chatQuoteHTML } from "../core/quotes";
+import type { PlacedRow } from "./latest-first";
+import { bubbleRow } from "./message-row";
 import { ProcessPanel, type Step } from "./process-panel";
 import { type PanelMeta, procLiveKey } from "./process-wiring";
 import type { MainChatState, OwnerMsg } from "./records";
+import { selectedIn } from "./selection";
 import { VOZUD } from "./state";
 import { chatLiveText } from "./stream";
 
@@ -41,19 +44,26 @@ const DOTS = html`<span class="dots" role="img" aria-label="…"><i></i><i></i><
 
 /** The same look as the landed message, so that nothing moves when it lands. */
 function chatStreamInner(text: string): Markup {
-  return text ? chatQuoteHTML(text, mdActivity) : DOTS;
+  return text ? chatQuoteHTML(text, (rest) => mdActivity(rest, { growing: true })) : DOTS;
 }
 
-/** Writes the growing text into its bubble; false when the bubble isn't on the page. */
+/**
+ * Writes the growing text into its bubble; false when the bubble isn't on the page. While text in it is selected the
+ * words wait.
+ */
 export function chatStreamPatch(bubbleId: string, d: Writing): boolean {
   const bubble = document.getElementById(bubbleId);
-  if (bubble) drawChanged(bubble, chatStreamInner(chatStreamText(d)));
+  if (bubble && !selectedIn(bubble)) drawChanged(bubble, chatStreamInner(chatStreamText(d)));
   return bubble !== null;
 }
 
-/** The bubble's content for its first drawing. */
-export function chatStreamBubble(bubbleId: string, d: Writing): Markup {
-  return html`<div class="ma-bubble streaming" id="${bubbleId}">${chatStreamInner(chatStreamText(d))}</div>`;
+/** The row in which the Vozud is speaking; `prefix` begins its ids, `stop` ends the turn. */
+export function streamRow(prefix: string, phone: boolean, stop: Markup, stopping: boolean): PlacedRow {
+  const bubble = html`<div class="ma-bubble streaming" id="${prefix}vozud-stream-text"></div>`;
+  const below = stopControl(stop, stopping);
+  // The bubble grows by itself: the row is made once and then left alone.
+  const markup = () => bubbleRow({ id: `${prefix}vozud-stream`, mine: false, phone, bubble, below });
+  return { key: "stream", made: String(stopping), markup };
 }
 
 const isAnswer = (m: OwnerMsg) => m.dir !== "in" && !m.kind;
@@ -82,11 +92,6 @@ export function chatProcRowOn(d: MainChatState, liveHandoff: number): boolean {
 /** Whether a message offers the steps behind it. An answer given on the spot has none. */
 export function chatOwnerTraceOn(m: OwnerMsg): boolean {
   return m.dir !== "in" && m.kind !== "matter-card" && (!m.fast || !!m.handoff_done);
-}
-
-/** Changes when a handed-off answer grows, which changes no number of messages. */
-export function chatHandoffSig(messages: readonly OwnerMsg[]): string {
-  return messages.map((m) => (m.handoff ? `${m.handoff_done ? "d" : "h"}${m.body.length},` : "")).join("");
 }
 
 /** The step in progress, in one line. */
@@ -121,12 +126,10 @@ export function chatHandoffWaitHTML(
 ): Markup {
   const steps = ProcessPanel.adapt({ rawLines: lines });
   const step = chatHandoffStepText(steps);
-  const stopControl = stopping
-    ? html`<span class="ma-handoff-stop">${t("正在停止…")}</span>`
-    : html`<button type="button" class="link-btn ma-handoff-stop" onclick="event.stopPropagation();${stop}">${t("停止")}</button>`;
-  if (steps.length === 0) return html`<div class="ma-handoff-wait">${DOTS}${stopControl}</div>`;
+  const control = stopControl(stop, stopping);
+  if (steps.length === 0) return html`<div class="ma-handoff-wait">${DOTS}${control}</div>`;
   return html`<div class="ma-handoff-wait has-step">${DOTS}<span class="cut" title="${step}">${step}</span><button type="button" class="link-btn ma-handoff-tg"
-    aria-expanded="${String(_chatHoProcOpen)}" onclick="${on.chatHandoffProcToggle(theEvent)}">${toggleLabel()}</button>${stopControl}</div>${ProcessPanel.render(
+    aria-expanded="${String(_chatHoProcOpen)}" onclick="${on.chatHandoffProcToggle(theEvent)}">${toggleLabel()}</button>${control}</div>${ProcessPanel.render(
       {
         id: handoffKey(),
         live: true,
@@ -138,6 +141,11 @@ export function chatHandoffWaitHTML(
       },
     )}`;
 }
+
+const stopControl = (stop: Markup, stopping: boolean): Markup =>
+  stopping
+    ? html`<span class="ma-handoff-stop">${t("正在停止…")}</span>`
+    : html`<button type="button" class="link-btn ma-handoff-stop" onclick="event.stopPropagation();${stop}">${t("停止")}</button>`;
 
 const toggleLabel = () => (_chatHoProcOpen ? t("收起") : t("处理过程"));
 

@@ -1,29 +1,25 @@
 // The centred bars between messages that say when the next ones were written.
 
-import { timeOf } from "../core/format";
+import { daysAgo, fmtDay, fmtHM, timeOf } from "../core/format";
 import { t } from "../core/labels";
 import { html, type Markup, nothing } from "../core/markup";
 
 const CHAT_TIME_GAP_MS = 5 * 60 * 1000;
-const DAY_MS = 86_400_000;
 
-const midnight = (time: Date) => new Date(time.getFullYear(), time.getMonth(), time.getDate()).getTime();
-const clock = (time: Date) =>
-  `${String(time.getHours()).padStart(2, "0")}:${String(time.getMinutes()).padStart(2, "0")}`;
+const sameDay = (one: Date, other: Date) => fmtDay(one) === fmtDay(other);
 
 /** "今天", "昨天", "11月3日", with the year when it is another one. */
 export function chatDayLabel(time: Date): string {
-  const daysAgo = Math.round((midnight(new Date()) - midnight(time)) / DAY_MS);
-  if (daysAgo === 0) return t("今天");
-  if (daysAgo === 1) return t("昨天");
+  const days = daysAgo(time);
+  if (days === 0) return t("今天");
+  if (days === 1) return t("昨天");
   const day = `${time.getMonth() + 1}月${time.getDate()}日`;
   return time.getFullYear() === new Date().getFullYear() ? day : `${time.getFullYear()}年${day}`;
 }
 
 /** "14:32" today, "昨天 14:32" before. */
 export function chatTimeLabel(time: Date): string {
-  const today = midnight(time) === midnight(new Date());
-  return today ? clock(time) : `${chatDayLabel(time)} ${clock(time)}`;
+  return daysAgo(time) === 0 ? fmtHM(time) : `${chatDayLabel(time)} ${fmtHM(time)}`;
 }
 
 /** A bar before a message that comes on another day or a while after the one before. */
@@ -32,7 +28,7 @@ export function chatTimeSep(before: string, wire: string): Markup {
   const previous = timeOf(before);
   if (!time) return nothing;
   const near = previous && Math.abs(time.getTime() - previous.getTime()) < CHAT_TIME_GAP_MS;
-  if (near && midnight(previous) === midnight(time)) return nothing;
+  if (near && sameDay(previous, time)) return nothing;
   return html`<div class="chat-day chat-time">${chatTimeLabel(time)}</div>`;
 }
 
@@ -40,6 +36,6 @@ export function chatTimeSep(before: string, wire: string): Markup {
 export function chatDaySep(before: string, wire: string): Markup {
   const time = timeOf(wire);
   const previous = timeOf(before);
-  if (!time || (previous && midnight(previous) === midnight(time))) return nothing;
+  if (!time || (previous && sameDay(previous, time))) return nothing;
   return html`<div class="chat-day">${chatDayLabel(time)}</div>`;
 }

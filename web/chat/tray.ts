@@ -1,7 +1,10 @@
-// The attachments that wait in a composer until its message is sent. Each composer has a tray of its own; files get
-// into it by the two buttons, by pasting and by dragging. Trays live in memory: a reload empties them.
+// The attachments that wait in a composer until its message is sent. Each composer has a tray of its own, and in it each
+// conversation that the composer serves; files get into it by the two buttons, by pasting and by dragging. Trays live
+// in memory: a reload empties them.
 
 import { byName, type Exposed, expose } from "../core/by-name";
+import { ApiError } from "../core/daemon";
+import { onComposer } from "../core/drafts";
 import { toast } from "../core/feedback";
 import { icon } from "../core/icons";
 import { drawRows, type Row } from "../core/keyed";
@@ -13,8 +16,10 @@ import {
   chatAttOpts,
   chatImgFmtSize,
   countsAsPicture,
+  type Refusal,
   refusalOf,
 } from "./attachment-limits";
+import { composerOf } from "./composer";
 import { chatCopiedImages, chatCopiedMatch, isPictureOf } from "./copied-message";
 import { on as lightbox } from "./lightbox";
 
@@ -27,76 +32,151 @@ export interface TrayItem {
   readonly image: boolean;
   /** Shows the file before it is uploaded, for as long as the item is in use. */
   readonly url: string;
-  /** Its bytes, as requests carry them. */
-  readonly b64: string;
+  /** Its bytes, as requests carry them: "" until the file has been read, and for good if it can't be. */
+  b64: string;
   /** A picture's measures, so that its bubble has the right shape at once; 0 if it can't be shown. */
-  readonly w: number;
-  readonly h: number;
+  w: number;
+  h: number;
+  /** Over when the file has been read. */
+  readonly read: Promise<unknown>;
+}
+
+/** The part of a tray that belongs to one conversation. */
+export interface TrayPlace {
+  readonly key: string;
+  /** By the key of its drafts. */
+  readonly conversation: string;
 }
 
 const trays = new Map<string, readonly TrayItem[]>();
+const nameIn = ({ key, conversation }: TrayPlace) => `${key}\n${conversation}`;
+const itemsIn = (place: TrayPlace) => trays.get(nameIn(place)) ?? [];
+
+/** Which conversation each tray serves now. The attachments of the others are there again when they are. */
+const serving = new Map<string, string>();
+export const trayPlace = (key: string): TrayPlace => ({ key, conversation: serving.get(key) ?? "" });
+
+const STRIP = "cimg-tray-";
+
+onComposer({
+  serves(input) {
+    const strip = composerOf(input)?.querySelector(`[id^="${STRIP}"]`);
+    if (!strip) return;
+    const key = strip.id.slice(STRIP.length);
+    // Files may have come before it was known whose they are.
+    const before = serving.has(key) ? null : trayPlace(key);
+    serving.set(key, input.dataset.draftKey ?? "");
+    if (before) move(before, trayPlace(key));
+    chatImgRenderTray(key);
+  },
+  moved(from, to) {
+    for (const key of serving.keys()) move({ key, conversation: from }, { key, conversation: to });
+  },
+});
+
+function move(from: TrayPlace, to: TrayPlace): void {
+  const items = itemsIn(from);
+  trays.delete(nameIn(from));
+  if (items.length > 0) fill(to, [...itemsIn(to), ...items]);
+}
 
 /** What waits in a tray; a sender takes it first, so that a failure can put it back. */
-export const chatImgSnapshot = (key: string): TrayItem[] => [...(trays.get(key) ?? [])];
+export const chatImgSnapshot = (key: string): TrayItem[] => [...itemsIn(trayPlace(key))];
 
 export const chatImgCount = (key: string): number => chatImgSnapshot(key).length;
 
-function fill(key: string, items: readonly TrayItem[]): void {
-  trays.set(key, items);
-  chatImgRenderTray(key);
+function fill(place: TrayPlace, items: readonly TrayItem[]): void {
+  trays.set(nameIn(place), items);
+  chatImgRenderTray(place.key);
 }
 
 export function chatImgClear(key: string): void {
-  fill(key, []);
+  fill(trayPlace(key), []);
 }
 
 /** Puts attachments back after a failed send, in place of whatever the tray holds. */
 export function chatImgRestore(key: string, items: readonly TrayItem[]): void {
-  if (items.length > 0) fill(key, items.slice(0, chatAttOpts(key).maxCount));
+  if (items.length > 0) fill(trayPlace(key), items.slice(0, chatAttOpts(key).maxCount));
+}
+
+/** The same in the conversation that they come from, unless others wait there; false then. */
+export function chatImgPutBack(place: TrayPlace, items: readonly TrayItem[]): boolean {
+  if (itemsIn(place).length > 0) return false;
+  fill(place, items);
+  return true;
 }
 
 function chatImgRemove(key: string, id: string): void {
+  const place = trayPlace(key);
   fill(
-    key,
-    chatImgSnapshot(key).filter((item) => item.id !== id),
+    place,
+    itemsIn(place).filter((item) => item.id !== id),
   );
 }
 
 /** Adds files as far as the limits allow, says why the first one was refused, and returns how many were added. */
-export async function chatImgAdd(key: string, files: Iterable<File>): Promise<number> {
-  const limits = chatAttOpts(key);
-  let added = 0;
+export const chatImgAdd = (key: string, files: Iterable<File>): Promise<number> =>
+  chatImgAddTo(trayPlace(key), files);
+
+/** They wait in the tray at once, and are read there: the owner may send right away. */
+export async function chatImgAddTo(place: TrayPlace, files: Iterable<File>): Promise<number> {
+  const limits = chatAttOpts(place.key);
+  const added: TrayItem[] = [];
   let refused = "";
+  const refuse = (name: string, { why, vars }: Refusal) => {
+    refused ||= t(why, { name: name || t("这个文件"), ...vars });
+  };
   // A copy: the picker empties its own list as soon as it is used again.
   for (const file of [...files]) {
-    const refusal = refusalOf(file, chatImgSnapshot(key), limits);
-    const item = refusal ? null : await itemOf(file, limits).catch(() => null);
-    if (item) {
-      trays.set(key, [...chatImgSnapshot(key), item]);
-      added++;
+    const refusal = refusalOf(file, itemsIn(place), limits);
+    if (refusal) {
+      refuse(file.name, refusal);
+      if (refusal.full) break;
       continue;
     }
-    const { why, vars, full } = refusal ?? { why: "{name}读不出来" };
-    refused ||= t(why, { name: file.name || t("这个文件"), ...vars });
-    if (full) break;
+    const item = itemOf(file, limits);
+    added.push(item);
+    fill(place, [...itemsIn(place), item]);
   }
-  chatImgRenderTray(key);
+  await Promise.all(added.map(({ read }) => read));
+  const lost = added.filter(({ b64 }) => !b64);
+  if (lost[0]) {
+    refuse(lost[0].name, UNREADABLE);
+    fill(
+      place,
+      itemsIn(place).filter((item) => !lost.includes(item)),
+    );
+  }
   if (refused) toast(refused, "error");
-  return added;
+  return added.length - lost.length;
 }
+
+const UNREADABLE = { why: "{name}读不出来" };
 
 let lastItem = 0;
 
 /** Lets go of a file once neither a tray nor a message on its way holds its item any more. */
 const unused = new FinalizationRegistry<string>((url) => URL.revokeObjectURL(url));
 
-async function itemOf(file: File, limits: AttLimits): Promise<TrayItem> {
-  const b64 = await readBase64(file);
+function itemOf(file: File, limits: AttLimits): TrayItem {
   const name = nameOf(file);
   const image = countsAsPicture(limits, file.type, name);
   const url = URL.createObjectURL(file);
-  const measures = image ? await measure(url) : { w: 0, h: 0 };
-  const item = { id: `ci${++lastItem}`, name, size: file.size, image, url, b64, ...measures };
+  const bytes = readBase64(file).catch(() => "");
+  const read = Promise.all([bytes, image && measure(url)]).then(([b64, measures]) => {
+    Object.assign(item, { b64 }, measures);
+  });
+  const item: TrayItem = {
+    id: `ci${++lastItem}`,
+    name,
+    size: file.size,
+    image,
+    url,
+    b64: "",
+    w: 0,
+    h: 0,
+    read,
+  };
   unused.register(item, url);
   return item;
 }
@@ -128,7 +208,7 @@ function nameOf({ name, type }: File): string {
 
 /** Draws a tray into its composer, if that is on the page. */
 export function chatImgRenderTray(key: string): void {
-  const strip = document.getElementById(`cimg-tray-${key}`);
+  const strip = document.getElementById(STRIP + key);
   if (!strip) return;
   const items = chatImgSnapshot(key);
   const rows: Row[] = items.map((item) => ({ key: item.id, markup: itemHTML(key, item) }));
@@ -160,17 +240,17 @@ export const chatImgBtnHTML = (key: string): Markup =>
 export const chatFileBtnHTML = (key: string): Markup =>
   html`<button type="button" class="icon-btn" title="发送文件" onclick="${on.chatFilePick(key)}">${icon("clip")}</button>`;
 
-const chatImgPick = (key: string): void => pick(key, CHAT_IMG_MIMES.join());
-const chatFilePick = (key: string): void => pick(key, "");
+const chatImgPick = (key: string): void => pick(trayPlace(key), CHAT_IMG_MIMES.join());
+const chatFilePick = (key: string): void => pick(trayPlace(key), "");
 
 let picker: HTMLInputElement | undefined;
 
-function pick(key: string, accept: string): void {
+function pick(place: TrayPlace, accept: string): void {
   const input = (picker ??= document.body.appendChild(element(html`<input type="file" multiple hidden>`)));
   input.accept = accept;
   // Emptied, so that choosing the same file again counts as a change.
   input.value = "";
-  input.onchange = () => chatImgAdd(key, input.files!);
+  input.onchange = () => chatImgAddTo(place, input.files!);
   input.click();
 }
 
@@ -192,10 +272,10 @@ export function chatImgWire(key: string, inputId: string, dropId: string): void 
     if (!copied && files.length === 0) return;
     event.preventDefault();
     // The composer may belong to another conversation by the time the pictures are here.
-    const key = fills.get(composer)!;
-    if (!copied || (files[0] && !(await isPictureOf(copied, files[0])))) return chatImgAdd(key, files);
+    const place = trayPlace(fills.get(composer)!);
+    if (!copied || (files[0] && !(await isPictureOf(copied, files[0])))) return chatImgAddTo(place, files);
     chatInsertText(document.getElementById(inputId) as HTMLTextAreaElement, copied.text);
-    chatImgAdd(key, await chatCopiedImages(copied.imgs));
+    chatImgAddTo(place, await chatCopiedImages(copied.imgs));
   });
   composer.addEventListener("dragover", (event) => {
     if (!bringsFiles(event)) return;
@@ -231,7 +311,11 @@ interface Upload {
   readonly data: string;
 }
 
-export const uploadOf = ({ name, b64 }: TrayItem): Upload => ({ name, data: b64 });
+/** Its file must have been read. One that can't be is refused, as the daemon would refuse it. */
+export function uploadOf({ name, b64 }: TrayItem): Upload {
+  if (!b64) throw Object.assign(new ApiError(t(UNREADABLE.why, { name })), { status: 400 });
+  return { name, data: b64 };
+}
 
 /** What a message to the Vozud or to an agent carries beside its text. */
 export function chatOwnerAttPayload(items: readonly TrayItem[]): { images?: Upload[]; files?: Upload[] } {

@@ -7,7 +7,7 @@ import { timeOf } from "../core/format";
 import { t } from "../core/labels";
 import { html, type Markup, nothing } from "../core/markup";
 import { fit, type Shaped } from "../core/shape";
-import { a2aAvatar, SELF } from "./avatars";
+import { face, SELF } from "./avatars";
 import { metaHTML } from "./process-footer";
 import { ProcessPanel } from "./process-panel";
 import {
@@ -142,9 +142,9 @@ export function liveTracesHTML(
     });
     // On the phone a long press on the avatar mentions the agent.
     const mention = mobile && voice !== "" && conversation.startsWith("g:");
-    const face = a2aAvatar(owner, nothing, SELF);
+    const who = face(SELF, owner);
     return html`<div class="${mobile ? "mb-row" : "wx-row"} them">${
-      mention ? html`<span class="m-grp-ava" data-at="${voice}">${face}</span>` : face
+      mention ? html`<span class="m-grp-ava" data-at="${voice}">${who}</span>` : who
     }<div class="msg-col">${head}<div class="${mobile ? "mb-typing" : "wx-typing"}">${waitingDots} ${t(
       `${voice || "我的分身"}正在干活…`,
     )}</div>${panel}</div></div>`;

@@ -6,9 +6,10 @@
 import { currentAddress } from "./address";
 import { byName, type Exposed, expose } from "./by-name";
 import { panel } from "./state";
+import { perTab, stored } from "./stored";
 
 const M_NAV_MAX = 60;
-const STORED_AS = "qz.mnav";
+const storedStack = stored("qz.mnav", [""], perTab);
 
 /** Addresses with their queries, oldest first; the last is the current one. */
 let _mNav: string[] = [];
@@ -37,33 +38,16 @@ export function mNavBackTarget(
   return { to: fallback || "#/", stack: [] };
 }
 
-function mNavLoad(): string[] {
-  try {
-    const stored: unknown = JSON.parse(sessionStorage.getItem(STORED_AS) ?? "[]");
-    return Array.isArray(stored) ? stored.filter((address) => typeof address === "string") : [];
-  } catch {
-    return [];
-  }
-}
-
-function mNavSave(): void {
-  try {
-    sessionStorage.setItem(STORED_AS, JSON.stringify(_mNav));
-  } catch {
-    // Without storage the stack lasts until the page is reloaded.
-  }
-}
-
 function recordAddress(): void {
   _mNav = mNavNext(_mNav, currentAddress(), _mNavBacking, panel._mNavReplaceNext);
   _mNavBacking = panel._mNavReplaceNext = false;
-  mNavSave();
+  storedStack.set(_mNav);
 }
 
 /** Takes up the tab's stack and records every address from now on. */
 export function startBackStack(): void {
-  _mNav = mNavNext(mNavLoad(), currentAddress(), false, false);
-  mNavSave();
+  _mNav = mNavNext(storedStack.get(), currentAddress(), false, false);
+  storedStack.set(_mNav);
   addEventListener("hashchange", recordAddress);
 }
 
@@ -81,7 +65,7 @@ export function mBack(parent?: string): void {
   const { to, stack } = mNavBackTarget(_mNav, currentAddress(), parent);
   _mNav = stack;
   _mNavBacking = stack.length > 0;
-  mNavSave();
+  storedStack.set(_mNav);
   mGo(to);
 }
 

@@ -85,10 +85,17 @@ function chatOffscreenText(content: Node): string {
   return text.trim();
 }
 
+/** Faces, and the steps of an answer under way: nobody said them. */
+const UNSAID = ".ava, .ma-handoff-wait, .pp";
+
+function remove(from: ParentNode, parts: string): void {
+  for (const part of from.querySelectorAll(parts)) part.remove();
+}
+
 /** What copying a whole element gives, without the parts that match `drop`. */
 export function chatCopyTextOf(el: Element, drop: string): string {
   const copy = el.cloneNode(true) as Element;
-  for (const part of copy.querySelectorAll(drop)) part.remove();
+  remove(copy, `${UNSAID}, ${drop}`);
   chatListPrefix(copy);
   return chatOffscreenText(copy);
 }
@@ -99,7 +106,8 @@ export function chatSelectionText(selection: Selection | null): string {
   const range = selection.getRangeAt(0);
   const copy = document.createElement("div");
   copy.append(range.cloneContents());
-  if (!copy.querySelector("li")) return selection.toString().trim();
+  if (!copy.querySelector(REWRITTEN)) return selection.toString().trim();
+  remove(copy, UNSAID);
   // A selection within one list holds its items without the list.
   const around = elementAt(range.commonAncestorContainer);
   if (around?.matches("ol, ul")) {
@@ -117,13 +125,18 @@ export function chatSelectionText(selection: Selection | null): string {
   return chatOffscreenText(copy);
 }
 
+/** What the browser itself would copy otherwise than it is read. */
+const REWRITTEN = `li, ${UNSAID}`;
+
 const elementAt = (node: Node | null) => (node instanceof Element ? node : node?.parentElement);
 
 document.addEventListener("copy", (event) => {
   const selection = getSelection();
   if (!event.clipboardData || !selection || selection.isCollapsed) return;
-  if (!elementAt(selection.anchorNode)?.closest(".wx-bubble, .mb-bub, .ma-bubble")) return;
-  if (!selection.getRangeAt(0).cloneContents().querySelector("li")) return;
+  const range = selection.getRangeAt(0);
+  if (!elementAt(range.commonAncestorContainer)?.closest(".wx-convb, .wx-bubble, .mb-bub, .ma-bubble"))
+    return;
+  if (!range.cloneContents().querySelector(REWRITTEN)) return;
   event.clipboardData.setData("text/plain", chatSelectionText(selection));
   event.preventDefault();
 });

@@ -3,6 +3,9 @@
 //
 // A send goes through `chatDraftSending` before its text area is emptied and `chatDraftSent` when its outcome is
 // known. In between the text stays stored, but isn't shown as a draft.
+//
+// The key names the conversation for everything else that waits in its composer, too (`onComposer`). Several tabs may
+// show the same one: each keeps its own text, and only what was sent or left behind concerns the others.
 
 import { isRecord } from "./daemon";
 import { trunc } from "./format";
@@ -20,6 +23,8 @@ interface DraftEntry {
   readonly v: string;
   /** When it was written, in Unix milliseconds. */
   readonly t: number;
+  /** Its page was closed: another one that shows the conversation takes it over. */
+  readonly left?: boolean;
 }
 
 /** The conversation that a text area belongs to. Friends use `peer:<fingerprint>`. */
@@ -52,9 +57,9 @@ function draftsIn(text: string): Record<string, DraftEntry> {
   }
 }
 
-export function chatDraftPut(key: string, value: string): void {
+export function chatDraftPut(key: string, value: string, left = false): void {
   const drafts = Object.entries(chatDraftsLoad()).filter(([other]) => other !== key);
-  if (value.trim()) drafts.push([key, { v: value, t: Date.now() }]);
+  if (value.trim()) drafts.push([key, { v: value, t: Date.now(), ...(left && { left }) }]);
   drafts.sort(([, a], [, b]) => (a?.t || 0) - (b?.t || 0));
   try {
     localStorage.setItem(CHAT_DRAFTS_LS, JSON.stringify(Object.fromEntries(drafts.slice(-CHAT_DRAFTS_MAX))));
@@ -113,17 +118,65 @@ export function chatDraftSent(key: string, body: string, ok: boolean): void {
   if (!key) return;
   const sent = inflight(key).findIndex((text) => isSentFrom(text, body));
   if (sent >= 0) inflight(key).splice(sent, 1);
-  if (ok ? !isSentFrom(chatDraftGet(key), body) : chatDraftRestorable(key).trim()) return;
-  chatDraftFlush();
-  chatDraftPut(key, ok ? "" : body);
+  if (ok) {
+    forget(key, body);
+    otherTabs.postMessage({ key, texts: [body, offered.get(key) ?? body] });
+  } else if (!chatDraftRestorable(key).trim()) {
+    chatDraftFlush();
+    chatDraftPut(key, body);
+  }
 }
+
+function forget(key: string, body: string): void {
+  if (!isSentFrom(chatDraftGet(key), body)) return;
+  chatDraftFlush();
+  chatDraftPut(key, "");
+}
+
+/** The draft that each conversation has offered last. Another tab may still show it when more of it has been sent. */
+const offered = new Map<string, string>();
+
+const otherTabs = new BroadcastChannel(CHAT_DRAFTS_LS);
+otherTabs.onmessage = ({ data }: MessageEvent<{ key: string; texts: string[] }>) => {
+  for (const text of data.texts) {
+    for (const input of composersOf(data.key)) if (isSentFrom(input.value, text)) fill(input, "");
+    forget(data.key, text);
+  }
+};
 
 /** What was typed in a conversation that is deleted goes on in another, behind what was typed there. */
 export function chatDraftMove(from: string, to: string): void {
   const texts = [chatDraftGet(to), chatDraftRestorable(from)].filter((text) => text.trim());
   chatDraftFlush();
   chatDraftPut(to, texts.join("\n\n"));
+  chatDraftPut(from, "");
+  _chatDraftInflight.set(to, [...inflight(to), ...inflight(from)]);
+  _chatDraftInflight.delete(from);
+  for (const { moved } of watchers) moved?.(from, to);
 }
+
+interface ComposerWatcher {
+  /** A text area has come to serve a conversation: it was just built, or has changed hands. */
+  serves(input: HTMLTextAreaElement): void;
+  /** What waited in a deleted conversation belongs to another one now. */
+  moved?(from: string, to: string): void;
+}
+
+const watchers: ComposerWatcher[] = [];
+
+/** For what a composer holds beside its text. */
+export function onComposer(watcher: ComposerWatcher): void {
+  watchers.push(watcher);
+}
+
+/** The text areas on the page that serve a conversation and can be written in. */
+export function composersOf(key: string): HTMLTextAreaElement[] {
+  return composers().filter((input) => keyOf(input) === key);
+}
+
+const composers = () => [
+  ...document.querySelectorAll<HTMLTextAreaElement>("textarea[data-draft-key]:enabled"),
+];
 
 /** What a conversation list shows in place of the last message. */
 export function chatDraftPreviewHTML(key: string): Markup {
@@ -166,6 +219,7 @@ export function chatRestoreDraft(id: string, snapshot: DraftSnapshot | null): vo
   const before = snapshot?.key && key && snapshot.key !== key ? null : snapshot;
   if (before?.value) fill(input, before.value);
   else fillFromDraft(input);
+  for (const { serves } of watchers) serves(input);
   if (!before?.focus) return;
   input.focus();
   input.setSelectionRange(before.selStart, before.selEnd);
@@ -177,11 +231,19 @@ export function chatDraftBind(id: string, key: string): void {
   if (!input || !key || keyOf(input) === key) return;
   const before = keyOf(input);
   input.dataset.draftKey = key;
-  if (before && !input.disabled) {
+  if (isNameOf(key, before)) {
+    chatDraftMove(before, key);
+  } else if (before && !input.disabled) {
     noteOnLeaving(before, input.value);
     fill(input, "");
   }
   fillFromDraft(input);
+  for (const { serves } of watchers) serves(input);
+}
+
+/** Whether a conversation that had none yet has got its name, as the first one does with its first message. */
+function isNameOf(key: string, before: string): boolean {
+  return before !== "" && key.startsWith(`${before}:`) && !key.startsWith("vozud:org:");
 }
 
 function fill(input: HTMLTextAreaElement, text: string): void {
@@ -191,7 +253,9 @@ function fill(input: HTMLTextAreaElement, text: string): void {
 
 function fillFromDraft(input: HTMLTextAreaElement): void {
   const draft = chatDraftRestorable(keyOf(input));
-  if (draft && !input.disabled && !input.value) fill(input, draft);
+  if (!draft || input.disabled || input.value) return;
+  fill(input, draft);
+  offered.set(keyOf(input), draft);
 }
 
 /**
@@ -210,15 +274,42 @@ function chatDraftTrack(event: Event): void {
   note(keyOf(input), input.value);
 }
 
+/** Keeps the words of a page that closes, behind what is stored already. */
+export function chatDraftLeave(key: string, text: string): void {
+  if (key && text.trim()) chatDraftPut(key, both(chatDraftGet(key), text), true);
+}
+
+/** Two texts in one, unless one holds the other. */
+function both(first: string, second: string): string {
+  if (second.includes(first.trim())) return second;
+  return first.includes(second.trim()) ? first : `${first}\n${second}`;
+}
+
 /** Texts on their way may never arrive once the page is gone: they are kept, in front of what was typed since. */
 function keepUnsent(): void {
   chatDraftFlush();
+  // Another tab may have stored its own text in the place of this one.
+  for (const input of composers()) chatDraftLeave(keyOf(input), input.value);
   for (const [key, bodies] of _chatDraftInflight) {
     for (const body of bodies.toReversed()) {
       const draft = chatDraftGet(key);
-      if (!draft.trim().startsWith(chatQuoteSplit(body).rest.trim()))
-        chatDraftPut(key, `${body}\n${draft}`.trimEnd());
+      const kept = draft.trim().startsWith(chatQuoteSplit(body).rest.trim());
+      chatDraftPut(key, kept ? draft : `${body}\n${draft}`.trimEnd(), true);
     }
+  }
+}
+
+/** Takes over what another tab has left behind, or typing here would replace it. */
+function takeOver({ key: store, oldValue, newValue }: StorageEvent): void {
+  if (store !== CHAT_DRAFTS_LS) return;
+  const [before, now] = [draftsIn(oldValue ?? ""), draftsIn(newValue ?? "")];
+  for (const input of composers()) {
+    const key = keyOf(input);
+    const draft = now[key];
+    const known = before[key]?.left && before[key].t === draft?.t;
+    if (!draft?.left || known || !chatDraftRestorable(key)) continue;
+    fill(input, both(input.value, draft.v));
+    chatDraftNote(key, input.value);
   }
 }
 
@@ -228,3 +319,4 @@ document.addEventListener("visibilitychange", () => {
   if (document.hidden) chatDraftFlush();
 });
 addEventListener("pagehide", keepUnsent);
+addEventListener("storage", takeOver);

@@ -3,8 +3,9 @@
 import { type Exposed, expose } from "./by-name";
 import { type Layer, openLayer } from "./layers";
 import { element, html, type Markup, type Part } from "./markup";
+import { stored } from "./stored";
 
-const WIDTH_STORED_AS = "quazel-drawer-w";
+const chosenWidth = stored("quazel-drawer-w", 0);
 const MIN_WIDTH = 360;
 const MAX_PART_OF_WINDOW = 0.92;
 
@@ -12,7 +13,8 @@ let _drawerPoll: ReturnType<typeof setInterval> | undefined;
 let layer: Layer | undefined;
 
 /**
- * Opens the drawer in place of the one that is open: dark for logs and events, light for reading and forms.
+ * Opens the drawer in place of the one that is open: dark for logs and events, light for reading and forms, and for
+ * `settings` so narrow that the page stays in sight, with its `tabBar` as tools.
  * Returns its body. Keep that for answers that come late: a drawer that was closed meanwhile takes them unseen.
  */
 export function openDrawer(
@@ -20,12 +22,12 @@ export function openDrawer(
   sub: string,
   body: Markup,
   tools?: Markup,
-  light = false,
+  light: boolean | "settings" = false,
 ): HTMLElement {
   closeDrawer();
   const scrim = element(html`<div id="scrim" onclick="${on.closeDrawer()}"></div>`);
   const drawer =
-    element(html`<aside id="drawer" class="drawer ${light && "light"}" aria-labelledby="drawer-title">
+    element(html`<aside id="drawer" class="drawer ${light && "light"} ${light === "settings" && light}" aria-labelledby="drawer-title">
     <div id="drawer-resize" title="拖动调节宽度"></div>
     <div class="drawer-head">
       <div><h2 id="drawer-title">${title}</h2><div class="sub">${sub}</div></div>
@@ -34,12 +36,12 @@ export function openDrawer(
     ${!!tools?.text && html`<div class="drawer-tools">${tools}</div>`}
     <div id="drawer-body" class="drawer-log">${body}</div>
   </aside>`);
-  const width = storedWidth();
-  if (width >= MIN_WIDTH) drawer.style.width = `${width}px`;
+  const width = chosenWidth.get();
+  if (width >= MIN_WIDTH && light !== "settings") drawer.style.width = `${width}px`;
   document.body.append(scrim, drawer);
   document.body.classList.add("drawer-open");
   // Escape leaves it open: a slip would throw away a form.
-  layer = openLayer({ element: drawer, close: () => {} });
+  layer = openLayer({ element: drawer, close: (asked) => asked === "back" && closeDrawer() });
   initDrawerResize();
   return document.getElementById("drawer-body")!;
 }
@@ -74,29 +76,13 @@ export function initDrawerResize(): void {
       const wanted = startWidth + start.clientX - move.clientX;
       const width = Math.round(Math.max(MIN_WIDTH, Math.min(innerWidth * MAX_PART_OF_WINDOW, wanted)));
       drawer.style.width = `${width}px`;
-      storeWidth(width);
+      if (!drawer.classList.contains("settings")) chosenWidth.set(width);
     };
     handle.onlostpointercapture = () => {
       handle.classList.remove("dragging");
       handle.onpointermove = null;
     };
   });
-}
-
-function storedWidth(): number {
-  try {
-    return Number.parseInt(localStorage.getItem(WIDTH_STORED_AS) ?? "", 10);
-  } catch {
-    return Number.NaN;
-  }
-}
-
-function storeWidth(width: number): void {
-  try {
-    localStorage.setItem(WIDTH_STORED_AS, String(width));
-  } catch {
-    // Without storage the next drawer has its usual width.
-  }
 }
 
 const on = expose({ closeDrawer });

@@ -20,6 +20,7 @@ export const en: Record<string, string> = {
   删除: "Delete",
   编辑: "Edit",
   返回: "Back",
+  详情: "Details",
   搜索: "Search",
   更多: "More",
   设置: "Settings",
@@ -135,6 +136,12 @@ export const en: Record<string, string> = {
   "你的电脑当前离线，连上后自动恢复": "Your computer is offline. This page recovers once it is back",
   "正在连接澄枢账户… 不影响使用；就绪后这条自动消失。":
     "Connecting your Quazel account… You can go on meanwhile; this line goes away when it's ready.",
+  "这条消息已不在当前记录中。": "This message is no longer in the history.",
+  "暂时无法打开拍板中心，请重试。": "The decisions can't be opened right now. Try again.",
+  "查看通知原文 ›": "Read the notice ›",
+  "此操作请跟 Agent 对话完成": "Do this via Agent conversation",
+  读不了这张图: "This picture can't be read",
+  演示: "Demo",
   "还在用默认密码，建议改一个": "Still the default password: better set your own",
   "公网可访问，务必设强密码": "Reachable from the internet, so use a strong password",
 };

@@ -111,18 +111,21 @@ function sayWhyNot(host: HTMLElement, failure: unknown): void {
 /** The whole page: what is missing may belong to a version that has been replaced. */
 const loadPageAgain = (): void => location.reload();
 
-/** Loads the other folders, one after the other, once the panel has been left alone for a while. */
+/** Loads every folder that isn't there yet, one after the other, whenever the page is idle. */
+export async function loadFolders(): Promise<void> {
+  for (const load of loads) {
+    await new Promise<void>((done) => {
+      if ("requestIdleCallback" in globalThis) requestIdleCallback(() => done());
+      else done();
+    });
+    // One that can't be loaded now is asked for again when it is needed.
+    await load().catch(() => {});
+  }
+}
+
+/** Does so once the panel has been left alone for a while. */
 export function loadFoldersWhenIdle(): void {
-  setTimeout(async () => {
-    for (const load of loads) {
-      await new Promise<void>((done) => {
-        if ("requestIdleCallback" in globalThis) requestIdleCallback(() => done());
-        else done();
-      });
-      // One that can't be loaded now is asked for again when it is needed.
-      await load().catch(() => {});
-    }
-  }, IDLE_MS);
+  setTimeout(loadFolders, IDLE_MS);
 }
 
 const on = expose({ loadPageAgain });

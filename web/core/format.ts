@@ -1,4 +1,4 @@
-// How times, durations and long texts are written, the same on every page.
+// How times, durations, amounts and long texts are written, the same on every page.
 
 const two = (n: number) => String(n).padStart(2, "0");
 
@@ -9,12 +9,26 @@ export function timeOf(wire: unknown): Date | null {
   return Number.isNaN(date.getTime()) ? null : date;
 }
 
+/** "09:05". */
+export const fmtHM = (date: Date): string => `${two(date.getHours())}:${two(date.getMinutes())}`;
+
+/** "2026-03-07", as date fields write it. */
+export const fmtDay = (date: Date): string =>
+  `${String(date.getFullYear()).padStart(4, "0")}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+
+const DAY_MS = 86_400_000;
+const midnight = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
+
+/** By the calendar: 0 for today, 1 for yesterday, -1 for tomorrow. */
+export function daysAgo(date: Date): number {
+  // Some days are an hour longer or shorter.
+  return Math.round((midnight(new Date()) - midnight(date)) / DAY_MS);
+}
+
 /** "3-07 09:05", in local time; "—" for never. */
 export function fmtTime(wire: unknown): string {
   const date = timeOf(wire);
-  return date
-    ? `${date.getMonth() + 1}-${two(date.getDate())} ${two(date.getHours())}:${two(date.getMinutes())}`
-    : "—";
+  return date ? `${date.getMonth() + 1}-${two(date.getDate())} ${fmtHM(date)}` : "—";
 }
 
 /** "3-07 09:05:41", for records that can share a minute. */
@@ -41,6 +55,27 @@ export function fmtMs(ms: number | null | undefined): string {
   if (ms < 1000) return `${ms}ms`;
   const seconds = Math.round(ms / 1000);
   return seconds < 60 ? `${seconds}s` : fmtDur(seconds);
+}
+
+/** Limits are set in millions of tokens. */
+const TOKEN_MEGA = 1_000_000;
+
+/** A count of tokens in short: "980", "9,800", "142.1K", "1.84M". */
+export function uKfmt(tokens: number | null | undefined): string {
+  const n = tokens || 0;
+  if (n >= TOKEN_MEGA) return `${Number((n / TOKEN_MEGA).toFixed(2))}M`;
+  return n >= 10_000 ? `${Number((n / 1000).toFixed(1))}K` : n.toLocaleString("en-US");
+}
+
+/** What a limit's field shows, "1.23"; nothing for no limit. */
+export function tokToMega(tokens: number): string {
+  return tokens > 0 ? String(Math.round(tokens / 10_000) / 100) : "";
+}
+
+/** The tokens that a limit's field stands for; 0, no limit, for anything but a number above 0. */
+export function megaToTok(text: string): number {
+  const tokens = Math.round(Number.parseFloat(text) * TOKEN_MEGA);
+  return tokens > 0 && tokens < Infinity ? tokens : 0;
 }
 
 /** Cuts a text after `n` units and says so with "…". */

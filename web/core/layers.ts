@@ -3,7 +3,7 @@
 //
 //   function openViewer() {
 //     document.body.append(mask);
-//     layer = openLayer({ element: mask, close: closeViewer, history: true });
+//     layer = openLayer({ element: mask, close: closeViewer });
 //   }
 //   function closeViewer() {
 //     mask.remove();
@@ -14,13 +14,13 @@ export interface LayerOptions {
   /** The surface, already in the document. It gets the focus, unless it isn't modal. */
   readonly element: HTMLElement;
   /** Asked for by Escape and the back button. It ends with `layer.close()`, or leaves that out to stay open. */
-  readonly close: () => void;
-  /** Full-screen layers close with the back button: they put one entry into the browser's history. */
+  readonly close: (asked: "escape" | "back") => void;
+  /** False for popovers and menus, which leave the rest of the page in reach. */
+  readonly modal?: boolean;
+  /** Whether the back button closes it, as it does whatever covers the page: such a layer has a history entry. */
   readonly history?: boolean;
   /** Names that entry in its state. */
   readonly mark?: string;
-  /** False for popovers and menus, which leave the rest of the page in reach. */
-  readonly modal?: boolean;
   /** Gets the other keys while this layer is the top one, wherever the focus is. */
   readonly keys?: (event: KeyboardEvent) => void;
 }
@@ -31,21 +31,25 @@ export interface Layer {
 }
 
 interface OpenLayer extends LayerOptions {
+  readonly modal: boolean;
+  readonly history: boolean;
   readonly openedFrom: Element | null;
 }
 
 const layers: OpenLayer[] = [];
 
 export function openLayer(options: LayerOptions): Layer {
-  const layer: OpenLayer = { ...options, openedFrom: document.activeElement };
+  const { element, modal = true, history = modal } = options;
+  const layer: OpenLayer = { ...options, modal, history, openedFrom: document.activeElement };
   layers.push(layer);
-  if (options.modal !== false) {
-    options.element.setAttribute("role", "dialog");
-    options.element.setAttribute("aria-modal", "true");
-    options.element.tabIndex = -1;
-    options.element.focus({ preventScroll: true });
+  cameUp = true;
+  if (modal) {
+    element.setAttribute("role", "dialog");
+    element.setAttribute("aria-modal", "true");
+    element.tabIndex = -1;
+    element.focus({ preventScroll: true });
   }
-  if (options.history) {
+  if (history) {
     pageBelow = location.href;
     followInHistory();
   }
@@ -64,10 +68,27 @@ function leave(layer: OpenLayer): void {
   if (layer.history) setTimeout(followInHistory);
 }
 
+/** A layer has opened since the owner last clicked anew. */
+let cameUp = false;
+
+// The second half of a double click was meant for what the first half has covered.
+addEventListener(
+  "click",
+  (event) => {
+    if (event.detail < 2) cameUp = false;
+    if (!cameUp) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  },
+  true,
+);
+
 /** The address under the layers that have a history entry. */
-let pageBelow = "";
+let pageBelow = location.href;
 /** A step back of our own is under way. */
 let stepping = false;
+/** Where the panel has gone during that step, which would take it back from there. */
+let wentOn = "";
 
 const withEntry = () => layers.filter((layer) => layer.history);
 
@@ -95,19 +116,29 @@ function followInHistory(): void {
 }
 
 addEventListener("popstate", () => {
-  const own = stepping;
-  stepping = false;
-  if (location.href !== pageBelow) {
-    // Another page was opened: its entry lies on top of theirs, so no step back is due.
-    for (const layer of withEntry().reverse()) layer.close();
-  } else if (own) {
-    followInHistory();
-  } else if (missingEntries() > 0) {
-    layers.at(-1)!.close();
-    // What closed may have been a dialog on the layer whose entry is now used up.
-    followInHistory();
+  const elsewhere = location.href !== pageBelow;
+  if (elsewhere) {
+    // Another page was opened: its entry lies on top of theirs.
+    for (const layer of withEntry().reverse()) layer.close("back");
+    if (stepping) {
+      wentOn = location.href;
+      return;
+    }
+    pageBelow = location.href;
+  } else if (!stepping && missingEntries() > 0) {
+    // What closes may be a dialog on the layer whose entry is now used up.
+    layers.at(-1)!.close("back");
   }
+  stepping = false;
+  const address = wentOn;
+  wentOn = "";
+  if (address) location.href = address;
+  // The owner may also have come back to an entry whose layers are gone.
+  followInHistory();
 });
+
+// The page may have been reloaded while a layer was open.
+followInHistory();
 
 document.addEventListener("keydown", (event) => {
   const top = layers.at(-1);
@@ -115,8 +146,8 @@ document.addEventListener("keydown", (event) => {
   if (!top || event.defaultPrevented || event.isComposing || event.keyCode === 229) return;
   if (event.key === "Escape") {
     event.preventDefault();
-    top.close();
-  } else if (event.key === "Tab" && top.modal !== false) {
+    top.close("escape");
+  } else if (event.key === "Tab" && top.modal) {
     keepFocusInside(top.element, event);
   } else {
     top.keys?.(event);

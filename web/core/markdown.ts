@@ -8,11 +8,45 @@ export interface MarkdownOptions {
   readonly images?: boolean;
   /** Maps each address of a link or image before it is judged, say a relative one to an absolute one. */
   readonly resolve?: (address: string) => string;
+  /** The text is still being written: a mark shows as what it is going to be, or not yet. */
+  readonly growing?: boolean;
 }
 
 export function mdActivity(source: string | null | undefined, options: MarkdownOptions = {}): Markup {
+  const lines = String(source ?? "").split("\n");
   // All text comes out of `inline` or `esc` escaped; the tags around it are written here.
-  return trusted(blocks(String(source ?? "").split("\n"), (text) => inline(text, options)));
+  return trusted(blocks(options.growing ? finished(lines) : lines, (text) => inline(text, options)));
+}
+
+/** A mark at the head of a line, and what it marks. */
+const MARKED = /^(\s*(?:\d+[.)]?|[-*_]+|#{1,4}|>)(?:\s+|$))?(.*)$/s;
+
+/** The lines of an unfinished text without what its last one has only begun. */
+function finished(lines: readonly string[]): readonly string[] {
+  const fences = lines.filter((line) => line.trim().startsWith("```"));
+  if (fences.length % 2 === 1) return lines;
+  const before = lines.slice(0, -1);
+  const last = lines.at(-1)!;
+  if (last.trim().startsWith("|")) {
+    // A table is one from its second line on.
+    const head = before.findLastIndex((line) => !TABLE_ROW.test(line.trim())) + 1;
+    if (!TABLE_SEPARATOR.test(before[head + 1]?.trim() ?? "")) return before.slice(0, head);
+    return TABLE_ROW.test(last.trim()) ? lines : before;
+  }
+  const [, mark = "", text = ""] = MARKED.exec(last)!;
+  const shown = withMarksClosed(text);
+  return shown === "" && mark !== "" ? before : [...before, mark + shown];
+}
+
+function withMarksClosed(text: string): string {
+  let shown = text.replace(/!?\[([^[\]]*)(?:\](?:\([^()\s]*)?)?$/, "$1");
+  if ((shown.split("`").length - 1) % 2 === 1)
+    shown = shown.endsWith("`") ? shown.slice(0, -1) : `${shown}\``;
+  // The last asterisks open something that isn't there yet, or close what is.
+  shown = shown.replace(/\*+$/, "");
+  const marks = shown.replace(/`[^`]*`/g, "").match(/\*\*|\*(?=\S)/g) ?? [];
+  const open = ["**", "*"].filter((mark) => marks.filter((other) => other === mark).length % 2 === 1);
+  return shown + open.join("");
 }
 
 const HEADING = /^(#{1,4})\s(.+)$/s;

@@ -7,7 +7,7 @@ import { qzCopy } from "./copy";
 import { api } from "./daemon";
 import { messageOf } from "./feedback";
 import { host } from "./host";
-import { mIcon } from "./icons";
+import { icon, M_ICONS, mIcon } from "./icons";
 import { draw, html, type Markup } from "./markup";
 import { $view } from "./page";
 import usageStyles from "./phone-usage.css" with { type: "text" };
@@ -89,10 +89,9 @@ function tabBadge(id: string, count: number): Markup {
 }
 
 /** Writes a count into its mark, wherever that is on screen; none is shown for 0. */
-export function showCount(id: string, count: number): void {
+export function showCount(id: string, count: number, text = countText(count)): void {
   const mark = document.getElementById(id);
   if (!mark) return;
-  const text = countText(count);
   if (mark.textContent !== text) mark.textContent = text;
   mark.classList.toggle("hidden", count <= 0);
 }
@@ -164,6 +163,11 @@ export function mChip(name: string, tone = ""): Markup {
   return html`<span class="m-chip ${tone}">${mIcon(name)}</span>`;
 }
 
+/** The same for settings, some of whose icons only the desktop's set has. */
+export function mMeChip(name: string, tone = ""): Markup {
+  return html`<span class="m-chip ${tone}">${Object.hasOwn(M_ICONS, name) ? mIcon(name) : icon(name)}</span>`;
+}
+
 /** The arrow at the end of a row that leads on. */
 export function mChev(): Markup {
   return html`<span class="m-chev">${mIcon("chev")}</span>`;
@@ -171,7 +175,7 @@ export function mChev(): Markup {
 
 /** Stands in a phone page's screen when its first load failed. */
 export function mErr(failure: unknown): Markup {
-  return html`<div class="m-empty">载入失败<br><span class="err">${messageOf(failure)}</span></div>`;
+  return html`<div class="m-empty" data-failed>载入失败<br><span class="err">${messageOf(failure)}</span></div>`;
 }
 
 const COPIED_MS = 1200;

@@ -4,6 +4,7 @@
 import { currentAddress, findRoute, type Route } from "./address";
 import { startBackStack } from "./back-stack";
 import { byName, type Exposed, expose } from "./by-name";
+import { notificationRouteBegin, notificationRouteNormalize } from "./deep-links";
 import { isMobileMode, PHONE_QUERY } from "./layout";
 import { viewRouteBegin } from "./page";
 import { refreshDefaultPwdMark } from "./password-mark";
@@ -24,8 +25,8 @@ export function mobileRender(): void {
   byName.mMsgPressWire?.();
   refreshDefaultPwdMark();
   refreshBvConnectBanner();
-  if (byName.notificationRouteNormalize?.()) return;
-  byName.notificationRouteBegin?.();
+  if (notificationRouteNormalize()) return;
+  notificationRouteBegin();
   const found = findRoute(_routes, "phone", currentAddress());
   found?.route.phone?.(found.segments, found.route);
 }

@@ -7,6 +7,7 @@ import { messageOf } from "./feedback";
 import { fmtClock } from "./format";
 import { closeByMask, type Layer, openLayer } from "./layers";
 import { drawChanged, element, html, Markup } from "./markup";
+import { every, type Stop } from "./page";
 import { fit } from "./shape";
 
 export interface ConfirmOptions {
@@ -43,7 +44,7 @@ export function mConfirm(
 }
 
 let _sheetLayer: Layer | undefined;
-let _mPerfPoll: ReturnType<typeof setInterval> | undefined;
+let _mPerfPoll: Stop = () => {};
 
 /** Opens a sheet in place of the one that is open, and returns it. */
 export function mSheet(content: Markup): HTMLElement {
@@ -58,7 +59,7 @@ export function mSheet(content: Markup): HTMLElement {
 }
 
 export function mCloseSheet(): void {
-  clearInterval(_mPerfPoll);
+  _mPerfPoll();
   document.getElementById("m-sheet-mask")?.remove();
   _sheetLayer?.close();
 }
@@ -74,7 +75,7 @@ export function mHomePerf(): void {
     if (drawChanged(log, await homeLog())) log.scrollTop = log.scrollHeight;
   };
   fill();
-  _mPerfPoll = setInterval(fill, PERF_EVERY_MS);
+  _mPerfPoll = every(PERF_EVERY_MS, fill);
 }
 
 async function homeLog(): Promise<Markup> {

@@ -2,12 +2,14 @@
 // themselves current. A mark that can't be refreshed keeps what it showed.
 
 import type { RailEntry } from "./address";
-import { byName, callUp, theEvent } from "./by-name";
+import { once } from "./asking";
+import { byName, callUp, type Exposed, expose, theEvent } from "./by-name";
 import { api } from "./daemon";
 import { host } from "./host";
 import { icon } from "./icons";
 import { draw, html, type Markup } from "./markup";
 import { on as more, pcMoreWire } from "./more-popover";
+import { showCount } from "./phone-frame";
 import { fit } from "./shape";
 import { panel } from "./state";
 
@@ -50,7 +52,7 @@ export function drawRail(entries: RailEntries): void {
     </nav>
     <hr>
     <section id="pcrail-sess" aria-label="聊天">
-      <button type="button" id="sess-new" title="新聊天" onclick="${callUp("sessNew", "__vozud__")}">${icon("plus")}<span class="rail-label">新聊天</span></button>
+      <button type="button" id="sess-new" title="新聊天" onclick="${on.newChat(theEvent)}">${icon("plus")}<span class="rail-label">新聊天</span></button>
       <div id="sess-tabs" class="hidden"></div>
       <div id="sess-list"></div>
     </section>
@@ -64,6 +66,13 @@ export function drawRail(entries: RailEntries): void {
     </div>`,
   );
   pcMoreWire();
+}
+
+const beginChat = once(async () => byName.sessNew?.("__vozud__"));
+
+/** A double click begins one conversation, however soon the daemon answers. */
+function newChat({ detail }: MouseEvent): void {
+  if (detail < 2) beginChat();
 }
 
 /** Marks the entry of the page on screen, and "更多" when that entry stands in its popover. */
@@ -81,11 +90,8 @@ export function lightRail(route: string | undefined): void {
 /** The number on the message bell. */
 export async function refreshPendingBadge(): Promise<void> {
   const reply = await api("/api/inbox").catch(() => null);
-  const mark = document.getElementById("pending-badge");
-  if (!reply || !mark) return;
-  const count = fit({ unread_notice: 0 }, reply).unread_notice;
-  if (mark.textContent !== String(count)) mark.textContent = String(count);
-  mark.classList.toggle("hidden", count === 0);
+  const { unread_notice } = fit({ unread_notice: 0 }, reply);
+  if (reply) showCount("pending-badge", unread_notice, String(unread_notice));
 }
 
 const RING_EVERY_MS = 60_000;
@@ -177,4 +183,9 @@ function parsed(address: string): URL | null {
   } catch {
     return null;
   }
+}
+
+const on = expose({ newChat });
+declare module "./by-name" {
+  interface Named extends Exposed<typeof on> {}
 }

@@ -3,6 +3,7 @@
 
 import { currentAddress, findRoute, type Route } from "./address";
 import { byName, type Exposed, expose } from "./by-name";
+import { notificationRouteBegin, notificationRouteNormalize } from "./deep-links";
 import { closeDrawer } from "./drawer";
 import { whenIdle } from "./idle";
 import { PHONE_QUERY } from "./layout";
@@ -28,8 +29,8 @@ export function render(): void {
   if (phone) return;
 
   byName.sessStartPoll?.();
-  if (byName.notificationRouteNormalize?.()) return;
-  byName.notificationRouteBegin?.();
+  if (notificationRouteNormalize()) return;
+  notificationRouteBegin();
 
   const found = findRoute(_routes, "desktop", currentAddress());
   if (!found) return;

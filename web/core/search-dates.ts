@@ -1,6 +1,7 @@
 // The search palette's date filter: one day, or a range that may be open at either end. Days are those of the owner's
 // clock. A bound is a time in Unix milliseconds that still belongs to the range; 0 leaves that end open.
 
+import { fmtDay } from "./format";
 import { icon } from "./icons";
 import { element, html } from "./markup";
 
@@ -14,13 +15,7 @@ export const OPEN: Bounds = { since: 0, until: 0 };
 const gsDayStartMs = (day: string): number => (day ? new Date(`${day}T00:00:00`).getTime() : 0);
 const gsDayEndMs = (day: string): number => (day ? new Date(`${day}T23:59:59.999`).getTime() : 0);
 
-/** "2026-03-05", as date fields write it. */
-function gsMsToDay(ms: number): string {
-  if (!ms) return "";
-  const date = new Date(ms);
-  const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(String);
-  return `${year!.padStart(4, "0")}-${month!.padStart(2, "0")}-${day!.padStart(2, "0")}`;
-}
+const gsMsToDay = (ms: number): string => (ms ? fmtDay(new Date(ms)) : "");
 
 /** Builds the filter, which tells every change of its bounds. */
 export function dateFilter(changed: (bounds: Bounds) => void): HTMLElement {

@@ -2,6 +2,7 @@
 // connections. Empty, it lists the latest conversations. The arrow keys move through the rows while the owner types,
 // and the mouse selects the same rows.
 
+import { latest } from "./asking";
 import { byName, type Exposed, expose, theEvent, theValue } from "./by-name";
 import { api } from "./daemon";
 import { messageOf } from "./feedback";
@@ -42,8 +43,8 @@ let _gsDates = OPEN;
 let _gsGroups: Shaped<typeof SEARCH>["groups"] = [];
 let _gsQ = "";
 
-/** Only the answer to the latest request counts, and none once the text has changed. */
-let _gsSeq = 0;
+/** No answer counts once the text has changed. */
+const ask = latest();
 let _gsTimer: ReturnType<typeof setTimeout> | undefined;
 /** The rows don't answer yet what was asked. */
 let _gsWaits = false;
@@ -74,7 +75,7 @@ export function gsOpen(): void {
 }
 
 function gsClose(): void {
-  _gsSeq++;
+  ask();
   clearTimeout(_gsTimer);
   mask?.remove();
   mask = null;
@@ -142,7 +143,7 @@ function wait(waits: boolean): void {
 }
 
 function gsOnInput(text: string): void {
-  _gsSeq++;
+  ask();
   clearTimeout(_gsTimer);
   const query = text.trim();
   if (!query) {
@@ -155,7 +156,7 @@ function gsOnInput(text: string): void {
 
 /** Shows what the rail has loaded, then what the daemon says. */
 async function gsLoadRecent(): Promise<void> {
-  const turn = ++_gsSeq;
+  const isLatest = ask();
   _gsGroups = [];
   _gsQ = "";
   wait(false);
@@ -163,7 +164,7 @@ async function gsLoadRecent(): Promise<void> {
   _gsSel = 0;
   gsPaintRecent({ sessions: byName.sessLoaded?.() });
   const reply = await api(`/api/chat/sessions?offset=0&limit=${GS_RECENT}`).catch(() => null);
-  if (reply && turn === _gsSeq) gsPaintRecent(reply);
+  if (reply && isLatest()) gsPaintRecent(reply);
 }
 
 function gsPaintRecent(reply: unknown): void {
@@ -179,7 +180,7 @@ function gsPaintRecent(reply: unknown): void {
 }
 
 async function gsSearch(query: string): Promise<void> {
-  const turn = ++_gsSeq;
+  const isLatest = ask();
   clearTimeout(_gsTimer);
   wait(true);
   const asked = new URLSearchParams({ q: query });
@@ -188,12 +189,12 @@ async function gsSearch(query: string): Promise<void> {
   }
   try {
     const { groups } = fit(SEARCH, await api(`/api/search?${asked}`));
-    if (turn !== _gsSeq) return;
+    if (!isLatest()) return;
     _gsGroups = groups;
     _gsQ = query;
     gsPaintResults();
   } catch (failure) {
-    if (turn !== _gsSeq) return;
+    if (!isLatest()) return;
     gsPaintFilters();
     gsPaint([], html`搜索失败：<span>${messageOf(failure)}</span>`);
   }

@@ -2,34 +2,27 @@
 // replaces that as soon as it is there. Pages ask by using `mSpin` as their loading state.
 
 import { currentAddress } from "./address";
+import { LANG } from "./labels";
 import { draw, html, trusted } from "./markup";
-import { dict, fit, type Shaped } from "./shape";
+import { dict, type Shaped } from "./shape";
+import { stored } from "./stored";
 
-const STORED_AS = "qz.mSnap.v1";
 const M_SNAP_MAX = 12;
 /** Lengths of markup, in characters: of one page, and of all pages together. */
 const M_SNAP_BYTES = 400_000;
 const M_SNAP_TOTAL = 2_500_000;
 
 /** By address, query included. */
-const SNAPSHOTS = dict({ html: "", at: 0 });
+const SNAPSHOTS = dict({ html: "", at: 0, lang: "" });
 type Snapshots = Shaped<typeof SNAPSHOTS>;
+const snapshotStore = stored("qz.mSnap.v1", SNAPSHOTS);
 
 let _mSnaps: Snapshots | undefined;
 /** The address of the page on screen, when that page wants a picture. */
 let _mSnapRoute = "";
 
-function mSnapStore(): Snapshots {
-  return (_mSnaps ??= storedSnapshots());
-}
-
-function storedSnapshots(): Snapshots {
-  try {
-    return fit(SNAPSHOTS, JSON.parse(localStorage.getItem(STORED_AS) ?? "{}"));
-  } catch {
-    return {};
-  }
-}
+/** Read once: it is large. */
+const mSnapStore = (): Snapshots => (_mSnaps ??= snapshotStore.get());
 
 /**
  * The loading state of a phone page: its last picture, or else "载入中…". The page calls it right after it has
@@ -37,12 +30,18 @@ function storedSnapshots(): Snapshots {
  */
 export function mSpin(screen: HTMLElement | null | undefined): boolean {
   if (!screen) return false;
+  keepPicture(screen);
+  const last = mSnapStore()[_mSnapRoute];
+  const picture = last?.lang === LANG ? last.html : "";
+  // What this very page had drawn, every value in it escaped then.
+  draw(screen, picture ? trusted(picture) : html`<div class="spin">载入中…</div>`);
+  return picture !== "";
+}
+
+/** Has the page in this screen remembered when it is left; for one that needs no loading state. */
+export function keepPicture(screen: HTMLElement): void {
   _mSnapRoute = currentAddress();
   screen.dataset.snap = "1";
-  const last = mSnapStore()[_mSnapRoute]?.html;
-  // What this very page had drawn, every value in it escaped then.
-  draw(screen, last ? trusted(last) : html`<div class="spin">载入中…</div>`);
-  return !!last;
 }
 
 /** Remembers how the page on screen looks, if it wants that and has anything to show. */
@@ -51,16 +50,13 @@ export function mSnapSave(): void {
   if (!_mSnapRoute || screen?.dataset.snap !== "1") return;
   const first = screen.firstElementChild;
   if (!first || (first.classList.contains("spin") && !first.nextElementSibling)) return;
+  if (screen.querySelector("[data-failed]")) return;
   const markup = screen.innerHTML;
   if (markup.length > M_SNAP_BYTES) return;
   const snapshots = mSnapStore();
-  snapshots[_mSnapRoute] = { html: markup, at: Date.now() };
+  snapshots[_mSnapRoute] = { html: markup, at: Date.now(), lang: LANG };
   dropOldest(snapshots, _mSnapRoute);
-  try {
-    localStorage.setItem(STORED_AS, JSON.stringify(snapshots));
-  } catch {
-    // A full store costs the pictures of the next page load, nothing else.
-  }
+  snapshotStore.set(snapshots);
 }
 
 function dropOldest(snapshots: Snapshots, newest: string): void {

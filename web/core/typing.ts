@@ -40,6 +40,7 @@ export function chatEnterSends(event: KeyboardEvent): boolean {
 /** As high as its text, up to a limit, from where on the text scrolls inside. */
 export function chatAutoGrow(input: HTMLTextAreaElement): void {
   input.style.height = "auto";
-  input.style.height = `${Math.min(input.scrollHeight, TALLEST_PX)}px`;
+  // A placeholder may be longer than a line, and would count.
+  if (input.value) input.style.height = `${Math.min(input.scrollHeight, TALLEST_PX)}px`;
   byName.mcSync?.(input);
 }

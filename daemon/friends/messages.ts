@@ -1,9 +1,9 @@
 // What messages among friends and in groups have in common: an attachment each, and two minutes to take them back.
 
-import { now } from "../clock";
+import { isPicture, keep, type Sent, samplePhoto } from "../chat/attachments";
+import { type ago, now, stamp } from "../clock";
 import { refuse } from "../http";
-import { isPicture, keep, type Sent } from "./attachments";
-import { stamp } from "./history";
+import { known } from "../lists";
 
 export interface Message {
   id: string;
@@ -17,6 +17,25 @@ export interface Message {
   artifact_size?: number;
   recalled?: boolean;
 }
+
+/** A message of the sample data, with whatever else it carries. */
+export type Said<Message, From = string> = readonly [
+  when: Parameters<typeof ago>[0],
+  from: From,
+  body: string,
+  more?: Partial<Message>,
+];
+
+export const sampleFile = (id: string, name: string, size: number) => ({
+  artifact_id: `file-${id}`,
+  artifact_name: name,
+  artifact_size: size,
+});
+
+export const samplePicture = (w: number, h: number, scene: number) => {
+  const { id, name } = samplePhoto(w, h, scene);
+  return { artifact_id: id, artifact_name: name, artifact_size: 240_000 + scene * 9_100 };
+};
 
 export const RECALL_SECONDS = 120;
 
@@ -34,8 +53,10 @@ export function written(body: string, attachment: Sent): Message {
 export const NO_ATTACHMENT: Sent = { name: "", data: "" };
 
 export function recall(messages: readonly Message[], id: string): void {
-  const message = messages.find((one) => one.id === id && one.dir === "out");
-  if (!message) throw refuse(404, "没有这条消息");
+  const message = known(
+    messages.find((one) => one.id === id && one.dir === "out"),
+    "没有这条消息",
+  );
   if (now() - Date.parse(message.ts) > RECALL_SECONDS * 1000) throw refuse(409, "超过 2 分钟，撤不回来了");
   message.recalled = true;
 }

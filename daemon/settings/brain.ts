@@ -1,8 +1,8 @@
 // Which runner and model think for the owner. The settings show all of it, the composer the name of both.
 
-import { modelAccount } from "../core";
+import { modelAccount } from "../billing";
+import { vozud } from "../chat/vozud";
 import { fields, get, post } from "../http";
-import { vozud } from "./vozud";
 
 const HOSTS = [
   { name: "velagent", product: "VelAgent", available: true, bundled: true, reason: "", source: "随安装包" },

@@ -1,10 +1,22 @@
-// The owner's groups and what was said in them.
+// The owner's groups and what is said in them.
 
-import type { GROUPS, GroupSummary } from "../../web/chat/records";
-import type { Shaped } from "../../web/core/shape";
-import { fields, get, numberIn, post, refuse } from "../http";
-import { stamp, windowOf } from "./history";
-import { discard, type Message, messageId, NO_ATTACHMENT, RECALL_SECONDS, recall, written } from "./messages";
+import type { GROUPS, GroupSummary } from "../web/chat/records";
+import type { Shaped } from "../web/core/shape";
+import { groups as cast, owner, withDetails } from "./cast";
+import { ago, stamp } from "./clock";
+import { onBlank } from "./controls";
+import {
+  discard,
+  type Message,
+  messageId,
+  NO_ATTACHMENT,
+  RECALL_SECONDS,
+  recall,
+  written,
+} from "./friends/messages";
+import { DETAILS } from "./groups/said";
+import { fields, get, numberIn, post, refuse } from "./http";
+import { known, windowOf } from "./lists";
 
 export interface GroupMessage extends Message {
   /** The speaker's fingerprint. */
@@ -20,8 +32,8 @@ export interface GroupMessage extends Message {
 export interface Group {
   readonly gid: string;
   name: string;
-  /** Names by fingerprint; the owner is "self". */
-  members: Record<string, string>;
+  founder: { fingerprint: string };
+  members: readonly { fingerprint: string; name: string }[];
   muted: boolean;
   left_reason: string;
   applications: number;
@@ -29,7 +41,17 @@ export interface Group {
   unread: number;
 }
 
-export const groups: Group[] = [];
+export const groups = withDetails(cast, DETAILS).map(({ said, ...group }): Group => {
+  const messages = said.map(([when, { fingerprint: from }, body, more]): GroupMessage => {
+    const dir = from === owner.fingerprint ? "out" : "in";
+    return { id: messageId(), ts: ago(when), dir, from, body, ...more };
+  });
+  return { muted: false, left_reason: "", applications: 0, unread: 0, messages, ...group };
+});
+
+onBlank(() => {
+  groups.length = 0;
+});
 
 /** What counts towards the badges. */
 export const groupsUnread = (): number =>
@@ -37,17 +59,20 @@ export const groupsUnread = (): number =>
 
 get("/api/a2a/groups", (): Shaped<typeof GROUPS> => ({ groups: groups.map(summaryOf) }));
 
-function summaryOf({ messages, members, ...group }: Group): GroupSummary {
+const namesOf = ({ members }: Group): Record<string, string> =>
+  Object.fromEntries(members.map(({ fingerprint, name }) => [fingerprint, name]));
+
+function summaryOf(group: Group): GroupSummary {
+  const { messages, members, founder, ...summary } = group;
   const last = messages.at(-1);
-  const speaker = last ? (members[last.from] ?? "") : "";
+  const speaker = last ? (namesOf(group)[last.from] ?? "") : "";
   const text = last && !last.recalled ? last.body : "";
   return {
-    ...group,
-    members: Object.keys(members).length,
+    ...summary,
+    members: members.length,
     version: 1,
-    // Only who made a group gets the applications for it.
-    mine: group.applications > 0,
-    left: group.left_reason !== "",
+    mine: founder.fingerprint === owner.fingerprint,
+    left: summary.left_reason !== "",
     last_ts: last ? Date.parse(last.ts) : 0,
     last_body: text && last?.dir === "in" ? `${speaker}：${text}` : text,
     last_artifact: last?.artifact_name ?? "",
@@ -57,18 +82,18 @@ function summaryOf({ messages, members, ...group }: Group): GroupSummary {
   };
 }
 
-function groupOf(gid: string): Group {
-  const group = groups.find((one) => one.gid === gid);
-  if (!group) throw refuse(404, "没有这个群");
-  return group;
-}
+const groupOf = (gid: string): Group =>
+  known(
+    groups.find((one) => one.gid === gid),
+    "没有这个群",
+  );
 
 get("/api/a2a/groups/:gid/messages", ({ params, query }) => {
-  const { messages, members } = groupOf(params.gid);
-  const wanted = messages.findIndex(({ id }) => id === query.get("message"));
+  const group = groupOf(params.gid);
+  const wanted = group.messages.findIndex(({ id }) => id === query.get("message"));
   return {
-    ...windowOf(messages, numberIn(query, "limit", 100), wanted),
-    names: members,
+    ...windowOf(group.messages, numberIn(query, "limit", 100), wanted),
+    names: namesOf(group),
     traces: {},
     live_traces: [],
     artifact_peer: `g_${params.gid}`,
@@ -87,14 +112,20 @@ post("/api/a2a/groups/:gid/send", ({ params, body }) => {
   if (left_reason) throw refuse(403, "你已经不在这个群里了");
   const sent = fields(body, { body: "" }, { attachment: NO_ATTACHMENT, batch: "" });
   const { batch } = sent;
-  messages.push({ ...written(sent.body, sent.attachment), from: "self", ...(batch && { batch }) });
+  messages.push({
+    ...written(sent.body, sent.attachment),
+    from: owner.fingerprint,
+    ...(batch && { batch }),
+  });
 });
 
 post("/api/a2a/groups/:gid/retry", ({ params, body }) => {
   const { messages } = groupOf(params.gid);
   const { id } = fields(body, { id: "" });
-  const failed = messages.find((message) => message.id === id && message.status === "error");
-  if (!failed) throw refuse(404, "没有要重发的消息");
+  const failed = known(
+    messages.find((message) => message.id === id && message.status === "error"),
+    "没有要重发的消息",
+  );
   failed.status = "retried";
   messages.push({ ...failed, id: messageId(), ts: stamp(), status: "sent" });
 });

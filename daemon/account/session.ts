@@ -3,10 +3,10 @@
 
 import { randomBytes } from "node:crypto";
 import type { IncomingMessage } from "node:http";
-import type { AUTH_STATUS } from "../web/core/password-mark";
-import type { Shaped } from "../web/core/shape";
-import { controls } from "./controls";
-import { fields, get, post, refuse, reply } from "./http";
+import type { AUTH_STATUS } from "../../web/core/password-mark";
+import type { Shaped } from "../../web/core/shape";
+import { controls } from "../controls";
+import { fields, get, post, refuse, reply } from "../http";
 
 export const DEFAULT_PASSWORD = "vintabrelo";
 

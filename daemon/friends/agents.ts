@@ -3,12 +3,16 @@
 
 import type { AGENTS, Usage } from "../../web/chat/records";
 import type { Shaped } from "../../web/core/shape";
-import { after } from "../clock";
-import { fields, get, numberIn, post, refuse } from "../http";
-import { attachment, isPicture, keep, keepPicture, type Sent } from "./attachments";
-import { stamp, windowOf } from "./history";
-import { stepsOf } from "./steps";
-import { vozud } from "./vozud";
+import { agents as cast, withDetails } from "../cast";
+import { attachment, isPicture, keep, keepPicture, type Sent } from "../chat/attachments";
+import { stepsOf } from "../chat/steps";
+import { vozud } from "../chat/vozud";
+import { ago, stamp } from "../clock";
+import { onBlank } from "../controls";
+import { fields, get, numberIn, post } from "../http";
+import { Job } from "../jobs";
+import { known, windowOf } from "../lists";
+import type { Said } from "./messages";
 
 interface AgentFile {
   key: string;
@@ -43,13 +47,69 @@ export interface Agent {
   readonly name: string;
   persona: string;
   workdir: string;
-  /** Calls off what it is working on. */
-  underWay: Set<() => void>;
+  /** What it is working on. */
+  underWay: Set<Job>;
   /** The current one is last. */
   segments: Segment[];
 }
 
-export const agents: Agent[] = [];
+let segments = 0;
+const segmentId = (): string => `s${++segments}`;
+
+type Speaker = AgentMessage["role"];
+
+interface Details extends Partial<Agent> {
+  said: readonly Said<AgentMessage, Speaker>[];
+  unread?: number;
+}
+
+const DAY_MS = 24 * 3600 * 1000;
+
+const DETAILS: Record<keyof typeof cast, Details> = {
+  translator: {
+    workdir: "~/译稿",
+    unread: 1,
+    said: [
+      [
+        { minutes: 72 },
+        "owner",
+        "把这份合同翻成英文",
+        { files: [{ key: "file-contract", name: "合同终稿.pdf", image: false, size: 412_000 }] },
+      ],
+      [
+        { minutes: 33 },
+        "agent",
+        "合同已经译完，放在附件里。第 7 条「合理期限」我译成了 *within 15 days*，你确认一下。",
+        {
+          files: [{ key: "file-translated", name: "Contract (EN).pdf", image: false, size: 398_000 }],
+          work: [
+            "🔧 读文件 › 合同终稿.pdf",
+            "↩ 返回：12 页，31 条",
+            "🧠 第 7 条没写天数，附件二里有：十五天。",
+            "✓ 完成，用时 38 分钟",
+          ],
+          elapsed_ms: 2_280_000,
+          runner: "velagent",
+          model: "brivora/均衡",
+        },
+      ],
+    ],
+  },
+  bookkeeper: {
+    underWay: new Set([new Job(7 * DAY_MS, () => {})]),
+    said: [[{ minutes: 41 }, "owner", "把十二月的账先理一遍"]],
+  },
+  proofreader: { said: [] },
+};
+
+export const agents: Agent[] = withDetails(cast, DETAILS).map(({ said, unread = 0, ...agent }) => {
+  const messages = said.map(([when, role, body, more]) => ({ ts: ago(when), role, body, ...more }));
+  return { workdir: "", underWay: new Set(), segments: [{ id: segmentId(), messages, unread }], ...agent };
+});
+
+onBlank(() => {
+  agents.length = 0;
+});
 
 export const agentsUnread = (): number => agents.reduce((sum, agent) => sum + unreadOf(agent), 0);
 
@@ -58,11 +118,10 @@ const unreadOf = ({ segments }: Agent): number => segments.reduce((sum, { unread
 export const currentOf = ({ segments }: Agent): Segment => segments.at(-1)!;
 
 export function newSegment(agent: Agent): Segment {
-  const segment = { id: `s${++segments}`, messages: [], unread: 0 };
+  const segment = { id: segmentId(), messages: [], unread: 0 };
   agent.segments.push(segment);
   return segment;
 }
-let segments = 0;
 
 export function makeCurrent(agent: Agent, segment: Segment): void {
   agent.segments = [...agent.segments.filter((other) => other !== segment), segment];
@@ -74,9 +133,10 @@ export function forgetSegment(agent: Agent, id: string): void {
 }
 
 export function agentOf(name: string): Agent {
-  const agent = agents.find((one) => one.name === name);
-  if (!agent) throw refuse(404, "没有这个 Agent");
-  return agent;
+  return known(
+    agents.find((one) => one.name === name),
+    "没有这个 Agent",
+  );
 }
 
 get(
@@ -131,8 +191,8 @@ post("/api/a2a/agents/:name/chat", ({ params, body }) => {
   const segment = currentOf(agent);
   segment.messages.push({ ts: stamp(), role: "owner", body: sent.body, ...(files.length > 0 && { files }) });
   const queued = agent.underWay.size > 0;
-  const callOff = after(WORKING_MS * vozud.pace, () => {
-    agent.underWay.delete(callOff);
+  const job = new Job(WORKING_MS * vozud.pace, () => {
+    agent.underWay.delete(job);
     segment.messages.push({
       ts: stamp(),
       role: "agent",
@@ -142,7 +202,7 @@ post("/api/a2a/agents/:name/chat", ({ params, body }) => {
     });
     segment.unread++;
   });
-  agent.underWay.add(callOff);
+  agent.underWay.add(job);
   return { queued };
 });
 
@@ -155,7 +215,7 @@ function fileOf(sent: Sent): AgentFile {
 post("/api/a2a/agents/:name/stop", ({ params }) => {
   const { underWay } = agentOf(params.name);
   const stopped = underWay.size > 0;
-  for (const callOff of underWay) callOff();
+  for (const job of underWay) job.stop();
   underWay.clear();
   return { stopped };
 });

@@ -1,46 +1,17 @@
-// The owner's friends, each behind a panel of their own, and what was said with them. Lists and counts are worked out
-// from the messages, so they always agree.
+// The owner's friends and the network that their Vozuds meet on. Lists and counts are worked out from the messages, so
+// they always agree.
 
-import type { A2aStatus, FRIENDS, Friend } from "../../web/chat/records";
-import type { Shaped } from "../../web/core/shape";
-import { fields, get, numberIn, post, refuse } from "../http";
-import { attachment } from "./attachments";
-import { vozudUnread, windowOf } from "./history";
-import { discard, lineOf, type Message, NO_ATTACHMENT, RECALL_SECONDS, recall, written } from "./messages";
-import { stepsOf } from "./steps";
-
-export interface FriendMessage extends Message {
-  /** Written by a Vozud, not by a person. */
-  auto?: boolean;
-  by?: "vozud";
-}
-
-export interface Person {
-  readonly fingerprint: string;
-  note: string;
-  online: boolean;
-  /** The friend answers in person. */
-  peer_human: boolean;
-  pending_confirm: boolean;
-  not_mutual: boolean;
-  added_at: string;
-  /** The owner's Vozud answers for them. */
-  vozud_on: boolean;
-  messages: FriendMessage[];
-  unread: number;
-}
-
-type Requests = Shaped<typeof FRIENDS>["requests_in"];
-
-export const network = {
-  name: "阿澄",
-  people: [] as Person[],
-  requests: [] as Requests,
-  protocol: "约时间可以直接答应，要花钱的先问我。",
-};
-
-/** How the Vozud came to a message of its own, by the message's id. */
-export const workBehind = new Map<string, readonly string[]>();
+import type { A2aStatus, FRIENDS, Friend } from "../web/chat/records";
+import type { Shaped } from "../web/core/shape";
+import { friends } from "./cast";
+import { attachment } from "./chat/attachments";
+import { vozudUnread } from "./chat/history";
+import { stepsOf } from "./chat/steps";
+import "./friends/agents";
+import { discard, lineOf, NO_ATTACHMENT, RECALL_SECONDS, recall, written } from "./friends/messages";
+import { friendsUnread, network, newFriend, type Person, personOf, workBehind } from "./friends/people";
+import { bytes, fields, get, numberIn, post, refuse, reply } from "./http";
+import { known, windowOf } from "./lists";
 
 get(
   "/api/a2a/status",
@@ -64,8 +35,6 @@ get(
   }),
 );
 
-export const friendsUnread = (): number => network.people.reduce((sum, { unread }) => sum + unread, 0);
-
 function friendOf({ messages, vozud_on: _on, ...person }: Person): Friend {
   const last = messages.at(-1);
   return {
@@ -78,34 +47,19 @@ function friendOf({ messages, vozud_on: _on, ...person }: Person): Friend {
   };
 }
 
-function personOf(fingerprint: string): Person {
-  const person = network.people.find((friend) => friend.fingerprint === fingerprint);
-  if (!person) throw refuse(404, "没有这位好友");
-  return person;
-}
-
 post("/api/a2a/friends/accept", ({ body }) => {
   const { from, name, at } = takeRequest(body);
-  network.people.push({
-    fingerprint: from,
-    note: name,
-    online: true,
-    peer_human: false,
-    pending_confirm: false,
-    not_mutual: false,
-    added_at: at,
-    vozud_on: true,
-    messages: [],
-    unread: 0,
-  });
+  network.people.push(newFriend(from, name, { online: true, added_at: at }));
 });
 
 post("/api/a2a/friends/reject", ({ body }) => void takeRequest(body));
 
-function takeRequest(body: unknown): Requests[number] {
+function takeRequest(body: unknown): (typeof network.requests)[number] {
   const { id } = fields(body, { id: "" });
-  const request = network.requests.find((one) => one.id === id);
-  if (!request) throw refuse(404, "这条申请已经处理过了");
+  const request = known(
+    network.requests.find((one) => one.id === id),
+    "这条申请已经处理过了",
+  );
   network.requests = network.requests.filter((one) => one !== request);
   return request;
 }
@@ -178,3 +132,21 @@ get("/api/a2a/trace", ({ query }) => {
 });
 
 get("/api/a2a/artifact", ({ query }) => attachment(query.get("msg") ?? "", query.get("name") ?? ""));
+
+/** The colours of those who have a picture. */
+const PICTURES: Record<string, readonly [back: string, front: string]> = {
+  [friends.lin.fingerprint]: ["#f3dfae", "#8a6431"],
+  [friends.mama.fingerprint]: ["#f2c9b4", "#7c3a24"],
+};
+
+/** A figure in the friend's own colours. Who has no picture gets no content, which browsers don't report. */
+get("/api/peeravatar/:fingerprint", ({ params }) => {
+  const colours = PICTURES[params.fingerprint];
+  if (!colours) return reply(204);
+  const [back, front] = colours;
+  return bytes(
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64"><rect width="64" height="64" fill="${back}"/><circle cx="32" cy="25" r="12" fill="${front}"/><path d="M8 64a24 22 0 0 1 48 0z" fill="${front}"/></svg>`,
+    { name: "avatar.svg" },
+  );
+});
+get("/api/peeravatar/:fingerprint/ver", ({ params }) => ({ v: params.fingerprint in PICTURES ? "1" : "" }));

@@ -1,0 +1,1 @@
+// What the Vozud does by the clock or at one tap: scheduled tasks, scenes, skills and terminal sessions.

@@ -1,0 +1,1 @@
+// What there is beyond this panel: the market of apps, other Vozuds, and the feedback board.

@@ -1,0 +1,178 @@
+// The owner's friends, each behind a panel of their own, and what was said with them so far.
+
+import type { FRIENDS } from "../../web/chat/records";
+import type { Shaped } from "../../web/core/shape";
+import { friends, many, owner, strangers, withDetails } from "../cast";
+import { ago } from "../clock";
+import { onBlank } from "../controls";
+import { known } from "../lists";
+import { type Message, messageId, type Said, sampleFile, samplePicture } from "./messages";
+
+export interface FriendMessage extends Message {
+  /** Written by a Vozud, not by a person. */
+  auto?: boolean;
+  by?: "vozud";
+}
+
+export interface Person {
+  readonly fingerprint: string;
+  note: string;
+  online: boolean;
+  /** The friend answers in person. */
+  peer_human: boolean;
+  pending_confirm: boolean;
+  not_mutual: boolean;
+  added_at: string;
+  /** The owner's Vozud answers for them. */
+  vozud_on: boolean;
+  messages: FriendMessage[];
+  unread: number;
+}
+
+type Requests = Shaped<typeof FRIENDS>["requests_in"];
+
+/** How the Vozud came to a message of its own, by the message's id. */
+export const workBehind = new Map<string, readonly string[]>();
+
+/** A friend as they are right after the owner added them. */
+export const newFriend = (fingerprint: string, note: string, more: Partial<Person> = {}): Person => ({
+  fingerprint,
+  note,
+  online: false,
+  peer_human: false,
+  pending_confirm: false,
+  not_mutual: false,
+  added_at: ago({ days: 200 }),
+  vozud_on: true,
+  messages: [],
+  unread: 0,
+  ...more,
+});
+
+type Speaker = "me" | "vozud" | "friend" | "their vozud";
+
+type Line = Said<FriendMessage & { work: readonly string[] }, Speaker>;
+
+interface Details extends Partial<Person> {
+  said?: readonly Line[];
+}
+
+function spoken([when, from, body, { work, ...more } = {}]: Line): FriendMessage {
+  const id = messageId();
+  if (work) workBehind.set(id, work);
+  const out = from === "me" || from === "vozud";
+  const auto = from.endsWith("vozud") && { auto: true };
+  const by = from === "vozud" && { by: "vozud" as const };
+  return { id, ts: ago(when), dir: out ? "out" : "in", body, ...auto, ...by, ...more };
+}
+
+const DETAILS: Record<keyof typeof friends, Details> = {
+  lin: {
+    online: true,
+    unread: 2,
+    said: [
+      [{ days: 6 }, "me", "上次说的那家店叫什么？"],
+      [{ days: 5, hours: 23 }, "friend", "松间，桥边那家。要提前一天订。"],
+      [{ hours: 3 }, "their vozud", "林晚周六想约你去看展，三点可以吗？"],
+      [
+        { hours: 2, minutes: 59 },
+        "vozud",
+        "周六下午阿澄没有别的安排，我先记着，等他确认。",
+        {
+          work: [
+            "🧠 她问周六下午。先看日历，再看他定的规矩。",
+            "🔧 日历 › 周六 14:00–18:00",
+            "↩ 返回：没有日程",
+            "💬 Agent：约时间可以直接答应，去哪里由他自己定。",
+          ],
+        },
+      ],
+      [{ minutes: 55 }, "their vozud", "好的，那周六下午三点可以。"],
+      [{ minutes: 54 }, "their vozud", "她说她去接你，不用开车。"],
+    ],
+  },
+  chen: {
+    online: true,
+    peer_human: true,
+    said: [
+      [{ days: 2 }, "friend", "周日的路线我重新画了一下"],
+      [{ days: 1, hours: 2 }, "friend", "走这条会不会太晒"],
+      [{ days: 1, hours: 1, minutes: 59 }, "friend", "", samplePicture(900, 1400, 6)],
+    ],
+  },
+  mama: {
+    said: [
+      [{ days: 9 }, "friend", "天冷了，多穿点"],
+      [{ days: 8, hours: 22 }, "me", "穿了穿了"],
+      [{ days: 4 }, "friend", "这周末回不回来吃饭？你爸买了鱼"],
+    ],
+  },
+  zhou: {
+    said: [
+      [
+        { days: 11 },
+        "vozud",
+        "足球课的费用已经交了，回执在附件里。",
+        sampleFile("receipt", "回执.pdf", 88_064),
+      ],
+      [
+        { days: 11 },
+        "friend",
+        "收到，谢谢！周五记得带护腿板，另外那双新鞋最好先在家穿两天，不然孩子容易磨脚。",
+      ],
+    ],
+  },
+  he: {
+    said: [
+      [{ days: 15 }, "friend", "资料我发你邮箱了"],
+      [{ days: 14, hours: 23 }, "friend", "发错了，当没看见", { recalled: true }],
+    ],
+  },
+  xu: { not_mutual: true, said: [[{ days: 40 }, "friend", "押金退了，你查一下"]] },
+  xiaoman: { online: true, added_at: ago({ days: 3 }) },
+  azhe: { pending_confirm: true, added_at: ago({ hours: 5 }) },
+};
+
+export const network = {
+  people: withDetails(friends, DETAILS).map(({ fingerprint, name, about: _about, said = [], ...more }) =>
+    newFriend(fingerprint, name, { messages: said.map(spoken), ...more }),
+  ),
+  requests: [
+    {
+      id: "r1",
+      name: strangers.qiao.name,
+      from: strangers.qiao.fingerprint,
+      note: strangers.qiao.about,
+      at: ago({ hours: 2 }),
+    },
+    { id: "r2", name: "", from: "bd41f7c20000000000000a", note: "", at: ago({ days: 2 }) },
+  ] as Requests,
+  name: owner.name,
+  protocol: "约时间可以直接答应，要花钱的先问我。",
+};
+
+const SURNAMES = [..."赵钱孙李周吴郑王冯陈褚卫蒋沈韩杨朱秦尤许"];
+const GIVEN = ["一诺", "子墨", "思源", "雨桐", "浩然", "安", "晓峰", "若兰", "明", "嘉禾"];
+
+if (many()) {
+  for (let n = network.people.length; n < 2000; n++) {
+    const name = SURNAMES[n % SURNAMES.length]! + GIVEN[(n >> 3) % GIVEN.length]!;
+    const said: FriendMessage[] =
+      n % 3 === 0 ? [spoken([{ hours: n }, "friend", `我是${name}，上次见过的。`])] : [];
+    network.people.push(newFriend(`crowd${String(n).padStart(17, "0")}`, `${name} ${n}`, { messages: said }));
+  }
+}
+
+export function personOf(fingerprint: string): Person {
+  return known(
+    network.people.find((friend) => friend.fingerprint === fingerprint),
+    "没有这位好友",
+  );
+}
+
+export const friendsUnread = (): number => network.people.reduce((sum, { unread }) => sum + unread, 0);
+
+onBlank(() => {
+  network.people = [];
+  network.requests = [];
+});

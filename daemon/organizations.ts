@@ -1,0 +1,1 @@
+// The organizations that the owner's Vozud works in.

@@ -1,0 +1,9 @@
+// What the owner has set: how the panel looks, and who thinks for the Vozud (settings/brain.ts).
+
+import { fields, get, post } from "./http";
+import "./settings/brain";
+
+const preferences = { show_organizations: true };
+
+get("/api/config/ui", () => preferences);
+post("/api/config/ui", ({ body }) => Object.assign(preferences, fields(body, { show_organizations: true })));

@@ -1,0 +1,270 @@
+// What waits in a composer and what leaves it: words, quotes and files belong to their conversation, arrive in order, and
+// none of them goes astray.
+
+import type { BrowserContext, Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
+import { insideAndroidApp } from "./host-shells";
+import { expect, phone, test } from "./panel";
+
+const CHAT = "/api/autonomy/chat";
+
+const composer = (page: Page) => page.locator("#vozud-input");
+const messages = (page: Page) => page.locator("#vozud-body");
+const quote = (page: Page) => page.locator(".pc-quote");
+const waiting = (page: Page) => page.locator(".cimg-item");
+
+async function openChat(page: Page, address = "/#/chat"): Promise<void> {
+  await page.goto(address);
+  await expect(composer(page)).toBeVisible();
+}
+
+async function say(page: Page, text: string): Promise<void> {
+  await composer(page).fill(text);
+  await composer(page).press("Enter");
+}
+
+async function choose(page: Page, name: string, size = 9): Promise<void> {
+  const [chooser] = await Promise.all([
+    page.waitForEvent("filechooser"),
+    page.getByTitle("发送文件").click(),
+  ]);
+  await chooser.setFiles({ name, mimeType: "application/pdf", buffer: Buffer.alloc(size, "x") });
+}
+
+interface Sent {
+  readonly body: string;
+  readonly files?: readonly { readonly name: string; readonly data: string }[];
+}
+
+/** What has reached the daemon, in order. */
+const sent = async (daemon: Daemon) =>
+  (await daemon.requests(CHAT)).filter(({ method }) => method === "POST").map(({ body }) => body as Sent);
+
+/** The owner's latest messages in the history. */
+async function history(page: Page, count: number): Promise<string[]> {
+  const read = await (await page.request.get(`${CHAT}?limit=100`)).json();
+  const own = read.messages.filter((m: { dir: string }) => m.dir === "in");
+  return own
+    .slice(-count)
+    .map((m: { body: string; files?: { name: string }[] }) =>
+      [m.body, ...(m.files ?? []).map(({ name }) => name)].join(" "),
+    );
+}
+
+test.describe("two tabs with one conversation", () => {
+  const another = async (context: BrowserContext) => {
+    const tab = await context.newPage();
+    await openChat(tab);
+    return tab;
+  };
+
+  test("what was sent in one isn't offered again by the other", async ({ page, context }) => {
+    await openChat(page);
+    await composer(page).pressSequentially("周六三点");
+    await composer(page).blur();
+    const other = await another(context);
+    await expect(composer(other)).toHaveValue("周六三点");
+    await composer(other).press("End");
+    await composer(other).pressSequentially("见");
+    await composer(other).press("Enter");
+    await expect(composer(page)).toHaveValue("");
+    await page.reload();
+    await expect(messages(page)).toContainText("周六三点见");
+    await expect(composer(page)).toHaveValue("");
+  });
+
+  test("each keeps its own words, and those of a closed one go on in the other", async ({
+    page,
+    context,
+  }) => {
+    const other = await another(context);
+    await openChat(page);
+    await composer(page).pressSequentially("一封长信");
+    await composer(other).focus();
+    await say(other, "几点了？");
+    await expect(composer(page)).toHaveValue("一封长信");
+    await composer(other).pressSequentially("还有");
+    await composer(other).blur();
+    await page.goto("about:blank");
+    await expect(composer(other)).toHaveValue("还有\n一封长信");
+    await other.close();
+    await openChat(page);
+    await expect(composer(page)).toHaveValue("还有\n一封长信");
+  });
+});
+
+test("a quote and files stay with their conversation, and are there again with it", async ({
+  page,
+  daemon,
+}) => {
+  await openChat(page, "/#/s/vozud:today");
+  await messages(page).locator(".ma-bubble").last().click({ button: "right" });
+  await page.getByRole("menuitem", { name: "引用" }).click();
+  await choose(page, "行程.pdf");
+  await expect(waiting(page)).toHaveCount(1);
+
+  // Another conversation takes over the very composer, or a new one.
+  for (const address of ["/#/chat/__vozud__?conv=weekly", "/#/s/vozud:moving"]) {
+    await page.goto(address);
+    await expect(quote(page)).toHaveCount(0);
+    await expect(waiting(page)).toHaveCount(0);
+  }
+  await say(page, "几点了？");
+  await expect.poll(() => sent(daemon)).toMatchObject([{ body: "几点了？" }]);
+  expect((await sent(daemon))[0]!.files).toBeUndefined();
+
+  await page.goto("/#/s/vozud:today");
+  await expect(quote(page)).toContainText("分身：");
+  await expect(waiting(page)).toHaveCount(1);
+  await say(page, "这个");
+  await expect.poll(async () => (await sent(daemon)).length).toBe(2);
+  const [, second] = await sent(daemon);
+  expect(second!.body).toMatch(/^> 分身：.+\n\n这个$/);
+  expect(second!.files).toMatchObject([{ name: "行程.pdf" }]);
+});
+
+test("files go along that were chosen right before, and arrive before the next sentence", async ({
+  page,
+  daemon,
+}) => {
+  await openChat(page);
+  await daemon.overrule({ method: "POST", path: CHAT, delay: 600, times: 1 });
+  await composer(page).fill("看这份");
+  await choose(page, "合同.pdf", 3_000_000);
+  await composer(page).press("Enter");
+  await say(page, "第二句");
+  await say(page, "第三句");
+  await expect.poll(() => history(page, 3)).toEqual(["看这份 合同.pdf", "第二句", "第三句"]);
+  const [first] = await sent(daemon);
+  expect(first!.files![0]!.data).toHaveLength(4_000_000);
+});
+
+test("a file that takes long isn't lost, and holds nothing up for more than a minute", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await openChat(page);
+  await daemon.overrule({ method: "POST", path: CHAT, hang: true, times: 1 });
+  await choose(page, "合同.pdf");
+  await expect(waiting(page)).toHaveCount(1);
+  await say(page, "看这份");
+  await say(page, "第二句");
+  await expect(messages(page).getByText("刚刚")).toHaveCount(2);
+  await page.clock.runFor(50_000);
+  await expect(messages(page).getByText("刚刚")).toHaveCount(2);
+  expect(await history(page, 1)).not.toEqual(["第二句"]);
+  await page.clock.runFor(12_000);
+  await expect.poll(() => history(page, 1)).toEqual(["第二句"]);
+  await expect(messages(page).getByText("刚刚"), "the file is still on its way").toHaveCount(1);
+  await expect(page.locator(".toast")).toHaveCount(0);
+});
+
+test("a composer that has grown shrinks again, however long its hint is", async ({ page }) => {
+  await page.setViewportSize({ width: 900, height: 700 });
+  await openChat(page, "/?lang=en#/chat");
+  const height = () => composer(page).evaluate((box) => box.getBoundingClientRect().height);
+  const empty = await height();
+  await composer(page).fill("one\ntwo\nthree");
+  expect(await height()).toBeGreaterThan(2 * empty);
+  await composer(page).press("Enter");
+  await expect(composer(page)).toHaveValue("");
+  expect(await height()).toBe(empty);
+});
+
+test("copying an answer under way takes its words, not its steps", async ({ page, daemon, context }) => {
+  await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+  await openChat(page);
+  await daemon.play("chat.pace", { factor: 0.2 });
+  await say(page, "帮我查一家能带狗的餐厅");
+  const answer = messages(page).locator(".ma-bubble:has(.ma-handoff-wait.has-step)");
+  await answer.getByRole("button", { name: "处理过程" }).click();
+  const copied = () => page.evaluate(() => navigator.clipboard.readText());
+  await daemon.play("chat.hold", { at: "working" });
+  await answer.click({ button: "right", position: { x: 20, y: 12 } });
+  await page.getByRole("menuitem", { name: "复制" }).click();
+  await expect(page.locator(".toast")).toHaveText("已复制");
+  const words = await copied();
+  expect(await answer.locator("p").first().textContent()).toBe(words);
+
+  await page.evaluate(() => {
+    const rows = [...document.querySelectorAll("#vozud-body .wx-row")].slice(-2);
+    getSelection()!.setBaseAndExtent(rows[0]!, 0, rows[1]!, 2);
+  });
+  await page.keyboard.press("ControlOrMeta+C");
+  expect((await copied()).split(/\n+/)).toEqual(["帮我查一家能带狗的餐厅", words]);
+});
+
+test("every message has its menu by keyboard, and all of them cost one stop", async ({ page }) => {
+  await openChat(page);
+  await composer(page).focus();
+  const bubbles = messages(page).locator(".wx-bubble, .ma-bubble");
+  await page.keyboard.press("Shift+Tab");
+  await page.keyboard.press("Shift+Tab");
+  await expect(bubbles.last()).toBeFocused();
+  expect(await messages(page).locator(":is(.wx-bubble, .ma-bubble)[tabindex='0']").count()).toBe(1);
+  await page.keyboard.press("ArrowUp");
+  await expect(bubbles.nth(-2)).toBeFocused();
+  for (const key of ["ContextMenu", "Shift+F10"]) {
+    await page.keyboard.press(key);
+    await expect(page.getByRole("menuitem", { name: "复制" })).toBeFocused();
+    await page.keyboard.press("Escape");
+    await expect(bubbles.nth(-2)).toBeFocused();
+  }
+  await page.keyboard.press("Shift+F10");
+  await page.keyboard.press("ArrowUp");
+  await page.keyboard.press("Enter");
+  await expect(quote(page)).toContainText("我：");
+  await expect(composer(page)).toBeFocused();
+});
+
+test("a conversation that has begun says why its partner stays", async ({ page }) => {
+  await openChat(page);
+  await composer(page).focus();
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  const why = page.locator("#sess-pickpop");
+  await expect(why).toBeFocused();
+  await expect(why).toContainText("本会话已和 我的分身 开聊，对象不能换");
+  await page.keyboard.press("Escape");
+  await expect(page.getByTitle("对象已锁定（本会话已开聊）")).toBeFocused();
+});
+
+test.describe("on the phone", () => {
+  test.use(phone);
+  const ORGANIZATION = "/#/chat/__vozud__?org_id=yunshangdushuhui000001";
+
+  test("what other apps share goes to the owner's own conversation", async ({ page, daemon }) => {
+    const shared = JSON.stringify([{ text: "周六的票" }, { id: "1", name: "票.pdf", mime: "" }]);
+    const app = await insideAndroidApp(page, { answers: { shareInTake: shared } });
+    await page.route("/__sharein/*", (route) => route.fulfill({ body: "内容" }));
+    const input = page.locator("#m-vozud-input");
+    await page.goto(ORGANIZATION);
+    await input.fill("制度在哪？");
+    await daemon.overrule({ method: "GET", path: CHAT, delay: 300 });
+    await app.event("qz-share-in");
+    await expect(input).toHaveValue("周六的票");
+    await expect(waiting(page)).toHaveCount(1);
+    await page.goto(ORGANIZATION);
+    await expect(input).toHaveValue("制度在哪？");
+    await expect(waiting(page)).toHaveCount(0);
+  });
+
+  test("a long list of short lines is folded, and the menu on it leaves with it", async ({
+    page,
+    daemon,
+  }) => {
+    await daemon.play("chat.say", { body: `\`\`\`\n${"- 水\n".repeat(24)}\`\`\`` });
+    await page.goto("/#/chat");
+    await page.goto("/#/chat/__vozud__");
+    const list = page.locator("#mconv-body .ma-bubble").last();
+    await expect(page.getByRole("button", { name: "展开全文" }).last()).toBeVisible();
+    expect((await list.boundingBox())!.height).toBe(220);
+    await list.evaluate((bubble) => getSelection()!.selectAllChildren(bubble));
+    const menu = page.locator("#m-selmenu");
+    await expect(menu).toBeVisible();
+    await page.goBack();
+    await expect(page.locator("#m-chat")).toBeVisible();
+    await expect(menu).toHaveCount(0);
+  });
+});

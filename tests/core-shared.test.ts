@@ -1,0 +1,123 @@
+// Small things that many pages share: amounts of tokens, names of runners, pictures of apps, and the addresses through
+// which a notice leads to what it is about.
+
+import { megaToTok, tokToMega, uKfmt } from "../web/core/format";
+import { agentRunnerLabel, runnerLabel } from "../web/core/runners";
+import { withModules } from "./modules";
+import { expect, phone, test } from "./panel";
+
+declare const modules: typeof import("../web/core/app-icon") & typeof import("../web/core/square-picture");
+
+test("tokens are written in short, and limits in millions", () => {
+  const short = [0, 980, 9800, 10_000, 142_060, 1_000_000, 1_500_000, 1_844_000];
+  expect(short.map(uKfmt)).toEqual(["0", "980", "9,800", "10K", "142.1K", "1M", "1.5M", "1.84M"]);
+  expect([0, -5, 500_000, 1_234_000, 2_000_000].map(tokToMega)).toEqual(["", "", "0.5", "1.23", "2"]);
+  const typed = { "": 0, " 1.5 ": 1_500_000, "0.0000005": 1, "2M": 2_000_000, 两: 0, "-3": 0, Infinity: 0 };
+  for (const [text, tokens] of Object.entries(typed)) expect(megaToTok(text), text).toBe(tokens);
+});
+
+test("a runner has a name, and an unknown one its id", () => {
+  const ids = ["claude", "kimi-code", "mock", "zod", "constructor", ""];
+  expect(ids.map(runnerLabel)).toEqual(["Claude Code", "Kimi Code", "Mock", "zod", "constructor", "Agent"]);
+  expect(ids.map(agentRunnerLabel)[2]).toBe("演示");
+});
+
+test("an app without a logo always has the same colour", async ({ page }) => {
+  await withModules(page, "core/app-icon");
+  await page.goto("/");
+  const icons = await page.evaluate(() =>
+    [{ name: "" }, { name: "a" }, { name: "日程管家" }, { name: "a", logo: '/x".png' }].map(
+      (app) => modules.appIconHTML(app, "big", "<").text,
+    ),
+  );
+  expect(icons[0]).toContain("#3aa087");
+  expect(icons[1]).toMatch(/class="app-tile big".*#5b8db8.*>&lt;</);
+  expect(icons[2]).toContain("#8a7bb8");
+  expect(icons[3]).toMatch(/big has-logo"><img src="\/x&quot;\.png"/);
+});
+
+test("a photo becomes a small square that shows all of it", async ({ page }) => {
+  await withModules(page, "core/square-picture");
+  await page.goto("/");
+  const seen = await page.evaluate(async () => {
+    const photo = new OffscreenCanvas(1000, 500);
+    const pen = photo.getContext("2d")!;
+    pen.fillRect(0, 0, 1000, 500);
+    const picture = new Image();
+    picture.src = await modules.appLogoShrink(await photo.convertToBlob());
+    await picture.decode();
+    const square = new OffscreenCanvas(picture.width, picture.height).getContext("2d")!;
+    square.drawImage(picture, 0, 0);
+    const filled = [10, 128, 246].map((y) => square.getImageData(128, y, 1, 1).data[3]);
+    const broken = await modules.appLogoShrink(new Blob(["?"])).catch(String);
+    return { size: [picture.width, picture.height], filled, broken };
+  });
+  expect(seen).toEqual({ size: [256, 256], filled: [0, 255, 0], broken: "Error: 读不了这张图" });
+});
+
+test("old addresses and notices lead to a page that can show them", async ({ page }) => {
+  const leadsTo = {
+    "#/a2a/chat/linwan0000000000000000?message=m1": "#/chat/linwan0000000000000000?message=m1",
+    "#discover": "#/discover",
+    "#/?notice=n 1/2": "#/notifications/n%201%2F2",
+    "#?notice=n1": "#/notifications/n1",
+    "#/activity?notice=n1": "#/notifications/n1",
+    "#/activity?notice=": "#/activity?notice=",
+    "#/chat/__vozud__?notice=n1": "#/chat/__vozud__?notice=n1",
+  };
+  for (const [from, to] of Object.entries(leadsTo)) {
+    await page.goto("/#/wiki");
+    const steps = await page.evaluate(() => history.length);
+    await page.evaluate((address) => {
+      location.hash = address;
+    }, from);
+    await expect.poll(() => page.evaluate(() => location.hash), { message: from }).toBe(to);
+    expect(await page.evaluate(() => history.length), from).toBe(steps + 1);
+  }
+});
+
+test("what a notice led to is read", async ({ page, daemon }) => {
+  await page.goto("/#/chat/__vozud__?notice=n1");
+  await expect(page.locator("#pending-badge")).toHaveText("2");
+  await page.goto("/#/cron/t1?run=r1&notice=n2");
+  await expect(page.locator("#pending-badge")).toHaveText("1");
+  const told = (await daemon.requests("/api/notices/read")).map(({ body }) => body);
+  expect(told).toEqual([{ id: "n1" }, { id: "n2" }, { target: "#/cron/t1?run=r1&notice=n2" }]);
+});
+
+for (const [layout, options] of Object.entries({ desktop: {}, phone })) {
+  test.describe(`on the ${layout}`, () => {
+    test.use(options);
+
+    test("a linked message is brought into view, or the page says that it is gone", async ({ page }) => {
+      await page.clock.install();
+      await page.goto("/#/chat/__vozud__?message=__vozud__-1&notice=n1");
+      await page.clock.runFor(1000);
+      const message = page.locator("#msg-__vozud__-1");
+      await expect(message).toBeInViewport();
+      await expect(message).toHaveClass(/notification-focus/);
+
+      await page.goto("/#/chat/__vozud__?message=gone&notice=n1");
+      await page.clock.runFor(9000);
+      const gone = page.getByText("这条消息已不在当前记录中。");
+      await expect(gone).toBeHidden();
+      await page.clock.runFor(1500);
+      await expect(gone).toBeInViewport();
+      await expect(page.getByRole("textbox", { name: "和你的分身说点什么…" })).toBeInViewport({ ratio: 1 });
+      await gone.getByRole("link").click();
+      await expect(page).toHaveURL(/#\/notifications\/n1$/);
+      await expect(gone).toBeHidden();
+    });
+
+    test("an earlier conversation can be read, and written to only once it is the current one", async ({
+      page,
+    }) => {
+      await page.goto("/#/chat/__vozud__?conv=weekly");
+      const input = page.getByRole("textbox", { name: "和你的分身说点什么…" });
+      await expect(input).toBeDisabled();
+      await page.getByRole("link", { name: "返回当前对话继续聊天" }).click();
+      await expect(input).toBeEnabled();
+      await expect(page.getByText("正在查看通知所在会话")).toBeHidden();
+    });
+  });
+}

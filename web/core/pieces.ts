@@ -1,0 +1,220 @@
+// What pages show things with, the same everywhere and in both layouts:
+//
+//   rowList(apps.map(({ id, name, title }) => listRow({ name: title, own: true, face: appTile(title), act: `#/app/${name}` })))
+//
+// Names that the owner or somebody else has given are `own`: they are never translated.
+
+import { type Act, btn, press } from "./buttons";
+import { type Exposed, expose, theElement } from "./by-name";
+import { type IconName, icon } from "./icons";
+import { html, type Markup, type Part } from "./markup";
+
+/**
+ * How something stands: `fine`, `going` on now, `soon` to need the owner, `waits` for them or has `failed`, or `over`
+ * and put away.
+ */
+export type Tone = "fine" | "going" | "soon" | "waits" | "failed" | "over";
+
+/** A state that is one fact among others. */
+export const statusDot = (tone: Tone, word: Part): Markup =>
+  html`<span class="status-dot ${tone}">${word}</span>`;
+
+/** A state that one looks for: of matters, runs, orders, connections. */
+export const statusPill = (tone: Tone, word: Part, sign?: IconName): Markup =>
+  html`<span class="chip ${tone}">${sign && icon(sign)}${word}</span>`;
+
+const TILES = ["teal", "gold", "rust", "green", "violet", "blue"];
+
+/** The face of an app, a source or a tool: a sign on a soft ground, else the first letter of its name. */
+export function appTile(name: string, sign?: IconName | Markup, off = false): Markup {
+  const letters = [...name];
+  const colour = TILES[letters.reduce((sum, letter) => sum + letter.codePointAt(0)!, 0) % TILES.length]!;
+  const face = typeof sign === "string" ? icon(sign) : (sign ?? letters[0]?.toUpperCase());
+  return html`<span class="app-tile ${off ? "off" : colour}" data-no-i18n aria-hidden="true">${face}</span>`;
+}
+
+export interface RowOptions {
+  readonly name: Part;
+  readonly own?: boolean;
+  /** Beside the name: pills. They go below it before they would be cut. */
+  readonly pills?: Part;
+  /** One line below the name; the row is higher with it. */
+  readonly soft?: Part;
+  readonly icon?: IconName;
+  /** In place of the icon: an `appTile`, an avatar. */
+  readonly face?: Markup;
+  /** A text at the right. */
+  readonly value?: Part;
+  /** Buttons or a switch at the right. */
+  readonly controls?: Part;
+  /** What pressing the row does, anywhere but on its controls. An address brings an arrow. */
+  readonly act?: Act;
+  readonly on?: boolean;
+  /** It destroys something, or something is wrong with it. */
+  readonly warns?: boolean;
+}
+
+/** Settings, files, devices, sources, agents, skills. */
+export function listRow(row: RowOptions): Markup {
+  const arrow = typeof row.act === "string" && icon("chev", "arrow");
+  return rowHTML(row, arrow, row.on && html`aria-current="true"`);
+}
+
+function rowHTML(row: RowOptions, arrow: Part, state: Part): Markup {
+  const { name, own, pills, soft, icon: sign, face, value, controls, act, on, warns } = row;
+  const title = press(act, "list-row-name", name, html`${own && "data-no-i18n"} ${state}`);
+  return html`<div class="list-row ${on && "on"} ${warns && "warns"}">${face ?? (sign && icon(sign, "sign"))}
+    <div class="list-row-text"><div>${title}${pills}</div>${!!soft && html`<small>${soft}</small>`}</div>
+    ${value !== undefined && html`<span class="list-row-value">${value}</span>`}${!!controls && html`<span class="list-row-controls">${controls}</span>`}${arrow}</div>`;
+}
+
+/** Rows with hairlines between them, on the phone in a card. */
+export const rowList = (rows: Part): Markup => html`<div class="row-list">${rows}</div>`;
+
+/** A row that unfolds what belongs to it. */
+export function foldRow(row: Omit<RowOptions, "act" | "on">, below: Part, open = false): Markup {
+  const act = on.unfold(theElement);
+  return html`<div class="fold-row">${rowHTML({ ...row, act }, icon("chev", "turns"), isOpen(open))}<div class="fold-row-below" ${!open && "hidden"}>${below}</div></div>`;
+}
+
+const isOpen = (open: boolean) => html`aria-expanded="${String(open)}"`;
+
+/** Shows or hides what stands below the row of a button. */
+function unfold(button: HTMLElement): void {
+  const below = button.closest(".list-row, tr")!.nextElementSibling as HTMLElement;
+  below.hidden = !below.hidden;
+  button.setAttribute("aria-expanded", String(!below.hidden));
+}
+
+export interface WorkOptions {
+  /** What is being done, in a sentence. */
+  readonly says: Part;
+  readonly clock?: Part;
+  readonly stop?: Act;
+}
+
+/** What is under way on this page: one band, with how much of it is done. */
+export function underWay(
+  state: Part,
+  { says, clock, stop, step, percent }: WorkOptions & { readonly step?: Part; readonly percent?: number },
+): Markup {
+  return html`<section class="under-way"><div><p>${statusDot("going", html`<b>${state}</b>`)}<span>${says}</span></p>${!!step && html`<p>${step}</p>`}</div>${!!clock && html`<time>${clock}</time>`}${!!stop && btn("停止", stop, "stop")}${percent !== undefined && progress(percent)}</section>`;
+}
+
+/** How much of something is done or used. */
+export function progress(percent: number): Markup {
+  const width = Math.min(100, Math.max(0, percent));
+  return html`<span class="progress"><i style="width:${width}%"></i></span>`;
+}
+
+/** What is under way in a conversation, with its steps as rows of their own (`workStep`). */
+export function workCard({ says, clock, stop }: WorkOptions, steps?: Part): Markup {
+  return html`<section class="work-card"><header><span class="dots"><i></i><i></i><i></i></span><b>${says}</b>${!!clock && html`<time>${clock}</time>`}${!!stop && btn("停止", stop, "stop")}</header>${steps}</section>`;
+}
+
+export const workStep = (sign: IconName, name: Part, soft?: Part): Markup =>
+  html`<p>${icon(sign)}<b>${name}</b><span>${soft}</span></p>`;
+
+export interface Answer {
+  readonly label: Part;
+  /** A letter or a number to call it by. */
+  readonly key?: string;
+  readonly act: Act;
+}
+
+export interface QuestionOptions {
+  /** What the owner is to do: choose one, say something, release something. */
+  readonly to: "choose" | "say" | "release";
+  readonly question: Part;
+  readonly own?: boolean;
+  readonly soft?: Part;
+  readonly when?: Part;
+  readonly answers?: readonly Answer[];
+  /** A field to say something in. */
+  readonly field?: Markup;
+  /** Other ways out, as buttons. */
+  readonly others?: Part;
+}
+
+/** What the Vozud asks: the only box in its column. */
+export function questionCard({
+  to,
+  question,
+  own,
+  soft,
+  when,
+  answers,
+  field,
+  others,
+}: QuestionOptions): Markup {
+  const one = ({ label, key, act }: Answer) =>
+    press(act, "btn ghost", html`${!!key && html`<b>${key}</b>`}<span>${label}</span>`);
+  return html`<section class="question-card ${to}"><header>${icon("ask")}<h3 ${own && "data-no-i18n"}>${question}</h3>${!!when && html`<time>${when}</time>`}</header>${!!soft && html`<p ${own && "data-no-i18n"}>${soft}</p>`}${answers?.map(one)}${field}${!!others && html`<div class="btns">${others}</div>`}</section>`;
+}
+
+/** What went wrong, on top of the page and at most once: a `listRow` for each case, with its buttons as controls. */
+export function trouble(title: Part, soft: Part, cases?: Part): Markup {
+  return html`<section class="trouble"><header>${icon("warn")}<h2>${title}</h2><small>${soft}</small></header>${cases}</section>`;
+}
+
+export interface Figure {
+  readonly label: Part;
+  readonly value: Part;
+  readonly unit?: Part;
+  /** What it is made of. */
+  readonly soft?: Part;
+  /** The one that the page is about. */
+  readonly main?: boolean;
+}
+
+export function figures(all: readonly Figure[]): Markup {
+  return html`<dl class="figures">${all.map(
+    ({ label, value, unit, soft, main }) =>
+      html`<div><dt>${label}</dt><dd class="${main && "main"}">${value}${!!unit && html` <small>${unit}</small>`}</dd>${!!soft && html`<dd>${soft}</dd>`}</div>`,
+  )}</dl>`;
+}
+
+export interface Column {
+  readonly label: string;
+  /** Numbers stand at the right. */
+  readonly number?: boolean;
+  /** Sorts by this column. */
+  readonly sort?: Act;
+  readonly sorted?: "up" | "down";
+}
+
+export interface TableRow {
+  readonly cells: readonly Part[];
+  /** Unfolds under the row. */
+  readonly details?: Part;
+  readonly open?: boolean;
+}
+
+export function dataTable(name: string, columns: readonly Column[], rows: readonly TableRow[]): Markup {
+  const folds = rows.some(({ details }) => details);
+  const look = (column: Column) => column.number && html`class="number"`;
+  const head = (column: Column) => {
+    const { label, sort, sorted } = column;
+    const order = sorted && html`aria-sort="${sorted === "up" ? "ascending" : "descending"}"`;
+    const arrow = html`<i aria-hidden="true">${sorted ? (sorted === "up" ? "▴" : "▾") : "↕"}</i>`;
+    return html`<th scope="col" ${look(column)} ${order}>${sort ? press(sort, "", html`${label}${arrow}`) : label}</th>`;
+  };
+  const row = ({ cells, details, open = false }: TableRow) =>
+    html`<tr>${cells.map(
+      (cell, i) => html`<td ${look(columns[i]!)}>${cell}</td>`,
+    )}${folds && html`<td>${!!details && html`<button type="button" class="unfolds" aria-label="详情" ${isOpen(open)} onclick="${on.unfold(theElement)}">${icon("chev")}</button>`}</td>`}</tr>${
+      !!details &&
+      html`<tr class="details" ${!open && "hidden"}><td colspan="${columns.length + 1}">${details}</td></tr>`
+    }`;
+  return html`<div class="data-table" tabindex="0" role="region" aria-label="${name}"><table><thead><tr>${columns.map(head)}${folds && html`<th><span class="sr">详情</span></th>`}</tr></thead><tbody>${rows.map(row)}</tbody></table></div>`;
+}
+
+/** One line under a conversation's head. */
+export function infoStrip(sign: IconName, text: Part, control?: Part): Markup {
+  return html`<div class="info-strip">${icon(sign)}<span class="cut">${text}</span>${control}</div>`;
+}
+
+const on = expose({ unfold });
+declare module "./by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

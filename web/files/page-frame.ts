@@ -1,0 +1,7 @@
+// A web page that somebody sent: it is shown, but may not run script, send forms or open windows, and it belongs to
+// no site, so that nothing of the panel is in its reach.
+
+import { html, type Markup } from "../core/markup";
+
+export const pageHTML = (text: string): Markup =>
+  html`<iframe class="fv-iframe" sandbox="" srcdoc="${text}" title="网页"></iframe>`;

@@ -1,0 +1,84 @@
+// Shows a file the way its kind asks for. Nothing that a file says can run: text is escaped, drawings are shown as
+// pictures, pages stand in a frame that may do nothing.
+
+import { mdActivity } from "../core/markdown";
+import { draw, html, type Markup } from "../core/markup";
+import { fvResolveURL } from "./addresses";
+import { FAILED, fileCard } from "./cards";
+import { csvHTML } from "./csv";
+import type { FileKind } from "./kinds";
+import { showMedia } from "./media";
+import { fvExt } from "./names";
+import { showOldWord } from "./old-word";
+import { pageHTML } from "./page-frame";
+import { showPdf } from "./pdf";
+import { showPicture } from "./picture";
+import { showSheets } from "./sheets";
+import { showSlides } from "./slides";
+import type { FvState } from "./state";
+import { longTextHTML, preHTML, readText } from "./text";
+import { showWord } from "./word";
+
+type Show = (file: FvState, body: HTMLElement) => void | Promise<void>;
+
+const SHOW: Record<FileKind, Show> = {
+  other: ({ name }, body) => draw(body, fileCard(name)),
+  image: (file, body) => showPicture(file, body, file.url, () => fail(file, body)),
+  pdf: showPdf,
+  video: showMedia,
+  audio: showMedia,
+  docx: showWord,
+  doc: showOldWord,
+  sheet: showSheets,
+  pptx: showSlides,
+  svg: whenRead((text, file, body) =>
+    showPicture(file, body, file.addressOf(text, "image/svg+xml"), () => fail(file, body)),
+  ),
+  md: whenRead((text, file, body) => {
+    file.text = text;
+    draw(body, html`<div class="md fv-md file-prev-md">${markdownHTML(text, file.url)}</div>`);
+  }),
+  html: whenRead((text, _file, body) => draw(body, pageHTML(text))),
+  json: whenRead((text, _file, body) => draw(body, preHTML(tidied(text)))),
+  csv: whenRead((text, { name }, body) => draw(body, csvHTML(text, fvExt(name) === "tsv" ? "\t" : ","))),
+  text: whenRead((text, _file, body) => draw(body, preHTML(text))),
+};
+
+export async function render(file: FvState, body: HTMLElement): Promise<void> {
+  try {
+    await SHOW[file.kind](file, body);
+  } catch {
+    fail(file, body);
+  }
+}
+
+function fail(file: FvState, body: HTMLElement): void {
+  if (!file.ended.aborted) draw(body, fileCard(file.name, FAILED));
+}
+
+/** A text that is too long to be shown whole is shown as text, whatever its kind. */
+function whenRead(show: (text: string, file: FvState, body: HTMLElement) => void): Show {
+  return async (file, body) => {
+    const text = await readText(file);
+    if (typeof text === "string") show(text, file, body);
+    else draw(body, longTextHTML(text));
+  };
+}
+
+/** Also for a document that is laid out somewhere else; `url` is where it lies, for what it refers to. */
+export const markdownHTML = (text: string, url: string): Markup =>
+  mdActivity(text, { images: true, resolve: (address) => fvResolveURL(url, address) });
+
+/** Where the browser can, numbers stay as they are written: long ones would lose their last digits. */
+const asWritten = (_key: string, value: unknown, context?: { source?: string }) =>
+  typeof value === "number" && context?.source && "rawJSON" in JSON
+    ? (JSON as unknown as { rawJSON(text: string): unknown }).rawJSON(context.source)
+    : value;
+
+function tidied(json: string): string {
+  try {
+    return JSON.stringify(JSON.parse(json, asWritten), null, 2);
+  } catch {
+    return json;
+  }
+}

@@ -1,0 +1,72 @@
+// The libraries that read office documents and PDF files. The daemon serves them under /vendor/, and each is loaded
+// with the first file that needs it.
+
+import type * as Spreadsheets from "@e965/xlsx";
+import type * as Word from "docx-preview";
+import type Zip from "jszip";
+import type * as Pdf from "pdfjs-dist";
+import { version } from "pdfjs-dist/package.json";
+
+/** Browsers keep the readers for ever: another version of them needs another number. */
+const FV_OFFICE_V = "20261113";
+const READERS = { JSZip: "zip", docx: "word", XLSX: "sheets" };
+
+/** What the readers' scripts put on the window. */
+interface Readers {
+  JSZip: typeof Zip;
+  docx: typeof Word;
+  XLSX: typeof Spreadsheets;
+}
+const published = globalThis as unknown as Readers;
+
+const scripts = new Map<string, Promise<void>>();
+
+function runScript(address: string): Promise<void> {
+  const known = scripts.get(address);
+  if (known) return known;
+  const script = document.createElement("script");
+  script.src = address;
+  const running = new Promise<void>((done, failed) => {
+    script.onload = () => done();
+    script.onerror = () => {
+      // The next file asks again.
+      scripts.delete(address);
+      script.remove();
+      failed(new Error(`load ${address}`));
+    };
+  });
+  scripts.set(address, running);
+  document.head.append(script);
+  return running;
+}
+
+/** A reader of office documents. */
+export async function reader<N extends keyof Readers>(name: N): Promise<Readers[N]> {
+  // Word documents are ZIP archives.
+  if (name === "docx") await reader("JSZip");
+  await runScript(`/vendor/office/${READERS[name]}.js?v=${FV_OFFICE_V}`);
+  return published[name];
+}
+
+/** Where the PDF library finds what single documents need: character maps, fonts, decoders of pictures. */
+export const PDF_FOLDER = "/vendor/pdf/";
+
+let pdf: Promise<typeof Pdf> | undefined;
+let failures = 0;
+
+export function pdfLibrary(): Promise<typeof Pdf> {
+  pdf ??= loadPdfLibrary().catch((failure) => {
+    pdf = undefined;
+    failures++;
+    throw failure;
+  });
+  return pdf;
+}
+
+async function loadPdfLibrary(): Promise<typeof Pdf> {
+  // Browsers remember that a module couldn't be loaded, so it is asked for by another address.
+  const again = failures ? `&again=${failures}` : "";
+  const library: typeof Pdf = await import(`${PDF_FOLDER}pdf.mjs?v=${version}${again}`);
+  library.GlobalWorkerOptions.workerSrc = `${PDF_FOLDER}pdf.worker.mjs?v=${version}`;
+  return library;
+}
