@@ -148,7 +148,7 @@ export function buildDaemon() {
     platform: "node",
     format: "esm",
     target: "node20",
-    loader: { ".jpg": "binary", ".mp4": "binary", ".webm": "binary" },
+    loader: { ".jpg": "binary", ".mp4": "binary", ".webm": "binary", ".wasm": "file" },
     sourcemap: "inline",
     logLevel: "warning",
   });

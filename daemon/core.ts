@@ -7,9 +7,10 @@ import { fromThisMachine } from "./account/session";
 import { ago, now } from "./clock";
 import { onPlay } from "./controls";
 import { fields, get, post, refuse } from "./http";
+import "./qr";
 import "./search";
 
-const VERSION = "1.0.0";
+export const VERSION = "1.0.0";
 const started = now();
 
 get("/api/health", () => ({

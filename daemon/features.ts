@@ -7,6 +7,7 @@ import "./chat";
 import "./wiki";
 import "./matters";
 import "./friends";
+import "./friends/missions";
 import "./groups";
 import "./organizations";
 import "./connections";

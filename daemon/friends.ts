@@ -3,24 +3,30 @@
 
 import type { A2aStatus, FRIENDS, Friend } from "../web/chat/records";
 import type { Shaped } from "../web/core/shape";
-import { friends } from "./cast";
+import type { FriendConversation } from "../web/friends/records";
+import { friends, owner } from "./cast";
 import { attachment } from "./chat/attachments";
 import { vozudUnread } from "./chat/history";
 import { stepsOf } from "./chat/steps";
 import "./friends/agents";
+import { stamp } from "./clock";
+import { hasDocument, RELAY } from "./friends/joining";
 import { discard, lineOf, NO_ATTACHMENT, RECALL_SECONDS, recall, written } from "./friends/messages";
 import { friendsUnread, network, newFriend, type Person, personOf, workBehind } from "./friends/people";
+import { ANSWERING, arrives, deliver, ownerIsHere, progressOf, talkWith } from "./friends/talk";
 import { bytes, fields, get, numberIn, post, refuse, reply } from "./http";
 import { known, windowOf } from "./lists";
 
 get(
   "/api/a2a/status",
   (): A2aStatus => ({
-    enabled: true,
+    enabled: network.joined,
     name: network.name,
+    vozud_name: "",
     pending_count: network.requests.length,
-    name_placeholder: "给自己起个名字",
-    default_proxy: "",
+    name_placeholder: !network.joined,
+    fingerprint: owner.fingerprint,
+    default_proxy: RELAY,
   }),
 );
 
@@ -28,6 +34,7 @@ get(
   "/api/a2a/friends",
   (): Shaped<typeof FRIENDS> => ({
     name: network.name,
+    fingerprint: owner.fingerprint,
     friends: network.people.map(friendOf),
     requests_in: network.requests,
     vozud_unread: vozudUnread(),
@@ -39,6 +46,7 @@ function friendOf({ messages, vozud_on: _on, ...person }: Person): Friend {
   const last = messages.at(-1);
   return {
     ...person,
+    has_doc: hasDocument(person.note),
     last_msg: last && !last.recalled ? lineOf(last) : "",
     last_at: last?.ts ?? "",
     last_dir: last?.dir ?? "",
@@ -49,7 +57,7 @@ function friendOf({ messages, vozud_on: _on, ...person }: Person): Friend {
 
 post("/api/a2a/friends/accept", ({ body }) => {
   const { from, name, at } = takeRequest(body);
-  network.people.push(newFriend(from, name, { online: true, added_at: at }));
+  network.people.push(newFriend(from, name || from.slice(0, 8), { online: true, added_at: at }));
 });
 
 post("/api/a2a/friends/reject", ({ body }) => void takeRequest(body));
@@ -75,10 +83,15 @@ post("/api/a2a/protocol", ({ body }) => {
   network.protocol = fields(body, { protocol: "" }).protocol;
 });
 
-get("/api/a2a/conversations/:fingerprint", ({ params, query }) => {
-  const { messages, note, online, peer_human, pending_confirm, not_mutual, vozud_on } = personOf(
-    params.fingerprint,
-  );
+// Sample data that is under way: a film that has got stuck, and a word of thanks that nobody received.
+arrives(personOf(friends.chen.fingerprint), "film", 80, 31, 0);
+talkWith(personOf(friends.xu.fingerprint)).undelivered.add("thanks");
+
+get("/api/a2a/conversations/:fingerprint", ({ params, query }): FriendConversation => {
+  const person = personOf(params.fingerprint);
+  const { messages, note, online, peer_human, pending_confirm, not_mutual, vozud_on } = person;
+  const { theirs, ours, revert, undelivered } = talkWith(person);
+  const progress = progressOf(person);
   const wanted = messages.findIndex(({ id }) => id === query.get("message"));
   const traces = messages.flatMap(({ id }) => {
     const lines = workBehind.get(id);
@@ -89,18 +102,19 @@ get("/api/a2a/conversations/:fingerprint", ({ params, query }) => {
     ...windowOf(messages, numberIn(query, "limit", 100), wanted),
     recall_window_sec: RECALL_SECONDS,
     traces: Object.fromEntries(traces),
-    live_traces: [],
-    processing: false,
-    self_processing: false,
-    artifacts_pending: [],
-    artifacts_progress: {},
-    undelivered: [],
+    live_traces: ours?.running ? [{ voice: "", steps: stepsOf(ours.soFar(ANSWERING), stamp()) }] : [],
+    processing: theirs?.running ?? false,
+    self_processing: ours?.running ?? false,
+    self_processing_since: ours?.since ?? 0,
+    artifacts_pending: Object.keys(progress),
+    artifacts_progress: progress,
+    undelivered: [...undelivered],
     not_mutual,
     pending_confirm,
     peer_online: online,
     peer_human,
     vozud_on,
-    vozud_revert: "2h",
+    vozud_revert: revert,
   };
 });
 
@@ -114,7 +128,15 @@ post("/api/a2a/conversations/:fingerprint/send", ({ params, body }) => {
   const person = personOf(params.fingerprint);
   if (person.pending_confirm) throw refuse(409, "对方还没通过好友申请");
   const sent = fields(body, { body: "" }, { attachment: NO_ATTACHMENT });
-  person.messages.push(written(sent.body, sent.attachment));
+  deliver(person, written(sent.body, sent.attachment));
+});
+
+post("/api/a2a/friends/local", ({ body }) => {
+  const given = fields(body, { fingerprint: "" }, { vozud_on: true, revert: "" });
+  const person = personOf(given.fingerprint);
+  if (given.revert) talkWith(person).revert = given.revert;
+  else person.vozud_on = given.vozud_on;
+  ownerIsHere(person);
 });
 
 post("/api/a2a/conversations/:fingerprint/messages/:id/recall", ({ params }) =>

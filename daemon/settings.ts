@@ -2,6 +2,13 @@
 
 import { fields, get, post } from "./http";
 import "./settings/brain";
+import "./settings/device";
+import "./settings/homepage";
+import "./settings/portrait";
+import "./settings/sign-in-means";
+import "./settings/skill-card";
+import "./settings/tunnel";
+import "./settings/updates";
 
 const preferences = { show_organizations: true };
 

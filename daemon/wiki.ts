@@ -1,62 +1,12 @@
-// What the Vozud knows of its owner: the dimensions of it and how well it knows each, the pages, and their history.
+// What the Vozud knows of its owner: the schema of it, the documents, what changes in them, and their history.
 
-import type { Scores } from "../web/chat/records";
-import type { Schema } from "../web/core/schema";
 import { pages, runs } from "./cast";
 import { ago } from "./clock";
 import { get } from "./http";
-import { searchable, titled } from "./search";
-
-/** What there is to know about somebody, and how well the Vozud knows it. */
-const DIMENSIONS = {
-  internal: {
-    name: "内在",
-    children: {
-      worldview: ["世界观", 62],
-      values: ["价值观", 55],
-      personality: ["性格", 48],
-      thinking: ["思维方式", 41],
-      emotions: ["情绪", 23],
-      goals: ["目标", 37],
-      abilities: ["能力", 58],
-    },
-  },
-  external: {
-    name: "外在",
-    children: {
-      identity: ["身份", 80],
-      relationships: ["人际关系", 52],
-      work: ["工作", 71],
-      daily: ["日常生活", 34],
-      health: ["健康", 12],
-      possessions: ["财产", 0],
-    },
-  },
-} as const satisfies Record<string, { name: string; children: Record<string, readonly [string, number]> }>;
-
-const dimensions = Object.values(DIMENSIONS).flatMap((group) => Object.entries(group.children));
-
-get("/api/schema", (): Schema => {
-  const groups = Object.entries(DIMENSIONS).map(([id, { name, children }]) => {
-    return { id, name, type: "group", children: Object.keys(children) };
-  });
-  const leaves = dimensions.map(([id, [name]]) => ({ id, name, type: "dimension", children: [] }));
-  return { version: 1, nodes: [...groups, ...leaves] };
-});
-
-get("/api/scores", (): Scores => {
-  const average = (scores: number[]) =>
-    Math.round(scores.reduce((sum, score) => sum + score, 0) / scores.length);
-  const under = (group: keyof typeof DIMENSIONS) =>
-    average(Object.values(DIMENSIONS[group].children).map(([, score]) => score));
-  const scores = Object.fromEntries(dimensions.map(([id, [, score]]) => [id, score]));
-  return {
-    total: average(Object.values(scores)),
-    internal: under("internal"),
-    external: under("external"),
-    dimensions: scores,
-  };
-});
+import "./wiki/documents";
+import "./wiki/pins";
+import "./wiki/schema";
+import "./wiki/updates";
 
 /** A revision carries the whole file, each line with its sign. */
 const HISTORY = new Map([
@@ -125,5 +75,3 @@ export const writtenBy = (run: string): string =>
       revisions.filter(({ message }) => message === `run ${run}`).map(({ lines }) => diffOf(path, lines)),
     )
     .join("");
-
-searchable("wiki", titled(Object.values(pages).map(({ path, ...page }) => ({ id: path, ...page }))));

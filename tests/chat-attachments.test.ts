@@ -280,8 +280,7 @@ test("what a member sends in one go becomes one message, unless a part of it has
 const openFriend = (page: Page) =>
   page.evaluate((friend) => {
     const draw = async () => {
-      const face = modules.html`<span class="ava"></span>`;
-      modules.drawRows(document.querySelector("#messages")!, modules.chatPeerFailRows(friend, false, face));
+      modules.drawRows(document.querySelector("#messages")!, modules.chatPeerFailRows(friend, false));
     };
     Object.assign(window, { a2aRenderConv: draw });
     return draw();

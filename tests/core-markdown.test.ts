@@ -114,3 +114,28 @@ test("long and unfinished constructs cost no more than other text", () => {
     mdActivity(piece.repeat(200_000), { images: true });
   }
 });
+
+test("a text that is still being written never shows a mark", () => {
+  const text = `今天有**三件事**，下午比*较*紧：
+
+1. **11:00** 和林晚确认\`周六\`的时间，见[日程](https://e.com/a)
+2. 方案评审
+- 取快递
+
+## 明天
+| 时间 | 事 |
+|---|---|
+| 九点 | **开会** |
+
+再见。`;
+  const marks = /[*`|[\]#]|^\d+[.)]$|^-+$/;
+  for (const end of text.split("").keys()) {
+    const { text: markup } = mdActivity(text.slice(0, end + 1), { growing: true });
+    const pieces = markup.split(/<[^>]*>/).filter((piece) => piece.trim());
+    expect(
+      pieces.filter((piece) => marks.test(piece)),
+      markup,
+    ).toEqual([]);
+  }
+  expect(mdActivity(text, { growing: true }).text).toBe(mdActivity(text).text);
+});

@@ -31,8 +31,8 @@ test("every address opens a phone page, and one that has none opens the chat lis
     "#/friendapp/lin": "聊天",
     "#/contacts/new": "聊天",
     "#/tasks/detail": "任务汇总",
-    "#/me/card?from=scan": "我的",
-    "#/settings": "设置",
+    "#/me/card?from=scan": "能力名片",
+    "#/settings": "我的",
   };
   for (const [address, name] of Object.entries(pages)) {
     await follow(page, "#/wiki");

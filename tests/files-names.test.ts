@@ -18,7 +18,14 @@ test("a file is named by its link, its address or its place", () => {
 
   expect(fileNameHTML("a<b.tar.gz").text).toMatch(/>a&lt;b\.tar<\/span><span class="fv-ne">\.gz</);
   expect(fileNameHTML(".env").text).not.toContain("fv-ne");
-  const types = { "A.PDF?v=1#2": "filepdf", "b.xlsm": "doc", "c.key": "slides", ".env": "doc", none: "doc" };
+  const types = {
+    "A.PDF?v=1#2": "filepdf",
+    "v1.2 #3?.md": "markdown",
+    "b.xlsm": "doc",
+    "c.key": "slides",
+    ".env": "doc",
+    none: "doc",
+  };
   for (const [name, type] of Object.entries(types)) expect(fileTypeIconName(name), name).toBe(type);
 });
 

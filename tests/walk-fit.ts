@@ -252,6 +252,9 @@ function reachInSight(control: Element): [width: number, height: number] {
     return hit !== null && (control.contains(hit) || hit.closest("label")?.control === control);
   };
   if (!hits(0, 0)) return [0, 0];
+  const half = FINGER_PX / 2;
+  // Most controls are large enough, and these few questions are quick.
+  if (hits(-half, 0) && hits(half, 0) && hits(0, -half) && hits(0, half)) return [FINGER_PX, FINGER_PX];
   const reach = (dx: number, dy: number) => {
     let px = 0;
     while (px < FINGER_PX && hits(dx * (px + 1), dy * (px + 1))) px++;

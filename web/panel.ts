@@ -9,8 +9,10 @@ import "./core/phone-sheets";
 import "./core/pieces";
 import "./core/search";
 import "./files/links";
+import "./friends/early";
 import "./matters/reply-chip";
 import { rail, routes } from "./routes";
+import "./settings/host-calls";
 
 boot(routes, rail);
 

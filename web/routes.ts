@@ -32,13 +32,23 @@ export const rail: RailEntries = {
 
 folder(() => import("./chat/failed-sends"));
 folder(() => import("./files/viewer"), "openFile");
+folder(() => import("./files/share"), "mdShareOpen", "fileViewerShare");
+const files = folder(() => import("./files/centre"));
 folder(
   () => import("./core/inspect/drawers"),
   "openLogDrawer",
   "openLake",
   "showWikiDiff",
   "openWikiHistoryDrawer",
+  "loadWikiHistory",
 );
+
+folder(() => import("./friends/pages"), "a2aRenderConv", "mRenderConv");
+const wiki = folder(() => import("./wiki/pages"));
+const settings = folder(() => import("./settings/pages"));
+
+/** The groups of the owner's page, whose table loads with it. */
+const ME_GROUPS = ["vozud", "model", "connect", "tools", "ui", "account", "about"];
 
 const chatLights = () => chat._a2aView;
 const phoneChat = ({ key }: { key: string }) => (key ? mChatConv(key) : mChat());
@@ -75,9 +85,16 @@ export const routes = [
     title: "Wiki 文档",
     lights: "wiki",
     visit: ["#/wiki/internal/worldview.md"],
-    ...soon("Wiki 文档"),
+    desktop: wiki((pages, { path }) => pages.viewWikiDoc(path)),
+    phone: wiki((pages, { path }) => pages.mWikiDoc(path)),
   }),
-  route("wiki", { title: "知识库 Wiki", lights: "wiki", visit: ["#/wiki"], ...soon("知识库 Wiki", "wiki") }),
+  route("wiki", {
+    title: "知识库 Wiki",
+    lights: "wiki",
+    visit: ["#/wiki"],
+    desktop: wiki((pages) => pages.viewWiki()),
+    phone: wiki((pages) => pages.mWiki()),
+  }),
   route("notifications/=id", { title: "通知详情", visit: ["#/notifications/n1"], ...soon("通知详情") }),
   route("comments/=app/=id", { title: "应用留言", visit: ["#/comments/agenda/c1"], ...soon("应用留言") }),
   route("proposals", { title: "消息中心", lights: "proposals", visit: ["#/proposals"], ...soon("消息中心") }),
@@ -95,7 +112,13 @@ export const routes = [
   route("chat/:key?", {
     title: "聊天",
     lights: chatLights,
-    visit: ["#/chat", "#/chat/__vozud__"],
+    visit: [
+      "#/chat",
+      "#/chat/__vozud__",
+      "#/chat/linwan0000000000000000",
+      "#/chat/chenyu0000000000000000",
+      "#/chat/laoxu00000000000000000",
+    ],
     enter: ({ key }) => Object.assign(chat, { _a2aView: "chat", _a2aPeer: key || VOZUD }),
     desktop: viewFriends,
     phone: phoneChat,
@@ -141,18 +164,61 @@ export const routes = [
   }),
   route("internal-debug", { title: "内部调试", visit: ["#/internal-debug"], phone: soon("内部调试").phone }),
   route("me/agency", { title: "办事方式", visit: ["#/me/agency"], phone: soon("办事方式").phone }),
-  route("me/settings/=group?", { title: "设置", lights: "me", visit: ["#/me/settings"], ...soon("设置") }),
-  route("me", { title: "我的", lights: "me", visit: ["#/me", "#/me/card"], ...soon("我的", "me") }),
-  route("settings", { title: "设置", lights: "me", visit: ["#/settings"], ...soon("设置") }),
-  route("portrait", { title: "分身眼里的你", visit: ["#/portrait"], ...soon("分身眼里的你") }),
+  route("me/settings/=group?", {
+    title: "设置",
+    lights: "me",
+    visit: ["#/me/settings", ...ME_GROUPS.map((id) => `#/me/settings/${id}`)],
+    desktop: settings((pages, { group }) => pages.viewMe(group)),
+    phone: settings((pages, { group }) => pages.mMeSettings(group)),
+  }),
+  route("me/card", {
+    title: "能力名片",
+    visit: ["#/me/card"],
+    phone: settings((pages) => pages.mMeDetailCard()),
+  }),
+  route("me", {
+    title: "我的",
+    lights: "me",
+    visit: ["#/me", "#/me/card"],
+    desktop: settings((pages) => pages.viewMe()),
+    phone: settings((pages) => pages.mMe()),
+  }),
+  route("settings", {
+    title: "设置",
+    lights: "me",
+    visit: ["#/settings"],
+    desktop: settings((pages) => pages.viewMe()),
+    phone: settings((pages) => pages.mMe()),
+  }),
+  route("portrait", {
+    title: "分身眼里的你",
+    visit: ["#/portrait"],
+    desktop: settings((pages) => pages.viewPortrait()),
+    phone: settings((pages) => pages.mPortraitView()),
+  }),
   route("brain", { title: "分身的大脑", visit: ["#/brain"], ...soon("分身的大脑") }),
   route("nodes", { title: "设备与节点", visit: ["#/nodes"], ...soon("设备与节点") }),
   route("devices", { title: "设备与节点", visit: ["#/devices"], ...soon("设备与节点") }),
   route("usage/=range?", { title: "成本中心", visit: ["#/usage"], desktop: soon("成本中心").desktop }),
   route("brivora-bill", { title: "账单", visit: ["#/brivora-bill"], ...soon("账单") }),
-  route("changelog", { title: "更新日志", visit: ["#/changelog"], ...soon("更新日志") }),
-  route("data/*path?", { title: "文件中心", visit: ["#/data"], ...soon("文件中心") }),
-  route("files/*path?", { title: "文件中心", visit: ["#/files"], ...soon("文件中心") }),
+  route("changelog", {
+    title: "更新日志",
+    visit: ["#/changelog"],
+    desktop: settings((pages) => pages.viewChangelog()),
+    phone: settings((pages) => pages.mChangelog()),
+  }),
+  route("data/*path?", {
+    title: "文件中心",
+    visit: ["#/data", "#/data/agent-workspace"],
+    desktop: files((pages, { path }) => pages.viewFiles(path)),
+    phone: files((pages, { path }) => pages.viewFiles(path)),
+  }),
+  route("files/*path?", {
+    title: "文件中心",
+    visit: ["#/files"],
+    desktop: files((pages, { path }) => pages.viewFiles(path, "workspace")),
+    phone: files((pages, { path }) => pages.viewFiles(path, "workspace")),
+  }),
   route("apps", { title: "应用", lights: "apps", visit: ["#/apps"], ...soon("应用", "apps") }),
   route("dashboard", { title: "应用", lights: "apps", visit: ["#/dashboard"], ...soon("应用", "apps") }),
   route("collectors/=tab?", {

@@ -25,6 +25,8 @@ const WITHOUT_SESSION = [
   "/api/auth/biometric/device-token/login",
   "/api/account/join/",
   "/api/update/check",
+  "/u",
+  "/u/avatar",
 ];
 
 export function needsSession(path: string): boolean {
@@ -66,7 +68,8 @@ export function signedIn(request: IncomingMessage): boolean {
   return sessions.has(sessionOf(request) ?? "");
 }
 
-function signIn(request: IncomingMessage): string {
+/** Begins a session; the answer hands it to the browser as a cookie. */
+export function signIn(request: IncomingMessage): string {
   const session = randomBytes(24).toString("base64url");
   sessions.add(session);
   return `${cookieName(request)}=${session}; Path=/; HttpOnly; SameSite=Strict; Max-Age=${MONTH}`;
@@ -93,6 +96,13 @@ get(
 post("/api/auth/login", ({ request, body }) => {
   if (fields(body, { password: "" }).password !== access.password) throw refuse(401, "密码不对");
   return reply(200, {}, { "Set-Cookie": signIn(request) });
+});
+
+post("/api/auth/password", ({ body }) => {
+  const { old, new: wanted } = fields(body, { old: "", new: "" });
+  if (old !== access.password) throw refuse(403, "当前密码不对");
+  if (wanted.length < 6) throw refuse(400, "新密码至少 6 位");
+  access.password = wanted;
 });
 
 post("/api/auth/logout", ({ request }) => {

@@ -2,6 +2,7 @@
 // one that is gone. Files are written when somebody opens them.
 
 import type { Stored } from "../answers";
+import { many, pages } from "../cast";
 import { longLog } from "./long-log";
 import { docx, pptx, xlsx } from "./office";
 import { type Line, pdf } from "./pdf";
@@ -85,8 +86,19 @@ const OLD_NOTICE = Buffer.concat([
   Buffer.from("</h1></body></html>"),
 ]);
 
+/** A life of photos. */
+const photos = Array.from({ length: many() ? 5000 : 0 }, (_, i) => [
+  `agent-workspace/照片/IMG_${String(i + 1).padStart(4, "0")}.jpg`,
+  () => hill,
+]);
+
 const FILES: Readonly<Record<string, () => Content>> = {
-  "wiki/internal/worldview.md": () => "# 世界观\n\n先把水烧上，再想茶的事。\n",
+  ...Object.fromEntries(
+    Object.values(pages).map(({ path, title, about }) => [
+      `wiki/${path}`,
+      () => `# ${title}\n\n${about}。\n`,
+    ]),
+  ),
   "autonomy/matters/m1/稳达搬家-报价单.pdf": () =>
     pdf([quotePage, [[72, 110, "附：保单摘要", 16]], [[72, 110, "附：路线", 16]]]),
   "autonomy/matters/m1/三家搬家公司对比.xlsx": () =>
@@ -145,6 +157,11 @@ const FILES: Readonly<Record<string, () => Content>> = {
   "agent-workspace/文档/便条.txt": () => "牛奶、鸡蛋、灯泡（螺口）。\n",
   "agent-workspace/文档/空的.txt": () => "",
   "agent-workspace/日志/收集器.log": () => longLog,
+  "agent-workspace/起名/100% 完成 #3 “终稿”，是给妈妈看的那一版，字要大一点，别再改了.md": () =>
+    "# 终稿\n\n这一版不再改了。\n",
+  "agent-workspace/起名/R&D 'alpha' \"beta\" a+b=c?.txt": () => "什么都能当名字。\n",
+  "agent-workspace/起名/陈屿's 50% #文件夹?/里面.txt": () => "找到了。\n",
+  ...Object.fromEntries(photos),
   "agent-workspace/坏的/半份.pdf": () => "%PDF-1.4\n",
   "agent-workspace/坏的/半份.docx": () => "PK\x03\x04",
   "agent-workspace/坏的/半份.xlsx": () => "PK\x03\x04",
@@ -155,9 +172,12 @@ const FILES: Readonly<Record<string, () => Content>> = {
 };
 
 /** In the directory's list, but nowhere else. */
-export const GONE = "agent-workspace/坏的/已经不在.md";
+const GONE = "agent-workspace/坏的/已经不在.md";
 
-export const paths = (): string[] => [...Object.keys(FILES), GONE];
+/** Folders end with a slash: only those without a file have to be named. */
+const EMPTY = ["agent-workspace/待整理/"];
+
+export const paths = (): string[] => [...Object.keys(FILES), GONE, ...EMPTY];
 
 const written = new Map<string, Content>();
 

@@ -2,7 +2,8 @@
 
 import type { FRIENDS } from "../../web/chat/records";
 import type { Shaped } from "../../web/core/shape";
-import { friends, many, owner, strangers, withDetails } from "../cast";
+import type { TaskSummary } from "../../web/friends/records";
+import { friends, many, missions, owner, strangers, withDetails } from "../cast";
 import { ago } from "../clock";
 import { onBlank } from "../controls";
 import { known } from "../lists";
@@ -12,6 +13,12 @@ export interface FriendMessage extends Message {
   /** Written by a Vozud, not by a person. */
   auto?: boolean;
   by?: "vozud";
+  /** "queued" until the friend can be reached again. */
+  status?: "queued" | "error";
+  type?: "task" | "mission_update";
+  task?: TaskSummary;
+  quote_mission_id?: string;
+  quote_title?: string;
 }
 
 export interface Person {
@@ -25,6 +32,7 @@ export interface Person {
   added_at: string;
   /** The owner's Vozud answers for them. */
   vozud_on: boolean;
+  protocol: string;
   messages: FriendMessage[];
   unread: number;
 }
@@ -44,6 +52,7 @@ export const newFriend = (fingerprint: string, note: string, more: Partial<Perso
   not_mutual: false,
   added_at: ago({ days: 200 }),
   vozud_on: true,
+  protocol: "",
   messages: [],
   unread: 0,
   ...more,
@@ -57,8 +66,7 @@ interface Details extends Partial<Person> {
   said?: readonly Line[];
 }
 
-function spoken([when, from, body, { work, ...more } = {}]: Line): FriendMessage {
-  const id = messageId();
+function spoken([when, from, body, { work, id = messageId(), ...more } = {}]: Line): FriendMessage {
   if (work) workBehind.set(id, work);
   const out = from === "me" || from === "vozud";
   const auto = from.endsWith("vozud") && { auto: true };
@@ -66,11 +74,42 @@ function spoken([when, from, body, { work, ...more } = {}]: Line): FriendMessage
   return { id, ts: ago(when), dir: out ? "out" : "in", body, ...auto, ...by, ...more };
 }
 
+/** A message about a mission: the card that offers it, or what has become of it. */
+const mission = (name: keyof typeof missions, status: string, offer?: Omit<TaskSummary, "status">) => {
+  const { id, title } = missions[name];
+  const task = { status, title, mission_id: id, ...offer };
+  if (offer) return { type: "task" as const, task, auto: true };
+  return { type: "mission_update" as const, task, quote_mission_id: id, quote_title: title, auto: true };
+};
+
+const about = (name: keyof typeof missions) => ({
+  quote_mission_id: missions[name].id,
+  quote_title: missions[name].title,
+});
+
 const DETAILS: Record<keyof typeof friends, Details> = {
   lin: {
     online: true,
     unread: 2,
     said: [
+      [
+        { days: 7, hours: 2 },
+        "vozud",
+        "",
+        mission("route", "in_progress", {
+          goal: "从地铁北口到白云岭，避开正午没有树荫的一段。",
+          acceptance: ["全程不超过 12 公里", "中午前能走到有树荫的地方", "附一张能存进手机的图"],
+          budget: 40,
+          deadline: "周五晚上",
+        }),
+      ],
+      [{ days: 7 }, "their vozud", "", mission("route", "in_progress")],
+      [
+        { days: 6, hours: 23 },
+        "their vozud",
+        "林晚走过这条，她建议从**北坡**上：\n\n1. 地铁北口集合\n2. 沿溪走到亭子\n3. 正午前到岭上",
+        about("route"),
+      ],
       [{ days: 6 }, "me", "上次说的那家店叫什么？"],
       [{ days: 5, hours: 23 }, "friend", "松间，桥边那家。要提前一天订。"],
       [{ hours: 3 }, "their vozud", "林晚周六想约你去看展，三点可以吗？"],
@@ -94,7 +133,28 @@ const DETAILS: Record<keyof typeof friends, Details> = {
   chen: {
     online: true,
     peer_human: true,
+    vozud_on: false,
     said: [
+      [
+        { days: 5 },
+        "their vozud",
+        "",
+        mission("contract", "delivered", {
+          goal: "英文版逐条对照中文版，数字和日期不能错。",
+          acceptance: ["31 条都对过", "有出入的标出来"],
+          budget: 60,
+          deadline: "12 月 20 日",
+        }),
+      ],
+      [{ days: 4, hours: 20 }, "vozud", "", mission("contract", "in_progress")],
+      [{ days: 4 }, "vozud", "", mission("contract", "delivered")],
+      [{ days: 3, hours: 2 }, "me", "> 陈屿：周日几点集合？\n\n七点半，地铁北口"],
+      [
+        { days: 2, hours: 1 },
+        "friend",
+        "上次的录像，有点大，慢慢收",
+        { id: "film", ...sampleFile("film", "白云岭全程.mp4", 348_000_000) },
+      ],
       [{ days: 2 }, "friend", "周日的路线我重新画了一下"],
       [{ days: 1, hours: 2 }, "friend", "走这条会不会太晒"],
       [{ days: 1, hours: 1, minutes: 59 }, "friend", "", samplePicture(900, 1400, 6)],
@@ -108,6 +168,7 @@ const DETAILS: Record<keyof typeof friends, Details> = {
     ],
   },
   zhou: {
+    vozud_on: false,
     said: [
       [
         { days: 11 },
@@ -120,15 +181,32 @@ const DETAILS: Record<keyof typeof friends, Details> = {
         "friend",
         "收到，谢谢！周五记得带护腿板，另外那双新鞋最好先在家穿两天，不然孩子容易磨脚。",
       ],
+      [{ days: 10, hours: 20 }, "me", "好的老师，护腿板已经备好了。", { status: "queued" }],
     ],
   },
   he: {
     said: [
+      [
+        { days: 18 },
+        "vozud",
+        "",
+        mission("photos", "rework", { goal: "海边那天一共三百多张，要有人脸、不要重复的。", budget: 25 }),
+      ],
+      [{ days: 17 }, "their vozud", "", mission("photos", "delivered")],
+      [{ days: 16, hours: 3 }, "vozud", "", mission("photos", "rework")],
+      [{ days: 15, hours: 1 }, "me", "租房合同的扫描件还在你那儿吗？", { status: "error" }],
       [{ days: 15 }, "friend", "资料我发你邮箱了"],
       [{ days: 14, hours: 23 }, "friend", "发错了，当没看见", { recalled: true }],
     ],
   },
-  xu: { not_mutual: true, said: [[{ days: 40 }, "friend", "押金退了，你查一下"]] },
+  xu: {
+    not_mutual: true,
+    vozud_on: false,
+    said: [
+      [{ days: 40 }, "friend", "押金退了，你查一下"],
+      [{ days: 39 }, "me", "收到了，多谢这几年的照应", { id: "thanks" }],
+    ],
+  },
   xiaoman: { online: true, added_at: ago({ days: 3 }) },
   azhe: { pending_confirm: true, added_at: ago({ hours: 5 }) },
 };
@@ -147,6 +225,8 @@ export const network = {
     },
     { id: "r2", name: "", from: "bd41f7c20000000000000a", note: "", at: ago({ days: 2 }) },
   ] as Requests,
+  /** Whether the owner takes part at all. */
+  joined: true,
   name: owner.name,
   protocol: "约时间可以直接答应，要花钱的先问我。",
 };
@@ -161,6 +241,12 @@ if (many()) {
       n % 3 === 0 ? [spoken([{ hours: n }, "friend", `我是${name}，上次见过的。`])] : [];
     network.people.push(newFriend(`crowd${String(n).padStart(17, "0")}`, `${name} ${n}`, { messages: said }));
   }
+  const mama = network.people.find(({ fingerprint }) => fingerprint === friends.mama.fingerprint)!;
+  const earlier = Array.from({ length: 5000 }, (_, n): Line => {
+    const from = (["friend", "me", "vozud", "their vozud"] as const)[n % 4]!;
+    return [{ days: 10, minutes: (5000 - n) * 40 }, from, `第 ${n + 1} 句：今天吃了什么，天冷不冷。`];
+  });
+  mama.messages.unshift(...earlier.map(spoken));
 }
 
 export function personOf(fingerprint: string): Person {

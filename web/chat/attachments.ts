@@ -9,7 +9,7 @@ import { chatQuoteHTML } from "../core/quotes";
 import { on as links } from "../files/links";
 import { fileNameHTML, fileTypeIconName, on as names } from "../files/names";
 import { chatAttIsImageName, chatImgFmtSize } from "./attachment-limits";
-import { on as lightbox } from "./lightbox";
+import { on as pictures } from "./pictures";
 import type { OwnerMsg } from "./records";
 import type { TrayItem } from "./tray";
 
@@ -64,7 +64,7 @@ export function chatImgBubbleHTML(items: readonly AttachmentItem[]): Markup {
   const one = items.length === 1;
   const cells = items.map(({ url = "", name, w, h }) => {
     const room = one && !!w && !!h && html` style="aspect-ratio:${w}/${h};width:${w}px"`;
-    return html`<button type="button" class="cimg-cell"${room} onclick="${lightbox.chatImgOpen(url, name, theElement)}"><img src="${url}" alt="${name}" loading="lazy"></button>`;
+    return html`<button type="button" class="cimg-cell"${room} onclick="${pictures.chatImgOpen(url, name, theElement)}"><img src="${url}" alt="${name}" loading="lazy"></button>`;
   });
   return html`<div class="cimg-grid${one && " one"}">${cells}</div>`;
 }

@@ -20,7 +20,6 @@ declare module "../core/by-name" {
     a2aPlusMenu(button: HTMLElement): void;
     /** What the contacts view shows of the selected contact. */
     a2aRenderContactMain(): void;
-    a2aRenderConv(fingerprint: string, soft: boolean): Promise<void>;
     agentOpenInMain(id: string): void;
     /** The host agent's terminal sessions, in the list column. */
     agentRenderList(): Promise<void>;
@@ -34,7 +33,6 @@ declare module "../core/by-name" {
     /** Closes the panel with a conversation's history. */
     chClose(): void;
     chatQuickHTML(messages: readonly OwnerMsg[], index: number): Markup;
-    dmRemindOf(m: OwnerMsg): Markup;
     /** The name that a mention of this member uses. */
     grpAtName(fingerprint: string, shown: string): string;
     /** Mentions a member at the caret of the desktop's group composer. */
@@ -48,7 +46,6 @@ declare module "../core/by-name" {
     mMyAgentConv(name: string): Promise<void>;
     /** The phone's sheet for new friends, groups and agents. */
     mPlusSheet(): void;
-    mRenderConv(fingerprint: string, soft: boolean): Promise<void>;
     mRenderGroupConv(gid: string, soft: boolean): Promise<void>;
     /** The phone's sheet about a friend. */
     mShowFriendInfo(fingerprint: string): void;

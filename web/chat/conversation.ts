@@ -34,7 +34,7 @@ import { chatScrollApply, chatScrollSnap, chatStickBottom } from "../core/follow
 import { draw, drawChanged, html, type Markup, nothing } from "../core/markup";
 import { pageAfter, type Stop } from "../core/page";
 import { mErr } from "../core/phone-frame";
-import { chatWireComposition } from "../core/typing";
+import { chatWireComposition, isComposing } from "../core/typing";
 import { chatFlashRow } from "./flash-row";
 import { drawLatestFirst, type PlacedRow } from "./latest-first";
 import type { Paging } from "./paging";
@@ -131,6 +131,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     const focused = document.activeElement;
     const stillThere = () => pane.isConnected && isOpen(key, phone);
     const turn = ++asked;
+    if (!soft && !(last?.key === key && part("convwrap"))) leaveBehind(pane, stillThere);
     let d: D | null;
     try {
       d = await kind.read(key, paging.limit(key));
@@ -161,9 +162,10 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
   /** Says whether there was anything new among the messages. */
   function paint(pane: HTMLElement, { key, d }: { key: string; d: D }, soft: boolean): boolean {
     const composer = kind.composer(d, key);
+    setInert(pane, false);
     if (part("convwrap")?.dataset.form === (composer.form ?? ""))
       chatDraftBind(composer.input, composer.draftKey);
-    else build(pane, key, composer);
+    else if (!(soft && isBeingWritten(composer))) build(pane, key, composer);
 
     const area = document.getElementById(bodyId)!;
     const before = chatScrollSnap(area, soft);
@@ -209,6 +211,29 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     },
   };
   return view;
+}
+
+/** How long the conversation before stays in sight while the next one is read. */
+const STAYS_MS = 300;
+
+/** The owner has gone on to another conversation: whatever they type or press until it is there isn't for this one. */
+function leaveBehind(pane: HTMLElement, stillThere: () => boolean): void {
+  setInert(pane, true);
+  const before = pane.firstElementChild;
+  pageAfter(STAYS_MS, () => {
+    if (stillThere() && before && pane.firstElementChild === before && (before as HTMLElement).inert)
+      draw(pane, html`<div class="spin">载入中…</div>`);
+  });
+}
+
+function setInert(pane: HTMLElement, inert: boolean): void {
+  for (const child of pane.children as Iterable<HTMLElement>) child.inert = inert;
+}
+
+/** A composer that is to change waits until the input method has finished its word. */
+function isBeingWritten({ input, draftKey }: Composer): boolean {
+  const field = document.getElementById(input);
+  return field?.dataset.draftKey === draftKey && isComposing(field);
 }
 
 /** Puts the cursor into the composer, unless the owner has gone on to something else since `focused`. */

@@ -38,9 +38,6 @@ export function reconcile(_: Face, d: MainChatState): void {
   }
 }
 
-/** Composers take back by themselves what waits for them. */
-export function takeBack(_: Face): void {}
-
 let suggested = { value: "", own: "" };
 
 /** Puts a suggestion into the composer, unsent: behind the owner's words, and in place of the suggestion before. */

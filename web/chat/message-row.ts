@@ -1,7 +1,7 @@
 // One message as a row, the same in every conversation: who said it at the outer edge, and beside that the bubble, with a
 // small line above it and what belongs to it below.
 
-import { html, type Markup } from "../core/markup";
+import { html, type Markup, type Part } from "../core/markup";
 import { face, ME } from "./avatars";
 import { VOZUD } from "./state";
 
@@ -26,5 +26,5 @@ export function bubbleRow({ id, ts, mine, phone, who, meta, bubble, below }: Mes
   return html`<div class="${row}" id="${id}" data-message-ts="${ts}">${who ?? (mine ? ownerFace : vozudFace)}<div class="msg-col">${meta}${bubble}${below}</div></div>`;
 }
 
-export const metaLine = (text: string, phone: boolean) =>
+export const metaLine = (text: Part, phone: boolean) =>
   html`<div class="${phone ? "mb-meta" : "wx-meta"}">${text}</div>`;

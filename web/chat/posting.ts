@@ -1,5 +1,5 @@
 // Sending to friends and groups. Each request carries one attachment at most, so a message with several becomes a row
-// of requests, and one that breaks off can go on where it stopped.
+// of requests, and one that breaks off can go on where it stopped. What is said in one conversation arrives in its order.
 
 import { api } from "../core/daemon";
 import { type TrayItem, uploadOf } from "./tray";
@@ -30,7 +30,25 @@ export const randomText = (length: number): string =>
     .slice(2, 2 + length)
     .padEnd(length, "0");
 
-async function postEach(
+/** How long the next message waits for an answer that doesn't come. */
+const HANGS_MS = 60_000;
+
+/** By address, the message that went out last. */
+const latest = new Map<string, Promise<unknown>>();
+
+function postEach(...message: Parameters<typeof post>): Promise<Posted> {
+  const [path] = message;
+  const before = latest.get(path);
+  const posted = before ? before.then(() => post(...message)) : post(...message);
+  const hangs = new Promise((over) => setTimeout(over, HANGS_MS));
+  const over: Promise<unknown> = Promise.race([posted, hangs]).then(() => {
+    if (latest.get(path) === over) latest.delete(path);
+  });
+  latest.set(path, over);
+  return posted;
+}
+
+async function post(
   path: string,
   body: string,
   items: readonly TrayItem[],

@@ -1,11 +1,12 @@
 // Taking messages back, from everybody (recall) or only from the owner's own side (delete), in conversations with
 // friends and groups. Bubbles carry what can be done with them, so that menus find it there.
 
+import { attempt } from "../core/asking";
 import { byName, type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
 import { uiConfirm } from "../core/dialogs";
-import { messageOf, toast } from "../core/feedback";
+import { toast } from "../core/feedback";
 import { timeOf } from "../core/format";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup, nothing } from "../core/markup";
@@ -80,7 +81,7 @@ export function chatDelOf(bubble: Element): RecallTarget | null {
 }
 
 export function chatRecallDo(target: RecallTarget): Promise<void> {
-  return takeBack(target, "recall", (message) => message);
+  return takeBack(target, "recall", "{message}");
 }
 
 export async function chatDelDo(target: RecallTarget): Promise<void> {
@@ -90,22 +91,16 @@ export async function chatDelDo(target: RecallTarget): Promise<void> {
     okText: "删除",
     danger: true,
   });
-  if (sure) await takeBack(target, "delete", (message) => `删除失败：${message}`);
+  if (sure) await takeBack(target, "delete", "删除失败：{message}");
 }
 
 /** One message after the other, up to the first that is refused; then the conversation shows what came of it. */
-async function takeBack(
-  target: RecallTarget,
-  action: "recall" | "delete",
-  failed: (message: string) => string,
-): Promise<void> {
+async function takeBack(target: RecallTarget, action: "recall" | "delete", failed: string): Promise<void> {
   const conversations = target.kind === "group" ? "groups" : "conversations";
   const messages = `/api/a2a/${conversations}/${encodeURIComponent(target.key)}/messages`;
-  try {
+  await attempt(failed, async () => {
     for (const id of target.ids) await api(`${messages}/${encodeURIComponent(id)}/${action}`, "POST");
-  } catch (failure) {
-    toast(failed(messageOf(failure)), "error");
-  }
+  });
   chatRecallRefresh(target);
 }
 

@@ -102,6 +102,10 @@ export const FRIEND = {
   last_dir: "",
   msg_count: 0,
   unread: 0,
+  /** There is a document about them in the wiki. */
+  has_doc: false,
+  /** How the Vozud behaves towards them; "" is as towards everybody. */
+  protocol: "",
 };
 export type Friend = Shaped<typeof FRIEND>;
 
@@ -128,6 +132,8 @@ export type GroupSummary = Shaped<typeof GROUP>;
 
 export const FRIENDS = {
   name: "",
+  /** The owner's own. */
+  fingerprint: "",
   friends: [FRIEND],
   requests_in: [{ id: "", name: "", from: "", note: "", at: "" }],
   vozud_unread: 0,
@@ -141,8 +147,11 @@ export const GROUPS = { groups: [GROUP] };
 export const A2A_STATUS = {
   enabled: false,
   name: "",
+  vozud_name: "",
   pending_count: 0,
-  name_placeholder: "",
+  /** The daemon made the name up. */
+  name_placeholder: false,
+  fingerprint: "",
   default_proxy: "",
 };
 export type A2aStatus = Shaped<typeof A2A_STATUS>;
@@ -151,7 +160,8 @@ export const AGENTS = {
   agents: [
     {
       name: "",
-      workdir: optional(""),
+      persona: "",
+      workdir: "",
       unread: 0,
       busy: false,
       last_ts: 0,

@@ -21,7 +21,7 @@ import {
 } from "./attachment-limits";
 import { composerOf } from "./composer";
 import { chatCopiedImages, chatCopiedMatch, isPictureOf } from "./copied-message";
-import { on as lightbox } from "./lightbox";
+import { on as pictures } from "./pictures";
 
 /** One waiting attachment. */
 export interface TrayItem {
@@ -229,7 +229,7 @@ export function chatImgRenderTray(key: string): void {
 function itemHTML(key: string, { id, name, size, image, url }: TrayItem): Markup {
   const tip = `${name} · ${chatImgFmtSize(size)}`;
   const shown = image
-    ? html`<button type="button" class="cimg-thumb" title="${tip}" data-no-i18n onclick="${lightbox.chatImgOpen(url, name)}"><img src="${url}" alt="${name}"></button>`
+    ? html`<button type="button" class="cimg-thumb" title="${tip}" data-no-i18n onclick="${pictures.chatImgOpen(url, name)}"><img src="${url}" alt="${name}"></button>`
     : html`<span class="cimg-file" title="${tip}" data-no-i18n>${icon("doc")}<span class="cut">${name}</span></span>`;
   return html`<span class="cimg-item">${shown}<button type="button" class="cimg-x" title="移除" onclick="${on.chatImgRemove(key, id)}">${icon("x")}</button></span>`;
 }

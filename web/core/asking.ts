@@ -43,3 +43,30 @@ export function once<P extends unknown[], R>(action: (...args: P) => Promise<R>)
     return underWay;
   };
 }
+
+/**
+ * For what is saved as soon as the owner presses it. While one answer is out only the latest wish waits, so quick
+ * presses end in the last one. `save` learns whether its own is still the last, and then shows how it went:
+ *
+ *   const show = lastWish(async (on: boolean, isLast) => { … });
+ */
+export function lastWish<W>(
+  save: (wish: W, isLast: () => boolean) => Promise<void>,
+): (wish: W) => Promise<void> {
+  let underWay: { readonly wish: string; readonly end: Promise<void> } | undefined;
+  let waiting: (() => Promise<void>) | undefined;
+  const begin = (wish: W): Promise<void> => {
+    const end = save(wish, () => waiting === undefined).finally(() => {
+      const next = waiting;
+      underWay = waiting = undefined;
+      return next?.();
+    });
+    underWay = { wish: JSON.stringify(wish), end };
+    return end;
+  };
+  return (wish) => {
+    if (!underWay) return begin(wish);
+    waiting = JSON.stringify(wish) === underWay.wish ? undefined : () => begin(wish);
+    return underWay.end;
+  };
+}

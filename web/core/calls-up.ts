@@ -18,6 +18,5 @@ declare module "./by-name" {
     refreshHomeAppEntry(): void;
     refreshMattersBadge(force?: boolean): void;
     syncIndicatorRender(): void;
-    updLocalAppVersion(): string;
   }
 }

@@ -61,6 +61,33 @@ export function uiPrompt(options: PromptOptions): Promise<string | null> {
   });
 }
 
+/**
+ * A dialog with whatever it needs, whose buttons answer for themselves. Escape and a click beside it close it too, and
+ * then call `dismissed`.
+ */
+export function openBox(
+  name: string,
+  content: Markup,
+  { look, marks, dismissed }: { look?: string; marks?: Markup; dismissed?: () => void } = {},
+): { readonly box: HTMLElement; readonly close: () => void } {
+  const mask = element(
+    html`<div class="ui-modal-mask" ${marks}><div class="ui-modal ${look}" aria-label="${name}">${content}</div></div>`,
+  );
+  const box = mask.firstElementChild as HTMLElement;
+  const close = () => {
+    mask.remove();
+    layer.close();
+  };
+  const dismiss = () => {
+    close();
+    dismissed?.();
+  };
+  document.body.append(mask);
+  const layer = openLayer({ element: box, close: dismiss });
+  closeByMask(mask, dismiss);
+  return { box, close };
+}
+
 interface Dialog {
   readonly box: HTMLElement;
   readonly okButton: HTMLElement;

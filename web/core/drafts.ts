@@ -200,6 +200,7 @@ const keyOf = (input: HTMLTextAreaElement) => input.dataset.draftKey ?? "";
 
 export function chatCaptureDraft(id: string): DraftSnapshot | null {
   const input = textArea(id);
+  if (input && !input.disabled) noteOnLeaving(keyOf(input), input.value);
   return (
     input && {
       key: keyOf(input),
@@ -217,7 +218,8 @@ export function chatRestoreDraft(id: string, snapshot: DraftSnapshot | null): vo
   if (!input) return;
   const key = keyOf(input);
   const before = snapshot?.key && key && snapshot.key !== key ? null : snapshot;
-  if (before?.value) fill(input, before.value);
+  // One that can't be used stays empty; its draft comes back when it can.
+  if (before?.value && !input.disabled) fill(input, before.value);
   else fillFromDraft(input);
   for (const { serves } of watchers) serves(input);
   if (!before?.focus) return;

@@ -6,11 +6,17 @@ import { element, html, type Markup } from "./markup";
 const TOAST_MS = 3200;
 const ERROR_TOAST_MS = 7000;
 
-/** Where toasts stand, the newest at the bottom. */
+/** What one types in or presses at the foot of a page. */
+const AT_THE_FOOT = ".composer, .grp-composer, [data-mc], .m-fab";
+
+/** Where toasts stand, the newest at the bottom, above whatever is in use there. */
 function toasts(): Element {
-  return (
-    document.getElementById("toasts") ?? document.body.appendChild(element(html`<div id="toasts"></div>`))
-  );
+  const place =
+    document.getElementById("toasts") ?? document.body.appendChild(element(html`<div id="toasts"></div>`));
+  const tops = [...document.querySelectorAll(AT_THE_FOOT)].map((one) => one.getBoundingClientRect().top);
+  const top = Math.min(...tops.filter((top) => top > 0));
+  place.style.bottom = Number.isFinite(top) ? `${Math.round(innerHeight - top + 12)}px` : "";
+  return place;
 }
 
 /** A short line at the foot of the window; errors stay longer. */

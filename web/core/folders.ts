@@ -59,13 +59,12 @@ export function folder<M>(load: () => Promise<M>, ...names: NamesThatCanWait[]) 
       const alive = viewGuard();
       const timer = setTimeout(() => alive() && frame(route).append(spinner()), SAYS_SO_AFTER_MS);
       try {
-        const loaded = await get();
+        // The page says by itself that its data is on the way.
+        const loaded = await get().finally(() => clearTimeout(timer));
         if (alive()) await page(loaded, segments);
       } catch (failure) {
         if (pages) throw failure;
         if (alive()) sayWhyNot(frame(route), failure);
-      } finally {
-        clearTimeout(timer);
       }
     };
 }

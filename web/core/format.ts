@@ -20,9 +20,9 @@ const DAY_MS = 86_400_000;
 const midnight = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
 
 /** By the calendar: 0 for today, 1 for yesterday, -1 for tomorrow. */
-export function daysAgo(date: Date): number {
+export function daysAgo(date: Date, now = new Date()): number {
   // Some days are an hour longer or shorter.
-  return Math.round((midnight(new Date()) - midnight(date)) / DAY_MS);
+  return Math.round((midnight(now) - midnight(date)) / DAY_MS);
 }
 
 /** "3-07 09:05", in local time; "—" for never. */

@@ -1,7 +1,10 @@
 // The two programs that may carry the panel: the desktop shell and the Android app. Each adds its own objects to
 // the page. Every use tests for the very method it needs: an older host may lack it, a browser has none.
 
-/** The desktop shell's one function; what it can do is set on it as flags. */
+/**
+ * The desktop shell's one function; what it can do is set on it as flags. Every shell knows "open-browser", which opens
+ * the panel in the system's browser.
+ */
 export interface DesktopShell {
   (action: string): void;
   updateUI?: boolean;
@@ -18,23 +21,23 @@ export interface AndroidApp {
   statusBar?(color: string, light: boolean): void;
   bubbleTouch?(on: boolean): void;
   download?(address: string, name: string): unknown;
-  shareLongImage?(data: string, name: string): unknown;
+  shareLongImage?(title: string): unknown;
   shareInTake?(): string;
   shareInDone?(id: string): void;
   biometricAvailable?(): unknown;
   biometricEnrolled?(): unknown;
   biometricTokenId?(): string;
-  biometricEnroll?(request: string): unknown;
+  biometricEnroll?(token: string, id: string): unknown;
   biometricLogin?(): unknown;
   biometricClear?(): void;
   floatPref?(): string;
-  setFloatPref?(value: string): void;
+  setFloatPref?(on: boolean): unknown;
   requestPermissions?(names: string): void;
   permissionState?(name: string): string;
   locationState?(): string;
   setLocationAllowed?(on: boolean): void;
   a11yState?(): string;
-  openA11ySettings?(): void;
+  openA11ySettings?(restricted: boolean): void;
   startAdbPairing?(): unknown;
   ingestNow?(source: string): unknown;
   captureToken?(request: string): unknown;
@@ -54,6 +57,8 @@ interface HostWindow {
   QZ_API_BASE?: string;
   /** Forces the channel of the main chat's push stream. */
   QZ_STREAM?: "ws" | "sse" | "off";
+  /** Where the app answers about fingers and faces, while it is asked. */
+  __qzBioResult?: (ok: boolean, payload?: string) => void;
   __qzDesktopUpdate?: unknown;
   __qzDesktopFloat?: unknown;
   __qzCloseAction?: string;

@@ -25,12 +25,13 @@ const MARKED = /^(\s*(?:\d+[.)]?|[-*_]+|#{1,4}|>)(?:\s+|$))?(.*)$/s;
 function finished(lines: readonly string[]): readonly string[] {
   const fences = lines.filter((line) => line.trim().startsWith("```"));
   if (fences.length % 2 === 1) return lines;
-  const before = lines.slice(0, -1);
-  const last = lines.at(-1)!;
+  const end = lines.at(-1) === "" ? lines.length - 2 : lines.length - 1;
+  const before = lines.slice(0, end);
+  const last = lines[end] ?? "";
   if (last.trim().startsWith("|")) {
     // A table is one from its second line on.
     const head = before.findLastIndex((line) => !TABLE_ROW.test(line.trim())) + 1;
-    if (!TABLE_SEPARATOR.test(before[head + 1]?.trim() ?? "")) return before.slice(0, head);
+    if (!TABLE_SEPARATOR.test(lines[head + 1]?.trim() ?? "")) return before.slice(0, head);
     return TABLE_ROW.test(last.trim()) ? lines : before;
   }
   const [, mark = "", text = ""] = MARKED.exec(last)!;

@@ -5,7 +5,8 @@
 //   const body = openPage({ title: "连接", soft: "分身通过这些连接看见你的世界。", tabs: view });
 //   show(body, readSources, (sources) => section("已连接", rowList(sources.map(sourceRow)), { soft: sources.length }));
 
-import { type Act, press } from "./buttons";
+import { on as nav } from "./back-stack";
+import { type Act, btn, press } from "./buttons";
 import { type IconName, icon } from "./icons";
 import { isMobileMode } from "./layout";
 import { draw, element, html, type Markup, type Part } from "./markup";
@@ -25,7 +26,7 @@ export interface PageOptions {
   /** A `tabBar`, and what stands at the right of it. */
   readonly tabs?: Markup;
   readonly remark?: Part;
-  /** Below another page: the address of that one. The head is a bar then. */
+  /** Below another page: the address of that one, for when the tab knows no earlier page. The head is a bar then. */
   readonly back?: string;
   /** For tables and boards. */
   readonly wide?: boolean;
@@ -57,7 +58,7 @@ export function pageFrame(options: PageOptions, body?: Part): Markup {
   const head =
     back === undefined
       ? html`<header class="page-head"><div class="page-name">${name}<small>${beside}</small>${!!soft && html`<p>${soft}</p>`}</div>${buttons}${below}</header>`
-      : html`<header class="page-head page-bar"><a class="btn quiet" href="${back}">${icon("back")}返回</a>${name}<small>${beside}</small><p>${soft}</p>${buttons}${below}</header>`;
+      : html`<header class="page-head page-bar">${btn("返回", nav.qzBack(back), "quiet", "back")}${name}<small>${beside}</small><p>${soft}</p>${buttons}${below}</header>`;
   return html`<div class="page-frame ${wide && "wide"}">${head}<div class="page-scroll" tabindex="0"><div class="page-body" id="page-body">${body}</div></div></div>`;
 }
 

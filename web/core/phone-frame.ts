@@ -178,6 +178,10 @@ export function mErr(failure: unknown): Markup {
   return html`<div class="m-empty" data-failed>载入失败<br><span class="err">${messageOf(failure)}</span></div>`;
 }
 
+/** The same in one sentence. */
+export const mErrLine = (failure: unknown): Markup =>
+  html`<div class="m-empty" data-failed>载入失败：<span class="err">${messageOf(failure)}</span></div>`;
+
 const COPIED_MS = 1200;
 const labels = new WeakMap<HTMLElement, Node[]>();
 

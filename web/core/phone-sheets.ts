@@ -52,6 +52,11 @@ export function mSheet(content: Markup): HTMLElement {
   const mask = element(html`<div id="m-sheet-mask" class="m-sheet-mask"><div class="m-sheet">
     <button type="button" class="m-sheet-x" aria-label="关闭" onclick="${on.mCloseSheet()}">✕</button>${content}</div></div>`);
   const sheet = mask.querySelector<HTMLElement>(".m-sheet")!;
+  const title = sheet.querySelector("h2, h3");
+  if (title) {
+    title.id ||= "m-sheet-title";
+    sheet.setAttribute("aria-labelledby", title.id);
+  }
   closeByMask(mask, mCloseSheet);
   document.body.append(mask);
   _sheetLayer = openLayer({ element: sheet, close: mCloseSheet });

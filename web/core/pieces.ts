@@ -49,6 +49,8 @@ export interface RowOptions {
   readonly controls?: Part;
   /** What pressing the row does, anywhere but on its controls. An address brings an arrow. */
   readonly act?: Act;
+  /** Brings it as well: pressing opens something here. */
+  readonly opens?: boolean;
   readonly on?: boolean;
   /** It destroys something, or something is wrong with it. */
   readonly warns?: boolean;
@@ -56,7 +58,7 @@ export interface RowOptions {
 
 /** Settings, files, devices, sources, agents, skills. */
 export function listRow(row: RowOptions): Markup {
-  const arrow = typeof row.act === "string" && icon("chev", "arrow");
+  const arrow = (row.opens || typeof row.act === "string") && icon("chev", "arrow");
   return rowHTML(row, arrow, row.on && html`aria-current="true"`);
 }
 

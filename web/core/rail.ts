@@ -108,14 +108,19 @@ export async function refreshRailDistill(): Promise<void> {
   draw(mark, distillRing(fit({ total: 0 }, reply).total));
 }
 
-function distillRing(score: number): Markup {
+/** How well the Vozud knows its owner, 0 to 100, as a ring of this many pixels. */
+export function distillRing(score: number, size = 34): Markup {
   const total = Math.min(100, Math.max(0, score));
-  const around = 2 * Math.PI * 14;
-  return html`<svg viewBox="0 0 34 34" width="34" height="34" role="img" aria-label="蒸馏度 ${total}%">
-    <circle cx="17" cy="17" r="14" fill="none" stroke="#eae5d5" stroke-width="3"/>
-    <circle cx="17" cy="17" r="14" fill="none" stroke="#5EA8A7" stroke-width="3" stroke-linecap="round" transform="rotate(-90 17 17)"
+  const middle = size / 2;
+  const width = size > 40 ? 4 : 3;
+  const radius = middle - width;
+  const around = 2 * Math.PI * radius;
+  const circle = html`cx="${middle}" cy="${middle}" r="${radius}" fill="none" stroke-width="${width}"`;
+  return html`<svg class="distill-ring" viewBox="0 0 ${size} ${size}" width="${size}" height="${size}" role="img" aria-label="蒸馏度 ${total}%">
+    <circle class="track" ${circle}/>
+    <circle class="filled" ${circle} stroke-linecap="round" transform="rotate(-90 ${middle} ${middle})"
       stroke-dasharray="${around.toFixed(1)}" stroke-dashoffset="${(around * (1 - total / 100)).toFixed(1)}"/>
-    <text x="17" y="21" text-anchor="middle" font-size="11" font-weight="700" fill="#2a6464">${total}</text></svg>`;
+    <text x="50%" y="50%" dy=".36em" text-anchor="middle">${total}</text></svg>`;
 }
 
 const CONNECT_CHECK_MS = 3000;

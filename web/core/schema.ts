@@ -2,9 +2,28 @@
 // `forgetSchema` after each change, so that the next reader asks again.
 
 import { api } from "./daemon";
-import { fit, type Shaped } from "./shape";
+import { fit, optional, type Shaped } from "./shape";
 
-const SCHEMA_NODE = { id: "", name: "", type: "", children: [""] };
+/** What there must be for each of the five levels of maturity. */
+export const MATURITY = { empty: "", hint: "", basic: "", solid: "", mature: "" };
+
+const SCHEMA_NODE = {
+  id: "",
+  name: "",
+  /** "root", "group", "dimension" or "item". */
+  type: "",
+  children: [""],
+  parent: optional(""),
+  /** "many": it may hold several documents. */
+  multiplicity: optional(""),
+  scoring: optional({ method: "" }),
+  write: optional({ storage: "", path: optional("") }),
+  maturity: optional(MATURITY),
+  desc: optional(""),
+  content_hint: optional(""),
+  format_hint: optional(""),
+  visible: optional(true),
+};
 const SCHEMA = { version: 0, nodes: [SCHEMA_NODE] };
 export type SchemaNode = Shaped<typeof SCHEMA_NODE>;
 export type Schema = Shaped<typeof SCHEMA>;

@@ -4,8 +4,7 @@
 //   addSheet("wiki", sheet);
 
 /** Adds a folder's style sheet to the page, once. */
-export function addSheet(folder: string, sheet: string): void {
-  const id = `${folder}-sheet`;
+export function addSheet(folder: string, sheet: string, id = `${folder}-sheet`): void {
   if (document.getElementById(id)) return;
   const style = document.createElement("style");
   style.id = id;

@@ -10,9 +10,13 @@ import { onReread, pageEvery, viewGuard } from "./page";
 import { mErr } from "./phone-frame";
 import { mSpin } from "./snapshots";
 
-export interface ShowOptions {
+export interface ShowOptions<T> {
   /** Reads again so often; an answer that brings nothing new writes nothing. */
   readonly everyMs?: number;
+  /** Fills in what is too long to be drawn at once (long-list.ts). */
+  readonly fill?: (answer: T) => void;
+  /** Says in words of its own why there is no answer. */
+  readonly failed?: (failure: unknown) => Markup;
 }
 
 /** Draws into `host` until another route begins. Resolves after the first answer. */
@@ -20,22 +24,26 @@ export async function show<T>(
   host: HTMLElement,
   read: () => Promise<T>,
   markup: (answer: T) => Markup,
-  { everyMs }: ShowOptions = {},
+  options: ShowOptions<T> = {},
 ): Promise<void> {
-  const alive = viewGuard();
   const phone = host.id === "m-screen";
+  const { everyMs, fill, failed = phone ? mErr : errCard } = options;
+  const alive = viewGuard();
   let known = false;
   const refresh = async () => {
-    const page = await read().then(
-      (answer) => {
-        known = true;
-        return markup(answer);
-      },
+    let answer: T;
+    try {
+      answer = await read();
+    } catch (failure) {
       // What was shown stays after a read that failed.
-      (failure) => (known ? null : phone ? mErr(failure) : errCard(failure)),
-    );
+      if (!known && alive()) drawChanged(host, failed(failure));
+      return;
+    }
+    known = true;
     // The owner may have gone elsewhere in the meantime.
-    if (page && alive()) drawChanged(host, page);
+    if (!alive()) return;
+    drawChanged(host, markup(answer));
+    fill?.(answer);
   };
   if (phone) mSpin(host);
   else draw(host, html`<div class="spin">载入中…</div>`);

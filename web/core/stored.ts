@@ -9,6 +9,7 @@ import { fit, type Shaped } from "./shape";
 export interface Stored<T> {
   get(): T;
   set(value: T): void;
+  clear(): void;
 }
 
 /** `shape` is an example, as for the daemon's answers, and the value before anything was chosen. */
@@ -36,6 +37,14 @@ export function stored<S>(
         store().setItem(key, isText ? String(value) : JSON.stringify(value));
       } catch {
         unstored = value;
+      }
+    },
+    clear() {
+      unstored = undefined;
+      try {
+        store().removeItem(key);
+      } catch {
+        unstored = fit(shape, undefined);
       }
     },
   };

@@ -26,6 +26,9 @@ export function chatWireComposition(id: string): void {
   input.addEventListener("compositionend", () => composing.delete(input));
 }
 
+/** Whether an input method is at work in a text area: taken away now, it would lose what is being written. */
+export const isComposing = (input: Element | null): boolean => input !== null && composing.has(input);
+
 /** Whether this key sends the message; the caller then cancels what the key does by itself. */
 export function chatEnterSends(event: KeyboardEvent): boolean {
   if (event.key !== "Enter") return false;
@@ -39,8 +42,12 @@ export function chatEnterSends(event: KeyboardEvent): boolean {
 
 /** As high as its text, up to a limit, from where on the text scrolls inside. */
 export function chatAutoGrow(input: HTMLTextAreaElement): void {
+  const bar = input.parentElement;
+  // It is measured at its lowest, and a conversation above that grew meanwhile would lose its place.
+  if (bar) bar.style.minHeight = `${bar.offsetHeight}px`;
   input.style.height = "auto";
   // A placeholder may be longer than a line, and would count.
   if (input.value) input.style.height = `${Math.min(input.scrollHeight, TALLEST_PX)}px`;
+  if (bar) bar.style.minHeight = "";
   byName.mcSync?.(input);
 }

@@ -5,7 +5,7 @@ import type { Rule } from "../core/dictionary-types";
 export const en: Record<string, string> = {
   文件: "File",
   下载: "Download",
-  分享长图: "Share as picture",
+  分享长图: "Share picture",
   最大化: "Maximize",
   还原: "Restore",
   全屏: "Full screen",
@@ -16,6 +16,27 @@ export const en: Record<string, string> = {
   "回到原大（⌘/Ctrl 0）": "Back to 100% (⌘/Ctrl 0)",
   "放大（⌘/Ctrl +）": "Zoom in (⌘/Ctrl +)",
   网页: "Web page",
+
+  文件中心: "Files",
+  "📂 文件中心": "📂 Files",
+  数据目录: "Data",
+  常用文件夹: "Places",
+  知识库: "Wiki",
+  "AI 工作区": "AI workspace",
+  文件夹: "Folder",
+  空文件夹: "This folder is empty",
+  "载入失败：": "Couldn't load: ",
+
+  分享: "Share",
+  署名: "Signature",
+  "还没设置名字，长图上署不了名": "You have no name yet to sign the picture with",
+  点一下在长图顶部署上你的名字: "Put your name at the top of the picture",
+  这份内容由澄枢分身整理: "Put together by a Quazel Vozud",
+  扫码下载澄枢: "Scan to get Quazel",
+  样式取不到: "the panel's look couldn't be read",
+  画不出来: "the browser can't draw this document",
+  导出失败: "this document is too long for a picture",
+  没截成: "The app couldn't take the picture",
 
   打不开: "This file can't be opened",
   "这个格式这里放不了，下载后用播放器打开":
@@ -36,6 +57,13 @@ export const en: Record<string, string> = {
 };
 
 export const rules: readonly Rule[] = [
+  [
+    /^长图顶部写着「(.+)的澄枢分身」，点一下去掉$/,
+    "The picture says “$1's Quazel Vozud” at the top; click to take it off",
+  ],
+  [/^(.+)的澄枢分身$/, "$1's Quazel Vozud"],
+  [/^没生成出来：(.+)$/, "The picture couldn't be made: $1"],
+  [/^已下载 (.+)$/, "Downloaded $1"],
   [/^中间 (.+) 未显示$/, "$1 in between left out"],
   [/^文件较大（(.+)），下载后查看$/, "This file is large ($1): download it to see it"],
   [/^只显示前 (\d+) 行、(\d+) 列$/, "Only the first $1 rows and $2 columns are shown"],

@@ -11,10 +11,10 @@ import { html, type Markup } from "../core/markup";
 export const FV_FILE_API =
   /^\/api\/(?:matters\/[^/?#]+\/files\/|autonomy\/chat\/(?:files|images)\/|a2a\/(?:agents\/[^/?#]+\/files\/|artifact\?)|files\/dl\?)/;
 
-/** "pdf" for "Plan.PDF?v=2"; "" without a dot. */
+/** "pdf" for "Plan.PDF?v=2", which is an address, and "md" for "Plan #3.md", which isn't; "" without a dot. */
 export function fvExt(name = ""): string {
-  const bare = name.replace(/[?#].*/s, "");
-  return bare.slice(bare.lastIndexOf(".") + 1 || bare.length).toLowerCase();
+  const found = /\.(\w*[a-z]\w*)$/i.exec(name) ?? /\.([^.]*)$/.exec(name.replace(/[?#].*/s, ""));
+  return found ? found[1]!.toLowerCase() : "";
 }
 
 /** Turns `{ image: "png jpg" }` into a table that is asked by extension. */
@@ -98,11 +98,24 @@ export function fileDownload(url: string, name = ""): void {
   } catch {
     // The browser can do it as well.
   }
+  downloadByLink(address, name);
+}
+
+function downloadByLink(address: string, name: string): void {
   const link = document.createElement("a");
   Object.assign(link, { href: address, download: name, rel: "noopener", hidden: true });
   document.body.append(link);
   link.click();
   link.remove();
+}
+
+const UNTIL_TAKEN_MS = 1000;
+
+/** Downloads something that was made here. */
+export function saveAs(file: Blob, name: string): void {
+  const address = URL.createObjectURL(file);
+  downloadByLink(address, name);
+  setTimeout(() => URL.revokeObjectURL(address), UNTIL_TAKEN_MS);
 }
 
 export const on = expose({

@@ -1,12 +1,11 @@
 // Shows a file the way its kind asks for. Nothing that a file says can run: text is escaped, drawings are shown as
 // pictures, pages stand in a frame that may do nothing.
 
-import { mdActivity } from "../core/markdown";
-import { draw, html, type Markup } from "../core/markup";
-import { fvResolveURL } from "./addresses";
+import { draw, html } from "../core/markup";
 import { FAILED, fileCard } from "./cards";
 import { csvHTML } from "./csv";
 import type { FileKind } from "./kinds";
+import { markdownHTML } from "./markdown";
 import { showMedia } from "./media";
 import { fvExt } from "./names";
 import { showOldWord } from "./old-word";
@@ -64,10 +63,6 @@ function whenRead(show: (text: string, file: FvState, body: HTMLElement) => void
     else draw(body, longTextHTML(text));
   };
 }
-
-/** Also for a document that is laid out somewhere else; `url` is where it lies, for what it refers to. */
-export const markdownHTML = (text: string, url: string): Markup =>
-  mdActivity(text, { images: true, resolve: (address) => fvResolveURL(url, address) });
 
 /** Where the browser can, numbers stay as they are written: long ones would lose their last digits. */
 const asWritten = (_key: string, value: unknown, context?: { source?: string }) =>

@@ -3,12 +3,12 @@
 //
 // Each kind of file draws itself into the viewer's body (render.ts) and gives back what it holds when its FvState ends.
 
-import { byName, callUp, type Exposed, expose } from "../core/by-name";
+import { callUp, type Exposed, expose } from "../core/by-name";
 import { icon } from "../core/icons";
 import { type Layer, openLayer } from "../core/layers";
 import { draw, element, html, type Markup } from "../core/markup";
 import { addSheet } from "../core/sheets";
-import type {} from "./calls-up";
+import { mdShareAvailable } from "./can-share";
 import { on as cards } from "./cards";
 import { wireGestures } from "./gestures";
 import { canZoom } from "./kinds";
@@ -70,7 +70,7 @@ function viewerHTML({ name, kind, gallery }: FvState): Markup {
   const video = kind === "video";
   const onPhone = document.documentElement.classList.contains("m");
   const size = video ? "全屏" : "最大化";
-  const canShare = kind === "md" && byName.mdShareAvailable?.();
+  const canShare = kind === "md" && mdShareAvailable();
   return html`<div class="fv-box"><div class="fv-head">${fileTypeIcon(name)}<b id="fv-title">${fileNameHTML(name)}</b>
     ${gallery && html`<small>${gallery.index + 1} / ${gallery.items.length}</small>`}
     <div class="fv-acts">${canShare && html`<button type="button" class="fv-act" onclick="${callUp("fileViewerShare")}">${icon("share")}<span>分享长图</span></button>`}

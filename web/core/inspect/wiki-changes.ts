@@ -105,7 +105,13 @@ async function runLog(run: string): Promise<Markup> {
   }
 }
 
-export const on = expose({ showWikiDiff, openWikiHistoryDrawer, selectRevision, showRunLog });
+export const on = expose({
+  loadWikiHistory,
+  showWikiDiff,
+  openWikiHistoryDrawer,
+  selectRevision,
+  showRunLog,
+});
 declare module "../by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -1,0 +1,53 @@
+// Settings of the device that the daemon runs on, and what it says about itself.
+
+import { fields, get, post } from "../http";
+
+const float = { enabled: false };
+
+get("/api/float/state", () => float);
+post("/api/float/enabled", ({ body }) => {
+  float.enabled = fields(body, { on: false }).on;
+});
+
+const agency = { mode: "ask", default: "ask" };
+
+get("/api/agency", () => agency);
+post("/api/agency", ({ body }) => Object.assign(agency, fields(body, { mode: "" })));
+
+post("/api/onboarding/reset", () => {});
+
+/** A public key as browsers want it: 65 bytes, of which the first is 4. */
+const KEY = Buffer.from([4, ...Array.from({ length: 64 }, (_, i) => (i * 37 + 11) % 256)]).toString(
+  "base64url",
+);
+const subscriptions = new Set<string>();
+
+get("/api/push/key", () => ({ key: KEY }));
+post("/api/push/subscribe", ({ body }) => {
+  subscriptions.add(fields(body, { endpoint: "" }).endpoint);
+});
+
+get("/api/changelog", () => ({
+  current: "1.0.0",
+  releases: [
+    {
+      version: "1.0.0",
+      date: "2026-12-18",
+      groups: [
+        {
+          kind: "feature",
+          label: "新功能",
+          items: ["任何文件都能在面板里打开", "对话里的每句话都不会丢，断网也不会"],
+        },
+        { kind: "fix", label: "修复", items: ["长对话跳到旧消息时不再卡住"] },
+        { kind: "perf", label: "优化", items: ["打开面板快了三成"] },
+      ],
+    },
+    {
+      version: "0.9.4",
+      date: "2026-12-02",
+      groups: [{ kind: "fix", label: "修复", items: ["手机键盘打开时，最后一条消息不再被挡住"] }],
+    },
+    { version: "0.9.3", date: "2026-11-20", groups: [] },
+  ],
+}));

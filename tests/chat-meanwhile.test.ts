@@ -1,0 +1,284 @@
+// The world goes on while the owner is in a conversation: the connection breaks, other devices open other conversations,
+// requests hang, tabs are hidden. What the owner does here stays theirs.
+
+import type { Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
+import { expect, phone, test } from "./panel";
+
+const WORDS = "把第 4 页补上";
+
+const composer = (page: Page) => page.locator("#vozud-input, #m-vozud-input");
+const messages = (page: Page) => page.locator("#vozud-body, #mconv-body");
+const title = (page: Page) => page.locator(".sess-ttl, .m-title");
+
+async function posts(daemon: Daemon, path: string) {
+  return (await daemon.requests(path)).filter(({ method }) => method === "POST");
+}
+
+/** Another device of the owner's opens a conversation. */
+const openElsewhere = (page: Page, conv: string) =>
+  page.request.post(`/api/chat/sessions/vozud%3A${conv}/switch`);
+
+/** Lets several polls of a page pass on a clock that the test has installed. */
+async function polls(page: Page, daemon: Daemon): Promise<void> {
+  for (let i = 0; i < 3; i++) {
+    const reads = async () => (await daemon.requests("/api/autonomy/chat")).length;
+    const before = await reads();
+    await page.clock.runFor(5000);
+    await expect.poll(reads).toBeGreaterThan(before);
+  }
+  await page.waitForTimeout(100);
+}
+
+for (const address of ["/#/chat", "/#/s/vozud%3Atoday"]) {
+  test(`${address}: the connection comes back, and the owner types on`, async ({ page, daemon }) => {
+    await page.goto(address);
+    await expect(messages(page)).toContainText("补好了");
+    await composer(page).fill("写到一半");
+    await messages(page).evaluate((area) => area.scrollTo(0, 40));
+    await daemon.offline(true);
+    await expect(page.locator("#tunnel-offline-banner")).toBeVisible({ timeout: 10_000 });
+    await composer(page).evaluate((input: HTMLTextAreaElement) => input.setSelectionRange(2, 2));
+    const place = () => messages(page).evaluate((area) => area.scrollTop);
+    const before = await place();
+    const reads = (await daemon.requests("/api/autonomy/chat")).length;
+    await daemon.offline(false);
+    await expect(page.locator("#tunnel-offline-banner")).toHaveCount(0, { timeout: 20_000 });
+    await expect
+      .poll(async () => (await daemon.requests("/api/autonomy/chat")).length)
+      .toBeGreaterThan(reads);
+    await page.keyboard.type("了");
+    await expect(composer(page)).toHaveValue("写到了一半");
+    expect(await place()).toBe(before);
+  });
+}
+
+test("the connection comes back, and a half-filled drawer stays", async ({ page, daemon }) => {
+  await page.goto("/#/chat");
+  await page.getByTitle("社交准则 · 设置").click();
+  const rules = page.locator("#drawer textarea, .drawer textarea").first();
+  await rules.fill("先问我");
+  await daemon.offline(true);
+  await expect(page.locator("#tunnel-offline-banner")).toBeVisible({ timeout: 10_000 });
+  await daemon.offline(false);
+  await expect(page.locator("#tunnel-offline-banner")).toHaveCount(0, { timeout: 20_000 });
+  await expect(rules).toHaveValue("先问我");
+});
+
+for (const [name, use, address] of [
+  ["the chat page", {}, "/#/chat"],
+  ["a window of its own", {}, "/#/s/vozud%3Atoday"],
+  ["the phone", phone, "/#/chat/__vozud__"],
+] as const) {
+  test.describe(name, () => {
+    test.use(use);
+    test("keeps its conversation when another device opens another one", async ({ page, daemon }) => {
+      await page.clock.install();
+      await page.goto(address);
+      await expect(title(page)).toContainText("帮我看看今天的安排");
+      await composer(page).fill(WORDS);
+      await openElsewhere(page, "weekly");
+      await polls(page, daemon);
+      await expect(title(page)).toContainText("帮我看看今天的安排");
+      await expect(composer(page)).toHaveValue(WORDS);
+      await page.getByRole("button", { name: "发送", exact: true }).click();
+      await expect(messages(page).locator(".me", { hasText: WORDS })).toBeVisible();
+      const [sent] = await posts(daemon, "/api/autonomy/chat");
+      expect(sent?.body).toMatchObject({ body: WORDS, conv_id: "today" });
+    });
+  });
+}
+
+test("the Vozud in the list leads to the conversation that is current now", async ({ page }) => {
+  await page.goto("/#/chat");
+  await expect(title(page)).toContainText("帮我看看今天的安排");
+  await openElsewhere(page, "weekly");
+  await page.locator("#wx-rows").getByText("我的分身").click();
+  await expect(title(page)).toContainText("周报怎么写得短一点");
+});
+
+test("a window of its own marks nothing while another conversation is the current one", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await page.goto("/#/s/vozud%3Atoday");
+  await expect(messages(page)).toContainText("补好了");
+  await openElsewhere(page, "weekly");
+  await polls(page, daemon);
+  const marks = async () => (await posts(daemon, "/api/autonomy/chat/read")).length;
+  const before = await marks();
+  await daemon.play("chat.say", { conv: "today", body: "快递到了。", proactive: true });
+  await polls(page, daemon);
+  await expect(messages(page)).toContainText("快递到了。");
+  expect(await marks()).toBe(before);
+  await openElsewhere(page, "today");
+  await polls(page, daemon);
+  expect(await marks()).toBe(before + 1);
+});
+
+test("a request that never answers holds up nothing else", async ({ page, daemon }) => {
+  await page.clock.install();
+  await daemon.overrule({ path: "/api/a2a/groups", hang: true });
+  await page.goto("/#/chat");
+  await expect(messages(page)).toContainText("补好了");
+  for (let i = 0; i < 12; i++) {
+    await page.clock.runFor(5000);
+    await page.waitForTimeout(30);
+  }
+  await composer(page).fill(WORDS);
+  await composer(page).press("Enter");
+  await expect.poll(async () => (await posts(daemon, "/api/autonomy/chat")).length).toBe(1);
+  await daemon.play("chat.say", { body: "快递到了。" });
+  await expect(messages(page)).toContainText("快递到了。");
+});
+
+test("without the friends the owner still has their Vozud, and nobody claims that there are none", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  const path = "/api/a2a/friends";
+  await daemon.overrule({ path, status: 500, body: { error: "坏了" }, delay: 300 });
+  await page.goto("/#/chat");
+  await composer(page).fill(WORDS);
+  await expect(page.locator("#wx-list")).toContainText("坏了");
+  await expect(page.locator("#wx-list")).not.toContainText("还没有会话");
+  await expect(composer(page)).toHaveValue(WORDS);
+
+  await daemon.clear();
+  await page.clock.runFor(5000);
+  const friend = page.locator("#wx-list").getByText("林晚");
+  await expect(friend).toBeVisible();
+  await daemon.overrule({ path, status: 500 });
+  await page.clock.runFor(5000);
+  await page.waitForTimeout(200);
+  await expect(friend).toBeVisible();
+  await expect(composer(page)).toHaveValue(WORDS);
+});
+
+test("after one turn was stopped the next can be stopped too", async ({ page, daemon }) => {
+  await daemon.play("chat.hold", { at: "working" });
+  await page.goto("/#/chat");
+  for (const words of ["第一件事", "第二件事"]) {
+    await composer(page).fill(words);
+    await composer(page).press("Enter");
+    await expect(messages(page).locator(".me", { hasText: words })).toBeVisible();
+  }
+  const stop = page.locator("#vozud-loading").getByText("终止");
+  await stop.click();
+  await expect(messages(page).locator(".me", { hasText: "第二件事" })).not.toContainText("排队中");
+  await expect(stop).toBeVisible();
+  await stop.click();
+  await expect(page.locator("#vozud-loading")).toHaveCount(0);
+  await expect.poll(async () => (await posts(daemon, "/api/autonomy/chat/stop")).length).toBe(2);
+});
+
+test("a stop shows at once, however long the daemon takes", async ({ page, daemon }) => {
+  await daemon.play("chat.hold", { at: "writing" });
+  await page.goto("/#/chat");
+  await composer(page).fill("你好");
+  await composer(page).press("Enter");
+  await daemon.overrule({ path: "/api/autonomy/chat/stop", hang: true });
+  await page.locator("#vozud-stream").getByText("停止").click();
+  await expect(page.locator("#vozud-stream")).toContainText("正在停止…");
+});
+
+test("words in an answer stay selected while it is being written", async ({ page, daemon }) => {
+  await daemon.play("chat.hold", { at: "writing" });
+  await page.goto("/#/chat");
+  await composer(page).fill("你好");
+  await composer(page).press("Enter");
+  const bubble = page.locator("#vozud-stream-text");
+  await daemon.play("chat.push", { type: "text", text: "一个字一个字地写" });
+  await expect(bubble).toContainText("一个字一个字地写");
+  await bubble.dblclick();
+  const selected = () => page.evaluate(() => String(getSelection()));
+  const before = await selected();
+  expect(before).not.toBe("");
+  for (let offset = 8; offset < 40; offset++) {
+    await daemon.play("chat.push", { type: "delta", offset, append: "字" });
+    await page.waitForTimeout(40);
+  }
+  expect(await selected()).toBe(before);
+  await page.evaluate(() => getSelection()!.removeAllRanges());
+  await daemon.play("chat.push", { type: "delta", offset: 40, append: "完" });
+  await expect(bubble).toContainText("字完");
+});
+
+test("a forgotten selection doesn't hold the conversation for ever", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.goto("/#/chat");
+  await messages(page).getByText("补好了").dblclick();
+  await daemon.play("chat.say", { body: "快递到了。" });
+  for (let i = 0; i < 14; i++) {
+    await page.clock.runFor(5000);
+    await page.waitForTimeout(20);
+  }
+  await expect(messages(page)).not.toContainText("快递到了。");
+  for (const news of ["快递到了。", "又来了一个。"]) {
+    if (news !== "快递到了。") await daemon.play("chat.say", { body: news });
+    await page.clock.runFor(15_000);
+    await expect(messages(page)).toContainText(news);
+  }
+});
+
+test("a hidden tab marks nothing as read until it is shown", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.goto("/#/chat");
+  await expect(messages(page)).toContainText("补好了");
+  const marks = async () => (await posts(daemon, "/api/autonomy/chat/read")).length;
+  await expect.poll(marks).toBe(1);
+  const hide = (hidden: boolean) =>
+    page.evaluate((value) => {
+      Object.defineProperty(document, "hidden", { value, configurable: true });
+      document.dispatchEvent(new Event("visibilitychange"));
+    }, hidden);
+  await hide(true);
+  await daemon.play("chat.say", { body: "快递到了。" });
+  await polls(page, daemon);
+  expect(await marks()).toBe(1);
+  await hide(false);
+  await expect.poll(marks).toBe(2);
+});
+
+test("what the owner opens has the cursor, and what comes by itself doesn't take it", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/chat");
+  await expect(composer(page)).toBeFocused();
+  await page.getByRole("button", { name: "新聊天" }).click();
+  await expect(title(page)).toContainText("新会话");
+  await expect(composer(page)).toBeFocused();
+
+  await daemon.overrule({ path: "/api/autonomy/chat", delay: 500 });
+  await page.locator("#nav-chat").click();
+  const search = page.locator("#wx-list").getByRole("searchbox");
+  await search.click();
+  await expect(composer(page)).toBeVisible();
+  await page.waitForTimeout(100);
+  await expect(search).toBeFocused();
+});
+
+for (const [name, use, address] of [
+  ["desktop", {}, "/#/chat"],
+  ["phone", phone, "/#/chat/__vozud__"],
+] as const) {
+  test.describe(name, () => {
+    test.use(use);
+    test("a long sentence leaves the last message in view", async ({ page }) => {
+      await page.goto(address);
+      await expect(messages(page)).toContainText("补好了");
+      await composer(page).click();
+      for (let line = 0; line < 8; line++) {
+        await page.keyboard.type("字");
+        await page.keyboard.press("Shift+Enter");
+      }
+      await page.keyboard.type("完");
+      const below = () =>
+        messages(page).evaluate((area) => Math.round(area.scrollHeight - area.scrollTop - area.clientHeight));
+      await expect.poll(below).toBe(0);
+    });
+  });
+}

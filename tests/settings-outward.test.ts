@@ -1,0 +1,217 @@
+// What others see of the owner: the skill card, the homepage and its visitors, the Vozud's name. Whatever the panel says is
+// public is held against the page that visitors get.
+
+import type { Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
+import { expect, phone, test } from "./panel";
+import { prepareWalk } from "./walk";
+import type { Look, Walk } from "./walk-page";
+
+declare const __walk: Walk;
+
+/** The homepage as somebody gets it who isn't signed in. */
+const visit = async (daemon: Daemon): Promise<string> => (await fetch(`${daemon.url}/u`)).text();
+
+const dialog = (page: Page) => page.getByRole("dialog");
+const press = (page: Page, name: string) => dialog(page).getByRole("button", { name, exact: true }).click();
+const item = (page: Page, name: string) => dialog(page).locator(".list-row", { hasText: name });
+const hide = (page: Page, name: string) => item(page, name).getByRole("button", { name: "公开，点一下隐藏" });
+const reveal = (page: Page, name: string) =>
+  item(page, name).getByRole("button", { name: "已隐藏，点一下公开" });
+
+async function openCard(page: Page): Promise<void> {
+  await page.goto("/#/me");
+  await expect(page.locator("#me-profile-sub")).not.toHaveText("—");
+  await page.getByRole("button", { name: "能力名片", exact: true }).click();
+}
+
+test("what is hidden nobody else sees, and quick presses end in the last one", async ({ page, daemon }) => {
+  await openCard(page);
+  expect(await visit(daemon)).toContain("约时间");
+  await daemon.overrule({ path: "/api/a2a/profile", method: "POST", headers: {}, delay: 150 });
+  await hide(page, "约时间").click();
+  await reveal(page, "约时间").click();
+  await hide(page, "约时间").click();
+  await hide(page, "理行程").click();
+  await expect(dialog(page).getByRole("button", { name: "⊗ 下架" })).toBeEnabled();
+  for (const name of ["约时间", "理行程"]) {
+    await expect(item(page, name)).toContainText("已隐藏");
+    expect(await visit(daemon)).not.toContain(name);
+  }
+});
+
+test("an item that couldn't be hidden shows as public", async ({ page, daemon }) => {
+  await openCard(page);
+  await daemon.overrule({
+    path: "/api/a2a/profile",
+    method: "POST",
+    status: 500,
+    body: { error: "磁盘满了" },
+  });
+  await hide(page, "约时间").click();
+  await expect(page.getByText("保存失败: 磁盘满了")).toBeVisible();
+  await expect(hide(page, "约时间")).toBeVisible();
+  expect(await visit(daemon)).toContain("约时间");
+});
+
+test("hiding one item doesn't bring back what was hidden on another device", async ({ page, daemon }) => {
+  await openCard(page);
+  await expect(hide(page, "理行程")).toBeVisible();
+  const { profile } = await (await page.request.get("/api/a2a/profile")).json();
+  profile.services[1].hidden = true;
+  await page.request.post("/api/a2a/profile", { data: profile });
+  await hide(page, "约时间").click();
+  await expect(reveal(page, "理行程")).toBeVisible();
+  expect(await visit(daemon)).not.toContain("理行程");
+});
+
+test("the Vozud revises the card and writes it anew, and what was hidden stays so", async ({
+  page,
+  daemon,
+}) => {
+  await openCard(page);
+  const wish = dialog(page).getByLabel("跟分身说怎么改");
+  await daemon.overrule({ path: "/api/a2a/profile/revise", status: 503, body: { error: "在忙" }, times: 1 });
+  await wish.fill("把周报隐藏");
+  await wish.press("Enter");
+  await expect(page.getByText("改失败: 在忙")).toBeVisible();
+  await expect(wish).toHaveValue("把周报隐藏");
+  await wish.press("Enter");
+  await expect(wish).toBeDisabled();
+  await daemon.wait(3000);
+  await expect(reveal(page, "周报")).toBeVisible();
+
+  await press(page, "✨ 重新生成");
+  await expect(dialog(page)).toContainText("分身在读 wiki");
+  await daemon.wait(6000);
+  await expect(reveal(page, "周报")).toBeVisible();
+  await expect(reveal(page, "妈妈的体检")).toBeVisible();
+  expect(await visit(daemon)).not.toContain("妈妈的体检");
+});
+
+test("the first card is written at once, then put on the plaza and taken off", async ({ page, daemon }) => {
+  await daemon.play("blank");
+  await openCard(page);
+  await daemon.wait(6000);
+  await press(page, "↑ 上架广场");
+  await expect(dialog(page).getByText("已上架广场")).toBeVisible();
+  expect(await visit(daemon)).toContain("约时间");
+  await press(page, "⊗ 下架");
+  await expect(dialog(page).getByText("未上架")).toBeVisible();
+  await press(page, "关闭");
+  await expect(page.locator("#me-profile-sub")).toHaveText("未上架");
+  expect(await visit(daemon)).not.toContain("约时间");
+});
+
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("the card shows what others see, and whether they see it", async ({ page }) => {
+    await page.goto("/#/me/settings/vozud");
+    await page.getByRole("link", { name: "能力名片" }).click();
+    const screen = page.locator("#m-screen");
+    await expect(screen).toContainText("🌱 蒸馏度 44%● 接单中已上架广场");
+    await expect(screen).toContainText("🛠 Skills · 1 私有 / 3");
+    await expect(screen).toContainText("约时间");
+    await expect(screen).not.toContainText("妈妈的体检");
+  });
+});
+
+for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
+  test.describe(name, () => {
+    test.use(layout);
+
+    test("the Vozud gets another name", async ({ page, daemon }) => {
+      await page.goto("/#/me");
+      await page.getByRole("button", { name: "阿澄", exact: true }).click();
+      await press(page, "分身名字");
+      const field = page.getByLabel("分身名字（1–32 字符）");
+      await expect(field).toBeFocused();
+      await page.keyboard.type("  ");
+      await page.keyboard.press("Enter");
+      await expect(page.getByText("名字不能为空")).toBeVisible();
+      await field.fill("小澄");
+      await page.keyboard.press("Enter");
+      await expect(page.getByText("分身已改名为「小澄」，指纹不变")).toBeVisible();
+      await expect(page.getByRole("button", { name: "小澄", exact: true })).toBeVisible();
+      expect(await daemon.requests("/api/a2a/profile/name")).toHaveLength(1);
+    });
+
+    test("the homepage closes and opens for others", async ({ page, daemon }) => {
+      await page.goto("/#/me");
+      await page.getByRole("button", { name: "主页", exact: true }).click();
+      await expect(page.getByLabel("公开链接（发给别人就能看）")).toHaveValue(
+        "https://acheng.relay.example/u",
+      );
+      const only = dialog(page).or(page.locator("#drawer")).getByRole("button", { name: "只有我自己" });
+      await only.click();
+      await expect(only).toHaveAttribute("aria-pressed", "true");
+      expect(await visit(daemon)).toContain("主页还没公开");
+
+      await daemon.overrule({ path: "/api/moments/settings", status: 500, body: { error: "写不进去" } });
+      await page.getByRole("button", { name: "任何人（公开）" }).click();
+      await expect(page.getByText("改不动：写不进去")).toBeVisible();
+      await expect(only).toHaveAttribute("aria-pressed", "true");
+    });
+
+    test("visitors get as many sentences as the owner says", async ({ page, daemon }) => {
+      await page.goto("/#/me/settings/vozud");
+      await page.getByRole("button", { name: "陌生人接待" }).click();
+      const turns = page.getByLabel(/^每个陌生会话的访客句数上限/);
+      await expect(turns).toHaveValue("10");
+      await turns.fill("");
+      await page.getByLabel(/^接待规则/).fill("只聊书。");
+      await page.getByRole("button", { name: /保存$/ }).click();
+      await expect(turns).toHaveCount(0);
+      const sent = (await daemon.requests("/api/userhome/chat/settings")).at(-1);
+      expect(sent?.body).toEqual({ max_turns: 10, rule: "只聊书。" });
+    });
+  });
+}
+
+test("nobody claims to know who sees the homepage when that couldn't be read", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/moments", status: 500, body: { error: "读不到" } });
+  await page.goto("/#/me");
+  await page.getByRole("button", { name: "主页", exact: true }).click();
+  await expect(page.getByText("现在谁能看没读到：读不到")).toBeVisible();
+  await expect(page.locator("#uh-body [aria-pressed=true]")).toHaveCount(0);
+});
+
+/** Everything that opens over the owner's page, by what opens it. */
+const SCREENS = [
+  ["meProfileOpen", "mMeProfileSheet"],
+  ["renameVozud", "renameVozud"],
+  ["myHomepage", "mMyHomepage"],
+  ["strangerChatSettings", "mStrangerChatSettings"],
+  ["profileOpenEditor", ""],
+  ["bioOpen", "mBioOpen"],
+] as const;
+
+const LOOKS: Record<string, Look[]> = {
+  "--latin": ["chineseTexts", "barriers", "whatSticksOut", "cutTexts", "brokenLabels", "smallTargets"],
+  "--hostile": ["scriptThatRuns"],
+};
+
+for (const [i, layout] of [{}, phone].entries()) {
+  for (const [disguise, looks] of Object.entries(LOOKS)) {
+    test.describe(`${i === 0 ? "desktop" : "phone"}, ${disguise.slice(2)}`, () => {
+      test.use({ ...layout, daemonOptions: [disguise], contextOptions: { reducedMotion: "reduce" } });
+
+      test("what opens over the page fits, is translated, and shuts nobody out", async ({ page }) => {
+        await prepareWalk(page);
+        await page.goto(`/${disguise === "--latin" ? "?lang=en" : ""}#/me`);
+        await expect(page.locator("#me-profile-sub:not(:text-is('—')), #m-me-ring")).toBeVisible();
+        // The page below has walks of its own.
+        await page.addStyleTag({ content: ".wrap { display: none !important }" });
+        for (const opens of SCREENS.map((names) => names[i]!).filter(Boolean)) {
+          await page.evaluate(`void ${opens}()`);
+          await expect(page.locator("#drawer, [role=dialog]").last(), opens).toBeVisible();
+          await expect(page.locator("#drawer .spin, [role=dialog] .spin"), opens).toHaveCount(0);
+          expect(await page.evaluate((wanted) => __walk.look(wanted), looks), opens).toEqual([]);
+          await page.evaluate("closeDrawer(), mCloseSheet()");
+          await page.keyboard.press("Escape");
+        }
+      });
+    });
+  }
+}

@@ -1,0 +1,124 @@
+// Remote access: claiming a name, switching it on and off, and what the card says about it.
+
+import type { Page } from "@playwright/test";
+import { expect, phone, test } from "./panel";
+
+const toggle = (page: Page) => page.getByRole("switch", { name: "开启远程访问" });
+const handle = (page: Page) => page.getByLabel("你的网址名称（handle）");
+const address = (page: Page) => page.locator("#tunnel-address");
+const verdict = (page: Page) => page.locator("#tunnel-check");
+const saved = (page: Page) => page.locator("#tunnel-saved");
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+
+async function open(page: Page): Promise<void> {
+  await page.goto("/#/me/settings/account");
+  await expect(handle(page)).toHaveValue("acheng");
+}
+
+for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
+  test.describe(name, () => {
+    test.use(layout);
+
+    test("a free name is claimed, and the tunnel finds its relay", async ({ page, daemon }) => {
+      await open(page);
+      await expect(address(page)).toContainText("● 已连接");
+      await handle(page).fill("Xiao Cheng_2");
+      await expect(handle(page)).toHaveValue("xiaocheng2");
+      await press(page, "检查可用");
+      await expect(verdict(page)).toHaveText("✓ 可用");
+
+      await press(page, "保存");
+      await expect(saved(page)).toHaveText("已保存，正在连接…");
+      await expect(address(page)).toContainText("● 连接中…");
+      // What the owner types meanwhile stays when the state is read again.
+      await handle(page).fill("next");
+      await daemon.wait(2000);
+      await expect(address(page)).toContainText("● 已连接");
+      await expect(page.getByRole("link", { name: "https://xiaocheng2.relay.example" })).toBeVisible();
+      await expect(handle(page)).toHaveValue("next");
+    });
+
+    test("switched off, nobody else gets in, and the address is gone", async ({ page, daemon }) => {
+      await open(page);
+      await toggle(page).uncheck();
+      expect(await daemon.requests("/api/tunnel")).not.toContainEqual(
+        expect.objectContaining({ method: "POST" }),
+      );
+      await press(page, "保存");
+      await expect(saved(page)).toHaveText("已保存（已关闭）");
+      await expect(address(page)).toBeEmpty();
+      await page.reload();
+      await expect(toggle(page)).not.toBeChecked();
+    });
+  });
+}
+
+test("the name is checked as it stands, whatever is typed meanwhile", async ({ page, daemon }) => {
+  await open(page);
+  for (const [name, says] of [
+    ["linwan", "✗ 已被别人占用，换一个吧"],
+    ["-", "✗ 名称格式不对"],
+    ["acheng", "✓ 这个已经是你的"],
+    ["", "请先填名称"],
+  ] as const) {
+    await handle(page).fill(name);
+    await press(page, "检查可用");
+    await expect(verdict(page)).toHaveText(says);
+  }
+  await daemon.overrule({ path: "/api/tunnel/check", body: { state: "free" }, delay: 300 });
+  await handle(page).fill("free");
+  const answered = page.waitForResponse("**/api/tunnel/check");
+  await press(page, "检查可用");
+  await handle(page).fill("other");
+  await answered;
+  await expect(verdict(page)).toBeEmpty();
+});
+
+test("typing in the middle of the name leaves the caret there", async ({ page }) => {
+  await open(page);
+  await handle(page).press("Home");
+  await page.keyboard.type("My ");
+  await page.keyboard.type("x");
+  await expect(handle(page)).toHaveValue("myxacheng");
+});
+
+test("quick saves end in the last one", async ({ page, daemon }) => {
+  await open(page);
+  await daemon.overrule({ path: "/api/tunnel", method: "POST", delay: 200, headers: {} });
+  await toggle(page).uncheck();
+  await press(page, "保存");
+  await toggle(page).check();
+  await press(page, "保存");
+  await expect(saved(page)).toHaveText("已保存，正在连接…");
+  await expect(toggle(page)).toBeChecked();
+  await page.reload();
+  await expect(toggle(page)).toBeChecked();
+});
+
+test("a save that fails shows what is stored", async ({ page, daemon }) => {
+  await open(page);
+  await daemon.overrule({ path: "/api/tunnel", method: "POST", status: 500, body: { error: "中继忙" } });
+  await toggle(page).uncheck();
+  await press(page, "保存");
+  await expect(saved(page)).toHaveText("保存失败：中继忙");
+  await expect(toggle(page)).toBeChecked();
+});
+
+test("a conflict says whose fault it is, and only web addresses become links", async ({ page, daemon }) => {
+  await daemon.play("tunnel", { state: "conflict", error: "别人先到", url: "javascript:alert(1)" });
+  await open(page);
+  await expect(address(page)).toContainText("● 名称冲突");
+  await expect(address(page)).toContainText("别人先到");
+  await expect(address(page).getByRole("link")).toHaveCount(0);
+});
+
+test("without an identity, or without an answer, the card says so", async ({ page, daemon }) => {
+  await daemon.play("tunnel", { identity_ready: false });
+  await page.goto("/#/me/settings/account");
+  await expect(page.getByRole("link", { name: "好友页" })).toBeVisible();
+  await expect(toggle(page)).toHaveCount(0);
+
+  await daemon.overrule({ path: "/api/tunnel", status: 500, body: { error: "坏了" } });
+  await page.reload();
+  await expect(page.getByText("现在的状态没读到：坏了")).toBeVisible();
+});

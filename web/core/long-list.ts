@@ -1,0 +1,29 @@
+// Lists of any length: what can be seen is there at once, the rest comes when the page has time for it, and what is out
+// of sight isn't laid out. So a folder of thousands opens like one of ten, and the browser's own search finds every row.
+//
+//   drawLong(host, entries, entryRow);
+
+import { whenIdle } from "./idle";
+import { drawRows } from "./keyed";
+import { html, type Markup } from "./markup";
+
+/** More than any window shows. */
+const ROWS_IN_BLOCK = 50;
+
+const latest = new WeakMap<Element, unknown>();
+
+/** Makes the rows of these items all that `host` holds. Items that are as they were last time keep their elements. */
+export function drawLong<T>(host: Element, items: readonly T[], row: (item: T) => Markup): void {
+  latest.set(host, items);
+  const blocks = Array.from({ length: Math.ceil(items.length / ROWS_IN_BLOCK) }, (_, i) => {
+    const part = items.slice(i * ROWS_IN_BLOCK, (i + 1) * ROWS_IN_BLOCK);
+    const markup = () => html`<div class="row-block">${part.map(row)}</div>`;
+    return { key: String(i), made: JSON.stringify(part), markup };
+  });
+  const draw = (count: number) => {
+    drawRows(host, blocks.slice(0, count));
+    if (count >= blocks.length) return;
+    whenIdle(() => host.isConnected && latest.get(host) === items && draw(count + 1));
+  };
+  draw(Math.max(1, host.childElementCount));
+}

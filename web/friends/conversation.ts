@@ -1,0 +1,141 @@
+// A conversation with a friend, on the desktop and on the phone. The owner reads what the two Vozuds settle between them,
+// steps in personally, and hands back.
+
+import { a2aMarkPeerRead } from "../chat/badges";
+import { type ConversationKind, conversationView } from "../chat/conversation";
+import { chatPeerFailRows, chatPeerFailSettle } from "../chat/failed-sends";
+import type { PlacedRow } from "../chat/latest-first";
+import { on as stopping } from "../chat/main-stop";
+import { bubbleRow, type MessageRow } from "../chat/message-row";
+import { _frPage, pagesOf } from "../chat/paging";
+import { friendWaitPillHTML, notMutualStripHTML, peerStatusLine, peerStatusOf } from "../chat/peer-status";
+import { ProcessPanel } from "../chat/process-panel";
+import { PP_PRIVACY, procHeadHTML, procLiveKey, procSinceOf, procVoiceTag } from "../chat/process-wiring";
+import { chatRecallWinSet } from "../chat/recall";
+import { waitingDots } from "../chat/streaming";
+import { iconBtn } from "../core/buttons";
+import { type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { notificationMessageQuery } from "../core/deep-links";
+import { chatDraftKey } from "../core/drafts";
+import { icon } from "../core/icons";
+import { drawChanged, html, type Markup, nothing } from "../core/markup";
+import { fit } from "../core/shape";
+import { callSoon } from "../core/soon";
+import { friendComposer, ownWordsNote, syncSwitch, vozudBar } from "./composer";
+import { friendFace, messageRows } from "./messages";
+import { ACTIVITY, FRIEND_CONVERSATION, type FriendConversation } from "./records";
+import { rowsOnTheirWay } from "./send";
+
+/** A read, with what the owner's Vozud is doing as far as it left no steps. */
+type Read = FriendConversation & { readonly activity: readonly { text: string }[] };
+
+async function read(fingerprint: string, limit: number): Promise<Read> {
+  const of = encodeURIComponent(fingerprint);
+  const address = `/api/a2a/conversations/${of}?limit=${limit}${notificationMessageQuery("&")}`;
+  const d = fit(FRIEND_CONVERSATION, await api(address));
+  const blind = d.self_processing && d.live_traces.length === 0;
+  const reply = blind && (await api(`/api/a2a/activity/${of}`).catch(() => null));
+  return { ...d, activity: fit(ACTIVITY, reply).lines };
+}
+
+function friendIn(phone: boolean): ConversationKind<Read> {
+  const name = phone ? "m-a2a" : "a2a";
+  return {
+    phone,
+    name,
+    paging: pagesOf(_frPage),
+    read,
+    taken(d, fingerprint) {
+      chatRecallWinSet(d);
+      chatPeerFailSettle(fingerprint, d.messages);
+      if (phone) drawTitle(d, fingerprint);
+    },
+    head: phone ? undefined : desktopHead,
+    strips: (d, fingerprint) => (d.not_mutual ? notMutualStripHTML(fingerprint, d.friend.note) : nothing),
+    rows(d, fingerprint) {
+      const rows = [
+        ...messageRows(d, fingerprint, phone),
+        ...rowsOnTheirWay(chatDraftKey("peer", fingerprint), name, phone),
+        ...chatPeerFailRows(fingerprint, phone),
+      ];
+      if (d.pending_confirm) rows.push({ key: "waits", markup: friendWaitPillHTML() });
+      else if (rows.length === 0) rows.push({ key: "welcome", markup: nothingYet(d, fingerprint) });
+      return [...rows, ...workingRow(d, fingerprint, phone)];
+    },
+    bar: (d, fingerprint) => vozudBar(d, fingerprint, phone),
+    composer: (d, fingerprint) => friendComposer(d, fingerprint, phone),
+    note: ownWordsNote,
+    drawn: syncSwitch,
+    markRead: (_, fingerprint) => a2aMarkPeerRead(fingerprint),
+  };
+}
+
+const statusLine = ({ peer_online, peer_human, pending_confirm }: FriendConversation) =>
+  peerStatusLine(peerStatusOf(peer_online, peer_human, pending_confirm));
+
+function desktopHead(d: FriendConversation, fingerprint: string): Markup {
+  const { note } = d.friend;
+  return html`<header class="wx-convh">${friendFace(fingerprint, note)}<h1 class="sess-ttl cut" data-no-i18n>${note || fingerprint}</h1>${statusLine(d)}
+    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callSoon("chOpen", fingerprint, note))}${iconBtn("more", "好友设置", callSoon("a2aFriendSettings", fingerprint))}</span></header>`;
+}
+
+const NAMELESS = 10;
+
+/** The phone's frame has a title of its own, which says how the friend can be reached. */
+function drawTitle(d: FriendConversation, fingerprint: string): void {
+  const title = document.querySelector(".m-top .m-title");
+  const name = d.friend.note || fingerprint.slice(0, NAMELESS);
+  if (title)
+    drawChanged(
+      title,
+      html`<span class="friend-title"><span class="cut" data-no-i18n>${name}</span>${statusLine(d)}</span>`,
+    );
+}
+
+function nothingYet({ friend, vozud_on }: FriendConversation, fingerprint: string): Markup {
+  const name = friend.note || fingerprint;
+  const how = vozud_on
+    ? html`${name} 来消息时分身会替你接话；要自己先开口，先关掉下方的「分身参与」`
+    : html`在下面直接说点什么，或吩咐自己的分身去问 ${name}`;
+  return html`<div class="empty">还没往来 —— ${how}</div>`;
+}
+
+/** Whichever Vozud is at work on an answer; the friend's comes first, since its answer is what is waited for. */
+function workingRow(d: Read, fingerprint: string, phone: boolean): PlacedRow[] {
+  const { note } = d.friend;
+  const row = (message: Pick<MessageRow, "mine" | "who" | "meta" | "below">, says: string) => {
+    const bubble = html`<div class="typing-bubble">${waitingDots}<span class="sr">${says}</span></div>`;
+    const id = phone ? "m-a2a-working" : "a2a-working";
+    return [{ key: "working", markup: bubbleRow({ id, phone, bubble, ...message }) }];
+  };
+  const tag = procVoiceTag("");
+  if (d.processing) {
+    const meta = procHeadHTML({ who: note || fingerprint.slice(0, 8), tag, mobile: phone });
+    return row({ mine: false, who: friendFace(fingerprint, note), meta }, `${note || "对方"}的分身正在处理…`);
+  }
+  if (!d.self_processing) return [];
+  const steps = d.live_traces[0]?.steps ?? [];
+  const since = d.self_processing_since || procSinceOf(steps) || Date.now();
+  const below = ProcessPanel.render({
+    id: procLiveKey(fingerprint),
+    live: true,
+    privacyNote: PP_PRIVACY,
+    steps,
+    rawLines: d.activity,
+    controls: phone ? nothing : stopControl(),
+  });
+  return row({ mine: true, meta: procHeadHTML({ tag, since, mobile: phone }), below }, "我的分身正在处理…");
+}
+
+const stopControl = (): Markup =>
+  html`<button type="button" class="link-btn pp-stop" title="终止当前处理" onclick="event.stopPropagation();${stopping.a2aStopProcessing()}">${icon("stop")} 终止</button>`;
+
+/** Each draws the conversation with this friend; softly when it refreshes. */
+const a2aRenderConv = conversationView(friendIn(false)).render;
+const mRenderConv = conversationView(friendIn(true)).render;
+
+const on = expose({ a2aRenderConv, mRenderConv });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,41 @@
+// What the owner says to a friend in person. Their Vozud is out of the conversation then.
+
+import { redrawConversation, refreshConversation } from "../chat/conversation";
+import { chatPeerFailNote, chatPeerSend } from "../chat/failed-sends";
+import type { PlacedRow } from "../chat/latest-first";
+import { FRIEND_WAIT_MSG } from "../chat/peer-status";
+import { arrived, depart, giveBack, rowsSaidTo, type Sentence, saidTo } from "../chat/sentences";
+import type { ApiError } from "../core/daemon";
+import { toast } from "../core/feedback";
+import { pageAfter } from "../core/page";
+
+/** Most messages are in the history before anybody could miss them. */
+const MISSED_AFTER_MS = 1000;
+
+/** Sends what a composer holds. What can't be sent stays in the conversation, or is back in the composer. */
+export async function sendToFriend(fingerprint: string, inputId: string, tray: string): Promise<void> {
+  const input = document.getElementById(inputId) as HTMLTextAreaElement | null;
+  const said = input && !input.disabled && depart(input, tray);
+  if (!said) return;
+  redrawConversation(true);
+  pageAfter(MISSED_AFTER_MS, redrawConversation);
+  const { sent, error, after } = await chatPeerSend(fingerprint, said.body, said.items);
+  if (!error) {
+    arrived(said);
+    return refreshConversation();
+  }
+  if ((error as ApiError).status === 409) {
+    giveBack(said, sent);
+    toast(FRIEND_WAIT_MSG);
+    return refreshConversation();
+  }
+  arrived(said);
+  await chatPeerFailNote(fingerprint, sent > 0 ? "" : said.body, said.items.slice(sent), error, after);
+}
+
+const isMissed = ({ since }: Sentence) => Date.now() - since >= MISSED_AFTER_MS;
+
+/** What has been on its way for so long that the owner would miss it. */
+export function rowsOnTheirWay(draftKey: string, name: string, phone: boolean): PlacedRow[] {
+  return saidTo(draftKey).some(isMissed) ? rowsSaidTo(draftKey, name, phone) : [];
+}

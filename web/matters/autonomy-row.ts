@@ -1,0 +1,75 @@
+// "办事方式" among the owner's settings: how much the Vozud may do alone. The row stands here; the autonomy settings fill
+// it once they are there. An older daemon knows two ways only, and the row is then the choice between them.
+
+import { attempt, lastWish } from "../core/asking";
+import { byName, type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { icon } from "../core/icons";
+import { draw, html, type Markup } from "../core/markup";
+import { mMeChip } from "../core/phone-frame";
+import { listRow } from "../core/pieces";
+import { fit, optional } from "../core/shape";
+import { callSoon } from "../core/soon";
+
+type Side = "pc" | "m";
+
+const AGENCY = { mode: "", checklist: optional([]) };
+const TWO_WAYS = { full: "分身全权", ask: "重要的事问我" };
+
+/** The way that holds, of the two that an older daemon has; unknown with any other. */
+let way: string | undefined;
+
+export function agencyRowHTML(side: Side): Markup {
+  return html`<div id="ab-row-${side}">${way === undefined ? newRowHTML(side) : agencyOldRowHTML(side)}</div>`;
+}
+
+function newRowHTML(side: Side): Markup {
+  const name = "办事方式";
+  const sum = html`<span id="ab-sum-${side}"></span>`;
+  if (side === "m") return listRow({ name, face: mMeChip("check", "teal"), soft: sum, act: "#/me/agency" });
+  const fold = html`<span id="ab-chev-pc">${icon("down")}</span>`;
+  const act = callSoon("abSetToggle", "pc");
+  return html`${listRow({ name, icon: "check", value: html`${sum}${fold}`, act })}<div id="ab-panel-pc" hidden></div>`;
+}
+
+export function agencyOldRowHTML(side: Side): Markup {
+  const name = "办事方式";
+  const button = ([mode, label]: string[]) =>
+    html`<button type="button" class="${mode === way && "on"}" data-mode="${mode}" aria-pressed="${String(mode === way)}" onclick="${on.agencySet(mode!, side)}">${label}</button>`;
+  const ways = html`<div class="view-switch" id="agency-seg-${side}" role="group" aria-label="${name}">${Object.entries(TWO_WAYS).map(button)}</div>`;
+  if (side === "pc") return listRow({ name, icon: "check", controls: ways });
+  return listRow({ name, face: mMeChip("check", "teal"), soft: ways });
+}
+
+export async function agencyLoadRow(side: Side): Promise<void> {
+  if (byName.abSetLoad) return byName.abSetLoad(side);
+  const reply = await api("/api/agency").catch(() => null);
+  const { mode, checklist } = fit(AGENCY, reply);
+  if (!reply || checklist) return;
+  way = mode;
+  const row = document.getElementById(`ab-row-${side}`);
+  if (row && !document.getElementById(`agency-seg-${side}`)) draw(row, agencyOldRowHTML(side));
+  agencyPaint(side, mode);
+}
+
+/** Lights the way that holds. */
+export function agencyPaint(side: Side, mode: string): void {
+  for (const button of document.querySelectorAll<HTMLElement>(`#agency-seg-${side} [data-mode]`)) {
+    const chosen = button.dataset.mode === mode;
+    button.classList.toggle("on", chosen);
+    button.setAttribute("aria-pressed", String(chosen));
+  }
+}
+
+const save = lastWish(async ({ mode, side }: { mode: string; side: Side }, isLast) => {
+  const reply = await attempt("没改成：{message}", () => api("/api/agency", "POST", { mode }));
+  if (reply !== undefined) way = fit({ mode }, reply).mode;
+  if (way !== undefined && isLast()) agencyPaint(side, way);
+});
+
+const agencySet = (mode: string, side: Side): Promise<void> => save({ mode, side });
+
+export const on = expose({ agencySet });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

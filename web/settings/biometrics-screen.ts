@@ -1,0 +1,136 @@
+// Which devices may sign in with a finger or a face, and whether this one does: a dialog on the desktop, a sheet on the
+// phone, and the subtitle of the row that opens them.
+
+import { btn } from "../core/buttons";
+import { type Exposed, expose, theElement } from "../core/by-name";
+import { openBox } from "../core/dialogs";
+import { messageOf, toast } from "../core/feedback";
+import { daysAgo, fmtHM, fmtTime, timeOf } from "../core/format";
+import { host } from "../core/host";
+import { icon } from "../core/icons";
+import { draw, html, type Markup, replace } from "../core/markup";
+import { mSheet } from "../core/phone-sheets";
+import { listRow, rowList, statusPill } from "../core/pieces";
+import { fit } from "../core/shape";
+import { type MeansKind, QZBio, SIGN_IN_MEANS, type SignInMeans } from "./biometrics";
+
+export const bioSubHTML = (): Markup => html`<span id="me-bio-sub">${QZBio.quickStatus()}</span>`;
+
+function refreshBioMark(): void {
+  for (const row of document.querySelectorAll("#me-bio-sub")) row.textContent = QZBio.quickStatus();
+}
+
+const TITLE = html`${icon("fingerprint")} <span>指纹 / 面容登录</span>`;
+const BODY = html`<div id="bio-body" class="over-page"><div class="spin">载入中…</div></div>`;
+
+let closeBox = (): void => {};
+
+function bioOpen(): void {
+  closeBox();
+  const foot = html`<button type="button" class="btn ghost">关闭</button>`;
+  const content = html`<div class="ui-modal-head">${TITLE}</div><div class="ui-modal-body">${BODY}</div><div class="ui-modal-foot">${foot}</div>`;
+  const { box, close } = openBox("指纹 / 面容登录", content);
+  closeBox = close;
+  box.querySelector(".ui-modal-foot > .btn")!.addEventListener("click", close);
+  bioFill();
+}
+
+function mBioOpen(): void {
+  mSheet(html`<h2>${TITLE}</h2>${BODY}`);
+  bioFill();
+}
+
+/** Reads everything afresh. The owner may have closed the screen meanwhile. */
+async function bioFill(): Promise<void> {
+  const [available, [means, failure]] = await Promise.all([
+    QZBio.platformAvailable(),
+    QZBio.list().then(
+      (known) => [known, ""] as const,
+      (problem) => [fit(SIGN_IN_MEANS, {}), messageOf(problem)] as const,
+    ),
+  ]);
+  refreshBioMark();
+  const body = document.getElementById("bio-body");
+  if (!body) return;
+  const action = available ? !QZBio.enrolledHere() && enableHTML() : html`<p>${whyNotHere()}</p>`;
+  draw(body, html`<p id="bio-message" class="err" role="alert">${failure}</p>${action}${listHTML(means)}`);
+}
+
+const enableHTML = (): Markup =>
+  html`<button type="button" class="btn" onclick="${on.bioEnableHere(theElement)}">${icon("fingerprint")}在此设备启用</button>`;
+
+function whyNotHere(): Markup {
+  if (host.qzDesktop && /Macintosh|Mac OS X/.test(navigator.userAgent))
+    return html`这个 Mac 桌面窗口用的是系统 WebView，暂时用不了 Touch ID 登录。用密码就行；想用 Touch ID 可以在浏览器里打开面板。<br>${btn("在浏览器打开面板", on.bioOpenBrowser())}`;
+  if (QZBio.mode() === "none") return html`这台设备 / 浏览器不支持指纹、面容或 Windows Hello`;
+  return html`系统里还没录指纹 / 面容，或此浏览器不支持`;
+}
+
+function listHTML({ credentials, device_tokens }: SignInMeans): Markup {
+  const rows = [
+    ...credentials.map((one) => rowHTML("cred", one, one.origin.replace(/^https?:\/\//, ""))),
+    ...device_tokens.map((one) => rowHTML("token", one, "澄枢 App（本机）")),
+  ];
+  return rows.length > 0 ? rowList(rows) : html`<p>还没有设备登记过</p>`;
+}
+
+type Means = SignInMeans["device_tokens"][number];
+
+function rowHTML(kind: MeansKind, { id, name, created, last_used }: Means, where: string): Markup {
+  const isHere = QZBio.isHere(kind, id);
+  const used = timeOf(last_used) ?? timeOf(created);
+  return listRow({
+    name: name || "未命名设备",
+    own: name !== "",
+    icon: "fingerprint",
+    on: isHere,
+    pills: isHere && statusPill("fine", "本设备"),
+    soft: html`<span>${where}</span>${used && html` · ${whenHTML(used)}`}`,
+    controls: btn(isHere ? "停用" : "删除", on.bioRemoveRow(kind, id, theElement), "quiet"),
+  });
+}
+
+const whenHTML = (used: Date): Markup =>
+  daysAgo(used) === 0 ? html`今天 ${fmtHM(used)}` : html`${fmtTime(used.toISOString())}`;
+
+async function bioEnableHere(button: HTMLButtonElement): Promise<void> {
+  button.disabled = true;
+  button.textContent = "等待系统验证…";
+  try {
+    await QZBio.enableHere();
+    toast("指纹 / 面容登录已启用", "success");
+    await bioFill();
+  } catch (failure) {
+    sayWhyNot(failure);
+    replace(button, enableHTML());
+  }
+}
+
+async function bioRemoveRow(kind: MeansKind, id: string, button: HTMLButtonElement): Promise<void> {
+  button.disabled = true;
+  try {
+    await QZBio.remove(kind, id);
+    await bioFill();
+  } catch (failure) {
+    sayWhyNot(failure);
+    button.disabled = false;
+  }
+}
+
+function sayWhyNot(failure: unknown): void {
+  const line = document.getElementById("bio-message");
+  if (line) line.textContent = QZBio.friendlyError(failure);
+}
+
+function bioOpenBrowser(): void {
+  try {
+    host.qzDesktop?.("open-browser");
+  } catch {
+    // An older shell doesn't know the way; the password works everywhere.
+  }
+}
+
+export const on = expose({ bioOpen, mBioOpen, bioEnableHere, bioRemoveRow, bioOpenBrowser });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

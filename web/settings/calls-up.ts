@@ -1,0 +1,25 @@
+// Functions that the rows of the owner's page call and that aren't built yet. Whoever builds one exposes it and deletes its
+// line here.
+
+import type { Markup } from "../core/markup";
+
+declare module "../core/by-name" {
+  interface Named {
+    a2aShowMyCard(): void;
+    mMyQRSheet(): void;
+    mEditProtocol(): void;
+    /** The editor of the owner's own picture; the name gives its letter. */
+    myAvatarOpen(name: string): void;
+    wxLoadRow(side: "pc" | "m"): void;
+    wxOpen(side: "pc" | "m"): void;
+    wxRowSubSpan(side: "pc" | "m"): Markup;
+    organizationPreferencesHTML(side: "pc" | "m"): Markup;
+    organizationVisible(): boolean;
+    pcDebugEntryHTML(): Markup;
+    mDebugEntryHTML(): Markup;
+    abSetLoad(side: "pc" | "m"): Promise<void>;
+    abSetToggle(side: "pc" | "m"): void;
+    /** Writes into the desktop's row what thinks for the Vozud, and with which model. */
+    _meLoadBrainLine(): void;
+  }
+}

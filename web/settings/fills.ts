@@ -1,0 +1,85 @@
+// What the rows of the owner's page say about themselves. Each is read whenever its row is drawn and written into its
+// place when it arrives. Until then the place keeps what was known; what was never read is "—".
+
+import { api } from "../core/daemon";
+import { draw, html, type Markup } from "../core/markup";
+import { distillRing } from "../core/rail";
+import { fit } from "../core/shape";
+
+/** The places, in both layouts. */
+const SLOTS = {
+  distill: ["me-distill-sub", "m-distill-sub"],
+  tasks: ["me-task-sub", "m-task-row-status"],
+  cron: ["me-cron-sub", "m-cron-row-status"],
+  wallet: ["me-wallet-sub", "m-wallet-row-status"],
+  version: ["me-ver", "mme-ver"],
+} as const;
+type Slot = keyof typeof SLOTS;
+
+const known: Partial<Record<Slot, string>> = {};
+let score: number | undefined;
+
+/** A phone page shows at first what it showed last time, and that holds until something newer is known. */
+const shown = (id: string): string | undefined => document.getElementById(id)?.textContent?.trim();
+
+export function slot(name: Slot, phone: boolean, unknown = "—"): Markup {
+  const id = SLOTS[name][phone ? 1 : 0];
+  return html`<span id="${id}">${known[name] ?? shown(id) ?? unknown}</span>`;
+}
+
+export function fill(name: Slot, text: string): void {
+  if (text === known[name]) return;
+  known[name] = text;
+  for (const id of SLOTS[name]) {
+    const place = document.getElementById(id);
+    if (place) place.textContent = text;
+  }
+}
+
+/** How well the Vozud knows its owner, at the head of the page. */
+export function headRing(phone: boolean): Markup {
+  const id = phone ? "m-me-ring" : "me-head-ring";
+  const total = score ?? fit(0, Number(shown(id)));
+  return html`<a href="#/wiki" title="蒸馏度" id="${id}">${distillRing(total, 50)}</a>`;
+}
+
+export async function loadDistill(): Promise<void> {
+  const reply = await api("/api/scores").catch(() => null);
+  if (!reply) return;
+  const { total, internal, external } = fit({ total: 0, internal: 0, external: 0 }, reply);
+  fill("distill", `${total}% · 内在 ${internal}% · 外在 ${external}%`);
+  if (total === score) return;
+  score = total;
+  const ring = document.querySelector("#me-head-ring, #m-me-ring");
+  if (ring) draw(ring, distillRing(total, 50));
+}
+
+const MISSION = { status: "" };
+/** Older daemons have one list, and write it "in-progress". */
+const MISSIONS = { sent: [MISSION], received: [MISSION], missions: [MISSION], items: [MISSION] };
+const ACTIVE = /^(in[-_]progress|accepted|open)$/;
+
+export async function loadTasks(): Promise<void> {
+  const reply = await api("/api/a2a/missions").catch(() => null);
+  if (!reply) return;
+  const { sent, received, missions, items } = fit(MISSIONS, reply);
+  const all = [...sent, ...received, ...missions, ...items];
+  const active = all.filter(({ status }) => ACTIVE.test(status)).length;
+  fill("tasks", active > 0 ? `${active} 个进行中` : "暂无任务");
+}
+
+const CRON = { summary: { total: 0, running: 0, today_output: 0 } };
+
+/** The phone also says how often something came of it today. */
+export async function loadCron(phone: boolean): Promise<void> {
+  const reply = await api("/api/cron/tasks").catch(() => null);
+  if (!reply) return;
+  const { total, running, today_output } = fit(CRON, reply).summary;
+  const today = phone ? ` · 今天 ${today_output} 次有产出` : "";
+  fill("cron", total > 0 ? `${total} 个 · ${running} 个在跑${today}` : "让分身到点做一件事");
+}
+
+export async function loadWallet(): Promise<void> {
+  const reply = await api("/api/a2a/dozuvada").catch(() => null);
+  if (reply) fill("wallet", `${fit({ balance: 0 }, reply).balance.toLocaleString()} CL`);
+}

@@ -1,0 +1,138 @@
+// The switch for the floating window, which shows running work in a corner of this device's screen. A device that can say
+// and keep it itself is asked; the daemon answers only for a browser on its own machine.
+
+import { lastWish, latest } from "../core/asking";
+import { type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { messageOf, toast } from "../core/feedback";
+import { theTick } from "../core/forms";
+import { host } from "../core/host";
+import { t } from "../core/labels";
+import { html, type Markup } from "../core/markup";
+import { mMeChip } from "../core/phone-frame";
+import { listRow } from "../core/pieces";
+import { fit } from "../core/shape";
+
+const SHELL_ANSWERS_IN_MS = 3000;
+
+/** As it is stored; null until it was read. */
+let _floatOn: boolean | null = null;
+
+interface Bridge {
+  get(): Promise<boolean>;
+  set(on: boolean): Promise<void>;
+}
+
+export function floatPrefSub(on: boolean | null): string {
+  if (on === null) return "载入中…";
+  return on
+    ? "开着 · 后台在办的事显示在屏幕一角，随时能停"
+    : "关着 · 平时不显示；分身要动手机屏幕时仍会弹出来问你";
+}
+
+export function floatPrefRow(phone: boolean): Markup {
+  const sub = html`<span id="${phone ? "m-float-sub" : "me-float-sub"}">${floatPrefSub(_floatOn)}</span>`;
+  const controls = html`<input type="checkbox" role="switch" class="sw" data-float-toggle aria-label="悬浮窗" ${_floatOn && "checked"} ${_floatOn === null && "disabled"} onchange="${on.floatPrefSet(theTick)}">`;
+  const look = phone ? { face: mMeChip("monitor", "teal") } : { icon: "monitor" as const };
+  return listRow({ name: "悬浮窗", ...look, soft: sub, controls });
+}
+
+/** Brings every such row on the page in line with what is known. */
+function floatPrefPaint(): void {
+  for (const sub of document.querySelectorAll("#me-float-sub, #m-float-sub"))
+    sub.textContent = floatPrefSub(_floatOn);
+  for (const input of document.querySelectorAll<HTMLInputElement>("[data-float-toggle]")) {
+    input.checked = _floatOn === true;
+    input.disabled = _floatOn === null;
+  }
+}
+
+function floatLocalBridge(): Bridge | null {
+  const { QuazelLocal: app, qzDesktop: shell } = host;
+  if (app?.floatPref && app.setFloatPref) {
+    return {
+      get: async () => String(app.floatPref!()) === "1",
+      async set(on) {
+        if (!app.setFloatPref!(on)) throw new Error(t("手机上的设置没写进去"));
+      },
+    };
+  }
+  if (typeof shell !== "function" || !shell.localFloat) return null;
+  return {
+    get: () => askShell("float-pref:get"),
+    async set(on) {
+      if ((await askShell(on ? "float-pref:on" : "float-pref:off")) !== on)
+        throw new Error(t("电脑上的设置没写进去"));
+    },
+  };
+}
+
+let answered: Promise<unknown> = Promise.resolve();
+
+/** One question at a time: the shell doesn't say which one it answers. */
+function askShell(action: string): Promise<boolean> {
+  const answer = answered.then(() => askNow(action));
+  answered = answer.catch(() => {});
+  return answer;
+}
+
+function askNow(action: string): Promise<boolean> {
+  return new Promise((answer, failed) => {
+    const end = new AbortController();
+    const done = () => {
+      clearTimeout(timer);
+      end.abort();
+      answer(host.__qzDesktopFloat === true);
+    };
+    const timer = setTimeout(() => {
+      end.abort();
+      failed(new Error(t("电脑上的设置没读到")));
+    }, SHELL_ANSWERS_IN_MS);
+    addEventListener("qz-desktop-float", done, { signal: end.signal });
+    try {
+      host.qzDesktop!(action);
+    } catch {
+      done();
+    }
+  });
+}
+
+const ask = latest();
+
+export async function floatPrefLoad(): Promise<void> {
+  const isLatest = ask();
+  const bridge = floatLocalBridge();
+  const read = bridge
+    ? bridge.get()
+    : api("/api/float/state").then((reply) => fit({ enabled: false }, reply).enabled);
+  const on = await read.catch(() => false);
+  if (!isLatest()) return;
+  _floatOn = on;
+  floatPrefPaint();
+}
+
+const floatPrefSet = lastWish(async (want: boolean, isLast) => {
+  // What was read before the change no longer counts.
+  ask();
+  const bridge = floatLocalBridge();
+  try {
+    if (bridge) await bridge.set(want);
+    else await api("/api/float/enabled", "POST", { on: want });
+    // On the phone it also takes the system's permission, for which the app has just asked.
+    _floatOn = bridge && host.QuazelLocal?.floatPref ? await bridge.get() : want;
+    if (isLast() && _floatOn === want) toast(want ? "悬浮窗已打开" : "悬浮窗已关闭");
+  } catch (failure) {
+    if (isLast()) toast(t("没改成：{message}", { message: messageOf(failure) }), "error");
+  }
+  ask();
+  if (isLast()) floatPrefPaint();
+});
+
+addEventListener("qz-float-state", () => {
+  if (document.querySelector("[data-float-toggle]")) floatPrefLoad();
+});
+
+export const on = expose({ floatPrefSet });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

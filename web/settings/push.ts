@@ -1,0 +1,70 @@
+// Lets the Vozud reach this phone while the panel is closed: the browser subscribes to the daemon's notices.
+
+import { once } from "../core/asking";
+import { bytesOf } from "../core/base64url";
+import { type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { uiAlertModal } from "../core/dialogs";
+import { messageOf, toast } from "../core/feedback";
+import { html } from "../core/markup";
+import { fit } from "../core/shape";
+
+const isApple = () => /iPhone|iPad|iPod/.test(navigator.userAgent);
+const isOnHomeScreen = () =>
+  (navigator as { standalone?: boolean }).standalone === true ||
+  matchMedia("(display-mode: standalone)").matches;
+
+let isOn = false;
+
+/** What the row says about itself. */
+export const pushSub = (): string => (isOn ? "已开启 · 分身有事会推到这台手机" : "");
+
+function say(on: boolean): void {
+  isOn = on;
+  const sub = document.getElementById("m-push-sub");
+  if (sub) sub.textContent = pushSub();
+}
+
+/** A phone that was subscribed on an earlier day says so. */
+export async function pushRead(): Promise<void> {
+  if (!("serviceWorker" in navigator && "PushManager" in window && "Notification" in window)) return;
+  const worker = await navigator.serviceWorker.getRegistration();
+  const subscription = await worker?.pushManager.getSubscription().catch(() => null);
+  say(Notification.permission === "granted" && !!subscription);
+}
+
+const mEnablePush = once(async (): Promise<void> => {
+  if (isApple() && !isOnHomeScreen()) {
+    await uiAlertModal({
+      title: "先添加到主屏幕",
+      body: html`<p>iPhone 上要先把澄枢「添加到主屏幕」：</p><br><p>① Safari 底部「分享」→「添加到主屏幕」</p><p>② 从桌面的澄枢图标打开</p><p>③ 再来「我的 → 开启推送通知」</p><br><p>（iOS 不允许在普通 Safari 网页里开推送）</p>`,
+    });
+    return;
+  }
+  if (!("serviceWorker" in navigator) || !("PushManager" in window)) {
+    return toast("这个浏览器不支持推送通知", "error");
+  }
+  try {
+    if ((await Notification.requestPermission()) !== "granted") {
+      return toast("没有授权通知，无法推送", "error");
+    }
+    const { pushManager } = await navigator.serviceWorker.ready;
+    const { key } = fit({ key: "" }, await api("/api/push/key"));
+    const subscription =
+      (await pushManager.getSubscription()) ??
+      (await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: bytesOf(key) }));
+    await api("/api/push/subscribe", "POST", subscription.toJSON());
+    say(true);
+    toast("推送已开启！分身有事时会推到这台手机。", "success");
+  } catch (failure) {
+    await uiAlertModal({
+      title: "开启失败",
+      body: html`<p>开启失败：<span>${messageOf(failure)}</span></p><p>（iOS 需先把页面「添加到主屏幕」再开）</p>`,
+    });
+  }
+});
+
+export const on = expose({ mEnablePush });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,205 @@
+// The skill card as its owner sees it: on the desktop to hide items, to have it rewritten and to publish it; on the phone
+// to read.
+
+import { type Act, btn, press } from "../core/buttons";
+import { type Exposed, expose, theEvent } from "../core/by-name";
+import { openBox } from "../core/dialogs";
+import { toast } from "../core/feedback";
+import { draw, html, type Markup, nothing } from "../core/markup";
+import { openPage, section } from "../core/pages";
+import { listRow, rowList, statusPill } from "../core/pieces";
+import { show } from "../core/show";
+import { chatEnterSends } from "../core/typing";
+import type { CapabilityProfile } from "../discover/capability-profile";
+import {
+  type CardPart,
+  hideItem,
+  isStored,
+  isStoring,
+  loadSkillCard,
+  nameOf,
+  publishCard,
+  readSkillCard,
+  reviseCard,
+  shownCard,
+  skillCard,
+  writeCard,
+} from "./skill-card";
+
+/** Whether others can find the card, as the row says it. */
+const standing = (hasCard: boolean, published: boolean): string =>
+  hasCard ? (published ? "已上架广场" : "未上架") : "还没生成";
+
+/** Reads the card for its row on the owner's page. */
+export async function _loadProfileEditor(): Promise<void> {
+  await loadSkillCard();
+  renderProfileViews();
+}
+
+function renderProfileViews(): void {
+  const card = shownCard();
+  const row = document.getElementById("me-profile-sub");
+  if (row && skillCard.loaded) row.textContent = standing(Boolean(card), skillCard.published);
+  const editor = document.getElementById("profile-editor");
+  if (!editor) return;
+  const focused = document.activeElement?.id;
+  const items = editor.querySelector<HTMLElement>(".ui-modal-body")!;
+  draw(items, skillCard.writes === "new" ? WRITES : itemsHTML(card, true));
+  // What is hidden now would be lost on the card that is being written.
+  items.inert = skillCard.writes !== "";
+  draw(document.getElementById("profile-standing")!, card ? standingPill(skillCard.published) : nothing);
+  const foot = document.getElementById("profile-foot")!;
+  foot.hidden = skillCard.writes === "new";
+  draw(document.getElementById("profile-actions")!, actionsHTML(Boolean(card)));
+  const field = document.getElementById("profile-wish") as HTMLInputElement;
+  field.disabled = skillCard.writes !== "";
+  field.placeholder = field.disabled ? "分身在改…（约 10s）" : "跟分身说怎么改：把摄像头隐藏 / 服务写具体点…";
+  if (focused) document.getElementById(focused)?.focus({ preventScroll: true });
+}
+
+const WRITES = html`<div class="spin">分身在读 wiki + 扫 skill 生成…（约 20s）</div>`;
+const standingPill = (published: boolean): Markup =>
+  statusPill(published ? "fine" : "over", standing(true, published));
+
+function actionsHTML(hasCard: boolean): Markup {
+  // What was hidden a moment ago has to be stored before anybody else sees the card.
+  const waits = (isStoring() || skillCard.writes !== "") && html`disabled`;
+  const publish = skillCard.published
+    ? btn("⊗ 下架", on.profileUnpublish(), "plain", undefined, waits)
+    : btn("↑ 上架广场", on.profilePublish(), "main", undefined, waits);
+  return html`${btn("✨ 重新生成", on.profileRegen(), "plain", undefined, waits)}${hasCard && publish}`;
+}
+
+function profileOpenEditor(): void {
+  if (!skillCard.loaded) {
+    toast("能力卡片还没加载好", "info");
+    _loadProfileEditor();
+    return;
+  }
+  const head = html`<div class="ui-modal-head"><span>能力名片管理</span><span id="profile-standing"></span><button type="button" class="icon-btn" aria-label="关闭">✕</button></div>`;
+  const wish = html`<div class="with-button"><input class="inp" id="profile-wish" aria-label="跟分身说怎么改" autocomplete="off" onkeydown="${on.profileKey(theEvent)}">${btn("改", on.profileRevise())}</div>`;
+  const content = html`${head}<div class="ui-modal-body" tabindex="0"></div><div class="ui-modal-foot" id="profile-foot">${wish}<div class="btns" id="profile-actions"></div></div>`;
+  const { box, close } = openBox("能力名片管理", content, { look: "wide skill-editor" });
+  box.id = "profile-editor";
+  box.querySelector(".icon-btn")!.addEventListener("click", close);
+  if (!shownCard()) profileRegen();
+  renderProfileViews();
+}
+
+/** Shows at once what was pressed, and in the end what came of it. */
+async function thenShow(work: Promise<unknown>): Promise<void> {
+  renderProfileViews();
+  await work;
+  renderProfileViews();
+}
+
+const profileToggle = (part: CardPart, name: string, hidden: boolean) =>
+  thenShow(hideItem(part, name, hidden));
+const profileRegen = () => thenShow(writeCard());
+const profilePublish = () => thenShow(publishCard(true));
+const profileUnpublish = () => thenShow(publishCard(false));
+
+async function profileRevise(): Promise<void> {
+  const field = document.getElementById("profile-wish") as HTMLInputElement;
+  const instruction = field.value.trim();
+  if (!instruction || field.disabled) return;
+  field.value = "";
+  const work = reviseCard(instruction);
+  await thenShow(work);
+  // Nothing came of it, so it can be said again.
+  if (!(await work)) field.value = instruction;
+  if (field.isConnected) field.focus();
+}
+
+function profileKey(event: KeyboardEvent): void {
+  if (!chatEnterSends(event)) return;
+  event.preventDefault();
+  profileRevise();
+}
+
+interface Part {
+  readonly part: CardPart;
+  readonly title: string;
+  readonly soft?: string;
+  readonly none: string;
+}
+
+type Item = CapabilityProfile[CardPart][number];
+
+/** The card's sections. Only the owner's editor shows what is hidden, with a way to change that. */
+function itemsHTML(card: CapabilityProfile | undefined, edits: boolean): Markup {
+  if (!card) return nothing;
+  const ownSkills = card.skills.filter(({ type }) => type === "private").length;
+  const parts: Part[] = [
+    {
+      part: "services",
+      title: "🛎 可提供的服务",
+      soft: "分身识别",
+      none: "分身还没识别出可提供的服务 —— 点「重新生成」或在下方让它想想",
+    },
+    { part: "skills", title: `🛠 Skills · ${ownSkills} 私有 / ${card.skills.length}`, none: "还没有 skill" },
+    { part: "contexts", title: "🧠 私有上下文", none: "还没有上下文" },
+  ];
+  const partHTML = ({ part, title, soft, none }: Part) => {
+    const items = (card[part] as Item[]).filter(({ hidden }) => edits || !hidden);
+    if (items.length === 0 && !edits) return nothing;
+    const rows = items.map((item, i) => itemHTML(part, item, edits && `eye-${part}-${i}`));
+    return section(title, rows.length > 0 ? rowList(rows) : html`<p>${none}</p>`, { soft: edits && soft });
+  };
+  return html`${parts.map(partHTML)}${card.friend_count > 0 && section(`🤝 人脉 · ${card.friend_count}`, tagsHTML(card.friend_tags))}`;
+}
+
+function itemHTML(part: CardPart, item: Item, eyeId: string | false): Markup {
+  const { desc, hidden } = item;
+  const name = nameOf(item);
+  const kind =
+    "type" in item
+      ? item.type === "private"
+        ? "私有"
+        : eyeId && "通用"
+      : eyeId && part === "services" && "服务";
+  const eye = eyeId && eyeHTML(eyeId, hidden, on.profileToggle(part, name, !hidden));
+  return listRow({
+    name,
+    own: true,
+    pills: html`${!!kind && statusPill("over", kind)}${hidden && isStored(part, name) && statusPill("soon", "已隐藏")}`,
+    soft: !!desc && html`<span data-no-i18n>${desc}</span>`,
+    controls: eye,
+  });
+}
+
+const eyeHTML = (id: string, hidden: boolean, act: Act): Markup => {
+  const says = hidden ? "已隐藏，点一下公开" : "公开，点一下隐藏";
+  return press(
+    act,
+    "icon-btn",
+    hidden ? "🚫" : "👁",
+    html`id="${id}" ${hidden && "data-hidden"} title="${says}" aria-label="${says}"`,
+  );
+};
+
+const tagsHTML = (tags: readonly string[]): Markup =>
+  html`<div class="btns" data-no-i18n>${tags.map((tag) => statusPill("over", tag))}</div>`;
+
+/** The phone's page. Changes go through the chat there. */
+export const mMeDetailCard = (): Promise<void> =>
+  show(openPage({ title: "能力名片", back: "#/me" }), readSkillCard, ({ profile, published }) => {
+    const body = profile
+      ? html`<p class="skill-line"><span>🌱 蒸馏度 ${profile.distill_score}%</span>${profile.accepting ? statusPill("going", "● 接单中") : statusPill("over", "● 暂停接单")}${standingPill(published)}</p>
+        <p data-no-i18n>${profile.summary || profile.intro}</p>${tagsHTML(profile.tags)}${itemsHTML(profile, false)}`
+      : html`<div class="empty"><p>分身还没生成能力名片</p><p>在聊天里跟分身说「给我生成能力名片」</p></div>`;
+    return html`<div class="skill-card">${body}</div><p class="skill-foot">名片由分身自己维护——想改，在聊天里跟它说</p>`;
+  });
+
+export const on = expose({
+  profileOpenEditor,
+  profileToggle,
+  profileRegen,
+  profilePublish,
+  profileUnpublish,
+  profileRevise,
+  profileKey,
+});
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,227 @@
+// Remote access: the owner's panel at a public address, through a relay and behind the panel password. A card on the
+// owner's page turns it on and claims the name in the address.
+
+import { lastWish, latest } from "../core/asking";
+import { btn } from "../core/buttons";
+import { type Exposed, expose, theElement } from "../core/by-name";
+import { qzCopy } from "../core/copy";
+import { type ApiError, api } from "../core/daemon";
+import { messageOf, toast } from "../core/feedback";
+import { formLine, settingRow, theTick } from "../core/forms";
+import { icon } from "../core/icons";
+import { t } from "../core/labels";
+import { isMobileMode } from "../core/layout";
+import { draw, html, type Markup, nothing } from "../core/markup";
+import { statusPill, type Tone } from "../core/pieces";
+import { fit, oneOf, type Shaped } from "../core/shape";
+
+/** `error` is the relay's explanation of a conflict. */
+export const TUNNEL = {
+  identity_ready: false,
+  enabled: false,
+  state: oneOf("off", "online", "connecting", "conflict", "error"),
+  url: "",
+  handle: "",
+  domain: "",
+  error: "",
+};
+export type TunnelStatus = Shaped<typeof TUNNEL>;
+
+const STATES: Record<TunnelStatus["state"], [word: string, tone: Tone]> = {
+  online: ["已连接", "fine"],
+  connecting: ["连接中…", "soon"],
+  conflict: ["名称冲突", "failed"],
+  error: ["连接异常", "failed"],
+  off: ["未连接", "over"],
+};
+
+/** How it stood when the daemon last said so, and why it didn't the last time it was asked. */
+const known: { status?: TunnelStatus; failure?: string } = {};
+const ask = latest();
+
+/** Reads how remote access stands and shows it where the card is on the page. */
+export async function tunnelRead(): Promise<void> {
+  const isLatest = ask();
+  try {
+    const reply = await api("/api/tunnel");
+    if (isLatest()) remember(reply);
+  } catch (failure) {
+    // An older daemon doesn't know of it. After any other failure remote access may well be on.
+    const isOld = (failure as ApiError).status === 404;
+    if (isLatest()) remember({}, isOld ? undefined : messageOf(failure));
+  }
+  if (isLatest()) tunnelRender();
+}
+
+function remember(reply: unknown, failure?: string): void {
+  Object.assign(known, { status: fit(TUNNEL, reply), failure });
+}
+
+/** Addresses come from the relay; only those of the web become links. */
+const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address);
+
+/** Where others reach what the owner shows them; "" while there is no such place. */
+export const publicAddress = ({ enabled, url }: TunnelStatus): string =>
+  enabled && isWebAddress(url) ? url.replace(/\/+$/, "") : "";
+
+/** Shows what is known, with a word on how saving went. What the owner has changed since stays in the form. */
+export function tunnelRender(word: Markup = nothing): void {
+  const card = document.getElementById(isMobileMode() ? "m-tunnel" : "tunnel-body");
+  const { status } = known;
+  if (!card || !status) return;
+  if (!status.identity_ready || !$("tunnel-on")) return draw(card, cardHTML(status, word));
+  draw($("tunnel-address"), addressHTML(status));
+  draw($("tunnel-saved"), word);
+  const { tick, handle } = form();
+  if (tick.checked === tick.defaultChecked && handle.value === handle.defaultValue) fill(status);
+}
+
+function cardHTML(status: TunnelStatus, word: Markup): Markup {
+  const phone = isMobileMode();
+  const { identity_ready, enabled, handle, domain } = status;
+  if (!identity_ready) {
+    const whyNot = t("现在的状态没读到：{message}", { message: known.failure });
+    return html`<div class="tunnel">${!!known.failure && html`<p class="err">${whyNot}</p>`}${phone ? NO_IDENTITY_PHONE : NO_IDENTITY}</div>`;
+  }
+  const check = btn("检查可用", on.tunnelCheck());
+  const field = html`<span class="tunnel-handle">https://<input id="tunnel-handle" class="inp" value="${handle}" maxlength="40" placeholder="如 xiaolin" aria-label="你的网址名称（handle）" autocomplete="off" autocapitalize="none" spellcheck="false" oninput="${on.tunnelTyped(theElement)}"><span data-no-i18n>.${domain}</span></span>`;
+  return html`<div class="tunnel">
+    <p>${phone ? INTRO_PHONE : INTRO}</p>
+    ${settingRow("开启远程访问", { id: "tunnel-on", checked: enabled, change: on.tunnelSwitch(theTick) })}
+    <div id="tunnel-address">${addressHTML(status)}</div>
+    <div id="tunnel-area" ${!enabled && "inert"}>
+      ${formLine("你的网址名称（handle）", field, { hint: phone ? HINT_PHONE : HINT, beside: !phone && check })}
+      <p id="tunnel-check" role="status"></p>
+    </div>
+    <div class="btns">${phone && check}${btn("保存", on.tunnelSave(), "main")}<span id="tunnel-saved" role="status">${word}</span></div></div>`;
+}
+
+const OFF_WITH_COMPUTER = html`<b>关机即不可访问</b>。`;
+const INTRO = html`开启后，别处的浏览器输入下面的网址、过面板密码就能访问这台电脑的澄枢。<br>只有这台电脑开机且澄枢在运行时才可达——${OFF_WITH_COMPUTER}`;
+const INTRO_PHONE = html`开启后，别处的浏览器输入网址、过面板密码即可访问这台电脑的澄枢。${OFF_WITH_COMPUTER}`;
+const HINT = "只能用小写字母、数字、连字符。首次保存即认领并绑定到你的身份，别人就无法再用同一个名字。";
+const HINT_PHONE = "只能用小写字母、数字、连字符。首次保存即认领并绑定到你的身份。";
+const NO_IDENTITY = html`<p>${icon("link")} 远程访问复用「澄枢互联」的密钥身份。<br>请先到 <a href="#/friends">好友页</a> 启用互联，再回来开启。</p>`;
+const NO_IDENTITY_PHONE = html`<p>远程访问需先在电脑端启用「澄枢互联」获得身份密钥。</p>`;
+
+/** Where the panel can be reached, and whether it can. */
+function addressHTML({ enabled, state, url, error }: TunnelStatus): Markup {
+  if (!enabled || !url) return nothing;
+  const [word, tone] = STATES[state];
+  const link = (text: string, look = ""): Markup =>
+    html`<a class="${look}" href="${url}" target="_blank" rel="noopener">${text}</a>`;
+  return html`<section class="tunnel-address ${tone}"><header>你的公网地址${statusPill(tone, `● ${word}`)}</header>
+    <p data-no-i18n>${isWebAddress(url) ? link(url) : url}</p>
+    ${state === "conflict" && !!error && html`<p class="err" data-no-i18n>${error}</p>`}
+    <div class="btns">${btn("复制", on.tunnelCopy(url, theElement))}${isWebAddress(url) && link("打开 ↗", "btn ghost")}</div></section>`;
+}
+
+const $ = (id: string) => document.getElementById(id)!;
+const form = () => ({
+  tick: $("tunnel-on") as HTMLInputElement,
+  handle: $("tunnel-handle") as HTMLInputElement,
+});
+
+/** Puts into the form what is stored, or about to be; from there on the fields know what the owner has changed. */
+function fill({ enabled, handle: name }: Pick<TunnelStatus, "enabled" | "handle">): void {
+  const { tick, handle } = form();
+  tick.checked = tick.defaultChecked = enabled;
+  handle.value = handle.defaultValue = name;
+  tunnelSwitch(enabled);
+}
+
+/** Flipping the switch saves nothing yet. */
+function tunnelSwitch(isOn: boolean): void {
+  $("tunnel-area").inert = !isOn;
+}
+
+/** Names in addresses know only small letters, digits and hyphens. */
+function tunnelTyped(field: HTMLInputElement): void {
+  askHandle();
+  $("tunnel-check").replaceChildren();
+  const allowed = (text: string) => text.toLowerCase().replace(/[^a-z0-9-]/g, "");
+  const { value, selectionStart } = field;
+  if (allowed(value) === value) return;
+  const caret = allowed(value.slice(0, selectionStart ?? value.length)).length;
+  field.value = allowed(value);
+  field.setSelectionRange(caret, caret);
+}
+
+type Verdict = readonly [text: string, look?: string];
+const verdicts = (): Record<string, Verdict> => ({
+  free: ["✓ 可用", "ok"],
+  mine: ["✓ 这个已经是你的", "ok"],
+  taken: [isMobileMode() ? "✗ 已被别人占用，换一个" : "✗ 已被别人占用，换一个吧", "err"],
+  invalid: ["✗ 名称格式不对", "err"],
+});
+const askHandle = latest();
+
+async function tunnelCheck(): Promise<void> {
+  const isLatest = askHandle();
+  const slot = $("tunnel-check");
+  const say = (...[text, look]: Verdict) => {
+    if (isLatest()) draw(slot, html`<span class="${look}">${text}</span>`);
+  };
+  const handle = form().handle.value.trim();
+  if (!handle) return say("请先填名称", "err");
+  say("检查中…");
+  try {
+    const { state } = fit({ state: "" }, await api("/api/tunnel/check", "POST", { handle }));
+    say(...(verdicts()[state] ?? (["未知"] as const)));
+  } catch (failure) {
+    say(t("检查失败: {message}", { message: messageOf(failure) }), "err");
+  }
+}
+
+/** By then a tunnel that was switched on has mostly found its relay. */
+const CONNECTED_MS = 2500;
+let rereads: ReturnType<typeof setTimeout> | undefined;
+
+const save = lastWish(async (wish: { enabled: boolean; handle: string }, isLast) => {
+  // Answers that were asked for before no longer count.
+  const isLatest = ask();
+  clearTimeout(rereads);
+  try {
+    const reply = await api("/api/tunnel", "POST", wish);
+    if (isLatest()) remember(reply);
+    if (!isLast()) return;
+    tunnelRender(html`<span class="ok">${wish.enabled ? "已保存，正在连接…" : "已保存（已关闭）"}</span>`);
+    if (wish.enabled) rereads = setTimeout(readAgain, CONNECTED_MS);
+  } catch (failure) {
+    if (!isLast()) return;
+    if ($("tunnel-on")) fill(known.status!);
+    tunnelRender(html`<span class="err">${t("保存失败：{message}", { message: messageOf(failure) })}</span>`);
+  }
+});
+
+function tunnelSave(): Promise<void> {
+  const { tick, handle } = form();
+  const wish = { enabled: tick.checked, handle: handle.value.trim() };
+  fill(wish);
+  draw($("tunnel-saved"), html`保存中…`);
+  return save(wish);
+}
+
+/** What was known stays when this fails. */
+async function readAgain(): Promise<void> {
+  const isLatest = ask();
+  const reply = await api("/api/tunnel").catch(() => null);
+  if (!reply || !isLatest()) return;
+  remember(reply);
+  tunnelRender();
+}
+
+const COPIED_MS = 1200;
+
+async function tunnelCopy(url: string, button: HTMLElement): Promise<void> {
+  if (!(await qzCopy(url))) return toast("复制失败，请手动复制", "error");
+  button.textContent = "已复制";
+  setTimeout(() => {
+    button.textContent = "复制";
+  }, COPIED_MS);
+}
+
+const on = expose({ tunnelSwitch, tunnelTyped, tunnelCheck, tunnelSave, tunnelCopy });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,261 @@
+// What the owner keeps at the top of the wiki: nodes, which open in place into all their documents, and single documents.
+// The daemon holds the list, so every device shows the same. Nothing changes here before it has answered.
+
+import { attempt } from "../core/asking";
+import { mGo } from "../core/back-stack";
+import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
+import { api } from "../core/daemon";
+import { icon } from "../core/icons";
+import { t } from "../core/labels";
+import { draw, html, type Markup, nothing } from "../core/markup";
+import { mCloseSheet, mSheet } from "../core/phone-sheets";
+import { schemaNode } from "../core/schema";
+import { fit } from "../core/shape";
+import { navigateToWiki } from "./markdown";
+import { PINS, type WikiFile, type WikiPin } from "./records";
+import { allFiles, levelOf, wikiAddress, wpStem } from "./state";
+
+type Kind = "node" | "file";
+
+let _wpPins: readonly WikiPin[] = [];
+/** The pinned nodes that stand open, in both layouts. */
+const _wpOpen = new Set<string>();
+let _wpDrag = "";
+
+const wpKey = (kind: string, value: string) => `${kind}:${value}`;
+const keyOf = ({ kind, id, path }: WikiPin) => wpKey(kind, kind === "node" ? id : path);
+const partsOf = (key: string): { kind: Kind; value: string } => {
+  const colon = key.indexOf(":");
+  return { kind: key.slice(0, colon) as Kind, value: key.slice(colon + 1) };
+};
+
+export async function wpLoad(): Promise<void> {
+  _wpPins = fit(PINS, await api("/api/wiki/pins").catch(() => null)).pins;
+}
+
+const isPinned = (key: string) => _wpPins.some((pin) => keyOf(pin) === key);
+
+/** The documents of a node and of everything below it. */
+function wpNodeFiles(id: string): WikiFile[] {
+  const ids = new Set([id]);
+  // A set also gives what is added while it is walked.
+  for (const one of ids) for (const child of schemaNode(one)?.children ?? []) ids.add(child);
+  return allFiles()
+    .filter((file) => file.id !== "" && ids.has(file.id))
+    .sort((a, b) => a.path.localeCompare(b.path));
+}
+
+interface View {
+  readonly key: string;
+  readonly kind: string;
+  readonly name: string;
+  /** What it stands for is no longer there. */
+  readonly gone: boolean;
+  readonly files: readonly WikiFile[];
+  readonly sub: string;
+}
+
+function wpView(pin: WikiPin): View {
+  const key = keyOf(pin);
+  if (pin.kind === "node") {
+    const node = schemaNode(pin.id);
+    const name = node?.name || pin.name || pin.id;
+    return { key, kind: "node", name, gone: !node, files: node ? wpNodeFiles(pin.id) : [], sub: "" };
+  }
+  const file = allFiles().find(({ path }) => path === pin.path);
+  const sub = (file?.id && schemaNode(file.id)?.name) || "";
+  return { key, kind: "file", name: wpStem(pin.path) || pin.name, gone: !file, files: [], sub };
+}
+
+export function wpDeskHTML(): Markup {
+  if (_wpPins.length === 0) return nothing;
+  return html`<h2 class="wk-half">${t("置顶")}</h2>${_wpPins.map(wpView).map(deskRow)}`;
+}
+
+function deskRow({ key, kind, name, gone, files, sub }: View): Markup {
+  const open = kind === "node" && _wpOpen.has(key);
+  const path = partsOf(key).value;
+  const below = files.map(
+    (file) =>
+      html`<div class="wk-row file" style="--depth:1" data-path="${file.path}"><a class="wk-name cut" href="${wikiAddress(file.path)}">${wpStem(file.path)}</a></div>`,
+  );
+  return html`<div class="wk-row pin ${gone && "gone"} ${kind === "file" && "file"}" draggable="true" data-k="${key}" ${kind === "file" && html`data-path="${path}"`}
+      ondragstart="${on.wpDragStart(theElement, theEvent)}" ondragover="${on.wpDragOver(theElement, theEvent)}" ondragleave="${on.wpDragLeave(theElement)}" ondrop="${on.wpDrop(theElement, theEvent)}" ondragend="${on.wpDragEnd()}">
+      <button type="button" class="wk-name cut" ${kind === "node" && html`aria-expanded="${String(open)}"`} ${gone && "disabled"} onclick="${on.wpDeskOpen(key)}"><i>${kind === "node" && (open ? "▾" : "▸")}</i>${icon(kind === "node" ? "folder" : "doc")}<span data-no-i18n>${name}</span></button>
+      <small class="cut" data-no-i18n>${kind === "node" ? !gone && files.length : sub}</small><button type="button" class="wk-pin on" title="${t("取消置顶")}" onclick="${on.wpUnpinKey(key)}">${icon("x")}</button></div>
+    ${open && html`<div>${files.length > 0 ? below : html`<div class="wk-row none" style="--depth:1">${t("（空）")}</div>`}</div>`}`;
+}
+
+function wpDeskOpen(key: string): void {
+  const { kind, value } = partsOf(key);
+  if (kind === "file") return navigateToWiki(value);
+  toggleOpen(key);
+}
+
+function toggleOpen(key: string): void {
+  if (!_wpOpen.delete(key)) _wpOpen.add(key);
+  wpRefresh();
+}
+
+/** The pin at the end of a row of the desktop's tree. */
+export function wpPinBtn(kind: Kind, value: string, name: string): Markup {
+  const key = wpKey(kind, value);
+  const pinned = isPinned(key);
+  return html`<button type="button" class="wk-pin ${pinned && "on"}" data-k="${key}" data-nm="${name}" aria-pressed="${String(pinned)}" title="${t(pinned ? "取消置顶" : "置顶")}" onclick="${on.wpTreeToggle(theElement)}">${icon("pin")}</button>`;
+}
+
+function wpTreeToggle(button: HTMLElement): void {
+  const { k = "", nm = "" } = button.dataset;
+  wpSet(k, nm, !isPinned(k));
+}
+
+const wpUnpinKey = (key: string): Promise<void> => wpSet(key, "", false);
+
+function wpSet(key: string, name: string, pin: boolean): Promise<void> {
+  const { kind, value } = partsOf(key);
+  const what = kind === "node" ? { id: value } : { path: value };
+  return wpPost({ action: pin ? "add" : "remove", kind, ...what, ...(pin && { name }) });
+}
+
+async function wpPost(change: object): Promise<void> {
+  const reply = await attempt("置顶没存下：{message}", () => api("/api/wiki/pins", "POST", change));
+  if (reply !== undefined) _wpPins = fit(PINS, reply).pins;
+  wpRefresh();
+}
+
+/** Brings the group and the pins of the rows in line with the list; the tree itself stays as it is. */
+function wpRefresh(): void {
+  const box = document.getElementById("wkp-box");
+  if (box) {
+    const open = document.querySelector<HTMLElement>(".wk-tree .file.on")?.dataset.path;
+    draw(box, wpDeskHTML());
+    for (const row of box.querySelectorAll<HTMLElement>(".file"))
+      row.classList.toggle("on", row.dataset.path === open);
+  }
+  for (const button of document.querySelectorAll<HTMLElement>(".wk-pin[data-k]")) {
+    const pinned = isPinned(button.dataset.k!);
+    button.classList.toggle("on", pinned);
+    button.title = t(pinned ? "取消置顶" : "置顶");
+    button.setAttribute("aria-pressed", String(pinned));
+  }
+  const phone = document.getElementById("mwp-box");
+  if (phone) draw(phone, wpMobHTML());
+}
+
+/** A key moved in front of another, or behind it. */
+export function wpMove(keys: readonly string[], from: string, to: string, after: boolean): string[] {
+  if (from === to || !keys.includes(from) || !keys.includes(to)) return [...keys];
+  const others = keys.filter((key) => key !== from);
+  others.splice(others.indexOf(to) + (after ? 1 : 0), 0, from);
+  return others;
+}
+
+const reorder = (from: string, to: string, after: boolean) =>
+  wpPost({ action: "reorder", keys: wpMove(_wpPins.map(keyOf), from, to, after) });
+
+function wpDragStart(row: HTMLElement, event: DragEvent): void {
+  _wpDrag = row.dataset.k!;
+  row.classList.add("drag");
+  event.dataTransfer?.setData("text/plain", _wpDrag);
+}
+
+function wpDragOver(row: HTMLElement, event: DragEvent): void {
+  if (!_wpDrag || row.dataset.k === _wpDrag) return;
+  event.preventDefault();
+  const { top, height } = row.getBoundingClientRect();
+  const below = event.clientY > top + height / 2;
+  row.classList.toggle("ov-b", below);
+  row.classList.toggle("ov-t", !below);
+}
+
+const wpDragLeave = (row: HTMLElement): void => row.classList.remove("ov-b", "ov-t");
+
+function wpDrop(row: HTMLElement, event: DragEvent): void {
+  event.preventDefault();
+  const after = row.classList.contains("ov-b");
+  const from = _wpDrag;
+  wpDragEnd();
+  if (from && from !== row.dataset.k) reorder(from, row.dataset.k!, after);
+}
+
+function wpDragEnd(): void {
+  _wpDrag = "";
+  for (const row of document.querySelectorAll(".wk-row.pin")) row.classList.remove("drag", "ov-b", "ov-t");
+}
+
+export function wpMobHTML(): Markup {
+  if (_wpPins.length === 0) return nothing;
+  const last = _wpPins.length - 1;
+  return html`<h2 class="mw-half">置顶</h2><div class="m-cells">${_wpPins.map((pin, i) => phoneRow(wpView(pin), i === 0, i === last))}</div>`;
+}
+
+function phoneRow({ key, kind, name, gone, files }: View, first: boolean, last: boolean): Markup {
+  const open = kind === "node" && _wpOpen.has(key);
+  const move = (dir: number, label: string, sign: "up" | "down", off: boolean) =>
+    html`<button type="button" class="mw-btn" aria-label="${label}" ${off && "disabled"} onclick="${on.wpMobMove(key, dir)}">${icon(sign)}</button>`;
+  const below = files.map(
+    ({ path, maturity }) =>
+      html`<a class="mw-row file" style="--depth:1" href="${wikiAddress(path)}">${mMat(maturity)} <span class="cut" data-no-i18n>${wpStem(path)}</span></a>`,
+  );
+  return html`<div class="mw-row ${gone && "gone"}" data-k="${key}"><button type="button" class="mw-name" ${gone && "disabled"} onclick="${on.wpMobOpen(key)}"><i>${kind === "node" && (open ? "▾" : "▸")}</i><span class="cut" data-no-i18n>${name}</span>${kind === "node" && !gone && html`<small>${files.length}</small>`}</button>${move(-1, "上移", "up", first)}${move(1, "下移", "down", last)}${wpMobRow(partsOf(key).kind, partsOf(key).value, "")}</div>
+    ${open && (files.length > 0 ? below : html`<div class="mw-row none" style="--depth:1">（空）</div>`)}`;
+}
+
+function wpMobOpen(key: string): void {
+  const { kind, value } = partsOf(key);
+  if (kind === "file") mGo(wikiAddress(value));
+  else toggleOpen(key);
+}
+
+function wpMobMove(key: string, dir: number): void {
+  const keys = _wpPins.map(keyOf);
+  const neighbour = keys[keys.indexOf(key) + dir];
+  if (neighbour !== undefined) reorder(key, neighbour, dir > 0);
+}
+
+/** The "…" at the end of a row on the phone. */
+export const wpMobRow = (kind: Kind, value: string, name: string): Markup =>
+  html`<button type="button" class="mw-btn" aria-label="更多" onclick="${on.wpMobMore(wpKey(kind, value), name)}">${icon("more")}</button>`;
+
+function wpMobMore(key: string, said: string): void {
+  const { kind, value } = partsOf(key);
+  const name = said || (kind === "node" ? schemaNode(value)?.name || value : wpStem(value));
+  const pinned = isPinned(key);
+  mSheet(
+    html`<h2 data-no-i18n>${name}</h2><button type="button" class="m-cell" id="wkp-sheet-go" onclick="${on.wpSheetGo(key, name)}">${icon("pin")}${pinned ? "取消置顶" : "置顶"}</button>`,
+  );
+}
+
+function wpSheetGo(key: string, name: string): void {
+  mCloseSheet();
+  wpSet(key, name, !isPinned(key));
+}
+
+const MARKS: Readonly<Record<string, string>> = {
+  mature: "🟢",
+  solid: "🟢",
+  basic: "🟡",
+  hint: "🟠",
+  empty: "⚪️",
+};
+
+/** How far a document has come, as the phone shows it. */
+export const mMat = (name: string): string => MARKS[levelOf(name).key]!;
+
+export const on = expose({
+  wpDeskOpen,
+  wpTreeToggle,
+  wpUnpinKey,
+  wpDragStart,
+  wpDragOver,
+  wpDragLeave,
+  wpDrop,
+  wpDragEnd,
+  wpMobOpen,
+  wpMobMove,
+  wpMobMore,
+  wpSheetGo,
+});
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}
