@@ -9,6 +9,7 @@ import { attachment } from "./chat/attachments";
 import { vozudUnread } from "./chat/history";
 import { stepsOf } from "./chat/steps";
 import "./friends/agents";
+import "./friends/reminders";
 import { stamp } from "./clock";
 import { hasDocument, RELAY } from "./friends/joining";
 import { discard, lineOf, NO_ATTACHMENT, RECALL_SECONDS, recall, written } from "./friends/messages";
@@ -86,6 +87,7 @@ post("/api/a2a/protocol", ({ body }) => {
 // Sample data that is under way: a film that has got stuck, and a word of thanks that nobody received.
 arrives(personOf(friends.chen.fingerprint), "film", 80, 31, 0);
 talkWith(personOf(friends.xu.fingerprint)).undelivered.add("thanks");
+for (const person of network.people) ownerIsHere(person);
 
 get("/api/a2a/conversations/:fingerprint", ({ params, query }): FriendConversation => {
   const person = personOf(params.fingerprint);

@@ -1,77 +1,51 @@
 // What the Vozud knows of its owner: the schema of it, the documents, what changes in them, and their history.
 
-import { pages, runs } from "./cast";
-import { ago } from "./clock";
+import type { Scores } from "../web/chat/records";
 import { get } from "./http";
-import "./wiki/documents";
+import { documents } from "./wiki/documents";
+import { diffOf, revisionsOf } from "./wiki/history";
 import "./wiki/pins";
-import "./wiki/schema";
+import { DIMENSIONS, isBelow } from "./wiki/schema";
 import "./wiki/updates";
 
-/** A revision carries the whole file, each line with its sign. */
-const HISTORY = new Map([
-  [
-    pages.figures.path,
-    [
-      {
-        hash: "9c41e7a",
-        time: ago({ days: 1 }),
-        message: `run ${runs.agenda.id}`,
-        lines: [
-          " # 口径",
-          " ",
-          "-销售额含退货。",
-          "+销售额不含退货，去年三月定的。",
-          " ",
-          " 每周一早上更新。",
-        ],
-      },
-      {
-        hash: "5b02d1f",
-        time: ago({ days: 40 }),
-        message: "手动修改：写上更新时间",
-        lines: [" # 口径", " ", " 销售额含退货。", "+", "+每周一早上更新。"],
-      },
-      {
-        hash: "17fe330",
-        time: ago({ days: 210 }),
-        message: "新建",
-        lines: ["+# 口径", "+", "+销售额含退货。"],
-      },
-    ],
-  ],
-  [
-    pages.lin.path,
-    [
-      {
-        hash: "9c41e7a",
-        time: ago({ days: 1 }),
-        message: `run ${runs.agenda.id}`,
-        lines: [" # 林晚", " ", " 喜欢看展。", "+周末下午有空，不吃香菜。"],
-      },
-    ],
-  ],
-]);
+export { writtenBy } from "./wiki/history";
 
-const diffOf = (path: string, lines: readonly string[]): string =>
-  [`diff --git a/${path} b/${path}`, "index 3b18e51..9c41e7a 100644", `--- a/${path}`, `+++ b/${path}`]
-    .concat(`@@ -1,${lines.length} +1,${lines.length} @@`, lines, "")
-    .join("\n");
+const historyOf = (query: URLSearchParams) => {
+  const document = documents.find(({ path }) => path === query.get("path"));
+  return document ? revisionsOf(document) : [];
+};
 
 get("/api/wiki/history", ({ query }) =>
-  (HISTORY.get(query.get("path") ?? "") ?? []).map(({ hash, time, message }) => ({ hash, time, message })),
+  historyOf(query)
+    .map(({ time, message }, i) => ({ hash: `r${i}`, time, message }))
+    .reverse(),
 );
 
 get("/api/wiki/filediff", ({ query }) => {
-  const path = query.get("path") ?? "";
-  const revision = HISTORY.get(path)?.find(({ hash }) => hash === query.get("commit"));
-  return { diff: revision ? diffOf(path, revision.lines) : "" };
+  const at = Number(query.get("commit")?.slice(1));
+  const history = historyOf(query);
+  return { diff: history[at] ? diffOf(query.get("path") ?? "", history, at) : "" };
 });
 
-/** Everything that a run of an app has written into the wiki. */
-export const writtenBy = (run: string): string =>
-  [...HISTORY]
-    .flatMap(([path, revisions]) =>
-      revisions.filter(({ message }) => message === `run ${run}`).map(({ lines }) => diffOf(path, lines)),
-    )
-    .join("");
+const documentsBelow = (dimension: string) => documents.filter(({ id }) => isBelow(id, dimension)).length;
+const atFirst = new Map(Object.keys(DIMENSIONS).map((id) => [id, documentsBelow(id)]));
+
+/** Whatever the owner deletes, the Vozud knows them less well. */
+function scoreOf(id: string): number {
+  const [, , score] = DIMENSIONS[id]!;
+  const before = atFirst.get(id)!;
+  return before ? Math.round((score * Math.min(before, documentsBelow(id))) / before) : score;
+}
+
+get("/api/scores", (): Scores => {
+  const dimensions = Object.fromEntries(Object.keys(DIMENSIONS).map((id) => [id, scoreOf(id)]));
+  const average = (ids: string[]) =>
+    Math.round(ids.reduce((sum, id) => sum + dimensions[id]!, 0) / ids.length);
+  const under = (group: string) => average(Object.keys(DIMENSIONS).filter((id) => isBelow(id, group)));
+  return {
+    total: average(Object.keys(DIMENSIONS)),
+    internal: under("internal"),
+    external: under("external"),
+    dimensions,
+  };
+});

@@ -10,15 +10,12 @@ import { expect, phone, test } from "./panel";
 declare const modules: typeof import("../web/chat/attachments") &
   typeof import("../web/chat/copied-message") &
   typeof import("../web/chat/emoji") &
-  typeof import("../web/chat/failed-sends") &
   typeof import("../web/chat/people-attachments") &
   typeof import("../web/chat/posting") &
   typeof import("../web/chat/send-failures") &
   typeof import("../web/chat/tray") &
-  typeof import("../web/core/keyed") &
   typeof import("../web/core/markup");
 
-const FRIEND = "linwan0000000000000000";
 /** One pixel. */
 const PICTURE =
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==";
@@ -31,14 +28,12 @@ async function openComposer(page: Page, key: string): Promise<void> {
     "chat/attachments",
     "chat/copied-message",
     "chat/emoji",
-    "chat/failed-sends",
     "chat/offline-bar",
     "chat/people-attachments",
     "chat/posting",
     "chat/send-failures",
     "chat/share-in",
     "chat/tray",
-    "core/keyed",
     "core/markup",
   );
   await page.goto("/#/following");
@@ -274,98 +269,6 @@ test("what a member sends in one go becomes one message, unless a part of it has
   ];
   for (const [name, more, count] of apart)
     expect(merged(part("1"), part("2", more), part("3")), name).toHaveLength(count);
-});
-
-/** Stands in for the friend's page: its conversation holds only the messages that failed. */
-const openFriend = (page: Page) =>
-  page.evaluate((friend) => {
-    const draw = async () => {
-      modules.drawRows(document.querySelector("#messages")!, modules.chatPeerFailRows(friend, false));
-    };
-    Object.assign(window, { a2aRenderConv: draw });
-    return draw();
-  }, FRIEND);
-
-/** Sends to the friend what the composer holds, as the friend's page does. */
-const sendToFriend = (page: Page, text: string) =>
-  page.evaluate(
-    async ([friend, text]) => {
-      const m = modules;
-      const items = m.chatImgSnapshot(`p:${friend}`);
-      m.chatImgClear(`p:${friend}`);
-      const { sent, error } = await m.chatPeerPost(friend, text, items);
-      if (error) await m.chatPeerFailNote(friend, sent > 0 ? "" : text, items.slice(sent), error);
-    },
-    [FRIEND, text] as const,
-  );
-
-test("a message that breaks off goes on where it stopped, and never twice", async ({ page, daemon }) => {
-  const path = `/api/a2a/conversations/${FRIEND}/send`;
-  const sent = async () =>
-    (await daemon.requests(path)).map(({ body }) => {
-      const message = body as { body: string; attachment?: { name: string } };
-      return message.body + (message.attachment?.name ?? "");
-    });
-  await openComposer(page, `p:${FRIEND}`);
-  await openFriend(page);
-  const files = ["1.pdf", "2.pdf", "3.pdf"].map((name): Sample => [name, "", 9]);
-  await drop(page, files);
-  await expect(page.locator(".cimg-item")).toHaveCount(3);
-  await daemon.overrule({ path, status: 500, body: { error: "磁盘满了" } });
-  await daemon.overrule({ path, delay: 1, times: 1 });
-  await sendToFriend(page, "三份");
-  expect(await sent()).toEqual(["三份1.pdf", "2.pdf"]);
-  const failed = page.locator(".wx-row");
-  await expect(failed.locator(".wx-bubble")).toHaveText("2.pdf3.pdf");
-  await expect(failed.locator(".chat-fail")).toContainText("发送失败：磁盘满了");
-
-  // A slow retry, during which the conversation is drawn again.
-  await daemon.overrule({ path, delay: 400, times: 1 });
-  await failed.getByText("重试").click();
-  await page.evaluate(() => document.querySelector("#messages")!.replaceChildren());
-  await openFriend(page);
-  await expect(failed.getByRole("button", { name: "重发中…" })).toBeDisabled();
-  await expect(failed.locator(".wx-bubble"), "one more went out").toHaveText("3.pdf");
-  await expect(page.locator(".toast")).toHaveText("重发失败：磁盘满了");
-  expect(await sent()).toEqual(["三份1.pdf", "2.pdf", "2.pdf", "3.pdf"]);
-
-  await daemon.clear();
-  await failed.getByText("重试").click();
-  await expect(failed).toHaveCount(0);
-  expect((await sent()).slice(4)).toEqual(["3.pdf"]);
-});
-
-test("a failed message outlives a reload, its attachments don't", async ({ page, daemon }) => {
-  await openComposer(page, `p:${FRIEND}`);
-  await openFriend(page);
-  await daemon.overrule({ path: `/api/a2a/conversations/${FRIEND}/send`, status: 413 });
-  await sendToFriend(page, "只有字");
-  await drop(page, [["影.pdf", "", 9]]);
-  await expect(page.locator(".cimg-item")).toHaveCount(1);
-  await sendToFriend(page, "带文件");
-  const lines = page.locator(".chat-fail");
-  await expect(lines).toHaveText(Array(2).fill("发送失败：附件太大重试查原因删除"));
-
-  await page.reload();
-  await drawComposer(page, `p:${FRIEND}`);
-  await openFriend(page);
-  await expect(lines).toHaveText([
-    "发送失败：附件太大重试查原因删除",
-    "发送失败：附件刷新后没留住，删掉重新选查原因删除",
-  ]);
-
-  // The browser refuses to store anything more: the message still stays in the conversation.
-  await page.evaluate(() => {
-    Storage.prototype.setItem = () => {
-      throw new DOMException("full", "QuotaExceededError");
-    };
-  });
-  await sendToFriend(page, "第三条");
-  await expect(lines).toHaveCount(3);
-  for (const left of [2, 1, 0]) {
-    await page.getByRole("button", { name: "删除" }).first().click();
-    await expect(lines).toHaveCount(left);
-  }
 });
 
 test("a group gets the parts of a message with one mark, which says how many there are", async ({

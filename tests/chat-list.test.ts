@@ -230,8 +230,6 @@ test("a friend's new picture appears in the list, also when they had none before
   daemon,
 }) => {
   await page.clock.install();
-  // Stands in for the folder that draws conversations with friends.
-  await page.addInitScript(() => Object.assign(window, { a2aRenderConv: async () => {} }));
   await page.goto("/#/chat");
   const picture = row(page, "小满").locator(".ava-img");
   await expect(row(page, "小满")).toBeVisible();

@@ -93,7 +93,7 @@ test("the Vozud in the list leads to the conversation that is current now", asyn
   await page.goto("/#/chat");
   await expect(title(page)).toContainText("帮我看看今天的安排");
   await openElsewhere(page, "weekly");
-  await page.locator("#wx-rows").getByText("我的分身").click();
+  await page.locator("#wx-rows .wx-ci").first().click();
   await expect(title(page)).toContainText("周报怎么写得短一点");
 });
 
@@ -190,6 +190,8 @@ test("words in an answer stay selected while it is being written", async ({ page
   await composer(page).fill("你好");
   await composer(page).press("Enter");
   const bubble = page.locator("#vozud-stream-text");
+  await expect(bubble).toContainText("我在");
+  await page.waitForTimeout(300);
   await daemon.play("chat.push", { type: "text", text: "一个字一个字地写" });
   await expect(bubble).toContainText("一个字一个字地写");
   await bubble.dblclick();

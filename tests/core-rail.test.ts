@@ -30,7 +30,11 @@ test("a double click on 新聊天 begins one conversation", async ({ page, daemo
   expect(await daemon.requests("/api/chat/sessions/new")).toHaveLength(1);
 });
 
-test("the rail marks the page that is open, and 更多 when its entry stands in there", async ({ page }) => {
+test("the rail marks the page that is open, and 更多 when its entry stands in there", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: "/api/a2a/conversations/100%25", body: {} });
   await page.goto("/");
   const marked = page.locator(".wrap > header .active .rail-label");
   for (const [address, entries] of Object.entries({

@@ -5,6 +5,9 @@ import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { desktop, expect, phone, test } from "./panel";
 
+declare function a2aOpenConv(key: string): Promise<void>;
+declare function a2aGotoHit(key: string, message: string): void;
+
 /** The owner answers Chen in person; Lin is answered by the owner's Vozud. */
 const CHEN = "chenyu0000000000000000";
 const LIN = "linwan0000000000000000";
@@ -32,6 +35,17 @@ async function say(page: Page, text: string): Promise<void> {
 async function send(page: Page): Promise<void> {
   if (page.viewportSize()!.width > 768) await composer(page).press("Enter");
   else await page.getByRole("button", { name: "发送", exact: true }).click();
+}
+
+async function attach(page: Page, names: readonly string[]): Promise<void> {
+  const chosen = page.waitForEvent("filechooser");
+  if (page.viewportSize()!.width > 768) await page.getByTitle("发送文件").click();
+  else {
+    await page.getByTitle("图片 / 文件").click();
+    await page.getByRole("button", { name: "文件", exact: true }).click();
+  }
+  await (await chosen).setFiles(names.map((name) => ({ name, mimeType: "", buffer: Buffer.from(name) })));
+  await expect(page.locator(".cimg-item")).toHaveCount(names.length);
 }
 
 /** What the owner has said to a friend, as the daemon has it. */
@@ -131,6 +145,27 @@ const moments: Moment[] = [
   },
 ];
 
+test("a quoted reply is taken back, and written anew", async ({ page }) => {
+  await talkTo(page, CHEN);
+  const menu = (message: string, item: string) =>
+    messages(page)
+      .locator(".wx-bubble", { hasText: message })
+      .last()
+      .click({ button: "right" })
+      .then(() => page.getByRole("menuitem", { name: item }).click());
+  await menu("走这条会不会太晒", "引用");
+  await composer(page).press("Enter");
+  await expect(page.locator(".pc-quote"), "a quote alone says nothing").toContainText("走这条会不会太晒");
+  await say(page, "戴帽子");
+  await expect(page.locator(".pc-quote")).toHaveCount(0);
+  await expect(own(page, "戴帽子").locator(".cq-block")).toHaveText("陈屿：走这条会不会太晒");
+  await menu("戴帽子", "撤回");
+  const recalled = messages(page).locator(".chat-recalled", { hasText: "你撤回了一条消息" });
+  await composer(page).fill("等等");
+  await recalled.getByRole("button", { name: "重新编辑" }).click();
+  await expect(composer(page)).toHaveValue("等等\n> 陈屿：走这条会不会太晒\n\n戴帽子");
+});
+
 for (const [layout, options] of Object.entries({ desktop, phone })) {
   test.describe(`on the ${layout}`, () => {
     test.use(options);
@@ -149,8 +184,10 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         }
         if (end === "conversation") {
           await expect(own(page, WORDS)).toContainText("发送失败");
-          expect(await timesSaid(page, CHEN, WORDS)).toBe(0);
           await daemon.clear();
+          expect(await timesSaid(page, CHEN, WORDS)).toBe(0);
+          // The panel asks now and then whether the computer is back.
+          await expect(page.getByText("你的电脑当前离线")).toHaveCount(0);
           await retry.click();
         }
         await expect(own(page, WORDS)).toHaveCount(1);
@@ -159,6 +196,111 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         expect(await timesSaid(page, CHEN, WORDS)).toBe(1);
       });
     }
+
+    test("what is typed or sent while another friend is being opened reaches nobody else", async ({
+      page,
+      daemon,
+    }) => {
+      await talkTo(page, CHEN);
+      await composer(page).pressSequentially(NEWER);
+      await daemon.overrule({ path: `/api/a2a/conversations/${XU}`, delay: 1500 });
+      await page.evaluate((key) => void a2aOpenConv(key), XU);
+      await page.keyboard.type(WORDS);
+      await page.keyboard.press("Enter");
+      await expect(composer(page)).toHaveAttribute("data-draft-key", `peer:${XU}`);
+      await expect(composer(page)).toHaveValue("");
+      expect(await said(page, CHEN)).toHaveLength(1);
+      expect(await said(page, XU)).toHaveLength(1);
+      await page.evaluate((key) => a2aOpenConv(key), CHEN);
+      await expect(composer(page)).toHaveValue(NEWER);
+    });
+
+    test("a message with files that breaks off goes on where it stopped", async ({ page, daemon }) => {
+      await talkTo(page, CHEN);
+      const names = ["1.pdf", "2.pdf", "3.pdf"];
+      await attach(page, names);
+      await daemon.overrule({ path, status: 500, body: { error: "磁盘满了" } });
+      await daemon.overrule({ path, delay: 1, times: 1 });
+      await say(page, "三份");
+      const failed = messages(page).locator(".me", { has: page.locator(".chat-fail") });
+      await expect(failed.locator(".chat-fail")).toContainText("发送失败：磁盘满了");
+      await expect(failed.locator(".catt-line")).toHaveText(["2.pdf", "3.pdf"]);
+      await expect(failed).not.toContainText("三份");
+
+      // A slow retry, during which the conversation is read and drawn again.
+      await daemon.overrule({ path, delay: 500, times: 1 });
+      await failed.getByRole("button", { name: "重试" }).click();
+      await page.evaluate((key) => a2aOpenConv(key), CHEN);
+      await expect(failed.getByRole("button", { name: "重发中…" })).toBeDisabled();
+      await expect(failed.locator(".catt-line"), "one more went out").toHaveText(["3.pdf"]);
+      await expect(page.locator(".toast")).toHaveText("重发失败：磁盘满了");
+      await daemon.clear();
+      await failed.getByRole("button", { name: "重试" }).click();
+      await expect(failed).toHaveCount(0);
+      expect((await said(page, CHEN)).slice(-3)).toEqual(["三份1.pdf", "2.pdf", "3.pdf"]);
+    });
+
+    test("a failed message outlives a reload, its files don't", async ({ page, daemon }) => {
+      await talkTo(page, CHEN);
+      await daemon.overrule({ path, status: 413 });
+      await say(page, "只有字");
+      await attach(page, ["影.pdf"]);
+      await say(page, "带文件");
+      const lines = page.locator(".chat-fail");
+      await expect(lines).toHaveText(Array(2).fill("发送失败：附件太大重试查原因删除"));
+      await page.reload();
+      await expect(lines).toHaveText([
+        "发送失败：附件太大重试查原因删除",
+        "发送失败：附件刷新后没留住，删掉重新选查原因删除",
+      ]);
+      // The browser refuses to store anything more: the message still stays in the conversation.
+      await page.evaluate(() => {
+        Storage.prototype.setItem = () => {
+          throw new DOMException("full", "QuotaExceededError");
+        };
+      });
+      await say(page, "第三条");
+      await expect(lines).toHaveCount(3);
+      for (const left of [2, 1, 0]) {
+        await lines.first().getByRole("button", { name: "删除" }).click();
+        await expect(lines).toHaveCount(left);
+      }
+    });
+
+    test("a read that brings nothing new writes nothing", async ({ page, daemon }) => {
+      await talkTo(page, CHEN);
+      await expect(messages(page)).toContainText("接收中断 · 31/80");
+      await page.waitForTimeout(500);
+      await page.evaluate(() => {
+        const writes: string[] = [];
+        Object.assign(window, { writes });
+        const note = (records: MutationRecord[]) =>
+          writes.push(...records.map(({ target }) => (target as Element).outerHTML ?? target.textContent));
+        const pane = document.querySelector("#wx-main, .m-app")!;
+        new MutationObserver(note).observe(pane, { childList: true, characterData: true, subtree: true });
+      });
+      const reads = () => daemon.requests(`/api/a2a/conversations/${CHEN}`);
+      const before = (await reads()).length;
+      await expect.poll(async () => (await reads()).length, { timeout: 15_000 }).toBeGreaterThan(before + 1);
+      expect(await page.evaluate(() => (window as unknown as { writes: string[] }).writes)).toEqual([]);
+    });
+
+    test("a redraw leaves a word alone that an input method is still composing", async ({ page, daemon }) => {
+      await talkTo(page, CHEN);
+      await composer(page).focus();
+      const input = await page.context().newCDPSession(page);
+      await input.send("Input.imeSetComposition", { text: "ni hao", selectionStart: 6, selectionEnd: 6 });
+      // The Vozud takes over, and a message comes.
+      await daemon.wait(2 * 3600_000);
+      await daemon.play("friends.write", { fingerprint: CHEN, body: "在吗" });
+      await expect(messages(page)).toContainText("在吗");
+      await expect(theSwitch(page)).toBeChecked();
+      await expect(composer(page)).toHaveValue("ni hao");
+      await input.send("Input.insertText", { text: "你好" });
+      await expect(composer(page)).toBeDisabled({ timeout: 10_000 });
+      await theSwitch(page).click();
+      await expect(composer(page)).toHaveValue("你好");
+    });
 
     test("what is sent quickly arrives in its order", async ({ page, daemon }) => {
       await talkTo(page, CHEN);
@@ -223,14 +365,39 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(messages(page).locator(".them .mission-card")).toHaveCount(0);
       await expect(messages(page).locator(".sysrow")).toHaveText(/林晚接受了任务 周六的路线 ›/);
     });
+  });
 
-    test("a conversation of thousands opens at its end, and reads back", async ({ page }) => {
+  test.describe(`on the ${layout}, with thousands`, () => {
+    test.use({ ...options, daemonOptions: ["--many"] });
+
+    test("a conversation of thousands opens at its end, and reads back", async ({ page, daemon }) => {
       await talkTo(page, MAMA);
       await expect(messages(page)).toContainText("这周末回不回来吃饭？");
-      const rows = messages(page).locator(":is(.wx-row, .mb-row)");
-      const before = await rows.count();
+      const first = own(page, "第 4990 句");
+      await first.scrollIntoViewIfNeeded();
       await messages(page).evaluate((area) => area.scrollTo(0, 0));
-      await expect.poll(() => rows.count()).toBeGreaterThan(before);
+      const place = () => first.evaluate((row) => Math.round(row.getBoundingClientRect().top));
+      const before = await place();
+      await expect(own(page, "第 4978 句")).toHaveCount(1);
+      await page.waitForTimeout(200);
+      expect(Math.abs((await place()) - before)).toBeLessThan(3);
+
+      // What comes in at the end pushes nothing out where the owner reads.
+      for (const body of ["在吗", "鱼给你留着"])
+        await daemon.play("friends.write", { fingerprint: MAMA, body });
+      await expect(messages(page)).toContainText("鱼给你留着", { timeout: 10_000 });
+      expect(Math.abs((await place()) - before)).toBeLessThan(3);
+    });
+
+    test("a message that an address or a search names is shown, however old it is", async ({ page }) => {
+      await talkTo(page, LIN);
+      const read = await (await page.request.get(`/api/a2a/conversations/${MAMA}?limit=6000`)).json();
+      const [linked, found] = [100, 2500].map((place): string => read.messages[place].id);
+      await page.goto(`/#/chat/${MAMA}?message=${linked}`);
+      await expect(page.locator(`#msg-${linked}`)).toBeInViewport();
+      await talkTo(page, LIN);
+      await page.evaluate(([key, id]) => a2aGotoHit(key!, id!), [MAMA, found]);
+      await expect(page.locator(`#msg-${found}`)).toBeInViewport();
     });
   });
 }

@@ -75,13 +75,21 @@ test("the page is drawn once, and a status that can't be read changes nothing", 
   // Whatever is drawn anew from here on loses its mark.
   await daemon.overrule({ path: "/api/a2a/status", status: 500, delay: 200 });
   await daemon.overrule({ path: "/api/a2a/dozuvada", delay: 200 });
+  const answered = page.waitForResponse("**/api/a2a/status");
   await tab(page, "分身与办事").click();
   expect(await row(page, "zu钱包").textContent()).toContain("1,280 CL");
   await head(page).evaluate((drawn) => drawn.setAttribute("data-mark", ""));
-  await expect.poll(() => daemon.requests("/api/a2a/status")).toHaveLength(3);
+  await answered;
   await page.waitForLoadState("networkidle");
   await expect(head(page)).toHaveAttribute("data-mark");
   await expect(head(page)).toContainText("主页");
+});
+
+test("everything can be set while the network doesn't answer", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/a2a/status", hang: true });
+  await page.goto("/#/me");
+  await tab(page, "账户与安全").click();
+  await expect(row(page, "修改面板密码")).toBeVisible();
 });
 
 test("going through the groups adds no steps to the way back, and keeps the keyboard's place", async ({

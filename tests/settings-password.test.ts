@@ -1,6 +1,7 @@
 // The panel's password and notices that reach a phone: what the owner types gets to the daemon and stays nowhere else.
 
 import type { Page } from "@playwright/test";
+import { DEFAULT_PASSWORD } from "../daemon/account/session";
 import { desktop, expect, phone, test } from "./panel";
 
 const row = (page: Page) => page.getByRole("button", { name: "修改面板密码" });
@@ -18,7 +19,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
 
     test("a password is really changed, and is nowhere to be read", async ({ page, daemon }) => {
       daemon.troubled = true;
-      const { DEFAULT_PASSWORD } = await import("../daemon/account/session");
+
       await page.goto("/#/me/settings/account");
       await expect(page.getByText("还在用默认密码，建议改一个")).toBeVisible();
       await row(page).click();
@@ -28,11 +29,11 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await expect(form(page)).toContainText("新密码至少 6 位");
       expect(await daemon.requests("/api/auth/password")).toEqual([]);
 
-      await fill(page, "wrong", "月亮湖边1");
+      await fill(page, "wrong", "月亮湖边12");
       await save(page).click();
       await expect(form(page)).toContainText("失败：当前密码不对");
 
-      await fill(page, DEFAULT_PASSWORD, "月亮湖边1");
+      await fill(page, DEFAULT_PASSWORD, "月亮湖边12");
       await page.getByLabel("新密码").press("Enter");
       await expect(page.getByText("密码已修改，下次登录用新密码")).toBeVisible();
       await expect(form(page)).toHaveCount(0);
@@ -46,12 +47,12 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
           ...[localStorage, sessionStorage].map((s) => JSON.stringify(s)),
         ].join(),
       );
-      expect(everything).not.toContain("月亮湖边1");
+      expect(everything).not.toContain("月亮湖边12");
       expect(everything).not.toContain(DEFAULT_PASSWORD);
 
       const signIn = (password: string) => page.request.post("/api/auth/login", { data: { password } });
       expect((await signIn(DEFAULT_PASSWORD)).status()).toBe(401);
-      expect((await signIn("月亮湖边1")).ok()).toBe(true);
+      expect((await signIn("月亮湖边12")).ok()).toBe(true);
     });
 
     test("a refusal reaches an owner who has closed the form, and leaves the next one alone", async ({

@@ -214,7 +214,9 @@ function linesOf(rects: readonly DOMRect[]): number {
 export function smallTargets(): Fault[] {
   if (!onPhone()) return [];
   const faults: Fault[] = [];
-  for (const control of shown().filter((element) => element.matches(CONTROLS))) {
+  // Below a sheet or a dialog nothing is to be hit.
+  const onTop = [...document.querySelectorAll("[aria-modal=true]")].at(-1) ?? document.body;
+  for (const control of shown().filter((element) => element.matches(CONTROLS) && onTop.contains(element))) {
     if (control.matches(":disabled, [type=hidden]") || isLinkInText(control)) continue;
     const [width, height] = reachOf(actorOf(control));
     if (width < FINGER_PX || height < FINGER_PX) {

@@ -1,5 +1,5 @@
-// The wiki as its owner uses it: finding a document, reading and hiding it, changing what the Vozud collects, keeping
-// things at the top, and looking through what has changed.
+// The wiki as its owner uses it: finding a document, reading and hiding it, changing what the Vozud collects, and keeping
+// things at the top.
 
 import type { Page } from "@playwright/test";
 import { expect, phone, test } from "./panel";
@@ -45,80 +45,165 @@ test("hiding a document shows at once, and a refusal changes nothing", async ({ 
   await reader(page).getByRole("button", { name: "设为不可见" }).click();
   await expect(reader(page)).toContainText("此文档已设为不可见");
   await expect(reader(page).getByRole("button", { name: "分享长图" })).toHaveCount(0);
+  await expect(tree(page).locator(".file.on .wk-lock")).toHaveCount(1);
 });
 
-test("what the Vozud collects can be changed; what was typed survives a refusal", async ({
+test("a document that was deleted is gone from the tree, and the others stay as they were", async ({
+  page,
+}) => {
+  await page.goto(`/${ENERGY}`);
+  await reader(page).getByRole("button", { name: "设置" }).click();
+  await reader(page).getByRole("button", { name: "删除此 wiki" }).click();
+  await page.getByRole("button", { name: "删除此 wiki" }).last().click();
+  await expect(reader(page)).toContainText("这篇 Wiki 文档已删除");
+  await expect(tree(page).getByText("作息与精力.md")).toHaveCount(0);
+  await expect(tree(page).getByText("一周吃什么.md")).toBeVisible();
+  // It was pinned as well, and can still be taken off there.
+  await expect(page.locator("#wkp-box .gone")).toHaveText(/作息与精力/);
+});
+
+const cardOf = (page: Page, node: string) =>
+  tree(page).locator(".wk-row", { hasText: node }).getByTitle("看节点 schema").click();
+
+test("what the owner types into a node survives a refusal, other documents and what the Vozud writes", async ({
   page,
   daemon,
 }) => {
   daemon.troubled = true;
-  await page.goto("/#/wiki");
-  await page.getByRole("button", { name: "目录" }).click();
-  await tree(page).locator(".node", { hasText: "世界观" }).getByTitle("看节点 schema").click();
+  await page.goto(`/${ENERGY}`);
+  await cardOf(page, "世界观");
   await reader(page).getByRole("button", { name: "编辑" }).click();
   await reader(page).getByLabel("写什么").fill("只记他自己说过的话");
   await reader(page).getByLabel("节点中文名").fill("");
   await reader(page).getByRole("button", { name: "保存" }).click();
   await expect(page.locator(".toast")).toHaveText("保存失败:名字不能为空");
   await expect(reader(page).getByLabel("写什么")).toHaveValue("只记他自己说过的话");
+
+  await tree(page).getByText("一周吃什么.md").click();
+  await expect(reader(page)).toContainText("周五出去吃");
+  await daemon.play("wiki.schema", { id: "worldview", desc: "分身刚改过的描述" });
+  await cardOf(page, "世界观");
+  await reader(page).getByRole("button", { name: "编辑" }).click();
+  await expect(reader(page).getByLabel("写什么")).toHaveValue("只记他自己说过的话");
+  await expect(reader(page).getByLabel("描述")).toHaveValue("分身刚改过的描述");
+  await daemon.play("wiki.schema", { id: "worldview", format_hint: "分身又添了一句" });
+
   await reader(page).getByLabel("节点中文名").fill("看世界");
   await reader(page).getByRole("button", { name: "保存" }).click();
   await expect(reader(page).getByRole("heading", { name: "看世界" })).toBeVisible();
-  await expect(reader(page)).toContainText("只记他自己说过的话");
+  for (const text of ["只记他自己说过的话", "分身刚改过的描述", "分身又添了一句"])
+    await expect(reader(page)).toContainText(text);
   await expect(tree(page)).toContainText("看世界");
+  // Saved, so there is nothing left to come back to.
+  await reader(page).getByRole("button", { name: "编辑" }).click();
+  await expect(reader(page).getByLabel("节点中文名")).toHaveValue("看世界");
 });
 
-test("pins stand at the top, open in place and can be moved", async ({ page }) => {
-  await page.goto("/#/wiki");
-  await page.getByRole("button", { name: "目录" }).click();
-  const pins = page.locator("#wkp-box .pin");
-  await expect(pins).toHaveCount(2);
-  await tree(page).locator(".node", { hasText: "世界观" }).hover();
-  await tree(page).locator(".node", { hasText: "世界观" }).getByTitle("置顶", { exact: true }).click();
-  await expect(pins).toHaveCount(3);
-  await pins.nth(2).dragTo(pins.nth(0), { targetPosition: { x: 40, y: 3 } });
-  await expect(pins.nth(0)).toContainText("世界观");
-  await pins.filter({ hasText: "身边的人" }).getByRole("button").first().click();
-  await expect(page.locator("#wkp-box")).toContainText("陈屿");
+test("what is typed while a node is being saved isn't thrown away", async ({ page, daemon }) => {
+  await page.goto(`/${ENERGY}`);
+  await cardOf(page, "健康");
+  await reader(page).getByRole("button", { name: "编辑" }).click();
+  await reader(page).getByLabel("描述").fill("第一句");
+  await daemon.overrule({ method: "PATCH", path: "/api/schema/node/health", delay: 500, headers: {} });
+  await reader(page).getByRole("button", { name: "保存" }).click();
+  await reader(page).getByLabel("描述").fill("第一句，第二句");
+  await expect(page.locator(".toast")).toContainText("已保存");
+  await expect(reader(page).getByLabel("描述")).toHaveValue("第一句，第二句");
+  await reader(page).getByRole("button", { name: "保存" }).click();
+  await expect(reader(page).locator(".wk-card > p")).toHaveText("第一句，第二句");
 });
 
-test("a wrong entry is called wrong; a half-written reason survives what comes meanwhile", async ({
+test("a document that comes late doesn't take the place of a form", async ({ page, daemon }) => {
+  await page.goto(`/${ENERGY}`);
+  await expect(reader(page)).toContainText("九点半以前不开会");
+  await daemon.overrule({ path: "/api/wiki/file*", delay: 600 });
+  await tree(page).getByText("一周吃什么.md").click();
+  await cardOf(page, "健康");
+  await reader(page).getByRole("button", { name: "编辑" }).click();
+  await reader(page).getByLabel("描述").fill("半句话");
+  await page.waitForResponse(/api\/wiki\/file/);
+  await expect(reader(page).getByLabel("描述")).toHaveValue("半句话");
+});
+
+test("when the computer was away, a form keeps its text and a document comes after all", async ({
   page,
   daemon,
 }) => {
-  await page.goto("/#/wiki");
-  const detail = page.locator("#wud-det");
-  await expect(detail.getByRole("heading", { name: "九点半以前不开会" })).toBeVisible();
-  await detail.getByRole("button", { name: "这条记错了" }).click();
-  await detail.getByPlaceholder("原因（可不填）").fill("是十点");
-  await daemon.play("wiki.learn");
-  await page.getByRole("button", { name: "全部已读" }).click();
-  await expect(detail.getByPlaceholder("原因（可不填）")).toHaveValue("是十点");
-  await daemon.overrule({ path: "/api/wiki/entries/op", status: 500, body: { error: "正忙" }, times: 1 });
-  await detail.getByRole("button", { name: "标成推翻" }).click();
-  await expect(page.locator(".toast")).toHaveText("正忙");
-  await detail.getByRole("button", { name: "标成推翻" }).click();
-  await expect(page.locator("#wud-lst .on")).toContainText("九点半以前不开会");
-  await expect(detail).toContainText("主人推翻过");
-  const [sent] = (await daemon.requests("/api/wiki/entries/op")).slice(-1);
-  expect(sent!.body).toEqual({ id: "P12", action: "reject", reason: "是十点" });
+  const away = async (meanwhile: () => Promise<void>) => {
+    await daemon.offline(true);
+    await meanwhile();
+    await expect(page.locator("#tunnel-offline-banner")).toBeVisible({ timeout: 10_000 });
+    await daemon.offline(false);
+    await expect(page.locator("#tunnel-offline-banner")).toHaveCount(0, { timeout: 20_000 });
+  };
+  await page.goto(`/${ENERGY}`);
+  await cardOf(page, "健康");
+  await reader(page).getByRole("button", { name: "编辑" }).click();
+  await reader(page).getByLabel("描述").fill("半句话");
+  await away(async () => {});
+  await expect(reader(page).getByLabel("描述")).toHaveValue("半句话");
+  await away(async () => {
+    await tree(page).getByText("一周吃什么.md").click();
+    await expect(reader(page)).toContainText("载入失败");
+  });
+  await expect(reader(page)).toContainText("周五出去吃");
 });
 
-test("changes can be seen in three ways, filtered, and gone through by key", async ({ page }) => {
-  await page.goto("/#/wiki");
-  const detail = page.locator("#wud-det");
-  await expect(detail.locator("ins").first()).toHaveText("半");
-  await detail.getByRole("button", { name: /上下 6 行/ }).click();
-  await expect(detail.getByText("上午清醒，午后两点最困。").first()).toBeVisible();
-  await detail.getByRole("tab", { name: "只看结果" }).click();
-  await expect(detail.getByText("新加")).toBeVisible();
-  await expect(detail.getByText("上午清醒，午后两点最困。")).toBeVisible();
-  await page.locator("#wud-lst").focus();
-  await page.keyboard.press("ArrowDown");
-  await expect(detail.getByRole("heading", { name: "快递一律放门口的柜子" })).toBeVisible();
-  await page.getByLabel("谁改的").selectOption("你");
-  await expect(page.locator(".wud-row")).toHaveCount(1);
-  await expect(detail.getByRole("heading", { name: "每周三晚上跑步" })).toBeVisible();
+test("people get children of the owner's own, which can be deleted again", async ({ page, daemon }) => {
+  await page.goto(`/${ENERGY}`);
+  await cardOf(page, "健康");
+  await expect(reader(page).getByRole("button", { name: "添加子节点" })).toHaveCount(0);
+  await tree(page).getByRole("button", { name: "人际关系" }).click();
+  await tree(page).locator("#row-n-network").getByTitle("看节点 schema").click();
+  await reader(page).getByRole("button", { name: "添加子节点" }).click();
+  await reader(page).getByLabel("id").fill("  ");
+  await reader(page).getByLabel("中文名").fill("同学");
+  await reader(page).getByRole("button", { name: "添加" }).click();
+  await expect(page.locator(".toast")).toHaveText("id 和中文名必填");
+  await reader(page).getByLabel("id").fill(" classmate ");
+  await reader(page).getByLabel("可有多个").check();
+  await reader(page).getByRole("button", { name: "添加" }).dblclick();
+  await expect(reader(page).getByRole("heading", { name: "同学" })).toBeVisible();
+  await expect(tree(page).getByRole("button", { name: "同学" })).toBeInViewport();
+  const sent = (await daemon.requests("/api/schema/node")).filter(({ method }) => method === "POST");
+  expect(sent).toHaveLength(1);
+  expect(sent[0]!.body).toMatchObject({
+    parent: "network",
+    node: { id: "classmate", name: "同学", multiplicity: "many", maturity: { empty: "", mature: "" } },
+  });
+
+  await reader(page).getByRole("button", { name: "删除" }).click();
+  await page.getByRole("button", { name: "确定" }).click();
+  await expect(reader(page).getByRole("heading", { name: "身边的人" })).toBeVisible();
+  await expect(tree(page).getByText("同学")).toHaveCount(0);
+});
+
+test("pins stand at the top, open in place and can be moved", async ({ page, daemon }) => {
+  await page.goto(`/${ENERGY}`);
+  const pins = page.locator("#wkp-box .pin");
+  await expect(pins).toHaveCount(2);
+  const worldview = tree(page).locator("#row-n-worldview");
+  await worldview.hover();
+  await daemon.overrule({
+    path: "/api/wiki/pins",
+    method: "POST",
+    status: 500,
+    body: { error: "满了" },
+    times: 1,
+  });
+  await worldview.getByTitle("置顶", { exact: true }).click();
+  await expect(page.locator(".toast")).toHaveText("置顶没存下：满了");
+  await expect(pins).toHaveCount(2);
+  await worldview.getByTitle("置顶", { exact: true }).click();
+  await expect(pins).toHaveCount(3);
+  // The row it was pinned from stays closed.
+  await expect(tree(page).locator("#files-n-worldview")).toBeHidden();
+  await pins.nth(2).dragTo(pins.nth(0), { targetPosition: { x: 40, y: 3 } });
+  await expect(pins.nth(0)).toContainText("世界观");
+  await page.locator("#wkp-box").getByRole("button", { name: "身边的人" }).click();
+  await page.locator("#wkp-box").getByRole("link", { name: "陈屿" }).click();
+  await expect(reader(page)).toContainText("徒步的领头人");
+  await expect(page.locator("#wkp-box .on")).toHaveText("陈屿");
 });
 
 test.describe("on the phone", () => {
@@ -133,21 +218,40 @@ test.describe("on the phone", () => {
     await page.getByRole("button", { name: "返回" }).tap();
     await page.getByRole("button", { name: "目录" }).tap();
     await page.getByRole("button", { name: /日常生活/ }).tap();
-    await page.getByRole("button", { name: /一周吃什么/ }).tap();
     await page.getByRole("link", { name: /一周吃什么/ }).tap();
-    await expect(page.locator(".mw-doc")).toContainText("不吃香菜");
+    await expect(page.locator(".fv-md")).toContainText("周五出去吃");
+    await page.getByRole("link", { name: "林晚" }).tap();
+    await expect(page.locator(".fv-md")).toContainText("喜欢看展");
+    await page.getByRole("button", { name: "返回" }).tap();
     await page.getByRole("button", { name: "返回" }).tap();
     await expect(page.getByRole("link", { name: /一周吃什么/ })).toBeVisible();
+  });
+
+  test("pins are moved and taken off by the finger", async ({ page, daemon }) => {
+    await page.goto("/#/wiki");
+    await page.getByRole("button", { name: "目录" }).tap();
+    const pins = page.locator("#mwp-box .mw-row");
+    await pins.nth(0).getByRole("button", { name: "下移" }).tap();
+    await expect(pins.nth(0)).toContainText("身边的人");
+    const [sent] = (await daemon.requests("/api/wiki/pins")).slice(-1);
+    expect(sent!.body).toEqual({
+      action: "reorder",
+      keys: ["node:network", "file:external/daily/作息与精力.md"],
+    });
+    await pins.nth(1).getByRole("button", { name: "更多" }).tap();
+    await page.getByRole("button", { name: "取消置顶" }).tap();
+    await expect(pins).toHaveCount(1);
   });
 });
 
 test.describe("with 2,000 documents", () => {
   test.use({ daemonOptions: ["--many"] });
 
-  test("the tree is there and the search answers", async ({ page }) => {
+  test("the search finds any of them, and the tree shows where it is", async ({ page }) => {
     await page.goto(`/${ENERGY}`);
-    await expect(reader(page)).toContainText("九点半以前不开会");
     await page.getByPlaceholder("搜索 Wiki").fill("第 1999 位");
-    await expect(page.locator("#wk-hits")).toContainText("第 1999 位");
+    await page.locator("#wk-hits").getByRole("option").first().click();
+    await expect(reader(page)).toContainText("在读书会上见过");
+    await expect(tree(page).locator(".file.on").last()).toBeInViewport();
   });
 });

@@ -12,7 +12,11 @@ import type { Rule } from "./core/dictionary-types";
 import * as core from "./core/en";
 import * as discover from "./discover/en";
 import * as files from "./files/en";
+import * as agents from "./friends/agents/en";
 import * as friends from "./friends/en";
+import * as network from "./friends/network/en";
+import * as reminders from "./friends/reminders/en";
+import * as scanner from "./friends/scanner/en";
 import * as groups from "./groups/en";
 import * as inbox from "./inbox/en";
 import * as matters from "./matters/en";
@@ -28,6 +32,10 @@ const folders: readonly { en: Readonly<Record<string, string>>; rules: readonly 
   account,
   connections,
   friends,
+  agents,
+  network,
+  reminders,
+  scanner,
   groups,
   inbox,
   apps,

@@ -43,8 +43,29 @@ folder(
   "loadWikiHistory",
 );
 
-folder(() => import("./friends/pages"), "a2aRenderConv", "mRenderConv");
-const wiki = folder(() => import("./wiki/pages"));
+folder(
+  () => import("./friends/pages"),
+  "a2aRenderConv",
+  "mRenderConv",
+  "a2aOnboard",
+  "a2aRenderContactMain",
+  "a2aPlusMenu",
+  "a2aAddFriendDrawer",
+  "a2aShowMyCard",
+  "mPlusSheet",
+  "mAddFriendSheet",
+  "mFriendRequests",
+  "mShowFriendInfo",
+  "mMyQRSheet",
+  "mEditProtocol",
+  "myAgentRenderConv",
+  "mMyAgentConv",
+  "myAgentCreateDrawer",
+  "mMyAgentCreateSheet",
+  "dmRemindReply",
+);
+folder(() => import("./friends/scanner/scanner"), "mScanQR");
+const wiki = folder(() => import("./wiki/pages"), "mwToggle");
 const settings = folder(() => import("./settings/pages"));
 
 /** The groups of the owner's page, whose table loads with it. */

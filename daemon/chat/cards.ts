@@ -9,7 +9,7 @@ type Said = Partial<OwnerMsg>;
 
 export const reminder: Said = {
   kind: "dm-remind",
-  body: "有 2 位好友在等你回话。",
+  body: "有 3 位好友在等你回话。",
   dm_remind: {
     id: "remind-1",
     items: [
@@ -27,6 +27,12 @@ export const reminder: Said = {
           { at: ago({ hours: 20 }), body: "[图片]" },
           { at: ago({ hours: 20 }), body: "走这条会不会太晒" },
         ],
+      },
+      {
+        peer: friends.he.fingerprint,
+        name: friends.he.name,
+        line: "想借你的梯子，周末用",
+        msgs: [{ at: ago({ hours: 3 }), body: "你家梯子周末用吗？\n我想换个灯" }],
       },
     ],
   },

@@ -2,7 +2,8 @@
 // one that is gone. Files are written when somebody opens them.
 
 import type { Stored } from "../answers";
-import { many, pages } from "../cast";
+import { many } from "../cast";
+import { documents } from "../wiki/documents";
 import { longLog } from "./long-log";
 import { docx, pptx, xlsx } from "./office";
 import { type Line, pdf } from "./pdf";
@@ -93,12 +94,6 @@ const photos = Array.from({ length: many() ? 5000 : 0 }, (_, i) => [
 ]);
 
 const FILES: Readonly<Record<string, () => Content>> = {
-  ...Object.fromEntries(
-    Object.values(pages).map(({ path, title, about }) => [
-      `wiki/${path}`,
-      () => `# ${title}\n\n${about}。\n`,
-    ]),
-  ),
   "autonomy/matters/m1/稳达搬家-报价单.pdf": () =>
     pdf([quotePage, [[72, 110, "附：保单摘要", 16]], [[72, 110, "附：路线", 16]]]),
   "autonomy/matters/m1/三家搬家公司对比.xlsx": () =>
@@ -177,11 +172,20 @@ const GONE = "agent-workspace/坏的/已经不在.md";
 /** Folders end with a slash: only those without a file have to be named. */
 const EMPTY = ["agent-workspace/待整理/"];
 
-export const paths = (): string[] => [...Object.keys(FILES), GONE, ...EMPTY];
+/** What the Vozud knows is kept as files as well. */
+const WIKI = "wiki/";
+
+export const paths = (): string[] => [
+  ...documents.map(({ path }) => WIKI + path),
+  ...Object.keys(FILES),
+  GONE,
+  ...EMPTY,
+];
 
 const written = new Map<string, Content>();
 
 export function contentOf(path: string): Content | undefined {
+  if (path.startsWith(WIKI)) return documents.find((one) => one.path === path.slice(WIKI.length))?.content;
   if (!Object.hasOwn(FILES, path)) return undefined;
   const content = written.get(path) ?? FILES[path]!();
   written.set(path, content);

@@ -3,13 +3,13 @@
 
 import type { AGENTS, Usage } from "../../web/chat/records";
 import type { Shaped } from "../../web/core/shape";
-import { agents as cast, withDetails } from "../cast";
+import { agents as cast, groups, withDetails } from "../cast";
 import { attachment, isPicture, keep, keepPicture, type Sent } from "../chat/attachments";
 import { stepsOf } from "../chat/steps";
 import { vozud } from "../chat/vozud";
 import { ago, stamp } from "../clock";
 import { onBlank } from "../controls";
-import { fields, get, numberIn, post } from "../http";
+import { fields, get, numberIn, post, refuse, remove } from "../http";
 import { Job } from "../jobs";
 import { known, windowOf } from "../lists";
 import type { Said } from "./messages";
@@ -29,6 +29,9 @@ export interface AgentMessage {
   role: "owner" | "group" | "agent";
   body: string;
   files?: AgentFile[];
+  woke?: { kind: "group"; group: string; from: string; body: string };
+  /** How a turn for a group ended. */
+  outcome?: "sent" | "skipped" | "failed" | "stopped";
   /** What the agent worked through; only their number travels with the message. */
   work?: readonly string[];
   elapsed_ms?: number;
@@ -65,6 +68,13 @@ interface Details extends Partial<Agent> {
 
 const DAY_MS = 24 * 3600 * 1000;
 
+const ASKED = {
+  kind: "group",
+  group: groups.bookClub.name,
+  from: "林晚",
+  body: "@译者 「合理期限」一般是几天？",
+} as const;
+
 const DETAILS: Record<keyof typeof cast, Details> = {
   translator: {
     workdir: "~/译稿",
@@ -92,6 +102,12 @@ const DETAILS: Record<keyof typeof cast, Details> = {
           runner: "velagent",
           model: "brivora/均衡",
         },
+      ],
+      [
+        { minutes: 21 },
+        "group",
+        "「合理期限」在合同里通常写成天数；这份附件二写的是十五天。",
+        { woke: ASKED, outcome: "sent", work: ["🧠 他们问的是第 7 条。"], elapsed_ms: 9400 },
       ],
     ],
   },
@@ -161,6 +177,28 @@ get(
     }),
   }),
 );
+
+const CREATION = { name: "", persona: "", workdir: "" };
+
+post("/api/a2a/agents", ({ body }) => {
+  const { name, persona, workdir } = fields(body, CREATION);
+  if (/[@\s]/.test(name)) throw refuse(400, "名字里不能有空格和 @");
+  if (agents.some((agent) => agent.name === name)) throw refuse(409, "已经有一个叫这个名字的 Agent");
+  const agent: Agent = { name, persona, workdir, underWay: new Set(), segments: [] };
+  newSegment(agent);
+  agents.push(agent);
+});
+
+post("/api/a2a/agents/:name", ({ params, body }) => {
+  const { persona, workdir } = fields(body, { persona: "", workdir: "" });
+  Object.assign(agentOf(params.name), { persona, workdir });
+});
+
+remove("/api/a2a/agents/:name", ({ params }) => {
+  const agent = agentOf(params.name);
+  for (const job of agent.underWay) job.stop();
+  agents.splice(agents.indexOf(agent), 1);
+});
 
 const WORKING = ["🧠 先把附件过一遍。", "🔧 读文件 › 合同终稿.pdf", "↩ 返回：12 页"];
 

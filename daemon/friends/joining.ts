@@ -52,6 +52,8 @@ post("/api/a2a/friends/add", ({ body }) => {
   const name = said.get("name") || fingerprint.slice(0, 8);
   const friend = newFriend(fingerprint, name, { pending_confirm: true, added_at: ago({}) });
   network.people.push(friend);
+  // Both have asked.
+  network.requests = network.requests.filter(({ from }) => from !== fingerprint);
   after(ACCEPTS_AFTER_MS, () => Object.assign(friend, { pending_confirm: false, online: true }));
 });
 

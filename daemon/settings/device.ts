@@ -1,5 +1,6 @@
 // Settings of the device that the daemon runs on, and what it says about itself.
 
+import { VERSION } from "../core";
 import { fields, get, post } from "../http";
 
 const float = { enabled: false };
@@ -28,10 +29,10 @@ post("/api/push/subscribe", ({ body }) => {
 });
 
 get("/api/changelog", () => ({
-  current: "1.0.0",
+  current: VERSION,
   releases: [
     {
-      version: "1.0.0",
+      version: VERSION,
       date: "2026-12-18",
       groups: [
         {

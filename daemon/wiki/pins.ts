@@ -2,12 +2,17 @@
 
 import type { WikiPin } from "../../web/wiki/records";
 import { pages } from "../cast";
+import { onBlank } from "../controls";
 import { fields, get, post } from "../http";
 
 let pins: WikiPin[] = [
   { kind: "file", id: "", path: pages.energy.path, name: "作息与精力" },
   { kind: "node", id: "network", path: "", name: "身边的人" },
 ];
+
+onBlank(() => {
+  pins = [];
+});
 
 const keyOf = ({ kind, id, path }: Pick<WikiPin, "kind" | "id" | "path">) =>
   `${kind}:${kind === "node" ? id : path}`;

@@ -1,7 +1,10 @@
-// What there is to know about somebody, and how well the Vozud knows it. The owner can edit it.
+// What there is to know about somebody. The owner edits it, and the Vozud may, too.
+//
+// Tests play
+//   wiki.schema   {id, …}   the Vozud changes texts of a node
 
-import type { Scores } from "../../web/chat/records";
 import type { Schema, SchemaNode } from "../../web/core/schema";
+import { onPlay } from "../controls";
 import { fields, get, patch, post, refuse, remove } from "../http";
 
 const MATURITY = {
@@ -12,41 +15,22 @@ const MATURITY = {
   mature: "能替主人回答",
 };
 
-/** Groups of dimensions, each with its score; what stands below a dimension has none of its own. */
-const DIMENSIONS: Record<
-  string,
-  [name: string, Record<string, [name: string, score: number, below?: Record<string, string>]>]
-> = {
-  internal: [
-    "内在",
-    {
-      worldview: ["世界观", 62],
-      values: ["价值观", 55],
-      personality: ["性格", 48],
-      thinking: ["思维方式", 41],
-      emotions: ["情绪", 23],
-      goals: ["目标", 37],
-      abilities: ["能力", 58],
-    },
-  ],
-  external: [
-    "外在",
-    {
-      identity: ["身份", 80],
-      relationships: ["人际关系", 52, { network: "身边的人" }],
-      work: ["工作", 71, { trajectory: "经历", figures: "口径" }],
-      daily: [
-        "日常生活",
-        34,
-        { energy: "作息与精力", meals: "一周吃什么", weather: "出行与天气", home: "居住" },
-      ],
-      health: ["健康", 12],
-      possessions: ["财产", 0],
-    },
-  ],
+/** Each with the half of life that it belongs to, and how well the Vozud knows it at first. */
+export const DIMENSIONS: Readonly<Record<string, readonly [group: string, name: string, score: number]>> = {
+  worldview: ["internal", "世界观", 62],
+  values: ["internal", "价值观", 55],
+  personality: ["internal", "性格", 48],
+  thinking: ["internal", "思维方式", 41],
+  emotions: ["internal", "情绪", 23],
+  goals: ["internal", "目标", 37],
+  abilities: ["internal", "能力", 58],
+  identity: ["external", "身份", 80],
+  relationships: ["external", "人际关系", 52],
+  work: ["external", "工作", 71],
+  daily: ["external", "日常生活", 34],
+  health: ["external", "健康", 12],
+  possessions: ["external", "财产", 0],
 };
-
-const MANY = ["network", "trajectory"];
 
 const nodes = new Map<string, SchemaNode>();
 
@@ -66,18 +50,49 @@ function add(node: Pick<SchemaNode, "id" | "name" | "type"> & Partial<SchemaNode
   if (parent && !parent.children.includes(node.id)) parent.children.push(node.id);
 }
 
-for (const [group, [name, dimensions]] of Object.entries(DIMENSIONS)) {
-  add({ id: group, name, type: "group" });
-  for (const [id, [name, , below = {}]] of Object.entries(dimensions)) {
-    add({ id, name, type: "dimension", parent: group, desc: `主人的${name}。` });
-    for (const [item, name] of Object.entries(below))
-      add({ id: item, name, type: "item", parent: id, multiplicity: MANY.includes(item) ? "many" : "" });
-  }
-}
+add({ id: "internal", name: "内在", type: "group", desc: "主人是谁。" });
+add({ id: "external", name: "外在", type: "group", desc: "主人和世界。" });
+for (const [id, [parent, name]] of Object.entries(DIMENSIONS))
+  add({ id, name, type: "dimension", parent, desc: `主人的${name}。` });
 
-export const nodeIds = (): string[] => [...nodes.keys()];
-export const hiddenNodes = (): Record<string, boolean> =>
-  Object.fromEntries([...nodes.values()].filter(({ visible }) => !visible).map(({ id }) => [id, false]));
+add({
+  id: "network",
+  name: "身边的人",
+  type: "item",
+  parent: "relationships",
+  multiplicity: "many",
+  write: { storage: "file", path: "external/people" },
+  desc: "一个人一篇：他是谁，和主人怎么认识，什么事可以找他。",
+  content_hint: "名字、关系、常聊什么、答应过什么。别人的隐私不写。",
+  format_hint: "第一段说他是谁，后面一事一条。",
+});
+add({
+  id: "trajectory",
+  name: "经历",
+  type: "item",
+  parent: "work",
+  multiplicity: "many",
+  write: { storage: "file", path: "external/work/trajectory" },
+  desc: "一段经历一篇。",
+});
+add({ id: "figures", name: "口径", type: "item", parent: "work", scoring: { method: "none" } });
+
+/** Single pages, which aren't scored. */
+const DAILY = { energy: "作息与精力", meals: "一周吃什么", weather: "出行与天气", home: "居住" };
+for (const [id, name] of Object.entries(DAILY))
+  add({ id, name, type: "item", parent: "daily", scoring: { method: "none" } });
+
+nodes.get("emotions")!.visible = false;
+
+export const isHidden = (id: string): boolean => nodes.get(id)?.visible === false;
+export const nodeVisible = (): Record<string, boolean> =>
+  Object.fromEntries([...nodes.keys()].filter(isHidden).map((id) => [id, false]));
+
+/** A node is below itself. */
+export function isBelow(id: string, above: string): boolean {
+  const node = nodes.get(id);
+  return node !== undefined && (id === above || isBelow(node.parent ?? "", above));
+}
 
 get("/api/schema", (): Schema => ({ version: 1, nodes: [...nodes.values()] }));
 
@@ -116,17 +131,4 @@ post("/api/schema/node/:id/visibility", ({ params, body }) => {
   nodeOf(params.id).visible = fields(body, { visible: true }).visible;
 });
 
-get("/api/scores", (): Scores => {
-  const average = (scores: number[]) =>
-    Math.round(scores.reduce((sum, score) => sum + score, 0) / scores.length);
-  const scoresOf = (group: string) =>
-    Object.entries(DIMENSIONS[group]![1]).map(([id, [, score]]) => [id, score] as const);
-  const of = (group: string) => average(scoresOf(group).map(([, score]) => score));
-  const all = [...scoresOf("internal"), ...scoresOf("external")];
-  return {
-    total: average(all.map(([, score]) => score)),
-    internal: of("internal"),
-    external: of("external"),
-    dimensions: Object.fromEntries(all),
-  };
-});
+onPlay("wiki.schema", ({ id, ...change }) => Object.assign(nodeOf(id), change));

@@ -28,7 +28,7 @@ let statusAsked = false;
 export const accountState = () => [_bvKeySaved, keyWaits, status, [..._bvKeyBusy]].join();
 
 /** The account's card for a failed turn; nothing when the failure has none. */
-export function bvErrorCardHTML(m: OwnerMsg): Markup {
+export function bvErrorCardHTML(m: Pick<OwnerMsg, "error_kind" | "error_data" | "ts">): Markup {
   const details = m.error_data ?? ({} as Details);
   switch (m.error_kind) {
     case "brivora_quota_exhausted":

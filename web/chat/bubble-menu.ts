@@ -89,7 +89,7 @@ async function sayCopied(copying: Promise<boolean>): Promise<void> {
 function quote(bubble: HTMLElement, name: string, text: string): void {
   const composer = pcQuoteComposer();
   const input = composer?.querySelector("textarea");
-  if (!composer || !input) {
+  if (!composer || !input || input.disabled) {
     toast("先打开一个能回复的会话再引用");
     return;
   }
@@ -126,7 +126,8 @@ function menuItem({ label, icon: name, run }: Item, close: () => void): HTMLElem
   return button;
 }
 
-function moveInMenu(menu: HTMLElement, event: KeyboardEvent): void {
+/** The arrow keys in a menu. */
+export function moveInMenu(menu: HTMLElement, event: KeyboardEvent): void {
   const items = [...menu.querySelectorAll("button")];
   const at = items.indexOf(document.activeElement as HTMLButtonElement);
   const next = { ArrowDown: at + 1, ArrowUp: Math.max(at, 0) - 1 }[event.key];

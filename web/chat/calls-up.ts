@@ -2,7 +2,7 @@
 // billing. Whoever builds one exposes it from its own folder and deletes its line here.
 
 import type { Markup } from "../core/markup";
-import type { A2aStatus, BrainConfig, OwnerMsg } from "./records";
+import type { BrainConfig, OwnerMsg } from "./records";
 
 /** What a sentence answers: a matter's question, with the words that go in front of it. */
 export interface MatterReply {
@@ -14,12 +14,6 @@ export interface MatterReply {
 
 declare module "../core/by-name" {
   interface Named {
-    /** The network's sign-up page. */
-    a2aOnboard(status: A2aStatus): void;
-    /** Opens the menu for new friends, groups and agents below the pressed button, or closes it. */
-    a2aPlusMenu(button: HTMLElement): void;
-    /** What the contacts view shows of the selected contact. */
-    a2aRenderContactMain(): void;
     agentOpenInMain(id: string): void;
     /** The host agent's terminal sessions, in the list column. */
     agentRenderList(): Promise<void>;
@@ -41,16 +35,9 @@ declare module "../core/by-name" {
     matterCardOf(m: OwnerMsg): Markup;
     /** The question that a quick reply answers, once. */
     matterQuickTake(): MatterReply | null;
-    /** The phone's pages of a group and of a named agent. */
+    /** The phone's page of a group. */
     mGroupConv(gid: string): Promise<void>;
-    mMyAgentConv(name: string): Promise<void>;
-    /** The phone's sheet for new friends, groups and agents. */
-    mPlusSheet(): void;
     mRenderGroupConv(gid: string, soft: boolean): Promise<void>;
-    /** The phone's sheet about a friend. */
-    mShowFriendInfo(fingerprint: string): void;
-    myAgentCreateDrawer(): void;
-    myAgentRenderConv(name: string, soft: boolean): Promise<void>;
     /** The address of the owner's conversation about an organization. */
     organizationChatURL(id: string): string;
     scnEmptyHTML(): Markup;

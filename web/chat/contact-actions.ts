@@ -9,14 +9,22 @@ import { closeDrawer, openDrawer } from "../core/drawer";
 import { toast } from "../core/feedback";
 import { isMobileMode } from "../core/layout";
 import { html } from "../core/markup";
+import { viewGuard } from "../core/page";
 import { fit } from "../core/shape";
 
 const a2aAccept = (requestId: string): Promise<void> => answer("accept", requestId);
 const a2aRejectFriendReq = (requestId: string): Promise<void> => answer("reject", requestId);
 
+/** The requests that are being answered: a double click does it once. */
+const answering = new Set<string>();
+
 async function answer(action: "accept" | "reject", id: string): Promise<void> {
+  if (answering.has(id)) return;
+  answering.add(id);
+  const alive = viewGuard();
   const done = await attempt("{message}", () => api(`/api/a2a/friends/${action}`, "POST", { id }));
-  if (done !== undefined) await byName.viewFriends?.();
+  if (done !== undefined && alive()) await byName.viewFriends?.();
+  answering.delete(id);
 }
 
 /** The drawer with the rules that the Vozud follows towards other people. */
@@ -25,7 +33,7 @@ async function a2aEditProtocol(): Promise<void> {
   if (reply === undefined) return;
   const { protocol } = fit({ protocol: "" }, reply);
   const save = html`外交准则 · 改完保存<button type="button" class="btn small" onclick="${on.a2aSaveProtocol()}">保存</button>`;
-  const body = html`<textarea id="a2a-proto" class="inp" aria-label="外交准则" spellcheck="false" data-no-i18n>${protocol}</textarea>
+  const body = html`<textarea id="a2a-proto" class="inp" aria-label="外交准则" spellcheck="false">${protocol}</textarea>
     <p>这是你分身对外说话/办事的处世原则（能说什么、不能说什么、什么需你确认）。对每个人的分寸由它 + 那个人的 wiki 档案共同决定。</p>`;
   openDrawer("外交准则", "对外处世原则", body, save, true);
 }

@@ -40,11 +40,14 @@ export function a2aRenderList(): void {
   if (wrote && searchText()) a2aFilterList(searchText());
 }
 
-const AT_ONCE = 200;
+/** More than any window shows. */
+const AT_FIRST = 40;
+const AT_ONCE = 100;
 
 /** Draws the first rows of a long list and calls `again` for more, so that one of thousands opens like one of ten. */
 export function drawList(list: Element, rows: readonly Row[], again: () => void): boolean {
-  const wrote = drawRows(list, rows.slice(0, list.childElementCount + AT_ONCE), adopt);
+  const drawn = list.childElementCount;
+  const wrote = drawRows(list, rows.slice(0, drawn ? drawn + AT_ONCE : AT_FIRST), adopt);
   if (list.childElementCount < rows.length) pageAfter(0, again);
   return wrote;
 }
@@ -85,8 +88,10 @@ function conversations(data: A2aData): Row[] {
   ];
 }
 
+const { compare } = new Intl.Collator();
+
 export const friendsByName = ({ friends }: A2aData): Friend[] =>
-  [...friends].sort((a, b) => a.note.localeCompare(b.note));
+  [...friends].sort((a, b) => compare(a.note, b.note));
 
 function contacts(data: A2aData): Row[] {
   const friends = friendsByName(data);

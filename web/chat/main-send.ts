@@ -20,11 +20,15 @@ import { depart, giveBack, inTurn, type Sentence, settle, showRefused } from "./
 import { chat } from "./state";
 import { chatImgCount, chatOwnerAttPayload } from "./tray";
 
-/** Sends what the composer holds. Everything before the request happens at once, which other folders rely on. */
-export async function sendFrom(face: Face): Promise<void> {
-  const input = inputOf(face);
-  const tray = idOf(face, "vozud");
-  if (!input || (!input.value.trim() && chatImgCount(tray) === 0)) return;
+/**
+ * Sends what the composer holds. Given words of their own, it sends those alone and leaves the composer as it is, with its
+ * text, its files and its quote. Everything before the request happens at once, which other folders rely on.
+ */
+export async function sendFrom(face: Face, words?: string): Promise<void> {
+  const composer = inputOf(face);
+  const input = words && composer ? aside(composer, words) : composer;
+  const tray = words ? "" : idOf(face, "vozud");
+  if (!composer || !input || (!input.value.trim() && chatImgCount(tray) === 0)) return;
   const organization = vozudOrganizationID();
   if (organization && chatImgCount(tray) > 0) {
     toast("组织会话暂不支持发图片或文件", "error");
@@ -32,8 +36,8 @@ export async function sendFrom(face: Face): Promise<void> {
   }
   const quoted: ReplyRef = {};
   const quote = pcQuoteTake(input, quoted);
-  const matterReply = organization || face.phone ? null : (byName.matterReplyTake?.() ?? null);
-  const reply = organization ? null : chatReplyOf(matterReply, quoted);
+  const matterReply = words || organization || face.phone ? null : (byName.matterReplyTake?.() ?? null);
+  const reply = words || organization ? null : chatReplyOf(matterReply, quoted);
   const joined =
     document.getElementById(idOf(face, "vozud-loading")) ??
     document.getElementById(idOf(face, "vozud-stream"));
@@ -46,8 +50,8 @@ export async function sendFrom(face: Face): Promise<void> {
   repaint(face, true);
 
   const shown = () =>
-    input.isConnected &&
-    input.dataset.draftKey === sentence.draftKey &&
+    composer.isConnected &&
+    composer.dataset.draftKey === sentence.draftKey &&
     face.onScreen() &&
     vozudOrganizationID() === organization;
   try {
@@ -75,6 +79,14 @@ export async function sendFrom(face: Face): Promise<void> {
     repaint(face);
     await renderMainChat(face, true);
   }
+}
+
+/** A text area of the same conversation that isn't on the page. */
+function aside({ dataset }: HTMLTextAreaElement, words: string): HTMLTextAreaElement {
+  const input = document.createElement("textarea");
+  input.value = words;
+  input.dataset.draftKey = dataset.draftKey ?? "";
+  return input;
 }
 
 const payload = (

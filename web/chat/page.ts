@@ -89,7 +89,10 @@ async function refreshLists(): Promise<void> {
     if (alive() && list && !chat._a2aData) draw(list, errCard(failure));
     return;
   }
-  if (alive()) a2aRenderList();
+  if (!alive()) return;
+  a2aRenderList();
+  // The reads before this one may have failed.
+  if (chat._a2aView === "contacts" && document.querySelector("#wx-main > .spin")) showContact();
 }
 
 /** Reads what the conversation lists show. */

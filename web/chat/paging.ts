@@ -2,7 +2,7 @@
 // newest messages; scrolling to the top reads further back.
 
 import { addressQuery } from "../core/address";
-import { setOwnScroll } from "../core/follow";
+import { chatScrollSnap, setOwnScroll } from "../core/follow";
 
 /** The window of one conversation that is loaded: its newest `limit` messages. */
 export interface PageState {
@@ -27,10 +27,7 @@ export const _grPage = chatPageState();
 
 /** How many messages to ask for; another conversation begins with one page again. */
 export function chatPageLimit(page: PageState, key: string): number {
-  if (page.key !== key) {
-    page.key = key;
-    page.limit = CONV_PAGE;
-  }
+  if (page.key !== key) Object.assign(page, { key, limit: CONV_PAGE, offset: 0, total: 0 });
   return page.limit;
 }
 
@@ -58,12 +55,18 @@ export function pagesOf(page: PageState): Paging<Parameters<typeof chatPageApply
   return {
     limit: (key) => chatPageLimit(page, key),
     apply(d) {
+      const { offset, total } = page;
       chatPageApply(page, d);
-      return false;
+      // New messages have pushed out earlier ones, and the owner may be reading there.
+      const slid = total > 0 && page.offset > offset && !followsEnd();
+      page.limit = Math.max(page.limit, page.total - (slid ? offset : page.offset));
+      return slid;
     },
     wire: (area, rerender) => chatPageWireMore(page, area, rerender),
   };
 }
+
+const followsEnd = (): boolean => chatScrollSnap(document.querySelector(".wx-convb"), true).stick;
 
 /** The message that the owner looks at stays where it is. */
 export function chatPageWireMore(page: PageState, area: HTMLElement, rerender: () => Promise<void>): void {

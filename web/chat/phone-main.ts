@@ -48,7 +48,8 @@ export async function mVozudConv(): Promise<void> {
 /** Draws the conversation; a soft drawing is a refresh, a hard one opens it. */
 export const mRenderVozudConv = (soft: boolean): Promise<void> => renderMainChat(phone, soft);
 
-export const mSendVozud = (): Promise<void> => sendFrom(phone);
+/** Without words it sends what the composer holds. */
+export const mSendVozud = (words?: string): Promise<void> => sendFrom(phone, words);
 
 const mVozudFillInput = (text: string): void => suggest(phone, text);
 

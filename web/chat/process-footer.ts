@@ -72,9 +72,9 @@ export function totalTokens(usage: Usage | undefined): number {
   return usage?.total_tokens || (usage?.input_tokens ?? 0) + (usage?.output_tokens ?? 0);
 }
 
-/** The footer of a turn; nothing when nothing is known. */
-export function metaHTML(meta: PanelMeta | null | undefined): Markup {
-  if (!meta) return nothing;
+/** The footer of a turn, with `more` at its end; nothing when there is neither. */
+export function metaHTML(meta: PanelMeta | null | undefined, more?: Markup | false): Markup {
+  if (!meta) return footLine([more]);
   const { elapsed_ms = 0, usage } = meta;
   const pair = usagePair(usage);
   const count = meta.tokens || totalTokens(usage);
@@ -83,6 +83,7 @@ export function metaHTML(meta: PanelMeta | null | undefined): Markup {
     (pair && tokenPair(pair.nc, pair.all)) || (count > 0 && `${grouped(count)} tokens`),
     meta.model || usage?.model,
     meta.runner,
+    more,
   ]);
 }
 

@@ -190,11 +190,11 @@ function newBody(panel: Panel): Body {
 function fill(body: Body, panel: Panel): void {
   const { live = false, pending, bodyText, emptyLive, privacyNote = "", meta, bare } = panel.options;
   panel.stale = false;
-  drawChanged(
-    body.top,
-    html`<span>${t(privacyNote)}</span><button type="button" class="link-btn" title="${t("放大查看")}" onclick="${on.ppMax(panel.key)}">${icon("expand")} ${t("放大")}</button>`,
-  );
-  drawChanged(body.foot, bare ? nothing : metaHTML(meta));
+  const enlarge = html`<button type="button" class="link-btn" title="${t("放大查看")}" onclick="${on.ppMax(panel.key)}">${icon("expand")} ${t("放大")}</button>`;
+  // It shares a line with whatever there is, but not with a step.
+  body.top.hidden = !privacyNote;
+  drawChanged(body.top, privacyNote ? html`<span>${t(privacyNote)}</span>${enlarge}` : nothing);
+  drawChanged(body.foot, metaHTML(bare ? null : meta, !privacyNote && enlarge));
   const rows = stepRows(adapt(panel.options), live, bodyText);
   const empty = pending
     ? t("正在取处理过程…")

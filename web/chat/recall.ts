@@ -2,7 +2,7 @@
 // friends and groups. Bubbles carry what can be done with them, so that menus find it there.
 
 import { attempt } from "../core/asking";
-import { byName, type Exposed, expose, theElement } from "../core/by-name";
+import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
 import { uiConfirm } from "../core/dialogs";
@@ -11,9 +11,9 @@ import { timeOf } from "../core/format";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup, nothing } from "../core/markup";
 import { chatAttLabel } from "./attachments";
+import { refreshConversation } from "./conversation";
 import { pcQuoteComposer } from "./quote-chip";
 import type { GroupSummary } from "./records";
-import { chat } from "./state";
 
 /** The messages that one bubble shows. */
 export interface RecallTarget {
@@ -101,17 +101,9 @@ async function takeBack(target: RecallTarget, action: "recall" | "delete", faile
   await attempt(failed, async () => {
     for (const id of target.ids) await api(`${messages}/${encodeURIComponent(id)}/${action}`, "POST");
   });
-  chatRecallRefresh(target);
-}
-
-function chatRecallRefresh({ kind, key }: RecallTarget): void {
   // Conversations wait with drawing while text in them is selected, and the menu was opened on some.
   getSelection()?.removeAllRanges();
-  chat._mConvSig = chat._a2aConvSig = "";
-  const draws = isMobileMode()
-    ? { friend: byName.mRenderConv, group: byName.mRenderGroupConv }
-    : { friend: byName.a2aRenderConv, group: byName.groupRenderConv };
-  draws[kind]?.(key, true);
+  await refreshConversation();
 }
 
 /** Stands in place of a recalled message. Only its owner still has the text, and can write it anew. */

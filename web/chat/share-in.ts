@@ -82,7 +82,7 @@ function letGo(id: string): void {
  * Opens the owner's own conversation and returns its text area, once it has been read; nothing if that takes more than
  * ten seconds. Until then another conversation's may still be there, such as an organization's.
  */
-async function ownComposer(): Promise<HTMLTextAreaElement | null> {
+export async function ownComposer(): Promise<HTMLTextAreaElement | null> {
   const composer = () => document.getElementById("m-vozud-input") as HTMLTextAreaElement | null;
   const before = composer();
   mGo(`#/chat/${VOZUD}`);

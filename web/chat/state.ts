@@ -12,10 +12,6 @@ export const chat = {
   _a2aPeer: "",
   /** The contact selected in the contacts view, or "new" for the friend requests. */
   _a2aContactSel: "new",
-  /** What the conversation on the desktop shows; emptied, the next soft drawing draws. */
-  _a2aConvSig: "",
-  /** The same for the conversation on the phone. */
-  _mConvSig: "",
   _a2aData: null as A2aData | null,
   /** When the daemon was asked for it. */
   _a2aDataAt: 0,

@@ -33,6 +33,28 @@ export async function attempt<T>(failed: string, work: () => Promise<T>): Promis
   }
 }
 
+/**
+ * The same for a button of the phone, which itself says that the work is under way, and why it failed. True when it is
+ * done.
+ */
+export async function attemptOn(
+  button: HTMLButtonElement,
+  underWay: string,
+  failed: string,
+  work: () => Promise<unknown>,
+): Promise<boolean> {
+  button.disabled = true;
+  button.textContent = t(underWay);
+  try {
+    await work();
+    return true;
+  } catch (failure) {
+    button.textContent = t(failed, { message: messageOf(failure) });
+    button.disabled = false;
+    return false;
+  }
+}
+
 /** While the action is under way, another call joins it instead of beginning a second one. */
 export function once<P extends unknown[], R>(action: (...args: P) => Promise<R>): (...args: P) => Promise<R> {
   let underWay: Promise<R> | undefined;

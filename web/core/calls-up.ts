@@ -7,8 +7,6 @@ declare module "./by-name" {
   interface Named {
     acctPollStatus(): void;
     loadAppNames(): void;
-    /** Opens the sheet with the friend requests that wait. */
-    mFriendRequests(): void;
     organizationLoadPreferences(): void;
     organizationPopoutBoot(): void;
     /** The organization whose office this window is; "" for the ordinary panel. */

@@ -12,18 +12,22 @@ const ROWS_IN_BLOCK = 50;
 
 const latest = new WeakMap<Element, unknown>();
 
-/** Makes the rows of these items all that `host` holds. Items that are as they were last time keep their elements. */
-export function drawLong<T>(host: Element, items: readonly T[], row: (item: T) => Markup): void {
+/**
+ * Makes the rows of these items all that `host` holds. Items that are as they were last time keep their elements.
+ * `wanted` is one that has to be there at once, wherever it stands.
+ */
+export function drawLong<T>(host: Element, items: readonly T[], row: (item: T) => Markup, wanted?: T): void {
   latest.set(host, items);
   const blocks = Array.from({ length: Math.ceil(items.length / ROWS_IN_BLOCK) }, (_, i) => {
     const part = items.slice(i * ROWS_IN_BLOCK, (i + 1) * ROWS_IN_BLOCK);
     const markup = () => html`<div class="row-block">${part.map(row)}</div>`;
     return { key: String(i), made: JSON.stringify(part), markup };
   });
-  const draw = (count: number) => {
+  const draw = (atLeast: number) => {
+    const count = Math.max(atLeast, host.childElementCount);
     drawRows(host, blocks.slice(0, count));
     if (count >= blocks.length) return;
     whenIdle(() => host.isConnected && latest.get(host) === items && draw(count + 1));
   };
-  draw(Math.max(1, host.childElementCount));
+  draw(1 + Math.max(0, Math.floor(items.indexOf(wanted as T) / ROWS_IN_BLOCK)));
 }

@@ -32,7 +32,7 @@ function finished(lines: readonly string[]): readonly string[] {
     // A table is one from its second line on.
     const head = before.findLastIndex((line) => !TABLE_ROW.test(line.trim())) + 1;
     if (!TABLE_SEPARATOR.test(lines[head + 1]?.trim() ?? "")) return before.slice(0, head);
-    return TABLE_ROW.test(last.trim()) ? lines : before;
+    return end === head + 1 || TABLE_ROW.test(last.trim()) ? lines : before;
   }
   const [, mark = "", text = ""] = MARKED.exec(last)!;
   const shown = withMarksClosed(text);

@@ -182,20 +182,24 @@ export function mErr(failure: unknown): Markup {
 export const mErrLine = (failure: unknown): Markup =>
   html`<div class="m-empty" data-failed>载入失败：<span class="err">${messageOf(failure)}</span></div>`;
 
-const COPIED_MS = 1200;
+export const COPIED_MS = 1200;
 const labels = new WeakMap<HTMLElement, Node[]>();
 
 /** Copies a text and says on the button, for a moment, how that went. */
 export async function mCopy(text: string, button: HTMLElement): Promise<void> {
-  const copied = await qzCopy(text);
+  sayFor(COPIED_MS, button, (await qzCopy(text)) ? "已复制" : "复制失败");
+}
+
+/** Lets a button say something for a moment, in the place of its own words. */
+export function sayFor(ms: number, button: HTMLElement, words: string): void {
   // After a second tap the button still shows the answer to the first.
   const label = labels.get(button) ?? [...button.childNodes];
   labels.set(button, label);
-  button.textContent = copied ? "已复制" : "复制失败";
+  button.textContent = words;
   setTimeout(() => {
     button.replaceChildren(...label);
     labels.delete(button);
-  }, COPIED_MS);
+  }, ms);
 }
 
 /** Adds the look of the phone's cost centre to the document. */

@@ -1,5 +1,5 @@
 // The wiki's schema: which dimensions there are and what they are called. Read once and shared; the editors call
-// `forgetSchema` after each change, so that the next reader asks again.
+// `forgetSchema` after each change, so that the next reader asks again. Until there is an answer, what is known holds.
 
 import { api } from "./daemon";
 import { fit, optional, type Shaped } from "./shape";
@@ -31,17 +31,16 @@ export type Schema = Shaped<typeof SCHEMA>;
 let _schema: Schema | null = null;
 let _schemaLoading: Promise<Schema> | null = null;
 
-/** The schema; without an answer an empty one, in which every look-up finds nothing. */
-export async function loadSchema(): Promise<Schema> {
-  if (_schema) return _schema;
+/** The schema; when none was ever read an empty one, in which every look-up finds nothing. */
+export function loadSchema(): Promise<Schema> {
   _schemaLoading ??= api("/api/schema")
     .catch(() => null)
-    .then((reply) => (_schema = fit(SCHEMA, reply)));
+    .then((reply) => (_schema = reply || !_schema ? fit(SCHEMA, reply) : _schema));
   return _schemaLoading;
 }
 
 export function forgetSchema(): void {
-  _schema = _schemaLoading = null;
+  _schemaLoading = null;
 }
 
 export function schemaNode(id: string): SchemaNode | undefined {

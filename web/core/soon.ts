@@ -22,7 +22,7 @@ export function callSoon<K extends keyof Named>(name: K, ...args: Arguments<Para
   return html`window.${name}?${callUp(name, ...args)}:${on.notBuilt()}`;
 }
 
-const notBuilt = (): void => toast("这里还没有建好。");
+export const notBuilt = (): void => toast("这里还没有建好。");
 
 const on = expose({ notBuilt });
 declare module "./by-name" {

@@ -8,7 +8,7 @@ import { FRIEND_WAIT_MSG, on as status } from "../chat/peer-status";
 import { phoneComposerBuilt, phoneComposerHTML } from "../chat/phone-composer";
 import { chatFileBtnHTML, chatImgBtnHTML, chatImgRenderTray, chatImgWire } from "../chat/tray";
 import { attempt, lastWish } from "../core/asking";
-import { byName, type Exposed, expose, theEvent } from "../core/by-name";
+import { type Exposed, expose, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
 import { chatDraftKey } from "../core/drafts";
 import { theTick } from "../core/forms";
@@ -17,6 +17,7 @@ import { isMobileMode } from "../core/layout";
 import { html, type Markup, nothing } from "../core/markup";
 import { chatAutoGrow, chatEnterSends } from "../core/typing";
 import type { FriendConversation } from "./records";
+import { dmRevertHint, dmRevertSelectHTML } from "./reminders/hand-back";
 import { sendToFriend } from "./send";
 
 const DESKTOP_INPUT = "a2a-direct-input";
@@ -110,11 +111,10 @@ export function vozudBar(d: FriendConversation, fingerprint: string, phone: bool
     ? phone
       ? "来消息自动替你回"
       : html`${nameOf(d, fingerprint)} 来消息时，我的分身自动替你回`
-    : (byName.dmRevertHint?.(vozud_revert, phone) ??
-      (phone ? "你自己回 · 2 小时没说话自动交回分身" : "你 2 小时没说话会自动交回分身"));
+    : dmRevertHint(vozud_revert, phone);
   const tip = !phone && html`title="${vozud_on ? "分身正在替你接话" : "分身已不插手"}"`;
   return html`<div class="vozud-bar"><label ${tip}><input type="checkbox" role="switch" class="sw" ${vozud_on && "checked"} onchange="${on.a2aSetVozudOn(fingerprint, theTick)}">${icon("bot")}分身参与</label><span>${says}</span>${
-    !vozud_on && byName.dmRevertSelectHTML?.(fingerprint, vozud_revert)
+    !vozud_on && dmRevertSelectHTML(fingerprint, vozud_revert)
   }</div>`;
 }
 

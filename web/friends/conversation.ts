@@ -12,7 +12,9 @@ import { friendWaitPillHTML, notMutualStripHTML, peerStatusLine, peerStatusOf } 
 import { ProcessPanel } from "../chat/process-panel";
 import { PP_PRIVACY, procHeadHTML, procLiveKey, procSinceOf, procVoiceTag } from "../chat/process-wiring";
 import { chatRecallWinSet } from "../chat/recall";
+import { chat } from "../chat/state";
 import { waitingDots } from "../chat/streaming";
+import { addressQuery, currentAddress } from "../core/address";
 import { iconBtn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -32,8 +34,10 @@ type Read = FriendConversation & { readonly activity: readonly { text: string }[
 
 async function read(fingerprint: string, limit: number): Promise<Read> {
   const of = encodeURIComponent(fingerprint);
-  const address = `/api/a2a/conversations/${of}?limit=${limit}${notificationMessageQuery("&")}`;
-  const d = fit(FRIEND_CONVERSATION, await api(address));
+  // The daemon reaches back to the message that the owner wants to see.
+  const wanted =
+    notificationMessageQuery("&") || (chat._flashMsgId && `&message=${encodeURIComponent(chat._flashMsgId)}`);
+  const d = fit(FRIEND_CONVERSATION, await api(`/api/a2a/conversations/${of}?limit=${limit}${wanted}`));
   const blind = d.self_processing && d.live_traces.length === 0;
   const reply = blind && (await api(`/api/a2a/activity/${of}`).catch(() => null));
   return { ...d, activity: fit(ACTIVITY, reply).lines };
@@ -49,6 +53,7 @@ function friendIn(phone: boolean): ConversationKind<Read> {
     taken(d, fingerprint) {
       chatRecallWinSet(d);
       chatPeerFailSettle(fingerprint, d.messages);
+      followLink();
       if (phone) drawTitle(d, fingerprint);
     },
     head: phone ? undefined : desktopHead,
@@ -69,6 +74,16 @@ function friendIn(phone: boolean): ConversationKind<Read> {
     drawn: syncSwitch,
     markRead: (_, fingerprint) => a2aMarkPeerRead(fingerprint),
   };
+}
+
+let followed = "";
+
+/** Jumps to the message that the address names, once. */
+function followLink(): void {
+  const address = currentAddress();
+  if (address === followed) return;
+  followed = address;
+  chat._flashMsgId ||= addressQuery().get("message") ?? "";
 }
 
 const statusLine = ({ peer_online, peer_human, pending_confirm }: FriendConversation) =>

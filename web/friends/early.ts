@@ -1,14 +1,11 @@
 // What the chat page asks of friends and agents while it draws. It is there from the start, and small for that reason;
 // everything else of this folder loads with its pages.
 
+import "./reminders/card";
 import { agentRows } from "../chat/list-rows";
-import type { OwnerMsg } from "../chat/records";
 import { chat } from "../chat/state";
 import { type Exposed, expose } from "../core/by-name";
-import { html, type Markup, nothing } from "../core/markup";
-
-/** The card about friends who wait for an answer; nothing for any other message. */
-const dmRemindOf = (_m: OwnerMsg): Markup => nothing;
+import { html, type Markup } from "../core/markup";
 
 const rows = (): Markup =>
   html`${agentRows().map(({ markup }) => (typeof markup === "function" ? markup() : markup))}`;
@@ -21,7 +18,7 @@ const mAgentsSig = (): string =>
     .map(({ name, busy, unread, last_ts }) => [name, busy ? 1 : 0, unread, last_ts].join("|"))
     .join("~");
 
-export const on = expose({ dmRemindOf, myAgentRows, mMyAgentRows, mAgentsSig });
+export const on = expose({ myAgentRows, mMyAgentRows, mAgentsSig });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -5,10 +5,10 @@ import type { Rule } from "../core/dictionary-types";
 export const en: Record<string, string> = {
   好友设置: "Friend settings",
   "看 TA 的主页": "Show their homepage",
-  分身参与: "My Vozud answers",
+  分身参与: "Vozud takes part",
   分身正在替你接话: "Your Vozud is answering for you",
   分身已不插手: "Your Vozud stays out",
-  来消息自动替你回: "for you, by itself",
+  来消息自动替你回: "answers for you",
   "你自己回 · 2 小时没说话自动交回分身": "You answer · back to your Vozud after 2 hours of silence",
   "你 2 小时没说话会自动交回分身": "Goes back to your Vozud after 2 hours of your silence",
   待补发: "Will be sent again",
@@ -51,7 +51,7 @@ const subject = (who: string): string => ({ 你: "You", 对方: "They" })[who] ?
 const whose = (who: string): string => ({ 我: "My", 对方: "Their" })[who] ?? `${who}’s`;
 
 export const rules: Rule[] = [
-  [/^(.+) 来消息时，我的分身自动替你回$/, "when $1 writes, for you"],
+  [/^(.+) 来消息时，我的分身自动替你回$/, "When $1 writes, my Vozud answers for me"],
   [/^发给 (.+)…$/, "Write to $1…"],
   [
     /^分身不插手 —— (.+) 来的消息只提醒你，由你自己回 · 以你本人身份发送、端到端加密$/,
@@ -60,7 +60,7 @@ export const rules: Rule[] = [
   [/^(.+)的分身正在处理…$/, (_, who) => `${whose(who!)} Vozud is working on it…`],
   [
     /^还没往来 —— (.+) 来消息时分身会替你接话；要自己先开口，先关掉下方的「分身参与」$/,
-    "Nothing said yet. When $1 writes, your Vozud answers. To write first, switch off “My Vozud answers” below",
+    "Nothing said yet. When $1 writes, your Vozud answers. To write first, switch off “Vozud takes part” below",
   ],
   [
     /^还没往来 —— 在下面直接说点什么，或吩咐自己的分身去问 (.+)$/,

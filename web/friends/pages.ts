@@ -1,6 +1,15 @@
 // Friends, their Vozuds and the owner's named agents, loaded with the first of their conversations or pages.
 
+import "./agents/conversation";
+import "./agents/forms";
 import "./conversation";
+import "./network/contacts";
+import "./network/joining";
+import "./network/plus-menu";
+import "./network/protocol";
+import "./network/requests";
+import "./reminders/hand-back";
+import "./reminders/reply";
 import { addSheet } from "../core/sheets";
 import sheet from "./friends.css" with { type: "text" };
 

@@ -199,14 +199,6 @@ export const REWARD_RULES = {
 };
 export type RewardRules = Shaped<typeof REWARD_RULES>;
 
-/** Friends who wait for an answer of the owner's own, as a message of the owner's Vozud carries them. */
-export const DM_REMIND = {
-  id: "",
-  items: [{ peer: "", name: "", line: "", msgs: [{ at: "", body: "" }] }],
-};
-export type DmRemind = Shaped<typeof DM_REMIND>;
-export const DM_REMIND_STATE = { items: [{ peer: "", replied: false }] };
-
 /** What was found in the history of a conversation. */
 export const HISTORY = {
   items: [{ id: "", ts: "", who: "", body: "", urls: [""], artifact_name: "", artifact_size: 0 }],

@@ -8,9 +8,13 @@ import { arrived, depart, giveBack, rowsSaidTo, type Sentence, saidTo } from "..
 import type { ApiError } from "../core/daemon";
 import { toast } from "../core/feedback";
 import { pageAfter } from "../core/page";
+import { chatSendErrorIsDefinite } from "../core/sent";
 
 /** Most messages are in the history before anybody could miss them. */
 const MISSED_AFTER_MS = 1000;
+
+/** A page that is closed breaks its connections first. What was on its way is then kept as a draft. */
+const CLOSES_WITHIN_MS = 100;
 
 /** Sends what a composer holds. What can't be sent stays in the conversation, or is back in the composer. */
 export async function sendToFriend(fingerprint: string, inputId: string, tray: string): Promise<void> {
@@ -29,6 +33,7 @@ export async function sendToFriend(fingerprint: string, inputId: string, tray: s
     toast(FRIEND_WAIT_MSG);
     return refreshConversation();
   }
+  if (!chatSendErrorIsDefinite(error)) await new Promise((done) => setTimeout(done, CLOSES_WITHIN_MS));
   arrived(said);
   await chatPeerFailNote(fingerprint, sent > 0 ? "" : said.body, said.items.slice(sent), error, after);
 }

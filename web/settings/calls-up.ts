@@ -5,15 +5,12 @@ import type { Markup } from "../core/markup";
 
 declare module "../core/by-name" {
   interface Named {
-    a2aShowMyCard(): void;
-    mMyQRSheet(): void;
-    mEditProtocol(): void;
     /** The editor of the owner's own picture; the name gives its letter. */
     myAvatarOpen(name: string): void;
     wxLoadRow(side: "pc" | "m"): void;
     wxOpen(side: "pc" | "m"): void;
     wxRowSubSpan(side: "pc" | "m"): Markup;
-    organizationPreferencesHTML(side: "pc" | "m"): Markup;
+    organizationPreferencesHTML(phone: boolean): Markup;
     organizationVisible(): boolean;
     pcDebugEntryHTML(): Markup;
     mDebugEntryHTML(): Markup;

@@ -322,8 +322,7 @@ export const en: Record<string, string> = {
   "已隐藏，点一下公开": "Hidden; press to show it to others",
   "公开，点一下隐藏": "Public; press to hide it",
   跟分身说怎么改: "Tell your Vozud what to change",
-  "跟分身说怎么改：把摄像头隐藏 / 服务写具体点…":
-    "Say what to change: hide the camera / more detail on services…",
+  "跟分身说怎么改：把摄像头隐藏 / 服务写具体点…": "What to change: hide the camera…",
   "分身在改…（约 10s）": "Your Vozud is at it… (about 10 s)",
   "分身在读 wiki + 扫 skill 生成…（约 20s）":
     "Your Vozud reads the wiki and its skills, and writes the card… (about 20 s)",

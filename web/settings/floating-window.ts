@@ -100,6 +100,7 @@ function askNow(action: string): Promise<boolean> {
 const ask = latest();
 
 export async function floatPrefLoad(): Promise<void> {
+  if (!document.querySelector("[data-float-toggle]")) return;
   const isLatest = ask();
   const bridge = floatLocalBridge();
   const read = bridge
@@ -128,9 +129,7 @@ const floatPrefSet = lastWish(async (want: boolean, isLast) => {
   if (isLast()) floatPrefPaint();
 });
 
-addEventListener("qz-float-state", () => {
-  if (document.querySelector("[data-float-toggle]")) floatPrefLoad();
-});
+addEventListener("qz-float-state", floatPrefLoad);
 
 export const on = expose({ floatPrefSet });
 declare module "../core/by-name" {

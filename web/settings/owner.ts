@@ -1,5 +1,5 @@
-// "我的": who the owner's Vozud is, and below that every setting, in groups. On the desktop the groups stand beside the rows
-// of the chosen one; on the phone each has a page.
+// "我的": who the owner's Vozud is, and below that every setting, in groups. On the desktop the groups stand beside the
+// rows of the chosen one; on the phone each has a page.
 
 import { face, SELF } from "../chat/avatars";
 import { currentAddress } from "../core/address";
@@ -8,7 +8,7 @@ import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { icon } from "../core/icons";
 import { draw, html, type Markup } from "../core/markup";
-import { onReread, viewGuard } from "../core/page";
+import { onReread, pageAfter, viewGuard } from "../core/page";
 import { openPage, section } from "../core/pages";
 import { on as actions } from "../core/panel-actions";
 import { mMeChip } from "../core/phone-frame";
@@ -41,6 +41,8 @@ async function readStatus(): Promise<MeStatus> {
   return _meSt;
 }
 
+const SLOW_MS = 1500;
+
 /** Draws a page once, and anew only when the status has changed. What its rows say is written into them. */
 async function showStatus(host: HTMLElement, markup: (status: MeStatus) => Markup, fillRows: () => void) {
   const alive = viewGuard();
@@ -57,6 +59,8 @@ async function showStatus(host: HTMLElement, markup: (status: MeStatus) => Marku
     if (alive()) paint(status, connectedAgain);
   };
   if (_meSt) paint(_meSt);
+  // Everything can be set while the network takes its time.
+  pageAfter(SLOW_MS, () => !drawnFrom && host.querySelector(".spin") && paint(fit(ME_STATUS, null)));
   onReread(() => refresh(true));
   await refresh(false);
 }

@@ -118,7 +118,7 @@ const GROUPS: Readonly<Record<string, Rows>> = {
       sub: html`<span id="${phone ? "m-lang-sub" : "me-lang-sub"}" data-no-i18n>${byName.qzLangLabel?.() ?? "中文"}</span>`,
       act: device.meLangSwitch(),
     },
-    byName.organizationPreferencesHTML?.(phone ? "m" : "pc") ?? false,
+    byName.organizationPreferencesHTML?.(phone) ?? false,
   ],
   account: (phone) => [
     goTo("设备与节点", "monitor", "#/devices"),

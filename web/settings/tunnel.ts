@@ -35,26 +35,24 @@ const STATES: Record<TunnelStatus["state"], [word: string, tone: Tone]> = {
   off: ["未连接", "over"],
 };
 
-/** How it stood when the daemon last said so, and why it didn't the last time it was asked. */
-const known: { status?: TunnelStatus; failure?: string } = {};
+/** How it stood when the daemon last said so. */
+let known: TunnelStatus | undefined;
 const ask = latest();
 
 /** Reads how remote access stands and shows it where the card is on the page. */
 export async function tunnelRead(): Promise<void> {
   const isLatest = ask();
+  let whyNot = nothing;
   try {
     const reply = await api("/api/tunnel");
-    if (isLatest()) remember(reply);
+    if (isLatest()) known = fit(TUNNEL, reply);
   } catch (failure) {
+    if (isLatest()) known ??= fit(TUNNEL, {});
     // An older daemon doesn't know of it. After any other failure remote access may well be on.
-    const isOld = (failure as ApiError).status === 404;
-    if (isLatest()) remember({}, isOld ? undefined : messageOf(failure));
+    if ((failure as ApiError).status !== 404)
+      whyNot = html`<span class="err">${t("现在的状态没读到：{message}", { message: messageOf(failure) })}</span>`;
   }
-  if (isLatest()) tunnelRender();
-}
-
-function remember(reply: unknown, failure?: string): void {
-  Object.assign(known, { status: fit(TUNNEL, reply), failure });
+  if (isLatest()) tunnelRender(whyNot);
 }
 
 /** Addresses come from the relay; only those of the web become links. */
@@ -64,25 +62,22 @@ const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address)
 export const publicAddress = ({ enabled, url }: TunnelStatus): string =>
   enabled && isWebAddress(url) ? url.replace(/\/+$/, "") : "";
 
-/** Shows what is known, with a word on how saving went. What the owner has changed since stays in the form. */
+/** Shows what is known, with a word on how reading or saving went. What the owner has changed since stays in the form. */
 export function tunnelRender(word: Markup = nothing): void {
   const card = document.getElementById(isMobileMode() ? "m-tunnel" : "tunnel-body");
-  const { status } = known;
-  if (!card || !status) return;
-  if (!status.identity_ready || !$("tunnel-on")) return draw(card, cardHTML(status, word));
-  draw($("tunnel-address"), addressHTML(status));
+  if (!card || !known) return;
+  if (!known.identity_ready || !$("tunnel-on")) return draw(card, cardHTML(known, word));
+  draw($("tunnel-address"), addressHTML(known));
   draw($("tunnel-saved"), word);
   const { tick, handle } = form();
-  if (tick.checked === tick.defaultChecked && handle.value === handle.defaultValue) fill(status);
+  if (tick.checked === tick.defaultChecked && handle.value === handle.defaultValue) fill(known);
 }
 
 function cardHTML(status: TunnelStatus, word: Markup): Markup {
   const phone = isMobileMode();
   const { identity_ready, enabled, handle, domain } = status;
-  if (!identity_ready) {
-    const whyNot = t("现在的状态没读到：{message}", { message: known.failure });
-    return html`<div class="tunnel">${!!known.failure && html`<p class="err">${whyNot}</p>`}${phone ? NO_IDENTITY_PHONE : NO_IDENTITY}</div>`;
-  }
+  if (!identity_ready)
+    return html`<div class="tunnel"><p>${word}</p>${phone ? NO_IDENTITY_PHONE : NO_IDENTITY}</div>`;
   const check = btn("检查可用", on.tunnelCheck());
   const field = html`<span class="tunnel-handle">https://<input id="tunnel-handle" class="inp" value="${handle}" maxlength="40" placeholder="如 xiaolin" aria-label="你的网址名称（handle）" autocomplete="off" autocapitalize="none" spellcheck="false" oninput="${on.tunnelTyped(theElement)}"><span data-no-i18n>.${domain}</span></span>`;
   return html`<div class="tunnel">
@@ -178,18 +173,17 @@ const CONNECTED_MS = 2500;
 let rereads: ReturnType<typeof setTimeout> | undefined;
 
 const save = lastWish(async (wish: { enabled: boolean; handle: string }, isLast) => {
-  // Answers that were asked for before no longer count.
-  const isLatest = ask();
   clearTimeout(rereads);
   try {
-    const reply = await api("/api/tunnel", "POST", wish);
-    if (isLatest()) remember(reply);
+    known = fit(TUNNEL, await api("/api/tunnel", "POST", wish));
+    // Reads that are still out don't know of it.
+    ask();
     if (!isLast()) return;
     tunnelRender(html`<span class="ok">${wish.enabled ? "已保存，正在连接…" : "已保存（已关闭）"}</span>`);
     if (wish.enabled) rereads = setTimeout(readAgain, CONNECTED_MS);
   } catch (failure) {
     if (!isLast()) return;
-    if ($("tunnel-on")) fill(known.status!);
+    if ($("tunnel-on")) fill(known!);
     tunnelRender(html`<span class="err">${t("保存失败：{message}", { message: messageOf(failure) })}</span>`);
   }
 });
@@ -207,7 +201,7 @@ async function readAgain(): Promise<void> {
   const isLatest = ask();
   const reply = await api("/api/tunnel").catch(() => null);
   if (!reply || !isLatest()) return;
-  remember(reply);
+  known = fit(TUNNEL, reply);
   tunnelRender();
 }
 

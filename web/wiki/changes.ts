@@ -76,7 +76,7 @@ interface Look {
   change(block: Extract<Block, { kind: "change" }>, key: string): Markup;
 }
 
-const cell = (cls: string, content?: Part) => html`<div class="${cls}">${content}</div>`;
+const cell = (cls: string, content?: Part) => html`<div class="${cls}" data-no-i18n>${content}</div>`;
 const upTo = (count: number) => Array.from({ length: count }, (_, i) => i);
 
 const LOOKS: Readonly<Record<View, Look>> = {
@@ -95,9 +95,10 @@ const LOOKS: Readonly<Record<View, Look>> = {
   uni: {
     same: (text) => html`<i></i>${cell("same", plain(text))}`,
     change({ del, add }) {
-      const sideOf = (i: number, side: "left" | "right", text: string) =>
-        i < Math.min(del.length, add.length) ? pair(del[i]!, add[i]!)[side] : plain(text);
-      return html`${del.map((text, i) => html`<i class="del">−</i>${cell("del", sideOf(i, "left", text))}`)}${add.map((text, i) => html`<i class="add">+</i>${cell("add", sideOf(i, "right", text))}`)}`;
+      const pairs = upTo(Math.min(del.length, add.length)).map((i) => pair(del[i]!, add[i]!));
+      return html`${del.map((text, i) => html`<i class="del">−</i>${cell("del", pairs[i]?.left ?? plain(text))}`)}${add.map(
+        (text, i) => html`<i class="add">+</i>${cell("add", pairs[i]?.right ?? plain(text))}`,
+      )}`;
     },
   },
   res: {

@@ -51,8 +51,8 @@ function inline(text: string): Markup {
   return trusted(marked);
 }
 
-const ROW = /^\s*\|.*\|\s*$/;
-const SEPARATOR = /^\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)+\|?\s*$/;
+const isRow = (line = "") => /^\|.*\|$/s.test(line.trim());
+const isSeparator = (line = "") => /^\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)+\|?$/.test(line.trim());
 const cellsOf = (row: string) => row.trim().replace(/^\|/, "").replace(/\|$/, "").split("|");
 
 export function mdToHTML(source: string | null | undefined): Markup {
@@ -82,12 +82,12 @@ export function mdToHTML(source: string | null | undefined): Markup {
     const text = line.trim();
     const heading = /^(#{1,3})\s(.*)$/s.exec(line);
     if (text === "") endBoth();
-    else if (ROW.test(line) && text.length > 1 && SEPARATOR.test(lines[i + 1] ?? "")) {
+    else if (isRow(line) && isSeparator(lines[i + 1])) {
       const row = (cells: string[], head: boolean) =>
         html`<tr>${cells.map((cell) => (head ? html`<th>${inline(cell.trim())}</th>` : html`<td>${inline(cell.trim())}</td>`))}</tr>`;
       const body: Markup[] = [];
       i += 2;
-      while (i < lines.length && ROW.test(lines[i]!)) body.push(row(cellsOf(lines[i++]!), false));
+      while (isRow(lines[i])) body.push(row(cellsOf(lines[i++]!), false));
       i--;
       block(html`<table><thead>${row(cellsOf(line), true)}</thead><tbody>${body}</tbody></table>`);
     } else if (heading) {

@@ -2,12 +2,12 @@
 // adds children where there may be any; the daemon holds the schema and applies it the next time it tidies up.
 
 import { btn } from "../core/buttons";
-import { type Exposed, expose } from "../core/by-name";
+import { type Exposed, expose, theEvent } from "../core/by-name";
 import { ApiError, api } from "../core/daemon";
 import { uiConfirm } from "../core/dialogs";
 import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
-import { draw, html, type Markup, type Part } from "../core/markup";
+import { html, type Markup, type Part } from "../core/markup";
 import {
   forgetSchema,
   loadSchema,
@@ -16,25 +16,27 @@ import {
   schemaChildrenOf,
   schemaNode,
 } from "../core/schema";
-import { browser, LEVELS } from "./state";
+import { fit } from "../core/shape";
+import { fillPane, takePane } from "./pane";
+import { LEVELS } from "./state";
+import { markOpen, refreshWiki, revealNode } from "./tree";
 
 /** Only these may have children of the owner's own. */
 const PARENTS = ["trajectory", "network"];
 
-const paneOf = () => document.getElementById("wk-doc");
+/** Holds until something else fills the pane. */
+let isShown = takePane();
 
-function card(type: string, title: Part, buttons: Markup, rows: Part): void {
-  const pane = paneOf();
-  if (!pane) return;
-  for (const row of document.querySelectorAll(".wk-tree .file.on")) row.classList.remove("on");
-  draw(
-    pane,
-    html`<header class="wk-doch"><div><span class="chip plain">${type}</span>${title}</div><div class="btns">${buttons}</div></header><div class="wk-card">${rows}</div>`,
+function card(type: string, title: Part, buttons: Markup, rows: Part, form = ""): void {
+  isShown = takePane();
+  markOpen("");
+  fillPane(
+    html`<div class="wk-card" ${form && html`oninput="${on.wksTyped(form, theEvent)}"`}><header class="wk-doch"><h2><span class="chip plain">${type}</span>${title}</h2><div class="btns">${buttons}</div></header>${rows}</div>`,
   );
-  pane.scrollTop = 0;
+  if (form) fieldsOf()[0]?.focus();
 }
 
-const row = (label: string, value: Part): Markup =>
+const row = (label: Part, value: Part): Markup =>
   html`<div class="wk-line"><span>${label}</span><div>${value}</div></div>`;
 const code = (text: string | undefined) => html`<code>${text || "-"}</code>`;
 const link = (id: string) =>
@@ -67,7 +69,7 @@ function showNodeSchema(id: string): void {
   const children = schemaChildrenOf(id).flatMap((child, i) => [i > 0 && " · ", link(child.id)]);
   card(
     type,
-    html`<h1 data-no-i18n>${name}</h1><code>${id}</code>`,
+    html`${name} ${code(id)}`,
     buttons,
     html`${!!desc && html`<p>${desc}</p>`}${row("write", html`storage: ${code(write?.storage)}${!!write?.path && html`, path: ${code(write.path)}`}`)}${row("scoring", html`method: ${code(scoring?.method)}`)}${
       !!multiplicity && row("multiplicity", multiplicity)
@@ -75,23 +77,47 @@ function showNodeSchema(id: string): void {
   );
 }
 
-interface Field {
-  readonly id: string;
-  readonly label: string;
-  readonly lines?: number;
-  readonly hint?: string;
-  readonly value?: string;
+/**
+ * What the owner has typed into a form and not saved yet, by form and field. It is there again whenever the form is,
+ * whatever was shown in between.
+ */
+const _typed = new Map<string, Readonly<Record<string, string>>>();
+
+const editOf = (id: string) => `edit:${id}`;
+const addTo = (parent: string) => `add:${parent}`;
+const typedInto = (form: string) => _typed.get(form) ?? {};
+
+function wksTyped(form: string, event: Event): void {
+  const field = event.target as HTMLInputElement | HTMLTextAreaElement;
+  const value = field.type === "checkbox" ? String((field as HTMLInputElement).checked) : field.value;
+  _typed.set(form, { ...typedInto(form), [field.name]: value });
 }
 
-function fieldHTML({ id, label, lines = 1, hint = "", value = "" }: Field): Markup {
-  const more = html`id="wks-${id}" aria-label="${t(label)}" placeholder="${t(hint)}"`;
+function wksCancel(form: string, id: string): void {
+  _typed.delete(form);
+  showNodeSchema(id);
+}
+
+interface Field {
+  readonly name: string;
+  readonly label: string;
+  /** 0 for a field of one line that stays one. */
+  readonly lines?: number;
+  readonly hint?: string;
+}
+
+type Texts = Readonly<Record<string, string>>;
+
+function fieldHTML({ name, label, lines = 1, hint = "" }: Field, texts: Texts): Markup {
+  const more = html`name="${name}" aria-label="${t(label)}" placeholder="${t(hint)}"`;
+  const value = texts[name] ?? "";
   return lines > 0
     ? html`<textarea class="inp" rows="${lines}" ${more}>${value}</textarea>`
     : html`<input class="inp" ${more} value="${value}" autocomplete="off">`;
 }
 
-const line = (field: Field, label: Part = t(field.label)): Markup =>
-  html`<div class="wk-line"><span>${label}</span><div>${fieldHTML(field)}</div></div>`;
+const line = (field: Field, texts: Texts, label: Part = t(field.label)): Markup =>
+  row(label, fieldHTML(field, texts));
 
 const HINTS = {
   edit: { empty: "", hint: "什么算苗头(可空)", basic: "", solid: "什么算扎实(可空)", mature: "" },
@@ -104,51 +130,75 @@ const HINTS = {
   },
 };
 
-const levelFields = (form: keyof typeof HINTS, maturity: Partial<typeof MATURITY> = {}): Markup =>
+const levelFields = (form: keyof typeof HINTS, texts: Texts): Markup =>
   row(
     t("成熟度判定"),
-    LEVELS.map(
-      ({ name, sign, key }) =>
-        html`<div class="wk-level-field"><span>${sign} ${t(name)}</span>${fieldHTML({
-          id: key,
-          label: name,
-          lines: key === "mature" ? 2 : 1,
-          hint: HINTS[form][key],
-          value: maturity[key],
-        })}</div>`,
-    ),
+    LEVELS.map(({ name, sign, key }) => {
+      const field = { name: key, label: name, lines: key === "mature" ? 2 : 1, hint: HINTS[form][key] };
+      return html`<div class="wk-level-field"><span>${sign} ${t(name)}</span>${fieldHTML(field, texts)}</div>`;
+    }),
   );
 
-function enterSchemaEdit(id: string): void {
+/** All that the owner may change in a node. */
+const textsOf = ({ name, desc = "", content_hint = "", format_hint = "", maturity }: SchemaNode): Texts => ({
+  name,
+  desc,
+  content_hint,
+  format_hint,
+  ...MATURITY,
+  ...maturity,
+});
+
+/** The schema as it is by now: another device or the Vozud may have written. */
+function readAgain(): Promise<unknown> {
+  forgetSchema();
+  return loadSchema();
+}
+
+async function enterSchemaEdit(id: string): Promise<void> {
   const node = schemaNode(id);
   if (!node) return;
-  // Another device may have written since: the form begins with what holds now.
-  forgetSchema();
-  loadSchema().then(() => editForm(schemaNode(id) ?? node));
+  const form = editOf(id);
+  editForm(node, form);
+  const isOpen = isShown;
+  await readAgain();
+  const now = schemaNode(id);
+  if (!now || !isOpen()) return;
+  const texts = { ...textsOf(now), ...typedInto(form) };
+  for (const field of fieldsOf())
+    if (field.value !== texts[field.name]) field.value = texts[field.name] ?? "";
 }
 
-function editForm(node: SchemaNode): void {
-  const { id, type, name, desc, content_hint, format_hint, maturity, write, scoring, multiplicity } = node;
-  const title = html`${fieldHTML({ id: "name", label: "节点中文名", lines: 0, hint: "节点中文名", value: name })}<code>${id}</code>`;
-  const buttons = html`${btn(t("✓ 保存"), on.saveSchemaEdit(id), "main")}${btn(t("✗ 取消"), on.showNodeSchema(id))}`;
-  const hint = "格式 / 段落结构 / 行文风格(可空,空则 LLM 自由发挥)";
+const fieldsOf = () =>
+  document.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(".wk-card :is(input, textarea)");
+
+function editForm(node: SchemaNode, form: string): void {
+  const { id, type, write, scoring, multiplicity } = node;
+  const texts = { ...textsOf(node), ...typedInto(form) };
+  const buttons = html`${btn(t("✓ 保存"), on.saveSchemaEdit(id), "main")}${btn(t("✗ 取消"), on.wksCancel(form, id))}`;
+  const name = { name: "name", label: "节点中文名", lines: 0, hint: "节点中文名" };
+  const what = {
+    name: "content_hint",
+    label: "写什么",
+    lines: 3,
+    hint: "LLM 写这个节点要采什么信息",
+  };
+  const how = {
+    name: "format_hint",
+    label: "怎么写",
+    lines: 3,
+    hint: "格式 / 段落结构 / 行文风格(可空,空则 LLM 自由发挥)",
+  };
+  const fixed = html`<p>write: storage ${code(write?.storage)}${!!write?.path && html`, path ${code(write.path)}`}</p><p>scoring: method ${code(scoring?.method)}${!!multiplicity && html`, multiplicity ${code(multiplicity)}`}</p>`;
+  const desc = { name: "desc", label: "描述", lines: 2, hint: "一句话描述" };
   card(
     type,
-    title,
+    html`${fieldHTML(name, texts)}${code(id)}`,
     buttons,
-    html`${line({ id: "desc", label: "描述", lines: 2, hint: "一句话描述", value: desc })}${line({ id: "content_hint", label: "写什么", lines: 3, hint: "LLM 写这个节点要采什么信息", value: content_hint })}${line(
-      { id: "format_hint", label: "怎么写", lines: 3, hint, value: format_hint },
-    )}${levelFields("edit", maturity)}${row(
-      t("只读"),
-      html`<p>write: storage ${code(write?.storage)}${!!write?.path && html`, path ${code(write.path)}`}</p><p>scoring: method ${code(scoring?.method)}${!!multiplicity && html`, multiplicity ${code(multiplicity)}`}</p>`,
-    )}`,
+    html`${[desc, what, how].map((field) => line(field, texts))}${levelFields("edit", texts)}${row(t("只读"), fixed)}`,
+    form,
   );
 }
-
-const typed = (id: string): string =>
-  (document.getElementById(`wks-${id}`) as HTMLInputElement | HTMLTextAreaElement | null)?.value ?? "";
-
-const typedLevels = () => Object.fromEntries(Object.keys(MATURITY).map((key) => [key, typed(key)]));
 
 /** The schema's own requests go out also while the panel believes the computer offline. */
 async function send(path: string, method: string, body?: object): Promise<void> {
@@ -157,76 +207,111 @@ async function send(path: string, method: string, body?: object): Promise<void> 
     ...(body && { headers: { "Content-Type": "application/json" }, body: JSON.stringify(body) }),
   });
   if (answer.ok) return;
-  const said = await answer.json().catch(() => null);
-  throw new ApiError(said?.error || answer.statusText);
+  const { error } = fit({ error: "" }, await answer.json().catch(() => null));
+  throw new ApiError(error || answer.statusText);
 }
 
-/** Makes a change, then shows the wiki as it is now with a node's card in the reading pane. */
-async function change(
-  work: () => Promise<unknown>,
-  failed: string,
-  done: string,
-  show: string,
-): Promise<void> {
+/** Changes that are on their way: a second click doesn't make them twice. */
+const underWay = new Set<string>();
+
+interface Change {
+  /** The node that it is about. */
+  readonly id: string;
+  readonly work: () => Promise<unknown>;
+  readonly failed: string;
+  readonly done: string;
+  readonly look?: "success";
+  /** The node whose card shows afterwards. */
+  readonly shows: string;
+  /** The form that it was made in. */
+  readonly form?: string;
+}
+
+/** Makes a change, then shows the wiki as it is now. */
+async function change({ id, work, failed, done, look, shows, form = "" }: Change): Promise<void> {
+  const key = `${failed}${id}`;
+  if (underWay.has(key)) return;
+  underWay.add(key);
+  const isOpen = isShown;
+  const sent = _typed.get(form);
   try {
     await work();
   } catch (failure) {
-    toast(t(failed, { message: messageOf(failure) }), "error");
-    return;
+    return toast(t(failed, { message: messageOf(failure) }), "error");
+  } finally {
+    underWay.delete(key);
   }
+  toast(done, look);
   forgetSchema();
-  await loadSchema();
-  toast(done, "success");
-  await browser.redraw();
-  showNodeSchema(show);
+  await refreshWiki();
+  // The owner may have typed on in the meantime, or be reading something else.
+  if (_typed.get(form) !== sent) return;
+  _typed.delete(form);
+  if (!isOpen()) return;
+  showNodeSchema(shows);
+  revealNode(shows);
 }
 
 const nodePath = (id: string) => `/api/schema/node/${encodeURIComponent(id)}`;
 
 function saveSchemaEdit(id: string): Promise<void> {
-  const patch = {
-    name: typed("name"),
-    desc: typed("desc"),
-    content_hint: typed("content_hint"),
-    format_hint: typed("format_hint"),
-    maturity: typedLevels(),
+  const form = editOf(id);
+  const work = async () => {
+    await readAgain();
+    const node = schemaNode(id);
+    // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
+    await send(nodePath(id), "PATCH", patchOf({ ...(node && textsOf(node)), ...typedInto(form) }));
   };
-  const save = () => send(nodePath(id), "PATCH", patch);
-  return change(save, "保存失败:{message}", t("已保存,下次 organize 用新规则"), id);
+  const done = t("已保存,下次 organize 用新规则");
+  return change({ id, work, failed: "保存失败:{message}", done, look: "success", shows: id, form });
+}
+
+/** As it travels. */
+function patchOf({ name = "", desc = "", content_hint = "", format_hint = "", ...others }: Texts) {
+  const maturity = Object.fromEntries(LEVELS.map(({ key }) => [key, others[key] ?? ""]));
+  return { name, desc, content_hint, format_hint, maturity };
 }
 
 function openAddChild(parent: string): void {
+  const form = addTo(parent);
+  const texts = typedInto(form);
   const must = (label: string) => html`${t(label)} <span class="err">*</span>`;
-  const buttons = html`${btn(t("✓ 添加"), on.saveSchemaAdd(parent), "main")}${btn(t("✗ 取消"), on.showNodeSchema(parent))}`;
+  const buttons = html`${btn(t("✓ 添加"), on.saveSchemaAdd(parent), "main")}${btn(t("✗ 取消"), on.wksCancel(form, parent))}`;
+  const fields: Field[] = [
+    { name: "desc", label: "描述", lines: 0, hint: "一句话描述这个节点" },
+    { name: "content_hint", label: "写什么", lines: 2, hint: "LLM 写这个节点要采什么信息" },
+    { name: "format_hint", label: "怎么写", lines: 2, hint: "格式 / 段落结构 / 行文风格(可空)" },
+  ];
+  const id = { name: "id", label: "id", lines: 0, hint: "英文小写 + 数字 + 短横,如 friend" };
+  const name = { name: "name", label: "中文名", lines: 0, hint: "如 朋友" };
+  const many = html`<label><input type="checkbox" name="many" ${texts.many === "true" && "checked"}> ${t("可有多个(如 工作经历 / 子女)")}</label>`;
   card(
     "item",
-    html`<h1>${t("在 {parent} 下添加子节点", { parent })}</h1>`,
+    t("在 {parent} 下添加子节点", { parent }),
     buttons,
-    html`${line({ id: "id", label: "id", lines: 0, hint: "英文小写 + 数字 + 短横,如 friend" }, must("id"))}${line({ id: "name", label: "中文名", lines: 0, hint: "如 朋友" }, must("中文名"))}${line(
-      { id: "desc", label: "描述", lines: 0, hint: "一句话描述这个节点" },
-    )}${line({ id: "content_hint", label: "写什么", lines: 2, hint: "LLM 写这个节点要采什么信息" })}${line({ id: "format_hint", label: "怎么写", lines: 2, hint: "格式 / 段落结构 / 行文风格(可空)" })}${row(
-      t("多实例"),
-      html`<label><input type="checkbox" id="wks-many"> ${t("可有多个(如 工作经历 / 子女)")}</label>`,
-    )}${levelFields("add")}`,
+    html`${line(id, texts, must("id"))}${line(name, texts, must("中文名"))}${fields.map((field) => line(field, texts))}${row(t("多实例"), many)}${levelFields("add", texts)}`,
+    form,
   );
 }
 
 async function saveSchemaAdd(parent: string): Promise<void> {
-  const id = typed("id").trim();
-  const name = typed("name").trim();
-  if (!id || !name) return toast(t("id 和中文名必填"), "error");
-  const many = (document.getElementById("wks-many") as HTMLInputElement).checked;
+  const form = addTo(parent);
+  const { id = "", name = "", many, ...others } = typedInto(form);
   const node = {
-    id,
-    name,
-    desc: typed("desc"),
-    content_hint: typed("content_hint"),
-    format_hint: typed("format_hint"),
-    multiplicity: many ? "many" : "",
-    maturity: typedLevels(),
+    id: id.trim(),
+    ...patchOf({ ...others, name: name.trim() }),
+    multiplicity: many === "true" ? "many" : "",
   };
-  const add = () => send("/api/schema/node", "POST", { parent, node });
-  await change(add, "添加失败:{message}", t("已添加 {id}", { id }), id);
+  if (!node.id || !node.name) return toast(t("id 和中文名必填"), "error");
+  await change({
+    id: node.id,
+    work: () => send("/api/schema/node", "POST", { parent, node }),
+    failed: "添加失败:{message}",
+    done: t("已添加 {id}", { id: node.id }),
+    look: "success",
+    shows: node.id,
+    form,
+  });
 }
 
 async function confirmSchemaDelete(id: string): Promise<void> {
@@ -238,16 +323,29 @@ async function confirmSchemaDelete(id: string): Promise<void> {
     danger: true,
   });
   if (!agreed) return;
-  const remove = () => send(nodePath(id), "DELETE");
-  await change(remove, "删除失败:{message}", t("已删除 {name}", { name: id }), node.parent ?? "");
+  await change({
+    id,
+    work: () => send(nodePath(id), "DELETE"),
+    failed: "删除失败:{message}",
+    done: t("已删除 {name}", { name: id }),
+    look: "success",
+    shows: node.parent ?? "",
+  });
 }
 
 function toggleNodeVisible(id: string, visible: boolean): Promise<void> {
-  const set = () => api(`${nodePath(id)}/visibility`, "POST", { visible });
-  return change(set, "操作失败: {message}", t(visible ? "节点已设为可见" : "节点已设为不可见"), id);
+  return change({
+    id,
+    work: () => api(`${nodePath(id)}/visibility`, "POST", { visible }),
+    failed: "操作失败: {message}",
+    done: t(visible ? "节点已设为可见" : "节点已设为不可见"),
+    shows: id,
+  });
 }
 
 export const on = expose({
+  wksTyped,
+  wksCancel,
   showNodeSchema,
   enterSchemaEdit,
   saveSchemaEdit,

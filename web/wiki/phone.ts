@@ -1,87 +1,85 @@
 // The wiki on the phone: how well the Vozud knows its owner, what has changed, and the tree, whose nodes are built when
 // they are first opened. A document has a page of its own.
 
-import { SCORES } from "../chat/records";
+import type { Scores } from "../chat/records";
 import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { scoreColor } from "../core/format";
 import { mIcon } from "../core/icons";
+import { drawLong } from "../core/long-list";
 import { draw, html, type Markup } from "../core/markup";
 import { viewGuard } from "../core/page";
 import { mErr, mShell } from "../core/phone-frame";
-import { loadSchema, type SchemaNode, schemaChildrenOf, schemaDimensionsUnder } from "../core/schema";
-import { fit, type Shaped } from "../core/shape";
+import { progress } from "../core/pieces";
+import { type SchemaNode, schemaChildrenOf, schemaDimensionsUnder } from "../core/schema";
+import { fit } from "../core/shape";
 import { mSpin } from "../core/snapshots";
 import { mdShareAvailable } from "../files/can-share";
-import { barHTML, takeTree } from "./browser";
 import { mdToHTML, stripFrontmatter } from "./markdown";
-import { mMat, wpLoad, wpMobHTML, wpMobRow } from "./pins";
+import { mMat, wpMobRow, wpRefresh } from "./pins";
+import { readWiki } from "./read";
 import { WIKI_DOC, type WikiFile } from "./records";
-import { filesByNode, wiki, wikiAddress, wpStem } from "./state";
-import { on as tabs, wuApplyHit, wuHasUnread, wuMount, wuPrefetch } from "./updates";
+import { filesByNode, wikiAddress, wpStem } from "./state";
+import { hiddenUnless, wuTabsHTML } from "./tabs";
+import { wuApplyHit, wuPrefetch } from "./updates";
+import { wumMount } from "./updates-phone";
 
-/** Nodes that stand open, by the id of what is below them, and what closed ones will hold. */
+/** Nodes that stand open, by the id of what is below them, and what fills closed ones. */
 const _mWikiOpen = new Set<string>();
-const _mwLazy = new Map<string, () => Markup>();
+const _mwLazy = new Map<string, (below: HTMLElement) => void>();
 let _mWikiScroll = 0;
 let _mWikiDimsOpen = false;
 
 export async function mWiki(): Promise<void> {
   const screen = mShell({ tab: "wiki", title: "知识库 Wiki" });
-  mSpin(screen);
+  if (mSpin(screen)) screen.scrollTop = _mWikiScroll;
   const alive = viewGuard();
   wuPrefetch();
-  let scores = fit(SCORES, null);
+  let scores: Scores;
   try {
-    const [, tree, reply] = await Promise.all([
-      loadSchema(),
-      api("/api/wiki/tree"),
-      api("/api/scores").catch(() => null),
-      wpLoad(),
-    ]);
-    if (!alive()) return;
-    takeTree(tree);
-    scores = fit(SCORES, reply);
+    scores = await readWiki(api("/api/scores").catch(() => null));
   } catch (failure) {
     if (alive()) draw(screen, mErr(failure));
     return;
   }
+  if (!alive()) return;
   _mwLazy.clear();
   const files = filesByNode();
   const half = (title: string, group: string) => {
     const dimensions = schemaDimensionsUnder(group);
     return html`<h2 class="mw-half">${title}（${dimensions.length} 维）</h2><div class="m-cells">${dimensions.map((node) => subtree(node, 0, files))}</div>`;
   };
-  const tab = (name: "feed" | "tree", label: string) =>
-    html`<button type="button" class="wkd-tab ${wiki._wuTab === name && "on"}" data-t="${name}" aria-pressed="${String(wiki._wuTab === name)}" onclick="${tabs.wuSetTab(name)}"><span>${label}</span>${name === "feed" && wuHasUnread() && html`<i class="wkd-dot"></i>`}</button>`;
   draw(
     screen,
-    html`${distillHTML(scores)}<div class="m-seg">${tab("feed", "动态")}${tab("tree", "目录")}</div>
-      <div id="mw-feed" data-wu-pane="feed" ${wiki._wuTab !== "feed" && "hidden"}></div>
-      <div data-wu-pane="tree" ${wiki._wuTab !== "tree" && "hidden"}><div id="mwp-box">${wpMobHTML()}</div>${half("内在 · 你的认知", "internal")}${half("外在 · 你和世界", "external")}</div>`,
+    html`${distillHTML(scores)}${wuTabsHTML("m-seg")}<div id="mw-feed" data-wu-pane="feed" ${hiddenUnless("feed")}></div>
+      <div data-wu-pane="tree" ${hiddenUnless("tree")}><div id="mwp-box"></div>${half("内在 · 你的认知", "internal")}${half("外在 · 你和世界", "external")}</div>`,
   );
-  wuMount(document.getElementById("mw-feed")!, screen, "mobile");
+  for (const did of _mWikiOpen) build(did);
+  wpRefresh();
+  wumMount(document.getElementById("mw-feed")!, screen);
   screen.scrollTop = _mWikiScroll;
   screen.addEventListener("scroll", () => (_mWikiScroll = screen.scrollTop), { passive: true });
 }
 
-function distillHTML({ total, internal, external, dimensions }: Shaped<typeof SCORES>): Markup {
+function distillHTML({ total, internal, external, dimensions }: Scores): Markup {
   const line = (label: Markup, score: number, colour: string) =>
-    html`<p>${label}<b style="color:${colour}">${score}%</b></p>${barHTML(score)}`;
+    html`<div style="--of:${colour}"><p>${label}<b>${score}%</b></p>${progress(score)}</div>`;
   const dims = ["internal", "external"].flatMap(schemaDimensionsUnder).map(({ id, name }) => {
     const score = dimensions[id] ?? 0;
     return line(html`<span data-no-i18n>${name}</span>`, score, scoreColor(score));
   });
-  return html`<section class="mw-distill"><p class="head"><span>分 身 蒸 馏 度</span><b>${total}%</b></p>${barHTML(total)}
-    <button type="button" class="link-btn" id="mw-dims-tg" aria-expanded="${String(_mWikiDimsOpen)}" onclick="${on.mwToggleDistill()}">${_mWikiDimsOpen ? "收起 ▴" : "展开明细 ▾"}</button>
+  return html`<section class="mw-distill"><p class="head"><span>分 身 蒸 馏 度</span><b>${total}%</b></p>${progress(total)}
+    <button type="button" class="link-btn" id="mw-dims-tg" aria-expanded="${String(_mWikiDimsOpen)}" onclick="${on.mwToggleDistill()}">${switchText()}</button>
     <div id="mw-dims" ${!_mWikiDimsOpen && "hidden"}>${line(html`<span>内在 · 你是谁</span>`, internal, "var(--act)")}${line(html`<span>外在 · 你的世界</span>`, external, "var(--warn)")}${dims}</div></section>`;
 }
+
+const switchText = () => (_mWikiDimsOpen ? "收起 ▴" : "展开明细 ▾");
 
 function mwToggleDistill(): void {
   _mWikiDimsOpen = !_mWikiDimsOpen;
   document.getElementById("mw-dims")!.hidden = !_mWikiDimsOpen;
   const button = document.getElementById("mw-dims-tg")!;
-  button.textContent = _mWikiDimsOpen ? "收起 ▴" : "展开明细 ▾";
+  button.textContent = switchText();
   button.setAttribute("aria-expanded", String(_mWikiDimsOpen));
 }
 
@@ -97,15 +95,13 @@ function subtree(node: SchemaNode, depth: number, files: Map<string, WikiFile[]>
       return html`<div class="mw-row none" ${indent(depth + 1)}>○ <span data-no-i18n>${name}</span></div>`;
   }
   const did = `mw-${id}`;
-  const below = () =>
-    children.length > 0
-      ? html`${children.map((child) => subtree(child, depth + 1, files))}`
-      : own.length > 0
-        ? html`${own.map((file) => fileRow(file, depth + 1))}`
-        : html`<div class="mw-row none" ${indent(depth + 1)}>（空）</div>`;
   const open = _mWikiOpen.has(did);
-  if (!open) _mwLazy.set(did, below);
-  return html`<div class="mw-row" ${indent(depth)}><button type="button" class="mw-name" aria-expanded="${String(open)}" onclick="${on.mwToggle(did)}"><i id="arr-${did}">${open ? "▾" : "▸"}</i><span class="cut" data-no-i18n>${name}</span>${children.length === 0 && html`<small>${own.length}</small>`}</button>${wpMobRow("node", id, name)}</div><div id="${did}" ${!open && "hidden"}>${open && below()}</div>`;
+  _mwLazy.set(did, (below) => {
+    if (children.length > 0) draw(below, html`${children.map((child) => subtree(child, depth + 1, files))}`);
+    else if (own.length > 0) drawLong(below, own, (file) => fileRow(file, depth + 1));
+    else draw(below, html`<div class="mw-row none" ${indent(depth + 1)}>（空）</div>`);
+  });
+  return html`<div class="mw-row" ${indent(depth)}><button type="button" class="mw-name" aria-expanded="${String(open)}" onclick="${on.mwToggle(did)}"><i id="arr-${did}">${open ? "▾" : "▸"}</i><span class="cut" data-no-i18n>${name}</span>${children.length === 0 && html`<small>${own.length}</small>`}</button>${wpMobRow("node", id, name)}</div><div id="${did}" ${!open && "hidden"}></div>`;
 }
 
 function fileRow({ path, maturity }: WikiFile, depth: number): Markup {
@@ -113,18 +109,23 @@ function fileRow({ path, maturity }: WikiFile, depth: number): Markup {
   return html`<div class="mw-row" ${indent(depth)}><a class="mw-name" href="${wikiAddress(path)}">${mMat(maturity)} <span class="cut" data-no-i18n>${name}</span></a>${wpMobRow("file", path, name)}</div>`;
 }
 
-/** Opens or closes an element that has an arrow; what it holds is built the first time. */
+/** Fills what is below a node, once; and what stands open in there. */
+function build(did: string): void {
+  const below = document.getElementById(did);
+  const fill = below && _mwLazy.get(did);
+  if (!fill) return;
+  _mwLazy.delete(did);
+  fill(below);
+  for (const inner of below.querySelectorAll<HTMLElement>("[id^=mw-]:not([hidden])")) build(inner.id);
+}
+
+/** Opens or closes an element that has an arrow; a node of the wiki is built the first time. */
 function mwToggle(did: string): void {
   const below = document.getElementById(did);
   if (!below) return;
-  const open = below.hidden || below.classList.contains("hidden");
-  const build = open && _mwLazy.get(did);
-  if (build) {
-    draw(below, build());
-    _mwLazy.delete(did);
-  }
+  const open = below.hidden;
+  if (open) build(did);
   below.hidden = !open;
-  below.classList.remove("hidden");
   const arrow = document.getElementById(`arr-${did}`);
   if (arrow) arrow.textContent = open ? "▾" : "▸";
   arrow?.closest("[aria-expanded]")?.setAttribute("aria-expanded", String(open));
@@ -133,10 +134,10 @@ function mwToggle(did: string): void {
   else _mWikiOpen.delete(did);
 }
 
-let shared: { text: string; title: string; url: string } | null = null;
+let _mWikiShare: { text: string; title: string; url: string } | null = null;
 
 export async function mWikiDoc(path: string): Promise<void> {
-  shared = null;
+  _mWikiShare = null;
   const title = wpStem(path);
   const action =
     mdShareAvailable() &&
@@ -150,8 +151,8 @@ export async function mWikiDoc(path: string): Promise<void> {
     if (!alive()) return;
     if (!visible) return draw(screen, html`<p class="m-empty">🔒 此文档已设为不可见</p>`);
     const text = stripFrontmatter(content);
-    draw(screen, html`<div class="md mw-doc">${mdToHTML(text)}</div>`);
-    shared = { text, title, url: "" };
+    draw(screen, html`<div class="md fv-md">${mdToHTML(text)}</div>`);
+    _mWikiShare = { text, title, url: "" };
     document.getElementById("mw-share")?.classList.remove("hidden");
     wuApplyHit(screen, path);
   } catch (failure) {
@@ -160,7 +161,7 @@ export async function mWikiDoc(path: string): Promise<void> {
 }
 
 const mWikiShare = (): void => {
-  if (shared) byName.mdShareOpen?.(shared);
+  if (_mWikiShare) byName.mdShareOpen?.(_mWikiShare);
 };
 
 export const on = expose({ mwToggle, mwToggleDistill, mWikiShare });

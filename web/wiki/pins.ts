@@ -2,20 +2,23 @@
 // The daemon holds the list, so every device shows the same. Nothing changes here before it has answered.
 
 import { attempt } from "../core/asking";
-import { mGo } from "../core/back-stack";
 import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
 import { icon } from "../core/icons";
-import { t } from "../core/labels";
-import { draw, html, type Markup, nothing } from "../core/markup";
+import { LANG, t } from "../core/labels";
+import { drawLong } from "../core/long-list";
+import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { mCloseSheet, mSheet } from "../core/phone-sheets";
 import { schemaNode } from "../core/schema";
 import { fit } from "../core/shape";
-import { navigateToWiki } from "./markdown";
+import { on as links } from "./markdown";
 import { PINS, type WikiFile, type WikiPin } from "./records";
-import { allFiles, levelOf, wikiAddress, wpStem } from "./state";
+import { allFiles, levelOf, wiki, wikiAddress, wpStem } from "./state";
 
 type Kind = "node" | "file";
+
+/** The button of the same name is “Pin” in English. */
+const HEADING = LANG === "en" ? "Pinned" : "置顶";
 
 let _wpPins: readonly WikiPin[] = [];
 /** The pinned nodes that stand open, in both layouts. */
@@ -35,6 +38,8 @@ export async function wpLoad(): Promise<void> {
 
 const isPinned = (key: string) => _wpPins.some((pin) => keyOf(pin) === key);
 
+const inOrder = new Intl.Collator().compare;
+
 /** The documents of a node and of everything below it. */
 function wpNodeFiles(id: string): WikiFile[] {
   const ids = new Set([id]);
@@ -42,7 +47,7 @@ function wpNodeFiles(id: string): WikiFile[] {
   for (const one of ids) for (const child of schemaNode(one)?.children ?? []) ids.add(child);
   return allFiles()
     .filter((file) => file.id !== "" && ids.has(file.id))
-    .sort((a, b) => a.path.localeCompare(b.path));
+    .sort((a, b) => inOrder(a.path, b.path));
 }
 
 interface View {
@@ -67,32 +72,30 @@ function wpView(pin: WikiPin): View {
   return { key, kind: "file", name: wpStem(pin.path) || pin.name, gone: !file, files: [], sub };
 }
 
-export function wpDeskHTML(): Markup {
-  if (_wpPins.length === 0) return nothing;
-  return html`<h2 class="wk-half">${t("置顶")}</h2>${_wpPins.map(wpView).map(deskRow)}`;
+function wpDeskHTML(pins: readonly View[]): Markup {
+  if (pins.length === 0) return nothing;
+  return html`<h2 class="wk-half">${HEADING}</h2>${pins.map(deskRow)}`;
 }
 
 function deskRow({ key, kind, name, gone, files, sub }: View): Markup {
-  const open = kind === "node" && _wpOpen.has(key);
   const path = partsOf(key).value;
-  const below = files.map(
-    (file) =>
-      html`<div class="wk-row file" style="--depth:1" data-path="${file.path}"><a class="wk-name cut" href="${wikiAddress(file.path)}">${wpStem(file.path)}</a></div>`,
-  );
-  return html`<div class="wk-row pin ${gone && "gone"} ${kind === "file" && "file"}" draggable="true" data-k="${key}" ${kind === "file" && html`data-path="${path}"`}
-      ondragstart="${on.wpDragStart(theElement, theEvent)}" ondragover="${on.wpDragOver(theElement, theEvent)}" ondragleave="${on.wpDragLeave(theElement)}" ondrop="${on.wpDrop(theElement, theEvent)}" ondragend="${on.wpDragEnd()}">
-      <button type="button" class="wk-name cut" ${kind === "node" && html`aria-expanded="${String(open)}"`} ${gone && "disabled"} onclick="${on.wpDeskOpen(key)}"><i>${kind === "node" && (open ? "▾" : "▸")}</i>${icon(kind === "node" ? "folder" : "doc")}<span data-no-i18n>${name}</span></button>
-      <small class="cut" data-no-i18n>${kind === "node" ? !gone && files.length : sub}</small><button type="button" class="wk-pin on" title="${t("取消置顶")}" onclick="${on.wpUnpinKey(key)}">${icon("x")}</button></div>
-    ${open && html`<div>${files.length > 0 ? below : html`<div class="wk-row none" style="--depth:1">${t("（空）")}</div>`}</div>`}`;
+  const open = kind === "node" && _wpOpen.has(key);
+  const content = html`<i>${kind === "node" && (open ? "▾" : "▸")}</i>${icon(kind === "node" ? "folder" : "doc")}<span class="cut">${name}</span>`;
+  const title = gone
+    ? html`<span class="wk-name">${content}</span>`
+    : kind === "file"
+      ? html`<a class="wk-name" href="${wikiAddress(path)}" onclick="return ${links.wikiFollow(path, theEvent)}">${content}</a>`
+      : html`<button type="button" class="wk-name" aria-expanded="${String(open)}" onclick="${on.toggleOpenPin(key)}">${content}</button>`;
+  return html`<div class="wk-row pin ${gone && "gone"} ${kind === "file" && "file"} ${path === wiki.opened && "on"}" draggable="true" data-k="${key}" ${kind === "file" && html`data-path="${path}"`}
+      ondragstart="${on.wpDragStart(theElement, theEvent)}" ondragover="${on.wpDragOver(theElement, theEvent)}" ondragleave="${on.wpDragLeave(theElement)}" ondrop="${on.wpDrop(theElement, theEvent)}" ondragend="${on.wpDragEnd()}">${title}
+      <small class="cut">${kind === "node" ? !gone && files.length : sub}</small><button type="button" class="wk-pin" title="${t("取消置顶")}" onclick="${on.wpUnpinKey(key)}">${icon("x")}</button></div>
+    ${open && !gone && (files.length > 0 ? html`<div data-pinned="${key}"></div>` : html`<div class="wk-row none" style="--depth:1">${t("（空）")}</div>`)}`;
 }
 
-function wpDeskOpen(key: string): void {
-  const { kind, value } = partsOf(key);
-  if (kind === "file") return navigateToWiki(value);
-  toggleOpen(key);
-}
+const deskFile = ({ path }: WikiFile): Markup =>
+  html`<div class="wk-row file ${path === wiki.opened && "on"}" style="--depth:1" data-path="${path}"><a class="wk-name" href="${wikiAddress(path)}" onclick="return ${links.wikiFollow(path, theEvent)}"><span class="cut">${wpStem(path)}</span></a></div>`;
 
-function toggleOpen(key: string): void {
+function toggleOpenPin(key: string): void {
   if (!_wpOpen.delete(key)) _wpOpen.add(key);
   wpRefresh();
 }
@@ -124,23 +127,41 @@ async function wpPost(change: object): Promise<void> {
 }
 
 /** Brings the group and the pins of the rows in line with the list; the tree itself stays as it is. */
-function wpRefresh(): void {
-  const box = document.getElementById("wkp-box");
-  if (box) {
-    const open = document.querySelector<HTMLElement>(".wk-tree .file.on")?.dataset.path;
-    draw(box, wpDeskHTML());
-    for (const row of box.querySelectorAll<HTMLElement>(".file"))
-      row.classList.toggle("on", row.dataset.path === open);
-  }
+export function wpRefresh(): void {
+  const pins = _wpPins.map(wpView);
+  drawGroup("wkp-box", pins, wpDeskHTML, deskFile);
+  drawGroup("mwp-box", pins, wpMobHTML, phoneFile);
   for (const button of document.querySelectorAll<HTMLElement>(".wk-pin[data-k]")) {
     const pinned = isPinned(button.dataset.k!);
     button.classList.toggle("on", pinned);
     button.title = t(pinned ? "取消置顶" : "置顶");
     button.setAttribute("aria-pressed", String(pinned));
   }
-  const phone = document.getElementById("mwp-box");
-  if (phone) draw(phone, wpMobHTML());
 }
+
+function drawGroup(
+  id: string,
+  pins: readonly View[],
+  markup: (pins: readonly View[]) => Markup,
+  row: (file: WikiFile) => Markup,
+): void {
+  const box = document.getElementById(id);
+  if (!box) return;
+  const focused = document.activeElement?.closest<HTMLElement>(`#${id} [data-k]`);
+  const at = focused ? controlsOf(focused).indexOf(document.activeElement as HTMLElement) : -1;
+  drawChanged(box, markup(pins));
+  // The focus stays with its pin, wherever that stands now.
+  const again = focused && find(box, "k", focused.dataset.k!);
+  if (again && !focused.isConnected) controlsOf(again)[at]?.focus({ preventScroll: true });
+  for (const { key, files } of pins) {
+    const host = find(box, "pinned", key);
+    if (host) drawLong(host, files, row);
+  }
+}
+
+const controlsOf = (row: Element) => [...row.querySelectorAll<HTMLElement>("a, button")];
+const find = (box: Element, name: "k" | "pinned", key: string) =>
+  [...box.querySelectorAll<HTMLElement>(`[data-${name}]`)].find(({ dataset }) => dataset[name] === key);
 
 /** A key moved in front of another, or behind it. */
 export function wpMove(keys: readonly string[], from: string, to: string, after: boolean): string[] {
@@ -156,7 +177,9 @@ const reorder = (from: string, to: string, after: boolean) =>
 function wpDragStart(row: HTMLElement, event: DragEvent): void {
   _wpDrag = row.dataset.k!;
   row.classList.add("drag");
-  event.dataTransfer?.setData("text/plain", _wpDrag);
+  if (!event.dataTransfer) return;
+  event.dataTransfer.effectAllowed = "move";
+  event.dataTransfer.setData("text/plain", _wpDrag);
 }
 
 function wpDragOver(row: HTMLElement, event: DragEvent): void {
@@ -183,29 +206,28 @@ function wpDragEnd(): void {
   for (const row of document.querySelectorAll(".wk-row.pin")) row.classList.remove("drag", "ov-b", "ov-t");
 }
 
-export function wpMobHTML(): Markup {
-  if (_wpPins.length === 0) return nothing;
-  const last = _wpPins.length - 1;
-  return html`<h2 class="mw-half">置顶</h2><div class="m-cells">${_wpPins.map((pin, i) => phoneRow(wpView(pin), i === 0, i === last))}</div>`;
+function wpMobHTML(pins: readonly View[]): Markup {
+  if (pins.length === 0) return nothing;
+  return html`<h2 class="mw-half" data-no-i18n>${HEADING}</h2><div class="m-cells">${pins.map((pin, i) => phoneRow(pin, i === 0, i === pins.length - 1))}</div>`;
 }
 
 function phoneRow({ key, kind, name, gone, files }: View, first: boolean, last: boolean): Markup {
+  const { value } = partsOf(key);
   const open = kind === "node" && _wpOpen.has(key);
+  const content = html`<i>${kind === "node" && (open ? "▾" : "▸")}</i><span class="cut" data-no-i18n>${name}</span>${kind === "node" && !gone && html`<small>${files.length}</small>`}`;
+  const title = gone
+    ? html`<span class="mw-name">${content}</span>`
+    : kind === "file"
+      ? html`<a class="mw-name" href="${wikiAddress(value)}">${content}</a>`
+      : html`<button type="button" class="mw-name" aria-expanded="${String(open)}" onclick="${on.toggleOpenPin(key)}">${content}</button>`;
   const move = (dir: number, label: string, sign: "up" | "down", off: boolean) =>
     html`<button type="button" class="mw-btn" aria-label="${label}" ${off && "disabled"} onclick="${on.wpMobMove(key, dir)}">${icon(sign)}</button>`;
-  const below = files.map(
-    ({ path, maturity }) =>
-      html`<a class="mw-row file" style="--depth:1" href="${wikiAddress(path)}">${mMat(maturity)} <span class="cut" data-no-i18n>${wpStem(path)}</span></a>`,
-  );
-  return html`<div class="mw-row ${gone && "gone"}" data-k="${key}"><button type="button" class="mw-name" ${gone && "disabled"} onclick="${on.wpMobOpen(key)}"><i>${kind === "node" && (open ? "▾" : "▸")}</i><span class="cut" data-no-i18n>${name}</span>${kind === "node" && !gone && html`<small>${files.length}</small>`}</button>${move(-1, "上移", "up", first)}${move(1, "下移", "down", last)}${wpMobRow(partsOf(key).kind, partsOf(key).value, "")}</div>
-    ${open && (files.length > 0 ? below : html`<div class="mw-row none" style="--depth:1">（空）</div>`)}`;
+  return html`<div class="mw-row ${gone && "gone"}" data-k="${key}">${title}${move(-1, "上移", "up", first)}${move(1, "下移", "down", last)}${wpMobRow(partsOf(key).kind, value, "")}</div>
+    ${open && !gone && (files.length > 0 ? html`<div data-pinned="${key}"></div>` : html`<div class="mw-row none" style="--depth:1">（空）</div>`)}`;
 }
 
-function wpMobOpen(key: string): void {
-  const { kind, value } = partsOf(key);
-  if (kind === "file") mGo(wikiAddress(value));
-  else toggleOpen(key);
-}
+const phoneFile = ({ path, maturity }: WikiFile): Markup =>
+  html`<div class="mw-row" style="--depth:1"><a class="mw-name" href="${wikiAddress(path)}">${mMat(maturity)} <span class="cut" data-no-i18n>${wpStem(path)}</span></a></div>`;
 
 function wpMobMove(key: string, dir: number): void {
   const keys = _wpPins.map(keyOf);
@@ -243,7 +265,7 @@ const MARKS: Readonly<Record<string, string>> = {
 export const mMat = (name: string): string => MARKS[levelOf(name).key]!;
 
 export const on = expose({
-  wpDeskOpen,
+  toggleOpenPin,
   wpTreeToggle,
   wpUnpinKey,
   wpDragStart,
@@ -251,7 +273,6 @@ export const on = expose({
   wpDragLeave,
   wpDrop,
   wpDragEnd,
-  wpMobOpen,
   wpMobMove,
   wpMobMore,
   wpSheetGo,

@@ -2,44 +2,48 @@
 
 import { attempt } from "../core/asking";
 import { btn } from "../core/buttons";
-import { byName, type Exposed, expose, theEvent } from "../core/by-name";
-import { api } from "../core/daemon";
+import { byName, callUp, type Exposed, expose } from "../core/by-name";
+import { ApiError, api } from "../core/daemon";
 import { uiConfirm } from "../core/dialogs";
 import { errCard, toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
-import { draw, html, type Markup } from "../core/markup";
-import { viewGuard } from "../core/page";
+import { html, type Markup } from "../core/markup";
+import { onReread, viewGuard } from "../core/page";
 import { fit } from "../core/shape";
 import { mdShareAvailable } from "../files/can-share";
 import { mdToHTML, openWith, stripFrontmatter } from "./markdown";
+import { fillPane, takePane } from "./pane";
+import { unfold } from "./popovers";
 import { WIKI_DOC } from "./records";
-import { baseName, browser, fileAt, folderOf, wiki } from "./state";
-import { markOpen } from "./tree";
+import { baseName, fileAt, folderOf, wiki } from "./state";
+import { markOpen, refreshWiki } from "./tree";
 import { wuApplyHit, wuSetTab } from "./updates";
-
-const paneOf = () => document.getElementById("wk-doc");
 
 /** Opens a document in the reading pane. `stay` leaves the tab as it is. */
 export async function openWikiFile(path: string, stay = false): Promise<void> {
   if (!stay && wiki._wuTab !== "tree") wuSetTab("tree");
   markOpen(path);
-  const pane = paneOf();
-  if (!pane) return;
+  const isLatest = takePane();
   const alive = viewGuard();
-  draw(pane, html`<div class="spin">${t("载入中…")}</div>`);
+  if (!fillPane(html`<div class="spin">${t("载入中…")}</div>`)) return;
   try {
     const doc = fit(WIKI_DOC, await api(`/api/wiki/file?path=${encodeURIComponent(path)}`));
-    if (!alive() || !pane.isConnected) return;
+    if (!alive() || !isLatest()) return;
     const text = stripFrontmatter(doc.content);
-    shared = doc.visible ? { text, title: baseName(path).replace(/\.md$/i, ""), url: "" } : null;
-    draw(pane, docHTML(path, doc.visible, doc.hidden_by, text));
-    pane.scrollTop = 0;
-    wuApplyHit(pane, path);
+    _wikiDocShare = doc.visible ? { text, title: baseName(path).replace(/\.md$/i, ""), url: "" } : null;
+    wuApplyHit(fillPane(docHTML(path, doc.visible, doc.hidden_by, text))!, path);
     byName.loadWikiHistory?.(path);
   } catch (failure) {
-    if (alive()) draw(pane, errCard(failure));
+    if (!alive() || !isLatest()) return;
+    fillPane(errCard(failure));
+    // Deleted elsewhere: then the tree is out of date as well.
+    if (failure instanceof ApiError && failure.status === 404) refreshWiki();
+    const stop = onReread(() => {
+      stop();
+      if (isLatest()) openWikiFile(path, true);
+    });
   }
 }
 
@@ -50,51 +54,42 @@ function docHTML(path: string, visible: boolean, hiddenBy: string, text: string)
     file && html` · ${t("最后更新")} ${fmtTime(file.modified)} · ${(file.size / 1024).toFixed(1)} KB`;
   const why =
     hiddenBy === "node" ? "此文件所属节点已设为不可见(可单独把本文档设为可见以覆盖)" : "此文档已设为不可见";
-  const show = visible
-    ? btn(`🔓 ${t("设为不可见")}`, on.toggleWikiVisible(path, false), "quiet")
-    : btn(`🔒 ${t("设为可见")}`, on.toggleWikiVisible(path, true), "quiet");
-  return html`<header class="wk-doch"><div><h1>📄 <span data-no-i18n>${name}</span>${!visible && html` <span title="${t("不可见")}">🔒</span>`}</h1>
-      <p><span data-no-i18n>${folderOf(path)}</span>${about} · ${t("由应用持续蒸馏写入")} <button type="button" class="link-btn" id="doc-hist-link" onclick="${on.wikiHistory(path)}"></button></p></div>
-    <div class="btns">${show}${visible && mdShareAvailable() && btn(t("分享长图"), on.wikiShareLongImage(), "quiet", "share")}
-      <span class="wk-gear"><button type="button" id="wk-doc-gear" class="icon-btn" title="${t("设置")}" aria-haspopup="true" aria-expanded="false" onclick="${on.toggleWikiGear(theEvent)}">${icon("gear")}</button>
-      <span id="wk-gear-menu" class="pc-ctxmenu danger" hidden><button type="button" onclick="${on.confirmWikiDelete(path)}">${icon("trash")}${t("删除此 wiki")}</button></span></span></div></header>
-    ${visible ? html`<div class="md">${mdToHTML(text)}</div>` : html`<p class="empty">🔒 ${t("不可见")} · ${t(why)}</p>`}`;
+  const word = t(visible ? "设为不可见" : "设为可见");
+  const sign = visible ? "🔓" : "🔒";
+  const flip = on.toggleWikiVisible(path, !visible);
+  return html`<header class="wk-doch"><div><div class="wk-title"><h2>📄 <span data-no-i18n>${name}</span>${!visible && html` <span title="${t("不可见")}">🔒</span>`}</h2><button type="button" class="link-btn" id="doc-hist-link" onclick="${callUp("openWikiHistoryDrawer", path)}"></button></div>
+      <p><span data-no-i18n>${folderOf(path)}</span>${about} · ${t("由应用持续蒸馏写入")}</p></div>
+    <div class="btns">${btn(`${sign} ${word}`, flip, "quiet", undefined, html`title="${word}"`)}${visible && mdShareAvailable() && btn(t("分享长图"), on.wikiShareLongImage(), "quiet", "share")}
+      <span class="wk-gear">${btn(t("设置"), on.toggleWikiGear(), "quiet", "gear", html`id="wk-doc-gear" aria-haspopup="true" aria-expanded="false"`)}
+      <span id="wk-gear-menu" class="wk-pop pc-ctxmenu danger" hidden><button type="button" onclick="${on.confirmWikiDelete(path)}">${icon("trash")}${t("删除此 wiki")}</button></span></span></div></header>
+    ${visible ? html`<div class="md fv-md">${mdToHTML(text)}</div>` : html`<p class="empty">🔒 ${t("不可见")} · ${t(why)}</p>`}`;
 }
 
-let shared: { text: string; title: string; url: string } | null = null;
+let _wikiDocShare: { text: string; title: string; url: string } | null = null;
 const wikiShareLongImage = (): void => {
-  if (shared) byName.mdShareOpen?.(shared);
+  if (_wikiDocShare) byName.mdShareOpen?.(_wikiDocShare);
 };
 
-const wikiHistory = (path: string): void => void byName.openWikiHistoryDrawer?.(path);
+/** Documents whose visibility is just being changed: a second click doesn't change it again. */
+const underWay = new Set<string>();
 
 async function toggleWikiVisible(path: string, visible: boolean): Promise<void> {
+  if (underWay.has(path)) return;
+  underWay.add(path);
   const done = await attempt("操作失败: {message}", () =>
     api("/api/wiki/visibility", "POST", { path, visible }),
   );
+  underWay.delete(path);
   if (done === undefined) return;
   toast(visible ? "已设为可见" : "已设为不可见");
-  await browser.redraw(path);
+  await refreshWiki();
+  if (wiki.opened === path) await openWikiFile(path, true);
 }
 
-function showGear(open: boolean): void {
-  const menu = document.getElementById("wk-gear-menu");
-  if (!menu) return;
-  menu.hidden = !open;
-  document.getElementById("wk-doc-gear")!.setAttribute("aria-expanded", String(open));
-}
-
-function toggleWikiGear(event: Event): void {
-  event.stopPropagation();
-  showGear(document.getElementById("wk-gear-menu")!.hidden !== false);
-}
-
-document.addEventListener("click", (event) => {
-  if (!(event.target as Element).closest?.(".wk-gear")) showGear(false);
-});
+const toggleWikiGear = (): void => unfold("wk-gear-menu");
 
 async function confirmWikiDelete(path: string): Promise<void> {
-  showGear(false);
+  unfold("wk-gear-menu", false);
   const name = baseName(path);
   const agreed = await uiConfirm({
     title: "删除这篇 Wiki 文档",
@@ -108,10 +103,13 @@ async function confirmWikiDelete(path: string): Promise<void> {
   const done = await attempt("删除失败: {message}", () => api("/api/wiki/file/delete", "POST", { path }));
   if (done === undefined) return;
   toast(t("已删除 {name}", { name }), "success");
-  shared = null;
-  await browser.redraw(null, false);
-  const pane = paneOf();
-  if (pane) draw(pane, html`<p class="empty">${t("这篇 Wiki 文档已删除。← 从左侧选另一篇查看")}</p>`);
+  if (wiki.opened === path) {
+    _wikiDocShare = null;
+    markOpen("");
+    takePane();
+    fillPane(html`<p class="empty">${t("这篇 Wiki 文档已删除。← 从左侧选另一篇查看")}</p>`);
+  }
+  await refreshWiki();
 }
 
 openWith((path) => openWikiFile(path));
@@ -121,7 +119,6 @@ export const on = expose({
   toggleWikiGear,
   confirmWikiDelete,
   wikiShareLongImage,
-  wikiHistory,
 });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}

@@ -1,231 +1,286 @@
 // The wiki's changes on the desktop: the list with its filters at the left, the selected change at the right. The arrow
 // keys go through the list.
 
-import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { icon } from "../core/icons";
+import { drawRows, type Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
-import { draw, drawChanged, html, type Markup, nothing } from "../core/markup";
-import { type Choice, options } from "../core/pages";
-import { statusPill } from "../core/pieces";
+import { draw, html, type Markup, nothing } from "../core/markup";
+import { onReread } from "../core/page";
 import { dimName } from "../core/schema";
 import { section, wudChangeHTML } from "./changes";
+import { openWikiFile } from "./reader";
 import type { WikiUpdate } from "./records";
+import { fileAt, wiki } from "./state";
+import { refreshWiki } from "./tree";
+import { type Face, WU, wuFind, wuLoad, wuLoadMore, wuMarkRead, wuMount, wuRender } from "./updates";
 import {
   actionPill,
-  actionsOf,
-  byDay,
-  desktop,
-  fillUp,
+  actionsHTML,
+  carryOut,
+  drawList,
+  forgetReason,
+  hasStanding,
+  keepFocus,
   kindOf,
-  loadingLine,
-  REJECT,
+  listFrame,
+  questionHTML,
   readAll,
-  revertQuestion,
-  STATUS,
-  WU,
+  type Step,
+  standingPill,
+  stepOf,
   wuDayLabel,
-  wuFind,
   wuHM,
-  wuLoad,
-  wuMarkRead,
-  wuMount,
-  wuReject,
-  wuRender,
-  wuRevert,
-} from "./updates";
-
-const WHOLE = "整段文件";
+} from "./updates-parts";
 
 type Who = "vozud" | "owner" | "app";
-const whoOf = ({ author, app }: WikiUpdate): Who => (author === "owner" ? "owner" : app ? "app" : "vozud");
-const whoLabel = (item: WikiUpdate): string => {
-  const who = whoOf(item);
+const wuWho = ({ author, app }: WikiUpdate): Who => (author === "owner" ? "owner" : app ? "app" : "vozud");
+const BY_APPS = "应用整理";
+function wuWhoLabel(item: WikiUpdate): string {
+  const who = wuWho(item);
   if (who !== "app") return t(who === "owner" ? "你" : "分身");
-  return item.app === "应用整理" ? t(item.app) : t("应用「{app}」", { app: item.app });
-};
-const kindLabel = (item: WikiUpdate) => kindOf(item) ?? WHOLE;
-function dimOf({ path }: WikiUpdate): string {
-  const second = path.split("/")[1];
-  return second ? dimName(second).replace(/\.md$/, "") : "其他";
+  return item.app === BY_APPS ? t(BY_APPS) : t("应用「{app}」", { app: item.app });
 }
-const struck = ({ status }: WikiUpdate) => status === "主人推翻过" || status === "已被替代";
+
+const WHOLE = "整段文件";
+const wuKindOf = (item: WikiUpdate): string => kindOf(item) ?? WHOLE;
+
+const ELSEWHERE = "其他";
+function wuDimOf({ path }: WikiUpdate): string {
+  const second = path.split("/")[1];
+  return second ? dimName(second).replace(/\.md$/, "") : ELSEWHERE;
+}
+
+const wuStruck = ({ status }: WikiUpdate): boolean => status === "主人推翻过" || status === "已被替代";
+
+interface Filter {
+  readonly name: string;
+  of(item: WikiUpdate): string;
+  /** The values to choose from, each with its label. */
+  choices(): readonly (readonly [value: string, label: string])[];
+}
 
 const FILTERS = {
   who: {
     name: "谁改的",
-    of: whoOf,
-    choices: (): Choice[] => [
-      { id: "vozud", label: "分身" },
-      { id: "owner", label: "你" },
-      { id: "app", label: "应用整理" },
+    of: wuWho,
+    choices: () => [
+      ["vozud", t("分身")],
+      ["owner", t("你")],
+      ["app", t(BY_APPS)],
     ],
   },
   kind: {
     name: "类型",
-    of: kindLabel,
-    choices: (): Choice[] => ["偏好", "事实", "承诺", WHOLE].map((label) => ({ id: label, label })),
+    of: wuKindOf,
+    choices: () => ["偏好", "事实", "承诺", WHOLE].map((kind) => [kind, t(kind)]),
   },
   dim: {
     name: "维度",
-    of: dimOf,
-    choices: (): Choice[] => [...new Set(WU.items.map(dimOf))].map((label) => ({ id: label, label })),
+    of: wuDimOf,
+    choices: () => [...new Set(WU.items.map(wuDimOf))].map((dim) => [dim, dim === ELSEWHERE ? t(dim) : dim]),
   },
+} satisfies Record<string, Filter>;
+type FilterKey = keyof typeof FILTERS;
+const FILTER_KEYS = Object.keys(FILTERS) as FilterKey[];
+
+/** What the owner looks at, for as long as the panel is open. */
+const review = {
+  sel: "",
+  flt: { who: "", kind: "", dim: "" },
+  /** The change on screen. */
+  det: undefined as WikiUpdate | undefined,
+  /** The question below it. Without a step it is answered, and the list is on its way. */
+  asked: null as { step: Step | null; readonly item: WikiUpdate } | null,
 };
-type Filter = keyof typeof FILTERS;
-
-/** The selected change and the filters outlive the page. */
-const review = { sel: "", flt: { who: "", kind: "", dim: "" }, det: null as WikiUpdate | null };
-
-const visible = () =>
-  WU.items.filter((item) =>
-    (Object.keys(FILTERS) as Filter[]).every(
-      (key) => !review.flt[key] || FILTERS[key].of(item) === review.flt[key],
-    ),
-  );
 
 const listOf = () => document.getElementById("wud-lst");
 const detailOf = () => document.getElementById("wud-det");
 
 export function wudMount(list: HTMLElement, detail: HTMLElement): void {
-  review.det = null;
+  review.det = undefined;
   draw(detail, nothing);
-  wuMount(list, list, "desktop");
+  draw(list, html`<div class="wud-filters"></div>${listFrame()}`);
+  wuMount(list, list, face);
+  onReread(() => wuLoad(true));
 }
 
-function render(): void {
+const face: Face = {
+  draw: wudRender,
+  follow(before, now) {
+    // The owner may have gone on to another one by now.
+    if (review.sel === before.id) wudPick(now.id);
+  },
+};
+
+const visible = () =>
+  WU.items.filter((item) =>
+    FILTER_KEYS.every((key) => !review.flt[key] || FILTERS[key].of(item) === review.flt[key]),
+  );
+
+/** The question about the selected change. */
+const question = () => (review.asked?.item.id === review.sel ? review.asked : null);
+/** The selected change. While the owner is asked about it, it stays, even if the list has lost it. */
+const selected = () => wuFind(review.sel) ?? question()?.item;
+
+function wudRender(): void {
   const list = listOf();
   if (!list) return;
   const items = visible();
-  if (WU.loaded && !items.some(({ id }) => id === review.sel)) review.sel = items[0]?.id ?? "";
-  const item = wuFind(review.sel);
+  const stays = items.some(({ id }) => id === review.sel) || (question() && !wuFind(review.sel));
+  if (WU.loaded && !stays) review.sel = items[0]?.id ?? "";
+  const item = selected();
   if (item && list.checkVisibility()) wuMarkRead(item);
-  drawChanged(list, listHTML(items));
-  if (item !== review.det && !(item?.id === review.det?.id && isAsking())) paintDetail(false);
+  drawRows(list.querySelector(".wud-filters")!, filterRows(), keepFocus);
+  drawList(
+    list,
+    items,
+    ({ label, items: { length } }) => html`<h2>${label}</h2> <small>${length}</small>`,
+    rowHTML,
+    madeOf,
+  );
+  if (item !== review.det) wudPaintDetail(false);
 }
 
-/** A half-written reason stays, whatever comes meanwhile. */
-const isAsking = () => document.getElementById("wud-inl")?.childElementCount;
-
-function listHTML(items: readonly WikiUpdate[]): Markup {
-  const filters = (Object.keys(FILTERS) as Filter[]).map((key) => {
-    const { name, choices } = FILTERS[key];
-    const all = [{ id: "", label: name }, ...choices()];
-    const set = all.some(({ id }) => id && id === review.flt[key]);
-    return html`<label class="word-choice ${set && "set"}"><select aria-label="${name}" onchange="${on.wudFilter(key, theElement)}">${options(all, review.flt[key])}</select></label>`;
-  });
-  const none =
-    WU.loaded &&
-    items.length === 0 &&
-    !WU.next &&
-    html`<p class="empty">${WU.items.length > 0 ? "没有" : "还没有改动"}</p>`;
-  return html`<div class="wud-filters">${filters}${readAll()}</div>${none}${byDay(items).map(
-    (day) =>
-      html`<h2>${day.label} <small>${day.items.length}</small></h2><div>${day.items.map(rowHTML)}</div>`,
-  )}${loadingLine()}`;
+function filterRows(): Row[] {
+  const rows = FILTER_KEYS.map((key) => ({ key, markup: filterHTML(key) }));
+  const all = readAll();
+  return all ? [...rows, { key: "read", markup: all }] : rows;
 }
 
-const whoBadge = (item: WikiUpdate) => {
-  const who = whoOf(item);
-  const sign = who === "owner" ? "user" : who === "app" ? "apps" : "vozud";
-  return html`<span class="wu-who ${who}" title="${whoLabel(item)}">${icon(sign)}</span>`;
-};
+/** The first option is only ever seen in the closed list, and says what it is about. */
+function filterHTML(key: FilterKey): Markup {
+  const { name, choices } = FILTERS[key];
+  const all: readonly (readonly string[])[] = [["", t("全部")], ...choices()];
+  const isSet = (value = "") => value !== "" && value === review.flt[key];
+  return html`<label class="word-choice ${all.some(([value]) => isSet(value)) && "set"}"><select data-no-i18n aria-label="${t(name)}" onchange="${on.wudFilter(key, theElement)}"><option hidden>${t(name)}</option>${all.map(
+    ([value, label]) => html`<option value="${value}" ${isSet(value) && "selected"}>${label}</option>`,
+  )}</select></label>`;
+}
+
+function wudFilter(key: FilterKey, select: HTMLSelectElement): void {
+  review.flt[key] = select.value;
+  if (!select.value) select.selectedIndex = 0;
+  wuRender();
+  wuLoadMore();
+}
+
+function madeOf({ diff: _diff, quote: _quote, patch: _patch, ...shown }: WikiUpdate): { made: string } {
+  return { made: JSON.stringify([shown, shown.id === review.sel]) };
+}
+
+function whoBadge(item: WikiUpdate): Markup {
+  const who = wuWho(item);
+  const sign = { vozud: "vozud", owner: "user", app: "apps" } as const;
+  return html`<span class="wu-who ${who}" title="${wuWhoLabel(item)}">${icon(sign[who])}</span>`;
+}
 
 function rowHTML(item: WikiUpdate): Markup {
   const { id, action, entry_id, title, time, unread } = item;
-  return html`<button type="button" class="wud-row ${id === review.sel && "on"} ${unread && "unread"}" data-id="${id}" ${id === review.sel && html`aria-current="true"`} onclick="${on.wudPick(id)}">${whoBadge(item)}
-    <span class="wu-text"><span class="wu-title ${struck(item) && "struck"}" data-no-i18n>${title}</span><span class="wu-marks">${actionPill(action)}<span>${entry_id ? kindLabel(item) : "文件"}</span></span></span><time>${wuHM(time)}</time></button>`;
+  const chosen = id === review.sel;
+  return html`<button type="button" class="wud-row ${chosen && "on"} ${unread && "unread"}" data-id="${id}" ${chosen && html`aria-current="true"`} onclick="${on.wudPick(id)}">${whoBadge(item)}
+    <span class="wu-text"><span class="wu-title ${wuStruck(item) && "struck"}" data-no-i18n>${title}</span><span class="wu-marks">${actionPill(action)}<span>${entry_id ? wuKindOf(item) : "文件"}</span></span></span><time>${wuHM(time)}</time></button>`;
 }
 
 function wudPick(id: string): void {
   review.sel = id;
-  render();
+  wudRender();
 }
 
-function wudFilter(key: Filter, select: HTMLSelectElement): void {
-  review.flt[key] = select.value;
-  wuRender();
-  fillUp();
-}
-
-function paintDetail(keep: boolean): void {
+/** Draws the change; the question below it stays as it is, with what is being written there. */
+function wudPaintDetail(keep: boolean): void {
   const detail = detailOf();
   if (!detail) return;
-  const item = wuFind(review.sel);
+  const item = selected();
   const { scrollTop } = detail;
-  review.det = item ?? null;
-  draw(detail, item ? detailHTML(item) : nothing);
+  review.det = item;
+  drawRows(detail, item ? [{ key: "change", markup: changeHTML(item) }, ...footRows(item)] : [], keepFocus);
   detail.scrollTop = keep ? scrollTop : 0;
 }
 
-function detailHTML(item: WikiUpdate): Markup {
-  const { action, status, time, title, summary, source, quote, path, entry_id } = item;
+section.redraw = () => wudPaintDetail(true);
+
+function changeHTML(item: WikiUpdate): Markup {
+  const { action, time, title, summary, source, quote, path, entry_id } = item;
   const change = wudChangeHTML(item);
-  const actions = actionsOf(item, (kind) => on.wudAsk(kind));
   const where =
     (entry_id || !change) &&
     html`<p class="wud-file">${icon("doc")}<span data-no-i18n>${path}${entry_id && ` · ${entry_id}`}</span></p>`;
-  return html`<article><header class="wud-top">${actionPill(action)}<span class="chip plain">${kindLabel(item)}</span>${Object.hasOwn(STATUS, status) && statusPill(STATUS[status]!, status)}<time><span>${wuDayLabel(time)}</span> ${wuHM(time)}</time></header>
-    <h1 class="${struck(item) && "struck"}" data-no-i18n>${title}</h1>${summary && html`<p data-no-i18n>${summary}</p>`}
-    <p class="wud-source">${whoBadge(item)}<b data-no-i18n>${whoLabel(item)}</b>${source && html`<span data-no-i18n>· ${source}</span>`}</p>
-    ${quote && html`<blockquote data-no-i18n>${quote}</blockquote>`}${where}${change}</article>
-    ${actions.text !== "" && html`<footer><div class="btns">${actions}</div><div id="wud-inl"></div></footer>`}`;
+  return html`<article><header class="wud-top">${actionPill(action)}<span class="chip plain">${wuKindOf(item)}</span>${hasStanding(item) && standingPill(item)}<time><span>${wuDayLabel(time)}</span> ${wuHM(time)}</time></header>
+    <h1 class="${wuStruck(item) && "struck"}" data-no-i18n>${title}</h1>${summary && html`<p data-no-i18n>${summary}</p>`}
+    <p class="wud-source">${whoBadge(item)}<b data-no-i18n>${wuWhoLabel(item)}</b>${source && html`<span data-no-i18n>· ${source}</span>`}</p>
+    ${quote && html`<blockquote data-no-i18n>${quote}</blockquote>`}${where}${change}</article>`;
 }
 
-section.redraw = () => paintDetail(true);
-
-function wudAsk(kind: "reject" | "revert"): void {
-  const place = document.getElementById("wud-inl");
-  const item = wuFind(review.sel);
-  if (!place || !item) return;
-  const cancel = btn("取消", on.wudCancel());
-  draw(
-    place,
-    kind === "reject"
-      ? html`<p>${REJECT}</p><input class="inp" placeholder="原因（可不填）" aria-label="原因（可不填）"><div class="btns">${cancel}${btn("标成推翻", on.wudDo(kind, theElement), "danger")}</div>`
-      : html`<p data-no-i18n>${revertQuestion(item.title)}</p><div class="btns">${cancel}${btn("撤回", on.wudDo(kind, theElement), "danger")}</div>`,
-  );
-  (place.querySelector("input") ?? place.querySelector("button"))?.focus();
+function footRows(item: WikiUpdate): Row[] {
+  const step = question()?.step;
+  const can = stepOf(item);
+  if (!item.exists && !can && !step) return [];
+  const ask = { reject: on.wudAsk("reject"), revert: on.wudAsk("revert") };
+  const markup = () =>
+    html`<footer><div class="btns">${actionsHTML(item, ask)}</div>${step && html`<div id="wud-inl">${questionHTML(step, item, on.wudCallOff(), on.wudGo(theElement))}</div>`}</footer>`;
+  return [{ key: "actions", made: JSON.stringify([item.id, item.title, item.exists, can, step]), markup }];
 }
 
-function wudCancel(): void {
-  const place = document.getElementById("wud-inl");
-  if (place) draw(place, nothing);
-}
-
-async function wudDo(kind: "reject" | "revert", button: HTMLButtonElement): Promise<void> {
-  const item = wuFind(review.sel);
+function wudAsk(step: Step): void {
+  const item = selected();
   if (!item) return;
-  button.disabled = true;
-  const why = document.querySelector<HTMLInputElement>("#wud-inl input")?.value.trim() ?? "";
-  const done = kind === "reject" ? await wuReject(item, why, wudCancel) : await wuRevert(item, wudCancel);
-  if (!done) button.disabled = false;
+  review.asked = { step, item };
+  wudPaintDetail(true);
+  const place = document.getElementById("wud-inl")!;
+  (place.querySelector("input") ?? place.querySelector("button"))!.focus();
 }
 
-document.addEventListener("keydown", (event) => {
+function wudCallOff(): void {
+  if (review.asked) forgetReason(review.asked.item);
+  review.asked = null;
+  wudRender();
+  wudPaintDetail(true);
+  document.querySelector<HTMLElement>("#wud-det footer button:last-child")?.focus();
+}
+
+async function wudGo(button: HTMLButtonElement): Promise<void> {
+  const { asked } = review;
+  if (!asked?.step) return;
+  const { step, item } = asked;
+  const done = await carryOut(step, item, button, () => {
+    asked.step = null;
+    wudPaintDetail(true);
+  });
+  if (!asked.step && review.asked === asked) {
+    review.asked = null;
+    wudRender();
+  }
+  if (!done) return;
+  // The tree and the open document beside this page are to say the same.
+  await refreshWiki();
+  if (wiki.opened === item.path && fileAt(item.path)) await openWikiFile(item.path, true);
+}
+
+document.addEventListener("keydown", wudKey);
+
+function wudKey(event: KeyboardEvent): void {
   const step = event.key === "ArrowDown" ? 1 : event.key === "ArrowUp" ? -1 : 0;
   if (!step || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey || event.defaultPrevented)
     return;
   const list = listOf();
-  if (WU.mode !== "desktop" || !list?.checkVisibility() || isMobileMode()) return;
-  if (document.querySelector("[aria-modal=true]")) return;
-  if (document.activeElement?.matches("input, textarea, select, [contenteditable]")) return;
+  if (!list?.checkVisibility() || isMobileMode() || document.querySelector("[aria-modal=true]")) return;
+  const focused = document.activeElement;
+  if (focused?.matches("input, textarea, select, [contenteditable]")) return;
   const rows = [...list.querySelectorAll<HTMLElement>(".wud-row")];
   const at = rows.findIndex(({ dataset }) => dataset.id === review.sel);
   const to = at < 0 ? 0 : at + step;
-  const id = rows[to]?.dataset.id;
-  if (!id) return;
+  const row = rows[to];
+  if (!row) return;
   event.preventDefault();
-  wudPick(id);
-  const row = [...list.querySelectorAll<HTMLElement>(".wud-row")][to]!;
+  if (focused?.matches(".wud-row")) row.focus({ preventScroll: true });
   row.scrollIntoView({ block: "nearest" });
+  wudPick(row.dataset.id!);
   if (to >= rows.length - 2) wuLoad(false);
-});
+}
 
-Object.assign(desktop, { render, pick: wudPick });
-
-export const on = expose({ wudPick, wudFilter, wudAsk, wudCancel, wudDo });
+export const on = expose({ wudPick, wudFilter, wudAsk, wudCallOff, wudGo });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -2,11 +2,11 @@
 // them while the owner types.
 
 import { latest } from "../core/asking";
-import { type Exposed, expose } from "../core/by-name";
+import { type Exposed, expose, theEvent, theValue } from "../core/by-name";
 import { api } from "../core/daemon";
 import { hlMark } from "../core/highlight";
-import { draw, element, html, type Markup } from "../core/markup";
-import { onPageEnd } from "../core/page";
+import { icon } from "../core/icons";
+import { draw, html, type Markup } from "../core/markup";
 import { fit } from "../core/shape";
 import { navigateToWiki } from "./markdown";
 import { SEARCH_HITS, type WikiSearchHit } from "./records";
@@ -20,48 +20,51 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 let hits: readonly WikiSearchHit[] = [];
 /** −1 for none. */
 let chosen = -1;
+/** No answer counts once the text has changed or the list was closed. */
 const ask = latest();
 
-const box = () => document.getElementById("wk-search");
 const field = () => document.getElementById("wk-q") as HTMLInputElement | null;
 const list = () => document.getElementById("wk-hits");
+
+export const searchHTML = (): Markup =>
+  html`<label class="search-field" id="wk-search">${icon("search")}<input type="search" id="wk-q" placeholder="搜索 Wiki" aria-label="搜索 Wiki" autocomplete="off" spellcheck="false" role="combobox" aria-expanded="false" aria-controls="wk-hits"
+      oninput="${on.wikiSearch(theValue)}" onfocus="${on.wikiSearch(theValue)}" onblur="${on.wikiSearchLeave()}" onkeydown="${on.wikiSearchKey(theEvent)}"></label>
+    <div id="wk-hits" role="listbox" aria-label="搜索结果" hidden></div>`;
 
 function wikiSearch(text: string): void {
   clearTimeout(timer);
   const query = text.trim();
   const isLatest = ask();
-  if (!query) return hide();
+  if (!query) return hideWikiSearch();
+  // Nobody means a hit that was there before the last word was typed.
+  hits = [];
   timer = setTimeout(async () => {
     const reply = await api(`/api/wiki/search?q=${encodeURIComponent(query)}`).catch(() => null);
-    if (reply && isLatest() && box()) show(query, fit(SEARCH_HITS, reply).hits);
+    if (reply && isLatest()) renderWikiSearch(query, fit(SEARCH_HITS, reply).hits);
   }, QUIET_MS);
 }
 
-const wikiSearchAgain = (): void => {
-  if (!list()) wikiSearch(field()?.value ?? "");
-};
-
-function show(query: string, found: readonly WikiSearchHit[]): void {
+function renderWikiSearch(query: string, found: readonly WikiSearchHit[]): void {
+  const panel = list();
+  if (!panel) return;
   hits = found;
-  chosen = -1;
-  const panel =
-    list() ??
-    document.body.appendChild(element(html`<div id="wk-hits" role="listbox" aria-label="搜索结果"></div>`));
-  onPageEnd(hide);
+  select(-1);
   draw(
     panel,
     found.length > 0
       ? html`${found.map((hit, i) => hitHTML(hit, i, query))}`
       : html`<p class="empty">没找到「<span data-no-i18n>${query}</span>」</p>`,
   );
-  const { right, bottom } = box()!.getBoundingClientRect();
+  const { right, bottom } = document.getElementById("wk-search")!.getBoundingClientRect();
   const width = Math.min(WIDEST, innerWidth * 0.8);
   Object.assign(panel.style, {
     width: `${width}px`,
     top: `${Math.round(bottom + 5)}px`,
     left: `${Math.max(8, Math.round(right - width))}px`,
   });
-  box()!.setAttribute("aria-expanded", "true");
+  panel.hidden = false;
+  panel.scrollTop = 0;
+  field()!.setAttribute("aria-expanded", "true");
 }
 
 function hitHTML({ path, maturity, name_match, snippet }: WikiSearchHit, i: number, query: string): Markup {
@@ -70,22 +73,27 @@ function hitHTML({ path, maturity, name_match, snippet }: WikiSearchHit, i: numb
     <small class="cut" data-no-i18n>${folderOf(path).replace(/\/$/, "")}</small>${snippet && html`<p data-no-i18n>${hlMark(snippet, query)}</p>`}</div>`;
 }
 
-function hide(): void {
-  list()?.remove();
+function hideWikiSearch(): void {
+  clearTimeout(timer);
+  ask();
   hits = [];
-  box()?.setAttribute("aria-expanded", "false");
+  const panel = list();
+  if (!panel) return;
+  panel.hidden = true;
+  field()!.setAttribute("aria-expanded", "false");
 }
 
 const wikiSearchLeave = (): void => {
-  setTimeout(() => !box()?.contains(document.activeElement) && hide(), GONE_MS);
+  setTimeout(() => document.activeElement !== field() && hideWikiSearch(), GONE_MS);
 };
 
 function wikiSearchKey(event: KeyboardEvent): void {
+  // Input methods need these keys; some report that only by the code 229.
   if (event.isComposing || event.keyCode === 229) return;
-  if (event.key === "Escape" && list()) return hide();
   const { length } = hits;
-  if (length === 0) return;
-  if (event.key === "ArrowDown") select(chosen < 0 ? 0 : (chosen + 1) % length);
+  if (event.key === "Escape" && !list()!.hidden) hideWikiSearch();
+  else if (length === 0) return;
+  else if (event.key === "ArrowDown") select((chosen + 1) % length);
   else if (event.key === "ArrowUp") select(chosen <= 0 ? length - 1 : chosen - 1);
   else if (event.key === "Enter") pickWikiSearch(hits[Math.max(0, chosen)]!.path);
   else return;
@@ -95,16 +103,17 @@ function wikiSearchKey(event: KeyboardEvent): void {
 function select(i: number): void {
   chosen = i;
   for (const hit of list()!.children) hit.setAttribute("aria-selected", String(hit.id === `wk-hit-${i}`));
-  field()!.setAttribute("aria-activedescendant", `wk-hit-${i}`);
-  document.getElementById(`wk-hit-${i}`)!.scrollIntoView({ block: "nearest" });
+  const hit = document.getElementById(`wk-hit-${i}`);
+  field()!.setAttribute("aria-activedescendant", hit?.id ?? "");
+  hit?.scrollIntoView({ block: "nearest" });
 }
 
 function pickWikiSearch(path: string): void {
-  hide();
+  hideWikiSearch();
   navigateToWiki(path);
 }
 
-export const on = expose({ wikiSearch, wikiSearchAgain, wikiSearchLeave, wikiSearchKey, pickWikiSearch });
+const on = expose({ wikiSearch, wikiSearchLeave, wikiSearchKey, pickWikiSearch });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -9,11 +9,8 @@ export const wiki = {
   node_visible: {} as Record<string, boolean>,
   /** The tab on show: what has changed, or the tree. */
   _wuTab: "feed" as "feed" | "tree",
-};
-
-/** Draws the desktop's page anew, with this document open, else the first; `open` false opens none. */
-export const browser = {
-  redraw: async (_path: string | null = null, _open = true): Promise<void> => {},
+  /** The document in the desktop's reading pane; "" while that shows something else. */
+  opened: "",
 };
 
 export const allFiles = (): WikiFile[] => Object.values(wiki._wikiTree).flat();
@@ -23,7 +20,11 @@ export const fileAt = (path: string): WikiFile | undefined =>
 /** The documents of each node of the schema. */
 export function filesByNode(): Map<string, WikiFile[]> {
   const byNode = new Map<string, WikiFile[]>();
-  for (const file of allFiles()) if (file.id) byNode.set(file.id, [...(byNode.get(file.id) ?? []), file]);
+  for (const file of allFiles()) {
+    const files = byNode.get(file.id);
+    if (files) files.push(file);
+    else if (file.id) byNode.set(file.id, [file]);
+  }
   return byNode;
 }
 

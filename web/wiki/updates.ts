@@ -1,20 +1,16 @@
-// What has changed in the wiki, the newest first: the list with its pages and read marks, and what the owner does about a
-// change. The phone's list is drawn here, the desktop's in review.ts.
+// What has changed in the wiki, the newest first: the list with its pages and read marks, the way from a change to its
+// entry, and taking a change back. review.ts shows all that on the desktop, updates-phone.ts on the phone.
 
 import { mGo } from "../core/back-stack";
-import { btn } from "../core/buttons";
-import { type Exposed, expose, theElement } from "../core/by-name";
+import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
-import { daysAgo, fmtHM, timeOf } from "../core/format";
-import { icon } from "../core/icons";
-import { t } from "../core/labels";
-import { draw, drawChanged, element, html, type Markup } from "../core/markup";
-import { mCloseSheet, mSheet } from "../core/phone-sheets";
-import { statusPill, type Tone } from "../core/pieces";
+import { restBelow } from "../core/follow";
+import { isMobileMode } from "../core/layout";
+import { element, html } from "../core/markup";
 import { fit } from "../core/shape";
 import { navigateToWiki } from "./markdown";
-import { type DiffLine, UPDATES, type WikiUpdate } from "./records";
+import { UPDATES, type WikiUpdate } from "./records";
 import { wiki, wikiAddress } from "./state";
 
 const WU_PAGE = 10;
@@ -22,137 +18,87 @@ const NEAR_PX = 60;
 /** A page that asked ahead this long ago has asked for this visit. */
 const AHEAD_MS = 10_000;
 
+/** How a layout shows the list. */
+export interface Face {
+  draw(): void;
+  /** The owner has overturned an entry. That is a change as well, and the first one now. */
+  follow(before: WikiUpdate, now: WikiUpdate): void;
+}
+
+/** Outlives the page: the next visit begins with what is here. */
 export const WU = {
   items: [] as WikiUpdate[],
   /** Where the next older page begins; "" at the end. */
   next: "",
   loaded: false,
   loading: false,
+  /** Why the first page didn't come. */
+  failure: "",
   unread: 0,
   /** On the phone, the change that stands open. */
   open: "",
-  mode: "desktop" as "desktop" | "mobile",
   host: null as HTMLElement | null,
   scroller: null as HTMLElement | null,
+  face: null as Face | null,
   prefetchAt: 0,
 };
 
-/** How the desktop draws (review.ts), and how it selects a change. */
-export const desktop = { render: () => {}, pick: (_id: string) => {} };
-
-const ACTIONS: Readonly<Record<string, readonly [label: string, tone: Tone]>> = {
-  new: ["新记", "fine"],
-  mod: ["修改", "going"],
-  del: ["删除", "failed"],
-  mrg: ["合并", "over"],
-};
-export function actionPill(action: string): Markup | false {
-  const known = Object.hasOwn(ACTIONS, action) && ACTIONS[action]!;
-  return known && statusPill(known[1], known[0]);
-}
-
-const KINDS: Readonly<Record<string, string>> = { P: "偏好", F: "事实", C: "承诺" };
-export const kindOf = ({ entry_id }: WikiUpdate): string | undefined => KINDS[entry_id[0] ?? ""];
-
-export const STATUS: Readonly<Record<string, Tone>> = {
-  主人确认: "fine",
-  主人说过: "fine",
-  推断: "over",
-  主人推翻过: "failed",
-  已被替代: "failed",
-};
-const statusOf = ({ status }: WikiUpdate) => !!status && statusPill(STATUS[status] ?? "over", status);
-
 export const wuFind = (id: string): WikiUpdate | undefined => WU.items.find((item) => item.id === id);
 
-export function wuDayLabel(time: string, now = new Date()): string {
-  const date = timeOf(time);
-  if (!date) return "";
-  const days = daysAgo(date);
-  if (days === 0) return "今天";
-  if (days === 1) return "昨天";
-  const day = `${date.getMonth() + 1} 月 ${date.getDate()} 日`;
-  return date.getFullYear() === now.getFullYear() ? day : `${date.getFullYear()} 年 ${day}`;
-}
-
-export const wuHM = (time: string): string => {
-  const date = timeOf(time);
-  return date ? fmtHM(date) : "";
-};
-
-/** Neighbours of the same day. */
-export function byDay(items: readonly WikiUpdate[]): { label: string; items: WikiUpdate[] }[] {
-  const days: { label: string; items: WikiUpdate[] }[] = [];
-  for (const item of items) {
-    const label = wuDayLabel(item.time);
-    if (days.at(-1)?.label !== label) days.push({ label, items: [] });
-    days.at(-1)!.items.push(item);
-  }
-  return days;
-}
-
-const shown = () => WU.host?.isConnected && WU.host.checkVisibility();
-
+let coming = Promise.resolve();
 /** The first page, wanted while another one was on its way. */
-let again: { promise: Promise<void>; start: () => void } | null = null;
+let again: Promise<void> | null = null;
 
 /** Loads the first page, or the next older one. */
-export async function wuLoad(first: boolean): Promise<void> {
-  if (WU.loading) {
-    if (!first) return;
-    if (!again) {
-      let start = () => {};
-      const promise = new Promise<void>((done) => {
-        start = () => wuLoad(true).then(done);
-      });
-      again = { promise, start };
-    }
-    return again.promise;
-  }
-  if (!first && (!WU.loaded || !WU.next)) return;
+export function wuLoad(first: boolean): Promise<void> {
+  if (!WU.loading) return (coming = load(first));
+  if (!first) return coming;
+  return (again ??= coming.then(() => {
+    again = null;
+    return wuLoad(true);
+  }));
+}
+
+async function load(first: boolean): Promise<void> {
+  if (!first && (!WU.loaded || !WU.next || WU.failure)) return;
   WU.loading = true;
-  if (!first) wuRender();
+  if (first) WU.failure = "";
+  wuRender();
   const from = first ? "" : `&before=${encodeURIComponent(WU.next)}`;
   try {
     const { items, unread, next } = fit(UPDATES, await api(`/api/wiki/updates?limit=${WU_PAGE}${from}`));
-    const known = new Set(first ? [] : WU.items.map(({ id }) => id));
-    WU.items = [...(first ? [] : WU.items), ...items.filter(({ id }) => !known.has(id))];
+    const kept = first ? [] : WU.items;
+    const known = new Set(kept.map(({ id }) => id));
+    WU.items = [...kept, ...items.filter(({ id }) => !known.has(id))];
     if (first) WU.unread = unread;
-    WU.next = next;
-    WU.loaded = true;
+    Object.assign(WU, { next, loaded: true });
+  } catch (failure) {
+    // What was asked for ahead doesn't count as this visit's answer either.
+    if (first) Object.assign(WU, { failure: messageOf(failure), prefetchAt: 0 });
+    return;
+  } finally {
     WU.loading = false;
     wuRender();
-    fillUp();
-  } catch (failure) {
-    WU.loading = false;
-    if (!first || WU.loaded) wuRender();
-    else if (WU.host) draw(WU.host, html`<p class="empty">${messageOf(failure)}</p>`);
   }
-  const wanted = again;
-  again = null;
-  wanted?.start();
+  if (!again) wuLoadMore();
 }
 
-/** A list that doesn't fill its area can't be scrolled for more. */
-export function fillUp(): void {
-  const { scroller, next } = WU;
-  if (next && scroller && shown() && scroller.scrollHeight <= scroller.clientHeight + NEAR_PX) wuLoad(false);
+/** Goes on while the end of the list is in sight. Out of sight everything measures 0, and all of it would come. */
+export function wuLoadMore(): void {
+  const { host, scroller } = WU;
+  if (host?.isConnected && host.checkVisibility() && restBelow(scroller!) <= NEAR_PX) wuLoad(false);
 }
 
-function onScroll(): void {
-  const { scroller } = WU;
-  if (!scroller || !shown()) return;
-  if (scroller.scrollTop + scroller.clientHeight >= scroller.scrollHeight - NEAR_PX) wuLoad(false);
-}
+/** The list has come into sight, has more room, or is shorter than it was thought to be. */
+const sizes = new ResizeObserver(wuLoadMore);
 
-export function wuMount(host: HTMLElement, scroller: HTMLElement, mode: typeof WU.mode): void {
+export function wuMount(host: HTMLElement, scroller: HTMLElement, face: Face): void {
   const asked = Date.now() - WU.prefetchAt < AHEAD_MS;
-  Object.assign(WU, { host, mode, prefetchAt: 0 });
-  if (scroller !== WU.scroller) {
-    WU.scroller = scroller;
-    scroller.addEventListener("scroll", onScroll, { passive: true });
-  }
-  if (WU.loaded) wuRender();
+  if (scroller !== WU.scroller) scroller.addEventListener("scroll", wuLoadMore, { passive: true });
+  Object.assign(WU, { host, scroller, face, prefetchAt: 0 });
+  sizes.disconnect();
+  for (const part of [host, ...host.children]) sizes.observe(part);
+  wuRender();
   if (wiki._wuTab === "feed" && !asked) wuLoad(true);
 }
 
@@ -166,57 +112,12 @@ export function wuPrefetch(tab = wiki._wuTab): void {
 export const wuHasUnread = (): boolean => WU.unread > 0 || WU.items.some(({ unread }) => unread);
 
 export function wuRender(): void {
-  if (WU.host?.isConnected) {
-    if (WU.mode === "desktop") desktop.render();
-    else drawChanged(WU.host, phoneList());
-  }
+  if (WU.host?.isConnected) WU.face!.draw();
   for (const tab of document.querySelectorAll(".wkd-tab[data-t=feed]")) {
     const dot = tab.querySelector(".wkd-dot");
     if (!wuHasUnread()) dot?.remove();
     else if (!dot) tab.append(element(html`<i class="wkd-dot"></i>`));
   }
-}
-
-export const loadingLine = () => WU.loading && html`<p class="wu-loading">加载中…</p>`;
-export const readAll = () =>
-  wuHasUnread() && html`<button type="button" class="link-btn" onclick="${on.wuReadAll()}">全部已读</button>`;
-
-function phoneList(): Markup {
-  if (WU.loaded && WU.items.length === 0) return html`<p class="empty">还没有改动</p>`;
-  return html`${byDay(WU.items).map(
-    ({ label, items }, i) =>
-      html`<div class="wu-day"><h2>${label}</h2>${i === 0 && readAll()}</div><div class="m-cells">${items.map(phoneItem)}</div>`,
-  )}${loadingLine()}`;
-}
-
-function phoneItem(item: WikiUpdate): Markup {
-  const { id, author, title, summary, time, action, source, status, unread } = item;
-  const open = id === WU.open;
-  const kind = kindOf(item);
-  return html`<article class="wu-item ${unread && "unread"}"><button type="button" class="wu-row" aria-expanded="${String(open)}" onclick="${on.wuToggle(id)}">
-      <span class="wu-who">${icon(author === "owner" ? "user" : "vozud")}</span><span class="wu-text"><span class="wu-title ${status === "主人推翻过" && "struck"}">${kind && html`<span>${kind}</span> · `}<span data-no-i18n>${title}</span></span>
-      ${!open && html`<span class="cut" data-no-i18n>${summary}</span>`}<span class="wu-marks"><time>${wuHM(time)}</time>${actionPill(action)}<span data-no-i18n>${source}</span>${statusOf(item)}</span></span>${icon("chev")}</button>${open && phoneOpen(item)}</article>`;
-}
-
-const SHOWN_LINES = 8;
-const SIGNS: Readonly<Record<string, string>> = { a: "+ ", d: "- ", x: "" };
-
-function phoneOpen(item: WikiUpdate): Markup {
-  const { summary, quote, path, entry_id, diff } = item;
-  const lines: readonly DiffLine[] =
-    diff.length > SHOWN_LINES ? [...diff.slice(0, SHOWN_LINES), { t: "x", s: "…" }] : diff;
-  return html`<div class="wu-open" data-no-i18n><p>${summary}</p>${quote && html`<blockquote>${quote}</blockquote>`}
-    <p class="wu-path">${path}${entry_id && ` · ${entry_id}`}</p>
-    ${lines.length > 0 && html`<div class="wu-diff">${lines.map(({ t: kind, s }) => html`<p class="${kind}">${SIGNS[kind] ?? "\u00a0\u00a0"}${s}</p>`)}</div>`}
-    <div class="btns">${actionsOf(item, (action) => (action === "reject" ? on.wuAskReject(item.id) : on.wuAskRevert(item.id)))}</div></div>`;
-}
-
-/** What can be done about a change. */
-export function actionsOf(item: WikiUpdate, ask: (action: "reject" | "revert") => Markup): Markup {
-  const { id, exists, rejectable, revertable, entry_id, patch } = item;
-  return html`${exists && btn(t("打开 Wiki 页面"), on.wuOpenPage(id), "plain", "open")}${rejectable && entry_id && btn(t("这条记错了"), ask("reject"), "danger", "flag")}${
-    revertable && patch != null && !entry_id && btn(t("撤回这次修改"), ask("revert"), "danger", "undo")
-  }`;
 }
 
 export function wuSetTab(tab: "feed" | "tree"): void {
@@ -228,15 +129,8 @@ export function wuSetTab(tab: "feed" | "tree"): void {
   for (const pane of document.querySelectorAll<HTMLElement>("[data-wu-pane]"))
     pane.hidden = pane.dataset.wuPane !== tab;
   if (tab !== "feed" || !WU.host) return;
-  if (WU.loaded) wuRender();
-  else wuLoad(true);
-}
-
-function wuToggle(id: string): void {
-  WU.open = WU.open === id ? "" : id;
-  const item = wuFind(id);
-  if (WU.open && item) wuMarkRead(item);
   wuRender();
+  if (!WU.loading && (!WU.loaded || WU.failure)) wuLoad(true);
 }
 
 export async function wuMarkRead(item: WikiUpdate): Promise<void> {
@@ -260,11 +154,11 @@ async function wuReadAll(): Promise<void> {
 /** The entry that the owner is on the way to. */
 let _wuHit: { readonly path: string; readonly entry: string } | null = null;
 
-export function wuOpenPage(id: string): void {
+function wuOpenPage(id: string): void {
   const item = wuFind(id);
   if (!item) return;
   _wuHit = { path: item.path, entry: item.entry_id };
-  if (WU.mode === "mobile") return mGo(wikiAddress(item.path));
+  if (isMobileMode()) return mGo(wikiAddress(item.path));
   wuSetTab("tree");
   navigateToWiki(item.path);
 }
@@ -282,39 +176,6 @@ export function wuApplyHit(root: HTMLElement, path: string): void {
   root.scrollTop += heading.getBoundingClientRect().top - area.top - area.height / 2;
 }
 
-export const REJECT = "标成〔主人推翻过〕，分身以后不再用这条？";
-export const revertQuestion = (title: string) => t("撤回这次修改，「{title}」回到改之前的样子？", { title });
-
-function wuAskReject(id: string): void {
-  mSheet(html`<p>${REJECT}</p><input class="inp" id="wu-why" placeholder="原因（可不填）" aria-label="原因（可不填）">
-    <div class="btns">${btn("取消", on.wuCloseAsk())}${btn("标成推翻", on.wuDoReject(id, theElement), "danger")}</div>`);
-}
-
-function wuAskRevert(id: string): void {
-  const item = wuFind(id);
-  if (item)
-    mSheet(
-      html`<p data-no-i18n>${revertQuestion(item.title)}</p><div class="btns">${btn("取消", on.wuCloseAsk())}${btn("撤回", on.wuDoRevert(id, theElement), "danger")}</div>`,
-    );
-}
-
-const wuCloseAsk = (): void => mCloseSheet();
-
-async function wuDoReject(id: string, button: HTMLButtonElement): Promise<void> {
-  const item = wuFind(id);
-  if (!item) return mCloseSheet();
-  button.disabled = true;
-  const why = (document.getElementById("wu-why") as HTMLInputElement).value.trim();
-  if (!(await wuReject(item, why, mCloseSheet))) button.disabled = false;
-}
-
-async function wuDoRevert(id: string, button: HTMLButtonElement): Promise<void> {
-  const item = wuFind(id);
-  button.disabled = true;
-  if (item) await wuRevert(item, mCloseSheet);
-  else mCloseSheet();
-}
-
 /** The entry is wrong. Says whether the daemon has taken that; `done` closes the question then. */
 export async function wuReject(item: WikiUpdate, reason: string, done: () => void): Promise<boolean> {
   const request = { id: item.entry_id, action: "reject", reason };
@@ -329,9 +190,7 @@ export async function wuReject(item: WikiUpdate, reason: string, done: () => voi
   WU.open = "";
   await wuLoad(true);
   const [first] = WU.items;
-  if (first?.entry_id !== item.entry_id) return true;
-  if (WU.mode === "desktop") desktop.pick(first.id);
-  else wuToggle(first.id);
+  if (first?.entry_id === item.entry_id) WU.face!.follow(item, first);
   return true;
 }
 
@@ -351,17 +210,7 @@ export async function wuRevert({ patch }: WikiUpdate, done: () => void): Promise
   return true;
 }
 
-export const on = expose({
-  wuSetTab,
-  wuToggle,
-  wuReadAll,
-  wuOpenPage,
-  wuAskReject,
-  wuAskRevert,
-  wuCloseAsk,
-  wuDoReject,
-  wuDoRevert,
-});
+export const on = expose({ wuSetTab, wuReadAll, wuOpenPage });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

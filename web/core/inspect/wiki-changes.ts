@@ -6,6 +6,7 @@ import { api } from "../daemon";
 import { openDrawer } from "../drawer";
 import { messageOf } from "../feedback";
 import { fmtTime } from "../format";
+import { t } from "../labels";
 import { draw, html, type Markup } from "../markup";
 import { fit, type Shaped } from "../shape";
 import { diffHTML, fileDiffHTML } from "./diff";
@@ -35,7 +36,8 @@ export async function loadWikiHistory(path: string): Promise<void> {
   const link = document.getElementById("doc-hist-link");
   if (!link) return;
   const { length } = await historyOf(path).catch(() => []);
-  link.textContent = length > 0 ? `🕘 修改历史 · ${length} ›` : "";
+  // It stands among the owner's own texts, which nobody else translates.
+  link.textContent = length > 0 ? t(`🕘 修改历史 · ${length} ›`) : "";
 }
 
 /** The file whose revisions the drawer lists. */

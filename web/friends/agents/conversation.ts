@@ -1,0 +1,332 @@
+// A conversation with one of the owner's named agents, on the desktop and on the phone. The owner gives it work there, also
+// while it is busy, and it reports back, also about what it did in a group that woke it.
+
+import { accountState, bvErrorCardHTML } from "../../chat/account-cards";
+import { agentReplyInner } from "../../chat/attachments";
+import { face } from "../../chat/avatars";
+import { markRead } from "../../chat/badges";
+import {
+  type ConversationKind,
+  conversationView,
+  redrawConversation,
+  refreshConversation,
+} from "../../chat/conversation";
+import { chatEmojiBtnHTML } from "../../chat/emoji";
+import { composerHostFill, composerHostHTML } from "../../chat/host-chip";
+import type { PlacedRow } from "../../chat/latest-first";
+import { ownerBubble } from "../../chat/main-rows";
+import { bubbleRow, metaLine } from "../../chat/message-row";
+import { chatPageApply, chatPageState, pagesOf } from "../../chat/paging";
+import { sessLockedAgent, sessPickBtnHTML, sessPickSync } from "../../chat/partner";
+import { phoneComposerBuilt, phoneComposerHTML } from "../../chat/phone-composer";
+import { mConversation } from "../../chat/phone-page";
+import { ProcessPanel } from "../../chat/process-panel";
+import { procHeadHTML, procLiveKey, procSinceOf } from "../../chat/process-wiring";
+import { arrived, depart, giveBack, inTurn, rowsSaidTo } from "../../chat/sentences";
+import { sessTitleFor } from "../../chat/session-ids";
+import { chat } from "../../chat/state";
+import { waitingDots } from "../../chat/streaming";
+import { chatTimeSep } from "../../chat/time-marks";
+import {
+  chatFileBtnHTML,
+  chatImgBtnHTML,
+  chatImgRenderTray,
+  chatImgWire,
+  chatOwnerAttPayload,
+} from "../../chat/tray";
+import { agentTurnProcHTML } from "../../chat/turns";
+import { attempt } from "../../core/asking";
+import { btn } from "../../core/buttons";
+import { callUp, type Exposed, expose, theEvent } from "../../core/by-name";
+import { type ApiError, api } from "../../core/daemon";
+import { chatDraftKey } from "../../core/drafts";
+import { messageOf, toast } from "../../core/feedback";
+import { collapseB64, fmtDay, timeOf } from "../../core/format";
+import { icon, mIcon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { mdActivity } from "../../core/markdown";
+import { drawChanged, html, type Markup, nothing } from "../../core/markup";
+import { statusPill, type Tone } from "../../core/pieces";
+import { chatQuoteHTML } from "../../core/quotes";
+import { fit } from "../../core/shape";
+import { addSheet } from "../../core/sheets";
+import { chatAutoGrow, chatEnterSends } from "../../core/typing";
+import { AGENT_CONVERSATION, type AgentConversation, type AgentMessage, type WokeInfo } from "../records";
+import sheet from "./agents.css" with { type: "text" };
+
+addSheet("friends", sheet, "agents-sheet");
+
+const PHONE_POLL_MS = 3000;
+
+const keyOf = (name: string) => `ag_${name}`;
+const nameOf = (key: string) => key.slice("ag_".length);
+const pathOf = (name: string) => `/api/a2a/agents/${encodeURIComponent(name)}`;
+
+/** One window for both layouts, of which only one is in use. */
+const window = chatPageState();
+const pages = pagesOf(window);
+
+function agentIn(phone: boolean): ConversationKind<AgentConversation> {
+  /** The message that an address leads to, by its time. */
+  const wanted = () => (phone ? undefined : /^ag-(\d+)$/.exec(chat._flashMsgId)?.[1]);
+  const prefix = phone ? "m-ag" : "myag";
+  return {
+    phone,
+    name: prefix,
+    paging: {
+      ...pages,
+      apply(d) {
+        chatPageApply(window, d);
+        // Later reads bring along what the jump has reached back to.
+        if (wanted() && window.offset > 0)
+          window.limit = Math.max(window.limit, window.total - window.offset);
+        return false;
+      },
+    },
+    async read(key, limit) {
+      const message = wanted();
+      const query = `limit=${limit}${message ? `&message=${message}` : ""}`;
+      return fit(AGENT_CONVERSATION, await api(`${pathOf(nameOf(key))}/messages?${query}`));
+    },
+    taken: phone ? drawTitle : undefined,
+    head: phone ? undefined : desktopHead,
+    rows(d, key) {
+      const name = nameOf(key);
+      const rows = [
+        ...messageRows(d, name, phone),
+        ...rowsSaidTo(draftKeyOf(name, d), prefix, phone),
+        ...runningRows(d, name, phone),
+      ];
+      return rows.length > 0 ? rows : [{ key: "welcome", markup: nothingYet(name, phone) }];
+    },
+    composer: (d, key) => (phone ? phoneComposer(d, nameOf(key)) : desktopComposer(d, nameOf(key))),
+    drawn(d, key) {
+      if (phone) return;
+      composerHostFill("myag-host");
+      sessPickSync(key, sessLockedAgent(d.messages));
+    },
+    markRead: (_, key) => markRead(key, `${pathOf(nameOf(key))}/read`),
+  };
+}
+
+/** Every segment of an agent keeps its own draft. */
+const draftKeyOf = (name: string, { conv_id }: AgentConversation) => chatDraftKey("ag", name, conv_id);
+
+const busyMark = html`<span class="ag-busy" title="正在干活"><i></i>运行中</span>`;
+
+function desktopHead({ busy, conv_id, messages }: AgentConversation, key: string): Markup {
+  const name = nameOf(key);
+  const settings = btn("Agent 设置", callUp("myAgentSettingsDrawer", name), "quiet", "gear");
+  return html`<header class="wx-convh">${face(key, name)}<h1 class="sess-ttl cut" data-no-i18n>${sessTitleFor(key, conv_id, messages)}</h1>
+    <span class="chip">${icon("bot")}<span data-no-i18n>${name}</span></span>${busy && busyMark}<span class="conv-tools">${settings}</span></header>`;
+}
+
+function drawTitle({ busy }: AgentConversation, key: string): void {
+  const title = document.querySelector(".m-top .m-title");
+  if (title)
+    drawChanged(title, html`<span data-no-i18n>${nameOf(key)}</span>${busy && html`<span> · 运行中</span>`}`);
+}
+
+const nothingYet = (name: string, phone: boolean): Markup =>
+  phone
+    ? html`<div class="empty"><p>还没吩咐过 ${name}</p><p>它会在自己的工作目录里干活、在这里向你汇报</p></div>`
+    : html`<div class="empty">还没吩咐过 ${name} —— 它会在自己的工作目录里干活，并在这里向你汇报</div>`;
+
+function messageRows(d: AgentConversation, name: string, phone: boolean): PlacedRow[] {
+  // Time bars say "昨天".
+  const always = [name, phone, fmtDay(new Date())];
+  let before = "";
+  return d.messages.flatMap((m, i) => {
+    const at = i + d.offset;
+    // Two messages can be of the same moment.
+    const key = `${m.ts} ${m.role}`;
+    const separator = chatTimeSep(before, m.ts);
+    before = m.ts;
+    const row = {
+      key,
+      at,
+      made: JSON.stringify([m, always, m.error_kind && accountState()]),
+      markup: () => messageRow(m, name, d.conv_id, phone),
+    };
+    const woke = agentWokeHTML(m.woke);
+    return [
+      ...(separator.text ? [{ key: `time ${key}`, at, markup: separator }] : []),
+      ...(woke.text ? [{ key: `woke ${key}`, at, markup: woke }] : []),
+      row,
+    ];
+  });
+}
+
+function messageRow(m: AgentMessage, name: string, conv: string, phone: boolean): Markup {
+  const id = `msg-ag-${timeOf(m.ts)?.getTime() ?? 0}`;
+  const common = { id, ts: m.ts, phone };
+  const body = collapseB64(m.body);
+  if (m.role === "owner") {
+    const bubble = ownerBubble(agentReplyInner(name, m, chatQuoteHTML(body)), phone);
+    return bubbleRow({ ...common, mine: true, bubble });
+  }
+  const inner = agentReplyInner(name, m, chatQuoteHTML(body, mdActivity));
+  return bubbleRow({
+    ...common,
+    mine: false,
+    who: face(keyOf(name), name),
+    meta: m.role === "group" && metaLine(groupLine(m), phone),
+    bubble: html`<div class="ma-bubble${inner.cls} ${m.err && "ag-failed"}" data-name="${name}">${inner.html}</div>`,
+    below: html`${bvErrorCardHTML(m)}${agentTurnProcHTML(name, m, m.conv_id || conv)}`,
+  });
+}
+
+const groupLine = (m: AgentMessage): Markup =>
+  html`<span>${icon("group")}在群「<span data-no-i18n>${m.woke?.group}</span>」发言</span> ${agentOutcomeHTML(m)}`;
+
+const OUTCOMES: Readonly<Record<string, readonly [Tone, string]>> = {
+  sent: ["fine", "已发到群里"],
+  skipped: ["over", "判定无需插话"],
+  failed: ["failed", "这轮没干成"],
+  stopped: ["over", "已停止"],
+};
+
+/** How a turn ended that a group had woken the agent for. */
+export function agentOutcomeHTML({ outcome = "" }: Pick<AgentMessage, "outcome">): Markup {
+  const known = Object.hasOwn(OUTCOMES, outcome) && OUTCOMES[outcome];
+  return known ? statusPill(...known) : nothing;
+}
+
+/** What woke the agent, when that wasn't the owner. */
+export function agentWokeHTML(woke: WokeInfo | undefined): Markup {
+  if (woke?.kind !== "group") return nothing;
+  const { group, from, body } = woke;
+  return html`<div class="ag-woke"><p>${icon("megaphone")}唤醒自 <b>${group ? html`<span data-no-i18n>${group}</span>` : "群聊"}</b>${!!from && html`<span data-no-i18n> · ${from}</span>`}</p>${
+    !!body && html`<blockquote data-no-i18n>${body}</blockquote>`
+  }</div>`;
+}
+
+function runningRows(d: AgentConversation, name: string, phone: boolean): PlacedRow[] {
+  if (!d.busy) return [];
+  const bubble = html`<div class="typing-bubble">${phone ? icon("brain") : waitingDots}${name} 正在干活…</div>`;
+  const below = ProcessPanel.render({
+    id: procLiveKey(`ag:${name}`),
+    live: true,
+    steps: d.live_trace,
+    controls: stopControl(name, phone),
+  });
+  const running = bubbleRow({
+    id: phone ? "m-ag-working" : "myag-working",
+    phone,
+    mine: false,
+    who: face(keyOf(name), name),
+    meta: procHeadHTML({ who: name, since: procSinceOf(d.live_trace), mobile: phone }),
+    bubble,
+    below,
+  });
+  const woke = agentWokeHTML(d.live_woke);
+  return [...(woke.text ? [{ key: "woke", markup: woke }] : []), { key: "working", markup: running }];
+}
+
+const stopControl = (name: string, phone: boolean): Markup =>
+  html`<button type="button" class="link-btn pp-stop" title="${phone ? "终止这一轮" : "终止这一轮（排着的也一并清掉）"}"
+    onclick="event.stopPropagation();${phone ? on.mMyAgentStop(name) : on.myAgentStop(name)}">${icon("stop")} 终止</button>`;
+
+const desktopTray = (name: string) => `ag:${name}`;
+const phoneTray = (name: string) => `mag:${name}`;
+
+function desktopComposer(d: AgentConversation, name: string) {
+  const draftKey = draftKeyOf(name, d);
+  const tray = desktopTray(name);
+  return {
+    draftKey,
+    input: "myag-input",
+    form: name,
+    markup: () => html`<div class="ma-inputbar"><div class="composer" id="myag-composer">
+      <div class="cimg-tray hidden" id="cimg-tray-${tray}"></div>
+      <textarea id="myag-input" rows="1" data-draft-key="${draftKey}" placeholder="吩咐 ${name}…（Enter 发送，Shift+Enter 换行）" aria-label="吩咐 ${name}…"
+        onkeydown="${on.myAgentKey(name, theEvent)}"></textarea>
+      <div class="composer-bar">${sessPickBtnHTML(keyOf(name), sessLockedAgent(d.messages))}${chatImgBtnHTML(tray)}${chatFileBtnHTML(tray)}${chatEmojiBtnHTML("myag-input")}${composerHostHTML("myag-host")}
+        <button type="button" class="btn send" id="myag-send" onclick="${on.myAgentSend(name)}">发送</button></div>
+    </div></div>`,
+    built() {
+      const input = document.getElementById("myag-input") as HTMLTextAreaElement;
+      input.addEventListener("input", () => chatAutoGrow(input));
+      chatImgWire(tray, input.id, "myag-composer");
+      chatImgRenderTray(tray);
+    },
+  };
+}
+
+function phoneComposer(d: AgentConversation, name: string) {
+  const draftKey = draftKeyOf(name, d);
+  const composer = { name: "m-ag", tray: phoneTray(name), draftKey, placeholder: `吩咐 ${name}…` };
+  return {
+    draftKey,
+    input: "m-ag-input",
+    form: name,
+    markup: () => phoneComposerHTML({ ...composer, send: on.mMyAgentSend(name) }),
+    built: () => phoneComposerBuilt(composer),
+  };
+}
+
+/** While the agent works on something else the sentence waits its turn there. */
+async function send(name: string, inputId: string, tray: string): Promise<void> {
+  const input = document.getElementById(inputId) as HTMLTextAreaElement | null;
+  const said = input && depart(input, tray);
+  if (!said) return;
+  redrawConversation(true);
+  try {
+    const post = () =>
+      api(`${pathOf(name)}/chat`, "POST", { body: said.body, ...chatOwnerAttPayload(said.items) });
+    const { queued } = fit({ queued: false }, await inTurn(said, post));
+    arrived(said);
+    if (queued) toast(t("{name} 还在干上一件，这句排上了，干完接着办", { name }));
+  } catch (failure) {
+    giveBack(said);
+    const { status, data } = failure as ApiError;
+    // The agent's own answer needs no explanation.
+    const itsOwn = status === 409 || (status === 400 && data?.code === "chat_no_image");
+    toast(itsOwn ? messageOf(failure) : t("没吩咐成：{message}", { message: messageOf(failure) }), "error");
+  }
+  await refreshConversation();
+}
+
+export const myAgentSend = (name: string): Promise<void> => send(name, "myag-input", desktopTray(name));
+const mMyAgentSend = (name: string): Promise<void> => send(name, "m-ag-input", phoneTray(name));
+
+function myAgentKey(name: string, event: KeyboardEvent): void {
+  if (!chatEnterSends(event)) return;
+  event.preventDefault();
+  myAgentSend(name);
+}
+
+async function stop(name: string): Promise<void> {
+  const reply = await attempt("停止失败：{message}", () => api(`${pathOf(name)}/stop`, "POST"));
+  if (reply === undefined) return;
+  const { stopped } = fit({ stopped: false }, reply);
+  toast(t(stopped ? "已停止 {name} 这一轮" : "{name} 当前没在干活", { name }));
+  await refreshConversation();
+}
+const myAgentStop = stop;
+const mMyAgentStop = stop;
+
+const desktop = conversationView(agentIn(false));
+const phone = conversationView(agentIn(true));
+
+/** Draws the conversation with this agent; softly when it refreshes. */
+const myAgentRenderConv = (name: string, soft: boolean): Promise<void> => desktop.render(keyOf(name), soft);
+
+/** The phone's page. */
+async function mMyAgentConv(name: string): Promise<void> {
+  const action = html`<button type="button" class="m-act" title="Agent 设置" onclick="${callUp("mMyAgentSheet", name)}">${mIcon("info")}</button>`;
+  await mConversation({ title: name, action }, (soft) => phone.render(keyOf(name), soft), PHONE_POLL_MS);
+}
+
+const on = expose({
+  myAgentRenderConv,
+  mMyAgentConv,
+  myAgentSend,
+  mMyAgentSend,
+  myAgentKey,
+  myAgentStop,
+  mMyAgentStop,
+});
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

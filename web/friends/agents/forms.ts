@@ -1,0 +1,257 @@
+// The forms in which the owner makes a named agent, changes what it works by, and deletes it: a drawer on the desktop, a
+// sheet on the phone. The name stays what it was; what is changed holds from the agent's next turn.
+
+import { myAgentsRefresh } from "../../chat/agent-fold";
+import { a2aRenderList } from "../../chat/list";
+import { a2aOpenConv } from "../../chat/page";
+import type { NamedAgent } from "../../chat/records";
+import { sessNew } from "../../chat/session-window";
+import { chat, VOZUD } from "../../chat/state";
+import { attempt, once } from "../../core/asking";
+import { mGo } from "../../core/back-stack";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { uiConfirm } from "../../core/dialogs";
+import { closeDrawer, openDrawer } from "../../core/drawer";
+import { messageOf, toast } from "../../core/feedback";
+import { formLine } from "../../core/forms";
+import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { html, type Markup } from "../../core/markup";
+import { mCloseSheet, mSheet } from "../../core/phone-sheets";
+
+const pathOf = (name: string) => `/api/a2a/agents/${encodeURIComponent(name)}`;
+
+interface Form {
+  readonly persona: string;
+  readonly workdir: string;
+}
+
+/** What the two layouts say differently. */
+interface Words {
+  readonly create: string;
+  readonly settings: string;
+  readonly persona: string;
+  readonly workdir: string;
+  readonly directory: string;
+  readonly groups: string;
+  readonly deletes: string;
+}
+
+const DESKTOP: Words = {
+  create:
+    "一个独立干活的智能体：有自己的名字、指令和工作目录，在自己的会话里听你吩咐、干活、汇报。群里 @它的名字 也能唤它（它不是新的网络身份——对外仍走你唯一的 A2A 身份）",
+  settings: "改指令/目录/审批/指挥权（名字不可改）；删除会连它的会话存档一起删",
+  persona:
+    "例：你是我的行业调研员。每次给你一个主题，就去搜集资料、交叉核实，整理成 markdown 报告放进你的工作目录，并把要点汇报给我。拿不准的先问我。",
+  workdir: "工作目录（可选；留空 = 每个 Agent 自己的缺省目录）",
+  directory: "例如 D:/work/research",
+  groups:
+    "谁能在群里 @ 唤醒它——在各个群的「群设置 → 本群座席」里按群设置（指挥权属于每个群，不是它自身定义的一部分）",
+  deletes: "它的会话存档一并删除；各群的上岗名单会自动失效。",
+};
+
+const PHONE: Words = {
+  create:
+    "一个独立干活的智能体：自己的名字、指令和工作目录，在会话里听你吩咐、干活、汇报（不是新的网络身份，对外仍走你唯一的 A2A 身份）",
+  settings: "改指令/目录/审批/指挥权（名字不可改）；删除会连会话存档一起删",
+  persona:
+    "例：你是我的行业调研员。每次给你一个主题，就去搜集资料、整理成报告放进工作目录，并把要点汇报给我。",
+  workdir: "工作目录（可选；留空 = 缺省目录）",
+  directory: "",
+  groups: "谁能在群里 @ 唤醒它——在各个群的「群设置 → 本群座席」里按群设置",
+  deletes: "会话存档一并删除。",
+};
+
+function fieldsHTML(prefix: string, words: Words, agent?: NamedAgent): Markup {
+  const { persona = "", workdir = "" } = agent ?? {};
+  return html`${formLine("行事指令（persona——它照这个干活；改了下一轮生效）", {
+    id: `${prefix}-persona`,
+    kind: "area",
+    value: persona,
+    placeholder: words.persona,
+  })}${formLine(words.workdir, { id: `${prefix}-workdir`, value: workdir, placeholder: words.directory }, { hint: words.groups })}`;
+}
+
+const nameLine = (prefix: string): Markup =>
+  formLine("名字（即 @点名词，创建后不可改）", { id: `${prefix}-name`, placeholder: "例如：小工 / 调研员" });
+
+const typedIn = (id: string): string =>
+  (document.getElementById(id) as HTMLInputElement | HTMLTextAreaElement | null)?.value ?? "";
+
+/** The persona counts as it was typed. */
+const formIn = (prefix: string): Form => ({
+  persona: typedIn(`${prefix}-persona`),
+  workdir: typedIn(`${prefix}-workdir`).trim(),
+});
+
+/** The agent as the lists know it, else as the daemon does. */
+async function agentOf(name: string): Promise<NamedAgent | undefined> {
+  const listed = () => chat._myAgents.find((agent) => agent.name === name);
+  if (!listed()) await myAgentsRefresh();
+  if (!listed()) toast("没有这个 Agent", "error");
+  return listed();
+}
+
+const identity = (name: string): Markup =>
+  html`<p class="ag-name">${icon("bot")}<b data-no-i18n>${name}</b><span class="chip plain">Agent</span></p>`;
+
+const confirmDelete = (name: string, words: Words): Promise<boolean> =>
+  uiConfirm({
+    title: "删除 Agent",
+    body: html`<p>${t("确定删除「{name}」？", { name })}</p><p>${words.deletes}</p>`,
+    okText: "删除",
+    danger: true,
+  });
+
+const FORM = "myag-f";
+
+function formDrawer(title: string, sub: string, body: Markup): void {
+  const drawing = html`${icon("bot")}<span>${title}</span>`;
+  const hint = html`<p class="err" id="${FORM}-hint" role="alert"></p>`;
+  openDrawer(drawing, sub, html`<div class="ag-form">${body}${hint}</div>`, undefined, true).classList.add(
+    "form-mode",
+  );
+}
+
+function say(hint: string): void {
+  const line = document.getElementById(`${FORM}-hint`);
+  if (line) line.textContent = t(hint);
+}
+
+function myAgentCreateDrawer(): void {
+  formDrawer(
+    "创建 Agent",
+    "独立干活的智能体",
+    html`<p>${DESKTOP.create}</p>${nameLine(FORM)}${fieldsHTML(FORM, DESKTOP)}${btn("创建", on.myAgentCreateSubmit(), "main")}`,
+  );
+  document.getElementById(`${FORM}-name`)!.focus();
+}
+
+const myAgentCreateSubmit = once(async (): Promise<void> => {
+  const name = typedIn(`${FORM}-name`).trim();
+  if (!name) return say("名字不能为空");
+  say("");
+  try {
+    await api("/api/a2a/agents", "POST", { name, ...formIn(FORM) });
+  } catch (failure) {
+    return say(messageOf(failure));
+  }
+  closeDrawer();
+  toast(t("Agent「{name}」已创建——点开会话吩咐它干活", { name }), "success");
+  if (chat._sessMode) return sessNew(`ag_${name}`);
+  await myAgentsRefresh();
+  a2aOpenConv(`ag_${name}`);
+});
+
+async function myAgentSettingsDrawer(name: string): Promise<void> {
+  const agent = await agentOf(name);
+  if (!agent) return;
+  formDrawer(
+    t("Agent 设置 · {name}", { name }),
+    name,
+    html`${identity(name)}<p>${DESKTOP.settings}</p>${fieldsHTML(FORM, DESKTOP, agent)}
+      <div class="btns">${btn("保存", on.myAgentSaveSubmit(name), "main", "save")}${btn("删除这个 Agent", on.myAgentDelete(name), "danger", "x")}</div>`,
+  );
+}
+
+const myAgentSaveSubmit = once(async (name: string): Promise<void> => {
+  say("");
+  try {
+    await api(pathOf(name), "POST", formIn(FORM));
+  } catch (failure) {
+    return say(messageOf(failure));
+  }
+  closeDrawer();
+  toast("已保存（下一轮生效）", "success");
+  await myAgentsRefresh();
+});
+
+async function myAgentDelete(name: string): Promise<void> {
+  if (!(await confirmDelete(name, DESKTOP))) return;
+  const done = await attempt("{message}", async () => {
+    await api(pathOf(name), "DELETE");
+    return true;
+  });
+  if (!done) return;
+  closeDrawer();
+  await myAgentsRefresh();
+  if (chat._a2aPeer === `ag_${name}`) a2aOpenConv(VOZUD);
+  else a2aRenderList();
+}
+
+const SHEET = "m-ag-f";
+
+function mMyAgentCreateSheet(): void {
+  mSheet(html`<h2>${icon("bot")}创建 Agent</h2><small>${PHONE.create}</small>
+    ${nameLine(SHEET)}${fieldsHTML(SHEET, PHONE)}${btn("创建", on.mMyAgentCreateSubmit(), "main", undefined, SUBMIT)}`);
+}
+
+/** Progress and failure show on the button itself. */
+const SUBMIT = html`id="m-ag-submit"`;
+
+async function submit(id: string, busy: string, work: () => Promise<unknown>): Promise<boolean> {
+  const button = document.getElementById(id) as HTMLButtonElement | null;
+  if (!button) return false;
+  button.textContent = t(busy);
+  button.disabled = true;
+  try {
+    await work();
+    return true;
+  } catch (failure) {
+    button.textContent = t("失败：{message}", { message: messageOf(failure) });
+    button.disabled = false;
+    return false;
+  }
+}
+
+async function mMyAgentCreateSubmit(): Promise<void> {
+  const name = typedIn(`${SHEET}-name`).trim();
+  if (!name) {
+    document.getElementById("m-ag-submit")!.textContent = t("名字不能为空");
+    return;
+  }
+  const create = () => api("/api/a2a/agents", "POST", { name, ...formIn(SHEET) });
+  if (!(await submit("m-ag-submit", "创建中…", create))) return;
+  mCloseSheet();
+  mGo(`#/chat/ag_${encodeURIComponent(name)}`);
+}
+
+async function mMyAgentSheet(name: string): Promise<void> {
+  const agent = await agentOf(name);
+  if (!agent) return;
+  mSheet(html`<h2>Agent 设置</h2>${identity(name)}<small>${PHONE.settings}</small>${fieldsHTML(SHEET, PHONE, agent)}
+    <div class="btns">${btn("保存", on.mMyAgentSaveSubmit(name), "main", undefined, SUBMIT)}${btn("删除这个 Agent", on.mMyAgentDelete(name), "danger", undefined, html`id="m-ag-delete"`)}</div>`);
+}
+
+async function mMyAgentSaveSubmit(name: string): Promise<void> {
+  const save = () => api(pathOf(name), "POST", formIn(SHEET));
+  if (!(await submit("m-ag-submit", "保存中…", save))) return;
+  mCloseSheet();
+  toast("已保存（下一轮生效）", "success");
+  await myAgentsRefresh();
+}
+
+async function mMyAgentDelete(name: string): Promise<void> {
+  if (!(await confirmDelete(name, PHONE))) return;
+  if (!(await submit("m-ag-delete", "删除中…", () => api(pathOf(name), "DELETE")))) return;
+  mCloseSheet();
+  mGo("#/chat");
+}
+
+const on = expose({
+  myAgentCreateDrawer,
+  myAgentCreateSubmit,
+  myAgentSettingsDrawer,
+  myAgentSaveSubmit,
+  myAgentDelete,
+  mMyAgentCreateSheet,
+  mMyAgentCreateSubmit,
+  mMyAgentSheet,
+  mMyAgentSaveSubmit,
+  mMyAgentDelete,
+});
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,96 @@
+// Adding a friend by their card: the owner pastes it, or has scanned it, and sends a request that the friend accepts.
+
+import { attemptOn, once } from "../../core/asking";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { closeDrawer, openDrawer } from "../../core/drawer";
+import { messageOf, toast } from "../../core/feedback";
+import { mIcon } from "../../core/icons";
+import { draw, html } from "../../core/markup";
+import { reread } from "../../core/page";
+import { section } from "../../core/pages";
+import { mCloseSheet, mSheet } from "../../core/phone-sheets";
+import { callSoon } from "../../core/soon";
+import { on as own, ownCardHTML, phoneCardHTML, readCard } from "./own-card";
+
+const CARD = "a2a-add-card";
+const NOTE = "a2a-add-note";
+
+/** Whatever stands in the form; only the daemon can tell whether it is a card. */
+function typed(): { card_uri: string; note: string } {
+  const card = document.getElementById(CARD) as HTMLTextAreaElement;
+  const note = document.getElementById(NOTE) as HTMLInputElement;
+  return { card_uri: card.value.trim(), note: note.value };
+}
+
+const request = (form: ReturnType<typeof typed>) => api("/api/a2a/friends/add", "POST", form);
+
+async function a2aAddFriendDrawer(): Promise<void> {
+  const form = section(
+    "贴入对方名片，发好友申请",
+    html`<p>对方在 TA 的澄枢「新的朋友」里通过验证后，你们即成为好友</p>
+      <label class="field"><span>对方的名片链接（quazel://card?...）</span><textarea class="inp code" id="${CARD}" rows="4" spellcheck="false" placeholder="quazel://card?v=2&pk=..."></textarea></label>
+      <label class="field"><span>验证消息</span><input class="inp" id="${NOTE}" placeholder="我是分会活动上认识你的…" autocomplete="off"></label>
+      <p class="err" id="a2a-add-error" role="alert"></p>${btn("发申请", on.a2aSendRequest(), "main")}`,
+  );
+  const body = openDrawer(
+    "加好友",
+    "贴入对方名片",
+    html`<div class="friend-form">${form}<div id="a2a-add-own"></div></div>`,
+    undefined,
+    "settings",
+  );
+  const mine = body.querySelector("#a2a-add-own")!;
+  document.getElementById(CARD)!.focus();
+  const what = "对方贴进 TA 的「＋ 加好友」即可向你发申请";
+  draw(
+    mine,
+    await readCard().then(
+      (card) => ownCardHTML("我的名片（发给朋友）", what, card),
+      () => html`<p>（未取到我的名片——先在「聊天」完成注册后再来复制）</p>`,
+    ),
+  );
+}
+
+const a2aSendRequest = once(async (): Promise<void> => {
+  const hint = document.getElementById("a2a-add-error")!;
+  hint.textContent = "";
+  try {
+    await request(typed());
+  } catch (failure) {
+    hint.textContent = messageOf(failure);
+    return;
+  }
+  if (hint.isConnected) closeDrawer();
+  toast("申请已发出，等对方通过验证。", "success");
+});
+
+/** `scanned` is the card that a code held. */
+async function mAddFriendSheet(scanned = ""): Promise<void> {
+  const sheet = mSheet(html`<h2>加好友</h2><div class="friend-form">
+    ${btn(html`${mIcon("qr")}我的二维码`, own.mMyQRSheet())}${btn("发起群聊（拉好友建群）", callSoon("mCreateGroupSheet"), "plain", "group")}
+    <label class="field"><span>${scanned ? "扫到的名片（确认后发送申请）" : "或输入对方的名片"}</span><textarea class="inp code" id="${CARD}" rows="3" spellcheck="false" placeholder="quazel://card?...">${scanned}</textarea></label>
+    <input class="inp" id="${NOTE}" placeholder="给对方的验证留言（可选）" aria-label="给对方的验证留言（可选）" autocomplete="off">
+    ${btn("发送好友申请", on.mDoAddFriend(theElement), "main")}
+    <h3>我的名片（发给朋友）</h3><div class="friend-form"></div></div>`);
+  const uri = await readCard().then(
+    (card) => card.uri,
+    () => "",
+  );
+  draw(sheet.querySelector("h3 + div")!, phoneCardHTML(uri, "一键复制我的名片", true));
+}
+
+async function mDoAddFriend(button: HTMLButtonElement): Promise<void> {
+  const { card_uri, note } = typed();
+  if (!card_uri) return;
+  const send = () => request({ card_uri, note: note.trim() });
+  if (!(await attemptOn(button, "发送中…", "失败：{message}", send))) return;
+  if (button.isConnected) mCloseSheet();
+  reread();
+}
+
+export const on = expose({ a2aAddFriendDrawer, a2aSendRequest, mAddFriendSheet, mDoAddFriend });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

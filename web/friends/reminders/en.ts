@@ -1,0 +1,40 @@
+// English of the reminders about friends who wait, and of handing back to the Vozud.
+
+import type { Rule } from "../../core/dictionary-types";
+
+export const en: Record<string, string> = {
+  已回复: "Answered",
+  一键回复: "Answer",
+  去处理: "Open",
+  "{name} 的原话": "What {name} wrote",
+  "回复 {name}": "Answer {name}",
+  分身起草的回复: "A draft by your Vozud",
+  "可以直接改，发出去就是你本人说的": "Change what you like: it goes out as your own word",
+  重新起草: "Draft again",
+  "分身正在起草…": "Your Vozud is drafting…",
+  写下你要回的话: "Write your answer",
+  "分身没起草成（{message}），你可以自己写。": "There is no draft ({message}); write it yourself.",
+  回复是空的: "The answer is empty",
+  "没发出去：{message}": "It wasn't sent: {message}",
+  "已发给 {name}": "Sent to {name}",
+  自动交回: "Back to my Vozud after",
+  多久没说话自动交回分身: "After how long of silence your Vozud takes over again",
+  自动交回分身: "Back to your Vozud",
+  "2 小时": "2 hours",
+  "5 小时": "5 hours",
+  "12 小时": "12 hours",
+  "24 小时": "24 hours",
+  永不: "Never",
+  不会自动交回分身: "It doesn't go back to your Vozud by itself",
+  "你自己回 · 不自动交回分身": "You answer · it doesn't go back by itself",
+  "选「永不」：不自动交回，一直由你自己回": "“Never”: you always answer yourself",
+};
+
+export const rules: Rule[] = [
+  [
+    /^有 (\d+) 位好友的消息还没回复，我合在一起提醒您$/,
+    "$1 friends are waiting for an answer; here they are together",
+  ],
+  [/^你 (\d+) 小时没说话会自动交回分身$/, "Goes back to your Vozud after $1 hours of your silence"],
+  [/^你自己回 · (\d+) 小时没说话自动交回分身$/, "You answer · back to your Vozud after $1 hours of silence"],
+];

@@ -1,0 +1,77 @@
+// After how long of the owner's silence their Vozud takes a conversation over again, and the choice of that.
+
+import { refreshConversation } from "../../chat/conversation";
+import { openPopover, type Popover } from "../../chat/popover";
+import { attempt } from "../../core/asking";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
+import { element, html, type Markup } from "../../core/markup";
+import { mCloseSheet, mSheet } from "../../core/phone-sheets";
+
+const DM_REVERT_OPTS = [
+  ["2h", "2 小时"],
+  ["5h", "5 小时"],
+  ["12h", "12 小时"],
+  ["24h", "24 小时"],
+  ["never", "永不"],
+] as const;
+
+/** Whatever else the daemon holds counts as two hours. */
+const optionOf = (mode: string) => DM_REVERT_OPTS.find(([value]) => value === mode) ?? DM_REVERT_OPTS[0];
+
+export function dmRevertSelectHTML(peer: string, cur: string): Markup {
+  const [mode, label] = optionOf(cur);
+  return html`<span class="dm-revert" title="多久没说话自动交回分身"><span>自动交回</span> <button type="button" class="btn quiet" data-peer="${peer}" data-mode="${mode}"
+    aria-haspopup="true" aria-label="${`${t("多久没说话自动交回分身")}：${t(label)}`}" onclick="${on.dmRevertOpen(theElement)}">${label} ▾</button></span>`;
+}
+
+export function dmRevertHint(cur: string, short = false): string {
+  const [mode, label] = optionOf(cur);
+  if (mode === "never") return short ? "你自己回 · 不自动交回分身" : "不会自动交回分身";
+  return short ? `你自己回 · ${label}没说话自动交回分身` : `你 ${label}没说话会自动交回分身`;
+}
+
+let menu: Popover | undefined;
+
+function dmRevertOpen(button: HTMLElement): void {
+  if (menu && !menu.signal.aborted) return menu.close();
+  const { peer = "", mode = "" } = button.dataset;
+  const rows = DM_REVERT_OPTS.map(
+    ([value, label]) =>
+      html`<button type="button" ${value === mode && html`aria-current="true"`} onclick="${on.dmRevertPick(peer, value)}">${label}${value === mode && icon("check")}</button>`,
+  );
+  if (isMobileMode()) {
+    mSheet(
+      html`<h2>多久没说话自动交回分身</h2><div class="dm-revert-menu" role="group" aria-label="自动交回分身">${rows}</div><small>选「永不」：不自动交回，一直由你自己回</small>`,
+    );
+    return;
+  }
+  const surface = element(html`<div class="pc-ctxmenu dm-revert-menu">${rows}</div>`);
+  menu = openPopover(surface, undefined, button);
+  const { right, top, bottom } = button.getBoundingClientRect();
+  const height = surface.offsetHeight;
+  const below = bottom + GAP;
+  const above = top - GAP - height;
+  const noRoom = below + height > innerHeight - EDGE && above > EDGE;
+  surface.style.top = `${noRoom ? above : below}px`;
+  surface.style.right = `${Math.max(EDGE, Math.round(innerWidth - right))}px`;
+  surface.querySelector<HTMLElement>("[aria-current]")?.focus();
+}
+
+const GAP = 4;
+const EDGE = 8;
+
+async function dmRevertPick(fingerprint: string, revert: string): Promise<void> {
+  menu?.close();
+  mCloseSheet();
+  await attempt("保存失败：{message}", () => api("/api/a2a/friends/local", "POST", { fingerprint, revert }));
+  await refreshConversation();
+}
+
+const on = expose({ dmRevertOpen, dmRevertPick });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}
