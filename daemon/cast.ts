@@ -126,11 +126,25 @@ export const questions = all<{ id: string; matter: string; say: string }>()({
   letter: { id: "q4", matter: "", say: "回给物业的信写好了，你点个头我再发。" },
 });
 
+/** Whoever takes on a mission that is open to all. */
+const anybody: Person = { fingerprint: "", name: "", about: "" };
+
 /** Contracts between the Vozud of the owner and those of friends. */
 export const missions = all<{ id: string; title: string; from: Person; to: Person }>()({
   route: { id: "t1", title: "周六的路线", from: owner, to: lin },
   contract: { id: "t2", title: "核对合同的英文版", from: chen, to: owner },
   photos: { id: "t3", title: "从海边的照片里挑二十张", from: owner, to: he },
+  stories: { id: "t4", title: "给读书会挑三个短篇", from: owner, to: chen },
+  camera: { id: "t5", title: "找一位会修老相机的师傅", from: owner, to: anybody },
+  films: { id: "t6", title: "把十年的家庭录像转成文件", from: owner, to: anybody },
+  newYear: { id: "t7", title: "一起排春节的行程", from: owner, to: lin },
+  cat: { id: "t8", title: "搬家那天帮忙看两小时猫", from: owner, to: xiaoman },
+  shelf: { id: "t9", title: "把旧书架送去回收站", from: owner, to: he },
+  projector: { id: "t10", title: "读书会那晚借用投影仪", from: owner, to: chen },
+  foreword: { id: "t11", title: "给影展写一段开场白", from: lin, to: owner },
+  swaps: { id: "t12", title: "理一份三号楼的闲置清单", from: he, to: owner },
+  booklet: { id: "t13", title: "校对展览的小册子", from: lin, to: owner },
+  tickets: { id: "t14", title: "比一比周六的早班车", from: chen, to: owner },
 });
 
 /** Where the owner's Vozud runs; the first is its centre. */

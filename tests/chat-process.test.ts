@@ -179,7 +179,9 @@ test.describe("the panel", () => {
     await entry(page, "finished").click();
     await expect(entry(page, "finished")).toHaveText("▾ 收起");
     await expect(panel(page, "finished")).toContainText("这轮没有留下过程记录");
-    await expect(panel(page, "finished").locator(".pp-foot")).toHaveText("VelAgent");
+    await expect(panel(page, "finished").locator(".pp-foot")).toHaveText("VelAgent · 放大", {
+      useInnerText: true,
+    });
     await entry(page, "starting").click();
     await expect(panel(page, "starting")).toContainText("（刚启动，正在读资料…）");
   });

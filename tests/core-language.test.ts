@@ -1,7 +1,7 @@
 // The panel in English: who chooses the language, what is translated and what stays as it was written, and whether
 // the folders' dictionaries fit together.
 
-import { existsSync, readdirSync } from "node:fs";
+import { readdirSync } from "node:fs";
 import type { Page } from "@playwright/test";
 import type { Named } from "../web/core/by-name";
 import type { Rule } from "../web/core/dictionary-types";
@@ -262,12 +262,13 @@ test("the folders' dictionaries fit together", async ({ page }) => {
   const entries = new Map<string, string>();
   const rules: Rule[] = [];
   const faults: string[] = [];
-  for (const folder of readdirSync(web).filter((name) => existsSync(`${web}/${name}/en.ts`))) {
-    const english: { en: Record<string, string>; rules: Rule[] } = await import(`../web/${folder}/en.ts`);
+  const files = readdirSync(web, { recursive: true }).map(String);
+  for (const file of files.filter((name) => /(^|[\\/])en\.ts$/.test(name))) {
+    const english: { en: Record<string, string>; rules: Rule[] } = await import(`../web/${file}`);
     for (const [key, value] of Object.entries(english.en)) {
       faults.push(...faultsOfEntry(key, value));
       const other = entries.get(key) ?? value;
-      if (other !== value) faults.push(`"${key}" is "${other}" in one folder and "${value}" in ${folder}`);
+      if (other !== value) faults.push(`"${key}" is "${other}" in one folder and "${value}" in ${file}`);
       entries.set(key, value);
     }
     rules.push(...english.rules);

@@ -20,7 +20,11 @@ async function follow(page: Page, address: string): Promise<void> {
   }, address);
 }
 
-test("every address opens a phone page, and one that has none opens the chat list", async ({ page }) => {
+test("every address opens a phone page, and one that has none opens the chat list", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: "/api/a2a/conversations/100%25", body: {} });
   await page.goto("/");
   const pages = {
     "#/": "聊天",

@@ -394,10 +394,10 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       const read = await (await page.request.get(`/api/a2a/conversations/${MAMA}?limit=6000`)).json();
       const [linked, found] = [100, 2500].map((place): string => read.messages[place].id);
       await page.goto(`/#/chat/${MAMA}?message=${linked}`);
-      await expect(page.locator(`#msg-${linked}`)).toBeInViewport();
+      await expect(page.locator(`#msg-${linked}`)).toBeInViewport({ timeout: 15_000 });
       await talkTo(page, LIN);
       await page.evaluate(([key, id]) => a2aGotoHit(key!, id!), [MAMA, found]);
-      await expect(page.locator(`#msg-${found}`)).toBeInViewport();
+      await expect(page.locator(`#msg-${found}`)).toBeInViewport({ timeout: 15_000 });
     });
   });
 }

@@ -304,8 +304,9 @@ for (const [i, layout] of [desktop, { ...phone, viewport: { width: 360, height: 
         }
       });
 
+      // The phone has none.
+      if (i === 1) return;
       test("and so is the way into the network", async ({ page, daemon }) => {
-        test.skip(i === 1, "The phone has none.");
         await daemon.play("friends.outside");
         await prepareWalk(page);
         await page.goto(`/${disguise === "--latin" ? "?lang=en" : ""}#/contacts`);

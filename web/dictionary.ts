@@ -14,6 +14,8 @@ import * as discover from "./discover/en";
 import * as files from "./files/en";
 import * as agents from "./friends/agents/en";
 import * as friends from "./friends/en";
+import * as homes from "./friends/homes/en";
+import * as missions from "./friends/missions/en";
 import * as network from "./friends/network/en";
 import * as reminders from "./friends/reminders/en";
 import * as scanner from "./friends/scanner/en";
@@ -33,6 +35,8 @@ const folders: readonly { en: Readonly<Record<string, string>>; rules: readonly 
   connections,
   friends,
   agents,
+  homes,
+  missions,
   network,
   reminders,
   scanner,

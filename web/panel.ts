@@ -10,6 +10,8 @@ import "./core/pieces";
 import "./core/search";
 import "./files/links";
 import "./friends/early";
+import "./matters/badge";
+import "./matters/chat-cards";
 import "./matters/reply-chip";
 import { rail, routes } from "./routes";
 import "./settings/host-calls";

@@ -65,6 +65,9 @@ folder(
   "dmRemindReply",
 );
 folder(() => import("./friends/scanner/scanner"), "mScanQR");
+const homes = folder(() => import("./friends/homes/pages"), "myAvatarOpen");
+const missions = folder(() => import("./friends/missions/pages"), "mGoTaskDetailById", "a2aGoChat");
+const matters = folder(() => import("./matters/pages"), "matterChatAsksHydrate");
 const wiki = folder(() => import("./wiki/pages"), "mwToggle");
 const settings = folder(() => import("./settings/pages"));
 
@@ -85,10 +88,18 @@ export const routes = [
   route("appui/:name", { title: "应用", lights: "apps", visit: ["#/appui/agenda"], ...soon("应用") }),
   route("peerhome/:fp", {
     title: "TA 的主页",
-    visit: ["#/peerhome/linwan0000000000000000"],
-    ...soon("TA 的主页"),
+    visit: ["linwan0000000000000000", "qiaoyi0000000000000000", "laoxu00000000000000000"].map(
+      (fingerprint) => `#/peerhome/${fingerprint}`,
+    ),
+    desktop: homes((pages, { fp }) => pages.viewPeerHome(fp)),
+    phone: homes((pages, { fp }) => pages.mPeerHome(fp)),
   }),
-  route("following", { title: "关注的动态", visit: ["#/following"], ...soon("关注的动态") }),
+  route("following", {
+    title: "关注的动态",
+    visit: ["#/following"],
+    desktop: homes((pages) => pages.viewFollowing()),
+    phone: homes((pages) => pages.mFollowing()),
+  }),
   route("app/:name", { title: "应用详情", lights: "apps", visit: ["#/app/agenda"], ...soon("应用详情") }),
   route("friendapp/:fp/:app/:title?", {
     title: "好友共享应用",
@@ -119,9 +130,24 @@ export const routes = [
   route("notifications/=id", { title: "通知详情", visit: ["#/notifications/n1"], ...soon("通知详情") }),
   route("comments/=app/=id", { title: "应用留言", visit: ["#/comments/agenda/c1"], ...soon("应用留言") }),
   route("proposals", { title: "消息中心", lights: "proposals", visit: ["#/proposals"], ...soon("消息中心") }),
-  route("tasks/detail/:id", { title: "任务", visit: ["#/tasks/detail/t1"], ...soon("任务") }),
-  route("tasks/=sub?/:id?", { title: "任务汇总", visit: ["#/tasks"], ...soon("任务汇总") }),
-  route("dozuvada", { title: "zu钱包", visit: ["#/dozuvada"], ...soon("zu钱包") }),
+  route("tasks/detail/:id", {
+    title: "任务",
+    visit: ["#/tasks/detail/t1", "#/tasks/detail/t4"],
+    desktop: missions((pages, { id }) => pages.viewTasks("detail", id)),
+    phone: missions((pages, { id }) => pages.mGoTaskDetailById(id)),
+  }),
+  route("tasks/=sub?/:id?", {
+    title: "任务汇总",
+    visit: ["#/tasks"],
+    desktop: missions((pages, { sub, id }) => pages.viewTasks(sub, id)),
+    phone: missions((pages) => pages.mViewTasks()),
+  }),
+  route("dozuvada", {
+    title: "zu钱包",
+    visit: ["#/dozuvada"],
+    desktop: missions((pages) => pages.viewDozuvada()),
+    phone: missions((pages) => pages.mViewDozuvada()),
+  }),
   route("activity", { title: "活动日志", visit: ["#/activity"], ...soon("活动日志") }),
   route("friends/:key?", {
     title: "聊天",
@@ -175,9 +201,26 @@ export const routes = [
     visit: ["#/discover"],
     ...soon("发现", "discover"),
   }),
-  route("matters/:id", { title: "事项", lights: "matters", visit: ["#/matters/m1"], ...soon("事项") }),
-  route("matters", { title: "事项", lights: "matters", visit: ["#/matters"], ...soon("事项", "matters") }),
-  route("data-matters/:id?", { title: "事项文件", visit: ["#/data-matters"], ...soon("事项文件") }),
+  route("matters/:id", {
+    title: "事项",
+    lights: "matters",
+    visit: ["#/matters/m2"],
+    desktop: matters((pages, { id }) => pages.viewMatters(id)),
+    phone: matters((pages, { id }) => pages.mMatter(id)),
+  }),
+  route("matters", {
+    title: "事项",
+    lights: "matters",
+    visit: ["#/matters"],
+    desktop: matters((pages) => pages.viewMatters()),
+    phone: matters((pages) => pages.mMatters()),
+  }),
+  route("data-matters/:id?", {
+    title: "事项文件",
+    visit: ["#/data-matters", "#/data-matters/m2"],
+    desktop: matters((pages, { id }) => pages.viewMatterFolders(id)),
+    phone: matters((pages, { id }) => pages.viewMatterFolders(id)),
+  }),
   route("internal-debug/purge", {
     title: "清理调试数据",
     visit: ["#/internal-debug/purge"],

@@ -49,13 +49,17 @@ post("/api/a2a/friends/add", ({ body }) => {
   if (fingerprint === owner.fingerprint) throw refuse(400, "这是你自己的名片");
   if (network.people.some((friend) => friend.fingerprint === fingerprint))
     throw refuse(409, "已经加过这位好友了");
-  const name = said.get("name") || fingerprint.slice(0, 8);
+  askToBeFriends(fingerprint, said.get("name") || fingerprint.slice(0, 8));
+});
+
+/** They accept after a while. */
+export function askToBeFriends(fingerprint: string, name: string): void {
   const friend = newFriend(fingerprint, name, { pending_confirm: true, added_at: ago({}) });
   network.people.push(friend);
   // Both have asked.
   network.requests = network.requests.filter(({ from }) => from !== fingerprint);
   after(ACCEPTS_AFTER_MS, () => Object.assign(friend, { pending_confirm: false, online: true }));
-});
+}
 
 post("/api/a2a/friends/set", ({ body }) => {
   const { fingerprint, note, protocol } = fields(body, { fingerprint: "", note: "", protocol: "" });

@@ -8,6 +8,7 @@ import { ago } from "../clock";
 import { onBlank } from "../controls";
 import { known } from "../lists";
 import { type Message, messageId, type Said, sampleFile, samplePicture } from "./messages";
+import { TERMS } from "./terms";
 
 export interface FriendMessage extends Message {
   /** Written by a Vozud, not by a person. */
@@ -74,13 +75,22 @@ function spoken([when, from, body, { work, id = messageId(), ...more } = {}]: Li
   return { id, ts: ago(when), dir: out ? "out" : "in", body, ...auto, ...by, ...more };
 }
 
-/** A message about a mission: the card that offers it, or what has become of it. */
-const mission = (name: keyof typeof missions, status: string, offer?: Omit<TaskSummary, "status">) => {
+/** The card that offers a mission. */
+const offer = (name: keyof typeof missions) => {
   const { id, title } = missions[name];
-  const task = { status, title, mission_id: id, ...offer };
-  if (offer) return { type: "task" as const, task, auto: true };
-  return { type: "mission_update" as const, task, quote_mission_id: id, quote_title: title, auto: true };
+  const { goal, acceptance, budget, deadline, steps } = TERMS[name];
+  const task = { status: steps.at(-1)![0], title, mission_id: id, goal, acceptance, budget, deadline };
+  return { type: "task" as const, task, auto: true };
 };
+
+/** What has become of a mission. */
+export const missionStep = ({ id, title }: { id: string; title: string }, status: string) => ({
+  type: "mission_update" as const,
+  task: { status, title, mission_id: id },
+  quote_mission_id: id,
+  quote_title: title,
+  auto: true,
+});
 
 const about = (name: keyof typeof missions) => ({
   quote_mission_id: missions[name].id,
@@ -92,18 +102,8 @@ const DETAILS: Record<keyof typeof friends, Details> = {
     online: true,
     unread: 2,
     said: [
-      [
-        { days: 7, hours: 2 },
-        "vozud",
-        "",
-        mission("route", "in_progress", {
-          goal: "从地铁北口到白云岭，避开正午没有树荫的一段。",
-          acceptance: ["全程不超过 12 公里", "中午前能走到有树荫的地方", "附一张能存进手机的图"],
-          budget: 40,
-          deadline: "周五晚上",
-        }),
-      ],
-      [{ days: 7 }, "their vozud", "", mission("route", "in_progress")],
+      [{ days: 7, hours: 2 }, "vozud", "", offer("route")],
+      [{ days: 7 }, "their vozud", "", missionStep(missions.route, "in_progress")],
       [
         { days: 6, hours: 23 },
         "their vozud",
@@ -135,19 +135,9 @@ const DETAILS: Record<keyof typeof friends, Details> = {
     peer_human: true,
     vozud_on: false,
     said: [
-      [
-        { days: 5 },
-        "their vozud",
-        "",
-        mission("contract", "delivered", {
-          goal: "英文版逐条对照中文版，数字和日期不能错。",
-          acceptance: ["31 条都对过", "有出入的标出来"],
-          budget: 60,
-          deadline: "12 月 20 日",
-        }),
-      ],
-      [{ days: 4, hours: 20 }, "vozud", "", mission("contract", "in_progress")],
-      [{ days: 4 }, "vozud", "", mission("contract", "delivered")],
+      [{ days: 5 }, "their vozud", "", offer("contract")],
+      [{ days: 4, hours: 20 }, "vozud", "", missionStep(missions.contract, "in_progress")],
+      [{ days: 4 }, "vozud", "", missionStep(missions.contract, "delivered")],
       [{ days: 3, hours: 2 }, "me", "> 陈屿：周日几点集合？\n\n七点半，地铁北口"],
       [
         { days: 2, hours: 1 },
@@ -186,14 +176,9 @@ const DETAILS: Record<keyof typeof friends, Details> = {
   },
   he: {
     said: [
-      [
-        { days: 18 },
-        "vozud",
-        "",
-        mission("photos", "rework", { goal: "海边那天一共三百多张，要有人脸、不要重复的。", budget: 25 }),
-      ],
-      [{ days: 17 }, "their vozud", "", mission("photos", "delivered")],
-      [{ days: 16, hours: 3 }, "vozud", "", mission("photos", "rework")],
+      [{ days: 18 }, "vozud", "", offer("photos")],
+      [{ days: 17 }, "their vozud", "", missionStep(missions.photos, "delivered")],
+      [{ days: 16, hours: 3 }, "vozud", "", missionStep(missions.photos, "rework")],
       [{ days: 15, hours: 1 }, "me", "租房合同的扫描件还在你那儿吗？", { status: "error" }],
       [{ days: 15 }, "friend", "资料我发你邮箱了"],
       [{ days: 14, hours: 23 }, "friend", "发错了，当没看见", { recalled: true }],

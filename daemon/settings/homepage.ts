@@ -8,7 +8,7 @@ import { apps } from "../cast";
 import { ago } from "../clock";
 import { onBlank } from "../controls";
 import { network } from "../friends/people";
-import { fields, get, page, post, reply } from "../http";
+import { fields, get, page, post } from "../http";
 import { openItems, skillCard } from "./skill-card";
 
 const home: Omit<Homepage, "moments" | "public_count"> = { settings: { homepage_visible_to: "public" } };
@@ -38,9 +38,6 @@ get("/api/userhome/chat/settings", () => strangers);
 post("/api/userhome/chat/settings", ({ body }) =>
   Object.assign(strangers, fields(body, { max_turns: 0, rule: "" })),
 );
-
-/** The owner has no picture yet; browsers don't report no content. */
-get("/u/avatar", () => reply(204));
 
 const esc = (text: string) => text.replace(/[&<>"]/g, (char) => `&#${char.charCodeAt(0)};`);
 

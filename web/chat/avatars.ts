@@ -111,8 +111,8 @@ const versions = deviceTable("qz.avaV", "");
 const misses = deviceTable("qz.avaMiss", { v: "", at: 0 });
 const checkedAt = new Map<string, number>();
 
-/** The version of the owner's own picture; the editor sets it to the time of the change. */
-export const ownPicture = { version: "0" };
+/** The version of the owner's own picture: the time of its last change on this page. */
+let ownPicture = "0";
 
 export const avaVer = (fingerprint: string) => versions.get(fingerprint) ?? "0";
 
@@ -123,7 +123,7 @@ function avaMissed(fingerprint: string): boolean {
 }
 
 function pictureAddress(fingerprint: string): string {
-  if (fingerprint === SELF) return `/u/avatar?v=${encodeURIComponent(ownPicture.version)}`;
+  if (fingerprint === SELF) return `/u/avatar?v=${ownPicture}`;
   return `/api/peeravatar/${encodeURIComponent(fingerprint)}?v=${encodeURIComponent(avaVer(fingerprint))}`;
 }
 
@@ -134,8 +134,23 @@ export function avaImgHTML(fingerprint: string): Markup {
 
 function avaImgErr(image: HTMLImageElement): void {
   const fingerprint = image.dataset.fp!;
-  if (fingerprint !== SELF) misses.set(fingerprint, { v: avaVer(fingerprint), at: Date.now() });
+  // The owner may give themselves a picture at any time.
+  if (fingerprint === SELF) {
+    image.hidden = true;
+    return;
+  }
+  misses.set(fingerprint, { v: avaVer(fingerprint), at: Date.now() });
   image.remove();
+}
+
+/** The owner has another picture: it shows wherever they stand on the page. */
+export function ownPictureChanged(): void {
+  ownPicture = String(Date.now());
+  for (const image of picturesIn(document)) {
+    if (image.dataset.fp !== SELF) continue;
+    image.hidden = false;
+    image.src = pictureAddress(SELF);
+  }
 }
 
 /** Asks whether a person has a new picture, and shows it wherever they stand on the page. */

@@ -26,15 +26,11 @@ declare module "../core/by-name" {
     bvSourceOf(status: unknown, config: BrainConfig): string;
     /** Closes the panel with a conversation's history. */
     chClose(): void;
-    chatQuickHTML(messages: readonly OwnerMsg[], index: number): Markup;
     /** The name that a mention of this member uses. */
     grpAtName(fingerprint: string, shown: string): string;
     /** Mentions a member at the caret of the desktop's group composer. */
     grpMentionInsert(name: string): void;
     groupRenderConv(gid: string, soft: boolean): Promise<void>;
-    matterCardOf(m: OwnerMsg): Markup;
-    /** The question that a quick reply answers, once. */
-    matterQuickTake(): MatterReply | null;
     /** The phone's page of a group. */
     mGroupConv(gid: string): Promise<void>;
     mRenderGroupConv(gid: string, soft: boolean): Promise<void>;

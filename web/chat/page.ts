@@ -68,10 +68,18 @@ function buildFrame(): void {
   });
 }
 
+/** The poll waits no longer for a conversation that the owner has left. */
+let leaveOpen = () => {};
+
 function refreshOpen(): Promise<void> | undefined {
   const key = chat._a2aPeer;
   const reachable = network?.enabled !== false || key === VOZUD || key.startsWith("ag_");
-  return chat._a2aView === "chat" && reachable ? drawConversation(key, true) : undefined;
+  const drawing = chat._a2aView === "chat" && reachable && drawConversation(key, true);
+  if (!drawing) return undefined;
+  const left = new Promise<void>((leave) => {
+    leaveOpen = leave;
+  });
+  return Promise.race([drawing, left]);
 }
 
 async function refreshLists(): Promise<void> {
@@ -130,6 +138,7 @@ export async function a2aOpenConv(key: string): Promise<void> {
   byName.chClose?.();
   if (opensByAddress(key)) return;
   chat._a2aPeer = open = key;
+  leaveOpen();
   if (key === VOZUD) keepTo();
   a2aRenderList();
   sessRenderList();

@@ -192,7 +192,7 @@ function fill(body: Body, panel: Panel): void {
   panel.stale = false;
   const enlarge = html`<button type="button" class="link-btn" title="${t("放大查看")}" onclick="${on.ppMax(panel.key)}">${icon("expand")} ${t("放大")}</button>`;
   // It shares a line with whatever there is, but not with a step.
-  body.top.hidden = !privacyNote;
+  if (body.top.hidden !== !privacyNote) body.top.hidden = !privacyNote;
   drawChanged(body.top, privacyNote ? html`<span>${t(privacyNote)}</span>${enlarge}` : nothing);
   drawChanged(body.foot, metaHTML(bare ? null : meta, !privacyNote && enlarge));
   const rows = stepRows(adapt(panel.options), live, bodyText);

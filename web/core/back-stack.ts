@@ -44,6 +44,13 @@ function recordAddress(): void {
   storedStack.set(_mNav);
 }
 
+/** The page stays and only its address changes: a step back still leads away from it. */
+export function renamePage(address: string): void {
+  history.replaceState(history.state, "", address);
+  _mNav = mNavNext(_mNav, currentAddress(), false, true);
+  storedStack.set(_mNav);
+}
+
 /** Takes up the tab's stack and records every address from now on. */
 export function startBackStack(): void {
   _mNav = mNavNext(storedStack.get(), currentAddress(), false, false);

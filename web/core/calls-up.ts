@@ -14,7 +14,6 @@ declare module "./by-name" {
     organizationResizeShell(): void;
     paintHomeAppEntry(): void;
     refreshHomeAppEntry(): void;
-    refreshMattersBadge(force?: boolean): void;
     syncIndicatorRender(): void;
   }
 }

@@ -33,7 +33,8 @@ export async function api<T = unknown>(
   headers?: Record<string, string>,
 ): Promise<T> {
   if (_tunnelOffline) throw tunnelOfflineError();
-  const request: RequestInit = { method, headers: { ...headers } };
+  // With its cache in use the browser would let a question wait for the answer to the same one before it.
+  const request: RequestInit = { method, headers: { ...headers }, cache: "no-store" };
   if (body !== undefined) {
     request.body = JSON.stringify(body);
     request.headers = { ...withoutContentType(headers), "Content-Type": "application/json" };

@@ -61,3 +61,16 @@ export function drawRows(
 }
 
 const markupOf = (markup: Row["markup"]): Markup => (typeof markup === "function" ? markup() : markup);
+
+const controlsOf = (row: Element) => [row, ...row.querySelectorAll<HTMLElement>("a, button, input, select")];
+
+/** An `adopt` for rows that are drawn again while the owner is using them. */
+export function keepFocus(old: Element, fresh: Element): void {
+  const at = controlsOf(old).indexOf(document.activeElement!);
+  if (at < 0) return;
+  // The new row isn't on the page yet; by then the focus may have been given to something else.
+  queueMicrotask(() => {
+    if (document.activeElement === document.body)
+      (controlsOf(fresh)[at] as HTMLElement | undefined)?.focus({ preventScroll: true });
+  });
+}

@@ -38,7 +38,7 @@ export const en: Record<string, string> = {
   导出失败: "this document is too long for a picture",
   没截成: "The app couldn't take the picture",
 
-  打不开: "This file can't be opened",
+  打不开: "Can't be opened",
   "这个格式这里放不了，下载后用播放器打开":
     "This format can't be played here; download it and open it in a player",
   "老版 Word（.doc）暂不能预览，下载后用 Word / WPS 打开；另存为 .docx 就能在这里直接看":

@@ -9,8 +9,6 @@ export const en: Record<string, string> = {
   分身正在替你接话: "Your Vozud is answering for you",
   分身已不插手: "Your Vozud stays out",
   来消息自动替你回: "answers for you",
-  "你自己回 · 2 小时没说话自动交回分身": "You answer · back to your Vozud after 2 hours of silence",
-  "你 2 小时没说话会自动交回分身": "Goes back to your Vozud after 2 hours of your silence",
   待补发: "Will be sent again",
   失败: "Failed",
 

@@ -5,8 +5,6 @@ import type { Markup } from "../core/markup";
 
 declare module "../core/by-name" {
   interface Named {
-    /** The editor of the owner's own picture; the name gives its letter. */
-    myAvatarOpen(name: string): void;
     wxLoadRow(side: "pc" | "m"): void;
     wxOpen(side: "pc" | "m"): void;
     wxRowSubSpan(side: "pc" | "m"): Markup;

@@ -371,7 +371,7 @@ export const rules: Rule[] = [
   [/^上架失败: (.*)$/, "Couldn't put it on the plaza: $1"],
   [/^下架失败: (.*)$/, "Couldn't take it off: $1"],
   [/^改失败: (.*)$/, "Couldn't revise it: $1"],
-  [/^生成失败: (.*)$/, "Couldn't write it: $1"],
+  [/^生成失败: (.*)$/, "Couldn't make it: $1"],
   [/^保存失败: (.*)$/, "Couldn't save: $1"],
   [/^· 今天 (\d\d:\d\d)$/, "· today $1"],
   [/^开发构建（(.+)），不参与升级 · 线上最新$/, "Development build ($1), takes no updates · latest:"],

@@ -3,7 +3,7 @@
 
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { icon } from "../core/icons";
-import { drawRows, type Row } from "../core/keyed";
+import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup, nothing } from "../core/markup";
@@ -22,7 +22,6 @@ import {
   drawList,
   forgetReason,
   hasStanding,
-  keepFocus,
   kindOf,
   listFrame,
   questionHTML,

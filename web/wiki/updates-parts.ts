@@ -4,7 +4,7 @@
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theValue } from "../core/by-name";
 import { daysAgo, fmtHM, timeOf } from "../core/format";
-import { drawRows, type Row } from "../core/keyed";
+import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { statusPill, type Tone } from "../core/pieces";
@@ -104,19 +104,6 @@ function endHTML(shown: number): Markup {
   if (WU.loading) return html`<p class="wu-loading">加载中…</p>`;
   const none = WU.loaded && shown === 0 && !WU.next;
   return html`${none && html`<p class="empty">${WU.items.length > 0 ? "没有" : "还没有改动"}</p>`}`;
-}
-
-const controlsOf = (row: Element) => [row, ...row.querySelectorAll<HTMLElement>("a, button, input, select")];
-
-/** For rows that are drawn again while the owner is using them. */
-export function keepFocus(old: Element, fresh: Element): void {
-  const at = controlsOf(old).indexOf(document.activeElement!);
-  if (at < 0) return;
-  // The new row isn't on the page yet; by then the focus may have been given to something else.
-  queueMicrotask(() => {
-    if (document.activeElement === document.body)
-      (controlsOf(fresh)[at] as HTMLElement | undefined)?.focus({ preventScroll: true });
-  });
 }
 
 export const readAll = (): Markup | false =>

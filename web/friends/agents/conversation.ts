@@ -124,7 +124,7 @@ function desktopHead({ busy, conv_id, messages }: AgentConversation, key: string
 function drawTitle({ busy }: AgentConversation, key: string): void {
   const title = document.querySelector(".m-top .m-title");
   if (title)
-    drawChanged(title, html`<span data-no-i18n>${nameOf(key)}</span>${busy && html`<span> · 运行中</span>`}`);
+    drawChanged(title, html`<span data-no-i18n>${nameOf(key)}</span>${busy && html` · <span>运行中</span>`}`);
 }
 
 const nothingYet = (name: string, phone: boolean): Markup =>

@@ -9,7 +9,6 @@ export const en: Record<string, string> = {
   "删除这个 Agent": "Delete this agent",
   "没有这个 Agent": "There is no such agent",
   独立干活的智能体: "A helper that works on its own",
-  " · 运行中": " · running",
   唤醒自: "Woken by",
   群聊: "Group",
   已发到群里: "Sent to the group",
@@ -41,23 +40,21 @@ export const en: Record<string, string> = {
     "Who may wake it with an @ is set in each group, under “Group settings → Seats”",
   "名字（即 @点名词，创建后不可改）": "Name (what follows the @; it can't be changed later)",
   "例如：小工 / 调研员": "For example: helper / researcher",
-  名字不能为空: "It needs a name",
   "它的会话存档一并删除；各群的上岗名单会自动失效。":
     "Its conversations are deleted too, and it leaves its seats in groups.",
   "会话存档一并删除。": "Its conversations are deleted too.",
   "已保存（下一轮生效）": "Saved (from its next turn)",
   "创建中…": "Creating…",
-  "确定删除「{name}」？": "Delete “{name}”?",
-  "Agent 设置 · {name}": "Agent settings · {name}",
-  "Agent「{name}」已创建——点开会话吩咐它干活": "“{name}” is here: open its conversation and give it work",
-  "{name} 还在干上一件，这句排上了，干完接着办": "{name} is still busy; this comes next",
-  "没吩咐成：{message}": "That didn't get through: {message}",
-  "已停止 {name} 这一轮": "Stopped {name}'s turn",
-  "{name} 当前没在干活": "{name} isn't working on anything",
 };
 
 export const rules: Rule[] = [
-  [/^(.+) 正在干活…$/, "$1 is at work…"],
+  [/^确定删除「(.+)」？$/, "Delete “$1”?"],
+  [/^Agent 设置 · (.+)$/, "Agent settings · $1"],
+  [/^Agent「(.+)」已创建——点开会话吩咐它干活$/, "“$1” is here: open its conversation and give it work"],
+  [/^(.+) 还在干上一件，这句排上了，干完接着办$/, "$1 is still busy; this comes next"],
+  [/^没吩咐成：(.+)$/, "That didn't get through: $1"],
+  [/^已停止 (.+) 这一轮$/, "Stopped $1's turn"],
+  [/^(.+) 当前没在干活$/, "$1 isn't working on anything"],
   [
     /^吩咐 (.+)…（Enter 发送，Shift\+Enter 换行）$/,
     "Give $1 work… (Enter sends, Shift+Enter for a new line)",
@@ -67,5 +64,5 @@ export const rules: Rule[] = [
     /^还没吩咐过 (.+) —— 它会在自己的工作目录里干活，并在这里向你汇报$/,
     "You haven't given $1 any work yet: it works in its own directory and reports to you here",
   ],
-  [/^还没吩咐过 (.+)$/, "You haven't given $1 any work yet"],
+  [/^还没吩咐过 ([^—]+)$/, "You haven't given $1 any work yet"],
 ];

@@ -12,7 +12,11 @@ import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { mCloseSheet, mSheet } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
+import { addSheet } from "../../core/sheets";
 import { _dmCards, type DmRemind, dmRemindMarkReplied } from "./card";
+import sheet from "./reply.css" with { type: "text" };
+
+addSheet("friends", sheet, "reminders-sheet");
 
 let close = (): void => {};
 

@@ -1,0 +1,81 @@
+// "分身头像": the picture of the owner that friends and groups see. It is drawn by AI, uploaded, or the letter on its colour.
+
+import { face, ownPictureChanged, SELF } from "../../chat/avatars";
+import { attempt, once } from "../../core/asking";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { openDrawer } from "../../core/drawer";
+import { toast } from "../../core/feedback";
+import { isMobileMode } from "../../core/layout";
+import { draw, element, html, type Markup } from "../../core/markup";
+import { mSheet } from "../../core/phone-sheets";
+import { appLogoShrink } from "../../core/square-picture";
+
+const PICTURE = "/api/homepage/avatar";
+
+let _myAvaName = "我";
+/** It takes half a minute, during which the editor may be closed and opened again. */
+let generating = false;
+
+function myAvatarOpen(name: string): void {
+  _myAvaName = name || "我";
+  const body = html`<div class="own-avatar" id="own-avatar">${editorHTML()}</div>`;
+  if (isMobileMode()) mSheet(html`<h2>分身头像</h2>${body}`);
+  else openDrawer("分身头像", "好友和群里显示的头像", body, undefined, "settings");
+}
+
+function editorHTML(): Markup {
+  return html`${face(SELF, _myAvaName, { size: "big" })}
+    <p>好友和群友点开你的头像、看你的主页时看到的就是它${generating && html`<span role="status"> · AI 正在画，约半分钟</span>`}</p>
+    <div class="btns">${btn(generating ? "生成中…" : "✨ AI 生成", on.myAvatarGen(), "main", undefined, generating && "disabled")}${btn(
+      "上传图片",
+      on.myAvatarPick(),
+    )}${btn("恢复默认", on.myAvatarReset())}</div>
+    <p><small>别人要看到，你这台中心得开着远程访问</small></p>`;
+}
+
+function redraw(): void {
+  const editor = document.getElementById("own-avatar");
+  if (editor) draw(editor, editorHTML());
+}
+
+/** Changes the picture, here and wherever else it stands on the page. */
+async function change(said: string, failed: string, work: () => Promise<unknown>): Promise<void> {
+  if ((await attempt(failed, work)) === undefined) return;
+  ownPictureChanged();
+  toast(said, "ok");
+}
+
+const myAvatarGen = once(async (): Promise<void> => {
+  generating = true;
+  redraw();
+  await change("头像已生成，不满意可以再点一次", "生成失败: {message}", () =>
+    api(`${PICTURE}/generate`, "POST", {}),
+  );
+  generating = false;
+  redraw();
+});
+
+function myAvatarPick(): void {
+  const types = "image/svg+xml,image/png,image/jpeg,image/webp";
+  const input = element<HTMLInputElement>(html`<input type="file" accept="${types}">`);
+  input.onchange = () => input.files![0] && upload(input.files![0]);
+  input.click();
+}
+
+const upload = (file: File): Promise<void> =>
+  change("头像已更换", "上传失败: {message}", async () => {
+    const isDrawing = file.type === "image/svg+xml";
+    const picture = isDrawing ? { svg: await file.text() } : { data_url: await appLogoShrink(file) };
+    return api(PICTURE, "POST", picture);
+  });
+
+const myAvatarReset = once(() =>
+  change("已恢复默认头像", "恢复失败: {message}", () => api(PICTURE, "DELETE")),
+);
+
+const on = expose({ myAvatarOpen, myAvatarGen, myAvatarPick, myAvatarReset });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,203 @@
+// The home page of another Vozud: who its owner is, what they show and have posted. The owner follows them, greets them or
+// replies to a post; to somebody who isn't a friend that arrives as a friend request.
+
+import { face } from "../../chat/avatars";
+import { attempt } from "../../core/asking";
+import { mGo } from "../../core/back-stack";
+import { btn, iconBtn } from "../../core/buttons";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { draw, element, html, type Markup, replace } from "../../core/markup";
+import { viewGuard } from "../../core/page";
+import { openPage, section } from "../../core/pages";
+import { trouble } from "../../core/pieces";
+import { fit, optional } from "../../core/shape";
+import { chatAutoGrow } from "../../core/typing";
+import { load, loadPage } from "./loading";
+import { keepReply, ownReplyHTML, phMomentHTML } from "./moments";
+import { type HomeFeed, PEER_HOME, type PeerHome } from "./records";
+
+const pathOf = (fingerprint: string) => `/api/peerhome/${encodeURIComponent(fingerprint)}`;
+
+/** The page on screen. */
+let _phData: PeerHome = fit(PEER_HOME, null);
+/** The post that the owner is replying to; -1 for a greeting. */
+let answered = -1;
+
+function openPeerHome(fingerprint: string): Promise<void> {
+  const host = openPage({ title: "TA 的主页", back: "#/" });
+  return loadPage(host, () => peerHomeRender(host, fingerprint));
+}
+export const viewPeerHome = openPeerHome;
+export const mPeerHome = openPeerHome;
+
+async function peerHomeRender(host: HTMLElement, fingerprint: string): Promise<void> {
+  const home = await load(
+    host,
+    "正在打开 TA 的主页…",
+    async () => fit(PEER_HOME, await api(pathOf(fingerprint))),
+    (home) => homeHTML(home, fingerprint),
+  );
+  if (!home) return;
+  _phData = home;
+  // It stands below what scrolls, so it never covers a post.
+  (host.closest(".page-scroll") ?? host).after(element(composeHTML(fingerprint)));
+  textField().addEventListener("input", () => chatAutoGrow(textField()));
+  const title = document.querySelector(".m-title");
+  if (title) draw(title, html`${nameOf(home, fingerprint)} 的主页`);
+}
+
+const nameOf = ({ name, feed }: PeerHome, fingerprint: string): string =>
+  name || feed?.name || fingerprint.slice(0, 8);
+
+function homeHTML(home: PeerHome, fingerprint: string): Markup {
+  const { feed, following, is_friend, error } = home;
+  const name = nameOf(home, fingerprint);
+  // The address comes from the other side; any other scheme could run script.
+  const address = /^https?:\/\//i.test(home.homepage) ? home.homepage : "";
+  const friend = is_friend && html`<span class="chip plain">好友</span>`;
+  return html`<header class="ph-head">${face(fingerprint, name, { size: "big" })}
+      <div><h2><span data-no-i18n>${name}</span>${friend}</h2>${!!feed?.bio && html`<p data-no-i18n>${feed.bio}</p>`}${feed && countsHTML(feed)}</div>
+      <div class="btns">${feed && followHTML(fingerprint, following)}${btn("打招呼", on.phReplyTo(-1))}${
+        is_friend && btn("发消息", on.phGoChat(fingerprint))
+      }</div></header>
+    ${feed && profileHTML(feed, address.replace(/\/u\/?$/, ""))}
+    ${feed ? section("动态", momentsHTML(feed, fingerprint)) : trouble(error || "TA 的主页现在打不开", "")}
+    <footer class="ph-foot"><a href="#/following">关注的动态 ›</a>${!!address && outside(address, "在浏览器里打开")}</footer>`;
+}
+
+const outside = (address: string, words: string): Markup =>
+  html`<a href="${address}" target="_blank" rel="noopener">${words}</a>`;
+
+function countsHTML({ distill, friend_count, moment_count, follower_count }: HomeFeed): Markup {
+  const count = (n: number, of: string, id = "") =>
+    html`<span><b ${!!id && html`id="${id}"`}>${n}</b> ${of}</span>`;
+  return html`<div class="ph-counts">${distill !== 0 && count(distill, "蒸馏度")}${
+    friend_count !== 0 && count(friend_count, "人脉")
+  }${count(moment_count, "动态")}${count(follower_count, "关注者", "ph-followers")}</div>`;
+}
+
+const followHTML = (fingerprint: string, following: boolean): Markup =>
+  btn(
+    following ? "已关注" : "＋ 关注",
+    on.phFollow(fingerprint, !following, theElement),
+    following ? "plain" : "main",
+  );
+
+function profileHTML({ honor, tags, groups }: HomeFeed, base: string): Markup | false {
+  if (!honor && tags.length === 0 && groups.length === 0) return false;
+  const chip = ({ name, rows }: HomeFeed["groups"][number], i: number) =>
+    html`<button type="button" aria-expanded="false" aria-controls="ph-group-${i}" onclick="${on.phGroup(i, theElement)}"><span data-no-i18n>${name}</span><small>${rows.length}</small></button>`;
+  const panel = ({ rows }: HomeFeed["groups"][number], i: number) =>
+    html`<dl id="ph-group-${i}" data-no-i18n hidden>${rows.map(({ title, desc, path }) => {
+      const name = base && path ? outside(`${base}/${path.replace(/^\/+/, "")}`, `${title} ›`) : title;
+      return html`<dt>${name}</dt>${!!desc && html`<dd>${desc}</dd>`}`;
+    })}</dl>`;
+  return html`<div class="ph-profile">${!!honor && html`<p data-no-i18n>${icon("star")}${honor}</p>`}${
+    tags.length > 0 &&
+    html`<div class="ph-tags" data-no-i18n tabindex="0">${tags.map((tag) => html`<span class="chip plain">${tag}</span>`)}</div>`
+  }${groups.length > 0 && html`<div class="choice-chips">${groups.map(chip)}</div>${groups.map(panel)}`}</div>`;
+}
+
+/** Opens a group of the profile, and closes the one that was open. */
+function phGroup(wanted: number, chip: HTMLElement): void {
+  const opens = chip.getAttribute("aria-expanded") === "false";
+  for (const [i, one] of [...chip.parentElement!.children].entries()) {
+    const open = opens && i === wanted;
+    one.classList.toggle("on", open);
+    one.setAttribute("aria-expanded", String(open));
+    document.getElementById(`ph-group-${i}`)!.hidden = !open;
+  }
+}
+
+function momentsHTML({ moments }: HomeFeed, fingerprint: string): Markup {
+  if (moments.length === 0) return html`<div class="empty">TA 还没发过公开动态</div>`;
+  return html`${moments.map((moment, i) => phMomentHTML(moment, fingerprint, on.phReplyTo(i)))}`;
+}
+
+async function phFollow(fingerprint: string, follow: boolean, button: HTMLButtonElement): Promise<void> {
+  const followers = document.getElementById("ph-followers")!;
+  button.disabled = true;
+  button.textContent = t(follow ? "关注中…" : "取消中…");
+  const reply = await attempt("{message}", () =>
+    api(`${pathOf(fingerprint)}/follow`, "POST", { on: follow }),
+  );
+  // The page may be gone by now; its own elements then change unseen.
+  const next = replace(button, followHTML(fingerprint, reply === undefined ? !follow : follow));
+  if (document.activeElement === document.body) next.focus({ preventScroll: true });
+  if (reply === undefined) return;
+  const { follower_count } = fit({ follower_count: optional(0) }, reply);
+  if (follower_count !== undefined) followers.textContent = String(follower_count);
+  toast(follow ? "已关注，TA 的新动态会出现在「关注的动态」里" : "已取消关注", "ok");
+}
+
+const phGoChat = (fingerprint: string): void => mGo(`#/chat/${encodeURIComponent(fingerprint)}`);
+
+const composeHTML = (fingerprint: string): Markup =>
+  html`<div class="ph-compose" id="ph-compose" hidden><div class="composer"><textarea id="ph-text" rows="1"></textarea>${btn(
+    "发送",
+    on.phSend(fingerprint, theElement),
+    "main",
+  )}${iconBtn("x", "收起", on.phComposeClose())}</div></div>`;
+
+const compose = () => document.getElementById("ph-compose")!;
+const textField = () => document.getElementById("ph-text") as HTMLTextAreaElement;
+
+const EXCERPT = 16;
+
+/** What the field says it is for. */
+function purpose(): string {
+  const { name, is_friend, feed } = _phData;
+  const who = name || "TA";
+  const post = feed?.moments[answered];
+  if (!post) return is_friend ? `给 ${who} 发一句` : `跟 ${who} 打个招呼（TA 会在「新的朋友」里看到）`;
+  const letters = [...post.text];
+  return `回复 ${who}：${letters.slice(0, EXCERPT).join("")}${letters.length > EXCERPT ? "…" : ""}`;
+}
+
+function phReplyTo(i: number): void {
+  answered = i;
+  const field = textField();
+  field.placeholder = field.ariaLabel = purpose();
+  compose().hidden = false;
+  field.focus();
+  document.querySelectorAll(".ph-moment")[i]?.scrollIntoView({ block: "nearest", behavior: "smooth" });
+}
+
+function phComposeClose(): void {
+  const field = textField();
+  field.value = "";
+  chatAutoGrow(field);
+  compose().hidden = true;
+}
+
+async function phSend(fingerprint: string, button: HTMLButtonElement): Promise<void> {
+  const field = textField();
+  const text = field.value.trim();
+  if (!text) return field.focus();
+  const alive = viewGuard();
+  const post = _phData.feed?.moments[answered];
+  const place = document.querySelectorAll(".ph-replies")[answered];
+  button.disabled = field.readOnly = true;
+  button.textContent = t("发送中…");
+  const greet = () => api(`${pathOf(fingerprint)}/greet`, "POST", { text, moment_text: post?.text ?? "" });
+  const reply = await attempt("没发出去：{message}", greet);
+  button.disabled = field.readOnly = false;
+  button.textContent = t("发送");
+  if (reply === undefined) return;
+  const { via } = fit({ via: "" }, reply);
+  toast(via === "friend_request" ? "已发出，TA 通过好友申请后就能聊了" : "已发给 TA", "ok");
+  if (post?.id) {
+    keepReply(fingerprint, post.id, text);
+    place?.append(element(ownReplyHTML(text)));
+  }
+  if (alive()) phComposeClose();
+}
+
+const on = expose({ phGroup, phFollow, phGoChat, phReplyTo, phSend, phComposeClose });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,291 @@
+// What the owner does with a matter: steer it, change what is asked, end it, delete it, or say whether it is done. Each
+// action opens a line of its own, at the head of the open matter or below its row in the list, one at a time. What is
+// typed there is kept here, so that no redraw can lose it.
+
+import { openPopover, type Popover } from "../chat/popover";
+import { mGo } from "../core/back-stack";
+import { btn } from "../core/buttons";
+import { byName, type Exposed, expose, theEvent, theValue } from "../core/by-name";
+import { api } from "../core/daemon";
+import { messageOf, toast } from "../core/feedback";
+import type { Row } from "../core/keyed";
+import { t } from "../core/labels";
+import { isMobileMode } from "../core/layout";
+import { element, html, type Markup, type Part } from "../core/markup";
+import { fit } from "../core/shape";
+import { matters, pathOf, redrawMatters, setOpen, topOf } from "./state";
+
+interface Kind {
+  readonly question?: string;
+  readonly placeholder?: string;
+  /** What must be typed; otherwise a note is welcome. */
+  readonly required?: boolean;
+  readonly go?: string;
+  /** The Vozud has to stop first, which takes a while. */
+  readonly waits?: string;
+}
+
+const KINDS: Readonly<Record<string, Kind>> = {
+  update: { placeholder: "改成什么", required: true, go: "发送" },
+  acceptance: { placeholder: "一行一条：怎样算办完", required: true, go: "保存" },
+  reject: { placeholder: "哪里不对", required: true, go: "发送" },
+  done: {
+    question: "已经办好了，直接结掉？",
+    placeholder: "结果是什么、有什么要记下的（可不填）",
+    waits: "正在结掉…",
+  },
+  pause: {
+    question: "先暂停？暂停期间不办、不提醒",
+    placeholder: "为什么先停、什么时候再办（可不填）",
+    waits: "正在暂停，停下手上这一轮…",
+  },
+  resume: { question: "继续办？", placeholder: "接着办要注意什么（可不填）" },
+  cancel: { question: "不办了？", placeholder: "为什么不办了（可不填）", waits: "正在停下…" },
+  delete: { question: "删除这件事？" },
+};
+
+interface Action {
+  readonly id: string;
+  readonly kind: string;
+  /** It stands below the row of the list. */
+  readonly inList: boolean;
+  text: string;
+  busy: boolean;
+  error: string;
+}
+
+/** The line that is open. */
+let action: Action | null = null;
+/** Actions without a line of their own: those under way, and why one failed. */
+const pressed = new Map<string, { readonly busy: boolean; readonly error: string }>();
+
+export const failureOf = (id: string): string => pressed.get(id)?.error ?? "";
+export const isPressed = (id: string): boolean => pressed.get(id)?.busy ?? false;
+
+const failed = (failure: unknown): string =>
+  t("没办成：{message}", { message: messageOf(failure) || t("网络不通") });
+
+const close = (): void => {
+  action = null;
+};
+
+export function matterAsk(kind: string, id: string, inList: boolean): void {
+  menu?.close();
+  const text = kind === "acceptance" ? (matters.cur?.acceptance.join("\n") ?? "") : "";
+  action = { id, kind, inList, text, busy: false, error: "" };
+  redrawMatters();
+  const line = document.getElementById("matter-action");
+  line?.scrollIntoView({ block: "nearest" });
+  if (KINDS[kind]?.required) line?.querySelector("textarea")?.focus();
+}
+
+function matterAskClose(): void {
+  close();
+  redrawMatters();
+}
+
+const matterActionTyped = (text: string): void => {
+  if (action) action.text = text;
+};
+
+/** The open line as a row, where it belongs. */
+export function actionRows(id: string, inList: boolean): Row[] {
+  if (action?.id !== id || action.inList !== inList) return [];
+  const { kind, busy, error } = action;
+  return [{ key: `act ${id}`, made: JSON.stringify([kind, busy, error]), markup: () => actionHTML(action!) }];
+}
+
+function actionHTML({ kind, text, busy, error }: Action): Markup {
+  const { question = "", placeholder, go = "确定", waits, required } = KINDS[kind]!;
+  const field =
+    !!placeholder &&
+    html`<textarea class="inp" id="mtp-note" rows="${required ? 3 : 2}" data-no-i18n placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.matterActionTyped(theValue)}">${text}</textarea>`;
+  return html`<div class="matter-action" id="matter-action" ${busy && "inert"}>${field}<div class="btns"><span>${busy ? (waits ?? question) : question}</span>
+    ${btn("取消", on.matterAskClose(), "quiet")}${btn(go, on.matterSend(), kind === "delete" ? "danger" : "main")}</div>${!!error && html`<p class="err" role="alert">${error}</p>`}</div>`;
+}
+
+async function matterSend(): Promise<void> {
+  const sent = action;
+  if (!sent || sent.busy) return;
+  const { id, kind } = sent;
+  const note = sent.text.trim();
+  const lines = note
+    .split("\n")
+    .map((line) => line.trim())
+    .filter(Boolean);
+  if (KINDS[kind]!.required && !note) return document.getElementById("mtp-note")?.focus();
+  const body = kind === "acceptance" ? { acceptance: lines } : kind === "delete" ? {} : { note };
+  sent.busy = true;
+  sent.error = "";
+  redrawMatters();
+  try {
+    await post(id, kind, body);
+  } catch (failure) {
+    sent.busy = false;
+    sent.error = failed(failure);
+    return redrawMatters();
+  }
+  if (action === sent) close();
+  await afterwards(id, kind);
+}
+
+const post = (id: string, intent: string, more: Record<string, unknown>): Promise<unknown> =>
+  intent === "delete"
+    ? api(`${pathOf(id)}/delete`, "POST", { reason: "主人在事项页删除" })
+    : api(`${pathOf(id)}/change`, "POST", { intent, ...more });
+
+/** The list and the open matter are read again; without it, the next one opens. */
+async function afterwards(id: string, intent: string): Promise<void> {
+  const gone = intent === "delete" || intent === "drop";
+  byName.refreshMattersBadge?.(true);
+  if (gone && isMobileMode() && matters.cur?.id === id) return mGo("#/matters");
+  if (gone && matters.sel === id) matters.sel = "";
+  await byName.matterReload?.();
+}
+
+/** What needs no word: a yes to what is done, and what becomes of a suggestion. */
+async function matterDo(event: Event, intent: string, id: string, to?: string): Promise<void> {
+  event.stopPropagation();
+  if (isPressed(id)) return;
+  pressed.set(id, { busy: true, error: "" });
+  redrawMatters();
+  try {
+    await post(id, intent, to === undefined ? {} : { to });
+  } catch (failure) {
+    pressed.set(id, { busy: false, error: failed(failure) });
+    if (intent === "move") toast(failed(failure), "error");
+    return redrawMatters();
+  }
+  pressed.delete(id);
+  await afterwards(id, intent);
+}
+
+/** The buttons of a matter that waits for the owner's word, and those of a suggestion. */
+export const confirmButtons = (id: string, inList: boolean, canConfirm = true): Markup =>
+  html`<div class="btns" ${isPressed(id) && "inert"}>${canConfirm && btn("确认", on.matterDo(theEvent, "confirm", id), "main", "check")}${btn("不对", on.matterAsk("reject", id, inList), "danger")}</div>${errorHTML(id)}`;
+
+export const candidateButtons = (id: string): Markup =>
+  html`<div class="btns" ${isPressed(id) && "inert"}>${btn("转正", on.matterDo(theEvent, "promote", id))}${btn("不要", on.matterDo(theEvent, "drop", id), "quiet")}</div>${errorHTML(id)}`;
+
+const errorHTML = (id: string): Part =>
+  !!failureOf(id) && html`<p class="err" role="alert">${failureOf(id)}</p>`;
+
+async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
+  if (isPressed(id)) return;
+  pressed.set(id, { busy: true, error: "" });
+  redrawMatters();
+  let parent = "";
+  try {
+    const reply = await api(`/api/matter-groups/${encodeURIComponent(id)}`, "POST", { ok });
+    parent = fit({ parent: "" }, reply).parent || fit({ parent: { id: "" } }, reply).parent.id;
+  } catch (failure) {
+    pressed.set(id, { busy: false, error: failed(failure) });
+    return redrawMatters();
+  }
+  pressed.delete(id);
+  if (ok && parent) {
+    matterFocusParent(parent);
+    matters.sel = parent;
+  }
+  await byName.matterReload?.();
+}
+
+export const groupButtons = (id: string): Markup =>
+  html`<div class="btns" ${isPressed(id) && "inert"}>${btn("归组", on.matterGroupDecide(id, true), "main")}${btn("不用", on.matterGroupDecide(id, false), "quiet")}</div>${errorHTML(id)}`;
+
+/** Unfolds a matter and shows it with the next drawing. */
+export function matterFocusParent(id: string): void {
+  if (!id) return;
+  setOpen(id, true);
+  matters.focus = id;
+}
+
+let menu: Popover | undefined;
+
+const GAP = 4;
+const EDGE = 8;
+
+/** Opens below its button, or above when there is no room. */
+function openMenu(event: Event, content: Markup): void {
+  event.stopPropagation();
+  const button = event.currentTarget as HTMLElement;
+  const same = menu && !menu.signal.aborted && button.getAttribute("aria-expanded") === "true";
+  menu?.close();
+  if (same) return;
+  const surface = element(html`<div class="pc-ctxmenu matter-menu" id="mtp-menu">${content}</div>`);
+  menu = openPopover(surface, undefined, button);
+  button.setAttribute("aria-expanded", "true");
+  menu.signal.addEventListener("abort", () => button.removeAttribute("aria-expanded"));
+  surface.addEventListener("click", () => menu?.close());
+  const { right, top, bottom } = button.getBoundingClientRect();
+  const below = bottom + GAP;
+  const above = Math.max(EDGE, top - surface.offsetHeight - GAP);
+  surface.style.top = `${below + surface.offsetHeight > innerHeight - EDGE ? above : below}px`;
+  surface.style.right = `${Math.max(EDGE, innerWidth - right)}px`;
+  surface.querySelector("button")?.focus();
+}
+
+const entry = (word: string, kind: string, id: string, inList: boolean, look = ""): Markup =>
+  html`<button type="button" class="${look}" onclick="${on.matterAsk(kind, id, inList)}">${word}</button>`;
+
+/** The menu of the open matter. */
+function matterMenu(event: Event): void {
+  const m = matters.cur;
+  if (!m) return;
+  const one = (word: string, kind: string) => entry(word, kind, m.id, false);
+  const steers =
+    m.can_change &&
+    html`${one("改要求", "update")}${one("改验收条件", "acceptance")}${one("已经办好了", "done")}${m.paused ? one("继续办", "resume") : one("暂停", "pause")}${one("不办了", "cancel")}`;
+  openMenu(event, html`${steers}${entry("删除", "delete", m.id, false, "danger")}`);
+}
+
+/** The menu of a matter with parts, in the list. */
+function matterNodeMenu(event: Event, id: string): void {
+  const row = topOf(id);
+  if (!row) return;
+  const one = (word: string, kind: string) => entry(word, kind, id, true);
+  const details = isMobileMode() && html`<button type="button" onclick="${on.matterShow(id)}">详情</button>`;
+  const paused = row.status === "paused";
+  openMenu(
+    event,
+    html`${details}${paused ? one("继续办", "resume") : one("暂停", "pause")}${one("改要求", "update")}${one("不办了", "cancel")}${entry("删除", "delete", id, true, "danger")}`,
+  );
+}
+
+const matterShow = (id: string): void => mGo(`#/matters/${encodeURIComponent(id)}`);
+
+/** Where a part of a matter could go. */
+function matterMoveMenu(event: Event, kid: string, parent: string): void {
+  const { you = [], doing = [] } = matters.list ?? {};
+  const others = [...you, ...doing].filter(({ id, candidate }) => id !== parent && !candidate);
+  const to = (id: string, word: Part) =>
+    html`<button type="button" onclick="${on.matterMoveTo(theEvent, kid, id)}">${word}</button>`;
+  const stay = to("", html`就放在「<span data-no-i18n>${topOf(parent)?.title}</span>」`);
+  openMenu(
+    event,
+    html`<p>移到</p>${others.map(({ id, title }) => to(id, html`<span class="cut" data-no-i18n>${title}</span>`))}<hr>${stay}`,
+  );
+}
+
+function matterMoveTo(event: Event, kid: string, to: string): void {
+  if (to) setOpen(to, true);
+  matterDo(event, "move", kid, to);
+}
+
+export const on = expose({
+  matterAsk,
+  matterAskClose,
+  matterActionTyped,
+  matterSend,
+  matterDo,
+  matterGroupDecide,
+  matterFocusParent,
+  matterMenu,
+  matterNodeMenu,
+  matterMoveMenu,
+  matterMoveTo,
+  matterShow,
+});
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,285 @@
+// A question of the Vozud as a card, answered where it arose: at the top of its matter's history, or under the message that
+// raised it. What will go out stands on it word for word.
+
+import { btn, press } from "../core/buttons";
+import { type Exposed, expose, theElement, theEvent, theValue } from "../core/by-name";
+import { daysAgo, fmtHM, timeOf } from "../core/format";
+import { type IconName, icon } from "../core/icons";
+import type { Row } from "../core/keyed";
+import { t } from "../core/labels";
+import { html, type Markup, nothing, type Part } from "../core/markup";
+import { fit } from "../core/shape";
+import { on as files } from "../files/links";
+import { fileTypeIconName } from "../files/names";
+import { _ab, type AskOutcome, begin, begunOf, learn, settle, typed } from "./asks";
+import type { Ask } from "./records";
+
+/** Under a message of the conversation the message itself is the head. */
+interface Place {
+  readonly chat: boolean;
+}
+
+export const AB_LV: Readonly<Record<string, string>> = { auto: "直接办", ask: "问我", deny: "不许" };
+const AB_REASONS = ["和钱相关的要我先审", "时机不对", "我自己发"];
+const AB_RES: Readonly<Record<AskOutcome["result"], string>> = {
+  answered: "已答",
+  sent: "已发",
+  granted: "已放行 · 分身去发",
+  edited: "改了再发 · 已发",
+  dropped: "没发",
+};
+
+/** Whatever isn't known can still be answered in words. */
+const kindOf = ({ reply }: Ask) => (reply === "choose" || reply === "approve" ? reply : "say");
+const LOOKS = { say: "say", choose: "choose", approve: "release" };
+
+/** The card as a row; it keeps its element, and with it the focus, until it looks different. */
+export function askRow(ask: Ask, place: Place): Row {
+  const { draft, reason, otext, say, ...state } = begunOf(ask.id);
+  const made = JSON.stringify([ask, state, _ab.learned.get(ask.id), place, timeText(ask.at)]);
+  return { key: `ask ${ask.id}`, made, markup: () => askHTML(ask, place) };
+}
+
+export function doneRow(outcome: AskOutcome): Row {
+  const { a, learnDone } = outcome;
+  const made = `${learnDone} ${JSON.stringify(_ab.learned.get(a.id))}`;
+  return { key: `done ${a.id}`, made, markup: () => outcomeHTML(outcome) };
+}
+
+function askHTML(ask: Ask, place: Place): Markup {
+  const kind = kindOf(ask);
+  const answers = { say: sayHTML, choose: chooseHTML, approve: approveHTML }[kind];
+  return html`<section class="question-card ask ${LOOKS[kind]} ${place.chat && "in-chat"}" data-fold="0" ${begunOf(ask.id).busy && "inert"}>${!place.chat && headHTML(ask)}${textHTML(ask, place)}${filesHTML(ask)}${answers(ask)}</section>`;
+}
+
+const titleOf = ({ say, title, to }: Ask): string => say || title || (to && t("发给 {name}", { name: to }));
+
+const CHANNELS: Readonly<Record<string, IconName>> = {
+  group: "group",
+  group_message: "group",
+  wechat: "wechat",
+  pay: "coin",
+  settle: "coin",
+};
+
+function signOf(ask: Ask): IconName {
+  const kind = kindOf(ask);
+  if (kind === "approve") return CHANNELS[ask.channel] ?? "send";
+  return kind === "say" ? "chat" : "ask";
+}
+
+function timeText(at: string): string {
+  const time = timeOf(at);
+  if (!time) return "";
+  if (daysAgo(time) === 0) return `${t("今天")} ${fmtHM(time)}`;
+  const two = (n: number) => String(n).padStart(2, "0");
+  return `${two(time.getMonth() + 1)}-${two(time.getDate())} ${fmtHM(time)}`;
+}
+
+const headHTML = (ask: Ask): Markup =>
+  html`<header>${icon(signOf(ask))}<h3 data-no-i18n>${titleOf(ask)}</h3><time>${timeText(ask.at)}</time></header>${
+    kindOf(ask) === "approve" && !!ask.to_label && html`<p data-no-i18n>${ask.to_label}</p>`
+  }${sourceHTML(ask)}`;
+
+/** Where it came from, unless the page is that very matter. */
+function sourceHTML({ source }: Ask): Markup {
+  if (source.matter_title) return nothing;
+  if (!source.label) return html`<small>${icon("chat")}旧卡，没记来源</small>`;
+  const address = source.url.replace(/^\/?#/, "#");
+  const label = html`来源：<span data-no-i18n>${source.label}</span>`;
+  return html`<small>${icon("chat")}${press(address.startsWith("#") ? address : undefined, "", label)}</small>`;
+}
+
+const textOf = (ask: Ask): string => (kindOf(ask) === "approve" ? ask.body || ask.detail : ask.detail);
+
+function textHTML(ask: Ask, { chat }: Place): Markup {
+  const { edit, draft } = begunOf(ask.id);
+  const text = textOf(ask);
+  if (edit)
+    return html`<textarea class="inp" id="${fieldId(ask, "draft")}" rows="4" aria-label="改了再发" data-no-i18n oninput="${on.abTyped(ask.id, "draft", theValue)}">${draft ?? text}</textarea>`;
+  if (!text || (text === titleOf(ask) && !chat)) return nothing;
+  return kindOf(ask) === "approve"
+    ? html`<blockquote data-no-i18n>${text}</blockquote>`
+    : html`<p data-no-i18n>${text}</p>`;
+}
+
+const FILE = { name: "", url: "" };
+const lastPart = (path: string): string => path.split(/[\\/]/).at(-1) ?? "";
+
+function filesHTML({ files: all }: Ask): Markup {
+  const chips = all.map((file) => {
+    const { name, url } = typeof file === "string" ? { name: lastPart(file), url: "" } : fit(FILE, file);
+    const shown = name || lastPart(url);
+    const content = html`${icon(fileTypeIconName(shown))}<span class="cut">${shown}</span>`;
+    // Addresses stay on this panel, or open as any other link does.
+    return /^(\/(?!\/)|https?:)/.test(url)
+      ? html`<a class="ask-file" data-no-i18n href="${url}" data-name="${shown}" onclick="return ${files.fileLinkOpen(theElement, theEvent)}">${content}</a>`
+      : html`<span class="ask-file" data-no-i18n title="${shown}">${content}</span>`;
+  });
+  return chips.length > 0 ? html`<div class="ask-files">${chips}</div>` : nothing;
+}
+
+/** The same question may stand twice on a page. */
+const fieldId = ({ id }: Ask, field: string): string => `ab-${field}-${id}`;
+
+interface FieldOptions {
+  readonly field: "reason" | "otext" | "say";
+  readonly placeholder: string;
+  readonly go: Markup;
+}
+
+function lineHTML(ask: Ask, { field, placeholder, go }: FieldOptions): Markup {
+  return html`<div class="ask-line"><input class="inp" id="${fieldId(ask, field)}" data-no-i18n placeholder="${placeholder}" aria-label="${placeholder}" value="${begunOf(ask.id)[field]}" autocomplete="off" oninput="${on.abTyped(ask.id, field, theValue)}">${go}</div>`;
+}
+
+function sayHTML(ask: Ask): Markup {
+  const quick = ask.quick.map((text) => text.trim()).filter(Boolean);
+  const chips = quick.map((text) => btn(text, on.abAnswer(ask.id, text), "plain", undefined, "data-no-i18n"));
+  const placeholder = "直接回一句";
+  return html`${chips.length > 0 && html`<div class="btns">${chips}</div>`}<textarea class="inp" id="${fieldId(ask, "say")}" rows="2" data-no-i18n placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.abTyped(ask.id, "say", theValue)}">${begunOf(ask.id).say}</textarea>
+    <div class="btns">${btn("回复", on.abSayGo(ask.id, "say"), "main")}</div>`;
+}
+
+const OPTION = { id: "", label: "", text: "", title: "" };
+const wordOf = (value: unknown): string => fit("", value);
+
+function optionsOf({ options }: Ask): { readonly key: string; readonly label: string }[] {
+  return options
+    .map((option) => {
+      if (typeof option === "string") return { key: "", label: option };
+      const { id, label, text, title } = fit(OPTION, option);
+      const shown = label || text || title || wordOf(id);
+      return { key: id === shown ? "" : id, label: shown };
+    })
+    .filter(({ label }) => label);
+}
+
+function chooseHTML(ask: Ask): Markup {
+  const { other, drop } = begunOf(ask.id);
+  const { id } = ask;
+  const answers = optionsOf(ask).map(({ key, label }) =>
+    press(
+      on.abAnswer(id, label),
+      "btn ghost",
+      html`${!!key && html`<b>${key}</b>`}<span>${label}</span>`,
+      "data-no-i18n",
+    ),
+  );
+  const toggles = html`<div class="btns">${btn("其他（自己说）", on.abOther(id), "plain", undefined, pressed(other))}${btn("否决", on.abDropAsk(id), "danger", undefined, pressed(drop))}</div>`;
+  const own =
+    other &&
+    lineHTML(ask, {
+      field: "otext",
+      placeholder: "写下你自己的意思",
+      go: btn("提交", on.abSayGo(id, "otext"), "main"),
+    });
+  const no =
+    drop &&
+    html`<p>为什么否决？</p>${lineHTML(ask, { field: "reason", placeholder: "说一句为什么（可空）", go: btn("否决", on.abDrop(id), "danger") })}`;
+  return html`${answers}${toggles}${own}${no}`;
+}
+
+const pressed = (open = false): Part => html`aria-expanded="${String(open)}"`;
+
+function approveHTML(ask: Ask): Markup {
+  const { id, because, to, channel } = ask;
+  const { edit, drop } = begunOf(id);
+  const sends = !!(textOf(ask) || to || channel);
+  const [yes, no] = sends ? ["发", "不发"] : ["批准", "否决"];
+  const why = !!because && html`<p>${icon("shield")}因为：<span data-no-i18n>${because}</span></p>`;
+  const go = btn(yes, on.abSend(id), "main");
+  const buttons = edit
+    ? html`${go}${btn("取消", on.abEdit(id, false), "quiet")}`
+    : html`${go}${!!textOf(ask) && btn("改了再发", on.abEdit(id, true))}${btn(no, on.abDropAsk(id), "danger", undefined, pressed(drop))}`;
+  const reasons = AB_REASONS.map((reason) => btn(reason, on.abDrop(id, reason), "quiet"));
+  const refusal =
+    drop &&
+    !edit &&
+    html`<p>为什么不发？</p><div class="btns">${reasons}</div>${lineHTML(ask, { field: "reason", placeholder: "说一句为什么（可空）", go: btn(no, on.abDrop(id), "danger") })}`;
+  return html`${why}<div class="btns">${buttons}</div>${refusal}${ruleHTML(ask)}`;
+}
+
+/** What has become a rule, or the way to make it one. */
+function ruleHTML({ id, cell, pending_id }: Ask): Markup {
+  const learned = _ab.learned.get(id);
+  if (learned) {
+    const label = learned.decide === "ask" ? "继续问" : AB_LV[learned.decide];
+    return html`<small>已记成例外：<span data-no-i18n>${learned.text}</span> · <span>${label}</span></small>`;
+  }
+  if (!cell || !pending_id) return nothing;
+  return html`<small>以后这类 <button type="button" class="link-btn" onclick="${on.abLearn(id, "auto")}">直接办</button></small>`;
+}
+
+function outcomeHTML(outcome: AskOutcome): Markup {
+  const { a, result, reason, askLearn, learnDone, cell } = outcome;
+  const dropped = result === "dropped";
+  const says = dropped && kindOf(a) !== "approve" ? "否决了" : AB_RES[result];
+  const prompt = html`<p>这类已连批 3 次。以后<span data-no-i18n>${cell}</span>：</p><div class="btns">${btn("直接办", on.abLearn(a.id, "auto"))}${btn("继续问", on.abLearn(a.id, "ask"), "quiet")}</div>`;
+  const rule = _ab.learned.has(a.id) ? ruleHTML(a) : askLearn && !learnDone && prompt;
+  return html`<section class="question-card ask over ${dropped ? "release" : "say"}" data-fold="0">${headHTML(a)}<p>${icon(dropped ? "x" : "check")}<span>${says}</span>${!!reason && html` <i data-no-i18n>${reason}</i>`}</p>${rule}</section>`;
+}
+
+const fieldOf = (id: string, name: string) =>
+  document.getElementById(`ab-${name}-${id}`) as HTMLInputElement | null;
+
+const abAnswer = (id: string, text: string): Promise<void> | undefined => {
+  const answer = text.trim();
+  return answer
+    ? settle(id, { path: "answer", body: { answer }, result: "answered", reason: answer })
+    : undefined;
+};
+
+/** Answers in the owner's words; without any, the field waits for them. */
+function abSayGo(id: string, field: "say" | "otext"): void {
+  const answer = begunOf(id)[field] ?? "";
+  if (answer.trim()) abAnswer(id, answer);
+  else fieldOf(id, field)?.focus();
+}
+
+function abOther(id: string): void {
+  begin(id, { other: !begunOf(id).other, drop: false });
+  fieldOf(id, "otext")?.focus();
+}
+
+function abDropAsk(id: string): void {
+  begin(id, { drop: !begunOf(id).drop, other: false });
+  fieldOf(id, "reason")?.focus();
+}
+
+function abEdit(id: string, edit: boolean): void {
+  begin(id, { edit, drop: false, draft: undefined });
+  const field = fieldOf(id, "draft");
+  field?.focus();
+  field?.setSelectionRange(field.value.length, field.value.length);
+}
+
+function abSend(id: string): Promise<void> | undefined {
+  const ask = _ab.open.get(id);
+  if (!ask) return;
+  const { edit, draft } = begunOf(id);
+  // A text that was emptied is no text to send, and least of all the former one.
+  if (edit && draft?.trim() === "") return void fieldOf(id, "draft")?.focus();
+  const edited = edit && draft !== undefined && draft !== textOf(ask);
+  const result = ask.grant ? "granted" : edited ? "edited" : "sent";
+  return settle(id, { path: "approve", body: edited ? { body: draft } : {}, result });
+}
+
+function abDrop(id: string, reason = begunOf(id).reason ?? ""): Promise<void> {
+  const note = reason.trim();
+  return settle(id, { path: "reject", body: note ? { note } : {}, result: "dropped", reason: note });
+}
+
+const on = expose({
+  abTyped: typed,
+  abAnswer,
+  abSayGo,
+  abOther,
+  abDropAsk,
+  abEdit,
+  abSend,
+  abDrop,
+  abLearn: learn,
+});
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

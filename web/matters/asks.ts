@@ -1,0 +1,138 @@
+// The questions that the Vozud has put to the owner, as far as they are on this page: what the owner has begun to answer,
+// and what came of those that are answered. A question can stand in two places; both show the same.
+
+import { attempt } from "../core/asking";
+import { byName } from "../core/by-name";
+import { type ApiError, api } from "../core/daemon";
+import { messageOf, toast } from "../core/feedback";
+import { fit } from "../core/shape";
+import type { Ask } from "./records";
+
+/** What the owner has begun. Words are kept here from the first letter: the card may be drawn again at any time. */
+export interface Begun {
+  /** The text that will go out is being changed; `draft` is what it is now. */
+  edit?: boolean;
+  draft?: string;
+  /** The row for a no is open, with the reason so far. */
+  drop?: boolean;
+  reason?: string;
+  /** The row for an answer beside the options, and the answer so far. */
+  other?: boolean;
+  otext?: string;
+  say?: string;
+  /** The answer is under way. */
+  busy?: boolean;
+}
+
+export interface AskOutcome {
+  readonly a: Ask;
+  readonly result: "answered" | "sent" | "granted" | "edited" | "dropped";
+  readonly reason: string;
+  /** The Vozud wants to know whether this kind needs asking at all, in the words of `cell`. */
+  readonly askLearn: boolean;
+  readonly cell: string;
+  learnDone: boolean;
+}
+
+export const _ab = {
+  open: new Map<string, Ask>(),
+  begun: new Map<string, Begun>(),
+  done: new Map<string, AskOutcome>(),
+  /** The rules that came of a question, by its id. */
+  learned: new Map<string, { readonly decide: string; readonly text: string }>(),
+};
+
+export const begunOf = (id: string): Begun => _ab.begun.get(id) ?? {};
+
+const listeners = new Set<() => void>();
+/** Called whenever a card has to be drawn again. */
+export const onAsks = (listener: () => void): void => void listeners.add(listener);
+
+export function changed(): void {
+  for (const listener of listeners) listener();
+}
+
+export function begin(id: string, more: Begun): void {
+  _ab.begun.set(id, { ...begunOf(id), ...more });
+  changed();
+}
+
+/** Notes what is typed; the card shows it already. */
+export function typed(id: string, field: "draft" | "reason" | "otext" | "say", text: string): void {
+  _ab.begun.set(id, { ...begunOf(id), [field]: text });
+}
+
+/** Only questions that are still open can be answered. */
+export function known(asks: readonly Ask[]): Ask[] {
+  const open = asks.filter(({ id, status }) => id && (!status || status === "open"));
+  for (const ask of open) if (!_ab.done.has(ask.id)) _ab.open.set(ask.id, ask);
+  return open.filter(({ id }) => !_ab.done.has(id));
+}
+
+export const matterOfAsk = ({ source, matter_id }: Ask): string => source.matter_id || matter_id;
+
+const REPLY = { ask_learn: false, cell: "" };
+
+interface Answer {
+  readonly path: "answer" | "approve" | "reject";
+  readonly body: Record<string, string>;
+  readonly result: AskOutcome["result"];
+  readonly reason?: string;
+}
+
+/** Sends one answer. Whatever is pressed until it has arrived changes nothing: an approval goes out once. */
+export async function settle(id: string, { path, body, result, reason = "" }: Answer): Promise<void> {
+  const ask = _ab.open.get(id);
+  if (!ask || begunOf(id).busy) return;
+  begin(id, { busy: true });
+  let reply: unknown;
+  try {
+    reply = await api(`/api/asks/${encodeURIComponent(id)}/${path}`, "POST", body);
+  } catch (failure) {
+    toast(messageOf(failure), "error");
+    begin(id, { busy: false });
+    // It was answered elsewhere, or has passed.
+    if ((failure as ApiError).status === 409) {
+      _ab.open.delete(id);
+      showElsewhere();
+    }
+    return;
+  }
+  const { ask_learn, cell } = fit(REPLY, path === "reject" ? null : reply);
+  _ab.open.delete(id);
+  _ab.begun.delete(id);
+  _ab.done.set(id, {
+    a: ask,
+    result,
+    reason,
+    askLearn: ask_learn,
+    cell: cell || ask.cell,
+    learnDone: false,
+  });
+  changed();
+  showElsewhere();
+}
+
+/** Whatever else counts or shows open questions. */
+function showElsewhere(): void {
+  byName.refreshPendingBadge?.();
+  byName.matterCardsHydrate?.();
+  byName.refreshMattersBadge?.(true);
+  byName.matterAsksChanged?.();
+}
+
+/** Makes a rule for this kind of action. */
+export async function learn(id: string, decide: string): Promise<void> {
+  const outcome = _ab.done.get(id);
+  const ask = _ab.open.get(id) ?? outcome?.a;
+  if (!ask?.pending_id) return;
+  const { pending_id } = ask;
+  const reply = await attempt("{message}", async () =>
+    fit({ text: "" }, await api("/api/agency/learn", "POST", { id: pending_id, pending_id, decide })),
+  );
+  if (!reply) return;
+  if (outcome) outcome.learnDone = true;
+  _ab.learned.set(id, { decide, text: reply.text || outcome?.cell || ask.cell });
+  changed();
+  byName.abSetInvalidate?.();
+}

@@ -1,0 +1,177 @@
+// One matter in full: what is decided at its head, why it exists, how one tells that it is done, what is being done now, its
+// history with the open questions on top, and its files.
+
+import { iconBtn } from "../core/buttons";
+import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
+import { icon } from "../core/icons";
+import { drawRows, type Row } from "../core/keyed";
+import { html, type Markup, type Part } from "../core/markup";
+import { tabBar } from "../core/pages";
+import { on as links } from "../files/links";
+import { fileDownload, fileNameHTML, fileTypeIcon } from "../files/names";
+import { acceptanceOf } from "./acceptance";
+import { on as act, actionRows, candidateButtons, confirmButtons } from "./actions";
+import { askRow, doneRow } from "./ask-card";
+import { _ab, matterOfAsk } from "./asks";
+import { birthHTML } from "./birth";
+import { sizeText } from "./chat-cards";
+import { inboxCount, stepRows, wovenRows } from "./history";
+import { liveRow, showLive } from "./live";
+import { mtpAgo, mtpPill, mtpPillHTML } from "./pills";
+import type { Ask, Matter, MatterFiles } from "./records";
+import { addressOf, isCandidate, matters, redrawMatters } from "./state";
+
+const skeleton = (phone: boolean, id: string): Markup =>
+  phone
+    ? html`<article class="matter" data-matter="${id}"><header></header><div class="matter-card"></div><div class="matter-now"></div><div class="matter-pane"></div></article>`
+    : html`<article class="matter" data-matter="${id}"><header></header><div class="matter-columns"><div class="matter-main"></div><aside><section class="section scripts" id="mtw-sec" hidden></section><div class="matter-files"></div></aside></div></article>`;
+
+/** Draws the open matter into `host`. What looks as before stays, with whatever the owner is doing in it. */
+export function drawDetail(host: HTMLElement, phone: boolean, asks: readonly Ask[]): void {
+  const m = matters.cur;
+  drawRows(host, m ? [{ key: m.id, made: "", markup: () => skeleton(phone, m.id) }] : []);
+  if (!m) return;
+  const part = (name: string) => host.querySelector(`.matter > ${name}`)!;
+  drawRows(part("header"), headRows(m, phone));
+  if (phone) {
+    drawRows(part(".matter-card"), [...reasonRows(m), ...goalRows(m, true)]);
+    drawRows(part(".matter-now"), liveRow());
+    drawRows(part(".matter-pane"), phonePane(m, asks));
+  } else {
+    drawRows(host.querySelector(".matter-main")!, [
+      ...reasonRows(m),
+      ...goalRows(m, false),
+      ...liveRow(),
+      ...desktopHistory(m, asks),
+    ]);
+    drawRows(host.querySelector(".matter-files")!, [{ key: "files", markup: sideFiles(matters.files) }]);
+  }
+  showLive(host);
+}
+
+export const menuButton = (): Markup => iconBtn("more", "更多", act.matterMenu(theEvent));
+
+function headRows(m: Matter, phone: boolean): Row[] {
+  const { id, title, system, updated_at, parent_id, parent_title } = m;
+  const pill = mtpPill(m);
+  const top = html`<div class="matter-top">${mtpPillHTML(pill)}<time>${mtpAgo(updated_at)}</time>${!phone && menuButton()}</div>`;
+  const from =
+    !!parent_id &&
+    html`<p class="matter-soft">来自：<a data-no-i18n href="${addressOf(parent_id)}" onclick="${act.matterFocusParent(parent_id)}">${parent_title || parent_id}</a></p>`;
+  const name = html`<h1><span data-no-i18n>${title}</span>${system && html` <small>系统</small>`}</h1>`;
+  return [
+    { key: "name", markup: html`<div>${top}${name}${from}</div>` },
+    {
+      key: `decide ${id}`,
+      markup: html`<div class="matter-decide">${decisionHTML(m, pill.sub, phone)}</div>`,
+    },
+    ...actionRows(id, false),
+  ];
+}
+
+/** What the whole matter waits for, or how it stands. */
+function decisionHTML(m: Matter, sub: string, phone: boolean): Part {
+  const { id, can_confirm, can_reject, group, question_id } = m;
+  const says = !!sub && html`<p data-no-i18n>${sub}</p>`;
+  if (isCandidate(m)) return [says, candidateButtons(id)];
+  if (can_confirm || (can_reject && phone))
+    return [can_confirm && says, confirmButtons(id, false, can_confirm)];
+  return group !== "you" && !question_id && says;
+}
+
+function reasonRows(m: Matter): Row[] {
+  const reason = birthHTML(m);
+  return reason ? [{ key: "birth", markup: reason }] : [];
+}
+
+function goalRows(m: Matter, phone: boolean): Row[] {
+  const { goal, can_change } = m;
+  const { head, body, any } = acceptanceOf(m);
+  const says = !!goal && html`<p class="matter-goal" data-no-i18n>${goal}</p>`;
+  const section = (key: string, name: string, beside: Part, content: Part): Row => ({
+    key,
+    markup: html`<section class="section"><header><h2>${name}</h2>${beside}</header>${content}</section>`,
+  });
+  if (!phone) return goal || any || can_change ? [section("goal", "目标", head, html`${says}${body}`)] : [];
+  return [
+    ...(goal ? [section("goal", "目标", false, says)] : []),
+    ...(any || can_change ? [section("acceptance", "验收", head, body)] : []),
+  ];
+}
+
+/** The open questions, and those whose answer may become a rule. Without a card the question stands in words. */
+function askRows(m: Matter, asks: readonly Ask[]): Row[] {
+  const decided = [..._ab.done.values()].filter(({ a, askLearn }) => askLearn && matterOfAsk(a) === m.id);
+  const open = asks.filter(({ id }) => !_ab.done.has(id)).sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
+  const rows = [...decided.map(doneRow), ...open.map((ask) => askRow(ask, { chat: false }))];
+  return rows.length > 0 ? rows : plainAsk(m);
+}
+
+function plainAsk(m: Matter): Row[] {
+  const { can_confirm, question_id, group, ask, line } = m;
+  if (can_confirm || isCandidate(m) || (!question_id && group !== "you")) return [];
+  const text = ask || mtpPill(m).sub || line;
+  if (!text) return [];
+  const markup = html`<div class="matter-step waits"><i>${icon("ask")}</i><div data-no-i18n>${text}</div><time>等你</time></div>`;
+  return [{ key: "asks", markup }];
+}
+
+function desktopHistory(m: Matter, asks: readonly Ask[]): Row[] {
+  const now = askRows(m, asks);
+  const steps = stepRows(m);
+  if (now.length + steps.length === 0) return [];
+  return [
+    { key: "history", markup: html`<h2 class="matter-heading">经过</h2>` },
+    ...(now.length > 0 ? [{ key: "now", markup: html`<h3 class="matter-day">现在</h3>` }, ...now] : []),
+    ...steps,
+  ];
+}
+
+let tab = "history";
+
+function mtpTab(chosen: string): void {
+  tab = chosen;
+  redrawMatters();
+}
+
+function phonePane(m: Matter, asks: readonly Ask[]): Row[] {
+  const count = matters.files?.groups.reduce((sum, { files }) => sum + files.length, 0);
+  const tabs = [
+    { id: "history", label: "经过" },
+    { id: "files", label: "文件", count: count || undefined },
+  ];
+  const bar = { key: "tabs", markup: tabBar("事项", tab, tabs, on.mtpTab) };
+  if (tab === "files") return [bar, { key: "files", markup: filesHTML(matters.files, true) ?? NO_FILES }];
+  const rows = [...askRows(m, asks), ...wovenRows(m)];
+  const received = inboxCount(m);
+  return [
+    bar,
+    ...(received ? [{ key: "received", markup: html`<p class="matter-soft">${received}</p>` }] : []),
+    ...(rows.length > 0 ? rows : [{ key: "none", markup: html`<div class="empty">还没有经过</div>` }]),
+  ];
+}
+
+export const NO_FILES = html`<div class="empty">没有文件</div>`;
+
+const sideFiles = (files: MatterFiles | null): Markup =>
+  html`<section class="section"><header><h2>文件</h2></header>${filesHTML(files) ?? html`<p class="matter-soft">无</p>`}</section>`;
+
+/** The files in their groups; null when there is none. */
+export function filesHTML(files: MatterFiles | null, large = false): Markup | null {
+  const groups = files?.groups.filter((group) => group.files.length > 0) ?? [];
+  if (groups.length === 0) return null;
+  return html`<div class="matter-file-groups ${large && "large"}">${groups.map(
+    ({ label, files }) =>
+      html`<h3>${label}</h3>${files.map(
+        ({ name, url, size }) =>
+          html`<div class="matter-file">${fileTypeIcon(name)}<a href="${url}" data-name="${name}" data-no-i18n onclick="return ${links.fileLinkOpen(theElement, theEvent)}">${fileNameHTML(name)}</a><small>${sizeText(size)}</small>${iconBtn("download", "下载", on.matterFileDl(url, name))}</div>`,
+      )}`,
+  )}</div>`;
+}
+
+const matterFileDl = (url: string, name: string): void => fileDownload(url, name);
+
+const on = expose({ mtpTab, matterFileDl });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,79 @@
+// What the matters pages know: the list, the matter that is open, what the owner is about to do with one, and which of them
+// are unfolded. Whoever changes it calls `redrawMatters`.
+
+import { api } from "../core/daemon";
+import { dict, fit } from "../core/shape";
+import { stored } from "../core/stored";
+import {
+  MATTER,
+  MATTER_FILES,
+  MATTER_LIST,
+  type Matter,
+  type MatterFiles,
+  type MatterList,
+  type MatterRow,
+} from "./records";
+
+export const matters = {
+  list: null as MatterList | null,
+  /** The matter on screen, with its files. */
+  cur: null as Matter | null,
+  files: null as MatterFiles | null,
+  /** On the desktop, the id of the chosen row. */
+  sel: "",
+  doneOpen: false,
+  /** Only matters from here; "" for all. */
+  origin: "",
+  /** A matter to be scrolled to with the next drawing. */
+  focus: "",
+};
+
+export const pathOf = (id: string): string => `/api/matters/${encodeURIComponent(id)}`;
+export const addressOf = (id: string): string => `#/matters/${encodeURIComponent(id)}`;
+
+export const matterListGet = async (): Promise<MatterList> =>
+  fit(MATTER_LIST, await api("/api/matters/list"));
+export const matterGet = async (id: string, query = ""): Promise<Matter> =>
+  fit(MATTER, await api(pathOf(id) + query));
+export const matterFilesGet = async (id: string): Promise<MatterFiles> =>
+  fit(MATTER_FILES, await api(`${pathOf(id)}/files`));
+
+export const GROUPS = [
+  ["you", "等你"],
+  ["doing", "正在办"],
+  ["done", "办完"],
+] as const;
+
+/** Every matter that isn't a part of another one. */
+export const topsOf = (list: MatterList): MatterRow[] => [...list.you, ...list.doing, ...list.done];
+
+export const topOf = (id: string): MatterRow | undefined =>
+  matters.list ? topsOf(matters.list).find((row) => row.id === id) : undefined;
+
+export const isCandidate = ({ candidate, status }: Pick<MatterRow, "candidate" | "status">): boolean =>
+  candidate || status === "candidate";
+
+const REMEMBERED = 300;
+const folds = stored("qz-matters-open", dict(false));
+let chosen: Record<string, boolean> | undefined;
+
+/** Open are those whose parts wait for the owner, unless the owner has chosen. */
+export function isOpen({ id, kids = [], kid_you = 0 }: MatterRow): boolean {
+  if (kids.length === 0) return false;
+  chosen ??= folds.get();
+  return Object.hasOwn(chosen, id) ? chosen[id]! : kid_you > 0;
+}
+
+/** The latest choice stands last, and the oldest are forgotten. */
+export function setOpen(id: string, open: boolean): void {
+  const others = Object.entries(chosen ?? folds.get()).filter(([other]) => other !== id);
+  chosen = Object.fromEntries([...others, [id, open] as const].slice(-REMEMBERED));
+  folds.set(chosen);
+}
+
+let redraw = (): void => {};
+/** The page on screen says how it is drawn. */
+export const drawnBy = (paint: () => void): void => {
+  redraw = paint;
+};
+export const redrawMatters = (): void => redraw();
