@@ -145,6 +145,19 @@ const moments: Moment[] = [
   },
 ];
 
+test("a conversation that wasn't answered is read again, and holds up no other", async ({ page, daemon }) => {
+  await talkTo(page, CHEN);
+  const unanswered = { path: `/api/a2a/conversations/${XU}`, times: 1 };
+  await daemon.overrule({ ...unanswered, hang: true });
+  await page.evaluate((key) => void a2aOpenConv(key), XU);
+  await expect(page.locator("#wx-main")).toHaveText("载入中…");
+  await expect(messages(page)).toContainText("押金退了", { timeout: 10_000 });
+  await daemon.overrule({ ...unanswered, path: `/api/a2a/conversations/${LIN}`, status: 500 });
+  await page.evaluate((key) => void a2aOpenConv(key), LIN);
+  await expect(page.locator("#wx-main")).toContainText("载入失败");
+  await expect(messages(page)).toContainText("她说她去接你", { timeout: 10_000 });
+});
+
 test("a quoted reply is taken back, and written anew", async ({ page }) => {
   await talkTo(page, CHEN);
   const menu = (message: string, item: string) =>

@@ -95,6 +95,11 @@ get("/api/asks", ({ query }) => {
   };
 });
 
+export const openAsks = (matter: string): Ask[] =>
+  asks.filter(
+    ({ status, source, matter_id }) => status === "open" && [source.matter_id, matter_id].includes(matter),
+  );
+
 /** Each question is settled once, whoever comes second. */
 function close(id: string): Ask {
   const ask = asks.find((one) => one.id === id && one.status === "open");

@@ -3,13 +3,6 @@
 import { VERSION } from "../core";
 import { fields, get, post } from "../http";
 
-const float = { enabled: false };
-
-get("/api/float/state", () => float);
-post("/api/float/enabled", ({ body }) => {
-  float.enabled = fields(body, { on: false }).on;
-});
-
 const agency = { mode: "ask", default: "ask" };
 
 get("/api/agency", () => agency);

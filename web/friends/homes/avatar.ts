@@ -20,8 +20,9 @@ let generating = false;
 
 function myAvatarOpen(name: string): void {
   _myAvaName = name || "我";
-  const body = html`<div class="own-avatar" id="own-avatar">${editorHTML()}</div>`;
-  if (isMobileMode()) mSheet(html`<h2>分身头像</h2>${body}`);
+  const phone = isMobileMode();
+  const body = html`<div class="own-avatar ${!phone && "card card-b"}" id="own-avatar">${editorHTML()}</div>`;
+  if (phone) mSheet(html`<h2>分身头像</h2>${body}`);
   else openDrawer("分身头像", "好友和群里显示的头像", body, undefined, "settings");
 }
 

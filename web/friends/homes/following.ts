@@ -6,7 +6,6 @@ import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { html, type Markup } from "../../core/markup";
 import { openPage, section } from "../../core/pages";
-import { infoStrip } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { load, loadPage } from "./loading";
 import { phMomentHTML } from "./moments";
@@ -17,8 +16,8 @@ function feedHTML({ items, errors, following }: FollowingFeed): Markup {
   const again = press(on.followingAgain(theElement), "link-btn", "刷新");
   return section(
     `关注了 ${following} 人`,
-    html`${failed > 0 && infoStrip("info", `有 ${failed} 个人的主页这会儿打不开，他们的动态没取到`)}${
-      items.length > 0 ? items.map(itemHTML) : nobodyHTML(following)
+    html`${failed > 0 && html`<p class="ph-hint">有 ${failed} 个人的主页这会儿打不开，他们的动态没取到</p>`}${
+      items.length > 0 ? html`<div class="ph-moments">${items.map(itemHTML)}</div>` : nobodyHTML(following)
     }`,
     { control: again },
   );

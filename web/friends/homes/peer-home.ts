@@ -115,7 +115,7 @@ function phGroup(wanted: number, chip: HTMLElement): void {
 
 function momentsHTML({ moments }: HomeFeed, fingerprint: string): Markup {
   if (moments.length === 0) return html`<div class="empty">TA 还没发过公开动态</div>`;
-  return html`${moments.map((moment, i) => phMomentHTML(moment, fingerprint, on.phReplyTo(i)))}`;
+  return html`<div class="ph-moments">${moments.map((moment, i) => phMomentHTML(moment, fingerprint, on.phReplyTo(i)))}</div>`;
 }
 
 async function phFollow(fingerprint: string, follow: boolean, button: HTMLButtonElement): Promise<void> {

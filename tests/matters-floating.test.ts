@@ -1,0 +1,121 @@
+// The floating window as its host shells meet it: what it asks them for, and what the owner can do in it.
+
+import type { Page } from "@playwright/test";
+import { expect, test } from "./panel";
+
+/** Stands in for a host shell, and keeps what it was asked for. */
+const openWindow = async (page: Page, { node = false } = {}) => {
+  // The daemon lets a browser in that opens the panel.
+  await page.goto("/#/changelog");
+  await page.addInitScript((isNode) => {
+    const asked: string[] = [];
+    Object.assign(globalThis, {
+      asked,
+      __qzFloatNode: isNode,
+      qzDesktop: (action: string) => asked.push(action),
+    });
+  }, node);
+  await page.goto("/float.html");
+};
+
+/** What was asked for since the last time, beside the shape. */
+const asked = (page: Page): Promise<string[]> =>
+  page.evaluate(() =>
+    (globalThis as unknown as { asked: string[] }).asked
+      .splice(0)
+      .filter((one) => !one.startsWith("float-shape")),
+  );
+
+const STATE = "/api/float/state?from=float";
+const item = (id: string, title: string) => ({ id, title, line: "", active: true });
+
+test("a window that is switched off is hidden, and a request for the screen brings it back", async ({
+  page,
+  daemon,
+}) => {
+  await openWindow(page);
+  await expect.poll(() => asked(page)).toEqual(["float-hide"]);
+  const screen = { id: "s1", state: "asking", title: "给妈妈约体检", what: "打开微信" };
+  await daemon.overrule({ path: STATE, body: { enabled: false, screen } });
+  await expect(page.locator(".ask")).toContainText("10 秒后开始");
+  await expect.poll(() => daemon.requests("/api/float/screen")).toHaveLength(1);
+  expect(await asked(page)).toEqual(["float-show", "screen-state:asking"]);
+  await page.waitForTimeout(1200);
+  await page.getByRole("button", { name: "终止" }).click();
+  await expect
+    .poll(async () => (await daemon.requests("/api/float/screen")).map(({ body }) => body))
+    .toEqual([
+      { id: "s1", choice: "shown" },
+      { id: "s1", choice: "terminate" },
+    ]);
+});
+
+test("the host learns where there is something to see", async ({ page, daemon }) => {
+  await daemon.overrule({ path: STATE, body: { enabled: true } });
+  await openWindow(page);
+  await expect(page.locator(".idle")).toBeVisible();
+  const shapes = () =>
+    page.evaluate(() =>
+      (globalThis as unknown as { asked: string[] }).asked.filter((one) => one.startsWith("float-shape")),
+    );
+  await expect
+    .poll(async () => (await shapes()).at(-1))
+    .toBe('float-shape:{"w":70,"h":54,"cw":70,"ch":54,"rects":[[10,10,46,30,15]]}');
+  const before = (await shapes()).length;
+  await page.waitForTimeout(1500);
+  expect(await shapes()).toHaveLength(before);
+});
+
+test("a press opens, a pull carries, and a stop stops once", async ({ page, daemon }) => {
+  const running = [item("m7", "车票"), item("m3", "宽带")];
+  await daemon.overrule({ path: STATE, body: { enabled: true, running } });
+  await openWindow(page);
+  const pill = page.locator(".pill");
+  await expect(pill).toContainText("在办：车票");
+  await asked(page);
+  await pill.getByText("车票").click();
+  expect(await asked(page)).toEqual(["float-open:#/matters/m7"]);
+  await pill.getByText("车票").hover();
+  await page.mouse.down();
+  await page.mouse.move(0, 0, { steps: 4 });
+  await page.mouse.up();
+  expect(await asked(page)).toEqual(["float-drag"]);
+  await page.getByRole("button", { name: "共 2 件" }).click();
+  const second = page.locator(".list > div").nth(1);
+  await second.getByRole("button").dblclick();
+  await expect(second).toContainText("正在停：宽带…");
+  expect(await daemon.requests("/api/matters/m3/change")).toHaveLength(1);
+});
+
+test("only what is new pops up, and goes by itself when nothing waits", async ({ page, daemon }) => {
+  await page.clock.install();
+  await daemon.overrule({ path: STATE, body: { enabled: true } });
+  const waiting = (...ids: string[]) => ({
+    items: ids.map((id) => ({ id, title: "搬家", ask: "选 哪\n一家？", question_id: id })),
+  });
+  await daemon.overrule({ path: "/api/matters/you", body: waiting("q1"), times: 1 });
+  await openWindow(page);
+  await expect(page.locator(".idle")).toBeVisible();
+  await expect(page.locator(".bubble")).toHaveCount(0);
+  await daemon.overrule({ path: "/api/matters/you", body: waiting("q1", "q2"), times: 1 });
+  await page.clock.runFor(15_000);
+  await expect(page.locator(".bubble")).toHaveText("搬家：选 哪 一家？");
+  await page.clock.runFor(9000);
+  await expect(page.locator(".bubble")).toHaveCount(0);
+});
+
+test("on a phone whose Vozud lives elsewhere, the centre's matters are stopped there", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: STATE, body: { enabled: true, running: [item("x", "不是这里的")] } });
+  await daemon.overrule({ path: "/api/float/state?scope=center", body: { running: [item("c1", "订餐")] } });
+  await openWindow(page, { node: true });
+  await expect(page.locator(".pill")).toContainText("订餐");
+  await asked(page);
+  await page.getByTitle("停下这件事（暂停，不删）").click();
+  expect(await asked(page)).toEqual(["float-stop:c1"]);
+  expect(await daemon.requests("/api/matters/*")).toEqual([
+    expect.objectContaining({ path: "/api/matters/you" }),
+  ]);
+});

@@ -1,0 +1,237 @@
+// What the floating window knows, and how it asks for it. The window is never the active one: browsers then run timers about
+// once a second and no animation frames at all, so everything here goes by timers.
+
+import { anything, fit, optional, type Shaped } from "../../core/shape";
+
+const ITEM = { id: "", title: "", line: "", active: true };
+/** `remote` works on the Vozud's centre, not on this device. */
+export type FloatItem = Shaped<typeof ITEM> & { readonly remote?: boolean };
+
+const SCREEN = {
+  id: "",
+  /** "asking", "operating", "snoozed" or "done". */
+  state: "",
+  title: "",
+  what: "",
+  shown: false,
+  until: "",
+  since: "",
+  step: "",
+  steps: 0,
+  note: "",
+};
+export type ScreenCard = Shaped<typeof SCREEN>;
+
+const STATE = { at: "", enabled: true, running: [ITEM], screen: optional(SCREEN) };
+const ASKED = { ask: "", question_id: "" };
+const WAITING = {
+  items: [{ id: "", title: "", ...ASKED, asks: [ASKED] }],
+  open: anything(),
+};
+export type Waiting = Shaped<typeof WAITING>["items"][number];
+
+const demo = new URLSearchParams(location.search).get("demo") ?? "";
+
+export const float = {
+  demo,
+  running: [] as readonly FloatItem[],
+  screen: undefined as ScreenCard | undefined,
+  /** The daemon's clock minus this one. */
+  offset: 0,
+  /** Matters that the owner has stopped and that still go on. */
+  stopping: new Set<string>(),
+  listOpen: false,
+  snoozedAt: 0,
+  snoozedOpen: false,
+  /** Nothing is drawn before the first answer. */
+  on: false,
+  waiting: 0,
+  bubble: "",
+  bubbleUntil: 0,
+};
+
+const BUBBLE_MS = 8000;
+const CENTER_MS = 3000;
+const SOON_MS = 250;
+const CENTER_SOON_MS = 600;
+
+interface HostWindow {
+  qzDesktop?: (action: string) => unknown;
+  __qzFloatNode?: unknown;
+}
+const host = globalThis as unknown as HostWindow;
+
+/** Asks the host shell for something. A plain browser has none. */
+export function toHost(action: string): void {
+  try {
+    host.qzDesktop?.(action);
+  } catch {
+    // The page goes on without it.
+  }
+}
+
+async function read(path: string): Promise<unknown> {
+  const answer = await fetch(path, { credentials: "same-origin", cache: "no-store" });
+  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  return answer.json();
+}
+
+/** One at a time: the host calls as well, and an answer may take its time. */
+function alone(work: () => Promise<void>): () => Promise<void> {
+  let busy = false;
+  return async () => {
+    if (busy) return;
+    busy = true;
+    await work().catch(() => {});
+    busy = false;
+  };
+}
+
+let draw = (): void => {};
+export const drawnBy = (paint: () => void): void => {
+  draw = paint;
+};
+
+let visible = true;
+let reported = "";
+
+export const poll = alone(async () => {
+  if (float.demo) return;
+  readCenter();
+  const { running, screen } = float;
+  const wasBusy = running.length > 0 || !!screen;
+  try {
+    take(fit(STATE, await read("/api/float/state?from=float")), wasBusy);
+  } catch {
+    float.running = [];
+    float.screen = undefined;
+  }
+  const state = float.screen?.state ?? "";
+  if (state !== reported) {
+    reported = state;
+    if (state === "snoozed") Object.assign(float, { snoozedAt: Date.now(), snoozedOpen: false });
+    toHost(`screen-state:${state}`);
+  }
+  draw();
+});
+
+function take(reply: Shaped<typeof STATE>, wasBusy: boolean): void {
+  const { at, enabled, running, screen } = reply;
+  if (at) float.offset = Date.parse(at) - Date.now();
+  float.on = enabled;
+  float.running = enabled ? (isNode() ? center : running) : [];
+  float.screen = screen?.id ? screen : undefined;
+  const wanted = enabled || !!float.screen;
+  const isBusy = float.running.length > 0 || !!float.screen;
+  // A window that the owner has hidden comes back with something new.
+  if (wanted !== visible || (isBusy && !wasBusy)) toHost(wanted ? "float-show" : "float-hide");
+  visible = wanted;
+  for (const id of float.stopping)
+    if (!float.running.some((item) => item.id === id && item.active)) float.stopping.delete(id);
+}
+
+/** On a phone that belongs to a Vozud elsewhere, the matters are those of its centre. */
+const isNode = (): boolean => host.__qzFloatNode === true;
+let center: readonly FloatItem[] = [];
+let centerAt = 0;
+
+const readCenter = alone(async () => {
+  if (!isNode() || Date.now() - centerAt < CENTER_MS) return;
+  centerAt = Date.now();
+  try {
+    const { running } = fit(STATE, await read("/api/float/state?scope=center"));
+    center = running.map((item) => ({ ...item, remote: true }));
+  } catch {
+    center = [];
+  }
+});
+
+/** What is asked now; another question of the same matter is news as well. */
+const keyOf = ({ id, question_id, asks }: Waiting): string =>
+  `${id}|${asks.length > 0 ? asks.map((one) => one.question_id).join() : question_id}`;
+
+const LONGEST = 30;
+const flat = (text: string): string => text.replace(/\s+/g, " ").trim();
+
+export function clip30(text: string): string {
+  const letters = [...flat(text)];
+  return letters.length > LONGEST ? `${letters.slice(0, LONGEST).join("")}…` : letters.join("");
+}
+
+export function askLine({ title, ask, asks }: Waiting): string {
+  const several = asks.map((one) => clip30(one.ask)).filter(Boolean);
+  const question = several.length > 1 ? several.join("；") : clip30(ask);
+  return [flat(title), question].filter(Boolean).join("：");
+}
+
+let seen: ReadonlySet<string> | undefined;
+
+export function say(line: string): void {
+  float.bubble = line;
+  float.bubbleUntil = Date.now() + BUBBLE_MS;
+}
+
+const SAMPLE: Waiting = {
+  id: "demo",
+  title: "每周把周报发到项目群",
+  ask: "周报和两个附件都好了，现在发出去吗？",
+  question_id: "demo",
+  asks: [],
+};
+
+export const pollAsks = alone(async () => {
+  if (float.demo === "asks") {
+    Object.assign(float, { on: true, waiting: 3 });
+    if (!seen) say(askLine(SAMPLE));
+    seen = new Set();
+    return draw();
+  }
+  if (float.demo) return;
+  try {
+    const { items, open } = fit(WAITING, await read("/api/matters/you"));
+    // What waits when the window opens is no news.
+    const fresh = seen && items.find((item) => !seen!.has(keyOf(item)));
+    if (fresh) say(askLine(fresh));
+    float.waiting = typeof open === "number" ? open : items.length;
+    seen = new Set(items.map(keyOf));
+  } catch {
+    float.waiting = 0;
+  }
+  if (float.waiting === 0) float.bubbleUntil = 0;
+  draw();
+});
+
+async function send(path: string, body: object): Promise<void> {
+  await fetch(path, {
+    method: "POST",
+    credentials: "same-origin",
+    headers: { "Content-Type": "application/json" },
+    body: JSON.stringify(body),
+  }).catch(() => {});
+  setTimeout(poll, SOON_MS);
+}
+
+/** The owner's answer to a request for the screen. */
+export function decide(choice: string): void {
+  const { screen } = float;
+  if (!screen) return;
+  if (choice === "stop" || choice === "terminate") float.screen = undefined;
+  draw();
+  send("/api/float/screen", { id: screen.id, choice });
+}
+
+/** The time to answer runs from here on. */
+export const reportShown = (id: string): void => void send("/api/float/screen", { id, choice: "shown" });
+
+export function stop(id: string): void {
+  if (float.stopping.has(id)) return;
+  float.stopping.add(id);
+  draw();
+  if (float.running.find((item) => item.id === id)?.remote) {
+    toHost(`float-stop:${id}`);
+    centerAt = 0;
+    setTimeout(poll, CENTER_SOON_MS);
+  } else {
+    send(`/api/matters/${encodeURIComponent(id)}/change`, { intent: "pause", note: "在悬浮框点了停" });
+  }
+}
