@@ -14,7 +14,7 @@ const dist = `${out}/dist`;
 /** What each page loads beside its markup. The scripts in the head are small and run before anything shows. */
 const headScripts = ["web/dictionary.ts", "web/language.ts"];
 /** Pages of their own, which load nothing of the panel. */
-const otherPages = ["web/float.ts"];
+const otherPages = ["web/float.ts", "web/matters-debug.ts"];
 const PANEL = "web/panel.ts";
 
 const common = {
@@ -102,7 +102,12 @@ export async function buildPanel() {
       metafile: true,
       plugins: [lateFolders, sheetsAsText],
     }),
-    build({ ...common, entryPoints: [...headScripts, ...otherPages], format: "iife" }),
+    build({
+      ...common,
+      entryPoints: [...headScripts, ...otherPages],
+      format: "iife",
+      plugins: [sheetsAsText],
+    }),
     build({ ...common, entryPoints: ["web/style.css", "web/float.css"] }),
     cp(`${root}/web/static`, dist, { recursive: true }),
     copyVendor(),

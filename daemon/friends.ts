@@ -9,6 +9,7 @@ import { attachment } from "./chat/attachments";
 import { vozudUnread } from "./chat/history";
 import { stepsOf } from "./chat/steps";
 import "./friends/agents";
+import "./friends/history";
 import "./friends/homes";
 import "./friends/reminders";
 import { stamp } from "./clock";

@@ -1,6 +1,7 @@
 // What the Vozud carries on by itself, and what it asks the owner about it.
 
 import "./matters/asks";
+import "./matters/debug";
 import "./matters/float";
 import type { Matter } from "../web/matters/records";
 import { matters, questions } from "./cast";

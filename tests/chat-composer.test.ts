@@ -199,8 +199,8 @@ test("every message has its menu by keyboard, and all of them cost one stop", as
   await openChat(page);
   await composer(page).focus();
   const bubbles = messages(page).locator(".wx-bubble, .ma-bubble");
-  await page.keyboard.press("Shift+Tab");
-  await page.keyboard.press("Shift+Tab");
+  // Past what belongs to it: the way to its steps, and two answers to tap.
+  for (let i = 0; i < 4; i++) await page.keyboard.press("Shift+Tab");
   await expect(bubbles.last()).toBeFocused();
   expect(await messages(page).locator(":is(.wx-bubble, .ma-bubble)[tabindex='0']").count()).toBe(1);
   await page.keyboard.press("ArrowUp");

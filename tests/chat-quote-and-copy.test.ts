@@ -209,19 +209,10 @@ test.describe("in a conversation", () => {
     await expect(page.locator(".pc-read")).toHaveCount(0);
   });
 
-  test("recalling stops at the first refusal, and the conversation shows what came of it", async ({
-    page,
-    daemon,
-  }) => {
+  test("recalling stops at the first refusal", async ({ page, daemon }) => {
     const messages = "/api/a2a/groups/g%2F1/messages";
     await daemon.overrule({ path: `${messages}/*`, body: {} });
     await daemon.overrule({ path: `${messages}/2/recall`, status: 400, body: { error: "太久了" } });
-    await page.evaluate(() =>
-      Object.assign(window, {
-        drawn: [],
-        groupRenderConv: (gid: string) => (window as unknown as { drawn: string[] }).drawn.push(gid),
-      }),
-    );
     await page.locator("#mine").click({ button: "right" });
     await item(page, "撤回").click();
     await expect(page.locator(".toast-error")).toHaveText("太久了");
@@ -229,7 +220,6 @@ test.describe("in a conversation", () => {
       `${messages}/1/recall`,
       `${messages}/2/recall`,
     ]);
-    expect(await page.evaluate("drawn")).toEqual(["g/1"]);
   });
 
   test("deleting asks first", async ({ page, daemon }) => {

@@ -112,6 +112,11 @@ test("interface texts become English, what people wrote stays", async ({ page })
     `<pre>${content}</pre>`,
   ];
   for (const container of containers) expect(await shown(page, container)).toBe(container);
+
+  // The buttons of a card that stands in a message are the panel's own.
+  const card = (word: string) =>
+    `<div class="ma-bubble">保存<p data-i18n="">${word}<i data-no-i18n="">保存</i></p></div>`;
+  expect(await shown(page, card("保存"))).toBe(card("Save"));
 });
 
 test("what changes later is translated too, unless it belongs to somebody's content", async ({ page }) => {

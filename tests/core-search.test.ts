@@ -238,7 +238,7 @@ test.describe("in English", () => {
       ["a", "listbox"],
       ["nowhere to be found", "status"],
     ] as const) {
-      await page.getByRole("combobox").fill(text);
+      await page.getByRole("combobox", { name: "Search" }).fill(text);
       await expect(page.getByRole("dialog").getByRole(shown)).toBeVisible();
       await expect(page.locator("#gs-body")).toHaveAttribute("aria-busy", "false");
       expect(await page.evaluate(chineseTexts)).toEqual([]);

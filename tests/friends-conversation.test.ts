@@ -283,7 +283,10 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
     test("a read that brings nothing new writes nothing", async ({ page, daemon }) => {
       await talkTo(page, CHEN);
       await expect(messages(page)).toContainText("接收中断 · 31/80");
-      await page.waitForTimeout(500);
+      const reads = () => daemon.requests(`/api/a2a/conversations/${CHEN}`);
+      // By the second read it is known who has no picture.
+      await expect.poll(async () => (await reads()).length, { timeout: 15_000 }).toBe(2);
+      await page.waitForTimeout(300);
       await page.evaluate(() => {
         const writes: string[] = [];
         Object.assign(window, { writes });
@@ -292,9 +295,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         const pane = document.querySelector("#wx-main, .m-app")!;
         new MutationObserver(note).observe(pane, { childList: true, characterData: true, subtree: true });
       });
-      const reads = () => daemon.requests(`/api/a2a/conversations/${CHEN}`);
-      const before = (await reads()).length;
-      await expect.poll(async () => (await reads()).length, { timeout: 15_000 }).toBeGreaterThan(before + 1);
+      await expect.poll(async () => (await reads()).length, { timeout: 15_000 }).toBeGreaterThan(3);
       expect(await page.evaluate(() => (window as unknown as { writes: string[] }).writes)).toEqual([]);
     });
 

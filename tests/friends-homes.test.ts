@@ -57,7 +57,8 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await button(page, "发送").click();
       await expect(posts(page).first()).toContainText("我：给我留一个");
       await expect(field(page)).toBeHidden();
-      await button(page, "回复").first().click();
+      await expect(button(page, "回复").first()).toBeFocused();
+      await page.keyboard.press("Enter");
       await expect(field(page)).toHaveValue("");
       await field(page).fill("<i>两个</i>也行");
       await button(page, "发送").click();
@@ -216,11 +217,15 @@ test("answers that come late leave the next page alone", async ({ page, daemon }
   await expect(posts(page)).toContainText("我：我也在读");
 });
 
-test("the feed is asked for anew, and says why it is empty", async ({ page, daemon }) => {
-  await refuse(daemon, "/api/following/feed", "邮局没有回音");
+test("the feed comes when the connection does, is asked for anew, and says why it is empty", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/changelog");
+  await daemon.offline(true);
   await page.goto("/#/following");
-  await expect(page.getByText("邮局没有回音")).toBeVisible();
-  await page.reload();
+  await expect(page.locator(".page-body .trouble")).toBeVisible();
+  await daemon.offline(false);
   await expect(posts(page)).toHaveCount(5);
   await daemon.overrule({ path: "/api/following/feed", body: { following: 2 }, times: 1 });
   await button(page, "刷新").click();

@@ -88,11 +88,11 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
     test("settling a mission pays for it, and the wallet leads back to it", async ({ page, daemon }) => {
       await page.goto("/#/dozuvada");
       const balance = page.locator("strong", { hasText: "✦" });
-      await expect(balance).toHaveText("✦ 1,125");
+      await expect(balance).toHaveText("✦ 1,280");
       await daemon.play("missions.enter", { id: "t12", status: "settled" });
       await page.goto("/#/tasks");
       await page.goBack();
-      await expect(balance).toHaveText("✦ 1,172");
+      await expect(balance).toHaveText("✦ 1,327");
       if (layout === phone) await tab(page, "流水");
       await page.getByRole("link", { name: "理一份三号楼的闲置清单" }).click();
       await expect(page.getByText("已结算到账")).toBeVisible();
@@ -113,7 +113,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await page.goto("/#/tasks");
       await page.goto("/#/dozuvada");
       await expect(page.getByText("⚠ 离线快照")).toBeVisible();
-      await expect(page.getByText("✦ 1,125").first()).toBeVisible();
+      await expect(page.getByText("✦ 1,280").first()).toBeVisible();
     });
   });
 }

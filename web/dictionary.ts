@@ -14,6 +14,7 @@ import * as discover from "./discover/en";
 import * as files from "./files/en";
 import * as agents from "./friends/agents/en";
 import * as friends from "./friends/en";
+import * as history from "./friends/history/en";
 import * as homes from "./friends/homes/en";
 import * as missions from "./friends/missions/en";
 import * as network from "./friends/network/en";
@@ -21,6 +22,7 @@ import * as reminders from "./friends/reminders/en";
 import * as scanner from "./friends/scanner/en";
 import * as groups from "./groups/en";
 import * as inbox from "./inbox/en";
+import * as debug from "./matters/debug/en";
 import * as matters from "./matters/en";
 import * as settings from "./settings/en";
 import * as wiki from "./wiki/en";
@@ -30,11 +32,13 @@ const folders: readonly { en: Readonly<Record<string, string>>; rules: readonly 
   files,
   chat,
   matters,
+  debug,
   wiki,
   account,
   connections,
   friends,
   agents,
+  history,
   homes,
   missions,
   network,

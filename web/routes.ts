@@ -49,6 +49,7 @@ folder(
   "mRenderConv",
   "a2aOnboard",
   "a2aRenderContactMain",
+  "chOpen",
   "a2aPlusMenu",
   "a2aAddFriendDrawer",
   "a2aShowMyCard",
@@ -68,6 +69,7 @@ folder(() => import("./friends/scanner/scanner"), "mScanQR");
 const homes = folder(() => import("./friends/homes/pages"), "myAvatarOpen");
 const missions = folder(() => import("./friends/missions/pages"), "mGoTaskDetailById", "a2aGoChat");
 const matters = folder(() => import("./matters/pages"), "matterChatAsksHydrate");
+const debug = folder(() => import("./matters/debug/pages"));
 const wiki = folder(() => import("./wiki/pages"), "mwToggle");
 const settings = folder(() => import("./settings/pages"));
 
@@ -224,9 +226,13 @@ export const routes = [
   route("internal-debug/purge", {
     title: "清理调试数据",
     visit: ["#/internal-debug/purge"],
-    phone: soon("清理调试数据").phone,
+    phone: debug((pages) => pages.mDebugPurgeSelect()),
   }),
-  route("internal-debug", { title: "内部调试", visit: ["#/internal-debug"], phone: soon("内部调试").phone }),
+  route("internal-debug", {
+    title: "内部调试",
+    visit: ["#/internal-debug"],
+    phone: debug((pages) => pages.mInternalDebug()),
+  }),
   route("me/agency", { title: "办事方式", visit: ["#/me/agency"], phone: soon("办事方式").phone }),
   route("me/settings/=group?", {
     title: "设置",

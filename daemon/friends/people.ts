@@ -135,6 +135,9 @@ const DETAILS: Record<keyof typeof friends, Details> = {
     peer_human: true,
     vozud_on: false,
     said: [
+      [{ days: 63 }, "friend", "上回白云岭的照片，挑了两张", samplePicture(1200, 800, 2)],
+      [{ days: 63 }, "friend", "", samplePicture(900, 1200, 4)],
+      [{ days: 62 }, "their vozud", "装备清单整理好了", sampleFile("gear", "徒步装备.xlsx", 18_432)],
       [{ days: 5 }, "their vozud", "", offer("contract")],
       [{ days: 4, hours: 20 }, "vozud", "", missionStep(missions.contract, "in_progress")],
       [{ days: 4 }, "vozud", "", missionStep(missions.contract, "delivered")],
@@ -146,6 +149,7 @@ const DETAILS: Record<keyof typeof friends, Details> = {
         { id: "film", ...sampleFile("film", "白云岭全程.mp4", 348_000_000) },
       ],
       [{ days: 2 }, "friend", "周日的路线我重新画了一下"],
+      [{ days: 1, hours: 23 }, "friend", "画在这儿了：https://maps.example/baiyun?from=metro-north"],
       [{ days: 1, hours: 2 }, "friend", "走这条会不会太晒"],
       [{ days: 1, hours: 1, minutes: 59 }, "friend", "", samplePicture(900, 1400, 6)],
     ],

@@ -11,6 +11,7 @@ import { get } from "../http";
 import { TERMS } from "./terms";
 
 const PLATFORM = "平台";
+const WINTER = "冬至那天给好友写一句话";
 /** What the platform keeps of a settlement. */
 const feeOf = (amount: number): number => Math.ceil(amount / 20);
 
@@ -27,7 +28,8 @@ function earned(amount: number): Pick<DozuvadaEntry, "kind" | "amount" | "plat_f
 let entries: DozuvadaEntry[] = [
   { kind: "seed", amount: 500, peer: PLATFORM, memo: "欢迎来到分身互联", ts: ago({ days: 210 }) },
   { kind: "grant", amount: 20, peer: PLATFORM, memo: "上架能力名片", ts: ago({ days: 190 }) },
-  { kind: "recharge", amount: 600, peer: PLATFORM, ts: ago({ days: 64 }) },
+  { kind: "recharge", amount: 700, peer: PLATFORM, ts: ago({ days: 64 }) },
+  { kind: "grant", amount: 50, peer: PLATFORM, memo: "上架新应用", ts: ago({ days: 40 }) },
   { kind: "pay", amount: -15, peer: friends.he.name, ...about("shelf"), ts: ago({ days: 22 }) },
   {
     kind: "refund",
@@ -50,6 +52,7 @@ let entries: DozuvadaEntry[] = [
     ts: ago({ days: 5, hours: 22 }),
   },
   { kind: "grant", amount: 50, peer: PLATFORM, memo: "上架新应用", ts: ago({ days: 2 }) },
+  { kind: "grant", amount: 5, peer: PLATFORM, memo: WINTER, ts: ago({ days: 1 }) },
 ];
 
 if (many()) {
@@ -136,7 +139,7 @@ get(
       rule("app", "app_publish", 50, { per_fp_limit: 5, cooldown_seconds: 86_400 }),
       rule("settle", "mission_settle", 2, { cooldown_seconds: 600 }),
       rule("feedback", "feedback_submit", 10, { total_budget: 5000, remaining_budget: 0 }),
-      rule("winter", "season", 30, { title: "冬至那天给好友写一句话", per_fp_limit: 1 }),
+      rule("winter", "season", 5, { title: WINTER, per_fp_limit: 1 }),
       rule("invite", "friend_invite", 100, { title: "邀请好友", active: false }),
     ],
     levels: LEVELS,

@@ -24,8 +24,6 @@ declare module "../core/by-name" {
     bvRunnerUsesSource(runner: string): boolean;
     /** "brivora" or "own_key"; without a status the last known counts. */
     bvSourceOf(status: unknown, config: BrainConfig): string;
-    /** Closes the panel with a conversation's history. */
-    chClose(): void;
     /** The name that a mention of this member uses. */
     grpAtName(fingerprint: string, shown: string): string;
     /** Mentions a member at the caret of the desktop's group composer. */

@@ -179,7 +179,8 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     kind.drawn?.(d, key);
 
     const target = wanted && document.getElementById(wanted);
-    chatScrollApply(area, target ? { stick: false, top: area.scrollTop } : before);
+    if (wrote || target || !soft)
+      chatScrollApply(area, target ? { stick: false, top: area.scrollTop } : before);
     if (target) {
       chat._flashMsgId = "";
       requestAnimationFrame(() => chatFlashRow(target));

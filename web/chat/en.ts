@@ -275,9 +275,9 @@ export const en: Record<string, string> = {
   去充值: "Top up",
   "改用自带 key": "Use my own key",
   "自带 key 余额用完了": "Your own key has no balance left",
-  "这一轮没有继续。你自己的模型 key": "This turn didn't go on. Your own model key",
-  余额: "has a balance of",
-  余额不足: "has too little balance",
+  "这一轮没有继续。你自己的模型 key": "This turn didn't go on. On your own model key:",
+  余额: "Balance",
+  余额不足: "too little balance",
   去设置: "Settings",
   "澄枢账户暂时连不上（不是余额问题）": "The Quazel account can't be reached (not a matter of balance)",
   "已切到自带 key（直连 DeepSeek，干活轨迹里有标注）。澄枢账户恢复后可以在设置里切回。":
@@ -319,8 +319,8 @@ export const rules: Rule[] = [
     /^本会话已和 (.+) 开聊，对象不能换；要换请点侧栏「会话」旁的 ＋$/,
     "This conversation with $1 has begun. To talk to somebody else, press + in the sidebar",
   ],
-  [/^（信用额度 (.+) 已用完）$/, "(credit of $1 used up)"],
-  [/^这一轮没有继续。你自己的模型 key（(.+)）$/, "This turn didn't go on. Your own model key ($1)"],
+  [/^（信用额度 (.+) 已用完）$/, " (credit of $1 used up)"],
+  [/^这一轮没有继续。你自己的模型 key（(.+)）$/, "This turn didn't go on. On your own model key ($1):"],
   [/^操作失败：(.+)$/, "That failed: $1"],
   [
     /^(?:(\d+)年)?(\d+)月(\d+)日( \d\d:\d\d)?$/,

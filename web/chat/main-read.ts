@@ -26,6 +26,8 @@ export const mainWindow = {
   offset: 0,
   total: 0,
   messages: [] as OwnerMsg[],
+  /** What the last read brought, as text. */
+  latest: "",
 };
 
 /** A read, with the number of messages that it asked for. */
@@ -64,7 +66,13 @@ function readAddress(organization: string, conv: string, limit: number): string 
 /** Takes over the window of a read. True when `flashId` lies before it: the next read reaches back to it. */
 function applyWindow(d: MainRead, flashId: string): boolean {
   const same = mainWindow.conv === d.conv_id;
-  if (same) keepEarlier(d);
+  const latest = JSON.stringify([d.offset, d.messages]);
+  // The very same messages cost nothing to draw.
+  if (same && latest === mainWindow.latest) {
+    d.messages = mainWindow.messages;
+    d.offset = mainWindow.offset;
+  } else if (same) keepEarlier(d);
+  mainWindow.latest = latest;
   if (!same || d.limit >= mainWindow.limit) mainWindow.limit = PAGE;
   mainWindow.conv = d.conv_id;
   mainWindow.offset = Math.max(0, d.offset);

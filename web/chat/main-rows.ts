@@ -56,22 +56,25 @@ export function messageRows(d: MainChatState, context: RowContext): PlacedRow[] 
   const always = `${context.phone} ${fmtDay(new Date())}`;
   // What comes before the window decides whether a time bar stands at its top.
   let before = context.offset > 0 ? (d.messages[0]?.ts ?? "") : "";
-  for (const [i, m] of d.messages.entries()) {
+  // Of thousands, even the way to the next one counts.
+  for (let i = 0; i < d.messages.length; i++) {
+    const m = d.messages[i]!;
     const at = i + context.offset;
+    const live = i === context.liveHandoff;
     const waits = queued.size > 0 && queued.has(timeOf(m.ts)?.getTime() ?? Number.NaN);
     // Quick replies belong to the newest reply, and the account cards follow the account. Nothing else may draw a row
     // again: the owner may be typing a key into it.
     const newest = m.quick && [i === lastReply, i === d.messages.length - 1];
     const around =
-      waits || newest || m.error_kind
-        ? [always, waits, newest, m.error_kind && accountState()].join()
+      live || waits || newest || m.error_kind
+        ? [always, live, waits, newest, m.error_kind && accountState()].join()
         : always;
     let known = made.get(m);
-    if (i === context.liveHandoff || known?.at !== at || known.before !== before || known.around !== around) {
+    if (live || known?.at !== at || known.before !== before || known.around !== around) {
       known = { at, before, around, rows: rowsOf(d, i, context, { at, before, around, waits }) };
       made.set(m, known);
     }
-    rows.push(...known.rows);
+    for (const row of known.rows) rows.push(row);
     before = m.ts;
   }
   return rows;

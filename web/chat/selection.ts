@@ -2,15 +2,20 @@
 
 const HELD_MAX = 15;
 let held = 0;
+/** Whether anything may be selected. Asking the browser makes it lay out the page, which is too much for each word. */
+let maybe = true;
 document.addEventListener("selectionchange", () => {
   held = 0;
+  maybe = true;
 });
 
 /** Whether text inside an element is selected. What is selected in a text field is safe: no redraw touches it. */
 export function selectedIn(area: Element): boolean {
+  if (!maybe) return false;
   const selection = getSelection();
-  if (!selection || selection.isCollapsed || !area.contains(selection.anchorNode)) return false;
-  return !document.activeElement?.matches("textarea, input");
+  maybe = !!selection && !selection.isCollapsed;
+  const typing = document.activeElement?.matches("textarea, input");
+  return maybe && !typing && area.contains(selection!.anchorNode);
 }
 
 /**

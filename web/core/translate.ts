@@ -19,6 +19,12 @@ const I18N_SKIP =
   "script, style, code, pre, [contenteditable=''], [contenteditable=true], [data-no-i18n], " +
   ".wx-bubble, .mb-bub, .ma-bubble, .md, .wk-body, .file-prev-md, .decision-md, .sess-md";
 
+/** What the panel itself says inside such a container: the buttons of a card that stands in a message. */
+const OWN_WORDS = "[data-i18n]";
+
+const isSkipped = (element: Element | null): boolean =>
+  !!element?.closest(`${I18N_SKIP}, ${OWN_WORDS}`)?.matches(`:not(${OWN_WORDS})`);
+
 let language: Language = "zh";
 
 /** The English of a text as the tables write it. */
@@ -46,7 +52,9 @@ function translateString(text: string): string | null {
 function eachInterfaceText(node: Node, use: (carrier: Text | Attr) => void): void {
   if (node instanceof Text) {
     if (!(node.parentNode instanceof HTMLTextAreaElement)) use(node);
-  } else if (node instanceof Element && !node.matches(I18N_SKIP)) {
+  } else if (node instanceof Element && node.matches(I18N_SKIP) && !node.matches(OWN_WORDS)) {
+    for (const part of node.querySelectorAll(OWN_WORDS)) eachInterfaceText(part, use);
+  } else if (node instanceof Element) {
     for (const name of ATTRS) {
       const attribute = node.getAttributeNode(name);
       if (attribute) use(attribute);
@@ -63,7 +71,11 @@ function translate(carrier: Text | Attr): void {
 
 function walk(node: Node): void {
   // A node that has left the page again no longer tells whose content it is; should it return, it is walked then.
-  if (node.isConnected && !node.parentElement?.closest(I18N_SKIP)) eachInterfaceText(node, translate);
+  if (!node.isConnected) return;
+  if (!isSkipped(node.parentElement)) return eachInterfaceText(node, translate);
+  if (!(node instanceof Element)) return;
+  for (const part of node.matches(OWN_WORDS) ? [node] : node.querySelectorAll(OWN_WORDS))
+    eachInterfaceText(part, translate);
 }
 
 function onChanges(records: readonly MutationRecord[]): void {
@@ -72,7 +84,7 @@ function onChanges(records: readonly MutationRecord[]): void {
     else if (type === "characterData") walk(target);
     else {
       const attribute = (target as Element).getAttributeNode(attributeName!);
-      if (attribute && !(target as Element).closest(I18N_SKIP)) translate(attribute);
+      if (attribute && !isSkipped(target as Element)) translate(attribute);
     }
   }
 }

@@ -53,7 +53,7 @@ export const en: Record<string, string> = {
   取消静音: "Unmute",
   "后退 15 秒": "Back 15 seconds",
   "前进 15 秒": "Forward 15 seconds",
-  进度: "Position",
+  进度: "Progress",
 };
 
 export const rules: readonly Rule[] = [

@@ -3,8 +3,6 @@
 
 declare module "../core/by-name" {
   interface Named {
-    /** Opens the panel with a conversation's history. */
-    chOpen(key: string, title: string): void;
     groupCreateDrawer(): void;
     groupJoinDrawer(): void;
     mCreateGroupSheet(): void;

@@ -37,7 +37,7 @@ export function friendComposer(d: FriendConversation, fingerprint: string, phone
     draftKey,
     input,
     form: `${fingerprint} ${shut ? shut.says : ""}`,
-    ...(shut ? { markup: () => shutHTML(shut, input, draftKey, phone) } : open),
+    ...(shut ? { markup: () => shutHTML(shut, input, fingerprint, phone) } : open),
   };
 }
 
@@ -54,10 +54,10 @@ function shutComposer({ pending_confirm, vozud_on }: FriendConversation): Shut |
 }
 
 /** The line is the composer's own text: a field that can't be used would cut it. */
-function shutHTML({ says, sign, hint }: Shut, input: string, draftKey: string, phone: boolean): Markup {
+function shutHTML({ says, sign, hint }: Shut, input: string, fingerprint: string, phone: boolean): Markup {
   const waits = says === FRIEND_WAIT_MSG && html`data-friend-wait="1"`;
   const bar = html`<div class="grp-composer shut" ${waits} onclick="${hint}">${icon(sign)}<span>${says}</span>
-    <textarea class="sr" id="${input}" data-draft-key="${draftKey}" placeholder="${says}" aria-label="${says}" disabled></textarea>
+    <textarea class="sr" id="${input}" data-peer="${fingerprint}" data-draft-key="${chatDraftKey("peer", fingerprint)}" placeholder="${says}" aria-label="${says}" disabled></textarea>
     <button type="button" class="btn" disabled>发送</button></div>`;
   return html`<div class="${phone ? "mc" : "ma-inputbar"}">${bar}</div>`;
 }
@@ -124,6 +124,8 @@ export function ownWordsNote(d: FriendConversation, fingerprint: string): Markup
   return html`<p class="own-words">${icon("lock")}分身不插手 —— ${nameOf(d, fingerprint)} 来的消息只提醒你，由你自己回 · 以你本人身份发送、端到端加密</p>`;
 }
 
+const SWITCH = ".vozud-bar .sw";
+
 /** Switches that are being saved. */
 const wishes = new Map<string, boolean>();
 const savers = new Map<string, (on: boolean) => Promise<void>>();
@@ -149,8 +151,6 @@ async function saveVozudOn(fingerprint: string, vozud_on: boolean, isLast: () =>
   const next = vozud_on || isMobileMode() ? SWITCH : `#${DESKTOP_INPUT}`;
   if (keptFocus) document.querySelector<HTMLElement>(next)?.focus();
 }
-
-const SWITCH = ".vozud-bar .sw";
 
 /** A read may be older than what the owner has just pressed, and one that failed may have changed nothing. */
 export function syncSwitch({ vozud_on }: FriendConversation, fingerprint: string): void {

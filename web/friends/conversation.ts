@@ -131,7 +131,7 @@ function workingRow(d: Read, fingerprint: string, phone: boolean): PlacedRow[] {
   }
   if (!d.self_processing) return [];
   const steps = d.live_traces[0]?.steps ?? [];
-  const since = d.self_processing_since || procSinceOf(steps) || Date.now();
+  const since = d.self_processing_since || procSinceOf(steps);
   const below = ProcessPanel.render({
     id: procLiveKey(fingerprint),
     live: true,

@@ -3,6 +3,7 @@
 import "./agents/conversation";
 import "./agents/forms";
 import "./conversation";
+import "./history/history";
 import "./network/contacts";
 import "./network/joining";
 import "./network/plus-menu";

@@ -49,7 +49,7 @@ export function doneRow(outcome: AskOutcome): Row {
 function askHTML(ask: Ask, place: Place): Markup {
   const kind = kindOf(ask);
   const answers = { say: sayHTML, choose: chooseHTML, approve: approveHTML }[kind];
-  return html`<section class="question-card ask ${LOOKS[kind]} ${place.chat && "in-chat"}" data-fold="0" ${begunOf(ask.id).busy && "inert"}>${!place.chat && headHTML(ask)}${textHTML(ask, place)}${filesHTML(ask)}${answers(ask)}</section>`;
+  return html`<section class="question-card ask ${LOOKS[kind]} ${place.chat && "in-chat"}" data-fold="0" data-i18n ${begunOf(ask.id).busy && "inert"}>${!place.chat && headHTML(ask)}${textHTML(ask, place)}${filesHTML(ask)}${answers(ask)}</section>`;
 }
 
 const titleOf = ({ say, title, to }: Ask): string => say || title || (to && t("发给 {name}", { name: to }));
@@ -216,7 +216,7 @@ function outcomeHTML(outcome: AskOutcome): Markup {
   const says = dropped && kindOf(a) !== "approve" ? "否决了" : AB_RES[result];
   const prompt = html`<p>这类已连批 3 次。以后<span data-no-i18n>${cell}</span>：</p><div class="btns">${btn("直接办", on.abLearn(a.id, "auto"))}${btn("继续问", on.abLearn(a.id, "ask"), "quiet")}</div>`;
   const rule = _ab.learned.has(a.id) ? ruleHTML(a) : askLearn && !learnDone && prompt;
-  return html`<section class="question-card ask over ${dropped ? "release" : "say"}" data-fold="0">${headHTML(a)}<p>${icon(dropped ? "x" : "check")}<span>${says}</span>${!!reason && html` <i data-no-i18n>${reason}</i>`}</p>${rule}</section>`;
+  return html`<section class="question-card ask over ${dropped ? "release" : "say"}" data-fold="0" data-i18n>${headHTML(a)}<p>${icon(dropped ? "x" : "check")}<span>${says}</span>${!!reason && html` <i data-no-i18n>${reason}</i>`}</p>${rule}</section>`;
 }
 
 const fieldOf = (id: string, name: string) =>

@@ -4,7 +4,6 @@ import type { Rule } from "../core/dictionary-types";
 
 export const en: Record<string, string> = {
   任务: "Task",
-  任务汇总: "All tasks",
   事项文件: "Matter files",
   内部调试: "Internal debugging",
   清理调试数据: "Clear debugging data",

@@ -4,10 +4,11 @@
 import { latest } from "../core/asking";
 import { mGo, renamePage } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
+import { type ApiError, api } from "../core/daemon";
 import { errCard } from "../core/feedback";
-import { draw, html } from "../core/markup";
-import { $view, onReread, pageListen, viewGuard } from "../core/page";
+import { drawRows } from "../core/keyed";
+import { draw, html, type Markup } from "../core/markup";
+import { $view, onReread, pageAfter, pageListen, viewGuard } from "../core/page";
 import { openColumns } from "../core/pages";
 import { mErr, mShell } from "../core/phone-frame";
 import { fit } from "../core/shape";
@@ -61,20 +62,35 @@ function take({ matter, files, open }: Awaited<ReturnType<typeof readMatter>>): 
   asks = open;
 }
 
+const WAITING = html`<div class="spin">载入中…</div>`;
+const SLOW_MS = 300;
+
+/** Any other failure leaves what is on screen, with whatever the owner is writing there. */
+const isGone = (failure: unknown): boolean => (failure as ApiError).status === 404;
+
 /** `#/matters`, and `#/matters/<id>` with that one chosen. */
 export async function viewMatters(id = ""): Promise<void> {
   const alive = viewGuard();
-  draw($view(), html`<div class="spin">载入中…</div>`);
+  draw($view(), WAITING);
   let columns: ReturnType<typeof openColumns> | undefined;
   const newest = latest();
   matters.sel = id;
   matters.cur = null;
   matters.doneOpen = false;
 
+  let instead = WAITING;
+
   const paint = () => {
     if (!columns || !matters.list) return;
     drawList(columns.list, matters.list);
-    drawDetail(columns.reading, false, asks);
+    if (matters.cur || !matters.sel) drawDetail(columns.reading, false, asks);
+    else drawRows(columns.reading, [{ key: "instead", markup: instead }]);
+  };
+
+  const showInstead = (markup: Markup) => {
+    matters.cur = null;
+    instead = markup;
+    paint();
   };
 
   const open = async (wanted: string) => {
@@ -85,23 +101,26 @@ export async function viewMatters(id = ""): Promise<void> {
       paint();
       return mtwAttach("");
     }
+    const isShown = () => matters.cur?.id === wanted;
+    // The one before would seem to be this one, with its buttons.
+    const notSlow = pageAfter(SLOW_MS, () => isNewest() && !isShown() && showInstead(WAITING));
     let read: Awaited<ReturnType<typeof readMatter>>;
     try {
       read = await readMatter(wanted);
     } catch (failure) {
-      if (!alive() || !isNewest()) return;
-      matters.cur = null;
-      paint();
-      draw(columns!.reading, errCard(failure));
+      if (!alive() || !isNewest() || (isShown() && !isGone(failure))) return;
+      showInstead(errCard(failure));
       return mtwAttach("");
+    } finally {
+      notSlow();
     }
     if (!alive() || !isNewest()) return;
-    const other = matters.cur?.id !== wanted;
+    const other = !isShown();
     take(read);
+    matterLiveStart(read.matter, paint, matterReload);
     paint();
     if (other) columns!.reading.scrollTop = 0;
     mtwAttach(wanted);
-    matterLiveStart(read.matter, paint, matterReload);
   };
 
   const choose = (wanted: string) => {
@@ -117,7 +136,9 @@ export async function viewMatters(id = ""): Promise<void> {
     try {
       matters.list = await matterListGet();
     } catch (failure) {
-      if (alive() && !columns) draw($view(), errCard(failure));
+      if (!alive()) return;
+      if (!columns) draw($view(), errCard(failure));
+      else if (isNewest()) await open(matters.sel);
       return;
     }
     if (!alive()) return;
@@ -198,15 +219,17 @@ export async function mMatter(id: string): Promise<void> {
     try {
       read = await readMatter(id);
     } catch (failure) {
-      if (alive() && !there) draw(screen, mErr(failure));
+      if (!alive() || (there && !isGone(failure))) return;
+      there = false;
+      draw(screen, mErr(failure));
       return;
     }
     if (!alive()) return;
     if (!there) draw(screen, html``);
     there = true;
     take(read);
-    paint();
     matterLiveStart(read.matter, paint, reload);
+    paint();
   };
   matterReload = reload;
   drawnBy(paint);

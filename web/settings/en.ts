@@ -201,6 +201,7 @@ export const en: Record<string, string> = {
   "复制失败，请手动选中命令复制": "Couldn't copy; please select the command and copy it",
   "到官网下载新版：": "Download the new version from ",
   "（下完覆盖原来那份可执行文件，再重启澄枢）。": " (replace the old program with it, then restart Quazel).",
+  独立程序: "Stand-alone",
   "桌面版正在检查更新…": "The desktop app is checking for updates…",
   "正在检查更新…": "Checking for updates…",
   "点一下，桌面版就去下载新版并校验；下好后这里会变成「更新并重启」。":

@@ -18,6 +18,7 @@ import { mSpin } from "../core/snapshots";
 import { soon } from "../core/soon";
 import { panel } from "../core/state";
 import { agencyLoadRow } from "../matters/autonomy-row";
+import { mDebugEntryHTML, pcDebugEntryHTML } from "../matters/debug/entry";
 import { fill, headRing, loadCron, loadDistill, loadTasks, loadWallet, slot } from "./fills";
 import { floatPrefLoad } from "./floating-window";
 import { ME_SET_GROUPS, ME_STATUS, type MeStatus, meName, meSetGroup, type SettingsGroup } from "./groups";
@@ -82,7 +83,7 @@ function afterRows(group: string, phone: boolean): Markup | false {
       ${btn("退出登录", actions.doLogout(), "danger", "logout")}`;
   if (group !== "about") return false;
   const version = slot("version", phone, panel._qzVersion ? versionLine(panel._qzVersion) : "澄枢 Quazel");
-  return html`<p class="me-version">${phone ? html`<a href="#/changelog">${version}</a>` : version}</p>${phone ? byName.mDebugEntryHTML?.() : byName.pcDebugEntryHTML?.()}`;
+  return html`<p class="me-version">${phone ? html`<a href="#/changelog">${version}</a>` : version}</p>${phone ? mDebugEntryHTML() : pcDebugEntryHTML()}`;
 }
 
 const versionLine = (version: string) => `澄枢 Quazel · v${version}`;

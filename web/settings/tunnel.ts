@@ -120,6 +120,7 @@ const form = () => ({
 /** Puts into the form what is stored, or about to be; from there on the fields know what the owner has changed. */
 function fill({ enabled, handle: name }: Pick<TunnelStatus, "enabled" | "handle">): void {
   const { tick, handle } = form();
+  if (handle.value.trim() !== name) forgetCheck();
   tick.checked = tick.defaultChecked = enabled;
   handle.value = handle.defaultValue = name;
   tunnelSwitch(enabled);
@@ -130,10 +131,15 @@ function tunnelSwitch(isOn: boolean): void {
   $("tunnel-area").inert = !isOn;
 }
 
-/** Names in addresses know only small letters, digits and hyphens. */
-function tunnelTyped(field: HTMLInputElement): void {
+/** What the relay said holds for the name it was asked about. */
+function forgetCheck(): void {
   askHandle();
   $("tunnel-check").replaceChildren();
+}
+
+/** Names in addresses know only small letters, digits and hyphens. */
+function tunnelTyped(field: HTMLInputElement): void {
+  forgetCheck();
   const allowed = (text: string) => text.toLowerCase().replace(/[^a-z0-9-]/g, "");
   const { value, selectionStart } = field;
   if (allowed(value) === value) return;

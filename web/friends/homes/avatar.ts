@@ -7,19 +7,20 @@ import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { openDrawer } from "../../core/drawer";
 import { toast } from "../../core/feedback";
+import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
-import { draw, element, html, type Markup } from "../../core/markup";
+import { draw, html, type Markup } from "../../core/markup";
 import { mSheet } from "../../core/phone-sheets";
 import { appLogoShrink } from "../../core/square-picture";
 
 const PICTURE = "/api/homepage/avatar";
 
-let _myAvaName = "我";
+let _myAvaName = "";
 /** It takes half a minute, during which the editor may be closed and opened again. */
 let generating = false;
 
 function myAvatarOpen(name: string): void {
-  _myAvaName = name || "我";
+  _myAvaName = name || t("我");
   const phone = isMobileMode();
   const body = html`<div class="own-avatar ${!phone && "card card-b"}" id="own-avatar">${editorHTML()}</div>`;
   if (phone) mSheet(html`<h2>分身头像</h2>${body}`);
@@ -59,8 +60,9 @@ const myAvatarGen = once(async (): Promise<void> => {
 });
 
 function myAvatarPick(): void {
-  const types = "image/svg+xml,image/png,image/jpeg,image/webp";
-  const input = element<HTMLInputElement>(html`<input type="file" accept="${types}">`);
+  const input = document.createElement("input");
+  input.type = "file";
+  input.accept = "image/svg+xml,image/png,image/jpeg,image/webp";
   input.onchange = () => input.files![0] && upload(input.files![0]);
   input.click();
 }

@@ -1,7 +1,7 @@
 // "关注的动态": the latest posts of everybody whom the owner follows, in one row.
 
 import { face } from "../../chat/avatars";
-import { press } from "../../core/buttons";
+import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { html, type Markup } from "../../core/markup";
@@ -13,7 +13,7 @@ import { FOLLOWING_FEED, type FollowingFeed } from "./records";
 
 function feedHTML({ items, errors, following }: FollowingFeed): Markup {
   const failed = Object.keys(errors).length;
-  const again = press(on.followingAgain(theElement), "link-btn", "刷新");
+  const again = btn("刷新", on.followingAgain(theElement), "quiet", "refresh");
   return section(
     `关注了 ${following} 人`,
     html`${failed > 0 && html`<p class="ph-hint">有 ${failed} 个人的主页这会儿打不开，他们的动态没取到</p>`}${

@@ -22,10 +22,12 @@ import { type HomeFeed, PEER_HOME, type PeerHome } from "./records";
 
 const pathOf = (fingerprint: string) => `/api/peerhome/${encodeURIComponent(fingerprint)}`;
 
-/** The page on screen. */
+/** The page that was drawn last. */
 let _phData: PeerHome = fit(PEER_HOME, null);
 /** The post that the owner is replying to; -1 for a greeting. */
 let answered = -1;
+/** What opened the field, and gets the focus back. */
+let openedBy: HTMLElement | null = null;
 
 function openPeerHome(fingerprint: string): Promise<void> {
   const host = openPage({ title: "TA 的主页", back: "#/" });
@@ -160,6 +162,7 @@ function purpose(): string {
 
 function phReplyTo(i: number): void {
   answered = i;
+  openedBy = document.activeElement as HTMLElement | null;
   const field = textField();
   field.placeholder = field.ariaLabel = purpose();
   compose().hidden = false;
@@ -171,7 +174,10 @@ function phComposeClose(): void {
   const field = textField();
   field.value = "";
   chatAutoGrow(field);
-  compose().hidden = true;
+  const bar = compose();
+  const focused = document.activeElement;
+  bar.hidden = true;
+  if (focused === document.body || bar.contains(focused)) openedBy?.focus({ preventScroll: true });
 }
 
 async function phSend(fingerprint: string, button: HTMLButtonElement): Promise<void> {

@@ -6,7 +6,7 @@ import { timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import { html, type Markup, type Part } from "../../core/markup";
 import { choiceChips, section, toolbar, wordChoice } from "../../core/pages";
-import { dataTable, listRow, rowList, statusPill, type Tone } from "../../core/pieces";
+import { dataTable, listRow, statusPill, type Tone } from "../../core/pieces";
 import { missionAddress } from "../mission-status";
 import type { DozuvadaEntry } from "../records";
 import { dayAndTime } from "./detail";
@@ -62,7 +62,7 @@ function passes({ amount, kind, ts }: DozuvadaEntry, { dir, kind: wanted, range 
   return range === "all" || !booked || Date.now() - booked.getTime() <= Number.parseInt(range, 10) * DAY_MS;
 }
 
-const latestFirst = (entries: readonly DozuvadaEntry[]) => [...entries].reverse();
+export const latestFirst = (entries: readonly DozuvadaEntry[]) => [...entries].reverse();
 
 const change = ({ amount }: DozuvadaEntry): Markup =>
   html`<b class="zu ${amount > 0 && "in"}">✦ ${amount > 0 && "+"}${amount}</b>`;
@@ -74,6 +74,8 @@ function missionLink({ mission_id: id, task_title: title }: DozuvadaEntry, sign:
 
 const memoHTML = ({ memo }: DozuvadaEntry): Markup | false =>
   !!memo && html`<span class="zu-memo" data-no-i18n>${memo}</span>`;
+
+export const NO_ENTRIES = html`<div class="empty">暂无流水记录</div>`;
 
 const PEER_CHARS = 12;
 const COLUMNS = [
@@ -98,8 +100,8 @@ export function ledgerSection(
     const about = html`<div class="zu-about">${who}${missionLink(entry, icon("link"))}${memoHTML(entry)}</div>`;
     return { cells: [kindPill(entry), about, dayAndTime(ts), change(entry), left?.toLocaleString() ?? "—"] };
   });
-  const none = entries.length > 0 ? "没有符合筛选条件的记录" : "暂无流水记录";
-  const table = rows.length > 0 ? dataTable("zu流水", COLUMNS, rows) : html`<div class="empty">${none}</div>`;
+  const none = entries.length > 0 ? html`<div class="empty">没有符合筛选条件的记录</div>` : NO_ENTRIES;
+  const table = rows.length > 0 ? dataTable("zu流水", COLUMNS, rows) : none;
   const tools = toolbar(
     choiceChips("收支", filter.dir, DIRS, (id): Act => choose("dir", id)),
     wordChoice("类型", "coin", filter.kind, KIND_CHOICES, choose("kind", theValue)),
@@ -109,15 +111,12 @@ export function ledgerSection(
   return section("zu流水", html`${tools}${table}`, { soft });
 }
 
-export function ledgerCards(entries: readonly DozuvadaEntry[]): Markup {
-  if (entries.length === 0) return html`<div class="empty">暂无流水记录</div>`;
-  const card = (entry: DozuvadaEntry) =>
-    listRow({
-      name: entry.peer || "—",
-      own: true,
-      pills: kindPill(entry),
-      soft: html`${missionLink(entry, "🔗 ")}${memoHTML(entry)}`,
-      value: html`${change(entry)}<span>余 ${entry.balance_after ?? "—"}</span>`,
-    });
-  return rowList(latestFirst(entries).map(card));
+export function ledgerCard(entry: DozuvadaEntry): Markup {
+  return listRow({
+    name: entry.peer || "—",
+    own: true,
+    pills: kindPill(entry),
+    soft: html`${missionLink(entry, "🔗 ")}${memoHTML(entry)}`,
+    value: html`${change(entry)}<span>余 ${entry.balance_after ?? "—"}</span>`,
+  });
 }

@@ -3,13 +3,14 @@
 
 import { type Exposed, expose } from "../../core/by-name";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { drawLong } from "../../core/long-list";
 import { html, type Markup } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
 import { openPage, tabBar } from "../../core/pages";
-import { figures, statusPill } from "../../core/pieces";
+import { figures, rowList, statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { type DozuvadaEntry, type DozuvadaWallet, REWARD_RULES, type RewardRules, WALLET } from "../records";
-import { type LedgerFilter, ledgerCards, ledgerSection } from "./ledger";
+import { type LedgerFilter, latestFirst, ledgerCard, ledgerSection, NO_ENTRIES } from "./ledger";
 import { honorHTML, rulesHTML } from "./rewards";
 
 type WalletTab = "wallet" | "ledger";
@@ -103,7 +104,8 @@ function phoneRows(): Row[] {
     { key: "hero", markup: heroHTML(true) },
     { key: "tabs", markup: tabs },
   ];
-  if (tab === "ledger") return [...top, { key: "ledger", markup: ledgerCards(data?.entries ?? []) }];
+  if (tab === "ledger")
+    return [...top, { key: "ledger", markup: data?.entries.length ? rowList("") : NO_ENTRIES }];
   const summary = data?.entries.length
     ? summaryHTML(data)
     : html`<p class="wallet-summary">暂无记录。充值 / 结算由分身处理。</p>`;
@@ -115,7 +117,12 @@ let refresh = async (): Promise<void> => {};
 /** Draws what is known, and again with each answer. One that fails changes nothing. */
 function open(body: HTMLElement, rows: () => Row[]): Promise<void> {
   const alive = viewGuard();
-  const paint = () => alive() && drawRows(body, rows(), keepFocus);
+  const paint = () => {
+    if (!alive()) return;
+    drawRows(body, rows(), keepFocus);
+    const cards = body.querySelector(":scope > .row-list");
+    if (cards) drawLong(cards, latestFirst(wallet._dozuvadaData!.entries), ledgerCard);
+  };
   const readWallet = async () => {
     const reply = await ask("/api/a2a/dozuvada");
     if (reply) wallet._dozuvadaData = fit(WALLET, reply);

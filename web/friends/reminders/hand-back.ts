@@ -25,7 +25,7 @@ const optionOf = (mode: string) => DM_REVERT_OPTS.find(([value]) => value === mo
 export function dmRevertSelectHTML(peer: string, cur: string): Markup {
   const [mode, label] = optionOf(cur);
   return html`<span class="dm-revert" title="多久没说话自动交回分身"><span>自动交回</span> <button type="button" class="btn quiet" data-peer="${peer}" data-mode="${mode}"
-    aria-haspopup="true" aria-label="${`${t("多久没说话自动交回分身")}：${t(label)}`}" onclick="${on.dmRevertOpen(theElement)}"><span>${label}</span> ▾</button></span>`;
+    aria-haspopup="true" aria-label="${t("多久没说话自动交回分身")} · ${t(label)}" onclick="${on.dmRevertOpen(theElement)}"><span>${label}</span> ▾</button></span>`;
 }
 
 export function dmRevertHint(cur: string, short = false): string {

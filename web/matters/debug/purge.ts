@@ -1,0 +1,160 @@
+// Gets rid of what tests have left behind: what is chosen from the list, or all of it. The daemon backs it up first and says
+// where.
+
+import { btn } from "../../core/buttons";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { theTick } from "../../core/forms";
+import { t } from "../../core/labels";
+import { html, type Markup } from "../../core/markup";
+import { openPage } from "../../core/pages";
+import { mConfirm } from "../../core/phone-sheets";
+import { fit, type Shaped } from "../../core/shape";
+import { show } from "../../core/show";
+import { mdApiErr, mdInputISO, mdLocalInput, mdT } from "../observation/duties";
+
+/** From when on there were tests at all. */
+const MD_PURGE_SINCE = "2026-10-02T14:08:00Z";
+
+const GROUP = { kind: "", title: "", items: [{ key: "", title: "", ts: "", sub: "" }] };
+type Group = Shaped<typeof GROUP>;
+const LIST = { groups: [GROUP] };
+const DRY = { items: [{ category: "" }], not_touched: [{}] };
+const PURGED = { error: "", backup_dir: "", not_touched: [{}] };
+
+const _mdPurge = { groups: [] as readonly Group[], sel: new Set<string>(), since: MD_PURGE_SINCE, until: "" };
+
+const post = (body: object): Promise<unknown> => api("/api/matters/debug/purge-test-data", "POST", body);
+const range = () => ({ since: _mdPurge.since, until: _mdPurge.until });
+
+async function read(): Promise<readonly Group[]> {
+  const { groups } = fit(LIST, await post({ ...range(), mode: "list" }));
+  const listed = new Set(groups.flatMap(({ items }) => items.map(({ key }) => key)));
+  _mdPurge.groups = groups;
+  _mdPurge.sel = new Set([..._mdPurge.sel].filter((key) => listed.has(key)));
+  return groups;
+}
+
+/** The page of `#/internal-debug/purge`. */
+export async function mDebugPurgeSelect(): Promise<void> {
+  const body = openPage({ title: "清理调试数据", back: "#/internal-debug" });
+  await show(body, read, pageHTML, {
+    failed: (failure) =>
+      html`<div class="empty">${t("读取失败：{message}", { message: mdApiErr(failure) })}</div>`,
+  });
+}
+
+function pageHTML(groups: readonly Group[]): Markup {
+  const field = (id: string, label: string, value: string) =>
+    html`<label>${label}<input class="inp" type="datetime-local" step="1" id="${id}" value="${mdLocalInput(value)}"></label>`;
+  const card = html`<div class="card md-range">${field("md-from", "从", _mdPurge.since)}${field("md-to", "到", _mdPurge.until)}${btn("筛选", on.mdPurgeRange())}</div>`;
+  return html`${card}${groups.map(groupHTML)}<div class="md-all">${btn("整批清理", on.mDebugPurge(theElement), "danger")}</div><div class="md-bar">${goButton()}</div>`;
+}
+
+function goButton(): Markup {
+  const { size } = _mdPurge.sel;
+  return btn(`删除所选（${size} 项）`, on.mdPurgeGo(theElement), "danger", undefined, [
+    html`id="md-go"`,
+    size === 0 && "disabled",
+  ]);
+}
+
+function groupHTML({ kind, title, items }: Group): Markup {
+  const chosen = ({ key }: { key: string }) => _mdPurge.sel.has(key);
+  const box = (label: Markup, checked: boolean, change: Markup, more?: Markup) =>
+    html`<label class="md-tick"><input type="checkbox" ${more} ${checked && "checked"} onchange="${change}"><span>${label}</span></label>`;
+  const all = box(
+    html`<b>全选</b>`,
+    items.every(chosen),
+    on.mdPurgeAll(kind, theTick),
+    html`data-all="${kind}"`,
+  );
+  const rows = items.map((item) => {
+    const soft = [mdT(item.ts), item.sub].filter(Boolean).join(" · ");
+    const label = html`<span data-no-i18n>${item.title || item.key}</span><small data-no-i18n>${soft}</small>`;
+    return box(label, chosen(item), on.mdPurgeToggle(kind, item.key, theTick), html`data-key="${item.key}"`);
+  });
+  const body = items.length > 0 ? html`${all}${rows}` : html`<p class="md-soft">无</p>`;
+  return html`<details class="md-section"><summary><b>${title}</b><small>${items.length}</small></summary>${body}</details>`;
+}
+
+function mdPurgeRange(): Promise<void> {
+  const timeIn = (id: string) => mdInputISO((document.getElementById(id) as HTMLInputElement).value);
+  _mdPurge.since = timeIn("md-from") || MD_PURGE_SINCE;
+  _mdPurge.until = timeIn("md-to");
+  return mDebugPurgeSelect();
+}
+
+const keysOf = (kind: string): string[] =>
+  _mdPurge.groups.filter((group) => group.kind === kind).flatMap(({ items }) => items.map(({ key }) => key));
+
+function choose(keys: readonly string[], chosen: boolean): void {
+  for (const key of keys) {
+    if (chosen) _mdPurge.sel.add(key);
+    else _mdPurge.sel.delete(key);
+  }
+  for (const box of document.querySelectorAll<HTMLInputElement>("[data-key]"))
+    box.checked = _mdPurge.sel.has(box.dataset.key!);
+  for (const box of document.querySelectorAll<HTMLInputElement>("[data-all]"))
+    box.checked = keysOf(box.dataset.all!).every((key) => _mdPurge.sel.has(key));
+  const go = document.getElementById("md-go") as HTMLButtonElement;
+  go.textContent = t(`删除所选（${_mdPurge.sel.size} 项）`);
+  go.disabled = _mdPurge.sel.size === 0;
+}
+
+const mdPurgeToggle = (_kind: string, key: string, chosen: boolean): void => choose([key], chosen);
+const mdPurgeAll = (kind: string, chosen: boolean): void => choose(keysOf(kind), chosen);
+
+async function mdPurgeGo(button: HTMLButtonElement): Promise<void> {
+  const keys = [..._mdPurge.sel];
+  if (keys.length === 0) return;
+  const sure = await mConfirm(`删除 ${keys.length} 项？`, "删前备份", { danger: true, okText: "删除" });
+  if (!sure) return;
+  button.disabled = true;
+  try {
+    const { error, backup_dir, not_touched } = fit(PURGED, await post({ ...range(), keys, dry_run: false }));
+    const left = not_touched.length > 0 ? `；${not_touched.length} 项已变化没删` : "";
+    if (error) toast(`清理停在半路：${error}（备份：${backup_dir}）`, "error");
+    else toast(`已删除，备份在 ${backup_dir}${left}`);
+    _mdPurge.sel.clear();
+  } catch (failure) {
+    toast(t("没有删除：{message}", { message: mdApiErr(failure) }), "error");
+  }
+  await mDebugPurgeSelect();
+}
+
+/** All of it, whatever is chosen; the owner sees first how much that is. */
+async function mDebugPurge(button: HTMLButtonElement): Promise<void> {
+  button.disabled = true;
+  const since = MD_PURGE_SINCE;
+  let found: Shaped<typeof DRY>;
+  try {
+    found = fit(DRY, await post({ since, dry_run: true }));
+  } catch (failure) {
+    button.disabled = false;
+    return toast(`没能列出清单：${mdApiErr(failure)}`, "error");
+  }
+  button.disabled = false;
+  if (found.items.length === 0) return toast("没有要清理的调试数据");
+  const counts = new Map<string, number>();
+  for (const { category } of found.items)
+    counts.set(category || "其它", (counts.get(category || "其它") ?? 0) + 1);
+  const left = found.not_touched.length;
+  const question = html`<p>只删 10 月 2 日 22:08 之后后台任务产生的数据，之前的一律不动；删前整份备份。</p><ul>${[...counts].map(([name, count]) => html`<li>${name}：${count} 项</li>`)}</ul>${left > 0 && html`<p>另有 ${left} 项不在清理范围，不动。</p>`}`;
+  if (!(await mConfirm("删除这些调试数据？", question, { danger: true, okText: "删除" }))) return;
+  button.disabled = true;
+  try {
+    const { error, backup_dir } = fit(PURGED, await post({ since, dry_run: false }));
+    if (error) return toast(`清理停在半路：${error}（已删的有备份：${backup_dir}）`, "error");
+    toast(`已清理，备份在 ${backup_dir}`);
+  } catch (failure) {
+    toast(`没有清理：${mdApiErr(failure)}`, "error");
+  }
+  await mDebugPurgeSelect();
+}
+
+const on = expose({ mdPurgeRange, mdPurgeToggle, mdPurgeAll, mdPurgeGo, mDebugPurge });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}
