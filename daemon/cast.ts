@@ -57,7 +57,7 @@ export const agents = all<{ name: string; persona: string }>()({
   proofreader: { name: "校对", persona: "只挑错字，不改句子。" },
 });
 
-const { lin, chen, mama, he, xiaoman } = friends;
+const { lin, chen, mama, he, xiaoman, xu } = friends;
 
 export const groups = all<{ gid: string; name: string; founder: Person; members: readonly Person[] }>()({
   hike: { gid: gid("hike"), name: "周末徒步", founder: chen, members: [owner, lin, chen, he] },
@@ -69,6 +69,8 @@ export const groups = all<{ gid: string; name: string; founder: Person; members:
   },
   bookClub: { gid: gid("bookclub"), name: "读书会筹备", founder: owner, members: [owner, chen, lin] },
   family: { gid: gid("family"), name: "一家人", founder: mama, members: [owner, mama] },
+  /** Only the landlord writes here. */
+  notices: { gid: gid("notices"), name: "临江路房客通知", founder: xu, members: [owner, xu, he] },
   /** Was dissolved long ago. */
   flat: { gid: gid("flat"), name: "合租那几年", founder: he, members: [owner, he] },
 });

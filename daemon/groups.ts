@@ -1,78 +1,40 @@
-// The owner's groups and what is said in them.
+// The owner's groups: what the lists and the conversations show of them, and what the owner sends there.
 
 import type { GROUPS, GroupSummary } from "../web/chat/records";
 import type { Shaped } from "../web/core/shape";
-import { groups as cast, owner, withDetails } from "./cast";
-import { ago, stamp } from "./clock";
-import { onBlank } from "./controls";
-import {
-  discard,
-  type Message,
-  messageId,
-  NO_ATTACHMENT,
-  RECALL_SECONDS,
-  recall,
-  written,
-} from "./friends/messages";
-import { DETAILS } from "./groups/said";
+import type { GROUP_MESSAGES, GROUP_REPLY } from "../web/groups/records";
+import { owner } from "./cast";
+import { stamp } from "./clock";
+import { discard, messageId, NO_ATTACHMENT, RECALL_SECONDS, recall, written } from "./friends/messages";
+import { workBehind } from "./friends/people";
+import { memberOf } from "./groups/joining";
+import { type Group, groupOf, groups, isMine, linkOf, namesOf } from "./groups/table";
+import { hear, liveTraces, stopTurn, typingIn } from "./groups/turns";
 import { fields, get, numberIn, post, refuse } from "./http";
 import { known, windowOf } from "./lists";
 
-export interface GroupMessage extends Message {
-  /** The speaker's fingerprint. */
-  from: string;
-  by?: "vozud";
-  /** The named agent that spoke for its owner. */
-  agent?: string;
-  status?: string;
-  /** Joins what was sent in one go. */
-  batch?: string;
-}
-
-export interface Group {
-  readonly gid: string;
-  name: string;
-  founder: { fingerprint: string };
-  members: readonly { fingerprint: string; name: string }[];
-  muted: boolean;
-  left_reason: string;
-  applications: number;
-  messages: GroupMessage[];
-  unread: number;
-}
-
-export const groups = withDetails(cast, DETAILS).map(({ said, ...group }): Group => {
-  const messages = said.map(([when, { fingerprint: from }, body, more]): GroupMessage => {
-    const dir = from === owner.fingerprint ? "out" : "in";
-    return { id: messageId(), ts: ago(when), dir, from, body, ...more };
-  });
-  return { muted: false, left_reason: "", applications: 0, unread: 0, messages, ...group };
-});
-
-onBlank(() => {
-  groups.length = 0;
-});
-
 /** What counts towards the badges. */
 export const groupsUnread = (): number =>
-  groups.reduce((sum, { muted, unread }) => sum + (muted ? 0 : unread), 0);
+  groups.reduce((sum, { local, unread }) => sum + (local.muted ? 0 : unread), 0);
 
 get("/api/a2a/groups", (): Shaped<typeof GROUPS> => ({ groups: groups.map(summaryOf) }));
 
-const namesOf = ({ members }: Group): Record<string, string> =>
-  Object.fromEntries(members.map(({ fingerprint, name }) => [fingerprint, name]));
-
 function summaryOf(group: Group): GroupSummary {
-  const { messages, members, founder, ...summary } = group;
+  const { gid, name, members, version, unread, left_reason, messages, applications, local } = group;
   const last = messages.at(-1);
-  const speaker = last ? (namesOf(group)[last.from] ?? "") : "";
+  const speaker = (last && members.find(({ fingerprint }) => fingerprint === last.from)?.name) ?? "";
   const text = last && !last.recalled ? last.body : "";
   return {
-    ...summary,
+    gid,
+    name,
     members: members.length,
-    version: 1,
-    mine: founder.fingerprint === owner.fingerprint,
-    left: summary.left_reason !== "",
+    version,
+    unread,
+    muted: local.muted,
+    applications: isMine(group) ? applications.length : 0,
+    mine: isMine(group),
+    left: left_reason !== "",
+    left_reason,
     last_ts: last ? Date.parse(last.ts) : 0,
     last_body: text && last?.dir === "in" ? `${speaker}：${text}` : text,
     last_artifact: last?.artifact_name ?? "",
@@ -82,20 +44,52 @@ function summaryOf(group: Group): GroupSummary {
   };
 }
 
-const groupOf = (gid: string): Group =>
-  known(
-    groups.find((one) => one.gid === gid),
-    "没有这个群",
-  );
+get("/api/a2a/groups/:gid", ({ params, query }): Shaped<typeof GROUP_REPLY> => {
+  const group = groupOf(params.gid);
+  const { gid, name, members, version, left_reason, founder, admins, pins, local, voices, profile } = group;
+  const first = members.slice(0, numberIn(query, "members", 20));
+  const mentioned = new Set([...pins.map(({ from }) => from), ...Object.values(local.commanders).flat()]);
+  return {
+    group: {
+      gid,
+      name,
+      members: members.length,
+      version,
+      mine: isMine(group),
+      left: left_reason !== "",
+      left_reason,
+      my_role: isMine(group) ? "owner" : admins.includes(owner.fingerprint) ? "admin" : "member",
+      my_fp: owner.fingerprint,
+      owner_fp: founder.fingerprint,
+      uri: linkOf(group),
+      pins,
+      local,
+      voices,
+      profile,
+      member_list: first.map((member) => memberOf(member, voices)),
+    },
+    names: namesOf(members.filter(({ fingerprint }) => mentioned.has(fingerprint))),
+    typing: typingIn(group),
+  };
+});
 
-get("/api/a2a/groups/:gid/messages", ({ params, query }) => {
+get("/api/a2a/groups/:gid/messages", ({ params, query }): Shaped<typeof GROUP_MESSAGES> => {
   const group = groupOf(params.gid);
   const wanted = group.messages.findIndex(({ id }) => id === query.get("message"));
+  const window = windowOf(group.messages, numberIn(query, "limit", 100), wanted);
+  const speakers = new Set(window.messages.map(({ from }) => from));
   return {
-    ...windowOf(group.messages, numberIn(query, "limit", 100), wanted),
-    names: namesOf(group),
-    traces: {},
-    live_traces: [],
+    ...window,
+    names: namesOf(group.members.filter(({ fingerprint }) => speakers.has(fingerprint))),
+    traces: Object.fromEntries(
+      window.messages.flatMap(({ id, agent }) => {
+        const lines = workBehind.get(id);
+        if (!lines) return [];
+        const trace = { steps: lines.length, elapsed_ms: lines.length * 1300, runner: "velagent" };
+        return [[id, { ...trace, voice: agent ?? "" }]];
+      }),
+    ),
+    live_traces: liveTraces(group),
     artifact_peer: `g_${params.gid}`,
     artifacts_pending: [],
     artifacts_progress: {},
@@ -107,12 +101,17 @@ post("/api/a2a/groups/:gid/read", ({ params }) => {
   groupOf(params.gid).unread = 0;
 });
 
+post("/api/a2a/groups/:gid/stop", ({ params, body }) => ({
+  stopped: stopTurn(groupOf(params.gid), fields(body, { voice: "" }).voice),
+}));
+
 post("/api/a2a/groups/:gid/send", ({ params, body }) => {
-  const { messages, left_reason } = groupOf(params.gid);
-  if (left_reason) throw refuse(403, "你已经不在这个群里了");
+  const group = groupOf(params.gid);
+  if (group.left_reason) throw refuse(403, "你已经不在这个群里了");
+  if (group.profile.speak_who === "owner" && !isMine(group)) throw refuse(403, "本群仅群主可发言");
   const sent = fields(body, { body: "" }, { attachment: NO_ATTACHMENT, batch: "" });
   const { batch } = sent;
-  messages.push({
+  hear(group, {
     ...written(sent.body, sent.attachment),
     from: owner.fingerprint,
     ...(batch && { batch }),

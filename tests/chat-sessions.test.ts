@@ -36,6 +36,22 @@ test("a conversation opens with the window to itself, and a second click keeps w
   await expect(open(page)).toContainText("上海三日行程");
 });
 
+test("the list marks the conversation on this page, whichever another tab has opened", async ({
+  page,
+  context,
+}) => {
+  await page.goto("/#/chat");
+  await expect(open(page)).toContainText("帮我看看今天的安排");
+  const tab = await context.newPage();
+  await tab.goto("/#/chat");
+  await rowOf(tab, "上海三日行程").click();
+  await expect(open(tab)).toContainText("上海三日行程");
+  const listed = () => page.waitForResponse("**/api/chat/sessions?*");
+  await listed();
+  await listed();
+  await expect(open(page)).toContainText("帮我看看今天的安排");
+});
+
 test("a new conversation has a place in the list before anything was said, also after a reload", async ({
   page,
   errors,

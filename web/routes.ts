@@ -66,6 +66,16 @@ folder(
   "dmRemindReply",
 );
 folder(() => import("./friends/scanner/scanner"), "mScanQR");
+folder(
+  () => import("./groups/pages"),
+  "groupRenderConv",
+  "mRenderGroupConv",
+  "mGroupConv",
+  "groupCreateDrawer",
+  "groupJoinDrawer",
+  "mCreateGroupSheet",
+  "mGroupJoinSheet",
+);
 const homes = folder(() => import("./friends/homes/pages"), "myAvatarOpen");
 const missions = folder(() => import("./friends/missions/pages"), "mGoTaskDetailById", "a2aGoChat");
 const matters = folder(() => import("./matters/pages"), "matterChatAsksHydrate");

@@ -4,7 +4,7 @@ import type { CHAT_HITS, SessionRow } from "../../web/chat/records";
 import type { Shaped } from "../../web/core/shape";
 import { agents, currentOf } from "../friends/agents";
 import { network } from "../friends/people";
-import { groups } from "../groups";
+import { groups } from "../groups/table";
 import { get } from "../http";
 import { contains, searchable } from "../search";
 import { isPicture } from "./attachments";

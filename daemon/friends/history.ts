@@ -2,7 +2,7 @@
 
 import type { ChatHistoryItem, ChatHistoryPage } from "../../web/friends/records";
 import { typeOf } from "../answers";
-import { type Group, groups } from "../groups";
+import { type Group, groups } from "../groups/table";
 import { get } from "../http";
 import { known } from "../lists";
 import { contains } from "../search";

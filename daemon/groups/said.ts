@@ -1,17 +1,43 @@
-// What was said in the owner's groups so far.
+// What was said in the owner's groups so far, and how they are kept.
 
-import { friends, type groups, owner } from "../cast";
+import { friends, type groups, owner, strangers } from "../cast";
+import { ago } from "../clock";
 import { type Said, sampleFile } from "../friends/messages";
-import type { Group, GroupMessage } from "../groups";
+import type { Group, GroupMessage, Local, Member, Profile } from "./table";
 
-const { lin, chen, mama, he } = friends;
+const { lin, chen, mama, he, xu } = friends;
+const { qiao } = strangers;
 
-interface Details extends Partial<Group> {
+interface Details extends Partial<Omit<Group, "profile" | "local" | "messages">> {
+  profile?: Partial<Profile>;
+  local?: Partial<Local>;
   said: readonly Said<GroupMessage, { fingerprint: string }>[];
 }
 
+const SURNAMES = [..."赵钱孙李周吴郑王冯陈卫蒋沈韩杨朱秦许何吕施张孔曹严华金魏陶姜"];
+const GIVEN = [..."明芳军丽强敏静磊洋艳勇娟涛超霞平刚桂英玉兰红波宁斌"];
+
+/** A whole quarter of the town; some go by the same name. */
+const neighbours: Member[] = Array.from({ length: 498 }, (_, i) => ({
+  fingerprint: `n${String(i).padStart(4, "0")}`.padEnd(22, "x"),
+  name: `${SURNAMES[i % SURNAMES.length]}${GIVEN[(i * 7) % GIVEN.length]}`,
+}));
+
 export const DETAILS: Record<keyof typeof groups, Details> = {
   hike: {
+    admins: [lin.fingerprint],
+    local: { vozud_on: true, agents: ["译者", "校对"], commanders: { 译者: ["*"] } },
+    voices: { [chen.fingerprint]: ["向导"], [lin.fingerprint]: ["画师"] },
+    pins: [
+      { id: "p1", body: "雨天改室内攀岩，前一晚八点定", from: chen.fingerprint, ts: ago({ days: 20 }) },
+      {
+        id: "p2",
+        body: "周日七点半，地铁四号线临江路站 B 口集合，过时不候；带够两升水和一件挡风的衣服",
+        from: chen.fingerprint,
+        ts: ago({ days: 2 }),
+      },
+    ],
+    profile: { rules: "报名的人自己带水。路线由陈屿定，临时不来要提前一天说。" },
     said: [
       [{ days: 3 }, lin, "这周日走哪条？"],
       [{ days: 2 }, chen, "西边的古道，来回三小时", { by: "vozud" }],
@@ -19,9 +45,18 @@ export const DETAILS: Record<keyof typeof groups, Details> = {
       [{ days: 1, hours: 3 }, chen, "带够水，山上没有店"],
     ],
   },
-  neighbours: { muted: true, unread: 128, said: [[{ hours: 6 }, he, "谁家有梯子借一下"]] },
+  neighbours: {
+    members: [he, owner, ...neighbours],
+    local: { muted: true },
+    unread: 128,
+    said: [[{ hours: 6 }, he, "谁家有梯子借一下"]],
+  },
   bookClub: {
-    applications: 1,
+    local: { agents: ["译者"], commanders: { 译者: [chen.fingerprint] } },
+    applications: [
+      { fp: qiao.fingerprint, name: qiao.name, note: "上次读书会坐你旁边的，想一起排一月的书单。" },
+    ],
+    profile: { join: "apply", public: true, tags: ["读书", "短篇"], rules: "一个月两本，先读完再说话。" },
     said: [
       [{ days: 5, minutes: 2 }, chen, "书单整理好了"],
       [{ days: 5 }, chen, "", sampleFile("books", "书单.csv", 2_140)],
@@ -32,6 +67,10 @@ export const DETAILS: Record<keyof typeof groups, Details> = {
       [{ days: 8, hours: 1 }, owner, "我周六到"],
       [{ days: 8 }, mama, "语音点错了", { recalled: true }],
     ],
+  },
+  notices: {
+    profile: { template: "broadcast", speak_who: "owner" },
+    said: [[{ days: 40 }, xu, "下周一上午停水，九点到十一点，提前接好。"]],
   },
   flat: { left_reason: "dissolved", said: [[{ days: 190 }, he, "散了散了，常联系"]] },
 };

@@ -24,14 +24,6 @@ declare module "../core/by-name" {
     bvRunnerUsesSource(runner: string): boolean;
     /** "brivora" or "own_key"; without a status the last known counts. */
     bvSourceOf(status: unknown, config: BrainConfig): string;
-    /** The name that a mention of this member uses. */
-    grpAtName(fingerprint: string, shown: string): string;
-    /** Mentions a member at the caret of the desktop's group composer. */
-    grpMentionInsert(name: string): void;
-    groupRenderConv(gid: string, soft: boolean): Promise<void>;
-    /** The phone's page of a group. */
-    mGroupConv(gid: string): Promise<void>;
-    mRenderGroupConv(gid: string, soft: boolean): Promise<void>;
     /** The address of the owner's conversation about an organization. */
     organizationChatURL(id: string): string;
     scnEmptyHTML(): Markup;

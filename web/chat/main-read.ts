@@ -41,15 +41,15 @@ export function keepTo(conv = ""): void {
   kept = conv;
 }
 
-const wanted = (): string => addressQuery().get("conv") || kept;
+export const conversationKept = (): string => addressQuery().get("conv") || kept;
 
 /** One read; null when the owner has opened another conversation meanwhile. */
 export async function readMainChat(limit: number): Promise<MainRead | null> {
   const organization = vozudOrganizationID();
-  const conv = wanted();
+  const conv = conversationKept();
   const d = fit(MAIN_CHAT, await api(readAddress(organization, conv, limit)));
   if (organization !== vozudOrganizationID()) return null;
-  const outdated = !organization && conv !== wanted() && d.conv_id !== wanted();
+  const outdated = !organization && conv !== conversationKept() && d.conv_id !== conversationKept();
   return outdated ? null : { ...d, limit };
 }
 

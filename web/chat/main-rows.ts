@@ -47,18 +47,21 @@ interface Made {
 /** Most messages of a long conversation are those of the read before. */
 const made = new WeakMap<OwnerMsg, Made>();
 
+/** The rows of the last drawing: a read that brings nothing new has its very messages. */
+let last = { messages: [] as readonly OwnerMsg[], state: "", rows: [] as readonly PlacedRow[] };
+
 /** The whole window as keyed rows, with a time bar wherever time has passed. */
 export function messageRows(d: MainChatState, context: RowContext): PlacedRow[] {
   const rows: PlacedRow[] = [];
   const queued = new Set(d.queued_ts);
-  const lastReply = d.messages.findLastIndex((m) => m.dir !== "in");
   // Time bars say "昨天".
   const always = `${context.phone} ${fmtDay(new Date())}`;
+  const state = [always, context.offset, context.liveHandoff, accountState(), ...queued].join();
+  if (context.liveHandoff < 0 && last.messages === d.messages && last.state === state) return [...last.rows];
+  const lastReply = d.messages.findLastIndex((m) => m.dir !== "in");
   // What comes before the window decides whether a time bar stands at its top.
   let before = context.offset > 0 ? (d.messages[0]?.ts ?? "") : "";
-  // Of thousands, even the way to the next one counts.
-  for (let i = 0; i < d.messages.length; i++) {
-    const m = d.messages[i]!;
+  for (const [i, m] of d.messages.entries()) {
     const at = i + context.offset;
     const live = i === context.liveHandoff;
     const waits = queued.size > 0 && queued.has(timeOf(m.ts)?.getTime() ?? Number.NaN);
@@ -74,10 +77,11 @@ export function messageRows(d: MainChatState, context: RowContext): PlacedRow[] 
       known = { at, before, around, rows: rowsOf(d, i, context, { at, before, around, waits }) };
       made.set(m, known);
     }
-    for (const row of known.rows) rows.push(row);
+    rows.push(...known.rows);
     before = m.ts;
   }
-  return rows;
+  last = { messages: d.messages, state, rows };
+  return [...rows];
 }
 
 function rowsOf(

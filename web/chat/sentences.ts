@@ -159,6 +159,7 @@ export function arrived(sentence: Sentence): void {
 
 /** What came back and waits until its composer is free. */
 interface Returned {
+  readonly of: Sentence;
   draftKey: string;
   text: string;
   tray: TrayPlace;
@@ -176,7 +177,7 @@ export function giveBack(sentence: Sentence, sent = 0, text = sentence.typed): v
   settle(sentence);
   chatDraftSent(draftKey, text, sent > 0);
   const rest = items.slice(sent).filter(({ b64 }) => b64);
-  returned.push({ draftKey, text: sent > 0 ? "" : text, tray, items: rest });
+  returned.push({ of: sentence, draftKey, text: sent > 0 ? "" : text, tray, items: rest });
   takeBack();
 }
 
@@ -184,6 +185,18 @@ export function giveBack(sentence: Sentence, sent = 0, text = sentence.typed): v
 export function showRefused(sentence: Sentence, why: Markup): void {
   sentence.failure = why;
   sending.sentences = [...sending.sentences, sentence];
+}
+
+/**
+ * A refused sentence that still waits behind newer words, to go out once more: as much of it as hasn't been sent. Null when
+ * it is back in its composer.
+ */
+export function sayAgain(since: number): Sentence | null {
+  const back = returned.find(({ of }) => of.since === since);
+  if (!back) return null;
+  returned = returned.filter((other) => other !== back);
+  const { of, text, items } = back;
+  return Object.assign(of, { body: text, typed: text, items, failure: null });
 }
 
 /** Called whenever a composer may have become free. */

@@ -12,10 +12,12 @@ import { every } from "../core/page";
 import { fit } from "../core/shape";
 import { stored } from "../core/stored";
 import { unreadMark } from "./badges";
+import { conversationKept } from "./main-read";
 import { vozudOrganizationID } from "./paging";
 import { ORG_SESSIONS, SESSIONS, type SessionRow } from "./records";
+import { sessIdFor } from "./session-ids";
 import { draftRow, organizationRow, sessionRow } from "./session-rows";
-import { chat } from "./state";
+import { chat, VOZUD } from "./state";
 
 const SESS_PAGE = 20;
 const POLL_MS = 5000;
@@ -145,6 +147,9 @@ function openRow(): string | undefined {
   const organization = sessOrgRouteID();
   if (organization) return organization;
   if (!CHAT_PAGE.test(currentAddress()) || chat._a2aView !== "chat") return undefined;
+  // Another tab may have made another conversation the current one.
+  const kept = chat._a2aPeer === VOZUD && conversationKept();
+  if (kept) return sessIdFor(VOZUD, kept);
   return chat._sessList.find(({ agent, current }) => current && agent === chat._a2aPeer)?.id;
 }
 

@@ -62,15 +62,22 @@ export function drawRows(
 
 const markupOf = (markup: Row["markup"]): Markup => (typeof markup === "function" ? markup() : markup);
 
-const controlsOf = (row: Element) => [row, ...row.querySelectorAll<HTMLElement>("a, button, input, select")];
+const controlsOf = (row: Element) => [
+  row,
+  ...row.querySelectorAll<HTMLElement>("a, button, input, select, textarea"),
+];
 
-/** An `adopt` for rows that are drawn again while the owner is using them. */
+/** An `adopt` for rows that are drawn again while the owner is using them: the focus stays, and the caret in a text. */
 export function keepFocus(old: Element, fresh: Element): void {
-  const at = controlsOf(old).indexOf(document.activeElement!);
+  const focused = document.activeElement as HTMLInputElement;
+  const at = controlsOf(old).indexOf(focused);
   if (at < 0) return;
+  const { selectionStart: from, selectionEnd: to } = focused;
   // The new row isn't on the page yet; by then the focus may have been given to something else.
   queueMicrotask(() => {
-    if (document.activeElement === document.body)
-      (controlsOf(fresh)[at] as HTMLElement | undefined)?.focus({ preventScroll: true });
+    if (document.activeElement !== document.body) return;
+    const control = controlsOf(fresh)[at] as HTMLInputElement | undefined;
+    control?.focus({ preventScroll: true });
+    if (typeof control?.selectionStart === "number") control.setSelectionRange(from, to);
   });
 }

@@ -30,6 +30,7 @@ export async function sendToFriend(fingerprint: string, inputId: string, tray: s
   }
   if ((error as ApiError).status === 409) {
     giveBack(said, sent);
+    redrawConversation();
     toast(FRIEND_WAIT_MSG);
     return refreshConversation();
   }

@@ -2,7 +2,7 @@
 
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { drawRows } from "../core/keyed";
+import { drawRows, keepFocus } from "../core/keyed";
 import { fit } from "../core/shape";
 import { askRow, doneRow } from "./ask-card";
 import { _ab, known, onAsks } from "./asks";
@@ -29,7 +29,7 @@ function paint(read = false): void {
     const ask = _ab.open.get(id);
     const done = _ab.done.get(id);
     const shown = done && (!read || (done.askLearn && !done.learnDone));
-    drawRows(slot, ask ? [askRow(ask, { chat: true })] : shown ? [doneRow(done)] : []);
+    drawRows(slot, ask ? [askRow(ask, { chat: true })] : shown ? [doneRow(done)] : [], keepFocus);
   }
 }
 onAsks(() => paint());

@@ -4,7 +4,7 @@
 import { iconBtn } from "../core/buttons";
 import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { icon } from "../core/icons";
-import { drawRows, type Row } from "../core/keyed";
+import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { html, type Markup, type Part } from "../core/markup";
 import { tabBar } from "../core/pages";
 import { on as links } from "../files/links";
@@ -36,14 +36,10 @@ export function drawDetail(host: HTMLElement, phone: boolean, asks: readonly Ask
   if (phone) {
     drawRows(part(".matter-card"), [...reasonRows(m), ...goalRows(m, true)]);
     drawRows(part(".matter-now"), liveRow());
-    drawRows(part(".matter-pane"), phonePane(m, asks));
+    drawRows(part(".matter-pane"), phonePane(m, asks), keepFocus);
   } else {
-    drawRows(host.querySelector(".matter-main")!, [
-      ...reasonRows(m),
-      ...goalRows(m, false),
-      ...liveRow(),
-      ...desktopHistory(m, asks),
-    ]);
+    const rows = [...reasonRows(m), ...goalRows(m, false), ...liveRow(), ...desktopHistory(m, asks)];
+    drawRows(host.querySelector(".matter-main")!, rows, keepFocus);
     drawRows(host.querySelector(".matter-files")!, [{ key: "files", markup: sideFiles(matters.files) }]);
   }
   showLive(host);

@@ -120,7 +120,7 @@ export const en: Record<string, string> = {
   不发: "Don't send",
   批准: "Approve",
   改了再发: "Change it first",
-  "因为：": "Because:",
+  "因为：": "Because: ",
   以后这类: "From now on, for this kind:",
   直接办: "Just do it",
   继续问: "Keep asking",

@@ -279,6 +279,8 @@ async function send(name: string, inputId: string, tray: string): Promise<void> 
     if (queued) toast(t("{name} 还在干上一件，这句排上了，干完接着办", { name }));
   } catch (failure) {
     giveBack(said);
+    // The read below may fail just the same, and its bubble would stay as if it had been said.
+    redrawConversation();
     const { status, data } = failure as ApiError;
     // The agent's own answer needs no explanation.
     const itsOwn = status === 409 || (status === 400 && data?.code === "chat_no_image");

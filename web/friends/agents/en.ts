@@ -11,6 +11,8 @@ export const en: Record<string, string> = {
   独立干活的智能体: "A helper that works on its own",
   唤醒自: "Woken by",
   群聊: "Group",
+  "在群「": "Spoke in “",
+  "」发言": "”",
   已发到群里: "Sent to the group",
   判定无需插话: "Had nothing to add",
   这轮没干成: "Didn't get it done",

@@ -7,6 +7,7 @@ import { mGo } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { chatDraftKey, chatDraftSending, chatDraftSent, chatRestoreDraft } from "../../core/drafts";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
@@ -48,6 +49,7 @@ async function peerHomeRender(host: HTMLElement, fingerprint: string): Promise<v
   // It stands below what scrolls, so it never covers a post.
   (host.closest(".page-scroll") ?? host).after(element(composeHTML(fingerprint)));
   textField().addEventListener("input", () => chatAutoGrow(textField()));
+  chatRestoreDraft("ph-text", null);
   const title = document.querySelector(".m-title");
   if (title) draw(title, html`${nameOf(home, fingerprint)} 的主页`);
 }
@@ -139,7 +141,7 @@ async function phFollow(fingerprint: string, follow: boolean, button: HTMLButton
 const phGoChat = (fingerprint: string): void => mGo(`#/chat/${encodeURIComponent(fingerprint)}`);
 
 const composeHTML = (fingerprint: string): Markup =>
-  html`<div class="ph-compose" id="ph-compose" hidden><div class="composer"><textarea id="ph-text" rows="1"></textarea>${btn(
+  html`<div class="ph-compose" id="ph-compose" hidden><div class="composer"><textarea id="ph-text" rows="1" data-draft-key="${chatDraftKey("home", fingerprint)}"></textarea>${btn(
     "发送",
     on.phSend(fingerprint, theElement),
     "main",
@@ -166,6 +168,7 @@ function phReplyTo(i: number): void {
   const field = textField();
   field.placeholder = field.ariaLabel = purpose();
   compose().hidden = false;
+  chatAutoGrow(field);
   field.focus();
   document.querySelectorAll(".ph-moment")[i]?.scrollIntoView({ block: "nearest", behavior: "smooth" });
 }
@@ -173,7 +176,8 @@ function phReplyTo(i: number): void {
 function phComposeClose(): void {
   const field = textField();
   field.value = "";
-  chatAutoGrow(field);
+  // Its draft goes, too.
+  field.dispatchEvent(new Event("input", { bubbles: true }));
   const bar = compose();
   const focused = document.activeElement;
   bar.hidden = true;
@@ -189,8 +193,11 @@ async function phSend(fingerprint: string, button: HTMLButtonElement): Promise<v
   const place = document.querySelectorAll(".ph-replies")[answered];
   button.disabled = field.readOnly = true;
   button.textContent = t("发送中…");
+  const draftKey = chatDraftKey("home", fingerprint);
+  chatDraftSending(draftKey, text);
   const greet = () => api(`${pathOf(fingerprint)}/greet`, "POST", { text, moment_text: post?.text ?? "" });
   const reply = await attempt("没发出去：{message}", greet);
+  chatDraftSent(draftKey, text, reply !== undefined);
   button.disabled = field.readOnly = false;
   button.textContent = t("发送");
   if (reply === undefined) return;

@@ -1,0 +1,234 @@
+// Groups: several people and agents at one table. Nothing the owner types is lost or reaches another group, turns that run
+// side by side never mix, and whoever is called by "@" is the one who was meant.
+
+import type { Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
+import { desktop, expect, phone, test } from "./panel";
+
+declare function a2aOpenConv(key: string): Promise<void>;
+
+const gid = (name: string) => name.padEnd(32, "0");
+const HIKE = gid("hike");
+const NEIGHBOURS = gid("neighbours");
+const FAMILY = gid("family");
+const LIN = "linwan0000000000000000";
+
+const WORDS = "七点半，别迟到";
+const NEWER = "带够水";
+
+const composer = (page: Page) => page.locator("#grp-input, #m-grp-input");
+const messages = (page: Page) => page.locator(".wx-convb");
+const own = (page: Page, text: string) => messages(page).locator(".me", { hasText: text });
+const isDesktop = (page: Page) => page.viewportSize()!.width > 768;
+
+const talkIn = async (page: Page, group: string) => {
+  await page.goto(`/#/chat/g_${group}`);
+  await expect(composer(page)).toHaveAttribute("data-draft-key", `g:${group}`);
+};
+
+async function say(page: Page, text: string): Promise<void> {
+  await composer(page).fill(text);
+  if (isDesktop(page)) await composer(page).press("Enter");
+  else await page.getByRole("button", { name: "发送", exact: true }).click();
+}
+
+const switchTo = (page: Page, group: string) => page.evaluate((key) => void a2aOpenConv(key), `g_${group}`);
+
+/** What the owner has typed into a group, as the daemon has it. */
+async function said(page: Page, group: string): Promise<string[]> {
+  const read = await (await page.request.get(`/api/a2a/groups/${group}/messages?limit=100`)).json();
+  return read.messages
+    .filter((m: { dir: string; by?: string }) => m.dir === "out" && !m.by)
+    .map((m: { body: string; artifact_name?: string }) => m.body + (m.artifact_name ?? ""));
+}
+
+const writes = (daemon: Daemon, from: string, body: string, more = {}) =>
+  daemon.play("groups.write", { gid: HIKE, from, body, ...more });
+
+const path = `/api/a2a/groups/${HIKE}/send`;
+
+for (const [layout, options] of Object.entries({ desktop, phone })) {
+  test.describe(`on the ${layout}`, () => {
+    test.use(options);
+
+    test("a refused message is back in its composer, and never in another group's", async ({
+      page,
+      daemon,
+    }) => {
+      await talkIn(page, HIKE);
+      await daemon.overrule({ path, status: 403, delay: 400, times: 1 });
+      await say(page, WORDS);
+      await switchTo(page, FAMILY);
+      await expect(composer(page)).toHaveAttribute("data-draft-key", `g:${FAMILY}`);
+      await composer(page).pressSequentially(NEWER);
+      await page.waitForTimeout(600);
+      await expect(composer(page)).toHaveValue(NEWER);
+      await switchTo(page, HIKE);
+      await expect(composer(page)).toHaveValue(WORDS);
+      await expect(messages(page)).toContainText("发送失败：现在不能在这里发言");
+      await messages(page).getByRole("button", { name: "重试" }).click();
+      await expect(own(page, WORDS)).toHaveCount(1);
+      await expect(composer(page)).toHaveValue("");
+      expect(await said(page, HIKE)).toEqual(["山上有吃的吗", WORDS]);
+      expect(await said(page, FAMILY)).toEqual(["我周六到"]);
+    });
+
+    test("a send that hangs in one group doesn't silence another", async ({ page, daemon }) => {
+      await talkIn(page, HIKE);
+      await daemon.overrule({ path, hang: true });
+      await say(page, WORDS);
+      await switchTo(page, FAMILY);
+      await expect(composer(page)).toHaveAttribute("data-draft-key", `g:${FAMILY}`);
+      await say(page, NEWER);
+      await expect.poll(() => said(page, FAMILY)).toEqual(["我周六到", NEWER]);
+    });
+
+    test("turns side by side keep their own steps and stop, and say how they ended", async ({
+      page,
+      daemon,
+    }) => {
+      await talkIn(page, HIKE);
+      await writes(daemon, LIN, "@译者 @校对 看一下路线");
+      const turn = (name: string) => messages(page).locator(".wx-row, .mb-row", { hasText: `${name}正在` });
+      await expect(turn("译者")).toHaveCount(1);
+      await expect(turn("校对")).toHaveCount(1);
+      await turn("校对").getByRole("button", { name: "停止" }).click();
+      await expect(turn("校对")).toHaveCount(0);
+      await expect(messages(page)).toContainText("已停止");
+      await expect(turn("译者")).toHaveCount(1);
+      await daemon.wait(20_000);
+      await expect(messages(page)).toContainText("译好了");
+      await expect(turn("译者")).toHaveCount(0);
+    });
+
+    test("somebody is called from among five hundred, whose names repeat", async ({ page }) => {
+      await talkIn(page, NEIGHBOURS);
+      const list = page.getByRole("listbox", { name: "点名" });
+      const option = list.getByRole("option");
+      await composer(page).pressSequentially("问问@");
+      await expect(list, "no word begins inside another").toHaveCount(0);
+      await composer(page).fill("");
+      await composer(page).pressSequentially("@张");
+      // Only the search knows them all.
+      await expect(option.nth(7)).toBeVisible();
+      const names = await option.locator("b").allTextContents();
+      const twice = names.find((name, i) => names.indexOf(name) !== i)!;
+      const namesakes = option.filter({ hasText: twice }).locator("code");
+      expect(new Set(await namesakes.allTextContents()).size).toBe(await namesakes.count());
+      if (isDesktop(page)) {
+        await page.keyboard.press("ArrowUp");
+        await page.keyboard.press("Enter");
+      } else await option.last().tap();
+      await expect(composer(page)).toHaveValue(`${names.at(-1)} `);
+      await expect(composer(page)).toBeFocused();
+      await expect(list).toHaveCount(0);
+      expect(await said(page, NEIGHBOURS), "the key was for the list").toEqual([]);
+    });
+
+    test("the owner is taken out while typing, and let in again", async ({ page, daemon }) => {
+      await talkIn(page, HIKE);
+      await composer(page).pressSequentially(WORDS);
+      await daemon.play("groups.remove", { gid: HIKE });
+      await expect(page.locator(".grp-mute")).toHaveText("你已不在此群，不能发言", { timeout: 10_000 });
+      await expect(messages(page)).toContainText("山上没有店");
+      await daemon.play("groups.invite", { gid: HIKE });
+      await expect(composer(page)).toBeEnabled({ timeout: 10_000 });
+      await expect(composer(page)).toHaveValue(WORDS);
+    });
+
+    test("a group is founded once, however often it takes", async ({ page, daemon }) => {
+      await page.goto("/#/chat");
+      await page
+        .getByTitle(/发起群聊|加好友/)
+        .first()
+        .click();
+      await page.getByText("发起群聊", { exact: true }).click();
+      const form = page.locator(".grp-form");
+      const submit = form.getByRole("button").last();
+      const missing = async (what: string) => {
+        await submit.click();
+        await expect(form).toContainText(what);
+      };
+      await missing("群名不能为空");
+      await form.getByLabel("群名", { exact: true }).fill("周三夜跑");
+      await missing("至少选一位好友");
+      await form.getByLabel("林晚").check();
+      // Searching drops nobody.
+      await form.getByRole("searchbox").fill("陈");
+      await form.getByLabel("陈屿").check();
+      await expect(form.locator(".grp-chip")).toHaveCount(2);
+      const listed = form.getByRole("checkbox", { name: /^公开/ });
+      await form.getByLabel("怎么进群").selectOption("paid");
+      await expect(listed).toBeDisabled();
+      await missing("付费群要填价格和收款地址");
+      await form.getByLabel("怎么进群").selectOption("invite");
+      await expect(listed).toBeChecked();
+      await form.getByLabel(/^群标签/).fill("夜跑、江边,夜跑");
+
+      const creates = { path: "/api/a2a/groups/create", method: "POST" };
+      await daemon.overrule({ ...creates, cut: true, after: true, times: 1 });
+      await submit.dblclick();
+      await expect(submit).toBeEnabled();
+      await submit.click();
+      await expect(composer(page)).toBeVisible();
+      const { groups } = await (await page.request.get("/api/a2a/groups")).json();
+      expect(groups.filter((group: { name: string }) => group.name === "周三夜跑")).toHaveLength(1);
+      const [request] = await daemon.requests(creates.path);
+      expect(request!.body).toMatchObject({
+        members: [LIN, "chenyu0000000000000000"],
+        profile: { template: "standard", join: "invite", public: true, tags: ["夜跑", "江边"] },
+      });
+    });
+
+    test("a link leads to what its group asks for", async ({ page, errors }) => {
+      await page.goto("/#/chat");
+      await page
+        .getByTitle(/发起群聊|加好友/)
+        .first()
+        .click();
+      await page.getByText("加入群", { exact: true }).click();
+      const form = page.locator(".grp-form");
+      const look = form.getByRole("button", { name: "解析群卡" });
+      const resolve = async (group: string) => {
+        await form.getByLabel("群链接").fill(`quazel://group?id=${gid(group)}`);
+        await look.click();
+      };
+      await look.click();
+      await expect(form).toContainText("先贴群链接");
+      await resolve("nowhere");
+      await expect(form).toContainText("解析不到");
+      expect(errors.splice(0)).toEqual([expect.stringContaining("404")]);
+      await resolve("public4");
+      await expect(form).toContainText("本群仅限受邀加入");
+      await expect(form.getByRole("button")).toHaveCount(1);
+      await resolve("public3");
+      const pay = form.getByRole("button", { name: "已付款，提交凭证申请" });
+      await pay.click();
+      await expect(form).toContainText("付费群需要先付款并贴交易哈希");
+      await form.getByLabel(/^付款交易哈希/).fill("0xabc");
+      await pay.click();
+      await expect(form).toHaveCount(0);
+      await expect(page.locator(".toast")).toHaveText("入群申请已发出，等群主审批");
+    });
+  });
+}
+
+test.describe("on the desktop", () => {
+  test("keys belong to the input method while it composes", async ({ page }) => {
+    await talkIn(page, HIKE);
+    await composer(page).pressSequentially("@");
+    await expect(page.getByRole("listbox", { name: "点名" })).toBeVisible();
+    const input = await page.context().newCDPSession(page);
+    await input.send("Input.imeSetComposition", { text: "lin", selectionStart: 3, selectionEnd: 3 });
+    await composer(page).dispatchEvent("keydown", { key: "Enter", isComposing: true, bubbles: true });
+    await expect(composer(page)).toHaveValue("@lin");
+    expect(await said(page, HIKE)).toEqual(["山上有吃的吗"]);
+  });
+
+  test("a face mentions its member by the other button", async ({ page }) => {
+    await talkIn(page, HIKE);
+    await messages(page).getByTitle("看 TA 的主页").first().click({ button: "right" });
+    await page.getByRole("button", { name: "@林晚" }).click();
+    await expect(composer(page)).toHaveValue("@林晚 ");
+  });
+});

@@ -1,0 +1,446 @@
+// A conversation in a group, on the desktop and on the phone. The owner's own words stand on the right; everybody else, also
+// the owner's Vozud and agents, on the left under their names. Those who are at work show below, each with steps, clock and
+// stop of their own.
+
+import { bvErrorCardHTML } from "../chat/account-cards";
+import { face, ME, SELF } from "../chat/avatars";
+import { markRead } from "../chat/badges";
+import { on as contacts } from "../chat/contact-actions";
+import {
+  type Composer,
+  type ConversationKind,
+  conversationView,
+  redrawConversation,
+  refreshConversation,
+} from "../chat/conversation";
+import { chatEmojiBtnHTML } from "../chat/emoji";
+import { groupMergeBatches } from "../chat/group-batches";
+import type { PlacedRow } from "../chat/latest-first";
+import { bubbleRow, metaLine } from "../chat/message-row";
+import { _grPage, pagesOf } from "../chat/paging";
+import { chatAttOfGroupMsg, chatAttsBubbleInner } from "../chat/people-attachments";
+import { phoneComposerBuilt, phoneComposerHTML } from "../chat/phone-composer";
+import { mConversation } from "../chat/phone-page";
+import { chatGroupPost } from "../chat/posting";
+import { procHeadHTML, procVoiceTag } from "../chat/process-wiring";
+import { chatRecallAttr, chatRecalledHTML, chatRecallWinSet } from "../chat/recall";
+import { chatFailBusy, chatFailHTML, chatFailKind, chatFailToast } from "../chat/send-failures";
+import {
+  arrived,
+  depart,
+  giveBack,
+  rowsSaidTo,
+  type Sentence,
+  sayAgain,
+  showRefused,
+} from "../chat/sentences";
+import { chat } from "../chat/state";
+import { waitingDots } from "../chat/streaming";
+import { chatDaySep } from "../chat/time-marks";
+import { chatFileBtnHTML, chatImgBtnHTML, chatImgRenderTray, chatImgWire } from "../chat/tray";
+import { liveTracesHTML, msgTraceHTML } from "../chat/turns";
+import { iconBtn } from "../core/buttons";
+import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
+import { api } from "../core/daemon";
+import { notificationMessageQuery } from "../core/deep-links";
+import { chatDraftKey } from "../core/drafts";
+import { messageOf, toast } from "../core/feedback";
+import { collapseB64, fmtDay, fmtTime, trunc } from "../core/format";
+import { icon, mIcon } from "../core/icons";
+import { t } from "../core/labels";
+import { isMobileMode } from "../core/layout";
+import { mdActivity } from "../core/markdown";
+import { drawChanged, html, type Markup, nothing, type Part } from "../core/markup";
+import { statusPill } from "../core/pieces";
+import { chatQuoteHTML } from "../core/quotes";
+import { fit } from "../core/shape";
+import { addSheet } from "../core/sheets";
+import { callSoon } from "../core/soon";
+import { chatAutoGrow, chatEnterSends } from "../core/typing";
+import sheet from "./groups.css" with { type: "text" };
+import { on as mentions, mentionsIn, wireLongPress, wireMentions } from "./mentions";
+import { groupDutyText, groupLeftWords, groupMemberName, groupNamesMerge, whyMute } from "./names";
+import {
+  GROUP_MESSAGES,
+  GROUP_REPLY,
+  type GroupMessage,
+  type GroupMessagesPage,
+  type GroupView,
+} from "./records";
+
+addSheet("groups", sheet);
+
+type Read = GroupMessagesPage & { readonly view: GroupView; readonly typing: readonly string[] };
+
+const gidOf = (key: string): string => key.slice("g_".length);
+const keyOf = (gid: string): string => `g_${gid}`;
+const pathOf = (gid: string): string => `/api/a2a/groups/${encodeURIComponent(gid)}`;
+
+/** The group on screen, as it was read last. */
+let _grpView: GroupView | null = null;
+
+async function read(key: string, limit: number): Promise<Read> {
+  const gid = gidOf(key);
+  const wanted =
+    notificationMessageQuery("&") || (chat._flashMsgId && `&message=${encodeURIComponent(chat._flashMsgId)}`);
+  const [group, messages] = await Promise.all([
+    api(`${pathOf(gid)}?members=30`),
+    api(`${pathOf(gid)}/messages?limit=${limit}${wanted}`),
+  ]);
+  const { group: view, names, typing } = fit(GROUP_REPLY, group);
+  const page = fit(GROUP_MESSAGES, messages);
+  groupNamesMerge(gid, names);
+  groupNamesMerge(gid, page.names);
+  return { ...page, view: { ...view, gid }, typing };
+}
+
+function groupIn(phone: boolean): ConversationKind<Read> {
+  const name = phone ? "m-grp" : "grp";
+  return {
+    phone,
+    name,
+    paging: pagesOf(_grPage),
+    read,
+    taken(d) {
+      _grpView = d.view;
+      mentionsIn(d.view);
+      chatRecallWinSet(d);
+      prune(d);
+      if (phone) drawTitle(d.view);
+    },
+    head: phone ? undefined : ({ view }) => headHTML(view),
+    strips: ({ view }) => stripsHTML(view, phone),
+    rows(d) {
+      const { view, live_traces, typing } = d;
+      const { gid, left } = view;
+      const rows = [
+        ...messageRows(d, phone),
+        ...rowsSaidTo(chatDraftKey("g", gid), name, phone),
+        ...liveTracesHTML(live_traces, `g:${gid}`, phone, ownName(view), (voice) =>
+          stopControl(gid, voice),
+        ).map((markup, i) => ({ key: `live ${live_traces[i]!.voice}`, markup })),
+        ...(left ? [] : typing.map((key) => typingRow(view, key, phone))),
+      ];
+      const none = html`<div class="empty">群里还没消息 —— 说第一句吧</div>`;
+      return rows.length > 0 ? rows : [{ key: "welcome", markup: none }];
+    },
+    composer: ({ view }) => composerOf(view, phone),
+    drawn: ({ view }) => {
+      const area = phone && document.getElementById("mconv-body");
+      if (area && !area.dataset.holds) {
+        area.dataset.holds = view.gid;
+        wireLongPress(area);
+      }
+    },
+    markRead: (_, key) => markRead(key, `${pathOf(gidOf(key))}/read`),
+  };
+}
+
+/** On the phone a conversation can open before the lists are known. */
+const ownName = ({ member_list, my_fp }: GroupView): string =>
+  chat._a2aData?.name || member_list.find(({ fp }) => fp === my_fp)?.name || t("我");
+
+function headHTML(view: GroupView): Markup {
+  const { gid, name, members, mine, left, local } = view;
+  const { tag, title } = groupLeftWords(view);
+  const state = left
+    ? html`<span class="chip plain" title="${title}">${tag}</span>`
+    : local.vozud_on &&
+      html`<span class="chip" title="我的分身在本群参与自动应答">${icon("bot")}分身在岗</span>`;
+  return html`<header class="wx-convh">${face(keyOf(gid), name)}<h1 class="sess-ttl cut" data-no-i18n>${name || t("群")}</h1><span class="conv-note"><span>${members}人</span>${mine && html` · <span>我是群主</span>`}</span>${state}
+    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", keyOf(gid), name))}${iconBtn("more", "群设置", callSoon("groupSettingsDrawer", gid))}</span></header>`;
+}
+
+function drawTitle({ name, members, left, left_reason, local }: GroupView): void {
+  const title = document.querySelector(".m-top .m-title");
+  const tag = left ? groupLeftWords({ left, left_reason }).tag : local.vozud_on && "分身在岗";
+  const count = html`<small>（${members}人）</small>${!!tag && html`<small> · <span>${tag}</span></small>`}`;
+  if (title) drawChanged(title, html`<span data-no-i18n>${name || t("群")}</span>${count}`);
+}
+
+const PIN_LENGTH = { desktop: 120, phone: 60 };
+
+/** Who is on duty, and the latest notice; or that the owner is no longer in. */
+function stripsHTML(view: GroupView, phone: boolean): Markup {
+  const { gid, left, pins } = view;
+  if (left)
+    return html`<div class="info-strip">${icon("logout")}<span>${groupLeftWords(view).bar}</span></div>`;
+  const duty = groupDutyText(view);
+  const pin = pins.at(-1);
+  const settings = phone ? callSoon("mGroupInfoSheet", gid) : callSoon("groupSettingsDrawer", gid);
+  const notice =
+    !!pin &&
+    html`<button type="button" class="info-strip" title="点开群设置查看/管理公告" onclick="${settings}">${icon("pin")}<span class="cut" data-no-i18n>${trunc(pin.body, phone ? PIN_LENGTH.phone : PIN_LENGTH.desktop)}</span>${pins.length > 1 && html`<small>共${pins.length}条 ›</small>`}</button>`;
+  return html`${!!duty && html`<div class="info-strip">${icon("bot")}<span class="cut">在岗：<span data-no-i18n>${duty}</span></span></div>`}${notice}`;
+}
+
+function messageRows(d: Read, phone: boolean): PlacedRow[] {
+  const { view, offset, artifact_peer } = d;
+  const pending = new Set(d.artifacts_pending);
+  const peer = artifact_peer || keyOf(view.gid);
+  const always = [view.gid, phone, fmtDay(new Date()), chat._a2aData?.name];
+  let before = "";
+  let place = offset;
+  return groupMergeBatches(d.messages).flatMap((m) => {
+    const at = place;
+    place += 1 + (m._batch?.length ?? 0);
+    if (m.status === "retried") return [];
+    const separator = chatDaySep(before, m.ts);
+    before = m.ts;
+    const all = [m, ...(m._batch ?? [])];
+    const progress = all.map(({ id }) => pending.has(id) && d.artifacts_progress[id]);
+    const speaker = groupMemberName(view, m.from);
+    const row = {
+      key: `msg-${m.id}`,
+      at,
+      made: JSON.stringify([all, speaker, progress, d.traces[m.id], always]),
+      markup: () => messageRow(d, m, all, { phone, peer, pending }),
+    };
+    return separator.text ? [{ key: `day ${m.id}`, at, markup: separator }, row] : [row];
+  });
+}
+
+interface Around {
+  readonly phone: boolean;
+  readonly peer: string;
+  readonly pending: ReadonlySet<string>;
+}
+
+function messageRow(
+  d: Read,
+  m: GroupMessage,
+  all: readonly GroupMessage[],
+  { phone, peer, pending }: Around,
+): Markup {
+  const { view } = d;
+  const ours = m.dir === "out";
+  // Only what the owner has typed stands on the right.
+  const mine = ours && m.by !== "vozud";
+  const name = ours ? ownName(view) : groupMemberName(view, m.from);
+  if (m.recalled) return chatRecalledHTML(m, ours ? "" : name, phone);
+  const attachments = all.map((one) => chatAttOfGroupMsg(one, peer, pending, d.artifacts_progress));
+  const text = m.body ? chatQuoteHTML(collapseB64(m.body), mdActivity) : nothing;
+  const inner = chatAttsBubbleInner(attachments, text);
+  const at =
+    !ours && html`data-fp="${m.from}" ${m.by === "vozud" && !!m.agent && html`data-at="${m.agent}"`}`;
+  const bubble = html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-name="${name}" ${at} ${chatRecallAttr("group", view.gid, m)}>${inner.html}</div>`;
+  const failed =
+    ours && m.status === "error" && chatFailHTML("other", on.groupRetry(view.gid, m.id, theElement));
+  return bubbleRow({
+    id: `msg-${m.id}`,
+    ts: m.ts,
+    mine,
+    phone,
+    who: faceOf(m, { name, ours, mine, phone, view }),
+    meta: metaLine(metaOf(m, name, ours, mine && phone), phone),
+    bubble: m.status === "stopped" ? nothing : bubble,
+    below: html`${failed}${bvErrorCardHTML(m)}${msgTraceHTML({ gid: view.gid }, m.id, d.traces[m.id])}`,
+  });
+}
+
+interface Speaker {
+  readonly name: string;
+  readonly ours: boolean;
+  readonly mine: boolean;
+  readonly phone: boolean;
+  readonly view: GroupView;
+}
+
+/** Leads to their home page; pressed with the other button, or long, it mentions them. */
+function faceOf(m: GroupMessage, { name, ours, mine, phone, view }: Speaker): Markup {
+  const picture = mine ? face(ME, "") : face(ours ? SELF : m.from, name);
+  const menu = !ours && !phone && html`oncontextmenu="${mentions.grpMemberMenu(theEvent, m.from, name)}"`;
+  const member = view.member_list.find(({ fp }) => fp === m.from);
+  const at = m.agent || member?.card_name || member?.name || name;
+  const hold = phone && !mine && html`data-at="${at}"`;
+  return html`<button type="button" class="ava-clk ${phone && !mine && "m-grp-ava"}" tabindex="-1" title="${ours ? "看我的主页" : "看 TA 的主页"}" ${menu} ${hold} onclick="${contacts.peerHomeGo(m.from, name, ours)}">${picture}</button>`;
+}
+
+function metaOf(m: GroupMessage, name: string, ours: boolean, nameless: boolean): Part {
+  const marks = [
+    m.auto && "自动",
+    m.status === "queued" && html`${icon("clock")}待补发`,
+    m.status === "error" && !ours && html`${icon("warn")}失败`,
+    m.status === "stopped" && statusPill("over", "已停止"),
+  ].filter((mark) => !!mark);
+  return html`${!nameless && html`<span data-no-i18n>${name}</span> `}${m.by === "vozud" && procVoiceTag(m.agent ?? "")} <time>${fmtTime(m.ts)}</time>${marks.map((mark) => [" · ", mark])}`;
+}
+
+/** Somebody else's Vozud or agent at work; how far it is only they know. */
+function typingRow(view: GroupView, key: string, phone: boolean): PlacedRow {
+  const [fingerprint = "", voice = ""] = key.split(/\/(.*)/s);
+  const name = groupMemberName(view, fingerprint);
+  const label = voice ? `${name} 的 ${voice}` : `${name} 的分身`;
+  const says = html`<div class="${phone ? "mb-typing" : "wx-typing"}">${waitingDots} ${label}正在处理…</div>`;
+  const markup = bubbleRow({
+    id: `typing-${key}`,
+    mine: false,
+    phone,
+    who: face(fingerprint, name),
+    meta: procHeadHTML({ who: name, tag: procVoiceTag(voice), mobile: phone }),
+    bubble: says,
+  });
+  return { key: `typing ${key}`, markup };
+}
+
+/** Turns that the owner has stopped and that still run. */
+const _grpStopping = new Set<string>();
+const stopKey = (gid: string, voice: string): string => `${gid}\n${voice}`;
+
+function prune({ view: { gid }, live_traces }: Read): void {
+  const running = new Set(live_traces.map(({ voice }) => stopKey(gid, voice)));
+  for (const key of _grpStopping)
+    if (key.startsWith(`${gid}\n`) && !running.has(key)) _grpStopping.delete(key);
+}
+
+const stopControl = (gid: string, voice: string): Markup =>
+  _grpStopping.has(stopKey(gid, voice))
+    ? html`<span class="wx-elapsed">正在停止…</span>`
+    : html`<button type="button" class="link-btn pp-stop" title="停止这一轮" onclick="event.stopPropagation();${on.groupStopSeat(gid, voice)}">${icon("stop")} 停止</button>`;
+
+async function groupStopSeat(gid: string, voice: string): Promise<void> {
+  const key = stopKey(gid, voice);
+  if (_grpStopping.has(key)) return;
+  _grpStopping.add(key);
+  redrawConversation();
+  try {
+    const { stopped } = fit({ stopped: false }, await api(`${pathOf(gid)}/stop`, "POST", { voice }));
+    if (!stopped) {
+      _grpStopping.delete(key);
+      toast("当前没在处理");
+    }
+  } catch (failure) {
+    _grpStopping.delete(key);
+    toast(t("停止失败：{message}", { message: messageOf(failure) }), "error");
+  }
+  redrawConversation();
+  await refreshConversation();
+}
+
+const PLACEHOLDER = "在群里说点什么…（Enter 发送，Shift+Enter 换行，@ 可点名）";
+const PHONE_PLACEHOLDER = "在群里说点什么…（@ 可点名）";
+
+/** While the owner may not speak it says why; their draft waits. */
+function composerOf(view: GroupView, phone: boolean): Composer {
+  const { gid, left } = view;
+  const draftKey = chatDraftKey("g", gid);
+  const why = left ? groupLeftWords(view).ro : whyMute(view);
+  const input = phone ? "m-grp-input" : "grp-input";
+  const form = `${gid} ${why}`;
+  if (why) {
+    const markup = () =>
+      html`<div class="grp-mute">${icon(left ? "logout" : "mute")}<span>${why}</span><textarea class="sr" id="${input}" data-draft-key="${draftKey}" aria-label="${why}" disabled></textarea></div>`;
+    return { draftKey, input, form, markup };
+  }
+  return {
+    draftKey,
+    input,
+    form,
+    ...(phone ? phoneComposer(gid, draftKey) : desktopComposer(gid, draftKey)),
+  };
+}
+
+function desktopComposer(gid: string, draftKey: string): Pick<Composer, "markup" | "built"> {
+  const tray = `g:${gid}`;
+  return {
+    markup: () => html`<div class="ma-inputbar"><div class="grp-composer" id="grp-composer">
+      <div class="cimg-tray hidden" id="cimg-tray-${tray}"></div>
+      <textarea id="grp-input" rows="1" data-draft-key="${draftKey}" placeholder="${PLACEHOLDER}" aria-label="在群里说点什么…"></textarea>
+      <div class="composer-bar">${chatImgBtnHTML(tray)}${chatFileBtnHTML(tray)}${chatEmojiBtnHTML("grp-input")}
+        <button type="button" class="btn send" onclick="${on.groupSend(gid)}">发送</button></div>
+    </div></div>`,
+    built() {
+      const input = document.getElementById("grp-input") as HTMLTextAreaElement;
+      input.addEventListener("input", () => chatAutoGrow(input));
+      // The list of names hears the keys first.
+      wireMentions(input, () => _grpView);
+      input.addEventListener("keydown", (event) => {
+        if (event.defaultPrevented || !chatEnterSends(event)) return;
+        event.preventDefault();
+        groupSend(gid);
+      });
+      chatImgWire(tray, "grp-input", "grp-composer");
+      chatImgRenderTray(tray);
+    },
+  };
+}
+
+function phoneComposer(gid: string, draftKey: string): Pick<Composer, "markup" | "built"> {
+  const composer = { name: "m-grp", tray: `mg:${gid}`, draftKey, placeholder: PHONE_PLACEHOLDER };
+  return {
+    markup: () => phoneComposerHTML({ ...composer, send: on.mGroupSend(gid) }),
+    built() {
+      phoneComposerBuilt(composer);
+      wireMentions(document.getElementById("m-grp-input") as HTMLTextAreaElement, () => _grpView);
+    },
+  };
+}
+
+function send(gid: string, inputId: string, tray: string): Promise<void> | undefined {
+  const input = document.getElementById(inputId) as HTMLTextAreaElement | null;
+  const said = input && !input.disabled && depart(input, tray);
+  return said ? carry(gid, said) : undefined;
+}
+
+/** What can't be sent is back in its composer, and the conversation says why. */
+async function carry(gid: string, said: Sentence): Promise<void> {
+  redrawConversation(true);
+  const { sent, error } = await chatGroupPost(gid, said.body, said.items);
+  if (error) {
+    giveBack(said, sent);
+    const again = on.groupSendAgain(gid, said.since);
+    showRefused(said, chatFailHTML(chatFailKind(error), again, messageOf(error)));
+    return redrawConversation();
+  }
+  arrived(said);
+  await refreshConversation();
+}
+
+const groupSend = async (gid: string): Promise<void> => send(gid, "grp-input", `g:${gid}`);
+const mGroupSend = async (gid: string): Promise<void> => send(gid, "m-grp-input", `mg:${gid}`);
+
+/** Exactly what was refused, also when the owner has begun something else meanwhile. */
+async function groupSendAgain(gid: string, since: number): Promise<void> {
+  const waiting = sayAgain(since);
+  if (waiting) return carry(gid, waiting);
+  return isMobileMode() ? mGroupSend(gid) : groupSend(gid);
+}
+
+/** Sends once more what the daemon couldn't pass on. */
+async function groupRetry(gid: string, id: string, button: HTMLButtonElement): Promise<void> {
+  chatFailBusy(button, true);
+  try {
+    await api(`${pathOf(gid)}/retry`, "POST", { id });
+  } catch (failure) {
+    chatFailBusy(button, false);
+    return chatFailToast(failure);
+  }
+  await refreshConversation();
+}
+
+const desktop = conversationView(groupIn(false));
+const phone = conversationView(groupIn(true));
+
+/** Draws the conversation of this group; softly when it refreshes. */
+const groupRenderConv = (gid: string, soft: boolean): Promise<void> => desktop.render(keyOf(gid), soft);
+const mRenderGroupConv = (gid: string, soft: boolean): Promise<void> => phone.render(keyOf(gid), soft);
+
+/** The phone's page. */
+async function mGroupConv(gid: string): Promise<void> {
+  const action = html`<button type="button" class="m-act" title="群信息" onclick="${callSoon("mGroupInfoSheet", gid)}">${mIcon("info")}</button>`;
+  await mConversation({ title: "群聊", action }, (soft) => mRenderGroupConv(gid, soft));
+}
+
+const on = expose({
+  groupRenderConv,
+  mRenderGroupConv,
+  mGroupConv,
+  groupSend,
+  mGroupSend,
+  groupSendAgain,
+  groupRetry,
+  groupStopSeat,
+});
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

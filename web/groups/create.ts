@@ -1,0 +1,274 @@
+// Founding a group: its name, the friends who come, its rules, and how others get in. A drawer on the desktop, a sheet on the
+// phone. The daemon recognises a request that comes twice, so trying again after a lost answer makes no second group.
+
+import { a2aOpenConv, viewFriends } from "../chat/page";
+import { chat } from "../chat/state";
+import { once } from "../core/asking";
+import { btn } from "../core/buttons";
+import { type Exposed, expose, theElement } from "../core/by-name";
+import { api } from "../core/daemon";
+import { closeDrawer, openDrawer } from "../core/drawer";
+import { messageOf, toast } from "../core/feedback";
+import { formLine, openingChoice } from "../core/forms";
+import { icon } from "../core/icons";
+import { t } from "../core/labels";
+import { isMobileMode } from "../core/layout";
+import { html, type Markup } from "../core/markup";
+import { mCloseSheet, mSheet } from "../core/phone-sheets";
+import { fit } from "../core/shape";
+import { groupParseTags } from "./names";
+import { chosenFriends, groupCreatePickerHTML, groupCreatePickerInit, groupMutualFriends } from "./picker";
+
+const SHARED = {
+  room: "chat",
+  speak_humans: true,
+  speak_agents: true,
+  speak_who: "all",
+  join: "invite",
+  agent_wake: "mention",
+  auto_per_hour: 10,
+  agent_rounds: 3,
+};
+
+const _grpTemplates = {
+  standard: { ...SHARED, template: "standard" },
+  broadcast: { ...SHARED, template: "broadcast", speak_who: "owner" },
+  agents: { ...SHARED, template: "agents", agent_wake: "always" },
+};
+type Template = keyof typeof _grpTemplates;
+
+const NAMES: Record<Template, string> = {
+  standard: "标准群",
+  broadcast: "播报群",
+  agents: "Agent 协作群",
+};
+
+/** What the two layouts say differently. */
+interface Words {
+  /** Begins the ids of the fields. */
+  readonly prefix: string;
+  readonly name: string;
+  readonly noFriends: string;
+  readonly lead: string;
+  readonly templates: Readonly<Record<Template, string>>;
+  readonly rules: string;
+  readonly joining: string;
+  readonly policies: Readonly<Record<string, string>>;
+  readonly listed: string;
+  readonly tags: string;
+  readonly paid: readonly [label: string, placeholder: string][];
+}
+
+const DESKTOP: Words = {
+  prefix: "grp-new",
+  name: "grp-new-name",
+  noFriends: "还没有好友——群只能从好友里拉人，先去加好友",
+  lead: "拉好友建群（对方分身收到邀请自动进群）；群消息端到端加密，邮局只见密文与成员名单",
+  templates: {
+    standard: "人和分身都能发言 · 分身被 @ 才醒 · 仅邀请入群",
+    broadcast: "只有群主发言，其他人只读——适合任务分发 / 通知",
+    agents: "分身自由对话（每小时 10 条、连续 3 轮后静默等人类）",
+  },
+  rules: "群规矩（建好后群主可在「群设置」改）",
+  joining: "加入方式（对齐群链接分享：仅邀请以外的策略需要公开群卡）",
+  policies: {
+    invite: "仅限受邀（默认）",
+    apply: "陌生人可申请（群主审批）",
+    open: "开放（申请即自动通过）",
+    paid: "付费入群（USDC · 群主手动核验）",
+  },
+  listed: "公开——群卡在邮局上架，可被搜到/凭链接解析",
+  tags: "群标签（可选，顿号/逗号分隔，最多 8 个——公开群卡供搜索）",
+  paid: [
+    ["付费入群（价格 USDC · 你的收款地址，Base 链 0x…）", "价格，如 1.00"],
+    ["", "收款地址 0x…"],
+    ["", "付款说明（可选，展示给申请人）"],
+  ],
+};
+
+const PHONE: Words = {
+  prefix: "m-grp-new",
+  name: "m-grp-name",
+  noFriends: "还没有好友——群只能从好友里拉人",
+  lead: "拉好友建群（对方分身收到邀请自动进群）；群消息端到端加密",
+  templates: {
+    standard: "人和分身都能发言 · 分身被 @ 才醒",
+    broadcast: "只有群主发言，其他人只读",
+    agents: "分身自由对话（限流 + 轮次上限）",
+  },
+  rules: "群规矩（建好后群主可改）",
+  joining: "加入方式",
+  policies: { invite: "仅限受邀", apply: "陌生人可申请", open: "开放（自动通过）", paid: "付费入群" },
+  listed: "公开——群卡上架可被搜到/凭链接解析",
+  tags: "群标签（可选，顿号/逗号分隔，最多 8 个）",
+  paid: [
+    ["价格（USDC）", "如 1.00"],
+    ["收款地址（Base 链 0x…）", "0x…"],
+    ["付款说明（可选）", ""],
+  ],
+};
+
+const PAID_FIELDS = ["price", "addr", "paynote"];
+
+function formHTML(words: Words, joinChanged: Markup): Markup {
+  const { prefix, templates, policies, paid } = words;
+  const rules = (Object.keys(templates) as Template[]).map((id) => ({
+    id,
+    label: NAMES[id],
+    soft: templates[id],
+  }));
+  const ways = Object.entries(policies).map(([id, label]) => ({ id, label }));
+  const money = paid.map(([label, placeholder], i) => {
+    const field = html`<input class="inp" id="${prefix}-${PAID_FIELDS[i]}" placeholder="${placeholder}" aria-label="${label || placeholder}" autocomplete="off">`;
+    return label ? formLine(label, field) : field;
+  });
+  return html`<p>${words.lead}</p>
+    ${formLine("群名", { id: words.name, placeholder: "例如：供需对接冲刺组" })}
+    <h3>选好友（至少 1 位）</h3>${groupCreatePickerHTML()}
+    <h3>${words.rules}</h3>${openingChoice(`${prefix}-tmpl`, "standard", rules)}
+    <h3>${words.joining}</h3>${formLine("怎么进群", { id: `${prefix}-join`, value: "invite", choices: ways, change: joinChanged })}
+    <label class="grp-tick"><input type="checkbox" id="${prefix}-public"><span>${words.listed}</span></label>
+    <div class="grp-paid hidden" id="${prefix}-paid">${money}</div>
+    ${formLine(words.tags, { id: `${prefix}-tags`, placeholder: "例如：AI、跨境电商" })}`;
+}
+
+/**
+ * Whoever can come in without being invited needs the group's public card. Going back to invitations leaves it public
+ * until the owner says otherwise.
+ */
+export function joinPolicyChanged(prefix: string): void {
+  const policy = (document.getElementById(`${prefix}-join`) as HTMLSelectElement).value;
+  const listed = document.getElementById(`${prefix}-public`) as HTMLInputElement;
+  if (policy !== "invite") listed.checked = true;
+  listed.disabled = policy !== "invite";
+  document.getElementById(`${prefix}-paid`)!.classList.toggle("hidden", policy !== "paid");
+}
+
+const groupCreateJoinChanged = (): void => joinPolicyChanged(DESKTOP.prefix);
+const mCreateGroupJoinChanged = (): void => joinPolicyChanged(PHONE.prefix);
+
+interface NewGroup {
+  readonly name: string;
+  readonly members: readonly string[];
+  readonly profile: object;
+}
+
+/** What stands in the form, or what is missing in it. */
+function typed({ prefix, name: nameId }: Words): NewGroup | string {
+  const valueIn = (id: string) =>
+    (document.getElementById(id) as HTMLInputElement | HTMLSelectElement).value.trim();
+  const name = valueIn(nameId);
+  const members = chosenFriends();
+  if (!name) return "群名不能为空";
+  if (members.length === 0) return "至少选一位好友";
+  const template = document.querySelector<HTMLInputElement>(`[name="${prefix}-tmpl"]:checked`)!.value;
+  const join = valueIn(`${prefix}-join`);
+  const profile = {
+    ..._grpTemplates[template as Template],
+    tags: groupParseTags(valueIn(`${prefix}-tags`)),
+    join,
+    public: (document.getElementById(`${prefix}-public`) as HTMLInputElement).checked,
+  };
+  if (join !== "paid") return { name, members, profile };
+  const [join_price, join_addr, join_note] = PAID_FIELDS.map((field) => valueIn(`${prefix}-${field}`));
+  if (!join_price || !join_addr) return "付费群要填价格和收款地址";
+  return { name, members, profile: { ...profile, join_price, join_addr, join_note } };
+}
+
+/** The key of a request that may come twice. What the owner has changed since is another request. */
+let lastTry = { body: "", key: "" };
+
+function groupNewIdemKey(): string {
+  if (crypto.randomUUID) return crypto.randomUUID();
+  return `g-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 10)}`;
+}
+
+const CREATED = { group: { gid: "" }, deduped: false };
+
+const create = once(async (group: NewGroup): Promise<typeof CREATED> => {
+  const body = JSON.stringify(group);
+  if (lastTry.body !== body) lastTry = { body, key: groupNewIdemKey() };
+  return fit(CREATED, await api("/api/a2a/groups/create", "POST", group, { "Idempotency-Key": lastTry.key }));
+});
+
+function open({ noFriends }: Words, build: () => void): void {
+  const friends = groupMutualFriends(chat._a2aData?.friends);
+  if (friends.length === 0) return toast(noFriends, "error");
+  lastTry = { body: "", key: "" };
+  build();
+  groupCreatePickerInit(friends);
+}
+
+function groupCreateDrawer(): void {
+  open(DESKTOP, () => {
+    const title = html`${icon("group")}<span>发起群聊</span>`;
+    const form = html`<div class="grp-form">${formHTML(DESKTOP, on.groupCreateJoinChanged())}<p class="err" id="grp-new-hint" role="alert"></p>${btn("建群并发出邀请", on.groupCreateSubmit(theElement), "main")}</div>`;
+    openDrawer(title, "拉好友建群", form, undefined, "settings").classList.add("form-mode");
+    document.getElementById(DESKTOP.name)!.focus();
+  });
+}
+
+async function groupCreateSubmit(button: HTMLButtonElement): Promise<void> {
+  const hint = document.getElementById("grp-new-hint")!;
+  const group = typed(DESKTOP);
+  hint.textContent = typeof group === "string" ? t(group) : "";
+  if (typeof group === "string") return;
+  const word = button.textContent;
+  button.disabled = true;
+  button.textContent = t("建群中…");
+  try {
+    opened(await create(group), button);
+  } catch (failure) {
+    hint.textContent = messageOf(failure);
+  }
+  button.disabled = false;
+  button.textContent = word;
+}
+
+/** Whoever has closed the form meanwhile stays where they are; the group stands in the list. */
+function opened({ group: { gid }, deduped }: typeof CREATED, button: HTMLElement): void {
+  if (deduped) toast("已有同名同成员的群，直接打开", "success");
+  else if (!isMobileMode()) toast("群已建好，邀请已发出", "success");
+  if (!button.isConnected) return;
+  if (isMobileMode()) mCloseSheet();
+  else closeDrawer();
+  a2aOpenConv(`g_${gid}`);
+  if (!isMobileMode()) viewFriends();
+}
+
+function mCreateGroupSheet(): void {
+  open(PHONE, () => {
+    mSheet(
+      html`<h2>${icon("group")}发起群聊</h2><div class="grp-form">${formHTML(PHONE, on.mCreateGroupJoinChanged())}${btn("建群并发出邀请", on.mCreateGroupSubmit(theElement), "main")}</div>`,
+    );
+  });
+}
+
+/** The button itself says what is missing. */
+async function mCreateGroupSubmit(button: HTMLButtonElement): Promise<void> {
+  const group = typed(PHONE);
+  if (typeof group === "string") {
+    button.textContent = t(group);
+    return;
+  }
+  button.disabled = true;
+  button.textContent = t("建群中…");
+  try {
+    opened(await create(group), button);
+  } catch (failure) {
+    button.textContent = t("失败：{message}", { message: messageOf(failure) });
+    button.disabled = false;
+  }
+}
+
+const on = expose({
+  groupCreateDrawer,
+  groupCreateJoinChanged,
+  groupCreateSubmit,
+  mCreateGroupSheet,
+  mCreateGroupJoinChanged,
+  mCreateGroupSubmit,
+});
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

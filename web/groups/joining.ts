@@ -1,0 +1,196 @@
+// Coming into a group by its link: the daemon finds its card, which says what is asked of whoever wants in. On the phone
+// a scanned code brings the link along.
+
+import { a2aOpenConv, viewFriends } from "../chat/page";
+import { btn } from "../core/buttons";
+import { type Exposed, expose, theElement } from "../core/by-name";
+import { qzCopy } from "../core/copy";
+import { api } from "../core/daemon";
+import { closeDrawer, openDrawer } from "../core/drawer";
+import { messageOf, toast } from "../core/feedback";
+import { formLine } from "../core/forms";
+import { icon } from "../core/icons";
+import { t } from "../core/labels";
+import { isMobileMode } from "../core/layout";
+import { draw, html, type Markup, nothing } from "../core/markup";
+import { mCloseSheet, mSheet } from "../core/phone-sheets";
+import { fit, type Shaped } from "../core/shape";
+
+const RESOLVED = {
+  resolve: {
+    member: false,
+    gid: "",
+    /** The owner has applied, and nobody has decided yet. */
+    applied: false,
+    card: {
+      name: "",
+      members: 0,
+      join: "",
+      tags: [""],
+      rules_head: "",
+      join_price: "",
+      join_addr: "",
+      join_note: "",
+    },
+  },
+};
+type Resolved = Shaped<typeof RESOLVED>["resolve"];
+
+const CARD_NAMES: Readonly<Record<string, string>> = {
+  invite: "仅限受邀",
+  apply: "陌生人可申请",
+  open: "开放（自动通过）",
+  paid: "付费入群",
+};
+
+/** Ids begin with "m-" on the phone. */
+const own = (id: string): string => (isMobileMode() ? `m-${id}` : id);
+const typedIn = (id: string): string =>
+  (document.getElementById(own(id)) as HTMLInputElement | HTMLTextAreaElement | null)?.value ?? "";
+const box = (): HTMLElement => document.getElementById(own("grp-join-card"))!;
+
+function say(message: string): void {
+  const hint = document.getElementById(own("grp-join-hint"));
+  if (hint) hint.textContent = t(message);
+}
+
+/** What was found last, with the link that it was found by. */
+let _grpJoinRes: { readonly uri: string; readonly res: Resolved } | null = null;
+
+function formHTML(lead: string, prefill: string): Markup {
+  const id = own("grp-join-uri");
+  return html`<div class="grp-form"><p>${lead}</p>${formLine("群链接", { id, value: prefill, placeholder: "quazel://group?..." })}
+    <p class="err" id="${own("grp-join-hint")}" role="alert"></p>${btn("解析群卡", on.groupJoinResolve(theElement), "main", undefined, html`id="${own("grp-join-go")}"`)}
+    <div id="${own("grp-join-card")}"></div></div>`;
+}
+
+function groupJoinDrawer(): void {
+  _grpJoinRes = null;
+  const lead = "贴上别人分享的群链接（quazel://group?…）；只有群主设为公开的群才能被解析";
+  const title = html`${icon("enter")}<span>加入群</span>`;
+  openDrawer(title, "贴群链接申请/加入", formHTML(lead, ""), undefined, "settings").classList.add(
+    "form-mode",
+  );
+  document.getElementById("grp-join-uri")!.focus();
+}
+
+function mGroupJoinSheet(prefill = ""): void {
+  _grpJoinRes = null;
+  const lead = "贴上别人分享的群链接（quazel://group?…）";
+  mSheet(html`<h2>${icon("enter")}加入群</h2>${formHTML(lead, prefill)}`);
+  if (prefill) groupJoinResolve(document.getElementById("m-grp-join-go") as HTMLButtonElement);
+}
+
+async function groupJoinResolve(button: HTMLButtonElement): Promise<void> {
+  const uri = typedIn("grp-join-uri").trim();
+  if (!uri) return say("先贴群链接");
+  say("");
+  const word = button.textContent;
+  button.disabled = true;
+  button.textContent = t("解析中…");
+  try {
+    const { resolve } = fit(RESOLVED, await api("/api/a2a/groups/resolve", "POST", { uri }));
+    if (!button.isConnected) return;
+    _grpJoinRes = { uri, res: resolve };
+    draw(box(), cardHTML(resolve));
+  } catch (failure) {
+    if (!button.isConnected) return;
+    if (!isMobileMode()) draw(box(), nothing);
+    say(messageOf(failure));
+  }
+  button.disabled = false;
+  button.textContent = word;
+}
+
+function cardHTML({ member, gid, applied, card }: Resolved): Markup {
+  if (member)
+    return html`<div class="grp-card"><p>${icon("check")}你已经在这个群里了</p>${btn("打开群会话", on.groupJoinOpen(`g_${gid}`), "main")}</div>`;
+  const { name, members, join, tags, rules_head } = card;
+  const known = Object.hasOwn(CARD_NAMES, join) && CARD_NAMES[join];
+  return html`<div class="grp-card"><h3 data-no-i18n>${name || gid}</h3><p><span>${members} 人</span> · ${known ? html`<span>${known}</span>` : join}</p>
+    ${tags.length > 0 && html`<p data-no-i18n>${icon("tag")}${tags.join("、")}</p>`}
+    ${!!rules_head && html`<p data-no-i18n>${icon("scroll")}${rules_head}</p>`}
+    ${applied && html`<p>${icon("clock")}你已申请过，等群主处理中；可再次提交</p>`}${waysInHTML(card)}</div>`;
+}
+
+const noteLine = (label: string, placeholder = ""): Markup =>
+  formLine(
+    label,
+    html`<textarea class="inp" id="${own("grp-join-note")}" rows="2" placeholder="${placeholder}" aria-label="${label}"></textarea>`,
+  );
+
+const applyBtn = (word: string): Markup => btn(word, on.groupJoinApply(theElement), "main");
+
+function waysInHTML(card: Resolved["card"]): Markup {
+  if (card.join === "open") return applyBtn("加入（该群自动通过）");
+  if (card.join === "apply")
+    return html`${noteLine("申请留言（给群主看）", "介绍下自己/为什么想加入")}${applyBtn("发送入群申请")}`;
+  if (card.join !== "paid") return html`<p>${icon("lock")}本群仅限受邀加入——请让群里的好友把你拉进去</p>`;
+  const { join_addr, join_note } = card;
+  const price = card.join_price || "?";
+  const [lead, copy, hash] = isMobileMode()
+    ? [
+        html`<p>${icon("coin")}<span>付费入群：${price} USDC（Base 链）。澄枢不代付——用任意钱包转到下方地址后，贴交易哈希提交。</span></p>`,
+        "复制",
+        "付款交易哈希（0x…）",
+      ]
+    : [
+        html`<h3>付费入群（澄枢不代付，请用任意钱包自行转账后贴交易哈希）</h3><p><span>价格</span> <span>${price} USDC（Base 链）</span></p>`,
+        "复制地址",
+        "付款交易哈希（0x…，付款完成后从钱包/区块浏览器复制）",
+      ];
+  return html`${lead}<div class="grp-link"><code data-no-i18n>${join_addr}</code>${btn(copy, on.groupJoinCopy(join_addr), "quiet")}</div>
+    ${!!join_note && html`<p data-no-i18n>${join_note}</p>`}${formLine(hash, { id: own("grp-join-tx"), placeholder: "0x…" })}
+    ${noteLine("申请留言（可选）")}${applyBtn("已付款，提交凭证申请")}`;
+}
+
+async function groupJoinCopy(address: string): Promise<void> {
+  if (await qzCopy(address)) toast("收款地址已复制", "success");
+}
+
+function close(): void {
+  if (isMobileMode()) mCloseSheet();
+  else closeDrawer();
+}
+
+function groupJoinOpen(key: string): void {
+  close();
+  a2aOpenConv(key);
+}
+
+/** For the link that the card was found by, whatever stands in the field by now. */
+async function groupJoinApply(button: HTMLButtonElement): Promise<void> {
+  if (!_grpJoinRes) return;
+  const { uri, res } = _grpJoinRes;
+  const tx_hash = typedIn("grp-join-tx").trim();
+  if (res.card.join === "paid" && !tx_hash) return say("付费群需要先付款并贴交易哈希");
+  say("");
+  button.disabled = true;
+  button.textContent = t("提交中…");
+  try {
+    await api("/api/a2a/groups/apply", "POST", { uri, note: typedIn("grp-join-note"), tx_hash });
+  } catch (failure) {
+    if (button.isConnected) say(messageOf(failure));
+    button.textContent = t("重试");
+    button.disabled = false;
+    return;
+  }
+  if (button.isConnected) close();
+  const joined = isMobileMode()
+    ? "已申请加入（自动通过），稍后群会出现在列表"
+    : "已申请加入（该群自动通过），等群主节点处理后群会出现在列表";
+  toast(res.card.join === "open" ? joined : "入群申请已发出，等群主审批", "success");
+  if (!isMobileMode()) viewFriends();
+}
+
+const on = expose({
+  groupJoinDrawer,
+  groupJoinResolve,
+  groupJoinApply,
+  groupJoinCopy,
+  groupJoinOpen,
+  mGroupJoinSheet,
+});
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,317 @@
+// Calling somebody in a group by "@" and their name: a list opens while the word is typed, from the members at hand and, a
+// moment later, from all of them. What is sent is plain text; every Vozud looks for its own name. This device remembers whom
+// the owner calls most.
+
+import { on as contacts } from "../chat/contact-actions";
+import { a2aOpenConv } from "../chat/page";
+import { openPopover, type Popover } from "../chat/popover";
+import { chat } from "../chat/state";
+import { type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { icon } from "../core/icons";
+import { drawRows } from "../core/keyed";
+import { isMobileMode } from "../core/layout";
+import { element, html } from "../core/markup";
+import { dict, fit } from "../core/shape";
+import { stored } from "../core/stored";
+import { chatAutoGrow, isComposing } from "../core/typing";
+import { groupShortFp } from "./names";
+import type { GroupView, PreviewMember } from "./records";
+
+export interface MentionCandidate {
+  /** What stands after "@". */
+  readonly name: string;
+  /** Whose agent it is. */
+  readonly owner: string;
+  readonly fp: string;
+  /** The owner's own name for them, when that is another one. */
+  readonly note: string;
+}
+
+const person = ({ fp, name, card_name }: PreviewMember): MentionCandidate => ({
+  name: card_name || name || groupShortFp(fp),
+  owner: "",
+  fp,
+  note: card_name && name !== card_name ? name : "",
+});
+
+function candidatesOf(member: PreviewMember): MentionCandidate[] {
+  const who = person(member);
+  return [who, ...member.agents.map((name) => ({ name, owner: who.name, fp: member.fp, note: "" }))];
+}
+
+const ALL: MentionCandidate = { name: "all", owner: "", fp: "", note: "" };
+
+const poolOf = ({ member_list, local }: GroupView): MentionCandidate[] => [
+  ...member_list.flatMap(candidatesOf),
+  ...local.agents.map((name) => ({ name, owner: "我", fp: "", note: "" })),
+  ALL,
+];
+
+const identity = ({ name, owner, fp }: MentionCandidate): string =>
+  JSON.stringify([name.toLowerCase(), owner.toLowerCase(), fp]);
+
+const MOST_NAMES = 200;
+const counts = stored("qz.grp.atfreq", dict({ n: 0, t: 0 }));
+
+function countMention(name: string): void {
+  if (!name || name === "all") return;
+  const all = { ...counts.get(), [name]: { n: (counts.get()[name]?.n ?? 0) + 1, t: Date.now() } };
+  const newest = Object.entries(all).sort(([, a], [, b]) => b.t - a.t);
+  counts.set(Object.fromEntries(newest.slice(0, MOST_NAMES)));
+}
+
+/** What the daemon found for a word in a group. */
+let found = { key: "", list: [] as readonly MentionCandidate[] };
+
+/** The word that is being typed, in the composer that has the focus. */
+interface Word {
+  readonly input: HTMLTextAreaElement;
+  readonly view: GroupView;
+  readonly start: number;
+  readonly query: string;
+}
+let word: Word | null = null;
+let chosen = 0;
+let list: Popover | undefined;
+
+const keyOf = ({ view, query }: Pick<Word, "view" | "query">): string => `${view.gid}|${query.toLowerCase()}`;
+
+const MOST_ROWS = 8;
+
+/** Agents first, then those whom the owner calls most, the others as they stand in the group, and everybody at last. */
+function matches(): MentionCandidate[] {
+  if (!word) return [];
+  const query = word.query.toLowerCase();
+  const pool = [...poolOf(word.view), ...(found.key === keyOf(word) ? found.list : [])];
+  const seen = new Set<string>();
+  const fitting = pool.filter((one) => {
+    const fits = [one.name, one.note].filter(Boolean).some((text) => text.toLowerCase().startsWith(query));
+    if (!one.name || !fits || seen.has(identity(one))) return false;
+    seen.add(identity(one));
+    return true;
+  });
+  const used = counts.get();
+  const rank = ({ name, owner }: MentionCandidate) =>
+    owner ? 0 : name === "all" ? 3 : Object.hasOwn(used, name) ? 1 : 2;
+  const often = (name: string) => (Object.hasOwn(used, name) ? used[name]! : { n: 0, t: 0 });
+  return (query ? fitting.slice(0, MOST_ROWS) : fitting).sort((a, b) => {
+    const order = rank(a) - rank(b);
+    if (order !== 0 || rank(a) !== 1) return order;
+    return often(b.name).n - often(a.name).n || often(b.name).t - often(a.name).t;
+  });
+}
+
+const GAP = 6;
+const EDGE = 8;
+
+function show(): void {
+  const rows = matches();
+  if (!word || rows.length === 0) return hide();
+  chosen = Math.min(chosen, rows.length - 1);
+  const surface = list && !list.signal.aborted ? document.getElementById("grp-mentionpop") : null;
+  const host = surface ?? openList(word.input);
+  drawRows(
+    host,
+    rows.map(({ name, owner, fp, note }, i) => ({
+      key: identity({ name, owner, fp, note }),
+      markup: html`<div class="grp-mi ${i === chosen && "on"}" role="option" aria-selected="${String(i === chosen)}" data-name="${name}">${icon(owner ? "bot" : "user")}<b data-no-i18n>@${name}</b><span data-no-i18n>${note}</span>${!!owner && html`<span>${owner === "我" ? "我的 Agent" : `${owner}的 Agent`}</span>`}${!owner && !!fp && html`<code data-no-i18n>${groupShortFp(fp)}</code>`}</div>`,
+    })),
+  );
+  const { left, top } = word.input.getBoundingClientRect();
+  host.style.left = `${Math.max(EDGE, left)}px`;
+  host.style.bottom = `${innerHeight - top + GAP}px`;
+  host.children[chosen]?.scrollIntoView({ block: "nearest" });
+}
+
+function openList(input: HTMLTextAreaElement): HTMLElement {
+  const surface = element(html`<div id="grp-mentionpop" role="listbox" aria-label="点名"></div>`);
+  // A press must not take the focus, or the phone's keyboard would go; a finger may still scroll the list.
+  surface.addEventListener("mousedown", (event) => event.preventDefault());
+  surface.addEventListener("click", ({ target }) => {
+    const name = (target as Element).closest<HTMLElement>("[data-name]")?.dataset.name;
+    if (name) pick(name);
+  });
+  list = openPopover(surface, undefined, input);
+  return surface;
+}
+
+function hide(): void {
+  list?.close();
+  list = undefined;
+}
+
+function close(): void {
+  word = null;
+  hide();
+}
+
+const ASKS_AFTER_MS = 200;
+let asks: ReturnType<typeof setTimeout> | undefined;
+
+/** Looks at the word before the caret, after every key and every click. */
+export function detectMention(input: HTMLTextAreaElement, view: GroupView | null): void {
+  clearTimeout(asks);
+  const before = input.value.slice(0, input.selectionStart);
+  const typed = /(?:^|\s)@([^\s@]*)$/.exec(before);
+  if (!typed || !view) return close();
+  const query = typed[1]!;
+  const same = word?.query === query && word.view.gid === view.gid;
+  word = { input, view, start: before.length - query.length - 1, query };
+  if (!same) chosen = 0;
+  show();
+  if (query && found.key !== keyOf(word)) asks = setTimeout(ask, ASKS_AFTER_MS, word);
+}
+
+const FOUND = { members: [{ fp: "", name: "", card_name: "", agents: [""] }] };
+
+async function ask(asked: Word): Promise<void> {
+  const path = `/api/a2a/groups/${encodeURIComponent(asked.view.gid)}/members`;
+  const reply = await api(`${path}?limit=12&q=${encodeURIComponent(asked.query)}`).catch(() => null);
+  if (!reply || !word || keyOf(word) !== keyOf(asked)) return;
+  found = { key: keyOf(asked), list: fit(FOUND, reply).members.flatMap(candidatesOf) };
+  show();
+}
+
+function pick(name: string): void {
+  if (!word) return;
+  const { input, start, query } = word;
+  const { value } = input;
+  const before = `${value.slice(0, start)}@${name} `;
+  countMention(name);
+  close();
+  put(input, before, value.slice(start + 1 + query.length));
+}
+
+function put(input: HTMLTextAreaElement, before: string, after: string): void {
+  input.value = before + after;
+  input.focus();
+  input.setSelectionRange(before.length, before.length);
+  // As if it had been typed: the draft keeps it.
+  input.dispatchEvent(new Event("input", { bubbles: true }));
+  chatAutoGrow(input);
+}
+
+/** Whether the key was for the list. While an input method is at work every key is its own. */
+export function mentionKey(event: KeyboardEvent): boolean {
+  const input = event.currentTarget as HTMLTextAreaElement;
+  const rows = matches();
+  if (word?.input !== input || rows.length === 0 || isComposing(input) || event.isComposing) return false;
+  const step = { ArrowDown: 1, ArrowUp: rows.length - 1 }[event.key];
+  if (step !== undefined) {
+    chosen = (chosen + step) % rows.length;
+    show();
+  } else if (event.key === "Enter" && !event.shiftKey) pick(rows[chosen]!.name);
+  else if (event.key === "Escape") close();
+  else return false;
+  event.preventDefault();
+  event.stopPropagation();
+  return true;
+}
+
+/** Wires a group's composer. `view` gives the group as it was read last. */
+export function wireMentions(input: HTMLTextAreaElement, view: () => GroupView | null): void {
+  const detect = () => detectMention(input, view());
+  input.addEventListener("input", detect);
+  input.addEventListener("click", detect);
+  input.addEventListener("keydown", mentionKey);
+  input.addEventListener("blur", close);
+}
+
+/** Mentions somebody where the caret is. */
+function insert(input: HTMLTextAreaElement | null, name: string): void {
+  if (!input || input.disabled || !name) return;
+  const { value } = input;
+  const isFocused = document.activeElement === input;
+  const start = isFocused ? input.selectionStart : value.length;
+  const end = isFocused ? input.selectionEnd : value.length;
+  const before = value.slice(0, start);
+  put(input, `${before}${/\S$/.test(before) ? " " : ""}@${name} `, value.slice(end));
+}
+
+const desktopInput = () => document.querySelector<HTMLTextAreaElement>("#grp-input");
+
+function grpMentionInsert(name: string): void {
+  insert(desktopInput(), name);
+  countMention(name);
+}
+
+let shownView: GroupView | null = null;
+export const mentionsIn = (view: GroupView): void => {
+  shownView = view;
+};
+
+/** What a member goes by after "@". */
+function grpAtName(fingerprint: string, shown: string): string {
+  const member = shownView?.member_list.find(({ fp }) => fp === fingerprint);
+  return member ? person(member).name : shown;
+}
+
+let menu: Popover | undefined;
+
+/** What can be done with a member whose face is pressed with the other button. */
+function grpMemberMenu(event: MouseEvent, fingerprint: string, shown: string): void {
+  if (isMobileMode()) return;
+  event.preventDefault();
+  menu?.close();
+  const name = grpAtName(fingerprint, shown);
+  const isFriend = chat._a2aData?.friends.some((friend) => friend.fingerprint === fingerprint);
+  const surface = element(
+    html`<div class="pc-ctxmenu" id="grp-mmenu"><button type="button" data-no-i18n onclick="${on.grpMentionInsert(name)}">@${name}</button>${isFriend && html`<button type="button" onclick="${on.grpWrite(fingerprint)}">发消息</button>`}<button type="button" onclick="${contacts.peerHomeGo(fingerprint, shown, false)}">看主页</button></div>`,
+  );
+  menu = openPopover(surface);
+  surface.addEventListener("click", () => menu?.close());
+  surface.style.left = `${Math.min(event.clientX, innerWidth - surface.offsetWidth - EDGE)}px`;
+  surface.style.top = `${Math.min(event.clientY, innerHeight - surface.offsetHeight - EDGE)}px`;
+  surface.querySelector("button")!.focus();
+}
+
+const grpWrite = (fingerprint: string): Promise<void> => a2aOpenConv(fingerprint);
+
+const HOLD_MS = 500;
+const SLOP_PX = 10;
+
+/** On the phone a long press on a face mentions them; the release then opens nothing. */
+export function wireLongPress(area: HTMLElement): void {
+  let hold: ReturnType<typeof setTimeout> | undefined;
+  let from = { x: 0, y: 0 };
+  let fired = false;
+  const give = () => clearTimeout(hold);
+  area.addEventListener(
+    "touchstart",
+    ({ touches, target }) => {
+      give();
+      fired = false;
+      const name = (target as Element).closest<HTMLElement>(".m-grp-ava")?.dataset.at;
+      if (!name || touches.length !== 1) return;
+      from = { x: touches[0]!.clientX, y: touches[0]!.clientY };
+      hold = setTimeout(() => {
+        fired = true;
+        navigator.vibrate?.(15);
+        insert(document.querySelector<HTMLTextAreaElement>("#m-grp-input"), name);
+      }, HOLD_MS);
+    },
+    { passive: true },
+  );
+  area.addEventListener(
+    "touchmove",
+    ({ touches }) => {
+      const { clientX, clientY } = touches[0]!;
+      if (Math.abs(clientX - from.x) > SLOP_PX || Math.abs(clientY - from.y) > SLOP_PX) give();
+    },
+    { passive: true },
+  );
+  area.addEventListener("touchcancel", give);
+  area.addEventListener("touchend", (event) => {
+    give();
+    if (fired && event.cancelable) event.preventDefault();
+  });
+  area.addEventListener("contextmenu", (event) => {
+    if ((event.target as Element).closest(".m-grp-ava")) event.preventDefault();
+  });
+}
+
+export const on = expose({ grpMentionInsert, grpAtName, grpMemberMenu, grpWrite });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

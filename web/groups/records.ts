@@ -1,0 +1,82 @@
+// What the daemon answers about a group. What the conversation lists show of it stands in chat/records.ts.
+
+import { GROUP, LIVE_TRACE, MSG_TRACE, OWNER_MSG } from "../chat/records";
+import { anything, dict, optional, type Shaped } from "../core/shape";
+
+/** One of the first members. Everybody else is found by searching. */
+const MEMBER = {
+  fp: "",
+  /** As the owner knows them, and as they call themselves if that differs. */
+  name: "",
+  card_name: "",
+  agents: [""],
+};
+export type PreviewMember = Shaped<typeof MEMBER>;
+
+export const GROUP_VIEW = {
+  gid: "",
+  name: "",
+  members: GROUP.members,
+  version: GROUP.version,
+  mine: false,
+  left: false,
+  left_reason: "",
+  /** "owner", "admin" or "member". */
+  my_role: "",
+  my_fp: "",
+  owner_fp: "",
+  /** How others are let in. */
+  uri: "",
+  /** The latest is last. */
+  pins: [{ id: "", body: "", from: "", ts: "" }],
+  /** How this device takes part. */
+  local: { vozud_on: false, mode: "", muted: false, agents: [""], commanders: anything() },
+  /** Agents on duty, by the fingerprints of those they belong to. */
+  voices: dict([""]),
+  /** The rules; older groups have none. */
+  profile: optional(
+    // Without a word everybody may speak.
+    { speak_who: "", speak_humans: optional(true) },
+  ),
+  member_list: [MEMBER],
+};
+export type GroupView = Shaped<typeof GROUP_VIEW>;
+
+/** `typing` names who is at work: a fingerprint, with "/" and a name when it is an agent. */
+export const GROUP_REPLY = { group: GROUP_VIEW, names: dict(""), typing: [""] };
+
+const GROUP_MESSAGE = {
+  id: "",
+  ts: "",
+  dir: "",
+  by: optional(""),
+  agent: optional(""),
+  from: "",
+  body: "",
+  auto: optional(false),
+  /** "queued", "error", "retried" or "stopped"; anything else has arrived. */
+  status: optional(""),
+  recalled: optional(false),
+  type: optional(""),
+  batch: optional(""),
+  artifact_name: optional(""),
+  artifact_id: optional(""),
+  artifact_size: optional(0),
+  error_kind: optional(""),
+  error_data: OWNER_MSG.error_data,
+};
+export type GroupMessage = Shaped<typeof GROUP_MESSAGE>;
+
+export const GROUP_MESSAGES = {
+  messages: [GROUP_MESSAGE],
+  names: dict(""),
+  traces: dict(MSG_TRACE),
+  live_traces: [LIVE_TRACE],
+  artifact_peer: "",
+  artifacts_pending: [""],
+  artifacts_progress: dict({ got: 0, total: 0, stalled: false }),
+  offset: 0,
+  total: 0,
+  recall_window_sec: 0,
+};
+export type GroupMessagesPage = Shaped<typeof GROUP_MESSAGES>;
