@@ -115,7 +115,7 @@ test("on a phone whose Vozud lives elsewhere, the centre's matters are stopped t
   await asked(page);
   await page.getByTitle("停下这件事（暂停，不删）").click();
   expect(await asked(page)).toEqual(["float-stop:c1"]);
-  expect(await daemon.requests("/api/matters/*")).toEqual([
-    expect.objectContaining({ path: "/api/matters/you" }),
-  ]);
+  // Matters of this machine are only read.
+  const changed = (await daemon.requests("/api/matters/*")).filter(({ method }) => method !== "GET");
+  expect(changed).toEqual([]);
 });

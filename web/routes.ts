@@ -177,6 +177,8 @@ export const routes = [
       "#/chat/linwan0000000000000000",
       "#/chat/chenyu0000000000000000",
       "#/chat/laoxu00000000000000000",
+      "#/chat/g_hike0000000000000000000000000000",
+      "#/chat/g_notices0000000000000000000000000",
     ],
     enter: ({ key }) => Object.assign(chat, { _a2aView: "chat", _a2aPeer: key || VOZUD }),
     desktop: viewFriends,

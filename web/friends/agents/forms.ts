@@ -108,7 +108,7 @@ const confirmDelete = (name: string, words: Words): Promise<boolean> =>
 const FORM = "myag-f";
 
 function formDrawer(title: string, sub: string, body: Markup): void {
-  const drawing = html`${icon("bot")}<span>${title}</span>`;
+  const drawing = html`${icon("bot")} <span>${title}</span>`;
   const hint = html`<p class="err" id="${FORM}-hint" role="alert"></p>`;
   openDrawer(drawing, sub, html`<div class="ag-form">${body}${hint}</div>`, undefined, true).classList.add(
     "form-mode",
@@ -184,7 +184,7 @@ async function myAgentDelete(name: string): Promise<void> {
 const SHEET = "m-ag-f";
 
 function mMyAgentCreateSheet(): void {
-  mSheet(html`<h2>${icon("bot")}创建 Agent</h2><small>${PHONE.create}</small>
+  mSheet(html`<h2>${icon("bot")} 创建 Agent</h2><small>${PHONE.create}</small>
     ${nameLine(SHEET)}${fieldsHTML(SHEET, PHONE)}${btn("创建", on.mMyAgentCreateSubmit(), "main", undefined, SUBMIT)}`);
 }
 
