@@ -171,7 +171,7 @@ function stripsHTML(view: GroupView, phone: boolean): Markup {
   const notice =
     !!pin &&
     html`<button type="button" class="info-strip" title="点开群设置查看/管理公告" onclick="${settings}">${icon("pin")}<span class="cut" data-no-i18n>${trunc(pin.body, phone ? PIN_LENGTH.phone : PIN_LENGTH.desktop)}</span>${pins.length > 1 && html`<small>共${pins.length}条 ›</small>`}</button>`;
-  return html`${!!duty && html`<div class="info-strip">${icon("bot")}<span class="cut">在岗：<span data-no-i18n>${duty}</span></span></div>`}${notice}`;
+  return html`${!!duty && html`<div class="info-strip">${icon("bot")}<span class="cut">在岗：<span data-no-i18n title="${duty}">${duty}</span></span></div>`}${notice}`;
 }
 
 function messageRows(d: Read, phone: boolean): PlacedRow[] {

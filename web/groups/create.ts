@@ -201,7 +201,7 @@ function open({ noFriends }: Words, build: () => void): void {
 
 function groupCreateDrawer(): void {
   open(DESKTOP, () => {
-    const title = html`${icon("group")}<span>发起群聊</span>`;
+    const title = html`${icon("group")} <span>发起群聊</span>`;
     const form = html`<div class="grp-form">${formHTML(DESKTOP, on.groupCreateJoinChanged())}<p class="err" id="grp-new-hint" role="alert"></p>${btn("建群并发出邀请", on.groupCreateSubmit(theElement), "main")}</div>`;
     openDrawer(title, "拉好友建群", form, undefined, "settings").classList.add("form-mode");
     document.getElementById(DESKTOP.name)!.focus();
@@ -239,7 +239,7 @@ function opened({ group: { gid }, deduped }: typeof CREATED, button: HTMLElement
 function mCreateGroupSheet(): void {
   open(PHONE, () => {
     mSheet(
-      html`<h2>${icon("group")}发起群聊</h2><div class="grp-form">${formHTML(PHONE, on.mCreateGroupJoinChanged())}${btn("建群并发出邀请", on.mCreateGroupSubmit(theElement), "main")}</div>`,
+      html`<h2>${icon("group")} 发起群聊</h2><div class="grp-form">${formHTML(PHONE, on.mCreateGroupJoinChanged())}${btn("建群并发出邀请", on.mCreateGroupSubmit(theElement), "main")}</div>`,
     );
   });
 }

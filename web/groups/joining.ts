@@ -67,7 +67,7 @@ function formHTML(lead: string, prefill: string): Markup {
 function groupJoinDrawer(): void {
   _grpJoinRes = null;
   const lead = "贴上别人分享的群链接（quazel://group?…）；只有群主设为公开的群才能被解析";
-  const title = html`${icon("enter")}<span>加入群</span>`;
+  const title = html`${icon("enter")} <span>加入群</span>`;
   openDrawer(title, "贴群链接申请/加入", formHTML(lead, ""), undefined, "settings").classList.add(
     "form-mode",
   );
@@ -77,7 +77,7 @@ function groupJoinDrawer(): void {
 function mGroupJoinSheet(prefill = ""): void {
   _grpJoinRes = null;
   const lead = "贴上别人分享的群链接（quazel://group?…）";
-  mSheet(html`<h2>${icon("enter")}加入群</h2>${formHTML(lead, prefill)}`);
+  mSheet(html`<h2>${icon("enter")} 加入群</h2>${formHTML(lead, prefill)}`);
   if (prefill) groupJoinResolve(document.getElementById("m-grp-join-go") as HTMLButtonElement);
 }
 
