@@ -8,6 +8,7 @@ import { stamp } from "./clock";
 import { discard, messageId, NO_ATTACHMENT, RECALL_SECONDS, recall, written } from "./friends/messages";
 import { workBehind } from "./friends/people";
 import { memberOf } from "./groups/joining";
+import "./groups/settings";
 import { type Group, groupOf, groups, isMine, linkOf, namesOf } from "./groups/table";
 import { hear, liveTraces, stopTurn, typingIn } from "./groups/turns";
 import { fields, get, numberIn, post, refuse } from "./http";
@@ -66,7 +67,7 @@ get("/api/a2a/groups/:gid", ({ params, query }): Shaped<typeof GROUP_REPLY> => {
       local,
       voices,
       profile,
-      member_list: first.map((member) => memberOf(member, voices)),
+      member_list: first.map((member) => memberOf(member, group)),
     },
     names: namesOf(members.filter(({ fingerprint }) => mentioned.has(fingerprint))),
     typing: typingIn(group),

@@ -71,6 +71,21 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await expect(page.getByText("<i>两个</i>也行")).toBeVisible();
     });
 
+    test("words that weren't sent are there again, until they are put away", async ({ page }) => {
+      await visit(page, LIN);
+      await button(page, "打招呼").click();
+      await field(page).fill("展上见");
+      await page.getByRole("link", { name: "关注的动态" }).click();
+      await expect(page.getByText("关注了 3 人")).toBeVisible();
+      await page.goBack();
+      await button(page, "打招呼").click();
+      await expect(field(page)).toHaveValue("展上见");
+      await button(page, "收起").click();
+      await page.reload();
+      await button(page, "打招呼").click();
+      await expect(field(page)).toHaveValue("");
+    });
+
     test("the owner follows somebody, and their posts come into the feed", async ({ page, daemon }) => {
       await visit(page, QIAO);
       await expect(page.getByText("5 关注者")).toBeVisible();

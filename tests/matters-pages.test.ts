@@ -23,6 +23,19 @@ test("what the owner approves goes out once, as it stands on the screen", async 
   expect(sent.map(({ body }) => body)).toEqual([{ body: "水表读数是 1186。" }]);
 });
 
+test("all that will go out can be read before it does, also a long address", async ({ page, daemon }) => {
+  const body = `https://example.com/${"quotes".repeat(40)}`;
+  await daemon.play("matters.ask", { ask: { matter_id: "m7", reply: "approve", to: "陈屿", body } });
+  for (const width of [1280, 1000, 360]) {
+    await page.setViewportSize({ width, height: 800 });
+    await page.goto("/#/matters/m7");
+    const card = page.locator(".question-card");
+    await expect(card).toContainText(body);
+    const hidden = await card.evaluate((it) => it.scrollWidth - it.clientWidth);
+    expect(hidden, `at ${width} px`).toBeLessThanOrEqual(0);
+  }
+});
+
 test("a question that was answered on another device is over here as well", async ({
   page,
   daemon,
@@ -69,6 +82,74 @@ test("the last of several quick choices is shown, and back leaves the page", asy
   await expect(detail(page).getByRole("heading", { name: "车险续保" })).toBeVisible();
   await page.goBack();
   await expect(page.locator("#vozud-input")).toBeVisible();
+});
+
+test("what is on screen belongs to the matter that is chosen, however slow or broken its answer", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/matters/m3");
+  await expect(detail(page).locator(".matter-live")).toContainText("正在做");
+  await row(page, "车险续保").click();
+  await expect(detail(page).getByRole("heading", { name: "车险续保" })).toBeVisible();
+  await expect(detail(page).locator(".matter-live"), "the run of the one before").toHaveCount(0);
+
+  const reading = page.getByLabel("事项详情");
+  await row(page, "给妈妈约体检").click();
+  await expect(reading.getByRole("button", { name: "确认" })).toBeVisible();
+  await daemon.overrule({ path: "/api/matters/m8", hang: true, times: 1 });
+  await row(page, "车险续保").click();
+  await expect(reading).toHaveText("载入中…");
+
+  await daemon.overrule({ path: "/api/matters/m9", status: 500, body: { error: "读不到" }, times: 1 });
+  await row(page, "补上方案").click();
+  await expect(reading).toContainText("读不到");
+  await page.getByRole("button", { name: "展开", exact: true }).first().click();
+  await expect(page.locator(".matter-row.kid")).toHaveCount(0);
+  await expect(reading, "folding a row keeps the reason").toContainText("读不到");
+});
+
+test("a card that changes, or can't be read again, keeps the caret of whoever writes on it", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/matters/m6");
+  const field = detail(page).getByPlaceholder("直接回一句");
+  await field.fill("先问问她");
+  await field.press("Home");
+  const reload = () =>
+    page.evaluate(() => (globalThis as unknown as { matterReload(): Promise<void> }).matterReload());
+  await daemon.overrule({ path: "/api/matters/m6", status: 500, times: 1 });
+  await reload();
+  await page.keyboard.type("我");
+  const changed = { id: "q2", reply: "say", say: "哪个套餐？", detail: "又多了一种", matter_id: "m6" };
+  await daemon.overrule({ path: "/api/asks", body: { items: [changed] } });
+  await reload();
+  await expect(detail(page)).toContainText("又多了一种");
+  await page.keyboard.type("得");
+  await expect(field).toHaveValue("我得先问问她");
+});
+
+test("after a deletion the address names what is shown", async ({ page }) => {
+  await page.goto("/#/matters/m11");
+  await detail(page).getByRole("button", { name: "更多", exact: true }).first().click();
+  await page.locator("#mtp-menu").getByText("删除").click();
+  await detail(page).getByRole("button", { name: "确定" }).click();
+  await expect(detail(page).getByRole("heading", { name: "搬家到临江路" })).toBeVisible();
+  await expect(page).toHaveURL(/#\/matters\/m1$/);
+});
+
+test("the list can be used by keyboard alone", async ({ page }) => {
+  await page.goto("/#/matters/m8");
+  await expect(detail(page).getByRole("heading", { name: "车险续保" })).toBeVisible();
+  const fold = page.getByRole("button", { name: "展开", exact: true }).first();
+  await fold.press("Enter");
+  await expect(page.locator(".matter-row.kid")).toHaveCount(0);
+  await expect(fold).toBeFocused();
+  await list(page).getByRole("button", { name: "更多" }).first().press("Enter");
+  await expect(page.locator("#mtp-menu")).toBeVisible();
+  await page.keyboard.press("ArrowDown");
+  await expect(page, "an arrow in a menu chooses no other matter").toHaveURL(/m8$/);
 });
 
 test("an action that fails says why and keeps its note, also when a run ends meanwhile", async ({
@@ -133,6 +214,22 @@ test.describe("on the phone", () => {
     await expect(detail(page).getByRole("heading", { name: "宽带和燃气过户" })).toBeVisible();
     await page.locator(".m-top").getByRole("button").first().click();
     await expect(moving).toBeVisible();
+  });
+
+  test("a deletion that takes long leaves the owner where they have gone", async ({ page, daemon }) => {
+    await page.goto("/#/matters/m11");
+    await page.getByRole("button", { name: "更多", exact: true }).click();
+    await page.locator("#mtp-menu").getByText("删除").click();
+    await daemon.overrule({ path: "/api/matters/m11/delete", delay: 500, times: 1 });
+    const deleted = page.waitForResponse("**/api/matters/m11/delete");
+    await page.getByRole("button", { name: "确定" }).click();
+    await page.evaluate(() => {
+      location.hash = "#/data-matters";
+    });
+    await expect(page.getByRole("link", { name: "选一家搬家公司" })).toBeVisible();
+    await deleted;
+    await page.waitForTimeout(200);
+    await expect(page).toHaveURL(/#\/data-matters$/);
   });
 
   test("the changes that reached a matter can all be seen", async ({ page }) => {

@@ -21,6 +21,7 @@ import * as network from "./friends/network/en";
 import * as reminders from "./friends/reminders/en";
 import * as scanner from "./friends/scanner/en";
 import * as groups from "./groups/en";
+import * as groupSettings from "./groups/settings/en";
 import * as inbox from "./inbox/en";
 import * as debug from "./matters/debug/en";
 import * as matters from "./matters/en";
@@ -45,6 +46,7 @@ const folders: readonly { en: Readonly<Record<string, string>>; rules: readonly 
   reminders,
   scanner,
   groups,
+  groupSettings,
   inbox,
   apps,
   automation,

@@ -76,6 +76,7 @@ folder(
   "mCreateGroupSheet",
   "mGroupJoinSheet",
 );
+folder(() => import("./groups/settings/settings"), "groupSettingsDrawer", "mGroupInfoSheet");
 const homes = folder(() => import("./friends/homes/pages"), "myAvatarOpen");
 const missions = folder(() => import("./friends/missions/pages"), "mGoTaskDetailById", "a2aGoChat");
 const matters = folder(() => import("./matters/pages"), "matterChatAsksHydrate");

@@ -1,5 +1,6 @@
 // How a group begins, and how people come into one by its link.
 
+import type { GroupMember } from "../../web/groups/settings/records";
 import { friends, owner, strangers } from "../cast";
 import { after } from "../clock";
 import { network } from "../friends/people";
@@ -32,7 +33,7 @@ const elsewhere: Group[] = [
 
 const applied = new Set<string>();
 
-const named = (fingerprint: string): Member => ({
+export const named = (fingerprint: string): Member => ({
   fingerprint,
   name: network.people.find((person) => person.fingerprint === fingerprint)?.note ?? fingerprint.slice(0, 8),
 });
@@ -105,7 +106,8 @@ post("/api/a2a/groups/apply", ({ body }) => {
 
 /** Members by the beginning of their name, fingerprint or agents; or the friends who aren't in yet. */
 get("/api/a2a/groups/:gid/members", ({ params, query }) => {
-  const { members, voices } = groupOf(params.gid);
+  const group = groupOf(params.gid);
+  const { members, voices } = group;
   const inside = new Set(members.map(({ fingerprint }) => fingerprint));
   const outside = network.people
     .filter(
@@ -123,15 +125,16 @@ get("/api/a2a/groups/:gid/members", ({ params, query }) => {
   const offset = numberIn(query, "offset", 0);
   const page = found.slice(offset, offset + numberIn(query, "limit", 50));
   return {
-    members: page.map((member) => memberOf(member, voices)),
+    members: page.map((member) => memberOf(member, group)),
     matched: found.length,
     total: all.length,
   };
 });
 
 /** As the owner knows them, and as they call themselves. */
-export function memberOf({ fingerprint: fp, name }: Member, voices: Group["voices"]) {
+export function memberOf({ fingerprint: fp, name }: Member, { voices, invited }: Group): GroupMember {
   const friend = network.people.find(({ fingerprint }) => fingerprint === fp);
   const known = friend?.note || name;
-  return { fp, name: known, card_name: known === name ? "" : name, agents: voices[fp] ?? [] };
+  const not_mutual = invited.has(fp) ? "group" : friend?.not_mutual ? "friend" : undefined;
+  return { fp, name: known, card_name: known === name ? "" : name, agents: voices[fp] ?? [], not_mutual };
 }

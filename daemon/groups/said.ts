@@ -55,6 +55,12 @@ export const DETAILS: Record<keyof typeof groups, Details> = {
     local: { agents: ["译者"], commanders: { 译者: [chen.fingerprint] } },
     applications: [
       { fp: qiao.fingerprint, name: qiao.name, note: "上次读书会坐你旁边的，想一起排一月的书单。" },
+      {
+        fp: he.fingerprint,
+        name: he.name,
+        note: "一月的书费先转了，算我一个。",
+        payment: { tx_hash: "0x7be41c90a5d2f386e1b7c4d09f52a6381ec74b0d95fa2c6e83d1470b9ae5f216" },
+      },
     ],
     profile: { join: "apply", public: true, tags: ["读书", "短篇"], rules: "一个月两本，先读完再说话。" },
     said: [

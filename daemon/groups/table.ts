@@ -65,6 +65,8 @@ export interface Group {
   founder: Member;
   admins: string[];
   members: Member[];
+  /** Members who haven't come in yet. */
+  readonly invited: Set<string>;
   /** Grows with every change of the members or the rules. */
   version: number;
   left_reason: string;
@@ -101,6 +103,7 @@ type New = Pick<Group, "gid" | "name" | "founder" | "members"> & Partial<Group>;
 
 export const newGroup = ({ profile, local, ...group }: New): Group => ({
   admins: [],
+  invited: new Set(),
   version: 1,
   left_reason: "",
   applications: [],

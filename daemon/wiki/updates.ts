@@ -57,7 +57,7 @@ function change(path: string, edit: (text: string) => string, about: About): voi
     author: "vozud",
     app: "",
     action: "mod",
-    source: "聊天",
+    source: "聊天「周报怎么写得短一点」",
     status: about.entry_id ? INFERRED : WHOLE,
     unread: false,
     entry_id: "",

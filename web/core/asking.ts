@@ -66,6 +66,19 @@ export function once<P extends unknown[], R>(action: (...args: P) => Promise<R>)
   };
 }
 
+const underWayIn = new WeakSet<Element>();
+
+/** The same for each form by itself: another one may be open by the time of the answer, and wants its own. */
+export async function onceIn(form: Element, action: () => Promise<unknown>): Promise<void> {
+  if (underWayIn.has(form)) return;
+  underWayIn.add(form);
+  try {
+    await action();
+  } finally {
+    underWayIn.delete(form);
+  }
+}
+
 /**
  * For what is saved as soon as the owner presses it. While one answer is out only the latest wish waits, so quick
  * presses end in the last one. `save` learns whether its own is still the last, and then shows how it went:

@@ -19,7 +19,7 @@ let layer: Layer | undefined;
  */
 export function openDrawer(
   title: Part,
-  sub: string,
+  sub: Part,
   body: Markup,
   tools?: Markup,
   light: boolean | "settings" = false,

@@ -76,7 +76,8 @@ export function keepFocus(old: Element, fresh: Element): void {
   // The new row isn't on the page yet; by then the focus may have been given to something else.
   queueMicrotask(() => {
     if (document.activeElement !== document.body) return;
-    const control = controlsOf(fresh)[at] as HTMLInputElement | undefined;
+    const controls = controlsOf(fresh) as HTMLInputElement[];
+    const control = controls.find(({ id }) => id && id === focused.id) ?? controls[at];
     control?.focus({ preventScroll: true });
     if (typeof control?.selectionStart === "number") control.setSelectionRange(from, to);
   });

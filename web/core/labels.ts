@@ -44,6 +44,7 @@ export const I18N = {
   distill: { zh: "蒸馏", en: "Distill" },
   organize: { zh: "组织", en: "Organize" },
   actions: { zh: "行动", en: "Actions" },
+  member: { zh: "成员", en: "Member" },
 } as const;
 
 export function t(key: "refreshNow"): Markup;

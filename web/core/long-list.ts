@@ -4,7 +4,7 @@
 //   drawLong(host, entries, entryRow);
 
 import { whenIdle } from "./idle";
-import { drawRows } from "./keyed";
+import { drawRows, keepFocus } from "./keyed";
 import { html, type Markup } from "./markup";
 
 /** More than any window shows. */
@@ -25,7 +25,7 @@ export function drawLong<T>(host: Element, items: readonly T[], row: (item: T) =
   });
   const draw = (atLeast: number) => {
     const count = Math.max(atLeast, host.childElementCount);
-    drawRows(host, blocks.slice(0, count));
+    drawRows(host, blocks.slice(0, count), keepFocus);
     if (count >= blocks.length) return;
     whenIdle(() => host.isConnected && latest.get(host) === items && draw(count + 1));
   };

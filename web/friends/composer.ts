@@ -36,7 +36,7 @@ export function friendComposer(d: FriendConversation, fingerprint: string, phone
   return {
     draftKey,
     input,
-    form: `${fingerprint} ${shut ? shut.says : ""}`,
+    form: `${fingerprint} ${name} ${shut ? shut.says : ""}`,
     ...(shut ? { markup: () => shutHTML(shut, input, fingerprint, phone) } : open),
   };
 }

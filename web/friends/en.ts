@@ -55,7 +55,7 @@ export const rules: Rule[] = [
     /^分身不插手 —— (.+) 来的消息只提醒你，由你自己回 · 以你本人身份发送、端到端加密$/,
     "Your Vozud stays out: it only tells you when $1 writes · sent as yourself, encrypted end to end",
   ],
-  [/^(.+)的分身正在处理…$/, (_, who) => `${whose(who!)} Vozud is working on it…`],
+  [/^(.+?) ?的分身正在处理…$/, (_, who) => `${whose(who!)} Vozud is working on it…`],
   [
     /^还没往来 —— (.+) 来消息时分身会替你接话；要自己先开口，先关掉下方的「分身参与」$/,
     "Nothing said yet. When $1 writes, your Vozud answers. To write first, switch off “Vozud takes part” below",

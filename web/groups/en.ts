@@ -25,12 +25,9 @@ export const en: Record<string, string> = {
   当前没在处理: "Nothing is being worked on",
 
   已解散: "Dissolved",
-  已不在群: "Not in the group",
-  "群主已解散此群，历史保留在本机": "The owner dissolved this group. Its history stays here",
   "群主已解散此群 —— 历史保留在本机，不再收新消息":
     "The owner dissolved this group. Its history stays here; nothing new arrives",
   "此群已解散，不能发言": "This group is dissolved: nobody can write",
-  "你已被移出此群，历史保留在本机": "You were removed from this group. Its history stays here",
   "你已不在此群 —— 历史保留在本机，不再收新消息；被重新拉回后可继续聊":
     "You are no longer in this group. Its history stays here; once invited again you can go on",
   "你已不在此群，不能发言": "You are no longer in this group and can't write",
@@ -122,7 +119,7 @@ export const en: Record<string, string> = {
   "付费入群（澄枢不代付，请用任意钱包自行转账后贴交易哈希）":
     "For a price (pay with any wallet of yours, then paste the transaction hash)",
   价格: "Price",
-  复制地址: "Copy address",
+  复制地址: "Copy the address",
   收款地址已复制: "Address copied",
   "付款交易哈希（0x…）": "Transaction hash (0x…)",
   "付款交易哈希（0x…，付款完成后从钱包/区块浏览器复制）":
@@ -137,15 +134,12 @@ export const en: Record<string, string> = {
 };
 
 export const rules: Rule[] = [
-  [/^(\d+) ?人$/, "$1 members"],
   [/^（(\d+)人）$/, " ($1)"],
   [/^共(\d+)条 ›$/, "$1 in all ›"],
-  [/^(.+)的 Agent$/, "$1's agent"],
-  [/^(.+) 的分身正在处理…$/, "$1's Vozud is working on it…"],
+  [/^(?!我)(.+)的 Agent$/, "$1's agent"],
   [/^(.+) 的 (.+)正在处理…$/, "$1's $2 is working on it…"],
   [/^加载更多（还有 (\d+) 位）$/, "Show more ($1 left)"],
   [/^(.+) 等 (\d+) 位$/, "$1 and others, $2 in all"],
-  [/^停止失败：(.+)$/, "Couldn't stop it: $1"],
   [/^(.+) USDC（Base 链）$/, "$1 USDC (Base chain)"],
   [
     /^付费入群：(.+) USDC（Base 链）。澄枢不代付——用任意钱包转到下方地址后，贴交易哈希提交。$/,

@@ -16,7 +16,8 @@ import { dict, fit } from "../core/shape";
 import { stored } from "../core/stored";
 import { chatAutoGrow, isComposing } from "../core/typing";
 import { groupShortFp } from "./names";
-import type { GroupView, PreviewMember } from "./records";
+import type { GroupView } from "./records";
+import type { GroupMember } from "./settings/records";
 
 export interface MentionCandidate {
   /** What stands after "@". */
@@ -28,14 +29,14 @@ export interface MentionCandidate {
   readonly note: string;
 }
 
-const person = ({ fp, name, card_name }: PreviewMember): MentionCandidate => ({
+const person = ({ fp, name, card_name }: GroupMember): MentionCandidate => ({
   name: card_name || name || groupShortFp(fp),
   owner: "",
   fp,
   note: card_name && name !== card_name ? name : "",
 });
 
-function candidatesOf(member: PreviewMember): MentionCandidate[] {
+function candidatesOf(member: GroupMember): MentionCandidate[] {
   const who = person(member);
   return [who, ...member.agents.map((name) => ({ name, owner: who.name, fp: member.fp, note: "" }))];
 }

@@ -1,17 +1,8 @@
 // What the daemon answers about a group. What the conversation lists show of it stands in chat/records.ts.
 
 import { GROUP, LIVE_TRACE, MSG_TRACE, OWNER_MSG } from "../chat/records";
-import { anything, dict, optional, type Shaped } from "../core/shape";
-
-/** One of the first members. Everybody else is found by searching. */
-const MEMBER = {
-  fp: "",
-  /** As the owner knows them, and as they call themselves if that differs. */
-  name: "",
-  card_name: "",
-  agents: [""],
-};
-export type PreviewMember = Shaped<typeof MEMBER>;
+import { dict, optional, type Shaped } from "../core/shape";
+import { GROUP_LOCAL, GROUP_MEMBER, GROUP_PROFILE } from "./settings/records";
 
 export const GROUP_VIEW = {
   gid: "",
@@ -29,16 +20,13 @@ export const GROUP_VIEW = {
   uri: "",
   /** The latest is last. */
   pins: [{ id: "", body: "", from: "", ts: "" }],
-  /** How this device takes part. */
-  local: { vozud_on: false, mode: "", muted: false, agents: [""], commanders: anything() },
+  local: GROUP_LOCAL,
   /** Agents on duty, by the fingerprints of those they belong to. */
   voices: dict([""]),
   /** The rules; older groups have none. */
-  profile: optional(
-    // Without a word everybody may speak.
-    { speak_who: "", speak_humans: optional(true) },
-  ),
-  member_list: [MEMBER],
+  profile: optional(GROUP_PROFILE),
+  /** The first of them. Everybody else is found by searching. */
+  member_list: [GROUP_MEMBER],
 };
 export type GroupView = Shaped<typeof GROUP_VIEW>;
 

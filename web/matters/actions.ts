@@ -13,7 +13,7 @@ import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { element, html, type Markup, type Part } from "../core/markup";
 import { fit } from "../core/shape";
-import { matters, pathOf, redrawMatters, setOpen, topOf } from "./state";
+import { addressOf, matters, pathOf, redrawMatters, setOpen, topOf } from "./state";
 
 interface Kind {
   readonly question?: string;
@@ -138,7 +138,7 @@ const post = (id: string, intent: string, more: Record<string, unknown>): Promis
 async function afterwards(id: string, intent: string): Promise<void> {
   const gone = intent === "delete" || intent === "drop";
   byName.refreshMattersBadge?.(true);
-  if (gone && isMobileMode() && matters.cur?.id === id) return mGo("#/matters");
+  if (gone && isMobileMode() && location.hash === addressOf(id)) return mGo("#/matters");
   if (gone && matters.sel === id) matters.sel = "";
   await byName.matterReload?.();
 }
@@ -174,6 +174,7 @@ async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
   if (isPressed(id)) return;
   pressed.set(id, { busy: true, error: "" });
   redrawMatters();
+  const chosen = matters.sel;
   let parent = "";
   try {
     const reply = await api(`/api/matter-groups/${encodeURIComponent(id)}`, "POST", { ok });
@@ -183,7 +184,8 @@ async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
     return redrawMatters();
   }
   pressed.delete(id);
-  if (ok && parent) {
+  // Not when the owner has gone on to another one.
+  if (ok && parent && matters.sel === chosen) {
     matterFocusParent(parent);
     matters.sel = parent;
   }
@@ -252,7 +254,7 @@ function matterNodeMenu(event: Event, id: string): void {
   );
 }
 
-const matterShow = (id: string): void => mGo(`#/matters/${encodeURIComponent(id)}`);
+const matterShow = (id: string): void => mGo(addressOf(id));
 
 /** Where a part of a matter could go. */
 function matterMoveMenu(event: Event, kid: string, parent: string): void {

@@ -4,7 +4,7 @@
 import { btn, iconBtn } from "../core/buttons";
 import { type Exposed, expose, theEvent, theValue } from "../core/by-name";
 import { type IconName, icon } from "../core/icons";
-import { drawRows, type Row } from "../core/keyed";
+import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { isMobileMode } from "../core/layout";
 import { drawLong } from "../core/long-list";
 import { html, type Markup, type Part } from "../core/markup";
@@ -41,7 +41,7 @@ export function drawList(host: HTMLElement, all: MatterList): void {
     const section = host.querySelector<HTMLElement>(`.matter-group.${key}`)!;
     const rows = [...list[key]].sort((a, b) => Number(isCandidate(a)) - Number(isCandidate(b)));
     if (key === "done") drawDone(section, rows);
-    else drawRows(section.lastElementChild!, rows.flatMap(rowsOf));
+    else drawRows(section.lastElementChild!, rows.flatMap(rowsOf), keepFocus);
   }
   if (!matters.focus) return;
   const wanted = matters.focus;
@@ -65,11 +65,12 @@ function drawDone(section: HTMLElement, rows: readonly MatterRow[]): void {
   );
   const open = matters.doneOpen || (!!chosen && !isMobileMode());
   const fold = html`<button type="button" class="link-btn matter-older" aria-expanded="${String(open)}" onclick="${on.mattersOlder(!open)}">更早 ${older.length}${icon("chev")}</button>`;
-  drawRows(host, [
+  const visible = [
     ...shown.flatMap(rowsOf),
     ...(older.length > 0 ? [{ key: "fold", markup: fold }] : []),
     ...(open && older.length > 0 ? [{ key: "older", markup: html`<div></div>` }] : []),
-  ]);
+  ];
+  drawRows(host, visible, keepFocus);
   if (open && older.length > 0) {
     // Their rows are as they were while this is.
     const items = older.map((row) => ({
@@ -83,6 +84,7 @@ function drawDone(section: HTMLElement, rows: readonly MatterRow[]): void {
       items,
       ({ row }) =>
         html`${rowsOf(row).map(({ markup }) => (typeof markup === "function" ? markup() : markup))}`,
+      items.find((item) => item.on),
     );
   }
 }

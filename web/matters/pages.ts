@@ -123,10 +123,17 @@ export async function viewMatters(id = ""): Promise<void> {
     mtwAttach(wanted);
   };
 
+  let named = id;
+  const name = (wanted: string) => {
+    if (wanted === named) return;
+    named = wanted;
+    renamePage(wanted ? addressOf(wanted) : "#/matters");
+  };
+
   const choose = (wanted: string) => {
     if (!wanted || wanted === matters.sel) return;
     matters.sel = wanted;
-    renamePage(addressOf(wanted));
+    name(wanted);
     paint();
     open(wanted);
   };
@@ -142,13 +149,17 @@ export async function viewMatters(id = ""): Promise<void> {
       return;
     }
     if (!alive()) return;
+    const isFirst = !columns;
     columns ??= openColumns("rows");
     columns.list.setAttribute("aria-label", "事项列表");
     columns.reading.setAttribute("aria-label", "事项详情");
     paint();
+    if (isFirst) elementOf(columns.list, matters.sel)?.scrollIntoView({ block: "nearest" });
     // The owner has chosen another one meanwhile.
     if (!isNewest()) return;
     matters.sel ||= topsOf(matters.list)[0]?.id ?? "";
+    // The one that the address names may have been deleted.
+    if (named) name(matters.sel);
     await open(matters.sel);
   };
 
@@ -166,7 +177,10 @@ function byArrow(event: KeyboardEvent, list: HTMLElement, choose: (id: string) =
   if (!step || event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey)
     return;
   const focused = document.activeElement;
-  if (focused?.closest("input, textarea, select, [contenteditable], [role=dialog], .script-log")) return;
+  if (
+    focused?.closest("input, textarea, select, [contenteditable], [role=dialog], .matter-menu, .script-log")
+  )
+    return;
   const rows = [...list.querySelectorAll<HTMLElement>("[data-id]")].map(({ dataset }) => dataset.id!);
   const at = rows.indexOf(matters.sel);
   const next = at < 0 ? rows[0] : rows[at + step];

@@ -22,7 +22,7 @@ import { phoneComposerBuilt, phoneComposerHTML } from "../../chat/phone-composer
 import { mConversation } from "../../chat/phone-page";
 import { ProcessPanel } from "../../chat/process-panel";
 import { procHeadHTML, procLiveKey, procSinceOf } from "../../chat/process-wiring";
-import { arrived, depart, giveBack, inTurn, rowsSaidTo } from "../../chat/sentences";
+import { arrived, depart, giveBack, inTurn, rowsSaidTo, type Sentence } from "../../chat/sentences";
 import { sessTitleFor } from "../../chat/session-ids";
 import { chat } from "../../chat/state";
 import { waitingDots } from "../../chat/streaming";
@@ -48,6 +48,7 @@ import { mdActivity } from "../../core/markdown";
 import { drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { statusPill, type Tone } from "../../core/pieces";
 import { chatQuoteHTML } from "../../core/quotes";
+import { chatSendErrorIsDefinite } from "../../core/sent";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { chatAutoGrow, chatEnterSends } from "../../core/typing";
@@ -265,11 +266,19 @@ function phoneComposer(d: AgentConversation, name: string) {
   };
 }
 
+/** Whether the history holds it behind the messages before it. Given back, it would be done twice. */
+async function hasArrived(name: string, { body }: Sentence, before: number): Promise<boolean> {
+  const reply = await api(`${pathOf(name)}/messages?limit=15`).catch(() => null);
+  const { messages, offset } = fit(AGENT_CONVERSATION, reply);
+  return messages.some((m, i) => i + offset >= before && m.role === "owner" && m.body === body);
+}
+
 /** While the agent works on something else the sentence waits its turn there. */
 async function send(name: string, inputId: string, tray: string): Promise<void> {
   const input = document.getElementById(inputId) as HTMLTextAreaElement | null;
   const said = input && depart(input, tray);
   if (!said) return;
+  const { total } = window;
   redrawConversation(true);
   try {
     const post = () =>
@@ -278,6 +287,10 @@ async function send(name: string, inputId: string, tray: string): Promise<void> 
     arrived(said);
     if (queued) toast(t("{name} 还在干上一件，这句排上了，干完接着办", { name }));
   } catch (failure) {
+    if (!chatSendErrorIsDefinite(failure) && (await hasArrived(name, said, total))) {
+      arrived(said);
+      return refreshConversation();
+    }
     giveBack(said);
     // The read below may fail just the same, and its bubble would stay as if it had been said.
     redrawConversation();

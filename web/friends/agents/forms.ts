@@ -2,12 +2,13 @@
 // sheet on the phone. The name stays what it was; what is changed holds from the agent's next turn.
 
 import { myAgentsRefresh } from "../../chat/agent-fold";
+import { isOpen } from "../../chat/conversation";
 import { a2aRenderList } from "../../chat/list";
 import { a2aOpenConv } from "../../chat/page";
 import type { NamedAgent } from "../../chat/records";
 import { sessNew } from "../../chat/session-window";
 import { chat, VOZUD } from "../../chat/state";
-import { attempt, once } from "../../core/asking";
+import { attempt, attemptOn, onceIn } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
@@ -115,9 +116,24 @@ function formDrawer(title: string, sub: string, body: Markup): void {
   );
 }
 
-function say(hint: string): void {
-  const line = document.getElementById(`${FORM}-hint`);
-  if (line) line.textContent = t(hint);
+const hintLine = () => document.getElementById(`${FORM}-hint`)!;
+
+/** Sends the form in the drawer. By the time of the answer another one may be open there, or the owner be elsewhere. */
+async function submitForm(work: () => Promise<unknown>, done: (wasOpen: boolean) => unknown): Promise<void> {
+  const hint = hintLine();
+  await onceIn(hint, async () => {
+    hint.textContent = "";
+    try {
+      await work();
+    } catch (failure) {
+      if (hint.isConnected) hint.textContent = messageOf(failure);
+      else toast(messageOf(failure), "error");
+      return;
+    }
+    const wasOpen = hint.isConnected;
+    if (wasOpen) closeDrawer();
+    await done(wasOpen);
+  });
 }
 
 function myAgentCreateDrawer(): void {
@@ -129,21 +145,20 @@ function myAgentCreateDrawer(): void {
   document.getElementById(`${FORM}-name`)!.focus();
 }
 
-const myAgentCreateSubmit = once(async (): Promise<void> => {
+async function myAgentCreateSubmit(): Promise<void> {
   const name = typedIn(`${FORM}-name`).trim();
-  if (!name) return say("名字不能为空");
-  say("");
-  try {
-    await api("/api/a2a/agents", "POST", { name, ...formIn(FORM) });
-  } catch (failure) {
-    return say(messageOf(failure));
+  if (!name) {
+    hintLine().textContent = t("名字不能为空");
+    return;
   }
-  closeDrawer();
-  toast(t("Agent「{name}」已创建——点开会话吩咐它干活", { name }), "success");
-  if (chat._sessMode) return sessNew(`ag_${name}`);
-  await myAgentsRefresh();
-  a2aOpenConv(`ag_${name}`);
-});
+  const create = () => api("/api/a2a/agents", "POST", { name, ...formIn(FORM) });
+  await submitForm(create, async (wasOpen) => {
+    toast(t("Agent「{name}」已创建——点开会话吩咐它干活", { name }), "success");
+    if (wasOpen && chat._sessMode) return sessNew(`ag_${name}`);
+    await myAgentsRefresh();
+    if (wasOpen) a2aOpenConv(`ag_${name}`);
+  });
+}
 
 async function myAgentSettingsDrawer(name: string): Promise<void> {
   const agent = await agentOf(name);
@@ -156,26 +171,25 @@ async function myAgentSettingsDrawer(name: string): Promise<void> {
   );
 }
 
-const myAgentSaveSubmit = once(async (name: string): Promise<void> => {
-  say("");
-  try {
-    await api(pathOf(name), "POST", formIn(FORM));
-  } catch (failure) {
-    return say(messageOf(failure));
-  }
-  closeDrawer();
+async function myAgentSaveSubmit(name: string): Promise<void> {
+  const save = () => api(pathOf(name), "POST", formIn(FORM));
+  await submitForm(save, saved);
+}
+
+function saved(): Promise<void> {
   toast("已保存（下一轮生效）", "success");
-  await myAgentsRefresh();
-});
+  return myAgentsRefresh();
+}
 
 async function myAgentDelete(name: string): Promise<void> {
+  const form = hintLine();
   if (!(await confirmDelete(name, DESKTOP))) return;
   const done = await attempt("{message}", async () => {
     await api(pathOf(name), "DELETE");
     return true;
   });
   if (!done) return;
-  closeDrawer();
+  if (form.isConnected) closeDrawer();
   await myAgentsRefresh();
   if (chat._a2aPeer === `ag_${name}`) a2aOpenConv(VOZUD);
   else a2aRenderList();
@@ -191,19 +205,17 @@ function mMyAgentCreateSheet(): void {
 /** Progress and failure show on the button itself. */
 const SUBMIT = html`id="m-ag-submit"`;
 
-async function submit(id: string, busy: string, work: () => Promise<unknown>): Promise<boolean> {
-  const button = document.getElementById(id) as HTMLButtonElement | null;
-  if (!button) return false;
-  button.textContent = t(busy);
-  button.disabled = true;
-  try {
-    await work();
-    return true;
-  } catch (failure) {
-    button.textContent = t("失败：{message}", { message: messageOf(failure) });
-    button.disabled = false;
-    return false;
-  }
+async function submitSheet(
+  id: string,
+  busy: string,
+  work: () => Promise<unknown>,
+  done: (wasOpen: boolean) => unknown,
+): Promise<void> {
+  const button = document.getElementById(id) as HTMLButtonElement;
+  if (!(await attemptOn(button, busy, "失败：{message}", work))) return;
+  const wasOpen = button.isConnected;
+  if (wasOpen) mCloseSheet();
+  await done(wasOpen);
 }
 
 async function mMyAgentCreateSubmit(): Promise<void> {
@@ -213,9 +225,8 @@ async function mMyAgentCreateSubmit(): Promise<void> {
     return;
   }
   const create = () => api("/api/a2a/agents", "POST", { name, ...formIn(SHEET) });
-  if (!(await submit("m-ag-submit", "创建中…", create))) return;
-  mCloseSheet();
-  mGo(`#/chat/ag_${encodeURIComponent(name)}`);
+  const open = (wasOpen: boolean) => wasOpen && mGo(`#/chat/ag_${encodeURIComponent(name)}`);
+  await submitSheet("m-ag-submit", "创建中…", create, open);
 }
 
 async function mMyAgentSheet(name: string): Promise<void> {
@@ -227,17 +238,13 @@ async function mMyAgentSheet(name: string): Promise<void> {
 
 async function mMyAgentSaveSubmit(name: string): Promise<void> {
   const save = () => api(pathOf(name), "POST", formIn(SHEET));
-  if (!(await submit("m-ag-submit", "保存中…", save))) return;
-  mCloseSheet();
-  toast("已保存（下一轮生效）", "success");
-  await myAgentsRefresh();
+  await submitSheet("m-ag-submit", "保存中…", save, saved);
 }
 
 async function mMyAgentDelete(name: string): Promise<void> {
   if (!(await confirmDelete(name, PHONE))) return;
-  if (!(await submit("m-ag-delete", "删除中…", () => api(pathOf(name), "DELETE")))) return;
-  mCloseSheet();
-  mGo("#/chat");
+  const remove = () => api(pathOf(name), "DELETE");
+  await submitSheet("m-ag-delete", "删除中…", remove, () => isOpen(`ag_${name}`, true) && mGo("#/chat"));
 }
 
 const on = expose({

@@ -1,6 +1,6 @@
 // Adding a friend by their card: the owner pastes it, or has scanned it, and sends a request that the friend accepts.
 
-import { attemptOn, once } from "../../core/asking";
+import { attemptOn, onceIn } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -53,18 +53,20 @@ async function a2aAddFriendDrawer(): Promise<void> {
   );
 }
 
-const a2aSendRequest = once(async (): Promise<void> => {
+async function a2aSendRequest(): Promise<void> {
   const hint = document.getElementById("a2a-add-error")!;
-  hint.textContent = "";
-  try {
-    await request(typed());
-  } catch (failure) {
-    hint.textContent = messageOf(failure);
-    return;
-  }
-  if (hint.isConnected) closeDrawer();
-  toast("申请已发出，等对方通过验证。", "success");
-});
+  await onceIn(hint, async () => {
+    hint.textContent = "";
+    try {
+      await request(typed());
+    } catch (failure) {
+      hint.textContent = messageOf(failure);
+      return;
+    }
+    if (hint.isConnected) closeDrawer();
+    toast("申请已发出，等对方通过验证。", "success");
+  });
+}
 
 /** `scanned` is the card that a code held. */
 async function mAddFriendSheet(scanned = ""): Promise<void> {

@@ -7,7 +7,7 @@ import { viewFriends } from "../../chat/page";
 import { peerStatusLine, peerStatusOf } from "../../chat/peer-status";
 import { FRIEND, FRIENDS, type Friend } from "../../chat/records";
 import { chat } from "../../chat/state";
-import { attempt, attemptOn, once } from "../../core/asking";
+import { attempt, attemptOn, onceIn } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -60,14 +60,16 @@ function a2aFriendSettings(fingerprint: string): void {
   openDrawer(title, note, form, bar, "settings");
 }
 
-const a2aFsSave = once(async (): Promise<void> => {
+async function a2aFsSave(): Promise<void> {
   const alive = viewGuard();
-  const form = document.getElementById(NOTE);
-  const saved = await attempt("{message}", save);
-  if (saved === undefined) return;
-  if (form?.isConnected) closeDrawer();
-  if (alive()) await viewFriends();
-});
+  const form = document.getElementById(NOTE)!;
+  await onceIn(form, async () => {
+    const saved = await attempt("{message}", save);
+    if (saved === undefined) return;
+    if (form.isConnected) closeDrawer();
+    if (alive()) await viewFriends();
+  });
+}
 
 /** The phone's sheet. */
 async function mShowFriendInfo(fingerprint: string): Promise<void> {

@@ -32,7 +32,7 @@ export function dmRemindOf(m: OwnerMsg): Markup {
   const many = items.length > 1;
   const head = html`<p class="dmr-head">${icon("bell")}<b>有 ${items.length} 位好友的消息还没回复，我合在一起提醒您</b></p>`;
   // Folded, a card would hide somebody's buttons.
-  return html`<div class="ma-bubble dmr ${many && "many"}" data-rid="${id}" data-fold="0">${many && head}${items.map((item) => dmRemindItemHTML(id, item, many))}</div>`;
+  return html`<div class="ma-bubble dmr ${many && "many"}" data-rid="${id}" data-fold="0" data-i18n>${many && head}${items.map((item) => dmRemindItemHTML(id, item, many))}</div>`;
 }
 
 function dmRemindItemHTML(

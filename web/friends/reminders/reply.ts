@@ -25,6 +25,10 @@ const itemOf = (id: string, peer: string) => _dmCards.get(id)?.items.find((item)
 const field = () => document.getElementById("dmr-text") as HTMLTextAreaElement | null;
 const button = (name: string) => document.getElementById(`dmr-${name}`) as HTMLButtonElement | null;
 
+/** What the owner has written themselves and not sent, by reminder and friend: a slip closes the dialog. */
+const unsent = new Map<string, string>();
+const keyOf = (id: string, peer: string) => `${id} ${peer}`;
+
 export function dmRemindReply(id: string, peer: string): void {
   const item = itemOf(id, peer);
   if (!item) return;
@@ -40,7 +44,18 @@ export function dmRemindReply(id: string, peer: string): void {
       html`<div class="ui-modal-head"><span data-no-i18n>${title}</span><button type="button" class="icon-btn" aria-label="关闭" onclick="${on.dmRemindClose()}">✕</button></div><div class="ui-modal-body">${content}</div>`,
     ).close;
   }
-  dmRemindLoadDraft(id, peer, false);
+  const text = field()!;
+  text.addEventListener("input", () => unsent.set(keyOf(id, peer), text.value));
+  const own = unsent.get(keyOf(id, peer));
+  if (own?.trim()) write(text, own);
+  else dmRemindLoadDraft(id, peer, false);
+}
+
+function write(text: HTMLTextAreaElement, words: string): void {
+  text.disabled = button("redraft")!.disabled = false;
+  text.placeholder = t("写下你要回的话");
+  text.value = words;
+  text.focus();
 }
 
 function dialogHTML(id: string, { peer, name, msgs }: DmRemind["items"][number], title: string): Markup {
@@ -79,15 +94,13 @@ async function dmRemindLoadDraft(id: string, peer: string, fresh: boolean): Prom
   }
   // Closed meanwhile, or open for somebody else.
   if (field() !== text) return;
-  text.disabled = button("redraft")!.disabled = false;
-  text.placeholder = t("写下你要回的话");
+  if (draft) unsent.delete(keyOf(id, peer));
   // Without a new draft the owner has at least what they had.
-  text.value = draft || before;
+  write(text, draft || before);
   if (failure)
     document.getElementById("dmr-err")!.textContent = t("分身没起草成（{message}），你可以自己写。", {
       message: failure,
     });
-  text.focus();
 }
 
 const dmRemindRedraft = (id: string, peer: string): Promise<void> => dmRemindLoadDraft(id, peer, true);
@@ -109,6 +122,7 @@ async function dmRemindSend(id: string, peer: string): Promise<void> {
     toast(t("没发出去：{message}", { message: messageOf(failure) }), "error");
     return;
   }
+  unsent.delete(keyOf(id, peer));
   if (field() === text) close();
   dmRemindMarkReplied(id, peer);
   toast(t("已发给 {name}", { name: itemOf(id, peer)?.name || t("对方") }));

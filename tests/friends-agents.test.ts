@@ -1,0 +1,63 @@
+// The owner gives work to named agents: each order reaches one once, or is back in its composer, and what is changed
+// belongs to the agent that the form names.
+
+import type { Page } from "@playwright/test";
+import type { NamedAgent } from "../web/chat/records";
+import { desktop, expect, phone, test } from "./panel";
+
+const AGENT = "译者";
+const ORDER = "把附件二也译了";
+const PATH = `/api/a2a/agents/${encodeURIComponent(AGENT)}`;
+
+const composer = (page: Page) => page.locator("#myag-input, #m-ag-input");
+const own = (page: Page, text: string) => page.locator(".wx-convb .me", { hasText: text });
+
+const moments = [
+  { name: "it never got there", after: false, ends: "composer" },
+  { name: "the connection broke behind it", after: true, ends: "conversation" },
+];
+
+for (const [layout, options] of Object.entries({ desktop, phone })) {
+  test.describe(`on the ${layout}`, () => {
+    test.use(options);
+
+    for (const { name, after, ends } of moments) {
+      test(`an order is in one place when ${name}`, async ({ page, daemon }) => {
+        await page.goto(`/#/chat/ag_${encodeURIComponent(AGENT)}`);
+        await composer(page).fill(ORDER);
+        await daemon.overrule({ method: "POST", path: `${PATH}/chat`, cut: true, after, times: 1 });
+        // Without what came of it, the conversation can't be read either.
+        if (!after) await daemon.overrule({ method: "GET", path: `${PATH}/messages`, status: 502 });
+        await page.getByRole("button", { name: "发送", exact: true }).click();
+        if (after) await expect(page.getByText("正在干活…")).toBeVisible();
+        await expect(composer(page)).toHaveValue(ends === "composer" ? ORDER : "");
+        await expect(own(page, ORDER)).toHaveCount(ends === "composer" ? 0 : 1);
+        await expect(page.getByText("没吩咐成")).toHaveCount(ends === "composer" ? 1 : 0);
+      });
+    }
+  });
+}
+
+test("an agent that is saved late leaves the form of the next one alone", async ({ page, daemon }) => {
+  const persona = page.getByRole("textbox", { name: "行事指令" });
+  const save = page.getByRole("button", { name: "保存", exact: true });
+  const change = async (name: string, words: string) => {
+    await page.locator("#wx-list").getByText(name, { exact: true }).click();
+    await expect(composer(page)).toHaveAttribute("placeholder", new RegExp(`^吩咐 ${name}`));
+    await page.getByRole("button", { name: "Agent 设置" }).click();
+    await persona.fill(words);
+  };
+  await page.goto("/#/chat");
+  await daemon.overrule({ method: "POST", path: PATH, delay: 1500, times: 1 });
+  await change(AGENT, "译得直白些");
+  await save.click();
+  await page.getByRole("button", { name: "关闭" }).click();
+  await change("账房", "每月一号对账");
+  await expect(page.getByText("已保存（下一轮生效）")).toBeVisible();
+  await expect(persona).toHaveValue("每月一号对账");
+  await save.click();
+  await expect(persona).toHaveCount(0);
+  const { agents } = await (await page.request.get("/api/a2a/agents")).json();
+  const known = Object.fromEntries(agents.map((one: NamedAgent) => [one.name, one.persona]));
+  expect(known).toMatchObject({ [AGENT]: "译得直白些", 账房: "每月一号对账" });
+});

@@ -1,0 +1,35 @@
+// The card about friends who wait for a word of the owner's own, and the dialog that answers them from there.
+
+import { desktop, expect, phone, test } from "./panel";
+
+const LIN = "linwan0000000000000000";
+
+for (const [layout, options] of Object.entries({ desktop, phone })) {
+  test.describe(`on the ${layout}`, () => {
+    test.use(options);
+
+    test("an answer in the owner's own words outlives a slip, and reaches its friend once", async ({
+      page,
+      daemon,
+    }) => {
+      await page.goto("/#/chat/__vozud__?conv=everything");
+      const card = page.locator(`.dmr-one[data-peer="${LIN}"]`);
+      const answer = card.getByRole("button", { name: "一键回复" });
+      const field = page.getByRole("textbox", { name: "回复 林晚" });
+      await answer.click();
+      await expect(field).toHaveValue(/./);
+      await field.fill("三点见，我带伞");
+      await page.keyboard.press("Escape");
+      await expect(field).toHaveCount(0);
+      await answer.click();
+      await expect(field).toHaveValue("三点见，我带伞");
+      await page.locator("#dmr-send").dblclick();
+      await expect(card.getByText("已回复")).toBeVisible();
+      await expect(answer).toBeHidden();
+      const sent = (await daemon.requests()).filter(({ path }) => path.endsWith("/send"));
+      expect(sent).toMatchObject([
+        { path: `/api/a2a/conversations/${LIN}/send`, body: { body: "三点见，我带伞" } },
+      ]);
+    });
+  });
+}

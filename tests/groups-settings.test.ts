@@ -1,0 +1,260 @@
+// The settings of a group, in the drawer and in the phone's sheet: what the owner is writing there outlives whatever else
+// happens, and what would lose a group asks first and says if it failed.
+
+import type { Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
+import { desktop, expect, phone, test } from "./panel";
+import { prepareWalk } from "./walk";
+import type { Look, Walk } from "./walk-page";
+
+declare const __walk: Walk;
+
+const gid = (name: string) => name.padEnd(32, "0");
+const HIKE = gid("hike");
+const NEIGHBOURS = gid("neighbours");
+const BOOKS = gid("bookclub");
+
+const RULES = "一个月两本。剧透的人下次请大家喝茶。";
+
+const isDesktop = (page: Page) => page.viewportSize()!.width > 768;
+const settings = (page: Page) => page.locator("#drawer, .m-sheet");
+const press = (page: Page, name: string) => settings(page).getByRole("button", { name, exact: true }).click();
+const tab = (page: Page, name: string) =>
+  settings(page).getByRole("group", { name: "群设置" }).getByRole("button", { name }).click();
+const row = (page: Page, text: string) => settings(page).locator(".list-row", { hasText: text });
+const agree = (page: Page) => page.locator(".ui-modal .ok").click();
+const path = (group: string, what: string) => `/api/a2a/groups/${group}/${what}`;
+const sent = async (daemon: Daemon, group: string, what: string) =>
+  (await daemon.requests(path(group, what))).map(({ body }) => body);
+
+async function openSettings(page: Page, group: string): Promise<void> {
+  await page.goto(`/#/chat/g_${group}`);
+  await page.getByRole("button", { name: isDesktop(page) ? "群设置" : "群信息" }).click();
+  await expect(settings(page)).toContainText("名单 v");
+}
+
+for (const [layout, options] of Object.entries({ desktop, phone })) {
+  test.describe(`on the ${layout}`, () => {
+    test.use(options);
+
+    test("rules being written outlive everything else, and both tabs are saved together", async ({
+      page,
+      daemon,
+    }) => {
+      await openSettings(page, BOOKS);
+      await tab(page, "群规矩");
+      const rules = settings(page).getByLabel(/^群规（/);
+      await rules.fill(RULES);
+      await tab(page, "进群与链接");
+      await settings(page)
+        .getByLabel(/^群标签/)
+        .fill("读书, 短篇，读书、茶 小说");
+      await row(page, "乔一").getByRole("button", { name: "通过" }).click();
+      await expect(row(page, "上次读书会")).toHaveCount(0);
+      await tab(page, "成员");
+      await expect(row(page, "乔一")).toContainText("没进群");
+      await row(page, "林晚").getByRole("button", { name: "移除" }).click();
+      await agree(page);
+      await expect(row(page, "林晚").getByRole("button", { name: "移除" })).toHaveCount(0);
+      await tab(page, "群规矩");
+      await expect(rules).toHaveValue(RULES);
+      await daemon.overrule({
+        path: path(BOOKS, "profile"),
+        status: 500,
+        body: { error: "签名失败" },
+        times: 1,
+      });
+      await press(page, "保存群规矩");
+      await expect(page.getByText("保存失败：签名失败")).toBeVisible();
+      await expect(rules).toHaveValue(RULES);
+      await press(page, "保存群规矩");
+      await expect(page.getByText("群规矩已保存（全群生效）")).toBeVisible();
+      expect((await sent(daemon, BOOKS, "profile")).at(-1)).toEqual({
+        profile: {
+          speak_who: "all",
+          speak_agents: true,
+          speak_humans: true,
+          agent_wake: "mention",
+          join: "apply",
+          public: true,
+          tags: ["读书", "短篇", "茶", "小说"],
+          rules: RULES,
+        },
+      });
+      await tab(page, "进群与链接");
+      await expect(settings(page).getByLabel(/^群标签/)).toHaveValue("读书、短篇、茶、小说");
+    });
+
+    test("a link comes and goes with the way people join", async ({ page }) => {
+      await openSettings(page, BOOKS);
+      await tab(page, "进群与链接");
+      const way = settings(page).getByLabel("怎么进群");
+      const listed = settings(page).getByLabel(/^公开——/);
+      await expect(listed).toBeDisabled();
+      await way.selectOption("仅限受邀");
+      await listed.uncheck();
+      await press(page, "保存群规矩");
+      await expect(page.getByText("群链接已收起")).toBeVisible();
+      await expect(settings(page)).toContainText("本群仅限受邀，没有链接");
+      await way.selectOption("付费入群");
+      await expect(listed).toBeChecked();
+      await expect(settings(page)).toContainText("点「保存」后这里出现群链接");
+      await press(page, "保存群规矩");
+      await expect(page.getByText("付费群要填价格和收款地址")).toBeVisible();
+      await way.selectOption("开放（自动通过）");
+      await tab(page, "群规矩");
+      await press(page, "保存群规矩");
+      await expect(page.getByText("已保存，群链接已生成")).toBeVisible();
+      await press(page, "群二维码");
+      const code = settings(page).getByAltText("群二维码");
+      await expect(code).toBeVisible();
+      await expect
+        .poll(() => code.evaluate((image: HTMLImageElement) => image.naturalWidth))
+        .toBeGreaterThan(0);
+    });
+
+    test("among five hundred the latest search counts, whatever comes late", async ({ page, daemon }) => {
+      await openSettings(page, NEIGHBOURS);
+      const people = settings(page).locator("#grp-mem-list .list-row");
+      await expect(settings(page)).toContainText("共 500 人");
+      await expect(people.first()).toContainText("何雨桐");
+      const search = settings(page).getByPlaceholder(/^搜成员/);
+      await daemon.overrule({ path: path(NEIGHBOURS, "members"), delay: 700, times: 1 });
+      const slow = page.waitForResponse((response) => response.url().includes(encodeURIComponent("张")));
+      await search.fill("张");
+      await page.waitForRequest((request) => request.url().includes(encodeURIComponent("张")));
+      await search.fill("陈");
+      await expect(settings(page)).toContainText("命中");
+      await slow;
+      await expect(people.first()).toContainText("陈");
+      await expect(people.filter({ hasText: "张" })).toHaveCount(0);
+      await search.fill("没有这个人");
+      await expect(settings(page)).toContainText("没搜到匹配的成员");
+      await expect(settings(page)).toContainText("命中 0 人 / 共 500 人");
+      await daemon.overrule({
+        path: path(NEIGHBOURS, "members"),
+        status: 500,
+        body: { error: "名单打不开" },
+        times: 1,
+      });
+      await search.fill("");
+      await expect(settings(page)).toContainText("成员载入失败：名单打不开");
+    });
+
+    test("quick changes of how the owner takes part end in the last one", async ({ page, daemon }) => {
+      await openSettings(page, BOOKS);
+      await tab(page, "公告与座席");
+      await daemon.overrule({ path: path(BOOKS, "local"), delay: 500, times: 1 });
+      await settings(page)
+        .getByLabel(/参与自动应答$/)
+        .check();
+      await settings(page)
+        .getByLabel(/^群免打扰/)
+        .check();
+      const agent = settings(page).locator(".grp-agrow", { hasText: "译者" });
+      await expect(agent.locator(".grp-chip")).toHaveText("陈屿");
+      await agent.getByPlaceholder("搜群成员加进白名单").fill("林");
+      await agent.getByRole("button", { name: /^林晚/ }).click();
+      await expect(agent.locator(".grp-chip")).toHaveText(["陈屿", "林晚"]);
+      const last = {
+        vozud_on: true,
+        mode: "mention",
+        muted: true,
+        agents: ["译者"],
+        commanders: { 译者: ["chenyu0000000000000000", "linwan0000000000000000"] },
+      };
+      await expect.poll(async () => (await sent(daemon, BOOKS, "local")).at(-1)).toEqual(last);
+      const read = await (await page.request.get(`/api/a2a/groups/${BOOKS}`)).json();
+      expect(read.group.local).toEqual(last);
+    });
+
+    test("a notice that can't be posted stays in its field", async ({ page, daemon }) => {
+      await openSettings(page, BOOKS);
+      await tab(page, "公告与座席");
+      const field = settings(page).getByLabel(/^发一条群公告/);
+      await field.fill("周五七点，老地方");
+      await daemon.overrule({ path: path(BOOKS, "pin"), status: 500, body: { error: "邮局不通" }, times: 1 });
+      await press(page, "置顶公告");
+      await expect(page.getByText("邮局不通")).toBeVisible();
+      await expect(field).toHaveValue("周五七点，老地方");
+      await settings(page)
+        .getByRole("button", { name: /置顶公告|失败/ })
+        .click();
+      await expect(settings(page).locator(".grp-pin")).toContainText("周五七点，老地方");
+      await expect(field).toHaveValue("");
+      await press(page, "撤下");
+      await expect(settings(page)).toContainText("还没有公告");
+    });
+
+    test("whoever leaves is asked, told when it fails, and then out", async ({ page, daemon }) => {
+      for (const [group, name, what, error] of [
+        [HIKE, "退出群聊（存档保留）", "leave", "邮局不通"],
+        [BOOKS, "解散群", "dissolve", "名单锁着"],
+      ] as const) {
+        await openSettings(page, group);
+        await press(page, name);
+        await page.locator(".ui-modal .cancel").click();
+        expect(await sent(daemon, group, what)).toEqual([]);
+        await daemon.overrule({
+          path: path(group, what),
+          status: 500,
+          body: { error },
+          times: 1,
+        });
+        await press(page, name);
+        await agree(page);
+        await expect(page.getByText(error)).toBeVisible();
+        await settings(page).locator(".grp-leave .btn").click();
+        await agree(page);
+        await expect(settings(page)).toHaveCount(0);
+        await expect
+          .poll(async () => (await page.request.get(`/api/a2a/groups/${group}`)).status())
+          .toBe(404);
+        await expect(page).toHaveURL(/#\/chat$/);
+        await expect(page.locator(`[data-peer="g_${group}"]`)).toHaveCount(0);
+        await expect(page.locator(`[data-peer="g_${NEIGHBOURS}"]`)).toBeVisible();
+      }
+    });
+
+    test("settings that were closed stay closed when an answer comes late", async ({ page, daemon }) => {
+      await openSettings(page, BOOKS);
+      await daemon.overrule({ path: path(BOOKS, "invite"), delay: 500, times: 1 });
+      await row(page, "小满").getByRole("button", { name: "拉进群" }).click();
+      await settings(page).getByRole("button", { name: "关闭" }).click();
+      await expect(page.getByText(/^已拉进群/)).toBeVisible();
+      await expect(settings(page)).toHaveCount(0);
+    });
+  });
+}
+
+const LOOKS: Record<string, Look[]> = {
+  "--hostile": ["scriptThatRuns"],
+  "--latin": ["chineseTexts", "whatSticksOut", "cutTexts", "smallTargets", "barriers"],
+};
+
+for (const [i, layout] of [desktop, { ...phone, viewport: { width: 360, height: 740 } }].entries()) {
+  for (const [disguise, looks] of Object.entries(LOOKS)) {
+    test.describe(`${i ? "phone" : "desktop"}, ${disguise}`, () => {
+      // What is still fading in has less contrast.
+      test.use({ ...layout, daemonOptions: [disguise], contextOptions: { reducedMotion: "reduce" } });
+
+      test("all tabs are safe, in English, and fit", async ({ page }) => {
+        await prepareWalk(page);
+        await page.goto(`/${disguise === "--latin" ? "?lang=en" : ""}#/chat`);
+        await expect(page.locator(".wx-ci").first()).toBeVisible();
+        // The page below has walks of its own.
+        await page.addStyleTag({ content: ".wrap { display: none !important }" });
+        for (const group of [BOOKS, HIKE, gid("flat")]) {
+          await page.evaluate(`${i ? "mGroupInfoSheet" : "groupSettingsDrawer"}("${group}")`);
+          const tabs = settings(page).locator("#grp-set-tabs button");
+          await expect(tabs).toHaveCount(4);
+          for (const one of await tabs.all()) {
+            await one.click();
+            const faults = await page.evaluate((wanted) => __walk.look(wanted), looks);
+            expect(faults, `${group}, ${await one.textContent()}`).toEqual([]);
+          }
+        }
+      });
+    });
+  }
+}

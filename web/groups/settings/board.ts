@@ -1,0 +1,125 @@
+// The notices of a group, and how the owner's own Vozud and agents take part in it. The latter is saved as soon as it is
+// changed, one wish after the other, so quick changes end in the last one.
+
+import { refreshConversation } from "../../chat/conversation";
+import { a2aRenderList } from "../../chat/list";
+import { chat } from "../../chat/state";
+import { attempt, lastWish } from "../../core/asking";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { fmtTime } from "../../core/format";
+import { settingRow } from "../../core/forms";
+import { icon } from "../../core/icons";
+import { isMobileMode } from "../../core/layout";
+import { drawChanged, html, type Markup } from "../../core/markup";
+import { groupMemberName, groupOf } from "../names";
+import type { GroupView } from "../records";
+import { change, changed, fieldOf, pathOf, ready, sending, showSaved, workOn } from "./changes";
+import type { GroupLocal } from "./records";
+import { limitsOf, wakeName } from "./rules";
+import { groupAgentCollect, seatsDrawn, seatsSaved } from "./seats";
+import { block, own, words } from "./words";
+
+const canPin = ({ my_role }: GroupView): boolean => my_role === "owner" || my_role === "admin";
+
+export function boardHTML(view: GroupView): Markup {
+  const { gid } = view;
+  const { newPin, answers, always, mute } = words();
+  const form =
+    canPin(view) &&
+    html`<div class="card-b grp-pin-new"><textarea class="inp" id="${own("grp-pin-new")}" rows="2" placeholder="${newPin}" aria-label="${newPin}"></textarea>${btn("置顶公告", on.groupPinSubmit(gid, theElement))}</div>`;
+  const change = on.groupSaveLocal(gid);
+  const modes = [
+    { id: "mention", label: "被 @ 点名才接话" },
+    { id: "always", label: always },
+  ];
+  const part = html`${settingRow(answers, { id: own("grp-l-on"), checked: false, change })}
+    ${settingRow("应答策略", { id: own("grp-l-mode"), choices: modes, change }, { hint: html`<span id="grp-ceiling"></span>` })}`;
+  return html`${block("megaphone", "群公告", html`<div id="grp-pins"></div>${form}`)}
+    ${block("bot", "我的分身在本群", part)}<div id="grp-seats"></div>
+    ${block("mute", "提醒", settingRow(mute, { id: own("grp-l-mute"), checked: false, change }))}`;
+}
+
+export function boardDrawn(view: GroupView): void {
+  const { gid, pins, local, profile = {} } = view;
+  const pin = ({ id, body, from, ts }: GroupView["pins"][number]) =>
+    html`<div class="grp-pin"><p class="grp-text" data-no-i18n>${body}</p>${canPin(view) && btn("撤下", on.groupUnpin(gid, id, theElement), "quiet")}${!isMobileMode() && html`<small><span data-no-i18n>${groupMemberName(view, from)}</span> · ${fmtTime(ts)}</small>`}</div>`;
+  const none = html`<p class="card-b">还没有公告</p>`;
+  drawChanged(
+    document.getElementById("grp-pins")!,
+    pins.length > 0 ? html`${pins.toReversed().map(pin)}` : none,
+  );
+  showSaved(own("grp-l-on"), local.vozud_on);
+  showSaved(own("grp-l-mode"), local.mode || "mention");
+  showSaved(own("grp-l-mute"), local.muted);
+  const { n, m } = limitsOf(profile);
+  const wake = wakeName(profile);
+  const ceiling = isMobileMode()
+    ? html`<span>群唤醒天花板：</span><span>${wake}</span> · <span>每小时 ${n} 条</span> · <span>连续 ${m} 轮后静默</span>`
+    : html`<span>群的分身唤醒天花板：</span><span>${wake}</span><span>；你的策略只能更严。</span> <span>上限：每小时 ${n} 条、连续 ${m} 轮后静默等人插话。</span>`;
+  drawChanged(
+    document.getElementById("grp-ceiling")!,
+    profile.speak_agents === false ? html`${icon("warn")} <span>${words().speechless}</span>` : ceiling,
+  );
+  seatsDrawn(view, chat._myAgents);
+}
+
+async function groupPinSubmit(gid: string, button: HTMLButtonElement): Promise<void> {
+  const field = fieldOf(own("grp-pin-new"))!;
+  const typed = field.value;
+  const body = typed.trim();
+  if (!body) return toast("公告内容不能为空", "error");
+  const post = () => api(`${pathOf(gid)}/pin`, "POST", { body });
+  if (!(await workOn(button, "置顶中…", "{message}", post))) return;
+  ready(button, "置顶公告");
+  toast("公告已置顶（全群可见）", "success");
+  // The next one may have been begun.
+  if (field.value === typed) field.value = "";
+  await changed(gid);
+}
+
+const groupUnpin = (gid: string, id: string, button: HTMLButtonElement): Promise<boolean> =>
+  change(button, { gid, what: "unpin", body: { id }, done: "公告已撤下" });
+
+type Wish = Pick<GroupLocal, "vozud_on" | "mode" | "muted"> & Partial<GroupLocal>;
+
+const savers = new Map<string, (wish: Wish) => Promise<void>>();
+
+function saverOf(gid: string): (wish: Wish) => Promise<void> {
+  const saver =
+    savers.get(gid) ??
+    lastWish(async (local: Wish, isLast) => {
+      const saved = sending(["grp-l-on", "grp-l-mode", "grp-l-mute"].map(own));
+      const reply = await attempt("{message}", () => api(`${pathOf(gid)}/local`, "POST", local));
+      if (reply === undefined) return;
+      if (local.agents) seatsSaved(gid, local);
+      if (!isLast()) return;
+      saved();
+      toast("本群设置已保存", "success");
+      const group = groupOf(gid);
+      if (group) group.muted = local.muted;
+      if (!isMobileMode()) a2aRenderList();
+      refreshConversation();
+    });
+  savers.set(gid, saver);
+  return saver;
+}
+
+/** Without the owner's agents on the page the daemon keeps those that are on duty. */
+function groupSaveLocal(gid: string): void {
+  const answers = fieldOf<HTMLInputElement>(own("grp-l-on"));
+  if (!answers) return;
+  saverOf(gid)({
+    vozud_on: answers.checked,
+    mode: fieldOf(own("grp-l-mode"))!.value,
+    muted: fieldOf<HTMLInputElement>(own("grp-l-mute"))!.checked,
+    ...groupAgentCollect(gid),
+  });
+}
+
+const on = expose({ groupPinSubmit, groupUnpin, groupSaveLocal });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

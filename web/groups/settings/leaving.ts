@@ -1,0 +1,86 @@
+// The ways out of a group: its owner dissolves it, everybody else leaves, and whoever is no longer in deletes what the list
+// still shows of it. All of them ask first.
+
+import { viewFriends } from "../../chat/page";
+import { chat, VOZUD } from "../../chat/state";
+import { mGo } from "../../core/back-stack";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { uiConfirm } from "../../core/dialogs";
+import { closeDrawer } from "../../core/drawer";
+import { toast } from "../../core/feedback";
+import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
+import { html, type Markup } from "../../core/markup";
+import { viewGuard } from "../../core/page";
+import { mCloseSheet } from "../../core/phone-sheets";
+import { fit } from "../../core/shape";
+import { groupLeftWords } from "../names";
+import type { GroupView } from "../records";
+import { pathOf, settings, workOn } from "./changes";
+
+export function leavingHTML(view: GroupView): Markup {
+  const { gid, my_role, left } = view;
+  if (my_role === "owner")
+    return html`<div class="grp-leave"><p>群主不能退出自己的群；不要了就解散——全体成员被移出（他们本机的群与历史只读保留），你这边的群记录删除、聊天存档保留。</p>${btn("解散群", on.groupDissolve(gid, theElement), "plain", "logout")}</div>`;
+  if (!left)
+    return html`<div class="grp-leave">${btn("退出群聊（存档保留）", on.groupLeave(gid, "", theElement), "plain", "logout")}</div>`;
+  const { mode, dissolved } = groupLeftWords(view);
+  const why = dissolved
+    ? "群主已解散此群：群与历史只读保留在本机"
+    : "你已被移出此群：群与历史只读保留在本机，被重新拉回后自动恢复";
+  return html`<div class="grp-leave"><p>${why}</p>${btn("删除这条群记录（存档保留）", on.groupLeave(gid, mode, theElement), "plain", "trash")}</div>`;
+}
+
+/** Whoever has gone to another page meanwhile stays there. */
+function gone(gid: string, button: HTMLElement, isHere: () => boolean): void {
+  const isOpen = button.isConnected;
+  if (isOpen && isMobileMode()) mCloseSheet();
+  else if (isOpen) closeDrawer();
+  if (!isHere()) return;
+  if (isMobileMode()) return mGo("#/chat");
+  if (chat._a2aPeer === `g_${gid}`) chat._a2aPeer = VOZUD;
+  // The address may still lead to the group.
+  if (location.hash.includes(gid)) location.replace("#/chat");
+  else viewFriends();
+}
+
+async function groupDissolve(gid: string, button: HTMLButtonElement): Promise<void> {
+  const n = settings.view!.members;
+  const body = html`<p>${t("本群共 {n} 位成员（除你之外 {others} 位）。解散后：全体成员被移出，他们本机的群与历史只读保留；你这边的群记录删除、聊天存档保留在本机。此操作不可撤销。", { n, others: Math.max(0, n - 1) })}</p>`;
+  if (!(await uiConfirm({ title: "解散群", body, okText: "解散群", danger: true }))) return;
+  const isHere = viewGuard();
+  let removed = 0;
+  const done = await workOn(button, "解散中…", "解散失败：{message}", async () => {
+    ({ removed } = fit({ removed: 0 }, await api(`${pathOf(gid)}/dissolve`, "POST")));
+    return true;
+  });
+  if (!done) return;
+  toast(t("群已解散，移出 {n} 位成员", { n: removed }), "success");
+  gone(gid, button, isHere);
+}
+
+const QUESTIONS: Readonly<Record<string, readonly [title: string, body: string, answer: string]>> = {
+  "": ["退出群聊", "确定退出？退群后本群从列表消失，聊天存档保留在本机。", "退出"],
+  dissolved: ["删除群记录", "此群已被群主解散。删除后它从列表消失，聊天存档仍保留在本机。", "删除"],
+  left: [
+    "删除群记录",
+    "你已不在此群。删除后它从列表消失，聊天存档仍保留在本机；若群主再拉你，会作为新加入重新出现。",
+    "删除",
+  ],
+};
+
+/** `left` says why the owner is out already; "" when they aren't. */
+async function groupLeave(gid: string, left: string, button: HTMLButtonElement): Promise<void> {
+  const [title, body, okText] = QUESTIONS[left]!;
+  if (!(await uiConfirm({ title, body: html`<p>${body}</p>`, okText, danger: true }))) return;
+  const isHere = viewGuard();
+  const leave = () => api(`${pathOf(gid)}/leave`, "POST");
+  if (await workOn(button, left ? "删除中…" : "退出中…", "{message}", leave)) gone(gid, button, isHere);
+}
+
+const on = expose({ groupDissolve, groupLeave });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,219 @@
+// The rules of a group, and how people join it. For its owner they are one form in two tabs, which either of its buttons
+// saves; others read them.
+
+import { attempt } from "../../core/asking";
+import { btn } from "../../core/buttons";
+import { byName, type Exposed, expose, theElement } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { settingRow } from "../../core/forms";
+import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
+import { draw, drawChanged, html, type Markup, type Part } from "../../core/markup";
+import { joinPolicyChanged } from "../create";
+import { groupParseTags } from "../names";
+import type { GroupView } from "../records";
+import { changed, fieldOf, pathOf, sending, showSaved } from "./changes";
+import { groupLinkHintRefresh, groupLinkPresent, groupLinkShow } from "./link";
+import type { GroupProfile } from "./records";
+import { block, own, words } from "./words";
+
+const GRP_WHO_NAME = { all: "所有人", owner: "仅群主", admins: "群主与管理员" };
+const GRP_WAKE_NAME = { mention: "被 @ 才醒", always: "全量应答", never: "从不" };
+const GRP_JOIN_NAME = {
+  invite: "仅限受邀",
+  apply: "陌生人可申请",
+  open: "开放（自动通过）",
+  paid: "付费入群",
+};
+
+/** What a newer daemon may add shows as it is. */
+const nameIn = (names: Readonly<Record<string, string>>, key: string): string =>
+  Object.hasOwn(names, key) ? names[key]! : key;
+const choicesOf = (names: Readonly<Record<string, string>>) =>
+  Object.entries(names).map(([id, label]) => ({ id, label }));
+
+export const wakeName = ({ agent_wake }: GroupProfile): string =>
+  nameIn(GRP_WAKE_NAME, agent_wake || "mention");
+export const limitsOf = ({ auto_per_hour, agent_rounds }: GroupProfile) => ({
+  n: auto_per_hour ?? 10,
+  m: agent_rounds ?? 3,
+});
+
+const id = (field: string): string => own(`grp-p-${field}`);
+
+const FIELDS = [
+  "who",
+  "agents",
+  "humans",
+  "wake",
+  "rules",
+  "join",
+  "public",
+  "tags",
+  "price",
+  "addr",
+  "paynote",
+];
+
+const saveBar = (gid: string): Markup =>
+  html`<div class="grp-save">${btn("保存群规矩", on.groupSaveProfile(gid, theElement), "main", "save")}<small>${words().saves}</small></div>`;
+
+const field = (label: Part, inner: Markup): Markup =>
+  html`<label class="field">${!!label && html`<span>${label}</span>`}${inner}</label>`;
+
+export function rulesHTML({ gid, my_role }: GroupView): Markup {
+  if (my_role !== "owner") return html`<div id="grp-rules"></div>`;
+  const { wake, rules, rulesLike } = words();
+  const now = html`<span class="yes">当前：允许分身说话</span><span class="no">当前：不允许分身说话</span><span>关掉后：分身在这个群不能发，也不会被 @ 叫醒</span>`;
+  const speaking = html`${settingRow("谁能发言", { id: id("who"), choices: choicesOf(GRP_WHO_NAME) })}
+    ${settingRow("允许分身发言", { id: id("agents"), checked: false }, { hint: now })}
+    ${settingRow("允许主人发言", { id: id("humans"), checked: false })}
+    ${settingRow(wake, { id: id("wake"), choices: choicesOf(GRP_WAKE_NAME) }, { hint: html`<span id="grp-limits"></span>` })}`;
+  const text = html`<div class="card-b"><textarea class="inp" id="${id("rules")}" rows="${isMobileMode() ? 5 : 6}" placeholder="${rulesLike}" aria-label="${rules}"></textarea></div>`;
+  return html`${block("talk", "发言", speaking)}${block("scroll", rules, text)}${saveBar(gid)}`;
+}
+
+export function joiningHTML({ gid, my_role }: GroupView): Markup {
+  const shared = html`<section class="card" id="grp-link-sec"></section>`;
+  if (my_role !== "owner") return html`<div id="grp-joins"></div>${shared}`;
+  const { listed, price, address, remark } = words();
+  const change = on.groupProfileJoinChanged();
+  const money = Object.entries({ price, addr: address, paynote: remark }).map(([name, [label, example]]) =>
+    field(
+      label,
+      html`<input class="inp" id="${id(name)}" placeholder="${example}" aria-label="${label || example}" autocomplete="off">`,
+    ),
+  );
+  const tags = html`<input class="inp" id="${id("tags")}" placeholder="例如：AI、跨境电商" autocomplete="off">`;
+  const ways = html`${settingRow("怎么进群", { id: id("join"), choices: choicesOf(GRP_JOIN_NAME), change })}
+    ${settingRow(listed, { id: id("public"), checked: false, change })}
+    <div class="card-b">${field("群标签（顿号/逗号分隔，最多 8 个——公开群卡供搜索）", tags)}<div class="grp-paid hidden" id="${id("paid")}">${money}</div></div>`;
+  return html`<div id="grp-applications"></div>${block("enter", "进群", ways)}${shared}${saveBar(gid)}`;
+}
+
+/** Fills in what is saved; what the owner has changed since stays. */
+export function rulesDrawn({ my_role, profile = {} }: GroupView): void {
+  if (my_role !== "owner") return drawForReading(profile);
+  const { speak_who, speak_agents = true, speak_humans = true, agent_wake, rules, join, tags = [] } = profile;
+  const saved: Readonly<Record<string, string | boolean>> = {
+    who: speak_who || "all",
+    agents: speak_agents,
+    humans: speak_humans,
+    wake: agent_wake || "mention",
+    rules: rules ?? "",
+    join: join || "invite",
+    public: profile.public ?? false,
+    tags: tags.join("、"),
+    price: profile.join_price ?? "",
+    addr: profile.join_addr ?? "",
+    paynote: profile.join_note ?? "",
+  };
+  for (const name of FIELDS) showSaved(id(name), saved[name]!);
+  const { n, m } = limitsOf(profile);
+  drawChanged(
+    document.getElementById("grp-limits")!,
+    html`防刷屏护栏：每个分身每小时最多 ${n} 条、连续 ${m} 轮后${words().silence}（随模板固定）`,
+  );
+  groupProfileJoinChanged();
+}
+
+function drawForReading(profile: GroupProfile): void {
+  const { speak_who, speak_agents, speak_humans, rules, join, tags = [] } = profile;
+  const can = (may?: boolean) => (may === false ? "不可" : "可");
+  const { n, m } = limitsOf(profile);
+  const facts = [
+    pair("发言：", nameIn(GRP_WHO_NAME, speak_who || "all")),
+    `分身${can(speak_agents)}发言`,
+    `主人${can(speak_humans)}发言`,
+    pair("分身唤醒：", wakeName(profile)),
+    `每小时 ${n} 条`,
+    `连续 ${m} 轮后静默`,
+  ];
+  const text = rules ? html`<p class="grp-text" data-no-i18n>${rules}</p>` : html`<p>群主没写群规</p>`;
+  drawChanged(
+    document.getElementById("grp-rules")!,
+    html`${block("scroll", "群规", html`<div class="card-b">${text}</div>`)}<p>${listed(facts)}</p>`,
+  );
+  const ways = [
+    pair("进群：", nameIn(GRP_JOIN_NAME, join || "invite")),
+    ...(profile.public ? ["公开可被发现"] : []),
+  ];
+  drawChanged(
+    document.getElementById("grp-joins")!,
+    html`<p>${listed(ways)}</p>${tags.length > 0 && html`<p>${icon("tag")} <span data-no-i18n>${tags.join("、")}</span></p>`}`,
+  );
+}
+
+const pair = (label: string, value: string): Markup => html`<span>${label}</span><span>${value}</span>`;
+
+const listed = (facts: readonly Part[]): Markup =>
+  html`${facts.map((fact, i) => html`${i > 0 && " · "}<span>${fact}</span>`)}`;
+
+function groupProfileJoinChanged(): void {
+  joinPolicyChanged(own("grp-p"));
+  groupLinkHintRefresh(id("join"), id("public"));
+}
+
+/** Only what the form shows; the daemon keeps the rest. */
+function groupProfilePatchFromForm(): GroupProfile {
+  const text = (name: string) => fieldOf(id(name))!.value;
+  const ticked = (name: string) => fieldOf<HTMLInputElement>(id(name))!.checked;
+  const join = text("join");
+  return {
+    speak_who: text("who"),
+    speak_agents: ticked("agents"),
+    speak_humans: ticked("humans"),
+    agent_wake: text("wake"),
+    tags: groupParseTags(text("tags")),
+    join,
+    public: ticked("public") || join !== "invite",
+    rules: text("rules"),
+    ...(join === "paid" && {
+      join_price: text("price").trim(),
+      join_addr: text("addr").trim(),
+      join_note: text("paynote").trim(),
+    }),
+  };
+}
+
+async function groupSaveProfile(gid: string, pressed: HTMLButtonElement): Promise<void> {
+  const profile = groupProfilePatchFromForm();
+  if (profile.join === "paid" && !(profile.join_price && profile.join_addr)) {
+    byName.groupTabShow?.(gid, "join");
+    fieldOf(id(profile.join_price ? "addr" : "price"))!.focus();
+    return toast("付费群要填价格和收款地址", "error");
+  }
+  const hadLink = groupLinkPresent();
+  const buttons = [...document.querySelectorAll<HTMLButtonElement>(".grp-save > button")];
+  for (const button of buttons) button.disabled = true;
+  if (isMobileMode()) pressed.textContent = t("保存中…");
+  const saved = sending(FIELDS.map(id));
+  const reply = await attempt("保存失败：{message}", () =>
+    api(`${pathOf(gid)}/profile`, "POST", { profile }),
+  );
+  if (reply !== undefined) {
+    saved();
+    await changed(gid);
+    if (pressed.isConnected) groupAfterProfileSaved(gid, hadLink);
+    else toast("群规矩已保存（全群生效）", "success");
+  }
+  for (const button of buttons) button.disabled = false;
+  draw(pressed, html`${icon("save")}保存群规矩`);
+}
+
+/** A link that has just come is what the owner wants next. */
+function groupAfterProfileSaved(gid: string, hadLink: boolean): void {
+  const hasLink = groupLinkPresent();
+  if (hasLink === hadLink) return toast("群规矩已保存（全群生效）", "success");
+  if (!hasLink) return toast("已保存，本群改回仅限受邀，群链接已收起", "success");
+  byName.groupTabShow?.(gid, "join");
+  groupLinkShow();
+  toast("已保存，群链接已生成", "success");
+}
+
+const on = expose({ groupProfileJoinChanged, groupSaveProfile });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}
