@@ -22,7 +22,7 @@ get("/api/a2a/groups", (): Shaped<typeof GROUPS> => ({ groups: groups.map(summar
 
 function summaryOf(group: Group): GroupSummary {
   const { gid, name, members, version, unread, left_reason, messages, applications, local } = group;
-  const last = messages.at(-1);
+  const last = messages.findLast(({ status }) => status !== "stopped");
   const speaker = (last && members.find(({ fingerprint }) => fingerprint === last.from)?.name) ?? "";
   const text = last && !last.recalled ? last.body : "";
   return {

@@ -1,5 +1,6 @@
 // What the Vozud carries on by itself, and what it asks the owner about it.
 
+import "./matters/agency";
 import "./matters/asks";
 import "./matters/debug";
 import "./matters/float";

@@ -70,6 +70,16 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
   });
 }
 
+test("a double click opens a folder, and nothing in it", async ({ page }) => {
+  await page.goto("/#/data");
+  const { x, y } = (await page.getByRole("link", { name: "agent-workspace" }).boundingBox())!;
+  await page.mouse.click(x + 9, y + 9);
+  await expect(page.getByRole("link", { name: "待整理" })).toBeVisible();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await expect(page).toHaveURL(/agent-workspace$/);
+});
+
 test("old addresses lead to the same folders, and on from there by the new ones", async ({ page }) => {
   const cases = [
     ["#/files", "数据目录 › agent-workspace", "#/data"],
@@ -124,7 +134,9 @@ test("a folder of thousands is all there, and stays where the owner reads when i
   await page.evaluate(() => (window as unknown as Named).refreshChatBadge());
   await expect(page.getByText("你的电脑当前离线")).toBeVisible();
   await daemon.offline(false);
-  await expect(page.getByText("新来的.txt")).toBeAttached({ timeout: 15_000 });
+  // Cheap to ask for: looking for a text among thousands again and again would keep the page from reading.
+  await expect(rows(page)).toHaveCount(5001, { timeout: 15_000 });
+  await expect(page.getByText("新来的.txt")).toBeAttached();
   await expect(read).toBeInViewport();
 });
 

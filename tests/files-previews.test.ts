@@ -6,7 +6,6 @@ import { openFile, openMadeUp } from "./files-open";
 import { expect, phone, test } from "./panel";
 
 const body = (page: Page) => page.locator(".fv-body");
-const MIB = 1024 * 1024;
 
 test.beforeEach(({ page }) => page.goto("/#/changelog"));
 
@@ -47,12 +46,21 @@ test("sheets show their cells under their letters, and say when there are more",
   await openMadeUp(
     page,
     "a.xlsx",
-    xlsx({ 刚好: rows(2000, 100), 太长: rows(2001, 1), 太宽: rows(1, 101), 空的: [], 数: [[], ["", 1.5]] }),
+    xlsx({
+      够长: rows(2000, 1),
+      够宽: rows(1, 100),
+      太长: rows(2001, 1),
+      太宽: rows(1, 101),
+      空的: [],
+      数: [[], ["", 1.5]],
+    }),
   );
   const table = body(page).getByRole("table");
-  await expect(table.getByRole("row")).toHaveCount(2001);
-  await expect(table.getByRole("columnheader").last()).toHaveText("CV");
   const more = body(page).getByText("只显示前 2000 行、100 列");
+  await expect(table.getByRole("row")).toHaveCount(2001);
+  await expect(more).toHaveCount(0);
+  await page.getByRole("button", { name: "够宽" }).click();
+  await expect(table.getByRole("columnheader").last()).toHaveText("CV");
   await expect(more).toHaveCount(0);
   for (const name of ["太长", "太宽"]) {
     await page.getByRole("button", { name }).click();
@@ -96,9 +104,13 @@ test("a Word document jumps inside itself, and only its web links lead out", asy
   await expect(body(page).getByRole("link")).toHaveText(["mail"]);
 });
 
-test("a document that is too large for a phone isn't taken apart", async ({ page }) => {
-  await openMadeUp(page, "a.docx", Buffer.alloc(40 * MIB + 1));
-  await expect(body(page)).toContainText("文件较大（40.0 MB），下载后查看");
+test("a document that is too large for a phone isn't taken apart, nor fetched to its end", async ({
+  page,
+}) => {
+  const leftOff = page.waitForEvent("requestfailed");
+  await openFile(page, "日志/收集器.log", "a.docx");
+  await expect(body(page)).toContainText("文件较大（200.0 MB），下载后查看");
+  expect((await leftOff).url()).toContain("/api/files/dl");
 });
 
 test("a reader that can't be loaded is asked for again with the next file", async ({ page, daemon }) => {

@@ -110,6 +110,17 @@ const moments: Moment[] = [
     end: "composer",
   },
   {
+    name: "the conversation can't be read afterwards",
+    before: (daemon) =>
+      daemon.overrule({ method: "GET", path: `/api/a2a/conversations/${CHEN}`, hang: true }),
+    after: async (page, daemon) => {
+      await expect(composer(page)).toHaveValue("");
+      await expect(own(page, WORDS)).toHaveCount(1);
+      await daemon.clear();
+    },
+    end: "history",
+  },
+  {
     name: "the owner talks to another friend when it is refused",
     before: refused(500, { delay: 300 }),
     after: async (page) => {
@@ -217,7 +228,11 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await talkTo(page, CHEN);
       await composer(page).pressSequentially(NEWER);
       await daemon.overrule({ path: `/api/a2a/conversations/${XU}`, delay: 1500 });
-      await page.evaluate((key) => void a2aOpenConv(key), XU);
+      await page.evaluate((key) => {
+        void a2aOpenConv(key);
+        // Faster than the browser's next frame.
+        document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
+      }, XU);
       await page.keyboard.type(WORDS);
       await page.keyboard.press("Enter");
       await expect(composer(page)).toHaveAttribute("data-draft-key", `peer:${XU}`);

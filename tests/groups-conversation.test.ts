@@ -16,6 +16,9 @@ const LIN = "linwan0000000000000000";
 const WORDS = "七点半，别迟到";
 const NEWER = "带够水";
 
+/** Some seconds pass until the panel reads again. */
+const soon = { timeout: 15_000 };
+
 const composer = (page: Page) => page.locator("#grp-input, #m-grp-input");
 const messages = (page: Page) => page.locator(".wx-convb");
 const own = (page: Page, text: string) => messages(page).locator(".me", { hasText: text });
@@ -90,14 +93,14 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await talkIn(page, HIKE);
       await writes(daemon, LIN, "@译者 @校对 看一下路线");
       const turn = (name: string) => messages(page).locator(".wx-row, .mb-row", { hasText: `${name}正在` });
-      await expect(turn("译者")).toHaveCount(1);
+      await expect(turn("译者")).toHaveCount(1, soon);
       await expect(turn("校对")).toHaveCount(1);
-      await turn("校对").getByRole("button", { name: "停止" }).click();
+      await turn("校对").getByRole("button", { name: "停止" }).dblclick();
       await expect(turn("校对")).toHaveCount(0);
       await expect(messages(page)).toContainText("已停止");
       await expect(turn("译者")).toHaveCount(1);
       await daemon.wait(20_000);
-      await expect(messages(page)).toContainText("译好了");
+      await expect(messages(page)).toContainText("译好了", soon);
       await expect(turn("译者")).toHaveCount(0);
     });
 
@@ -129,10 +132,10 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await talkIn(page, HIKE);
       await composer(page).pressSequentially(WORDS);
       await daemon.play("groups.remove", { gid: HIKE });
-      await expect(page.locator(".grp-mute")).toHaveText("你已不在此群，不能发言", { timeout: 10_000 });
+      await expect(page.locator(".grp-mute")).toHaveText("你已不在此群，不能发言", soon);
       await expect(messages(page)).toContainText("山上没有店");
       await daemon.play("groups.invite", { gid: HIKE });
-      await expect(composer(page)).toBeEnabled({ timeout: 10_000 });
+      await expect(composer(page)).toBeEnabled(soon);
       await expect(composer(page)).toHaveValue(WORDS);
     });
 
@@ -227,8 +230,28 @@ test.describe("on the desktop", () => {
 
   test("a face mentions its member by the other button", async ({ page }) => {
     await talkIn(page, HIKE);
+    await composer(page).pressSequentially("周日来吗");
+    await composer(page).press("ArrowLeft");
+    await composer(page).press("ArrowLeft");
     await messages(page).getByTitle("看 TA 的主页").first().click({ button: "right" });
     await page.getByRole("button", { name: "@林晚" }).click();
-    await expect(composer(page)).toHaveValue("@林晚 ");
+    await expect(composer(page)).toHaveValue("周日 @林晚 来吗");
+  });
+
+  test("whoever is quoted is mentioned", async ({ page }) => {
+    await talkIn(page, HIKE);
+    await messages(page).getByText("山上没有店").click({ button: "right" });
+    await page.getByRole("menuitem", { name: "引用" }).click();
+    await expect(composer(page)).toHaveValue("@陈屿 ");
+  });
+
+  test("the list of names lets the focus go on", async ({ page }) => {
+    await talkIn(page, HIKE);
+    const list = page.getByRole("listbox", { name: "点名" });
+    await composer(page).pressSequentially("@");
+    await expect(list).toBeVisible();
+    await page.keyboard.press("Tab");
+    await expect(list).toHaveCount(0);
+    await expect(composer(page)).not.toBeFocused();
   });
 });

@@ -141,6 +141,25 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(settings(page)).toContainText("成员载入失败：名单打不开");
     });
 
+    test("the list goes on by itself twice, then waits to be asked", async ({ page }) => {
+      const offsets: string[] = [];
+      page.on("request", (request) => {
+        const { pathname, searchParams } = new URL(request.url());
+        if (pathname === path(NEIGHBOURS, "members")) offsets.push(searchParams.get("offset")!);
+      });
+      await openSettings(page, NEIGHBOURS);
+      const people = settings(page).locator("#grp-mem-list .list-row");
+      const more = settings(page).getByRole("button", { name: /^加载更多/ });
+      for (const shown of [50, 100, 150]) {
+        await expect(people).toHaveCount(shown);
+        await more.scrollIntoViewIfNeeded();
+      }
+      await expect(more).toHaveText("加载更多（还有 350 人）");
+      await more.click();
+      await expect(people).toHaveCount(200);
+      expect(offsets).toEqual(["0", "50", "100", "150"]);
+    });
+
     test("quick changes of how the owner takes part end in the last one", async ({ page, daemon }) => {
       await openSettings(page, BOOKS);
       await tab(page, "公告与座席");

@@ -26,9 +26,10 @@ test("what the owner approves goes out once, as it stands on the screen", async 
 test("all that will go out can be read before it does, also a long address", async ({ page, daemon }) => {
   const body = `https://example.com/${"quotes".repeat(40)}`;
   await daemon.play("matters.ask", { ask: { matter_id: "m7", reply: "approve", to: "陈屿", body } });
+  await page.goto("/#/matters/m7");
   for (const width of [1280, 1000, 360]) {
     await page.setViewportSize({ width, height: 800 });
-    await page.goto("/#/matters/m7");
+    await page.reload();
     const card = page.locator(".question-card");
     await expect(card).toContainText(body);
     const hidden = await card.evaluate((it) => it.scrollWidth - it.clientWidth);

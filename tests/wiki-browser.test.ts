@@ -227,6 +227,17 @@ test.describe("on the phone", () => {
     await expect(page.getByRole("link", { name: /一周吃什么/ })).toBeVisible();
   });
 
+  test("links lead on before the wiki itself was opened", async ({ page, daemon }) => {
+    await page.goto(`/#/wiki/${encodeURIComponent("external/daily/一周吃什么.md")}`);
+    await page.getByRole("link", { name: "林晚" }).tap();
+    await expect(page.locator(".fv-md")).toContainText("喜欢看展");
+    await daemon.overrule({ path: "/api/wiki/brain", body: { summary: "常和[[林晚]]在一起" } });
+    await page.goto("/#/portrait");
+    await page.reload();
+    await page.getByRole("link", { name: "林晚" }).tap();
+    await expect(page.locator(".fv-md")).toContainText("喜欢看展");
+  });
+
   test("pins are moved and taken off by the finger", async ({ page, daemon }) => {
     await page.goto("/#/wiki");
     await page.getByRole("button", { name: "目录" }).tap();

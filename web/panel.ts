@@ -13,6 +13,7 @@ import "./friends/early";
 import "./matters/badge";
 import "./matters/chat-cards";
 import "./matters/reply-chip";
+import "./matters/screen-bar";
 import { rail, routes } from "./routes";
 import "./settings/host-calls";
 

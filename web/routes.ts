@@ -81,6 +81,7 @@ const homes = folder(() => import("./friends/homes/pages"), "myAvatarOpen");
 const missions = folder(() => import("./friends/missions/pages"), "mGoTaskDetailById", "a2aGoChat");
 const matters = folder(() => import("./matters/pages"), "matterChatAsksHydrate");
 const debug = folder(() => import("./matters/debug/pages"));
+const agency = folder(() => import("./matters/agency/settings"));
 const wiki = folder(() => import("./wiki/pages"), "mwToggle");
 const settings = folder(() => import("./settings/pages"));
 
@@ -246,7 +247,11 @@ export const routes = [
     visit: ["#/internal-debug"],
     phone: debug((pages) => pages.mInternalDebug()),
   }),
-  route("me/agency", { title: "办事方式", visit: ["#/me/agency"], phone: soon("办事方式").phone }),
+  route("me/agency", {
+    title: "办事方式",
+    visit: ["#/me/agency"],
+    phone: agency((pages) => pages.abMobilePage()),
+  }),
   route("me/settings/=group?", {
     title: "设置",
     lights: "me",

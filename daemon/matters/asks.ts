@@ -9,7 +9,8 @@ import { answer, onAnswer } from "../chat/vozud";
 import { ago, stamp } from "../clock";
 import { onBlank, onPlay } from "../controls";
 import { fields, get, post, refuse } from "../http";
-import { newId } from "../lists";
+import { known, newId } from "../lists";
+import { except } from "./agency";
 import { happened, items } from "./store";
 
 const EMPTY: Omit<Ask, "id"> = {
@@ -131,6 +132,17 @@ post("/api/asks/:id/approve", ({ params, body }) => {
   sent.push({ to: ask.to, body: text });
   goesOn(ask, "action", `发出：${text}`);
   return { ask_learn: ++approvals % 3 === 0 && !!ask.pending_id, cell: ask.cell };
+});
+
+/** The owner makes a rule of what they have decided. */
+post("/api/agency/learn", ({ body }) => {
+  const { pending_id, decide } = fields(body, { pending_id: "", decide: "" });
+  const ask = known(
+    asks.find((one) => one.pending_id === pending_id),
+    "这件事已经不在了",
+  );
+  except(ask.cell, "send", decide, "owner_confirmed");
+  return { text: ask.cell };
 });
 
 post("/api/asks/:id/reject", ({ params, body }) => {

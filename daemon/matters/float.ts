@@ -3,6 +3,7 @@
 import { stamp } from "../clock";
 import { fields, get, post } from "../http";
 import { openAsks } from "./asks";
+import { screenNow } from "./screen";
 import { groupOf, items } from "./store";
 
 const settings = { enabled: false };
@@ -22,7 +23,7 @@ get("/api/float/state", () => ({
       line: line.replace(/^正在办：/, ""),
       active: true,
     })),
-  screen: null,
+  screen: screenNow(),
 }));
 
 get("/api/matters/you", () => {

@@ -3,11 +3,6 @@
 import { VERSION } from "../core";
 import { fields, get, post } from "../http";
 
-const agency = { mode: "ask", default: "ask" };
-
-get("/api/agency", () => agency);
-post("/api/agency", ({ body }) => Object.assign(agency, fields(body, { mode: "" })));
-
 post("/api/onboarding/reset", () => {});
 
 /** A public key as browsers want it: 65 bytes, of which the first is 4. */

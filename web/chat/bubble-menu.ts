@@ -96,7 +96,7 @@ function quote(bubble: HTMLElement, name: string, text: string): void {
   const { qid = "", mid = "" } = bubble.dataset;
   pcQuoteSet(composer, { name, text, qid, mid });
   getSelection()?.removeAllRanges();
-  const { fp, at } = (input.id === "grp-input" && bubble.closest<HTMLElement>(".wx-row")?.dataset) || {};
+  const { fp, at } = (input.id === "grp-input" && bubble.closest<HTMLElement>("[data-fp]")?.dataset) || {};
   const mention = fp && (at || byName.grpAtName?.(fp, name));
   if (mention && !input.value.includes(`@${mention} `)) byName.grpMentionInsert?.(mention);
   else input.focus();

@@ -220,6 +220,8 @@ const STAYS_MS = 300;
 /** The owner has gone on to another conversation: whatever they type or press until it is there isn't for this one. */
 function leaveBehind(pane: HTMLElement, stillThere: () => boolean): void {
   setInert(pane, true);
+  // The browser takes the cursor away with its next frame only, and Enter would still send.
+  if (pane.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
   const before = pane.firstElementChild;
   pageAfter(STAYS_MS, () => {
     if (stillThere() && before && pane.firstElementChild === before && (before as HTMLElement).inert)

@@ -5,7 +5,7 @@ import { byName } from "./by-name";
 import { loadFoldersWhenIdle } from "./folders";
 import { whenIdle } from "./idle";
 import { applyLanguage, LANG } from "./labels";
-import { every } from "./page";
+import { dropSecondClick, every } from "./page";
 import { startPhone } from "./phone-router";
 import { drawRail, qzExtLinkClick, type RailEntries, refreshPendingBadge, refreshVersion } from "./rail";
 import { render, useRoutes } from "./router";
@@ -16,6 +16,7 @@ const HEARTBEAT_MS = 5000;
 
 export function boot(routes: readonly Route[], rail: RailEntries): void {
   document.addEventListener("click", qzExtLinkClick, true);
+  document.addEventListener("click", dropSecondClick, true);
   drawRail(rail);
   useRoutes(routes);
   applyLanguage(LANG);
@@ -35,6 +36,7 @@ export function boot(routes: readonly Route[], rail: RailEntries): void {
 
 /** What no first screen needs. */
 function loadTheRest(): void {
+  byName.abBoot?.();
   byName.loadAppNames?.();
   loadSchema();
   byName.refreshA2ABadge?.();

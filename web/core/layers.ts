@@ -34,13 +34,25 @@ interface OpenLayer extends LayerOptions {
   readonly modal: boolean;
   readonly history: boolean;
   readonly openedFrom: Element | null;
+  /** A list beside a text field never does, and has no focus to give back. */
+  hadFocus: boolean;
 }
 
 const layers: OpenLayer[] = [];
 
 export function openLayer(options: LayerOptions): Layer {
   const { element, modal = true, history = modal } = options;
-  const layer: OpenLayer = { ...options, modal, history, openedFrom: document.activeElement };
+  const layer: OpenLayer = {
+    ...options,
+    modal,
+    history,
+    openedFrom: document.activeElement,
+    hadFocus: modal,
+  };
+  const entered = () => {
+    layer.hadFocus = true;
+  };
+  element.addEventListener("focusin", entered, { once: true });
   layers.push(layer);
   cameUp = true;
   if (modal) {
@@ -61,7 +73,7 @@ function leave(layer: OpenLayer): void {
   if (place < 0) return;
   layers.splice(place, 1);
   const focused = document.activeElement;
-  if (!focused || focused === document.body || layer.element.contains(focused)) {
+  if (layer.hadFocus && (!focused || focused === document.body || layer.element.contains(focused))) {
     (layer.openedFrom as HTMLElement | null)?.focus({ preventScroll: true });
   }
   // Not at once: what closes a layer often opens the next one or another page, and then no step back is due.

@@ -22,6 +22,17 @@ export function currentViewToken(): number {
   return _viewToken;
 }
 
+let clickedOn = 0;
+
+/** Whoever double-clicks a row means that one, and not the row that has its place on the next page. */
+export function dropSecondClick(event: MouseEvent): void {
+  if (event.detail < 2) clickedOn = _viewToken;
+  else if (clickedOn !== _viewToken && (event.target as Element).closest(".row-list")) {
+    event.preventDefault();
+    event.stopPropagation();
+  }
+}
+
 /** The element every page is drawn into. */
 export function $view(): HTMLElement {
   return document.getElementById("view")!;

@@ -27,20 +27,25 @@ import { callSoon } from "../core/soon";
 import { friendComposer, ownWordsNote, syncSwitch, vozudBar } from "./composer";
 import { friendFace, messageRows } from "./messages";
 import { ACTIVITY, FRIEND_CONVERSATION, type FriendConversation } from "./records";
-import { rowsOnTheirWay } from "./send";
+import { rowsOnTheirWay, settleRead } from "./send";
 
 /** A read, with what the owner's Vozud is doing as far as it left no steps. */
-type Read = FriendConversation & { readonly activity: readonly { text: string }[] };
+type Read = FriendConversation & {
+  readonly activity: readonly { text: string }[];
+  /** When the daemon was asked. */
+  readonly asked: number;
+};
 
 async function read(fingerprint: string, limit: number): Promise<Read> {
   const of = encodeURIComponent(fingerprint);
+  const asked = performance.now();
   // The daemon reaches back to the message that the owner wants to see.
   const wanted =
     notificationMessageQuery("&") || (chat._flashMsgId && `&message=${encodeURIComponent(chat._flashMsgId)}`);
   const d = fit(FRIEND_CONVERSATION, await api(`/api/a2a/conversations/${of}?limit=${limit}${wanted}`));
   const blind = d.self_processing && d.live_traces.length === 0;
   const reply = blind && (await api(`/api/a2a/activity/${of}`).catch(() => null));
-  return { ...d, activity: fit(ACTIVITY, reply).lines };
+  return { ...d, asked, activity: fit(ACTIVITY, reply).lines };
 }
 
 function friendIn(phone: boolean): ConversationKind<Read> {
@@ -53,6 +58,7 @@ function friendIn(phone: boolean): ConversationKind<Read> {
     taken(d, fingerprint) {
       chatRecallWinSet(d);
       chatPeerFailSettle(fingerprint, d.messages);
+      settleRead(chatDraftKey("peer", fingerprint), d.asked);
       followLink();
       if (phone) drawTitle(d, fingerprint);
     },

@@ -4,8 +4,9 @@ import { redrawConversation, refreshConversation } from "../chat/conversation";
 import { chatPeerFailNote, chatPeerSend } from "../chat/failed-sends";
 import type { PlacedRow } from "../chat/latest-first";
 import { FRIEND_WAIT_MSG } from "../chat/peer-status";
-import { arrived, depart, giveBack, rowsSaidTo, type Sentence, saidTo } from "../chat/sentences";
+import { arrived, depart, giveBack, rowsSaidTo, type Sentence, saidTo, settle } from "../chat/sentences";
 import type { ApiError } from "../core/daemon";
+import { chatDraftSent } from "../core/drafts";
 import { toast } from "../core/feedback";
 import { pageAfter } from "../core/page";
 import { chatSendErrorIsDefinite } from "../core/sent";
@@ -25,7 +26,8 @@ export async function sendToFriend(fingerprint: string, inputId: string, tray: s
   pageAfter(MISSED_AFTER_MS, redrawConversation);
   const { sent, error, after } = await chatPeerSend(fingerprint, said.body, said.items);
   if (!error) {
-    arrived(said);
+    chatDraftSent(said.draftKey, said.typed, true);
+    unread.set(said, performance.now());
     return refreshConversation();
   }
   if ((error as ApiError).status === 409) {
@@ -37,6 +39,19 @@ export async function sendToFriend(fingerprint: string, inputId: string, tray: s
   if (!chatSendErrorIsDefinite(error)) await new Promise((done) => setTimeout(done, CLOSES_WITHIN_MS));
   arrived(said);
   await chatPeerFailNote(fingerprint, sent > 0 ? "" : said.body, said.items.slice(sent), error, after);
+}
+
+/** By when they were sent, the messages that stay in sight until their conversation has been read again. */
+const unread = new Map<Sentence, number>();
+
+/** The conversation was read; `asked` says when that began. */
+export function settleRead(draftKey: string, asked: number): void {
+  for (const said of saidTo(draftKey)) {
+    const sentAt = unread.get(said);
+    if (sentAt === undefined || sentAt > asked) continue;
+    unread.delete(said);
+    settle(said);
+  }
 }
 
 const isMissed = ({ since }: Sentence) => Date.now() - since >= MISSED_AFTER_MS;

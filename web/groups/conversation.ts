@@ -247,7 +247,7 @@ interface Speaker {
 }
 
 /** Leads to their home page; pressed with the other button, or long, it mentions them. */
-function faceOf(m: GroupMessage, { name, ours, mine, phone, view }: Speaker): Markup {
+function faceOf(m: Pick<GroupMessage, "from" | "agent">, { name, ours, mine, phone, view }: Speaker): Markup {
   const picture = mine ? face(ME, "") : face(ours ? SELF : m.from, name);
   const menu = !ours && !phone && html`oncontextmenu="${mentions.grpMemberMenu(theEvent, m.from, name)}"`;
   const member = view.member_list.find(({ fp }) => fp === m.from);
@@ -271,12 +271,13 @@ function typingRow(view: GroupView, key: string, phone: boolean): PlacedRow {
   const [fingerprint = "", voice = ""] = key.split(/\/(.*)/s);
   const name = groupMemberName(view, fingerprint);
   const label = voice ? `${name} 的 ${voice}` : `${name} 的分身`;
+  const speaker = { from: fingerprint, agent: voice };
   const says = html`<div class="${phone ? "mb-typing" : "wx-typing"}">${waitingDots} ${label}正在处理…</div>`;
   const markup = bubbleRow({
     id: `typing-${key}`,
     mine: false,
     phone,
-    who: face(fingerprint, name),
+    who: phone ? faceOf(speaker, { name, ours: false, mine: false, phone, view }) : face(fingerprint, name),
     meta: procHeadHTML({ who: name, tag: procVoiceTag(voice), mobile: phone }),
     bubble: says,
   });

@@ -12,9 +12,9 @@ export const en: Record<string, string> = {
   群信息: "Group info",
   "群里还没消息 —— 说第一句吧": "Nothing said yet. Say the first word",
   "在群里说点什么…": "Write to the group…",
-  "在群里说点什么…（@ 可点名）": "Write to the group… (@ calls somebody)",
+  "在群里说点什么…（@ 可点名）": "Write to the group… (@ calls)",
   "在群里说点什么…（Enter 发送，Shift+Enter 换行，@ 可点名）":
-    "Write to the group… (Enter sends, Shift+Enter starts a line, @ calls somebody)",
+    "Write to the group… (Enter sends, Shift+Enter: new line)",
   分身在岗: "Vozud on duty",
   我的分身在本群参与自动应答: "My Vozud answers in this group",
   "在岗：": "On duty: ",

@@ -51,7 +51,10 @@ const box = (): HTMLElement => document.getElementById(own("grp-join-card"))!;
 
 function say(message: string): void {
   const hint = document.getElementById(own("grp-join-hint"));
-  if (hint) hint.textContent = t(message);
+  if (!hint) return;
+  hint.textContent = t(message);
+  // The button that was pressed can stand far below it.
+  if (message) hint.scrollIntoView({ block: "nearest" });
 }
 
 /** What was found last, with the link that it was found by. */

@@ -116,13 +116,14 @@ function show(): void {
     host,
     rows.map(({ name, owner, fp, note }, i) => ({
       key: identity({ name, owner, fp, note }),
-      markup: html`<div class="grp-mi ${i === chosen && "on"}" role="option" aria-selected="${String(i === chosen)}" data-name="${name}">${icon(owner ? "bot" : "user")}<b data-no-i18n>@${name}</b><span data-no-i18n>${note}</span>${!!owner && html`<span>${owner === "我" ? "我的 Agent" : `${owner}的 Agent`}</span>`}${!owner && !!fp && html`<code data-no-i18n>${groupShortFp(fp)}</code>`}</div>`,
+      markup: html`<div class="grp-mi ${i === chosen && "on"}" id="grp-mi-${i}" role="option" aria-selected="${String(i === chosen)}" data-name="${name}">${icon(owner ? "bot" : "user")}<b data-no-i18n>@${name}</b><span data-no-i18n>${note}</span>${!!owner && html`<span>${owner === "我" ? "我的 Agent" : `${owner}的 Agent`}</span>`}${!owner && !!fp && html`<code data-no-i18n>${groupShortFp(fp)}</code>`}</div>`,
     })),
   );
   const { left, top } = word.input.getBoundingClientRect();
   host.style.left = `${Math.max(EDGE, left)}px`;
   host.style.bottom = `${innerHeight - top + GAP}px`;
   host.children[chosen]?.scrollIntoView({ block: "nearest" });
+  word.input.setAttribute("aria-activedescendant", `grp-mi-${chosen}`);
 }
 
 function openList(input: HTMLTextAreaElement): HTMLElement {
@@ -134,6 +135,11 @@ function openList(input: HTMLTextAreaElement): HTMLElement {
     if (name) pick(name);
   });
   list = openPopover(surface, undefined, input);
+  input.setAttribute("aria-controls", surface.id);
+  list.signal.addEventListener("abort", () => {
+    input.removeAttribute("aria-controls");
+    input.removeAttribute("aria-activedescendant");
+  });
   return surface;
 }
 
@@ -170,7 +176,10 @@ async function ask(asked: Word): Promise<void> {
   const path = `/api/a2a/groups/${encodeURIComponent(asked.view.gid)}/members`;
   const reply = await api(`${path}?limit=12&q=${encodeURIComponent(asked.query)}`).catch(() => null);
   if (!reply || !word || keyOf(word) !== keyOf(asked)) return;
+  // Whoever is marked stays it: Enter may be on its way.
+  const marked = matches()[chosen];
   found = { key: keyOf(asked), list: fit(FOUND, reply).members.flatMap(candidatesOf) };
+  if (marked) chosen = matches().findIndex((one) => identity(one) === identity(marked));
   show();
 }
 
@@ -219,22 +228,27 @@ export function wireMentions(input: HTMLTextAreaElement, view: () => GroupView |
   input.addEventListener("blur", close);
 }
 
-/** Mentions somebody where the caret is. */
-function insert(input: HTMLTextAreaElement | null, name: string): void {
-  if (!input || input.disabled || !name) return;
-  const { value } = input;
-  const isFocused = document.activeElement === input;
-  const start = isFocused ? input.selectionStart : value.length;
-  const end = isFocused ? input.selectionEnd : value.length;
-  const before = value.slice(0, start);
-  put(input, `${before}${/\S$/.test(before) ? " " : ""}@${name} `, value.slice(end));
+/** Mentions somebody in place of what stands between `start` and `end`. */
+function insert(input: HTMLTextAreaElement, name: string, start: number, end: number): void {
+  if (input.disabled || !name) return;
+  const before = input.value.slice(0, start);
+  put(input, `${before}${/\S$/.test(before) ? " " : ""}@${name} `, input.value.slice(end));
 }
 
-const desktopInput = () => document.querySelector<HTMLTextAreaElement>("#grp-input");
-
+/** The caret is still where the owner left it, also when a menu has the focus. */
 function grpMentionInsert(name: string): void {
-  insert(desktopInput(), name);
+  const input = document.querySelector<HTMLTextAreaElement>("#grp-input");
+  if (!input) return;
+  insert(input, name, input.selectionStart, input.selectionEnd);
   countMention(name);
+}
+
+/** A finger that holds a face doesn't mean what is selected in the text. */
+function insertHeld(name: string): void {
+  const input = document.querySelector<HTMLTextAreaElement>("#m-grp-input");
+  if (!input) return;
+  const at = document.activeElement === input ? input.selectionEnd : input.value.length;
+  insert(input, name, at, at);
 }
 
 let shownView: GroupView | null = null;
@@ -289,7 +303,7 @@ export function wireLongPress(area: HTMLElement): void {
       hold = setTimeout(() => {
         fired = true;
         navigator.vibrate?.(15);
-        insert(document.querySelector<HTMLTextAreaElement>("#m-grp-input"), name);
+        insertHeld(name);
       }, HOLD_MS);
     },
     { passive: true },

@@ -49,7 +49,14 @@ function groupCreatePickerRender(): void {
   );
 }
 
-const drawChips = (): void => draw(document.getElementById("grp-new-chips")!, chipsHTML());
+/** Whoever has removed one by the keyboard goes on from the next. */
+function drawChips(): void {
+  const chips = document.getElementById("grp-new-chips")!;
+  const hadFocus = chips.contains(document.activeElement);
+  draw(chips, chipsHTML());
+  if (hadFocus)
+    (chips.querySelector("button") ?? document.querySelector<HTMLElement>("#grp-new-list input"))?.focus();
+}
 
 function chipsHTML(): Markup {
   if (chosen.size === 0) return html`<p>还没选人——从下面挑至少 1 位</p>`;

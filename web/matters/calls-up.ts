@@ -7,7 +7,5 @@ declare module "../core/by-name" {
   interface Named {
     /** Counts again what waits in the message centre. */
     refreshPendingBadge(): void;
-    /** A rule was added. */
-    abSetInvalidate(): void;
   }
 }

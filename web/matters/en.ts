@@ -19,6 +19,17 @@ export const en: Record<string, string> = {
   重要的事问我: "Ask first",
   按清单问: "Ask by list",
   都先问我: "Always ask",
+  动作: "Actions",
+  对外时: "to the outside",
+  对象: "People",
+  例外: "Exception",
+  加例外: "Add an exception",
+  给谁发什么直接发: "Who gets what without asking",
+  哪一类: "Of which kind",
+  怎么办: "What to do",
+  去掉: "Remove",
+  允许: "Allow",
+  稍后: "Later",
 
   展开: "Show",
   系统: "System",
@@ -218,6 +229,13 @@ export const rules: Rule[] = [
   [/^(\d\d-\d\d) 拍板卡上定的$/, "$1 decided on a card"],
   [/^(\d\d-\d\d) 设置页加的$/, "$1 added in settings"],
 
+  [
+    /^(\d+) (问我|不许|例外)$/,
+    (_, n, what) =>
+      `${n} ${{ 问我: "ask", 不许: "never" }[what!] ?? (n === "1" ? "exception" : "exceptions")}`,
+  ],
+  [/^(.+?)想操作你的手机：(.+)$/, "$1 wants to use your phone: $2"],
+  [/^(.+) 正在操作手机 ·$/, "$1 is using the phone ·"],
   [/^(.+?)想操作这台电脑：(.+)$/, "$1 wants to use this computer: $2"],
   [/^(.+) 正在操作 ·$/, "$1 is using the screen ·"],
 ];

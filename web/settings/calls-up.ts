@@ -10,8 +10,6 @@ declare module "../core/by-name" {
     wxRowSubSpan(side: "pc" | "m"): Markup;
     organizationPreferencesHTML(phone: boolean): Markup;
     organizationVisible(): boolean;
-    abSetLoad(side: "pc" | "m"): Promise<void>;
-    abSetToggle(side: "pc" | "m"): void;
     /** Writes into the desktop's row what thinks for the Vozud, and with which model. */
     _meLoadBrainLine(): void;
   }

@@ -17,7 +17,7 @@ import { fit } from "../core/shape";
 import { mSpin } from "../core/snapshots";
 import { soon } from "../core/soon";
 import { panel } from "../core/state";
-import { agencyLoadRow } from "../matters/autonomy-row";
+import { on as agency } from "../matters/agency/settings";
 import { mDebugEntryHTML, pcDebugEntryHTML } from "../matters/debug/entry";
 import { fill, headRing, loadCron, loadDistill, loadTasks, loadWallet, slot } from "./fills";
 import { floatPrefLoad } from "./floating-window";
@@ -106,7 +106,7 @@ function fillGroup(group: string, phone: boolean): void {
   if (!phone || group === "vozud") loadDistill();
   const loads: Readonly<Record<string, () => void>> = {
     vozud() {
-      agencyLoadRow(side);
+      agency.abSetLoad.fn(side);
       loadTasks();
       loadCron(phone);
       loadWallet();

@@ -12,8 +12,8 @@ import { openPage } from "../core/pages";
 import { mErrLine } from "../core/phone-frame";
 import { redrawPage } from "../core/redraw";
 import { fit, type Shaped } from "../core/shape";
-import { show } from "../core/show";
-import { markdownHTML } from "../files/markdown";
+import { type ShowOptions, show } from "../core/show";
+import { linkAgain, mdToHTML } from "../wiki/markdown";
 
 const WIKI_BRAIN = { summary: "", running: false, state: { compiled_at: "", error: "" } };
 type WikiBrain = Shaped<typeof WIKI_BRAIN>;
@@ -40,21 +40,22 @@ function portraitPageHTML(brain: WikiBrain): Markup {
     running && "disabled",
   );
   return html`<article class="portrait"><div class="portrait-line"><span>${portraitTimeLine(brain)}</span>${again}</div>
-    ${summary ? html`<div class="md">${markdownHTML(summary, "/api/wiki/brain")}</div>` : html`<p class="empty">${none}</p>`}</article>`;
+    ${summary ? html`<div class="md">${mdToHTML(summary)}</div>` : html`<p class="empty">${none}</p>`}</article>`;
 }
 
+const showIn = (body: HTMLElement, options?: ShowOptions<WikiBrain>): Promise<void> =>
+  show(body, read, portraitPageHTML, { ...options, fill: () => void linkAgain(body) });
+
 export const viewPortrait = (): Promise<void> =>
-  show(
+  showIn(
     openPage({
       title: "分身眼里的你",
       soft: "分身把它读到的资料整理成的一份整体认识，后台会随 Wiki 变化自动更新。",
     }),
-    read,
-    portraitPageHTML,
   );
 
 export const mPortraitView = (): Promise<void> =>
-  show(openPage({ title: "分身眼里的你", back: "#/me" }), read, portraitPageHTML, { failed: mErrLine });
+  showIn(openPage({ title: "分身眼里的你", back: "#/me" }), { failed: mErrLine });
 
 async function portraitRecompile(button: HTMLButtonElement): Promise<void> {
   button.disabled = true;

@@ -11,7 +11,7 @@ import { defaultPwdSubHTML } from "../core/password-mark";
 import { mMeChip } from "../core/phone-frame";
 import { listRow, rowList } from "../core/pieces";
 import { callSoon } from "../core/soon";
-import { agencyRowHTML } from "../matters/autonomy-row";
+import { agencyRowHTML } from "../matters/agency/row";
 import { on as bio, bioSubHTML } from "./biometrics-screen";
 import { on as closing, qzCloseSubHTML } from "./close-action";
 import { on as device } from "./device";

@@ -3,8 +3,8 @@
 
 import { type Exposed, expose, theEvent } from "../core/by-name";
 import { t } from "../core/labels";
-import { esc, html, type Markup, trusted } from "../core/markup";
-import { allFiles, wikiAddress, wpStem } from "./state";
+import { esc, html, type Markup, replace, trusted } from "../core/markup";
+import { allFiles, readTree, wikiAddress, wpStem } from "./state";
 
 /** The document that a link names: by its file name, its node, or a piece of either that fits only one. */
 export function resolveWikiLink(name: string): string | null {
@@ -40,6 +40,15 @@ function linkHTML(name: string): string {
     ? html`<span class="wikilink dangling" title="${t("未找到对应 wiki 文件")}">${label}</span>`.text
     : html`<a class="wikilink" href="${wikiAddress(path)}" onclick="return ${on.wikiFollow(path, theEvent)}">${label}</a>`
         .text;
+}
+
+/** Where links lead nowhere: the documents may not have been read yet, or there are new ones. */
+export async function linkAgain(text: HTMLElement): Promise<void> {
+  const dangling = () => text.querySelectorAll(".wikilink.dangling");
+  if (dangling().length === 0) return;
+  await readTree().catch(() => {});
+  // What stands in the link was written by `inline`.
+  for (const link of dangling()) replace(link, trusted(linkHTML(link.innerHTML)));
 }
 
 function inline(text: string): Markup {

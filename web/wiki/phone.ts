@@ -15,13 +15,13 @@ import { type SchemaNode, schemaChildrenOf, schemaDimensionsUnder } from "../cor
 import { fit } from "../core/shape";
 import { mSpin } from "../core/snapshots";
 import { mdShareAvailable } from "../files/can-share";
-import { mdToHTML, stripFrontmatter } from "./markdown";
+import { linkAgain, mdToHTML, stripFrontmatter } from "./markdown";
 import { mMat, wpMobRow, wpRefresh } from "./pins";
 import { readWiki } from "./read";
 import { WIKI_DOC, type WikiFile } from "./records";
 import { filesByNode, wikiAddress, wpStem } from "./state";
 import { hiddenUnless, wuTabsHTML } from "./tabs";
-import { wuApplyHit, wuPrefetch } from "./updates";
+import { WU, wuApplyHit, wuPrefetch } from "./updates";
 import { wumMount } from "./updates-phone";
 
 /** Nodes that stand open, by the id of what is below them, and what fills closed ones. */
@@ -58,6 +58,9 @@ export async function mWiki(): Promise<void> {
   wpRefresh();
   wumMount(document.getElementById("mw-feed")!, screen);
   screen.scrollTop = _mWikiScroll;
+  // Days out of sight have no height of their own yet, so the number alone doesn't lead back.
+  if (WU.isAway) screen.querySelector(".wu-open")?.scrollIntoView({ block: "center" });
+  WU.isAway = false;
   screen.addEventListener("scroll", () => (_mWikiScroll = screen.scrollTop), { passive: true });
 }
 
@@ -155,6 +158,7 @@ export async function mWikiDoc(path: string): Promise<void> {
     _mWikiShare = { text, title, url: "" };
     document.getElementById("mw-share")?.classList.remove("hidden");
     wuApplyHit(screen, path);
+    linkAgain(screen);
   } catch (failure) {
     if (alive()) draw(screen, mErr(failure));
   }

@@ -5,16 +5,10 @@ import { api } from "../core/daemon";
 import { loadSchema } from "../core/schema";
 import { fit } from "../core/shape";
 import { wpLoad } from "./pins";
-import { WIKI_TREE } from "./records";
-import { wiki } from "./state";
+import { readTree } from "./state";
 
 /** Reads schema, documents and pins anew, and gives the scores: on the phone nobody waits for those in vain. */
 export async function readWiki(scores = api<unknown>("/api/scores")): Promise<Scores> {
-  const [reply, read] = await Promise.all([api("/api/wiki/tree"), scores, loadSchema(), wpLoad()]);
-  // An older daemon answers with the documents alone.
-  const wrapped = typeof reply === "object" && reply !== null && "tree" in reply ? reply : { tree: reply };
-  const { tree, node_visible } = fit(WIKI_TREE, wrapped);
-  wiki._wikiTree = tree;
-  wiki.node_visible = node_visible;
+  const [read] = await Promise.all([scores, readTree(), loadSchema(), wpLoad()]);
   return fit(SCORES, read);
 }

@@ -1,7 +1,8 @@
 // What both layouts of the wiki share for as long as the panel is open.
 
-import type { Shaped } from "../core/shape";
-import type { WIKI_TREE, WikiFile } from "./records";
+import { api } from "../core/daemon";
+import { fit, type Shaped } from "../core/shape";
+import { WIKI_TREE, type WikiFile } from "./records";
 
 export const wiki = {
   /** The documents as last read. */
@@ -12,6 +13,16 @@ export const wiki = {
   /** The document in the desktop's reading pane; "" while that shows something else. */
   opened: "",
 };
+
+/** Reads anew which documents there are. */
+export async function readTree(): Promise<void> {
+  const reply = await api("/api/wiki/tree");
+  // An older daemon answers with the documents alone.
+  const wrapped = typeof reply === "object" && reply !== null && "tree" in reply ? reply : { tree: reply };
+  const { tree, node_visible } = fit(WIKI_TREE, wrapped);
+  wiki._wikiTree = tree;
+  wiki.node_visible = node_visible;
+}
 
 export const allFiles = (): WikiFile[] => Object.values(wiki._wikiTree).flat();
 export const fileAt = (path: string): WikiFile | undefined =>

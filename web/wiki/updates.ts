@@ -14,6 +14,8 @@ import { UPDATES, type WikiUpdate } from "./records";
 import { wiki, wikiAddress } from "./state";
 
 const WU_PAGE = 10;
+/** What is read anew at most, so that whoever was further down finds their place again. */
+const WU_AGAIN = 200;
 const NEAR_PX = 60;
 /** A page that asked ahead this long ago has asked for this visit. */
 const AHEAD_MS = 10_000;
@@ -37,6 +39,8 @@ export const WU = {
   unread: 0,
   /** On the phone, the change that stands open. */
   open: "",
+  /** On the phone: the owner has gone from it to its document, and is to find it again when they are back. */
+  isAway: false,
   host: null as HTMLElement | null,
   scroller: null as HTMLElement | null,
   face: null as Face | null,
@@ -65,8 +69,9 @@ async function load(first: boolean): Promise<void> {
   if (first) WU.failure = "";
   wuRender();
   const from = first ? "" : `&before=${encodeURIComponent(WU.next)}`;
+  const limit = first ? Math.min(Math.max(WU.items.length, WU_PAGE), WU_AGAIN) : WU_PAGE;
   try {
-    const { items, unread, next } = fit(UPDATES, await api(`/api/wiki/updates?limit=${WU_PAGE}${from}`));
+    const { items, unread, next } = fit(UPDATES, await api(`/api/wiki/updates?limit=${limit}${from}`));
     const kept = first ? [] : WU.items;
     const known = new Set(kept.map(({ id }) => id));
     WU.items = [...kept, ...items.filter(({ id }) => !known.has(id))];
@@ -158,7 +163,10 @@ function wuOpenPage(id: string): void {
   const item = wuFind(id);
   if (!item) return;
   _wuHit = { path: item.path, entry: item.entry_id };
-  if (isMobileMode()) return mGo(wikiAddress(item.path));
+  if (isMobileMode()) {
+    WU.isAway = true;
+    return mGo(wikiAddress(item.path));
+  }
   wuSetTab("tree");
   navigateToWiki(item.path);
 }

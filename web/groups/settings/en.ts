@@ -103,9 +103,9 @@ export const en: Record<string, string> = {
   群二维码: "QR code",
   "把链接或二维码发给想拉的人：": "Send the link or the code to whom you want to invite: ",
   对方凭链接申请即自动进群: "whoever applies by it is in",
-  "对方凭链接申请，你在「进群申请」里通过": "they apply by it, and you let them in here",
-  "对方付费后凭链接申请，你在「进群申请」里核验通过":
-    "they pay and apply by it; you check the payment and let them in here",
+  "对方凭链接申请，你在下方「进群申请」里通过": "they apply by it, and you let them in below",
+  "对方付费后凭链接申请，你在下方「进群申请」里核验通过":
+    "they pay and apply by it; you check the payment and let them in below",
   "公开群卡可被搜到 / 凭链接解析": "the group can be found and opened by it",
   群链接已复制: "Link copied",
   "群链接已复制——发给想拉的人": "Link copied: send it to whom you want to invite",

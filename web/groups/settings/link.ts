@@ -19,8 +19,8 @@ const GRP_LINK_PENDING_HINT = "点「保存」后这里出现群链接";
 
 const HOW: Readonly<Record<string, string>> = {
   open: "对方凭链接申请即自动进群",
-  apply: "对方凭链接申请，你在「进群申请」里通过",
-  paid: "对方付费后凭链接申请，你在「进群申请」里核验通过",
+  apply: "对方凭链接申请，你在下方「进群申请」里通过",
+  paid: "对方付费后凭链接申请，你在下方「进群申请」里核验通过",
   invite: "公开群卡可被搜到 / 凭链接解析",
 };
 

@@ -90,7 +90,7 @@ export function joiningHTML({ gid, my_role }: GroupView): Markup {
   const ways = html`${settingRow("怎么进群", { id: id("join"), choices: choicesOf(GRP_JOIN_NAME), change })}
     ${settingRow(listed, { id: id("public"), checked: false, change })}
     <div class="card-b">${field("群标签（顿号/逗号分隔，最多 8 个——公开群卡供搜索）", tags)}<div class="grp-paid hidden" id="${id("paid")}">${money}</div></div>`;
-  return html`<div id="grp-applications"></div>${block("enter", "进群", ways)}${shared}${saveBar(gid)}`;
+  return html`${block("enter", "进群", ways)}${shared}${saveBar(gid)}<div id="grp-applications"></div>`;
 }
 
 /** Fills in what is saved; what the owner has changed since stays. */

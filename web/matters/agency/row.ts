@@ -1,19 +1,17 @@
-// "办事方式" among the owner's settings: how much the Vozud may do alone. The row stands here; the autonomy settings fill
-// it once they are there. An older daemon knows two ways only, and the row is then the choice between them.
+// "办事方式" among the owner's settings: how much the Vozud may do alone. The settings below it unfold on the desktop and
+// have a page of their own on the phone. An older daemon knows two ways only, and the row is then the choice between them.
 
-import { attempt, lastWish } from "../core/asking";
-import { byName, type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
-import { icon } from "../core/icons";
-import { draw, html, type Markup } from "../core/markup";
-import { mMeChip } from "../core/phone-frame";
-import { listRow } from "../core/pieces";
-import { fit, optional } from "../core/shape";
-import { callSoon } from "../core/soon";
+import { attempt, lastWish } from "../../core/asking";
+import { callUp, type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { icon } from "../../core/icons";
+import { draw, html, type Markup } from "../../core/markup";
+import { mMeChip } from "../../core/phone-frame";
+import { listRow } from "../../core/pieces";
+import { fit } from "../../core/shape";
 
-type Side = "pc" | "m";
+export type Side = "pc" | "m";
 
-const AGENCY = { mode: "", checklist: optional([]) };
 const TWO_WAYS = { full: "分身全权", ask: "重要的事问我" };
 
 /** The way that holds, of the two that an older daemon has; unknown with any other. */
@@ -28,11 +26,11 @@ function newRowHTML(side: Side): Markup {
   const sum = html`<span id="ab-sum-${side}"></span>`;
   if (side === "m") return listRow({ name, face: mMeChip("check", "teal"), soft: sum, act: "#/me/agency" });
   const fold = html`<span id="ab-chev-pc">${icon("down")}</span>`;
-  const act = callSoon("abSetToggle", "pc");
+  const act = callUp("abSetToggle", "pc");
   return html`${listRow({ name, icon: "check", value: html`${sum}${fold}`, act })}<div id="ab-panel-pc" hidden></div>`;
 }
 
-export function agencyOldRowHTML(side: Side): Markup {
+function agencyOldRowHTML(side: Side): Markup {
   const name = "办事方式";
   const button = ([mode, label]: string[]) =>
     html`<button type="button" class="${mode === way && "on"}" data-mode="${mode}" aria-pressed="${String(mode === way)}" onclick="${on.agencySet(mode!, side)}">${label}</button>`;
@@ -41,11 +39,8 @@ export function agencyOldRowHTML(side: Side): Markup {
   return listRow({ name, face: mMeChip("check", "teal"), soft: ways });
 }
 
-export async function agencyLoadRow(side: Side): Promise<void> {
-  if (byName.abSetLoad) return byName.abSetLoad(side);
-  const reply = await api("/api/agency").catch(() => null);
-  const { mode, checklist } = fit(AGENCY, reply);
-  if (!reply || checklist) return;
+/** Makes the row the choice between the two ways of an older daemon. */
+export function drawTwoWays(side: Side, mode: string): void {
   way = mode;
   const row = document.getElementById(`ab-row-${side}`);
   if (row && !document.getElementById(`agency-seg-${side}`)) draw(row, agencyOldRowHTML(side));
@@ -53,7 +48,7 @@ export async function agencyLoadRow(side: Side): Promise<void> {
 }
 
 /** Lights the way that holds. */
-export function agencyPaint(side: Side, mode: string): void {
+function agencyPaint(side: Side, mode: string): void {
   for (const button of document.querySelectorAll<HTMLElement>(`#agency-seg-${side} [data-mode]`)) {
     const chosen = button.dataset.mode === mode;
     button.classList.toggle("on", chosen);
@@ -70,6 +65,6 @@ const save = lastWish(async ({ mode, side }: { mode: string; side: Side }, isLas
 const agencySet = (mode: string, side: Side): Promise<void> => save({ mode, side });
 
 export const on = expose({ agencySet });
-declare module "../core/by-name" {
+declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -1,0 +1,91 @@
+// How much the Vozud may do alone, and the owner's hand on it while it uses their screen.
+
+import type { Page } from "@playwright/test";
+import { desktop, expect, phone, test } from "./panel";
+
+const item = (page: Page, name: string) => page.getByRole("group", { name, exact: true });
+const chosen = (page: Page, name: string) => item(page, name).locator("[aria-current]");
+const dimension = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+for (const [layout, options] of Object.entries({ desktop, phone })) {
+  test.describe(`on the ${layout}`, () => {
+    test.use(options);
+
+    const open = async (page: Page) => {
+      await page.goto("/#/me/settings/vozud");
+      await expect(page.getByText("按清单问 · 5 项问我 · 1 项不许 · 2 条例外")).toBeVisible();
+      await page.getByRole(layout === "phone" ? "link" : "button", { name: "办事方式" }).click();
+      await dimension(page, "动作").click();
+    };
+
+    test("what the owner chooses holds, and what the daemon refuses goes back", async ({ page, daemon }) => {
+      await open(page);
+      await daemon.overrule({
+        path: "/api/agency/item",
+        status: 500,
+        body: { error: "磁盘满了" },
+        times: 1,
+      });
+      await item(page, "花钱").getByRole("button", { name: "直接办" }).click();
+      await expect(page.locator(".toast-error")).toHaveText("磁盘满了");
+      await expect(chosen(page, "花钱")).toHaveText("问我");
+      await daemon.overrule({ path: "/api/agency/item", body: { value: "deny" }, times: 1 });
+      await item(page, "花钱").getByRole("button", { name: "直接办" }).click();
+      await expect(chosen(page, "花钱"), "the daemon has the last word").toHaveText("不许");
+
+      await item(page, "办事方式").getByRole("button", { name: "都先问我" }).click();
+      await expect(page.locator("[data-dim=act]")).toHaveAttribute("inert", "");
+      await page.reload();
+      if (layout === "desktop") await page.getByRole("button", { name: "办事方式" }).click();
+      await expect(chosen(page, "办事方式")).toHaveText("都先问我");
+    });
+
+    test("an exception is written, seen where it belongs, and taken away", async ({ page }) => {
+      await open(page);
+      await page.getByRole("button", { name: "加例外" }).click();
+      const text = page.getByLabel("例外", { exact: true });
+      await expect(text).toBeFocused();
+      await text.fill("给老客户报价直接发");
+      // Another change leaves alone what is being written.
+      await item(page, "花钱").getByRole("button", { name: "不许" }).click();
+      await expect(chosen(page, "花钱")).toHaveText("不许");
+      await text.press("Enter");
+      const rule = page.locator("[data-dim=object] p", { hasText: "给老客户报价直接发" });
+      await expect(rule).toBeVisible();
+      await expect(rule).toContainText("设置页加的");
+      await rule.getByRole("button", { name: "去掉" }).click();
+      await expect(rule).toHaveCount(0);
+    });
+
+    test("the Vozud asks for the screen once, and can be stopped on any page", async ({ page, daemon }) => {
+      await page.goto("/#/wiki");
+      await daemon.play("screen.ask", { title: "给妈妈约体检", what: "打开挂号页" });
+      const bar = page.locator("#ab-screen");
+      await expect(bar).toContainText("给妈妈约体检想操作这台电脑：打开挂号页", { timeout: 10_000 });
+      await expect(bar.locator("time")).toHaveText(/^(1:00|0:5\d)$/);
+      await bar.getByRole("button", { name: "允许" }).click();
+      await expect(bar).toContainText("给妈妈约体检 正在操作 ·");
+      // One read that fails doesn't take the stop away.
+      await daemon.overrule({ path: "/api/screen/state", status: 500, times: 1 });
+      await page.waitForTimeout(1300);
+      await bar.getByRole("button", { name: "停" }).click();
+      await expect(bar).toHaveText("");
+      const decided = (await daemon.requests("/api/screen/decide")).map(
+        ({ body }) => (body as { choice: string }).choice,
+      );
+      expect(decided).toEqual(["shown", "allow", "stop"]);
+    });
+  });
+}
+
+test("an older daemon leads from the phone's page back to the row with its two ways", async ({
+  browser,
+  daemon,
+}) => {
+  const context = await browser.newContext({ ...phone, baseURL: daemon.url });
+  const page = await context.newPage();
+  await daemon.overrule({ path: "/api/agency", method: "GET", body: { mode: "ask", default: "ask" } });
+  await page.goto("/#/me/agency");
+  await expect(page).toHaveURL(/#\/me\/settings/);
+  await context.close();
+});

@@ -1,0 +1,293 @@
+// How much the Vozud may do alone: in three ways, by kinds of action, and with the owner's exceptions. The daemon keeps it
+// for the Vozud, whichever device the owner holds.
+
+import { attempt, lastWish } from "../../core/asking";
+import { mGo } from "../../core/back-stack";
+import { btn, iconBtn } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { formLine } from "../../core/forms";
+import { icon } from "../../core/icons";
+import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { isMobileMode } from "../../core/layout";
+import { draw, html, type Markup, nothing } from "../../core/markup";
+import { viewGuard } from "../../core/page";
+import { options, viewSwitch } from "../../core/pages";
+import { mErr, mShell } from "../../core/phone-frame";
+import { foldRow, listRow } from "../../core/pieces";
+import { fit, optional, type Shaped } from "../../core/shape";
+import { addSheet } from "../../core/sheets";
+import { AB_LV } from "../ask-card";
+import sheet from "./agency.css" with { type: "text" };
+import { drawTwoWays, type Side } from "./row";
+
+addSheet("matters", sheet, "agency-sheet");
+
+const SETTINGS = {
+  /** "full", "list" or "all"; only with "list" the checklist counts. */
+  mode: "",
+  modes: [{ id: "", label: "" }],
+  dims: [{ id: "", label: "", tag: "" }],
+  /** Older daemons have none. */
+  checklist: optional([{ id: "", dim: "", label: "", sub: "", short: "", value: "" }]),
+  exceptions: [{ ref: "", text: "", on: "", decide: "", source: "", at: "" }],
+};
+type Settings = Shaped<typeof SETTINGS>;
+type Item = NonNullable<Settings["checklist"]>[number];
+type Exception = Settings["exceptions"][number];
+
+const MODES = [
+  { id: "full", label: "全权" },
+  { id: "list", label: "按清单问" },
+  { id: "all", label: "都先问我" },
+];
+
+const DIMENSIONS = [
+  { id: "act", label: "动作", tag: "" },
+  { id: "content", label: "内容", tag: "对外时" },
+  { id: "object", label: "对象", tag: "" },
+];
+
+const AB_SRC: Readonly<Record<string, string>> = {
+  owner_said: "你说的",
+  owner_confirmed: "拍板卡上定的",
+  settings: "设置页加的",
+};
+
+const DECISIONS = Object.entries(AB_LV).map(([id, label]) => ({ id, label }));
+
+const _abSet = {
+  d: null as Settings | null,
+  err: undefined as unknown,
+  /** The exception form, by side. */
+  add: { pc: false, m: false },
+  open: false,
+};
+
+const panelOf = (side: Side) => document.getElementById(`ab-panel-${side}`);
+const itemsOf = (d: Settings): readonly Item[] => d.checklist ?? [];
+
+/** What the Vozud has only concluded is no rule of the owner's. */
+const exceptionsOf = (d: Settings): Exception[] => d.exceptions.filter(({ source }) => source !== "inferred");
+
+async function abSetLoad(side: Side): Promise<void> {
+  try {
+    _abSet.d = fit(SETTINGS, await api("/api/agency"));
+    _abSet.err = undefined;
+  } catch (failure) {
+    _abSet.d = null;
+    _abSet.err = failure;
+  }
+  paint(side);
+}
+
+function abSummary(d: Settings): string {
+  if (d.mode === "full") return "全权";
+  if (d.mode === "all") return "都先问我";
+  const count = (value: string) => itemsOf(d).filter((item) => item.value === value).length;
+  const denied = count("deny") > 0 ? ` · ${count("deny")} 项不许` : "";
+  return `按清单问 · ${count("ask")} 项问我${denied} · ${exceptionsOf(d).length} 条例外`;
+}
+
+function paint(side: Side): void {
+  const { d, open } = _abSet;
+  if (d && !d.checklist) return drawTwoWays(side, d.mode);
+  const summary = document.getElementById(`ab-sum-${side}`);
+  if (summary) summary.textContent = d ? abSummary(d) : "";
+  const fold = document.getElementById("ab-chev-pc");
+  if (fold) draw(fold, icon(open ? "up" : "down"));
+  const panel = panelOf(side);
+  if (!panel) return;
+  panel.hidden = !open;
+  if (!open) draw(panel, nothing);
+  else if (d) drawSettings(panel, d, side);
+  else if (_abSet.err) draw(panel, side === "m" ? mErr(_abSet.err) : nothing);
+  else draw(panel, html`<div class="spin">载入中…</div>`);
+}
+
+/** Each part by itself, so that an exception which is being written outlives the others. */
+function drawSettings(panel: HTMLElement, d: Settings, side: Side): void {
+  panel.querySelector(":scope > .spin")?.remove();
+  const items = itemsOf(d);
+  const known = new Set(items.map(({ id }) => id));
+  const others = exceptionsOf(d).filter(({ on }) => !known.has(on));
+  const dimensions = d.dims.length > 0 ? d.dims : DIMENSIONS;
+  const modes = d.modes.length > 0 ? d.modes : MODES;
+  const rows: Row[] = [
+    {
+      key: "mode",
+      markup: html`<div class="ab-mode">${viewSwitch("办事方式", d.mode, modes, (id) => on.abSetMode(id, side))}</div>`,
+    },
+    ...dimensions.flatMap((dimension) => {
+      const own = items.filter(({ dim }) => dim === dimension.id);
+      if (own.length === 0) return [];
+      return [{ key: `dim ${dimension.id}`, markup: groupHTML(d, dimension, own, panel, side) }];
+    }),
+    { key: "others", markup: html`<div class="ab-rules">${others.map(exceptionHTML)}</div>` },
+    { key: "add", markup: formHTML(items, side) },
+  ];
+  drawRows(panel, rows, keepFocus);
+}
+
+function groupHTML(
+  d: Settings,
+  { id, label, tag }: Settings["dims"][number],
+  items: readonly Item[],
+  panel: HTMLElement,
+  side: Side,
+): Markup {
+  const exceptions = exceptionsOf(d);
+  const rulesOf = (item: Item) => exceptions.filter(({ on }) => on === item.id);
+  const count = (value: string) => items.filter((item) => item.value === value).length;
+  const chip = (n: number, word: string, look: string) =>
+    n > 0 && html`<span class="chip ${look}">${n} ${word}</span>`;
+  const pills = html`${!!tag && html`<span class="chip plain">${tag}</span>`}${chip(count("ask"), "问我", "soon")}${chip(count("deny"), "不许", "warn")}${chip(items.flatMap(rulesOf).length, "例外", "ok")}`;
+  const below = items.map(
+    (item) => html`${itemHTML(item, side)}<div class="ab-rules">${rulesOf(item).map(exceptionHTML)}</div>`,
+  );
+  const isOpen = panel.querySelector(`[data-dim="${CSS.escape(id)}"] [aria-expanded=true]`) !== null;
+  const rest = d.mode === "list" ? "" : "ab-rests";
+  return html`<div class="${rest}" data-dim="${id}" ${!!rest && "inert"}>${foldRow({ name: label, pills }, below, isOpen)}</div>`;
+}
+
+function itemHTML({ id, label, sub, value }: Item, side: Side): Markup {
+  const choice = viewSwitch(label, value, DECISIONS, (decide) => on.abSetItem(id, decide, side));
+  return listRow({
+    name: label,
+    soft: sub || undefined,
+    controls: html`<span class="ab-lv ${value}">${choice}</span>`,
+  });
+}
+
+const LOOKS: Readonly<Record<string, string>> = { auto: "ok", ask: "soon", deny: "warn" };
+
+function exceptionHTML({ ref, text, decide, source, at }: Exception): Markup {
+  const says = decide === "ask" ? "继续问" : AB_LV[decide];
+  const from = Object.hasOwn(AB_SRC, source) && html`<small>${dayOf(at)} ${AB_SRC[source]}</small>`;
+  return html`<p><span data-no-i18n>${text}</span>${!!says && html`<span class="chip ${LOOKS[decide]}">${says}</span>`}${from}${iconBtn("x", "去掉", on.abExRemove(ref))}</p>`;
+}
+
+/** As it was written down: another time zone doesn't move the day. */
+function dayOf(at: string): string {
+  const written = /^\d{4}-(\d\d-\d\d)/.exec(at);
+  if (written) return written[1]!;
+  const day = new Date(at);
+  if (Number.isNaN(day.getTime())) return "";
+  return [day.getMonth() + 1, day.getDate()].map((n) => String(n).padStart(2, "0")).join("-");
+}
+
+function formHTML(items: readonly Item[], side: Side): Markup {
+  if (!_abSet.add[side])
+    return html`<div class="ab-add">${btn("加例外", on.abSetAdd(side, true), "quiet", "plus")}</div>`;
+  const kinds = items.map(({ id, short, label }) => ({ id, label: short || label }));
+  const first = kinds.find(({ id }) => id === "client") ?? kinds[0];
+  const list = (id: string, name: string, all: typeof kinds, chosen = "") =>
+    html`<select class="inp" id="${id}-${side}" aria-label="${name}">${options(all, chosen)}</select>`;
+  return html`<form class="ab-add" onsubmit="event.preventDefault();${on.abSetAddGo(side)}">
+    ${formLine("例外", { id: `ab-text-${side}`, placeholder: "给谁发什么直接发" })}
+    <div class="btns">${list("ab-on", "哪一类", kinds, first?.id)}${list("ab-decide", "怎么办", DECISIONS, "auto")}</div>
+    <div class="btns"><button class="btn">加</button>${btn("取消", on.abSetAdd(side, false), "quiet")}</div></form>`;
+}
+
+function abSetToggle(side: Side): void {
+  if (_abSet.d && !_abSet.d.checklist) return;
+  _abSet.open = !_abSet.open;
+  paint(side);
+}
+
+const saveMode = lastWish(
+  async ({ mode, before, side }: { mode: string; before: string; side: Side }, isLast) => {
+    const done = await attempt("{message}", () => api("/api/agency", "POST", { mode }));
+    if (!isLast()) return;
+    if (done !== undefined) return abSetLoad(side);
+    if (_abSet.d) _abSet.d = { ..._abSet.d, mode: before };
+    paint(side);
+  },
+);
+
+async function abSetMode(mode: string, side: Side): Promise<void> {
+  const { d } = _abSet;
+  if (!d || d.mode === mode) return;
+  _abSet.d = { ...d, mode };
+  paint(side);
+  await saveMode({ mode, before: d.mode, side });
+}
+
+function setValue(id: string, value: string, side: Side): void {
+  const { d } = _abSet;
+  if (!d) return;
+  const checklist = itemsOf(d).map((item) => (item.id === id ? { ...item, value } : item));
+  _abSet.d = { ...d, checklist };
+  paint(side);
+}
+
+async function abSetItem(id: string, decide: string, side: Side): Promise<void> {
+  const before = _abSet.d && itemsOf(_abSet.d).find((item) => item.id === id)?.value;
+  if (before === null || before === undefined || before === decide) return;
+  setValue(id, decide, side);
+  const reply = await attempt("{message}", () => api("/api/agency/item", "POST", { id, decide }));
+  // The daemon may settle on another one.
+  setValue(id, reply === undefined ? before : fit({ value: decide }, reply).value, side);
+}
+
+function abSetAdd(side: Side, open: boolean): void {
+  _abSet.add[side] = open;
+  paint(side);
+  if (open) document.getElementById(`ab-text-${side}`)?.focus();
+}
+
+async function abSetAddGo(side: Side): Promise<void> {
+  const field = document.getElementById(`ab-text-${side}`) as HTMLInputElement;
+  const text = field.value.trim();
+  if (!text) return field.focus();
+  const chosen = (id: string) => (document.getElementById(`${id}-${side}`) as HTMLSelectElement).value;
+  const exception = { text, on: chosen("ab-on"), decide: chosen("ab-decide") || "auto" };
+  const done = await attempt("{message}", () => api("/api/agency/exception", "POST", exception));
+  if (done === undefined) return;
+  _abSet.add[side] = false;
+  await abSetLoad(side);
+  unfold(exception.on, side);
+}
+
+/** So that a new exception is seen. */
+function unfold(item: string, side: Side): void {
+  const dimension = _abSet.d && itemsOf(_abSet.d).find(({ id }) => id === item)?.dim;
+  const group = panelOf(side)?.querySelector(`[data-dim="${CSS.escape(dimension ?? "")}"]`);
+  group?.querySelector<HTMLElement>("[aria-expanded=false]")?.click();
+}
+
+async function abExRemove(ref: string): Promise<void> {
+  const path = `/api/agency/exception/${encodeURIComponent(ref)}/remove`;
+  const done = await attempt("{message}", () => api(path, "POST", {}));
+  if (done !== undefined) await abSetLoad(isMobileMode() ? "m" : "pc");
+}
+
+/** A rule was added elsewhere. */
+function abSetInvalidate(): void {
+  const side = isMobileMode() ? "m" : "pc";
+  if (panelOf(side) || document.getElementById(`ab-row-${side}`)) abSetLoad(side);
+}
+
+/** The phone's page. */
+export async function abMobilePage(): Promise<void> {
+  const screen = mShell({ title: "办事方式", back: "#/me/settings" });
+  draw(screen, html`<div class="card" id="ab-panel-m"><div class="spin">载入中…</div></div>`);
+  _abSet.open = true;
+  const alive = viewGuard();
+  await abSetLoad("m");
+  if (alive() && _abSet.d && !_abSet.d.checklist) mGo("#/me/settings");
+}
+
+export const on = expose({
+  abSetLoad,
+  abSetToggle,
+  abSetMode,
+  abSetItem,
+  abSetAdd,
+  abSetAddGo,
+  abExRemove,
+  abSetInvalidate,
+});
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

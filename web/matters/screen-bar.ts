@@ -1,0 +1,115 @@
+// When the Vozud wants to use the owner's screen it asks first, and while it does there is a stop, on every page. There from
+// the start; the daemon waits only some seconds for its question to be seen.
+
+import { attempt } from "../core/asking";
+import { btn } from "../core/buttons";
+import { type Exposed, expose } from "../core/by-name";
+import { type ApiError, api } from "../core/daemon";
+import { host } from "../core/host";
+import { icon } from "../core/icons";
+import { draw, element, html, type Markup } from "../core/markup";
+import { $view } from "../core/page";
+import { fit, optional, type Shaped } from "../core/shape";
+
+const CARD = { id: "", state: "", title: "", what: "", step: "", until: "", shown: false };
+const STATE = { computer: optional(CARD), phone: optional(CARD) };
+
+interface ScreenCard extends Shaped<typeof CARD> {
+  readonly device: keyof typeof STATE;
+}
+
+const LIVE_MS = 1000;
+const VISIBLE_MS = 2000;
+const HIDDEN_MS = 15_000;
+
+const _abScr = {
+  timer: undefined as ReturnType<typeof setTimeout> | undefined,
+  /** The requests that this page has reported as seen. */
+  reported: new Set<string>(),
+  signature: "",
+  cards: [] as readonly ScreenCard[],
+  failed: false,
+};
+
+function abBoot(): void {
+  if ($view()) abScreenTick();
+}
+
+async function abScreenTick(): Promise<void> {
+  clearTimeout(_abScr.timer);
+  try {
+    _abScr.cards = cardsOf(fit(STATE, await api("/api/screen/state")));
+    _abScr.failed = false;
+  } catch (failure) {
+    // One read that fails doesn't take the stop away.
+    if (_abScr.failed || (failure as ApiError).status === 404) _abScr.cards = [];
+    _abScr.failed = true;
+  }
+  paint(_abScr.cards);
+  const idle = document.hidden ? HIDDEN_MS : VISIBLE_MS;
+  clearTimeout(_abScr.timer);
+  _abScr.timer = setTimeout(abScreenTick, _abScr.cards.length > 0 ? LIVE_MS : idle);
+}
+
+function cardsOf({ computer, phone }: Shaped<typeof STATE>): ScreenCard[] {
+  // The Android app asks for its own phone.
+  const asksHere = !host.QuazelLocal || !!host.QZ_API_BASE;
+  const cards = [
+    ...(computer ? [{ ...computer, device: "computer" } as const] : []),
+    ...(phone && asksHere ? [{ ...phone, device: "phone" } as const] : []),
+  ];
+  return cards.filter(({ id, state }) => id && ["asking", "operating"].includes(state));
+}
+
+function paint(cards: readonly ScreenCard[]): void {
+  const bar =
+    document.getElementById("ab-screen") ??
+    document.body.appendChild(element(html`<div id="ab-screen" role="status"></div>`));
+  const signature = JSON.stringify(cards.map(({ until: _until, shown: _shown, ...card }) => card));
+  if (signature !== _abScr.signature) {
+    draw(bar, html`${cards.map(cardHTML)}`);
+    _abScr.signature = signature;
+  }
+  for (const { device, until } of cards) {
+    const clock = bar.querySelector(`[data-device="${device}"] time`);
+    if (clock) clock.textContent = abCountdown(until);
+  }
+  for (const { id, state, shown } of cards) {
+    if (state !== "asking" || shown || _abScr.reported.has(id)) continue;
+    _abScr.reported.add(id);
+    api("/api/screen/decide", "POST", { id, choice: "shown" }).catch(() => {});
+  }
+}
+
+function cardHTML({ id, device, state, title, what, step }: ScreenCard): Markup {
+  const who = title || "主聊";
+  const onPhone = device === "phone";
+  const sign = icon(onPhone ? "phone" : "monitor");
+  const choice = (word: string, choice: string, look?: "main" | "quiet" | "stop") =>
+    btn(word, on.abScreenDecide(id, choice), look);
+  if (state === "operating") {
+    const says = onPhone ? `${who} 正在操作手机 ·` : `${who} 正在操作 ·`;
+    return html`<section class="ab-pill" data-device="${device}">${sign}<span>${says}</span>${choice("停", "stop", "stop")}</section>`;
+  }
+  const asks = onPhone ? `${who}想操作你的手机：${what}` : `${who}想操作这台电脑：${what}`;
+  return html`<section class="ab-ask" data-device="${device}">${sign}<div><p>${asks}</p>${!!step && html`<small data-no-i18n>${step}</small>`}</div>
+    <time aria-hidden="true"></time><div class="btns">${choice("允许", "allow", "main")}${choice("稍后", "later")}${choice("终止", "terminate", "quiet")}</div></section>`;
+}
+
+/** What is left until then, such as 1:06. */
+function abCountdown(until: string): string {
+  const left = Date.parse(until) - Date.now();
+  if (Number.isNaN(left)) return "";
+  const seconds = Math.max(0, Math.ceil(left / 1000));
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
+}
+
+async function abScreenDecide(id: string, choice: string): Promise<void> {
+  await attempt("{message}", () => api("/api/screen/decide", "POST", { id, choice }));
+  await abScreenTick();
+}
+
+const on = expose({ abBoot, abScreenDecide });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}
