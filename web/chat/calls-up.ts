@@ -4,14 +4,6 @@
 import type { Markup } from "../core/markup";
 import type { BrainConfig, OwnerMsg } from "./records";
 
-/** What a sentence answers: a matter's question, with the words that go in front of it. */
-export interface MatterReply {
-  qid: string;
-  mid: string;
-  prefix: string;
-  raw: unknown;
-}
-
 declare module "../core/by-name" {
   interface Named {
     agentOpenInMain(id: string): void;

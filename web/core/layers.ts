@@ -95,6 +95,18 @@ addEventListener(
   true,
 );
 
+let pressedButton = false;
+
+// Nor may it select the text that has come in place of a button: a page with a selection waits before it changes.
+addEventListener(
+  "mousedown",
+  (event) => {
+    if (event.detail < 2) pressedButton = (event.target as Element).closest("button") !== null;
+    else if (pressedButton) event.preventDefault();
+  },
+  true,
+);
+
 /** The address under the layers that have a history entry. */
 let pageBelow = location.href;
 /** A step back of our own is under way. */

@@ -210,36 +210,3 @@ export const HISTORY = {
 };
 export type ChatHistoryPage = Shaped<typeof HISTORY>;
 export type ChatHistoryItem = ChatHistoryPage["items"][number];
-
-export const MOMENT = { id: "", ts: "", text: "", by: "" };
-export type Moment = Shaped<typeof MOMENT>;
-
-/** Another Vozud's home page; without `feed` it couldn't be read. */
-export const PEER_HOME = {
-  name: "",
-  feed: optional({
-    name: "",
-    bio: "",
-    distill: 0,
-    friend_count: 0,
-    moment_count: 0,
-    follower_count: 0,
-    honor: "",
-    tags: [""],
-    groups: [{ name: "", rows: [{ title: "", desc: optional(""), path: optional("") }] }],
-    moments: [MOMENT],
-  }),
-  homepage: "",
-  following: false,
-  is_friend: false,
-  error: "",
-};
-export type PeerHome = Shaped<typeof PEER_HOME>;
-
-export const FOLLOWING = {
-  items: [{ fp: "", name: "", moment: MOMENT }],
-  /** By fingerprint, those whose home couldn't be read. */
-  errors: dict(""),
-  following: 0,
-};
-export type FollowingFeed = Shaped<typeof FOLLOWING>;

@@ -108,7 +108,6 @@ export const MATTER = {
 export type Matter = Shaped<typeof MATTER>;
 
 const MATTER_FILE = { name: "", url: "", size: 0 };
-export type MatterFile = Shaped<typeof MATTER_FILE>;
 export const MATTER_FILES = { title: "", groups: [{ key: "", label: "", files: [MATTER_FILE] }] };
 export type MatterFiles = Shaped<typeof MATTER_FILES>;
 export const MATTER_FOLDERS = { matters: [{ id: "", title: "", count: 0 }] };
