@@ -51,6 +51,11 @@ test("pictures and pages zoom in steps, by the buttons, the keys and a double cl
     await percent(page).click();
   }
   await openPicture(page);
+  // The second half of a double click that has opened it.
+  await picture(page).hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await expect(percent(page)).toHaveText("100%");
   await picture(page).dblclick();
   await expect(percent(page)).toHaveText("200%");
   await picture(page).dblclick();

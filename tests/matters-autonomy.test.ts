@@ -75,6 +75,42 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       );
       expect(decided).toEqual(["shown", "allow", "stop"]);
     });
+
+    test("no press permits what it wasn't meant for", async ({ page, daemon }) => {
+      await page.goto("/#/wiki");
+      const ask = (device: string, title: string) =>
+        daemon.play("screen.ask", { device, title, what: "看一眼" });
+      const cards = page.locator("#ab-screen .ab-ask");
+      const allow = (n: number) => cards.nth(n).getByRole("button", { name: "允许" });
+      await ask("phone", "第一件");
+      await expect(cards).toHaveCount(1, { timeout: 10_000 });
+      const place = await allow(0).boundingBox();
+      await ask("computer", "第二件");
+      await expect(cards).toHaveCount(2);
+      await expect(cards.nth(1), "it waits below").toContainText("第二件");
+      expect(await allow(0).boundingBox()).toEqual(place);
+      // The first one lapses, and the second takes its place under the pointer.
+      await page.mouse.move(place!.x + 5, place!.y + 5);
+      await page.evaluate(
+        ([x, y]) => {
+          new MutationObserver(() => (document.elementFromPoint(x!, y!) as HTMLElement).click()).observe(
+            document.getElementById("ab-screen")!,
+            { childList: true },
+          );
+        },
+        [place!.x + 5, place!.y + 5],
+      );
+      await cards.nth(0).getByRole("button", { name: "终止" }).click();
+      await expect(cards).toHaveCount(1);
+      await page.waitForTimeout(300);
+      await expect(cards).toContainText("第二件");
+      await daemon.wait(60_000);
+      await expect(cards).toHaveCount(0);
+      const choices = (await daemon.requests("/api/screen/decide")).map(
+        ({ body }) => (body as { choice: string }).choice,
+      );
+      expect(choices).not.toContain("allow");
+    });
   });
 }
 

@@ -4,7 +4,7 @@
 
 import { after, now } from "../clock";
 import { onPlay } from "../controls";
-import { fields, get, post } from "../http";
+import { fields, get, post, refuse } from "../http";
 import { newId } from "../lists";
 
 interface Use {
@@ -79,9 +79,12 @@ export const screenNow = (): Use | null => openUse("computer");
 function decide(body: unknown): void {
   const { id, choice } = fields(body, { id: "", choice: "" });
   const use = Object.values(uses).find((one) => one?.id === id);
-  if (!use || use.state === "done") return;
-  if (choice === "shown" && !use.shown) {
-    use.shown = true;
+  if (!use || use.state === "done") {
+    if (choice === "allow") throw refuse(409, "这个请求已经过时了，没有动你的屏幕");
+    return;
+  }
+  if ((choice === "shown" && !use.shown) || choice === "continue") {
+    Object.assign(use, { state: "asking", shown: true });
     endsIn(use, ANSWERED_WITHIN_MS);
   } else if (choice === "allow") {
     Object.assign(use, { state: "operating", since: new Date(now()).toISOString() });

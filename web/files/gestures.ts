@@ -97,8 +97,12 @@ function wireMouse(body: HTMLElement): void {
   });
   body.addEventListener("mouseup", end);
   body.addEventListener("mouseleave", end);
+  // A double click that began on the page below has opened the picture, and asks for nothing closer.
+  let clicked = false;
+  body.addEventListener("dblclick", (event) => clicked || event.stopPropagation(), true);
   // The end of a drag is no click.
   const swallow = (event: MouseEvent) => {
+    clicked ||= event.detail < 2;
     if (!moved) return;
     event.preventDefault();
     event.stopPropagation();

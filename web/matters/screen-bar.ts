@@ -7,7 +7,8 @@ import { type Exposed, expose } from "../core/by-name";
 import { type ApiError, api } from "../core/daemon";
 import { host } from "../core/host";
 import { icon } from "../core/icons";
-import { draw, element, html, type Markup } from "../core/markup";
+import { drawRows } from "../core/keyed";
+import { element, html, type Markup } from "../core/markup";
 import { $view } from "../core/page";
 import { fit, optional, type Shaped } from "../core/shape";
 
@@ -26,7 +27,6 @@ const _abScr = {
   timer: undefined as ReturnType<typeof setTimeout> | undefined,
   /** The requests that this page has reported as seen. */
   reported: new Set<string>(),
-  signature: "",
   cards: [] as readonly ScreenCard[],
   failed: false,
 };
@@ -58,21 +58,45 @@ function cardsOf({ computer, phone }: Shaped<typeof STATE>): ScreenCard[] {
     ...(computer ? [{ ...computer, device: "computer" } as const] : []),
     ...(phone && asksHere ? [{ ...phone, device: "phone" } as const] : []),
   ];
-  return cards.filter(({ id, state }) => id && ["asking", "operating"].includes(state));
+  const open = cards.filter(({ id, state }) => id && ["asking", "operating"].includes(state));
+  // Whatever stands here keeps its place; what comes waits below.
+  const placeOf = (card: ScreenCard) => {
+    const at = _abScr.cards.findIndex(({ id, device }) => id === card.id && device === card.device);
+    return at < 0 ? _abScr.cards.length : at;
+  };
+  return open.sort((a, b) => placeOf(a) - placeOf(b));
 }
+
+/** A press that was meant for what stood here a moment ago permits nothing. */
+const SETTLES_MS = 600;
+
+function settle(card: HTMLElement): void {
+  card.inert = true;
+  setTimeout(() => {
+    card.inert = false;
+  }, SETTLES_MS);
+}
+
+const keyOf = ({ device, id, state }: ScreenCard): string => `${device} ${id} ${state}`;
 
 function paint(cards: readonly ScreenCard[]): void {
   const bar =
     document.getElementById("ab-screen") ??
     document.body.appendChild(element(html`<div id="ab-screen" role="status"></div>`));
-  const signature = JSON.stringify(cards.map(({ until: _until, shown: _shown, ...card }) => card));
-  if (signature !== _abScr.signature) {
-    draw(bar, html`${cards.map(cardHTML)}`);
-    _abScr.signature = signature;
-  }
-  for (const { device, until } of cards) {
-    const clock = bar.querySelector(`[data-device="${device}"] time`);
+  if (cards.length === 0 && !bar.firstChild) return;
+  const placeOf = (card: Element) => card.getBoundingClientRect().top;
+  const places = new Map([...bar.children].map((card) => [card, placeOf(card)]));
+  drawRows(
+    bar,
+    cards.map((card) => ({ key: keyOf(card), made: card.title + card.what, markup: () => cardHTML(card) })),
+  );
+  for (const card of bar.querySelectorAll<HTMLElement>(".ab-ask"))
+    if (places.get(card) !== placeOf(card)) settle(card);
+  for (const { device, until, step } of cards) {
+    const card = bar.querySelector(`[data-device="${device}"]`)!;
+    const [clock, doing] = [card.querySelector("time"), card.querySelector("small")];
     if (clock) clock.textContent = abCountdown(until);
+    if (doing) doing.textContent = doing.title = step;
   }
   for (const { id, state, shown } of cards) {
     if (state !== "asking" || shown || _abScr.reported.has(id)) continue;
@@ -81,7 +105,7 @@ function paint(cards: readonly ScreenCard[]): void {
   }
 }
 
-function cardHTML({ id, device, state, title, what, step }: ScreenCard): Markup {
+function cardHTML({ id, device, state, title, what }: ScreenCard): Markup {
   const who = title || "主聊";
   const onPhone = device === "phone";
   const sign = icon(onPhone ? "phone" : "monitor");
@@ -92,7 +116,7 @@ function cardHTML({ id, device, state, title, what, step }: ScreenCard): Markup 
     return html`<section class="ab-pill" data-device="${device}">${sign}<span>${says}</span>${choice("停", "stop", "stop")}</section>`;
   }
   const asks = onPhone ? `${who}想操作你的手机：${what}` : `${who}想操作这台电脑：${what}`;
-  return html`<section class="ab-ask" data-device="${device}">${sign}<div><p>${asks}</p>${!!step && html`<small data-no-i18n>${step}</small>`}</div>
+  return html`<section class="ab-ask" data-device="${device}">${sign}<div><p>${asks}</p><small data-no-i18n></small></div>
     <time aria-hidden="true"></time><div class="btns">${choice("允许", "allow", "main")}${choice("稍后", "later")}${choice("终止", "terminate", "quiet")}</div></section>`;
 }
 
