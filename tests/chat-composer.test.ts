@@ -73,6 +73,17 @@ test.describe("two tabs with one conversation", () => {
     await expect(composer(page)).toHaveValue("");
   });
 
+  test("what one sends in place of a draft leaves it to the other", async ({ page, context }) => {
+    await openChat(page);
+    await composer(page).pressSequentially("一封长信");
+    await composer(page).blur();
+    const other = await another(context);
+    await expect(composer(other)).toHaveValue("一封长信");
+    await say(other, "几点了？");
+    await expect(messages(page)).toContainText("几点了？");
+    await expect(composer(page)).toHaveValue("一封长信");
+  });
+
   test("each keeps its own words, and those of a closed one go on in the other", async ({
     page,
     context,

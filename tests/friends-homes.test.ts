@@ -68,7 +68,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await expect(posts(page).first()).toContainText("我：给我留一个我：<i>两个</i>也行");
       await expect(page.getByText("我：")).toHaveCount(2);
       await button(page, "发消息").click();
-      await expect(page.getByText("<i>两个</i>也行")).toBeVisible();
+      await expect(page.locator(".wx-convb").getByText("<i>两个</i>也行")).toBeVisible();
     });
 
     test("words that weren't sent are there again, until they are put away", async ({ page }) => {

@@ -238,6 +238,33 @@ test.describe("on the desktop", () => {
     await expect(composer(page)).toHaveValue("周日 @林晚 来吗");
   });
 
+  test("a group that takes long to found doesn't hold up the next", async ({ page, daemon }) => {
+    await page.goto("/#/chat");
+    const found = async (name: string) => {
+      await page.getByTitle(/发起群聊/).click();
+      await page.getByText("发起群聊", { exact: true }).click();
+      const form = page.locator(".grp-form");
+      await form.getByLabel("群名", { exact: true }).fill(name);
+      await form.getByLabel("林晚").check();
+      await form.getByRole("button", { name: "建群并发出邀请" }).click();
+    };
+    await daemon.overrule({ path: "/api/a2a/groups/create", hang: true, times: 1 });
+    await found("周三夜跑");
+    await page.getByRole("button", { name: "关闭", exact: true }).click();
+    await found("周四读诗");
+    await expect(page.getByRole("heading", { name: "周四读诗" })).toBeVisible();
+  });
+
+  test("a turn without an account shows how the owner has mended that", async ({ page, daemon }) => {
+    const turn = { dir: "out", by: "vozud", status: "error", error_kind: "brivora_unreachable" };
+    await writes(daemon, "acheng0000000000000000", "", turn);
+    await talkIn(page, HIKE);
+    const card = page.locator(".account-card");
+    await card.getByRole("textbox").fill("sk-mine");
+    await card.getByRole("button", { name: "保存并继续" }).click();
+    await expect(card).toContainText("已切到自带 key");
+  });
+
   test("whoever is quoted is mentioned", async ({ page }) => {
     await talkIn(page, HIKE);
     await messages(page).getByText("山上没有店").click({ button: "right" });

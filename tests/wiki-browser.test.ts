@@ -229,6 +229,11 @@ test.describe("on the phone", () => {
 
   test("links lead on before the wiki itself was opened", async ({ page, daemon }) => {
     await page.goto(`/#/wiki/${encodeURIComponent("external/daily/一周吃什么.md")}`);
+    await expect(page.getByRole("link", { name: "林晚" })).toBeVisible();
+    await page.getByRole("button", { name: "分享长图" }).tap();
+    // In a picture they are plain words.
+    await expect(page.getByRole("dialog", { name: "分享长图" })).toContainText("和林晚吃饭不点香菜");
+    await page.keyboard.press("Escape");
     await page.getByRole("link", { name: "林晚" }).tap();
     await expect(page.locator(".fv-md")).toContainText("喜欢看展");
     await daemon.overrule({ path: "/api/wiki/brain", body: { summary: "常和[[林晚]]在一起" } });

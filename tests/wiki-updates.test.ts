@@ -224,6 +224,24 @@ test.describe("on the phone", () => {
   });
 });
 
+test.describe("far down on the phone", () => {
+  test.use({ ...phone, daemonOptions: ["--many"] });
+
+  test("whoever comes back from a document finds the change that led there", async ({ page }) => {
+    await page.goto("/#/wiki");
+    const items = page.locator(".wu-item");
+    for (const last of [9, 19, 29]) await items.nth(last).scrollIntoViewIfNeeded();
+    await items.nth(28).getByRole("button").tap();
+    await page.getByRole("button", { name: "打开 Wiki 页面" }).tap();
+    await expect(page.locator(".wu-hit")).toBeInViewport();
+    await page.getByRole("button", { name: "返回" }).tap();
+    await expect(page.locator(".wu-open")).toBeInViewport();
+    await expect(page.locator(".m-seg")).toBeInViewport();
+    await page.getByRole("button", { name: "目录" }).tap();
+    await expect(page.getByRole("heading", { name: "置顶" })).toBeInViewport();
+  });
+});
+
 test("a day is named by the calendar", async ({ page }) => {
   await withModules(page, "wiki/updates-parts");
   await page.goto("/#/changelog");

@@ -40,7 +40,7 @@ export const DETAILS: Record<keyof typeof groups, Details> = {
     profile: { rules: "报名的人自己带水。路线由陈屿定，临时不来要提前一天说。" },
     said: [
       [{ days: 3 }, lin, "这周日走哪条？"],
-      [{ days: 2 }, chen, "西边的古道，来回三小时", { by: "vozud" }],
+      [{ days: 2 }, chen, "西边的古道，来回三小时", { by: "vozud", auto: true }],
       [{ days: 1, hours: 4 }, owner, "山上有吃的吗"],
       [{ days: 1, hours: 3 }, chen, "带够水，山上没有店"],
     ],

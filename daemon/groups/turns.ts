@@ -66,7 +66,7 @@ function begin(group: Group, voice: string): void {
   if (running.has(voice)) return;
   const job = new Job(lines.length * STEP_MS, () => {
     running.delete(voice);
-    say(group, voice, lines, says ? { body: says } : { body: "我没能看完，再叫我一次。", status: "error" });
+    say(group, voice, lines, { body: says ?? "我没能看完，再叫我一次。" });
   });
   running.set(voice, { voice, lines, job });
 }

@@ -120,7 +120,9 @@ export function chatDraftSent(key: string, body: string, ok: boolean): void {
   if (sent >= 0) inflight(key).splice(sent, 1);
   if (ok) {
     forget(key, body);
-    otherTabs.postMessage({ key, texts: [body, offered.get(key) ?? body] });
+    const draft = offered.get(key) ?? body;
+    // What was sent in place of it leaves it to whoever has typed it.
+    otherTabs.postMessage({ key, texts: body.includes(draft.trim()) ? [body, draft] : [body] });
   } else if (!chatDraftRestorable(key).trim()) {
     chatDraftFlush();
     chatDraftPut(key, body);

@@ -14,6 +14,9 @@ const SHARPEST = 3;
 /** Some phones draw nothing at all on larger pictures. */
 const LARGEST_PIXELS = 16_000_000;
 
+/** Pages that are asked for together: one by one, each would wait for the way to the reader and back. */
+const AT_ONCE = 50;
+
 /** Pages are drawn when they come so near, and let go when they are so far away. */
 const NEAR = "600px 0px";
 const FAR = "3000px 0px";
@@ -47,7 +50,11 @@ export async function showPdf(file: FvState, body: HTMLElement): Promise<void> {
 
   draw(body, html`<div class="fv-pages"></div>`);
   const pages = new Pages(file, body);
-  for (let n = 1; n <= pdf.numPages; n++) pages.add(await file.until(pdf.getPage(n)));
+  const numbers = Array.from({ length: pdf.numPages }, (_, i) => i + 1);
+  while (numbers.length > 0) {
+    const some = numbers.splice(0, AT_ONCE).map((n) => pdf.getPage(n));
+    for (const page of await file.until(Promise.all(some))) pages.add(page);
+  }
 }
 
 class Pages {

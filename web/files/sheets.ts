@@ -10,6 +10,8 @@ import { reader } from "./vendor";
 
 const FV_SHEET_ROWS = 2000;
 const FV_SHEET_COLS = 100;
+/** Wide sheets are mostly empty: more empty cells than this at the end of a row are one, which is laid out sooner. */
+const MANY_EMPTY = 20;
 
 interface Sheet {
   readonly name: string;
@@ -59,8 +61,12 @@ function tableHTML(rows: readonly string[][]): Markup {
   const width = Math.max(...rows.map((row) => row.length));
   const isCut = rows.length > FV_SHEET_ROWS || width > FV_SHEET_COLS;
   const columns = Array.from({ length: Math.min(width, FV_SHEET_COLS) }, (_, i) => i);
-  const line = (row: readonly string[], i: number) =>
-    html`<tr><td class="fv-rn">${i + 1}</td>${columns.map((column) => html`<td>${row[column]}</td>`)}</tr>`;
+  const line = (row: readonly string[], i: number) => {
+    const rest = columns.length - 1 - columns.findLastIndex((column) => row[column]);
+    const joined = rest > MANY_EMPTY ? rest : 0;
+    const cells = columns.slice(0, columns.length - joined).map((column) => html`<td>${row[column]}</td>`);
+    return html`<tr><td class="fv-rn">${i + 1}</td>${cells}${joined > 0 && html`<td colspan="${joined}"></td>`}</tr>`;
+  };
   return html`<table class="fv-table" data-no-i18n><thead><tr><th class="fv-rn"></th>${columns.map((column) => html`<th>${columnName(column)}</th>`)}</tr></thead>
     <tbody>${rows.slice(0, FV_SHEET_ROWS).map(line)}</tbody></table>${
       isCut && cutLine(html`只显示前 ${FV_SHEET_ROWS} 行、${FV_SHEET_COLS} 列`)

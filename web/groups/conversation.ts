@@ -2,7 +2,7 @@
 // the owner's Vozud and agents, on the left under their names. Those who are at work show below, each with steps, clock and
 // stop of their own.
 
-import { bvErrorCardHTML } from "../chat/account-cards";
+import { accountState, bvErrorCardHTML } from "../chat/account-cards";
 import { face, ME, SELF } from "../chat/avatars";
 import { markRead } from "../chat/badges";
 import { on as contacts } from "../chat/contact-actions";
@@ -193,7 +193,7 @@ function messageRows(d: Read, phone: boolean): PlacedRow[] {
     const row = {
       key: `msg-${m.id}`,
       at,
-      made: JSON.stringify([all, speaker, progress, d.traces[m.id], always]),
+      made: JSON.stringify([all, speaker, progress, d.traces[m.id], m.error_kind && accountState(), always]),
       markup: () => messageRow(d, m, all, { phone, peer, pending }),
     };
     return separator.text ? [{ key: `day ${m.id}`, at, markup: separator }, row] : [row];
@@ -223,7 +223,11 @@ function messageRow(
   const inner = chatAttsBubbleInner(attachments, text);
   const at =
     !ours && html`data-fp="${m.from}" ${m.by === "vozud" && !!m.agent && html`data-at="${m.agent}"`}`;
-  const bubble = html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-name="${name}" ${at} ${chatRecallAttr("group", view.gid, m)}>${inner.html}</div>`;
+  // A turn that was stopped, or that its account couldn't pay for, has said nothing.
+  const isSilent = m.status === "stopped" || !inner.html.text;
+  const bubble = isSilent
+    ? nothing
+    : html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-name="${name}" ${at} ${chatRecallAttr("group", view.gid, m)}>${inner.html}</div>`;
   const failed =
     ours && m.status === "error" && chatFailHTML("other", on.groupRetry(view.gid, m.id, theElement));
   return bubbleRow({
@@ -233,7 +237,7 @@ function messageRow(
     phone,
     who: faceOf(m, { name, ours, mine, phone, view }),
     meta: metaLine(metaOf(m, name, ours, mine && phone), phone),
-    bubble: m.status === "stopped" ? nothing : bubble,
+    bubble,
     below: html`${failed}${bvErrorCardHTML(m)}${msgTraceHTML({ gid: view.gid }, m.id, d.traces[m.id])}`,
   });
 }
@@ -263,7 +267,7 @@ function metaOf(m: GroupMessage, name: string, ours: boolean, nameless: boolean)
     m.status === "error" && !ours && html`${icon("warn")}失败`,
     m.status === "stopped" && statusPill("over", "已停止"),
   ].filter((mark) => !!mark);
-  return html`${!nameless && html`<span data-no-i18n>${name}</span> `}${m.by === "vozud" && procVoiceTag(m.agent ?? "")} <time>${fmtTime(m.ts)}</time>${marks.map((mark) => [" · ", mark])}`;
+  return html`${!nameless && html`<span data-no-i18n>${name}</span> `}${m.by === "vozud" && procVoiceTag(m.agent ?? "")} <time>${fmtTime(m.ts)}</time>${marks.map((mark) => html` · <span>${mark}</span>`)}`;
 }
 
 /** Somebody else's Vozud or agent at work; how far it is only they know. */

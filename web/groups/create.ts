@@ -3,7 +3,6 @@
 
 import { a2aOpenConv, viewFriends } from "../chat/page";
 import { chat } from "../chat/state";
-import { once } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -185,11 +184,11 @@ function groupNewIdemKey(): string {
 
 const CREATED = { group: { gid: "" }, deduped: false };
 
-const create = once(async (group: NewGroup): Promise<typeof CREATED> => {
+async function create(group: NewGroup): Promise<typeof CREATED> {
   const body = JSON.stringify(group);
   if (lastTry.body !== body) lastTry = { body, key: groupNewIdemKey() };
   return fit(CREATED, await api("/api/a2a/groups/create", "POST", group, { "Idempotency-Key": lastTry.key }));
-});
+}
 
 function open({ noFriends }: Words, build: () => void): void {
   const friends = groupMutualFriends(chat._a2aData?.friends);

@@ -224,6 +224,8 @@ export function wireMentions(input: HTMLTextAreaElement, view: () => GroupView |
   const detect = () => detectMention(input, view());
   input.addEventListener("input", detect);
   input.addEventListener("click", detect);
+  // The caret may have left the word, and Enter is to send again.
+  input.addEventListener("keyup", () => word && detect());
   input.addEventListener("keydown", mentionKey);
   input.addEventListener("blur", close);
 }

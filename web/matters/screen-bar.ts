@@ -80,10 +80,9 @@ function settle(card: HTMLElement): void {
 const keyOf = ({ device, id, state }: ScreenCard): string => `${device} ${id} ${state}`;
 
 function paint(cards: readonly ScreenCard[]): void {
-  const bar =
-    document.getElementById("ab-screen") ??
-    document.body.appendChild(element(html`<div id="ab-screen" role="status"></div>`));
-  if (cards.length === 0 && !bar.firstChild) return;
+  const shown = document.getElementById("ab-screen");
+  if (cards.length === 0 && !shown?.firstChild) return;
+  const bar = shown ?? document.body.appendChild(element(html`<div id="ab-screen" role="alert"></div>`));
   const placeOf = (card: Element) => card.getBoundingClientRect().top;
   const places = new Map([...bar.children].map((card) => [card, placeOf(card)]));
   drawRows(

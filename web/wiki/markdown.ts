@@ -29,6 +29,11 @@ export function resolveWikiLink(name: string): string | null {
 export const stripFrontmatter = (source: string): string =>
   source.startsWith("---") ? source.replace(/^---\s*\n[\s\S]*?\n---\s*\n?/, "") : source;
 
+const LINK = /\[\[([^\]\n\r\u2028\u2029]+)\]\]/g;
+
+/** For readers who don't have the other documents, such as those of a picture. */
+export const withoutLinks = (source: string): string => source.replace(LINK, "$1");
+
 const ENTITIES: Readonly<Record<string, string>> = { "&lt;": "<", "&gt;": ">", "&quot;": '"', "&amp;": "&" };
 const unescaped = (text: string) => text.replace(/&(?:lt|gt|quot|amp);/g, (entity) => ENTITIES[entity]!);
 
@@ -55,7 +60,7 @@ function inline(text: string): Markup {
   const marked = esc(text)
     .replace(/`([^`]+)`/g, "<code>$1</code>")
     .replace(/\*\*([^*]+)\*\*/g, "<strong>$1</strong>")
-    .replace(/\[\[([^\]\n\r\u2028\u2029]+)\]\]/g, (_, name: string) => linkHTML(name));
+    .replace(LINK, (_, name: string) => linkHTML(name));
   // Escaped first; the tags since then are these three.
   return trusted(marked);
 }

@@ -15,7 +15,7 @@ import { type SchemaNode, schemaChildrenOf, schemaDimensionsUnder } from "../cor
 import { fit } from "../core/shape";
 import { mSpin } from "../core/snapshots";
 import { mdShareAvailable } from "../files/can-share";
-import { linkAgain, mdToHTML, stripFrontmatter } from "./markdown";
+import { linkAgain, mdToHTML, stripFrontmatter, withoutLinks } from "./markdown";
 import { mMat, wpMobRow, wpRefresh } from "./pins";
 import { readWiki } from "./read";
 import { WIKI_DOC, type WikiFile } from "./records";
@@ -155,7 +155,7 @@ export async function mWikiDoc(path: string): Promise<void> {
     if (!visible) return draw(screen, html`<p class="m-empty">🔒 此文档已设为不可见</p>`);
     const text = stripFrontmatter(content);
     draw(screen, html`<div class="md fv-md">${mdToHTML(text)}</div>`);
-    _mWikiShare = { text, title, url: "" };
+    _mWikiShare = { text: withoutLinks(text), title, url: "" };
     document.getElementById("mw-share")?.classList.remove("hidden");
     wuApplyHit(screen, path);
     linkAgain(screen);

@@ -13,7 +13,7 @@ import { html, type Markup } from "../core/markup";
 import { onReread, viewGuard } from "../core/page";
 import { fit } from "../core/shape";
 import { mdShareAvailable } from "../files/can-share";
-import { mdToHTML, openWith, stripFrontmatter } from "./markdown";
+import { mdToHTML, openWith, stripFrontmatter, withoutLinks } from "./markdown";
 import { fillPane, takePane } from "./pane";
 import { unfold } from "./popovers";
 import { WIKI_DOC } from "./records";
@@ -32,7 +32,8 @@ export async function openWikiFile(path: string, stay = false): Promise<void> {
     const doc = fit(WIKI_DOC, await api(`/api/wiki/file?path=${encodeURIComponent(path)}`));
     if (!alive() || !isLatest()) return;
     const text = stripFrontmatter(doc.content);
-    _wikiDocShare = doc.visible ? { text, title: baseName(path).replace(/\.md$/i, ""), url: "" } : null;
+    const title = baseName(path).replace(/\.md$/i, "");
+    _wikiDocShare = doc.visible ? { text: withoutLinks(text), title, url: "" } : null;
     wuApplyHit(fillPane(docHTML(path, doc.visible, doc.hidden_by, text))!, path);
     byName.loadWikiHistory?.(path);
   } catch (failure) {

@@ -133,9 +133,17 @@ export function wuSetTab(tab: "feed" | "tree"): void {
   }
   for (const pane of document.querySelectorAll<HTMLElement>("[data-wu-pane]"))
     pane.hidden = pane.dataset.wuPane !== tab;
+  if (isMobileMode()) toTop(tab);
   if (tab !== "feed" || !WU.host) return;
   wuRender();
   if (!WU.loading && (!WU.loaded || WU.failure)) wuLoad(true);
+}
+
+/** The phone's two pages share one scroller: whoever is far down in one begins the other at its top. */
+function toTop(tab: string): void {
+  const below = document.querySelector(".m-seg:has(.wkd-tab)")?.getBoundingClientRect().bottom ?? 0;
+  const top = document.querySelector(`[data-wu-pane=${tab}]`)?.getBoundingClientRect().top ?? 0;
+  if (WU.scroller && top < below) WU.scroller.scrollTop -= below - top;
 }
 
 export async function wuMarkRead(item: WikiUpdate): Promise<void> {

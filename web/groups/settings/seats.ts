@@ -115,7 +115,10 @@ function groupAgPick(suggestion: HTMLElement, gid: string, fp: string, name: str
 }
 
 function groupAgChipDel(button: HTMLElement, gid: string): void {
+  const row = button.closest(".grp-agrow")!;
   button.closest(".grp-chip")!.remove();
+  // Where whoever does this by the keyboard goes on.
+  (row.querySelector<HTMLElement>(".grp-chip button") ?? row.querySelector("select"))?.focus();
   byName.groupSaveLocal?.(gid);
 }
 
