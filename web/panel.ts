@@ -7,7 +7,7 @@ import { boot } from "./core/boot";
 import { loadFolders } from "./core/folders";
 import "./core/phone-sheets";
 import "./core/pieces";
-import "./core/search";
+import "./core/search-key";
 import "./files/links";
 import "./friends/early";
 import "./matters/badge";

@@ -30,6 +30,7 @@ export const rail: RailEntries = {
   notices: { route: "proposals", address: "#/proposals", label: "消息中心", icon: "bell" },
 };
 
+folder(() => import("./core/search"), "gsOpen", "gsToggle");
 folder(() => import("./chat/failed-sends"));
 folder(() => import("./files/viewer"), "openFile");
 folder(() => import("./files/share"), "mdShareOpen", "fileViewerShare");

@@ -11,9 +11,13 @@ import { icon } from "./icons";
 import { closeByMask, type Layer, openLayer } from "./layers";
 import { isMobileMode } from "./layout";
 import { drawChanged, element, html, type Markup } from "./markup";
+import sheet from "./search.css" with { type: "text" };
 import { type Bounds, dateFilter, OPEN } from "./search-dates";
 import { GS_KINDS, type RowLook, SEARCH_ITEM, type SearchItem, type SearchKind, VOZUD } from "./search-kinds";
 import { fit, type Shaped } from "./shape";
+import { addSheet } from "./sheets";
+
+addSheet("search", sheet);
 
 const GS_RECENT = 6;
 const GS_DEBOUNCE = 250;
@@ -52,7 +56,7 @@ let _gsWaits = false;
 const part = (id: string) => document.getElementById(id)!;
 const field = () => part("gs-q") as HTMLInputElement;
 
-export function gsOpen(): void {
+function gsOpen(): void {
   if (isMobileMode()) return;
   gsClose();
   _gsTab = "";
@@ -86,19 +90,6 @@ function gsToggle(): void {
   if (mask) gsClose();
   else gsOpen();
 }
-
-// Before anything on the page that has keys of its own, such as a terminal.
-addEventListener(
-  "keydown",
-  (event) => {
-    const { key, ctrlKey, metaKey, altKey, shiftKey, repeat } = event;
-    if (!(ctrlKey || metaKey) || altKey || shiftKey || key.toLowerCase() !== "k" || isMobileMode()) return;
-    event.preventDefault();
-    event.stopPropagation();
-    if (!repeat) gsToggle();
-  },
-  true,
-);
 
 const STEPS = new Map([
   ["ArrowDown", 1],
@@ -283,7 +274,7 @@ function searchAgain(): boolean {
   return true;
 }
 
-export const on = expose({ gsOpen, gsClose, gsOnInput, gsKey, gsSelect, gsGo, gsSetTab });
+const on = expose({ gsOpen, gsToggle, gsClose, gsOnInput, gsKey, gsSelect, gsGo, gsSetTab });
 declare module "./by-name" {
   interface Named extends Exposed<typeof on> {}
 }
