@@ -85,8 +85,13 @@ test("a poll draws only what is new, and disturbs nobody who types or tabs", asy
   });
   const polls = async () => (await daemon.requests("/api/a2a/friends")).length;
   const before = await polls();
-  await page.clock.runFor(10_000);
-  await expect.poll(polls).toBe(before + 2);
+  // A poll skips its turn while the answer to the last one is out.
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(5000);
+      return polls();
+    })
+    .toBeGreaterThanOrEqual(before + 2);
   await page.waitForTimeout(100);
   expect(await writes.jsonValue()).toEqual([]);
 

@@ -101,7 +101,13 @@ for (const [layout, options] of Object.entries({ desktop: {}, phone })) {
       await page.clock.runFor(9000);
       const gone = page.getByText("这条消息已不在当前记录中。");
       await expect(gone).toBeHidden();
-      await page.clock.runFor(1500);
+      // It looks again after each answer, and those take their own time.
+      await expect
+        .poll(async () => {
+          await page.clock.runFor(500);
+          return gone.isVisible();
+        })
+        .toBe(true);
       await expect(gone).toBeInViewport();
       await expect(page.getByRole("textbox", { name: "和你的分身说点什么…" })).toBeInViewport({ ratio: 1 });
       await gone.getByRole("link").click();
