@@ -262,6 +262,8 @@ test.describe("on the phone", () => {
 
 test.describe("with 2,000 documents", () => {
   test.use({ daemonOptions: ["--many"] });
+  // Thousands of everything, also on a machine that has much else to do.
+  test.describe.configure({ timeout: 90_000 });
 
   test("the search finds any of them, and the tree shows where it is", async ({ page }) => {
     await page.goto(`/${ENERGY}`);

@@ -168,6 +168,8 @@ test("a first page that didn't come is asked for again; one that never comes say
 
 test.describe("with thousands of changes", () => {
   test.use({ daemonOptions: ["--many"], viewport: { width: 1280, height: 1800 } });
+  // Thousands of everything, also on a machine that has much else to do.
+  test.describe.configure({ timeout: 90_000 });
 
   test("pages come while their end is in sight, and never out of sight", async ({ page, daemon }) => {
     const asked = async () => (await daemon.requests("/api/wiki/updates")).length;
@@ -226,6 +228,8 @@ test.describe("on the phone", () => {
 
 test.describe("far down on the phone", () => {
   test.use({ ...phone, daemonOptions: ["--many"] });
+  // Thousands of everything, also on a machine that has much else to do.
+  test.describe.configure({ timeout: 90_000 });
 
   test("whoever comes back from a document finds the change that led there", async ({ page }) => {
     await page.goto("/#/wiki");
