@@ -5,6 +5,7 @@ import { a2aMarkPeerRead } from "../chat/badges";
 import { type ConversationKind, conversationView } from "../chat/conversation";
 import { chatPeerFailRows, chatPeerFailSettle } from "../chat/failed-sends";
 import type { PlacedRow } from "../chat/latest-first";
+import { followLinkedMessage, wantedMessageQuery } from "../chat/linked-message";
 import { on as stopping } from "../chat/main-stop";
 import { bubbleRow, type MessageRow } from "../chat/message-row";
 import { _frPage, pagesOf } from "../chat/paging";
@@ -12,13 +13,10 @@ import { friendWaitPillHTML, notMutualStripHTML, peerStatusLine, peerStatusOf } 
 import { ProcessPanel } from "../chat/process-panel";
 import { PP_PRIVACY, procHeadHTML, procLiveKey, procSinceOf, procVoiceTag } from "../chat/process-wiring";
 import { chatRecallWinSet } from "../chat/recall";
-import { chat } from "../chat/state";
 import { waitingDots } from "../chat/streaming";
-import { addressQuery, currentAddress } from "../core/address";
 import { iconBtn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { notificationMessageQuery } from "../core/deep-links";
 import { chatDraftKey } from "../core/drafts";
 import { icon } from "../core/icons";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
@@ -39,10 +37,10 @@ type Read = FriendConversation & {
 async function read(fingerprint: string, limit: number): Promise<Read> {
   const of = encodeURIComponent(fingerprint);
   const asked = performance.now();
-  // The daemon reaches back to the message that the owner wants to see.
-  const wanted =
-    notificationMessageQuery("&") || (chat._flashMsgId && `&message=${encodeURIComponent(chat._flashMsgId)}`);
-  const d = fit(FRIEND_CONVERSATION, await api(`/api/a2a/conversations/${of}?limit=${limit}${wanted}`));
+  const d = fit(
+    FRIEND_CONVERSATION,
+    await api(`/api/a2a/conversations/${of}?limit=${limit}${wantedMessageQuery()}`),
+  );
   const blind = d.self_processing && d.live_traces.length === 0;
   const reply = blind && (await api(`/api/a2a/activity/${of}`).catch(() => null));
   return { ...d, asked, activity: fit(ACTIVITY, reply).lines };
@@ -59,7 +57,7 @@ function friendIn(phone: boolean): ConversationKind<Read> {
       chatRecallWinSet(d);
       chatPeerFailSettle(fingerprint, d.messages);
       settleRead(chatDraftKey("peer", fingerprint), d.asked);
-      followLink();
+      followLinkedMessage();
       if (phone) drawTitle(d, fingerprint);
     },
     head: phone ? undefined : desktopHead,
@@ -80,16 +78,6 @@ function friendIn(phone: boolean): ConversationKind<Read> {
     drawn: syncSwitch,
     markRead: (_, fingerprint) => a2aMarkPeerRead(fingerprint),
   };
-}
-
-let followed = "";
-
-/** Jumps to the message that the address names, once. */
-function followLink(): void {
-  const address = currentAddress();
-  if (address === followed) return;
-  followed = address;
-  chat._flashMsgId ||= addressQuery().get("message") ?? "";
 }
 
 const statusLine = ({ peer_online, peer_human, pending_confirm }: FriendConversation) =>

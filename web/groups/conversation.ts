@@ -16,6 +16,7 @@ import {
 import { chatEmojiBtnHTML } from "../chat/emoji";
 import { groupMergeBatches } from "../chat/group-batches";
 import type { PlacedRow } from "../chat/latest-first";
+import { followLinkedMessage, wantedMessageQuery } from "../chat/linked-message";
 import { bubbleRow, metaLine } from "../chat/message-row";
 import { _grPage, pagesOf } from "../chat/paging";
 import { chatAttOfGroupMsg, chatAttsBubbleInner } from "../chat/people-attachments";
@@ -42,7 +43,6 @@ import { liveTracesHTML, msgTraceHTML } from "../chat/turns";
 import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
-import { notificationMessageQuery } from "../core/deep-links";
 import { chatDraftKey } from "../core/drafts";
 import { messageOf, toast } from "../core/feedback";
 import { collapseB64, fmtDay, fmtTime, trunc } from "../core/format";
@@ -81,11 +81,9 @@ let _grpView: GroupView | null = null;
 
 async function read(key: string, limit: number): Promise<Read> {
   const gid = gidOf(key);
-  const wanted =
-    notificationMessageQuery("&") || (chat._flashMsgId && `&message=${encodeURIComponent(chat._flashMsgId)}`);
   const [group, messages] = await Promise.all([
     api(`${pathOf(gid)}?members=30`),
-    api(`${pathOf(gid)}/messages?limit=${limit}${wanted}`),
+    api(`${pathOf(gid)}/messages?limit=${limit}${wantedMessageQuery()}`),
   ]);
   const { group: view, names, typing } = fit(GROUP_REPLY, group);
   const page = fit(GROUP_MESSAGES, messages);
@@ -104,6 +102,7 @@ function groupIn(phone: boolean): ConversationKind<Read> {
     taken(d) {
       _grpView = d.view;
       mentionsIn(d.view);
+      followLinkedMessage();
       chatRecallWinSet(d);
       prune(d);
       if (phone) drawTitle(d.view);
