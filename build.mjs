@@ -13,8 +13,10 @@ const dist = `${out}/dist`;
 
 /** What each page loads beside its markup. The scripts in the head are small and run before anything shows. */
 const headScripts = ["web/dictionary.ts", "web/language.ts"];
-/** Pages of their own, which load nothing of the panel. */
-const otherPages = ["web/float.ts", "web/matters-debug.ts"];
+/** Pages of their own and the service worker, which load nothing of the panel. */
+const otherPages = ["web/float.ts", "web/matters-debug.ts", "web/terminal.ts", "web/sw.ts"];
+/** What the pages of generated apps load; the panel itself never does. */
+const APP_KIT = ["web/assets/quazel-ui.ts", "web/assets/quazel-ui.css"];
 const PANEL = "web/panel.ts";
 
 const common = {
@@ -80,6 +82,8 @@ const VENDOR = {
   "pdf/standard_fonts": "pdfjs-dist/standard_fonts",
   "pdf/wasm": "pdfjs-dist/wasm",
   "pdf/LICENSE": "pdfjs-dist/LICENSE",
+  // In the script of the terminal page.
+  "terminal/LICENSE": "@xterm/xterm/LICENSE",
 };
 
 function copyVendor() {
@@ -108,8 +112,11 @@ export async function buildPanel() {
       format: "iife",
       plugins: [sheetsAsText],
     }),
-    build({ ...common, entryPoints: ["web/style.css", "web/float.css"] }),
+    build({ ...common, entryPoints: ["web/style.css", "web/float.css", "web/terminal.css"] }),
+    build({ ...common, entryPoints: APP_KIT, format: "iife", sourcemap: false }),
     cp(`${root}/web/static`, dist, { recursive: true }),
+    // What notifications show, and browsers that look for nothing else.
+    cp(`${root}/web/static/logo.png`, `${dist}/favicon.png`),
     copyVendor(),
   ]);
   const pages = (await readdir(`${root}/web`)).filter((name) => name.endsWith(".html"));

@@ -93,10 +93,13 @@ export interface Stored {
 }
 
 /**
- * The bytes of a file or picture. `dl=1` in the address asks for a download under the file's name, and players ask
- * for ranges.
+ * The bytes of a file or picture. `dl=1` in the address asks for a download under the file's name (`attached` always is
+ * one), and players ask for ranges.
  */
-export function bytes(data: string | Stored, { name = "", type = typeOf(name) } = {}): Answer {
+export function bytes(
+  data: string | Stored,
+  { name = "", type = typeOf(name), attached = false } = {},
+): Answer {
   return new Answer((request, response) => {
     const whole = typeof data === "string" ? Buffer.from(data) : data;
     const address = request.url ?? "";
@@ -106,7 +109,8 @@ export function bytes(data: string | Stored, { name = "", type = typeOf(name) } 
     response.setHeader("X-Content-Type-Options", "nosniff");
     // A document that somebody sent must not run as a part of the panel when it is opened by its address.
     if (/html|xml/.test(type)) response.setHeader("Content-Security-Policy", "sandbox");
-    if (/[?&]dl=1(&|$)/.test(address)) response.setHeader("Content-Disposition", attachment(name));
+    if (attached || /[?&]dl=1(&|$)/.test(address))
+      response.setHeader("Content-Disposition", attachment(name));
 
     const range = rangeOf(request.headers.range, whole.length);
     if (range === "none") {

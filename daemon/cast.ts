@@ -82,6 +82,8 @@ function gid(name: string): string {
 export const organizations = all<{ id: string; name: string }>()({
   readers: { id: "yunshangdushuhui000001", name: "云上读书会" },
   garden: { id: "qingmiaoshequ000000002", name: "青苗社区花园" },
+  /** Has invited the owner, who hasn't joined yet. */
+  choir: { id: "beianhechangtuan000003", name: "北岸合唱团" },
 });
 
 /** The owner's conversations with their Vozud that others point at, and what each began with. */
@@ -160,7 +162,7 @@ export const devices = all<{ id: string; name: string }>()({
 export const sources = all<{ id: string; name: string; device: { id: string; name: string } }>()({
   calendar: { id: "calendar", name: "日历", device: devices.study },
   mail: { id: "mail", name: "邮箱", device: devices.study },
-  wechat: { id: "wechat", name: "微信聊天记录", device: devices.study },
+  wechat: { id: "wechat", name: "我的微信", device: devices.study },
   weather: { id: "weather", name: "天气", device: devices.study },
   drive: { id: "drive", name: "网盘", device: devices.study },
   photos: { id: "photos", name: "手机相册", device: devices.phone },
@@ -247,6 +249,21 @@ export const marketApps = all<Omit<App, "sources">>()({
     about: "每本读到哪儿，今晚接着读哪本。",
     author: organizations.readers,
   },
+});
+
+/** Apps on the machines of friends, which they share with the owner. */
+export const friendApps = all<{ from: Person; name: string; title: string; shows: readonly string[] }>()({
+  exhibitions: {
+    from: lin,
+    name: "agenda",
+    title: "林晚的看展日程",
+    shows: ["周六 15:00　旧海报展，银杏街", "下周三 19:00　小册子市集", "月底前　版画展，票已经订了两张"],
+  },
+  trailLog: { from: chen, name: "trail-log", title: "", shows: ["北坡线　9.4 公里", "溪谷线　7.1 公里"] },
+  /** Has been taken back, though it is still listed. */
+  garden: { from: he, name: "balcony", title: "阳台上种了什么", shows: [] },
+  /** Its machine is off. */
+  rent: { from: xu, name: "rent-book", title: "临江路收租本", shows: [] },
 });
 
 /** What visitors wrote under an app that the owner shares with everybody. */

@@ -18,6 +18,7 @@ import {
 } from "./account/session";
 import { SIGN_IN_PAGE } from "./account/sign-in-page";
 import { answerOf, page, Refusal, refuse, reply } from "./answers";
+import { homeAddress } from "./apps/home";
 import { control, controls, overruled, record } from "./controls";
 import { undisguised, wear } from "./disguise";
 import "./features";
@@ -88,8 +89,10 @@ async function file(path: string, request: IncomingMessage, response: ServerResp
   const cookie = signedIn(request) ? undefined : welcomeFirst(request);
   if (cookie) response.setHeader("Set-Cookie", cookie);
   const inside = cookie !== undefined || signedIn(request);
+  const home = path === "/" && homeAddress();
+  if (inside && home) return reply(302, {}, { Location: home });
   if (inside && path !== SIGN_IN) return panelFile("/index.html", encodings);
-  const plain = inside ? reply(302, {}, { Location: "/" }) : page(SIGN_IN_PAGE);
+  const plain = inside ? reply(302, {}, { Location: "/index.html" }) : page(SIGN_IN_PAGE);
   return panelFile(SIGN_IN, encodings).catch(() => plain);
 }
 

@@ -59,16 +59,50 @@ export class FakeHost {
 
 const DESKTOP_ABILITIES = { updateUI: true, repairUI: true, localFloat: true, officeWindow: true };
 
+interface DesktopOptions {
+  can?: DesktopAbilities;
+  injected?: Injected;
+}
+
 /**
  * The desktop shell, with all its abilities unless the test takes some away. It keeps the floating window's setting
- * and answers questions about it.
+ * and answers questions about it. An organization's office opens in a window of its own, and what that one wants opened
+ * in the main window reaches this page.
  */
-export async function insideDesktopShell(
-  page: Page,
-  { can = {}, injected = {} }: { can?: DesktopAbilities; injected?: Injected } = {},
-): Promise<FakeHost> {
+export async function insideDesktopShell(page: Page, options: DesktopOptions = {}): Promise<FakeHost> {
   const shell = new FakeHost(page);
-  await page.exposeFunction("__hostCall", (...call: unknown[]) => void shell.calls.push(call));
+  const offices = new Map<string, Page>();
+  const actions: Record<string, (details: string) => Promise<unknown>> = {
+    async "open-office-window"(details) {
+      const { org } = JSON.parse(details) as { org: string };
+      const open = offices.get(org);
+      if (open && !open.isClosed()) return open.bringToFront();
+      const office = await page.context().newPage();
+      offices.set(org, office);
+      await desktopWindow(office, options, called);
+      return office.goto(new URL(`/?org_office=${encodeURIComponent(org)}`, page.url()).href);
+    },
+    async "open-main"(details) {
+      await page.bringToFront();
+      return shell.callPage("organizationShellOpen", JSON.parse(details));
+    },
+  };
+  const called = (...call: unknown[]) => {
+    shell.calls.push(call);
+    const [, verb = "", details = ""] = /^([\w-]+):(.*)$/s.exec(String(call[1])) ?? [];
+    actions[verb]?.(details);
+  };
+  await desktopWindow(page, options, called);
+  return shell;
+}
+
+/** Puts the shell's one function around a page. */
+async function desktopWindow(
+  page: Page,
+  { can = {}, injected = {} }: DesktopOptions,
+  called: (...call: unknown[]) => void,
+): Promise<void> {
+  await page.exposeFunction("__hostCall", called);
   await page.addInitScript(
     ([abilities, values]) => {
       const page = window as unknown as typeof host & { __hostCall(...call: unknown[]): void };
@@ -83,7 +117,6 @@ export async function insideDesktopShell(
     },
     [{ ...DESKTOP_ABILITIES, ...can }, injected] as const,
   );
-  return shell;
 }
 
 type Method = keyof AndroidApp;

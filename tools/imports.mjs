@@ -27,6 +27,9 @@ const LAYERS = [
   "settings",
 ];
 
+/** The interface kit that the pages of generated apps load; it stands by itself. */
+const APP_KIT = "assets";
+
 /** What the browser loads without being told to by another script. */
 const BEGINS = /^web\/[^/]+\.ts$/;
 
@@ -73,7 +76,7 @@ const heightOf = (file) => LAYERS.indexOf(featureOf(file));
 
 function checkLayers(file) {
   const feature = featureOf(file);
-  if (feature && heightOf(file) < 0)
+  if (feature && feature !== APP_KIT && heightOf(file) < 0)
     fault(file, 0, `web/${feature} has no place in the layers yet: give it one in tools/imports.mjs.`);
   for (const { target, index, onlyTypes } of imports.get(file)) {
     if (file.startsWith("daemon/")) {

@@ -2,11 +2,22 @@
 // this.
 
 import * as account from "./account/en";
+import * as appDetail from "./apps/detail/en";
 import * as apps from "./apps/en";
+import * as appsHost from "./apps/host/en";
+import * as appsSharing from "./apps/sharing/en";
 import * as automation from "./automation/en";
+import * as scenes from "./automation/scenes/en";
+import * as scheduled from "./automation/scheduled/en";
+import * as skills from "./automation/skills/en";
+import * as terminals from "./automation/terminals/en";
 import * as billing from "./billing/en";
 import * as chat from "./chat/en";
+import * as accounts from "./connections/accounts/en";
+import * as bot from "./connections/bot/en";
+import * as collectors from "./connections/collectors/en";
 import * as connections from "./connections/en";
+import * as localSources from "./connections/local/en";
 import { byName } from "./core/by-name";
 import type { Rule } from "./core/dictionary-types";
 import * as core from "./core/en";
@@ -25,6 +36,9 @@ import * as groupSettings from "./groups/settings/en";
 import * as inbox from "./inbox/en";
 import * as debug from "./matters/debug/en";
 import * as matters from "./matters/en";
+import * as organizations from "./organizations/en";
+import * as organizationFrame from "./organizations/frame/en";
+import * as brain from "./settings/brain/en";
 import * as settings from "./settings/en";
 import * as wiki from "./wiki/en";
 
@@ -37,6 +51,10 @@ const folders: readonly { en: Readonly<Record<string, string>>; rules: readonly 
   wiki,
   account,
   connections,
+  localSources,
+  accounts,
+  bot,
+  collectors,
   friends,
   agents,
   history,
@@ -47,11 +65,21 @@ const folders: readonly { en: Readonly<Record<string, string>>; rules: readonly 
   scanner,
   groups,
   groupSettings,
+  organizations,
+  organizationFrame,
   inbox,
   apps,
+  appsHost,
+  appsSharing,
+  appDetail,
   automation,
+  scheduled,
+  skills,
+  terminals,
+  scenes,
   discover,
   settings,
+  brain,
   billing,
 ];
 

@@ -1,5 +1,8 @@
 // Puts the panel together: every folder registers what others call by name, then the core starts.
 
+import "./apps/home-entry";
+import "./automation/scenes/early";
+import "./billing/early";
 import "./chat/bubble-menu";
 import "./chat/offline-bar";
 import "./chat/share-in";
@@ -14,6 +17,7 @@ import "./matters/badge";
 import "./matters/chat-cards";
 import "./matters/reply-chip";
 import "./matters/screen-bar";
+import "./organizations/early";
 import { rail, routes } from "./routes";
 import "./settings/host-calls";
 

@@ -32,6 +32,7 @@ export const rail: RailEntries = {
 
 folder(() => import("./core/search"), "gsOpen", "gsToggle");
 folder(() => import("./chat/failed-sends"));
+folder(() => import("./connections/local/picker"), "wxiOpen", "wxiImpOpen");
 folder(() => import("./files/viewer"), "openFile");
 folder(() => import("./files/share"), "mdShareOpen", "fileViewerShare");
 const files = folder(() => import("./files/centre"));
@@ -78,13 +79,47 @@ folder(
   "mGroupJoinSheet",
 );
 folder(() => import("./groups/settings/settings"), "groupSettingsDrawer", "mGroupInfoSheet");
+folder(() => import("./connections/bot/dialog"), "wxOpen");
 const homes = folder(() => import("./friends/homes/pages"), "myAvatarOpen");
 const missions = folder(() => import("./friends/missions/pages"), "mGoTaskDetailById", "a2aGoChat");
 const matters = folder(() => import("./matters/pages"), "matterChatAsksHydrate");
 const debug = folder(() => import("./matters/debug/pages"));
 const agency = folder(() => import("./matters/agency/settings"));
+const organizations = folder(() => import("./organizations/pages"), "organizationPopoutBoot");
 const wiki = folder(() => import("./wiki/pages"), "mwToggle");
+const connections = folder(() => import("./connections/pages"));
+const app = folder(() => import("./apps/detail/pages"));
+const apps = folder(() => import("./apps/list/pages"));
+const appsPages = {
+  title: "应用",
+  lights: "apps",
+  desktop: apps((pages) => pages.viewApps()),
+  phone: apps((pages) => pages.mHome()),
+};
 const settings = folder(() => import("./settings/pages"));
+const brain = folder(() => import("./settings/brain/pages"));
+const scheduled = folder(() => import("./automation/scheduled/pages"));
+const scenes = folder(
+  () => import("./automation/scenes/pages"),
+  "scnOpen",
+  "scnGoCard",
+  "scnRunWatch",
+  "scnFillEmpty",
+);
+const skills = folder(() => import("./automation/skills/pages"));
+const terminals = folder(() => import("./automation/terminals/pages"), "agentRenderList", "agentOpenInMain");
+const billing = folder(() => import("./billing/pages"), "bvOpenRecharge", "bvQuotaCardsFill");
+const inbox = folder(() => import("./inbox/pages"), "viewNotificationRun");
+const appHost = folder(() => import("./apps/host/pages"), "setHomeApp");
+const sharing = folder(
+  () => import("./apps/sharing/pages"),
+  "openFriendShare",
+  "fillFriendShareIncoming",
+  "shareApp",
+  "unpublishApp",
+  "transferApp",
+  "acceptAppTransfer",
+);
 
 /** The groups of the owner's page, whose table loads with it. */
 const ME_GROUPS = ["vozud", "model", "connect", "tools", "ui", "account", "about"];
@@ -97,10 +132,21 @@ export const routes = [
   route("organizations/:id?", {
     title: "组织",
     lights: "organizations",
-    visit: ["#/organizations"],
-    ...soon("组织"),
+    visit: [
+      "#/organizations?list=1",
+      "#/organizations/yunshangdushuhui000001",
+      "#/organizations/qingmiaoshequ000000002",
+    ],
+    desktop: organizations((pages, { id }) => pages.viewOrganizations(id)),
+    phone: organizations((pages, { id }) => pages.viewOrganizations(id)),
   }),
-  route("appui/:name", { title: "应用", lights: "apps", visit: ["#/appui/agenda"], ...soon("应用") }),
+  route("appui/:name", {
+    title: "应用",
+    lights: "apps",
+    visit: ["#/appui/morning-brief"],
+    desktop: appHost((pages, { name }) => pages.viewAppUI(name)),
+    phone: appHost((pages, { name }) => pages.mAppUI(name)),
+  }),
   route("peerhome/:fp", {
     title: "TA 的主页",
     visit: ["linwan0000000000000000", "qiaoyi0000000000000000", "laoxu00000000000000000"].map(
@@ -115,18 +161,26 @@ export const routes = [
     desktop: homes((pages) => pages.viewFollowing()),
     phone: homes((pages) => pages.mFollowing()),
   }),
-  route("app/:name", { title: "应用详情", lights: "apps", visit: ["#/app/agenda"], ...soon("应用详情") }),
+  route("app/:name", {
+    title: "应用详情",
+    lights: "apps",
+    visit: ["#/app/agenda", "#/app/morning-brief"],
+    desktop: app((pages, { name }) => pages.viewApp(name)),
+    phone: app((pages, { name }) => pages.mAppDetail(name)),
+  }),
   route("friendapp/:fp/:app/:title?", {
     title: "好友共享应用",
     lights: "apps",
     visit: ["#/friendapp/linwan0000000000000000/agenda"],
     ...soon("好友共享应用"),
+    desktop: sharing((pages, { fp, app, title }) => pages.viewFriendApp(fp, app, title)),
   }),
   route("collector/:id", {
     title: "采集器",
     lights: "collectors",
-    visit: ["#/collector/calendar"],
-    ...soon("采集器"),
+    visit: ["#/collector/calendar", "#/collector/filesystem"],
+    desktop: connections((pages, { id }) => pages.viewCollector(id)),
+    phone: connections((pages, { id }) => pages.mCollectorDetail(id)),
   }),
   route("wiki/*path", {
     title: "Wiki 文档",
@@ -142,9 +196,25 @@ export const routes = [
     desktop: wiki((pages) => pages.viewWiki()),
     phone: wiki((pages) => pages.mWiki()),
   }),
-  route("notifications/=id", { title: "通知详情", visit: ["#/notifications/n1"], ...soon("通知详情") }),
-  route("comments/=app/=id", { title: "应用留言", visit: ["#/comments/agenda/c1"], ...soon("应用留言") }),
-  route("proposals", { title: "消息中心", lights: "proposals", visit: ["#/proposals"], ...soon("消息中心") }),
+  route("notifications/=id", {
+    title: "通知详情",
+    visit: ["#/notifications/n1"],
+    desktop: inbox((pages, { id }) => pages.viewNotificationDetail(id)),
+    phone: inbox((pages, { id }) => pages.viewNotificationDetail(id)),
+  }),
+  route("comments/=app/=id", {
+    title: "应用留言",
+    visit: ["#/comments/agenda/c1"],
+    desktop: inbox((pages, { app, id }) => pages.viewNotificationComments(app, id)),
+    phone: inbox((pages, { app, id }) => pages.viewNotificationComments(app, id)),
+  }),
+  route("proposals", {
+    title: "消息中心",
+    lights: "proposals",
+    visit: ["#/proposals"],
+    desktop: inbox((pages) => pages.viewNotificationCenter()),
+    phone: inbox((pages) => pages.viewNotificationCenter()),
+  }),
   route("tasks/detail/:id", {
     title: "任务",
     visit: ["#/tasks/detail/t1", "#/tasks/detail/t4"],
@@ -163,7 +233,12 @@ export const routes = [
     desktop: missions((pages) => pages.viewDozuvada()),
     phone: missions((pages) => pages.mViewDozuvada()),
   }),
-  route("activity", { title: "活动日志", visit: ["#/activity"], ...soon("活动日志") }),
+  route("activity", {
+    title: "活动日志",
+    visit: ["#/activity"],
+    desktop: inbox((pages) => pages.viewActivity()),
+    phone: inbox((pages) => pages.viewActivity()),
+  }),
   route("friends/:key?", {
     title: "聊天",
     lights: chatLights,
@@ -206,7 +281,11 @@ export const routes = [
       if (sub === "new") byName.mFriendRequests?.();
     },
   }),
-  route("agents", { title: "分身会话", visit: ["#/agents"], phone: soon("分身会话").phone }),
+  route("agents", {
+    title: "分身会话",
+    visit: ["#/agents"],
+    phone: terminals((pages) => pages.mAgents()),
+  }),
   route("discover/fb/:id", {
     title: "反馈",
     visit: ["#/discover/fb/f1"],
@@ -253,6 +332,12 @@ export const routes = [
     visit: ["#/me/agency"],
     phone: agency((pages) => pages.abMobilePage()),
   }),
+  route("me/settings/usage", {
+    title: "成本中心",
+    lights: "me",
+    visit: ["#/me/settings/usage"],
+    phone: billing((pages) => pages.mMeDetailUsage()),
+  }),
   route("me/settings/=group?", {
     title: "设置",
     lights: "me",
@@ -285,11 +370,25 @@ export const routes = [
     desktop: settings((pages) => pages.viewPortrait()),
     phone: settings((pages) => pages.mPortraitView()),
   }),
-  route("brain", { title: "分身的大脑", visit: ["#/brain"], ...soon("分身的大脑") }),
+  route("brain", {
+    title: "分身的大脑",
+    visit: ["#/brain"],
+    desktop: brain((pages) => pages.viewBrain()),
+    phone: brain((pages) => pages.viewBrain()),
+  }),
   route("nodes", { title: "设备与节点", visit: ["#/nodes"], ...soon("设备与节点") }),
   route("devices", { title: "设备与节点", visit: ["#/devices"], ...soon("设备与节点") }),
-  route("usage/=range?", { title: "成本中心", visit: ["#/usage"], desktop: soon("成本中心").desktop }),
-  route("brivora-bill", { title: "账单", visit: ["#/brivora-bill"], ...soon("账单") }),
+  route("usage/=range?", {
+    title: "成本中心",
+    visit: ["#/usage", "#/usage/7d"],
+    desktop: billing((pages, { range }) => pages.viewUsage(range)),
+  }),
+  route("brivora-bill", {
+    title: "账单",
+    visit: ["#/brivora-bill"],
+    desktop: billing((pages) => pages.viewBvBill()),
+    phone: billing((pages) => pages.viewBvBill()),
+  }),
   route("changelog", {
     title: "更新日志",
     visit: ["#/changelog"],
@@ -308,23 +407,44 @@ export const routes = [
     desktop: files((pages, { path }) => pages.viewFiles(path, "workspace")),
     phone: files((pages, { path }) => pages.viewFiles(path, "workspace")),
   }),
-  route("apps", { title: "应用", lights: "apps", visit: ["#/apps"], ...soon("应用", "apps") }),
-  route("dashboard", { title: "应用", lights: "apps", visit: ["#/dashboard"], ...soon("应用", "apps") }),
+  route("apps", { ...appsPages, visit: ["#/apps"] }),
+  route("dashboard", { ...appsPages, visit: ["#/dashboard"] }),
   route("collectors/=tab?", {
     title: "连接",
     lights: "collectors",
-    visit: ["#/collectors"],
-    desktop: soon("连接").desktop,
+    visit: ["#/collectors", "#/collectors/connectors"],
+    desktop: connections((pages, { tab }) => pages.viewCollectors(tab)),
   }),
   route("mcollectors/=tab?", {
     title: "连接 · 数据源",
-    visit: ["#/mcollectors"],
-    phone: soon("连接 · 数据源").phone,
+    visit: ["#/mcollectors", "#/mcollectors/connectors"],
+    phone: connections((pages, { tab }) => pages.mCollectorsList(tab)),
   }),
-  route("scenes", { title: "场景", lights: "scenes", visit: ["#/scenes"], ...soon("场景", "scenes") }),
-  route("cron/=id?", { title: "定时任务", lights: "me", visit: ["#/cron"], ...soon("定时任务") }),
-  route("skills/=tab?", { title: "技能", visit: ["#/skills"], ...soon("技能") }),
-  route("mskills/=tab?", { title: "技能", visit: ["#/mskills"], phone: soon("技能").phone }),
+  route("scenes", {
+    title: "场景",
+    lights: "scenes",
+    visit: ["#/scenes"],
+    desktop: scenes((pages) => pages.viewScenes()),
+    phone: scenes((pages) => pages.viewScenes()),
+  }),
+  route("cron/=id?", {
+    title: "定时任务",
+    lights: "me",
+    visit: ["#/cron", "#/cron/s1", "#/cron/s1?run=r-20261222-2140"],
+    desktop: scheduled((pages, { id }) => pages.viewCron(id)),
+    phone: scheduled((pages, { id }) => pages.mCron(id)),
+  }),
+  route("skills/=tab?", {
+    title: "技能",
+    visit: ["#/skills", "#/skills/discover", "#/skills/sources"],
+    desktop: skills((pages, { tab }) => pages.viewSkills(tab)),
+    phone: skills((pages, { tab }) => pages.viewSkills(tab)),
+  }),
+  route("mskills/=tab?", {
+    title: "技能",
+    visit: ["#/mskills"],
+    phone: skills((pages, { tab }) => pages.viewSkills(tab)),
+  }),
   route("", {
     title: "聊天",
     lights: chatLights,

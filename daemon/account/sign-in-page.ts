@@ -27,7 +27,7 @@ p { margin: 0; min-height: 1.6em; color: #b04c2c; text-align: center; }
 </form>
 <script>
 const form = document.querySelector("form");
-const enter = () => location.pathname === "/login.html" ? location.replace("/") : location.reload();
+const enter = () => location.pathname === "/login.html" ? location.replace("/index.html") : location.reload();
 // A link on another site leads here even when the owner is signed in, as it brings no session along.
 fetch("/api/auth/status").then((answer) => answer.json()).then(({ authed }) => authed && enter());
 form.onsubmit = async (event) => {

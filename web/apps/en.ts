@@ -1,4 +1,4 @@
-// English of the apps and what friends share of theirs.
+// English of the list of apps, its cards and its controls.
 
 import type { Rule } from "../core/dictionary-types";
 
@@ -6,6 +6,162 @@ export const en: Record<string, string> = {
   应用详情: "App details",
   应用留言: "App comments",
   好友共享应用: "App shared by a friend",
+
+  "应用把你的数据蒸馏成可用的界面与行动，分身替你日常运转它们。":
+    "Apps distill your data into live views and actions — your vozud runs them for you.",
+  去应用广场: "App market",
+  去应用广场逛推荐与别人分享的应用: "Browse recommended apps and what others share",
+  一键蒸馏全部: "Distill all",
+  "⚗ 一键蒸馏全部": "⚗ Distill all",
+  "依次触发所有应用的完整管线(采集→蒸馏→组织→行动)":
+    "Runs the whole pipeline of every app, one after another (collect → distill → organize → act)",
+  "触发中…": "Starting…",
+  "没有可触发的应用(可能都在运行中)": "No app to start (they may all be running)",
+  "⚗ 蒸馏中": "⚗ Distilling",
+  "✓ 全部完成": "✓ All done",
+  加载诊断: "Loading times",
+
+  "搜索名字 / 描述 / 标签": "Search apps",
+  清空: "Clear",
+  排序方式: "Sort by",
+  最近运行: "Latest runs",
+  最近添加: "Last added",
+  名字: "Name",
+  运行次数: "Number of runs",
+  "近 7 天 token": "Tokens in 7 days",
+  全部状态: "Any status",
+  最近失败: "Failed lately",
+  我自己建的: "Built for me",
+  广场装的: "From the market",
+  好友分享的: "Shared by friends",
+  按标签筛选: "Filter by tags",
+  视图: "View",
+  网格: "Grid",
+  紧凑列表: "Compact list",
+  切换视图: "Switch the view",
+  清空筛选: "Clear filters",
+  "还没有标签——在应用卡片上点「＋标签」给它归归类": "No tags yet. Press “+ Tag” on an app to sort it.",
+  "还没有标签——在应用卡片上点「标签」给它归归类": "No tags yet. Press the tag on an app to sort it.",
+
+  用右上角箭头调顺序: "The arrows change the order",
+  全部应用: "All apps",
+  我的应用: "My apps",
+  同步中: "Syncing",
+  新: "New",
+  界面: "UI",
+  还没有描述: "No description",
+  应用数据还在同步: "Its data is still syncing",
+  "应用数据还在同步，稍等": "The app's data is still syncing. One moment.",
+  "暂停 ·": "Paused ·",
+  正常: "Fine",
+  从未运行: "Never ran",
+  最近一次运行失败: "The last run failed",
+  "近 7 天 无消耗": "Nothing used in 7 days",
+  近7天无消耗: "Nothing used in 7 days",
+  "近 7 天无消耗": "Nothing used in 7 days",
+  运行: "Run",
+  恢复: "Resume",
+  上限: "Limit",
+  "详情 · 设置": "Details and settings",
+  "这个应用每天最多用多少 token": "How many tokens this app may use each day",
+  "每天最多用多少 token": "Tokens it may use each day",
+  "每日 Token 上限": "Daily token limit",
+  改标签: "Edit tags",
+  "＋标签": "+ Tag",
+
+  "多个标签用逗号分隔，最多 8 个。标签只存在这台机器上，不会随应用分享出去。":
+    "Separate tags with commas, 8 at most. They stay on this machine and aren't shared with the app.",
+  "已有标签（点一下加进去）：": "Tags in use (press to add):",
+  "还没有别的标签——你打的第一个会成为以后的备选。":
+    "No other tags yet. Your first one will be offered from now on.",
+  "如：工作，每日": "Such as: work, daily",
+  改名: "Rename",
+  标签改名: "Rename the tag",
+  删除标签: "Delete the tag",
+
+  好友分享给我的应用在下面: "Apps that friends share with me are below",
+  好友共享给我的应用在下面: "Apps that friends share with me are below",
+  "这类应用跑在好友机器上，你只是有权打开它的界面。":
+    "They run on your friends' machines; you may open their pages.",
+  看我自己的应用: "Show my own apps",
+  还没有应用: "No apps yet",
+  "应用把你的数据蒸馏成可用的界面与行动——装一个试试。":
+    "Apps distill your data into live views and actions. Try one.",
+  应用把你的数据蒸馏成可用的界面与行动: "Apps distill your data into live views and actions",
+  "安装推荐 ·": "Install our pick ·",
+  去应用广场逛逛: "Browse the app market",
+  当前筛选条件下没有应用: "No app passes these filters",
+  添加应用: "Add an app",
+  "逛应用广场，或跟 Agent 说想法让它帮你建": "Browse the market, or tell your Vozud what you have in mind",
+  "去应用广场装一个，或在「我的分身」里说想法让它帮你建":
+    "Install one from the market, or tell your Vozud what you have in mind",
+  应用广场: "App market",
+  让分身帮你建: "Have it built",
+
+  "⭐ 推荐安装": "⭐ Picks",
+  "做好、测过的成品应用 · 连它要的数据源一起装，采集器默认关着":
+    "Finished apps we build and test · installs with the data sources it needs, collectors stay off",
+  推荐: "Pick",
+  作者: "by",
+  带来: "brings",
+  "安装中…": "Installing…",
+  安装未完成: "The app wasn't installed",
+  "🚫 本机不支持": "🚫 Not on this computer",
+  本机系统不支持这个应用: "This app doesn't run on this system",
+  "检测到本地修改，请到应用广场选择保留、备份或覆盖后再更新":
+    "It was changed on this machine. Choose in the app market whether to keep, back up or overwrite that, then update.",
+  "已添加到「我的应用」": "Added to “My apps”",
+  去看看: "Show me",
 };
 
-export const rules: Rule[] = [];
+/** Chinese counts in ten thousands. */
+const thousands = (tenThousands: string): string => `${Math.round(Number(tenThousands) * 10)}K`;
+
+export const rules: Rule[] = [
+  [/^(\d+) 个应用 · 累计 (\d+) 次运行$/, "$1 apps · $2 runs in total"],
+  [/^(\d+) 个应用 ·$/, "$1 apps ·"],
+  [/^(\d+) 次 · (.+)$/, "$1 runs · $2"],
+  [/^近 7 天 (\d+) tokens · (.+)$/, "7 days: $1 tokens · $2"],
+  [
+    /^近 7 天 ([\d.]+) 万 tokens · (.+)$/,
+    (_, count, cost) => `7 days: ${thousands(count!)} tokens · ${cost}`,
+  ],
+  [/^已筛掉 (\d+)( 个)?$/, "$1 filtered out"],
+  [/^共 (\d+) 个应用，被当前条件筛掉 (\d+) 个。?$/, "Of $1 apps, the filters hide $2"],
+
+  [/^⚗ 已触发 (\d+) 个应用蒸馏$/, "⚗ Distilling $1 apps"],
+  [/^一键蒸馏失败: (.*)$/, "Couldn't distill all: $1"],
+  [/^恢复失败：(.*)$/, "Couldn't resume it: $1"],
+  [/^暂停失败：(.*)$/, "Couldn't pause it: $1"],
+  [/^「(.*)」上一轮还在跑，没有重复启动$/, "“$1” is still running; it wasn't started again"],
+  [/^已触发「(.*)」运行 · 进详情看进度$/, "“$1” is running · see its details for progress"],
+  [/^「(.*)」已恢复$/, "“$1” has been resumed"],
+  [/^「(.*)」已暂停 · 以后不自动运行$/, "“$1” is paused · it no longer runs by itself"],
+  [/^置顶失败：(.*)$/, "Couldn't pin it: $1"],
+  [/^排序保存失败：(.*)$/, "Couldn't save the order: $1"],
+  [/^标签保存失败：(.*)$/, "Couldn't save the tags: $1"],
+  [/^给「(.*)」打标签$/, "Tags of “$1”"],
+  [/^改名后，所有打了「(.*)」的应用会一起改。$/, "This renames it in every app tagged “$1”."],
+  [
+    /^删除标签「(.*)」？所有打了它的应用都会去掉这个标签，应用本身不受影响。$/,
+    "Delete the tag “$1”? It is taken off every app that has it. The apps themselves stay.",
+  ],
+  [/^标签「(.*)」已改名为「(.*)」· (\d+) 个应用同步$/, "Tag “$1” is now “$2” · apps changed: $3"],
+  [/^标签「(.*)」已删除$/, "Tag “$1” deleted"],
+  [/^没有应用匹配「(.*)」$/, "No app matches “$1”"],
+  [/^安装失败: (.*)$/, "Couldn't install it: $1"],
+  [
+    /^⚠ 有 (\d+) 个 Python 包没装上，相关功能会报错：$/,
+    "⚠ Python packages that couldn't be installed ($1); what needs them will fail:",
+  ],
+  [/^· (.*)（(.*) 需要）：(.*)$/, "· $1 (for $2): $3"],
+  [/^已添加到「我的应用」：(.*)$/, "Added to “My apps”: $1"],
+  [
+    /^已带来数据源:(.*)\(默认关着,去「连接」里激活\)$/,
+    "with the data sources $1 (off for now; switch them on under Connections)",
+  ],
+  [/^还缺数据源:(.*)$/, "data sources still missing: $1"],
+  [/^已装能力:(.*)$/, "skills installed: $1"],
+  [/^⚠ 能力装失败:(.*)$/, "⚠ skills not installed: $1"],
+  [/^⚠ 缺 Python 包:(.*)$/, "⚠ Python packages missing: $1"],
+];

@@ -7,25 +7,23 @@ import { messageOf, toast } from "../core/feedback";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { html, type Markup, nothing } from "../core/markup";
-import { fit } from "../core/shape";
 import { redrawConversation } from "./conversation";
 import type { OwnerMsg } from "./records";
 
 type Details = NonNullable<OwnerMsg["error_data"]>;
 type Action = "bvsave" | "bvswitch";
 
-const STATUS = { state: "", source: "", has_own_key: false };
-
 const _bvKeyBusy = new Set<Action>();
 /** The model account answers from the owner's own key since an action on this page. */
 let _bvKeySaved = false;
 /** The key is stored, but the switch to it failed. */
 let keyWaits = false;
-let status: typeof STATUS | null = null;
-let statusAsked = false;
 
 /** Everything the cards show beside their message: they are drawn again when it changes. */
-export const accountState = () => [_bvKeySaved, keyWaits, status, [..._bvKeyBusy]].join();
+export const accountState = () => {
+  const { source, has_own_key } = byName.bvStatusNow?.() ?? {};
+  return [_bvKeySaved, keyWaits, source, has_own_key, [..._bvKeyBusy]].join();
+};
 
 /** The account's card for a failed turn; nothing when the failure has none. */
 export function bvErrorCardHTML(m: Pick<OwnerMsg, "error_kind" | "error_data" | "ts">): Markup {
@@ -36,10 +34,10 @@ export function bvErrorCardHTML(m: Pick<OwnerMsg, "error_kind" | "error_data" | 
     case "own_key_quota_exhausted":
       return ownKeyQuotaCard(details);
     case "brivora_unreachable":
-      if (!status) ensureStatus();
+      if (!byName.bvStatusNow?.()) ensureStatus();
       return keyCard(
         details.detail ?? "",
-        details.has_own_key ?? status?.has_own_key ?? false,
+        details.has_own_key ?? byName.bvStatusNow?.()?.has_own_key ?? false,
         `m${m.ts.replace(/\D/g, "")}`,
       );
     default:
@@ -51,8 +49,8 @@ function card(mark: "warn" | "info", title: string, body: Markup, actions?: Mark
   return html`<div class="ma-bubble account-card"><h4>${icon(mark)}${title}</h4><p>${body}</p>${actions && html`<div class="btns">${actions}</div>`}</div>`;
 }
 
-const yuan = (cny?: number, grains?: number) =>
-  byName.bvFmtCny?.(cny, grains) ?? (cny === undefined ? "—" : `¥${cny.toFixed(2)}`);
+/** The account's own way to write money. */
+const yuan = (cny: unknown, grains: unknown) => byName.bvFmtCny?.(cny as number, grains as number);
 
 function quotaCard(d: Details): Markup {
   const unknown = d.available_grains === undefined;
@@ -67,7 +65,7 @@ function quotaCard(d: Details): Markup {
       !!limit &&
       t("（信用额度 {limit} 已用完）", { limit: yuan(d.overdraft_limit_cny, d.overdraft_limit_grains) })
     }${!!cost && html`${t("，本次预估需要")} <b>${yuan(d.estimated_cost_cny, d.estimated_cost_grains)}</b>`}${t("。充值后可以接着做。")}`,
-    html`${byName.bvOpenRecharge && html`<button type="button" class="btn" onclick="${callUp("bvOpenRecharge")}">${icon("card")}${t("去充值")}</button>`}<a class="btn ghost" href="#/brain">${t("改用自带 key")}</a>`,
+    html`<button type="button" class="btn" onclick="${callUp("bvOpenRecharge")}">${icon("card")}${t("去充值")}</button><a class="btn ghost" href="#/brain">${t("改用自带 key")}</a>`,
   );
 }
 
@@ -89,7 +87,7 @@ function ownKeyQuotaCard(d: Details): Markup {
 /** The account can't be reached: the owner may go on with a key of their own, right here. */
 function keyCard(detail: string, hasOwn: boolean, uid: string): Markup {
   const title = t("澄枢账户暂时连不上（不是余额问题）");
-  if (_bvKeySaved || status?.source === "own_key") {
+  if (_bvKeySaved || byName.bvStatusNow?.()?.source === "own_key") {
     const done = t("已切到自带 key（直连 DeepSeek，干活轨迹里有标注）。澄枢账户恢复后可以在设置里切回。");
     return card("info", title, html`${icon("check")} ${done}`);
   }
@@ -117,17 +115,13 @@ function keyCard(detail: string, hasOwn: boolean, uid: string): Markup {
   );
 }
 
-/** Reads the account's status once; the card doesn't wait for it. */
-function ensureStatus(): void {
-  if (statusAsked) return;
-  statusAsked = true;
-  readStatus().then(() => redrawConversation());
-}
+let asked = false;
 
-async function readStatus(): Promise<void> {
-  const reply = await api("/api/brivora/status").catch(() => null);
-  if (reply) status = fit(STATUS, reply);
-  else status ??= { ...STATUS, state: "unavailable" };
+/** The card doesn't wait for it. */
+function ensureStatus(): void {
+  if (asked) return;
+  asked = true;
+  byName.bvEnsureStatus?.().then(() => redrawConversation());
 }
 
 async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
@@ -147,7 +141,7 @@ async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
     }
     await api("/api/brivora/source", "POST", { source: "own_key" });
     _bvKeySaved = true;
-    await readStatus();
+    await byName.bvLoadStatus?.();
     toast(t("已切到自带 key，接着来"), "success");
   } catch (failure) {
     toast(t("操作失败：{message}", { message: messageOf(failure) }), "error");

@@ -66,10 +66,6 @@ async function modelOf(runner: string, config: BrainConfig): Promise<string> {
   return chat_effective || usual || own || "";
 }
 
-const BUILT_IN = ["zod", "velagent", "mock"];
-
 /** The built-in runners think at the expense of the owner's account unless the owner gave them a key. */
-function paidByAccount(runner: string, config: BrainConfig): boolean {
-  if (!(byName.bvRunnerUsesSource?.(runner) ?? BUILT_IN.includes(runner))) return false;
-  return (byName.bvSourceOf?.(undefined, config) ?? config.intelligence_source) !== "own_key";
-}
+const paidByAccount = (runner: string, config: BrainConfig): boolean =>
+  !!byName.bvRunnerUsesSource?.(runner) && byName.bvSourceOf?.(undefined, config) === "brivora";

@@ -58,7 +58,7 @@ const desktop: Face = {
 /** Draws the conversation; a soft drawing is a refresh, a hard one opens it. */
 export const a2aRenderVozudConv = (soft: boolean): Promise<void> => renderMainChat(desktop, soft);
 
-export const a2aSendVozud = (): Promise<void> => sendFrom(desktop);
+export const a2aSendVozud = (words?: string): Promise<void> => sendFrom(desktop, words);
 
 function vozudKey(event: KeyboardEvent): void {
   if (!chatEnterSends(event)) return;

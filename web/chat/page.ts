@@ -194,9 +194,8 @@ function signUp(status: A2aStatus): void {
 }
 
 function showTerminals(): void {
-  if (!byName.agentRenderList) return soon("终端会话").desktop();
   draw(document.getElementById("wx-main")!, html`<div class="empty">选择左侧会话，或点「+ 新建」开始</div>`);
-  byName.agentRenderList();
+  byName.agentRenderList?.();
   if (chat._agentOpenId) byName.agentOpenInMain?.(chat._agentOpenId);
 }
 

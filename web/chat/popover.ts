@@ -2,6 +2,7 @@
 // with Escape, and with the page.
 
 import { openLayer } from "../core/layers";
+import { element, html, type Markup } from "../core/markup";
 import { onPageEnd, type Stop } from "../core/page";
 
 export interface Popover {
@@ -31,4 +32,36 @@ export function openPopover(
   };
   document.addEventListener("mousedown", pressed, { capture: true, signal });
   return { close, signal };
+}
+
+let menu: Popover | undefined;
+
+const GAP = 4;
+const EDGE = 8;
+
+/**
+ * Opens a menu of buttons below the one that was pressed, or above it when there is no room. The same button closes it
+ * again, and so does whatever is chosen.
+ */
+export function openMenu(event: Event, id: string, look: string, entries: Markup): void {
+  event.stopPropagation();
+  const button = event.currentTarget as HTMLElement;
+  const same = menu && !menu.signal.aborted && button.getAttribute("aria-expanded") === "true";
+  closeMenu();
+  if (same) return;
+  const surface = element(html`<div class="pc-ctxmenu ${look}" id="${id}">${entries}</div>`);
+  menu = openPopover(surface, undefined, button);
+  button.setAttribute("aria-expanded", "true");
+  menu.signal.addEventListener("abort", () => button.removeAttribute("aria-expanded"));
+  surface.addEventListener("click", closeMenu);
+  const { right, top, bottom } = button.getBoundingClientRect();
+  const below = bottom + GAP;
+  const above = Math.max(EDGE, top - surface.offsetHeight - GAP);
+  surface.style.top = `${below + surface.offsetHeight > innerHeight - EDGE ? above : below}px`;
+  surface.style.right = `${Math.max(EDGE, innerWidth - right)}px`;
+  surface.querySelector("button")?.focus();
+}
+
+export function closeMenu(): void {
+  menu?.close();
 }

@@ -5,6 +5,7 @@ import { mGo } from "../core/back-stack";
 import { toast } from "../core/feedback";
 import { host } from "../core/host";
 import { t } from "../core/labels";
+import { isMobileMode } from "../core/layout";
 import { fit } from "../core/shape";
 import { VOZUD } from "./state";
 import { chatImgAddTo, trayPlace } from "./tray";
@@ -83,9 +84,11 @@ function letGo(id: string): void {
  * ten seconds. Until then another conversation's may still be there, such as an organization's.
  */
 export async function ownComposer(): Promise<HTMLTextAreaElement | null> {
-  const composer = () => document.getElementById("m-vozud-input") as HTMLTextAreaElement | null;
+  const phone = isMobileMode();
+  const id = phone ? "m-vozud-input" : "vozud-input";
+  const composer = () => document.getElementById(id) as HTMLTextAreaElement | null;
   const before = composer();
-  mGo(`#/chat/${VOZUD}`);
+  mGo(phone ? `#/chat/${VOZUD}` : "#/chat");
   for (let tries = 0; tries < 100; tries++) {
     const input = composer();
     if (input && input !== before) return input;

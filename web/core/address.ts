@@ -7,6 +7,9 @@
 //
 // Segments after the pattern's last are ignored, and the query belongs to the page.
 
+/** The panel's own page: "/" leads into an app while one is set as the home app. */
+export const PANEL_PAGE = "/index.html";
+
 type Name<S extends string> = S extends `${":" | "=" | "*"}${infer N}`
   ? N extends `${infer M}?`
     ? M

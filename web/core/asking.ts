@@ -66,6 +66,18 @@ export function once<P extends unknown[], R>(action: (...args: P) => Promise<R>)
   };
 }
 
+/** The same for each of many things by itself, told apart by the first argument. */
+export function onceEach<K, P extends unknown[], R>(
+  action: (key: K, ...args: P) => Promise<R>,
+): (key: K, ...args: P) => Promise<R> {
+  const underWay = new Map<K, Promise<R>>();
+  return (key, ...args) => {
+    const begun = underWay.get(key) ?? action(key, ...args).finally(() => underWay.delete(key));
+    underWay.set(key, begun);
+    return begun;
+  };
+}
+
 const underWayIn = new WeakSet<Element>();
 
 /** The same for each form by itself: another one may be open by the time of the answer, and wants its own. */

@@ -5,6 +5,7 @@ import { byName } from "./by-name";
 import { loadFoldersWhenIdle } from "./folders";
 import { whenIdle } from "./idle";
 import { applyLanguage, LANG } from "./labels";
+import { organizationPopoutID } from "./layout";
 import { dropSecondClick, every } from "./page";
 import { startPhone } from "./phone-router";
 import { drawRail, qzExtLinkClick, type RailEntries, refreshPendingBadge, refreshVersion } from "./rail";
@@ -21,7 +22,7 @@ export function boot(routes: readonly Route[], rail: RailEntries): void {
   useRoutes(routes);
   applyLanguage(LANG);
   render();
-  if (byName.organizationPopoutID?.()) {
+  if (organizationPopoutID()) {
     byName.organizationPopoutBoot?.();
     return;
   }
@@ -37,7 +38,6 @@ export function boot(routes: readonly Route[], rail: RailEntries): void {
 /** What no first screen needs. */
 function loadTheRest(): void {
   byName.abBoot?.();
-  byName.loadAppNames?.();
   loadSchema();
   byName.refreshA2ABadge?.();
   refreshVersion();

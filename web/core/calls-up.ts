@@ -6,14 +6,6 @@ export {};
 declare module "./by-name" {
   interface Named {
     acctPollStatus(): void;
-    loadAppNames(): void;
-    organizationLoadPreferences(): void;
-    organizationPopoutBoot(): void;
-    /** The organization whose office this window is; "" for the ordinary panel. */
-    organizationPopoutID(): string;
-    organizationResizeShell(): void;
-    paintHomeAppEntry(): void;
-    refreshHomeAppEntry(): void;
     syncIndicatorRender(): void;
   }
 }

@@ -63,12 +63,18 @@ export function uiPrompt(options: PromptOptions): Promise<string | null> {
 
 /**
  * A dialog with whatever it needs, whose buttons answer for themselves. Escape and a click beside it close it too, and
- * then call `dismissed`.
+ * then call `dismissed`; one that `stays` isn't closed by a click that misses it.
  */
 export function openBox(
   name: string,
   content: Markup,
-  { look, marks, dismissed }: { look?: string; marks?: Markup; dismissed?: () => void } = {},
+  {
+    look,
+    marks,
+    stays,
+    dismissed,
+    into = document.body,
+  }: { look?: string; marks?: Markup; stays?: boolean; dismissed?: () => void; into?: Element } = {},
 ): { readonly box: HTMLElement; readonly close: () => void } {
   const mask = element(
     html`<div class="ui-modal-mask" ${marks}><div class="ui-modal ${look}" aria-label="${name}">${content}</div></div>`,
@@ -82,9 +88,9 @@ export function openBox(
     close();
     dismissed?.();
   };
-  document.body.append(mask);
+  into.append(mask);
   const layer = openLayer({ element: box, close: dismiss });
-  closeByMask(mask, dismiss);
+  if (!stays) closeByMask(mask, dismiss);
   return { box, close };
 }
 

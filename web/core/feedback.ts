@@ -10,7 +10,7 @@ const ERROR_TOAST_MS = 7000;
 const AT_THE_FOOT = ".composer, .grp-composer, [data-mc], .m-fab";
 
 /** Where toasts stand, the newest at the bottom, above whatever is in use there. */
-function toasts(): Element {
+export function toasts(): Element {
   const place =
     document.getElementById("toasts") ?? document.body.appendChild(element(html`<div id="toasts"></div>`));
   const tops = [...document.querySelectorAll(AT_THE_FOOT)].map((one) => one.getBoundingClientRect().top);

@@ -39,7 +39,7 @@ export interface AndroidApp {
   a11yState?(): string;
   openA11ySettings?(restricted: boolean): void;
   startAdbPairing?(): unknown;
-  ingestNow?(source: string): unknown;
+  ingestNow?(): unknown;
   captureToken?(request: string): unknown;
   openAppSettings?(): void;
   openStatus?(): void;

@@ -82,3 +82,27 @@ export function keepFocus(old: Element, fresh: Element): void {
     if (typeof control?.selectionStart === "number") control.setSelectionRange(from, to);
   });
 }
+
+/** An `adopt` for forms: what the owner has changed and not saved yet stays, where the new row still has its field. */
+export function keepTyped(old: Element, fresh: Element): void {
+  for (const field of old.querySelectorAll<HTMLInputElement | HTMLSelectElement>(
+    "input[id], textarea[id], select[id]",
+  )) {
+    const next = fresh.querySelector<HTMLInputElement | HTMLSelectElement>(`#${CSS.escape(field.id)}`);
+    if (!next || next.disabled || field.disabled) continue;
+    const isTyped = field instanceof HTMLInputElement && field.value !== field.defaultValue;
+    if (next instanceof HTMLSelectElement && isTyped && field.value) {
+      // A list has arrived meanwhile; what was typed is one more choice of it.
+      if (![...next.options].some(({ value }) => value === field.value)) next.add(new Option(field.value));
+      next.value = field.value;
+    }
+    if (next.tagName !== field.tagName) continue;
+    if (field instanceof HTMLSelectElement) {
+      const isChosen = !field.selectedOptions[0]?.defaultSelected;
+      if (isChosen && [...(next as HTMLSelectElement).options].some(({ value }) => value === field.value))
+        next.value = field.value;
+    } else if (field.type === "checkbox") {
+      if (field.checked !== field.defaultChecked) (next as HTMLInputElement).checked = field.checked;
+    } else if (field.value !== field.defaultValue) next.value = field.value;
+  }
+}

@@ -45,6 +45,10 @@ export const I18N = {
   organize: { zh: "组织", en: "Organize" },
   actions: { zh: "行动", en: "Actions" },
   member: { zh: "成员", en: "Member" },
+  /** On a button; elsewhere the word means the connections themselves. */
+  connect: { zh: "连接", en: "Connect" },
+  /** How one does it; elsewhere the word means that somebody is verified. */
+  signIn: { zh: "认证", en: "Sign-in" },
 } as const;
 
 export function t(key: "refreshNow"): Markup;

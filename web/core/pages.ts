@@ -17,6 +17,8 @@ export interface PageOptions {
   readonly title: string;
   /** The title is the owner's text or somebody else's, and is never translated. */
   readonly own?: boolean;
+  /** Before the title, on the desktop. */
+  readonly icon?: IconName;
   /** Right beside the title: a count, a state. */
   readonly beside?: Part;
   /** One sentence. */
@@ -28,6 +30,9 @@ export interface PageOptions {
   readonly remark?: Part;
   /** Below another page: the address of that one, for when the tab knows no earlier page. The head is a bar then. */
   readonly back?: string;
+  /** Lines above and below the title and the actions, on the desktop: a link up, how things stand. */
+  readonly above?: Part;
+  readonly below?: Part;
   /** For tables and boards. */
   readonly wide?: boolean;
   /** What the phone's frame has of its own: its `tab`, its `action`. */
@@ -52,12 +57,13 @@ export function openPage(options: PageOptions): HTMLElement {
 /** The desktop's head with the part below it that scrolls, for a page or for the reading side of two columns. */
 export function pageFrame(options: PageOptions, body?: Part): Markup {
   const { title, own, beside, soft, actions, tabs, remark, back, wide } = options;
-  const name = html`<h1 ${own && "data-no-i18n"}>${title}</h1>`;
-  const below = !!tabs && html`<div class="page-tabs">${tabs}<small>${remark}</small></div>`;
+  const name = html`${options.icon && icon(options.icon)}<h1 ${own && "data-no-i18n"}>${title}</h1>`;
+  const line = (content: Part) => !!content && html`<div class="page-line">${content}</div>`;
+  const below = html`${line(options.below)}${!!tabs && html`<div class="page-tabs">${tabs}<small>${remark}</small></div>`}`;
   const buttons = !!actions && html`<div class="btns">${actions}</div>`;
   const head =
     back === undefined
-      ? html`<header class="page-head"><div class="page-name">${name}<small>${beside}</small>${!!soft && html`<p>${soft}</p>`}</div>${buttons}${below}</header>`
+      ? html`<header class="page-head">${line(options.above)}<div class="page-name">${name}<small>${beside}</small>${!!soft && html`<p>${soft}</p>`}</div>${buttons}${below}</header>`
       : html`<header class="page-head page-bar">${btn("返回", nav.qzBack(back), "quiet", "back")}${name}<small>${beside}</small><p>${soft}</p>${buttons}${below}</header>`;
   return html`<div class="page-frame ${wide && "wide"}">${head}<div class="page-scroll" tabindex="0"><div class="page-body" id="page-body">${body}</div></div></div>`;
 }
@@ -90,6 +96,10 @@ export interface Choice {
   readonly id: string;
   readonly label: string;
   readonly count?: number | string;
+  /** Names the place of the count, for one that comes later. */
+  readonly countId?: string;
+  /** Shows above it: what choosing it means. */
+  readonly hint?: string;
   readonly icon?: IconName;
   /** Its colour in a chart, as a small square. */
   readonly colour?: string;
@@ -99,12 +109,12 @@ export interface Choice {
 export type Choose = (id: string) => Act;
 
 function choices(look: string, name: string, chosen: string, all: readonly Choice[], choose: Choose): Markup {
-  const one = ({ id, label, count, icon: sign, colour }: Choice) =>
+  const one = ({ id, label, count, countId, hint, icon: sign, colour }: Choice) =>
     press(
       choose(id),
       id === chosen ? "on" : "",
-      html`${!!colour && html`<i class="square" style="background:${colour}"></i>`}${sign && icon(sign)}<span>${label}</span>${count !== undefined && html`<small>${count}</small>`}`,
-      html`${id === chosen && html`aria-current="true"`} ${!!sign && html`title="${label}"`}`,
+      html`${!!colour && html`<i class="square" style="background:${colour}"></i>`}${sign && icon(sign)}<span>${label}</span>${(count !== undefined || !!countId) && html`<small ${!!countId && html`id="${countId}"`}>${count}</small>`}`,
+      html`${id === chosen && html`aria-current="true"`} ${(!!sign || !!hint) && html`title="${hint || label}"`}`,
     );
   return html`<div class="${look}" role="group" aria-label="${name}">${all.map(one)}</div>`;
 }
@@ -138,8 +148,9 @@ export function wordChoice(
   chosen: string,
   all: readonly Choice[],
   change: Markup,
+  id?: string,
 ): Markup {
-  return html`<label class="word-choice" title="${name}">${icon(sign)}<select aria-label="${name}" onchange="${change}">${options(all, chosen)}</select></label>`;
+  return html`<label class="word-choice" title="${name}">${icon(sign)}<select ${!!id && html`id="${id}"`} aria-label="${name}" onchange="${change}">${options(all, chosen)}</select></label>`;
 }
 
 /** The inside of a `select`. */

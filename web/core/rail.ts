@@ -41,7 +41,7 @@ export function drawRail(entries: RailEntries): void {
       <button type="button" id="pcrail-search" class="icon-btn" title="搜索（Ctrl+K）" onclick="${callUp("gsOpen")}">${icon("search")}</button>
       <button type="button" id="pcrail-fold" class="icon-btn" title="收起侧栏" onclick="${callUp("sidebarToggle")}">${icon("list")}</button>
     </div>
-    <a href="/" id="nav-homeapp" class="rail-a hidden">${icon("home")}<span class="rail-label">首页应用 · <span id="nav-homeapp-name" data-no-i18n></span></span></a>
+    <a href="/" id="nav-homeapp" class="rail-a hidden">${icon("apps")}<span class="rail-label">首页应用 · <span id="nav-homeapp-name" data-no-i18n></span></span>${icon("enter", "rail-enter")}</a>
     <nav class="rail-nav" aria-label="导航">
       ${entries.main.map(entryHTML)}
       <div id="pcrail-more">

@@ -6,7 +6,7 @@ import { byName, type Exposed, expose } from "./by-name";
 import { notificationRouteBegin, notificationRouteNormalize } from "./deep-links";
 import { closeDrawer } from "./drawer";
 import { whenIdle } from "./idle";
-import { PHONE_QUERY } from "./layout";
+import { organizationPopoutID, PHONE_QUERY } from "./layout";
 import { viewRouteBegin } from "./page";
 import { refreshDefaultPwdMark } from "./password-mark";
 import { lightRail, refreshBvConnectBanner, refreshPendingBadge, refreshRailDistill } from "./rail";
@@ -21,7 +21,7 @@ export function useRoutes(routes: readonly Route[]): void {
 
 /** Draws the current address on the desktop. */
 export function render(): void {
-  if (byName.organizationPopoutID?.()) return;
+  if (organizationPopoutID()) return;
   const phone = matchMedia(PHONE_QUERY).matches;
   document.documentElement.classList.toggle("m", phone);
   closeDrawer();

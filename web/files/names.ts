@@ -111,11 +111,11 @@ function downloadByLink(address: string, name: string): void {
 
 const UNTIL_TAKEN_MS = 1000;
 
-/** Downloads something that was made here. */
-export function saveAs(file: Blob, name: string): void {
+/** Downloads something that was made here. A large file takes the browser longer. */
+export function saveAs(file: Blob, name: string, untilTakenMs = UNTIL_TAKEN_MS): void {
   const address = URL.createObjectURL(file);
   downloadByLink(address, name);
-  setTimeout(() => URL.revokeObjectURL(address), UNTIL_TAKEN_MS);
+  setTimeout(() => URL.revokeObjectURL(address), untilTakenMs);
 }
 
 export const on = expose({

@@ -5,6 +5,49 @@ import type { Rule } from "../core/dictionary-types";
 export const en: Record<string, string> = {
   通知详情: "Notification",
   活动日志: "Activity log",
+
+  系统通知与发送异常: "Notices, and messages that couldn't be sent",
+  全部已读: "Mark all as read",
+  暂无系统通知: "No notices",
+  "聊天消息在对应会话查看，待拍板在拍板中心处理。":
+    "Messages stand in their conversations, decisions in the decision center.",
+
+  发给: "To",
+  未知收件人: "an unknown recipient",
+  "的一条消息发不出去 ——": ": a message can't be delivered —",
+  "的名片有问题 ——": ": something is wrong with this card —",
+  重发: "Send again",
+  已放回待发队列: "Back in the outbox",
+  "确定放弃这条发不出去的消息？删了就找不回来了。":
+    "Give up this message? Once deleted it can't be brought back.",
+
+  无法打开提醒: "This notice can't be opened",
+  返回消息中心: "Back to the message center",
+  "← 消息中心": "← Message center",
+  "← 任务运行记录": "← The task's runs",
+  "← 应用列表": "← Apps",
+  留言: "Comments",
+  "这条留言已被删除，以下是现有留言。": "This comment was deleted. These are the ones that remain.",
+  本次运行: "This run",
+  运行记录无法打开: "This run can't be opened",
+  查看通知原文或任务列表: "See the notice or the tasks",
+
+  "分身最近在做什么——工作流水，摘要级记录": "What your Vozud has been doing, in a line each",
+  起: "From",
+  止: "Until",
+  导出: "Export",
+  "导出中…": "Exporting…",
+  暂无动态: "Nothing in this period",
+  查看任务: "See the mission",
+  查看待确认: "See what waits for you",
+  打开聊天: "Open the chat",
 };
 
-export const rules: Rule[] = [];
+export const rules: Rule[] = [
+  [
+    /^有 (\d+) 条消息发不出去（已停止重试，不会再打扰邮局）$/,
+    "$1 messages can't be delivered (no further tries are made)",
+  ],
+  [/^发现 (\d+) 条名片数据有问题$/, "$1 contact cards hold faulty data"],
+  [/^导出失败：(.+)$/, "Export failed: $1"],
+];

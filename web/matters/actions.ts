@@ -2,7 +2,7 @@
 // action opens a line of its own, at the head of the open matter or below its row in the list, one at a time. What is
 // typed there is kept here, so that no redraw can lose it.
 
-import { openPopover, type Popover } from "../chat/popover";
+import { closeMenu, openMenu } from "../chat/popover";
 import { mGo } from "../core/back-stack";
 import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, theEvent, theValue } from "../core/by-name";
@@ -11,7 +11,7 @@ import { messageOf, toast } from "../core/feedback";
 import type { Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
-import { element, html, type Markup, type Part } from "../core/markup";
+import { html, type Markup, type Part } from "../core/markup";
 import { fit } from "../core/shape";
 import { addressOf, matters, pathOf, redrawMatters, setOpen, topOf } from "./state";
 
@@ -70,7 +70,7 @@ const close = (): void => {
 };
 
 export function matterAsk(kind: string, id: string, inList: boolean): void {
-  menu?.close();
+  closeMenu();
   const text = kind === "acceptance" ? (matters.cur?.acceptance.join("\n") ?? "") : "";
   action = { id, kind, inList, text, busy: false, error: "" };
   redrawMatters();
@@ -202,30 +202,7 @@ export function matterFocusParent(id: string): void {
   matters.focus = id;
 }
 
-let menu: Popover | undefined;
-
-const GAP = 4;
-const EDGE = 8;
-
-/** Opens below its button, or above when there is no room. */
-function openMenu(event: Event, content: Markup): void {
-  event.stopPropagation();
-  const button = event.currentTarget as HTMLElement;
-  const same = menu && !menu.signal.aborted && button.getAttribute("aria-expanded") === "true";
-  menu?.close();
-  if (same) return;
-  const surface = element(html`<div class="pc-ctxmenu matter-menu" id="mtp-menu">${content}</div>`);
-  menu = openPopover(surface, undefined, button);
-  button.setAttribute("aria-expanded", "true");
-  menu.signal.addEventListener("abort", () => button.removeAttribute("aria-expanded"));
-  surface.addEventListener("click", () => menu?.close());
-  const { right, top, bottom } = button.getBoundingClientRect();
-  const below = bottom + GAP;
-  const above = Math.max(EDGE, top - surface.offsetHeight - GAP);
-  surface.style.top = `${below + surface.offsetHeight > innerHeight - EDGE ? above : below}px`;
-  surface.style.right = `${Math.max(EDGE, innerWidth - right)}px`;
-  surface.querySelector("button")?.focus();
-}
+const menu = (event: Event, entries: Markup): void => openMenu(event, "mtp-menu", "matter-menu", entries);
 
 const entry = (word: string, kind: string, id: string, inList: boolean, look = ""): Markup =>
   html`<button type="button" class="${look}" onclick="${on.matterAsk(kind, id, inList)}">${word}</button>`;
@@ -238,7 +215,7 @@ function matterMenu(event: Event): void {
   const steers =
     m.can_change &&
     html`${one("改要求", "update")}${one("改验收条件", "acceptance")}${one("已经办好了", "done")}${m.paused ? one("继续办", "resume") : one("暂停", "pause")}${one("不办了", "cancel")}`;
-  openMenu(event, html`${steers}${entry("删除", "delete", m.id, false, "danger")}`);
+  menu(event, html`${steers}${entry("删除", "delete", m.id, false, "danger")}`);
 }
 
 /** The menu of a matter with parts, in the list. */
@@ -248,7 +225,7 @@ function matterNodeMenu(event: Event, id: string): void {
   const one = (word: string, kind: string) => entry(word, kind, id, true);
   const details = isMobileMode() && html`<button type="button" onclick="${on.matterShow(id)}">详情</button>`;
   const paused = row.status === "paused";
-  openMenu(
+  menu(
     event,
     html`${details}${paused ? one("继续办", "resume") : one("暂停", "pause")}${one("改要求", "update")}${one("不办了", "cancel")}${entry("删除", "delete", id, true, "danger")}`,
   );
@@ -263,7 +240,7 @@ function matterMoveMenu(event: Event, kid: string, parent: string): void {
   const to = (id: string, word: Part) =>
     html`<button type="button" onclick="${on.matterMoveTo(theEvent, kid, id)}">${word}</button>`;
   const stay = to("", html`就放在「<span data-no-i18n>${topOf(parent)?.title}</span>」`);
-  openMenu(
+  menu(
     event,
     html`<p>移到</p>${others.map(({ id, title }) => to(id, html`<span class="cut" data-no-i18n>${title}</span>`))}<hr>${stay}`,
   );

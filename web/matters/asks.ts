@@ -5,6 +5,7 @@ import { attempt } from "../core/asking";
 import { byName } from "../core/by-name";
 import { type ApiError, api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
+import { refreshPendingBadge } from "../core/rail";
 import { fit } from "../core/shape";
 import type { Ask } from "./records";
 
@@ -115,7 +116,7 @@ export async function settle(id: string, { path, body, result, reason = "" }: An
 
 /** Whatever else counts or shows open questions. */
 function showElsewhere(): void {
-  byName.refreshPendingBadge?.();
+  refreshPendingBadge();
   byName.matterCardsHydrate?.();
   byName.refreshMattersBadge?.(true);
   byName.matterAsksChanged?.();

@@ -1,10 +1,12 @@
 // What the rows of the owner's page say about themselves. Each is read whenever its row is drawn and written into its
 // place when it arrives. Until then the place keeps what was known; what was never read is "—".
 
+import { BRAIN_CONFIG } from "../billing/records";
 import { api } from "../core/daemon";
 import { draw, html, type Markup } from "../core/markup";
 import { distillRing } from "../core/rail";
 import { fit } from "../core/shape";
+import { MODELS_VIEW } from "./brain/records";
 
 /** The places, in both layouts. */
 const SLOTS = {
@@ -13,6 +15,8 @@ const SLOTS = {
   cron: ["me-cron-sub", "m-cron-row-status"],
   wallet: ["me-wallet-sub", "m-wallet-row-status"],
   version: ["me-ver", "mme-ver"],
+  /** The phone's row has none. */
+  brain: ["me-brain-sub", ""],
 } as const;
 type Slot = keyof typeof SLOTS;
 
@@ -82,4 +86,25 @@ export async function loadCron(phone: boolean): Promise<void> {
 export async function loadWallet(): Promise<void> {
   const reply = await api("/api/a2a/dozuvada").catch(() => null);
   if (reply) fill("wallet", `${fit({ balance: 0 }, reply).balance.toLocaleString()} CL`);
+}
+
+/** What thinks for the Vozud, and with which model. */
+export async function loadBrainLine(): Promise<void> {
+  try {
+    const config = fit(BRAIN_CONFIG, await api("/api/config/velagent"));
+    const { builtin, runner, product, hosts } = config;
+    if (builtin) {
+      const paid = config.intelligence_source === "brivora";
+      const model = (paid && (config.brivora_model || config.brivora_model_default)) || config.model;
+      return fill("brain", ["内置 · VelAgent", model].filter(Boolean).join(" · "));
+    }
+    const { models } = fit(
+      { models: MODELS_VIEW },
+      await api(`/api/config/models?runner=${encodeURIComponent(runner)}`),
+    );
+    const kind = hosts.some(({ name, bundled }) => name === runner && bundled) ? "内置" : "外部宿主";
+    fill("brain", `${kind} · ${product || runner} · ${models.default || "宿主默认模型"}`);
+  } catch {
+    // The row says nothing about itself.
+  }
 }

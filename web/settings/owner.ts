@@ -2,9 +2,10 @@
 // rows of the chosen one; on the phone each has a page.
 
 import { face, SELF } from "../chat/avatars";
+import { wxLoadRow } from "../connections/bot/row";
 import { currentAddress } from "../core/address";
 import { btn, press } from "../core/buttons";
-import { byName, type Exposed, expose } from "../core/by-name";
+import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { icon } from "../core/icons";
 import { draw, html, type Markup } from "../core/markup";
@@ -15,11 +16,11 @@ import { mMeChip } from "../core/phone-frame";
 import { listRow, rowList } from "../core/pieces";
 import { fit } from "../core/shape";
 import { mSpin } from "../core/snapshots";
-import { soon } from "../core/soon";
 import { panel } from "../core/state";
 import { on as agency } from "../matters/agency/settings";
 import { mDebugEntryHTML, pcDebugEntryHTML } from "../matters/debug/entry";
-import { fill, headRing, loadCron, loadDistill, loadTasks, loadWallet, slot } from "./fills";
+import { organizationLoadPreferences } from "../organizations/early";
+import { fill, headRing, loadBrainLine, loadCron, loadDistill, loadTasks, loadWallet, slot } from "./fills";
 import { floatPrefLoad } from "./floating-window";
 import { ME_SET_GROUPS, ME_STATUS, type MeStatus, meName, meSetGroup, type SettingsGroup } from "./groups";
 import { on as home } from "./homepage";
@@ -113,16 +114,16 @@ function fillGroup(group: string, phone: boolean): void {
       if (!phone) _loadProfileEditor();
     },
     model() {
-      if (!phone) byName._meLoadBrainLine?.();
+      if (!phone) loadBrainLine();
     },
     connect() {
-      byName.wxLoadRow?.(side);
+      wxLoadRow(side);
       if (phone) mLocPaint();
     },
     ui() {
       floatPrefLoad();
       if (phone) pushRead();
-      byName.organizationLoadPreferences?.();
+      organizationLoadPreferences();
     },
     account() {
       tunnelRender();
@@ -178,7 +179,6 @@ export function mMe(): Promise<void> {
 
 /** The phone's second level: the rows of one group. */
 export async function mMeSettings(id = ""): Promise<void> {
-  if (id === "usage") return soon("成本中心").phone();
   const group = meSetGroup(id);
   if (!group) return mMe();
   const screen = openPage({ title: group.title, back: "#/me" });

@@ -2,6 +2,7 @@
 // switch that acts in place; what is behind a row may belong to any other folder.
 
 import { on as people } from "../chat/contact-actions";
+import { wxRowSubSpan } from "../connections/bot/row";
 import type { Act } from "../core/buttons";
 import { byName } from "../core/by-name";
 import { host } from "../core/host";
@@ -12,6 +13,8 @@ import { mMeChip } from "../core/phone-frame";
 import { listRow, rowList } from "../core/pieces";
 import { callSoon } from "../core/soon";
 import { agencyRowHTML } from "../matters/agency/row";
+import { organizationVisible } from "../organizations/early";
+import { organizationPreferencesHTML } from "../organizations/preference-row";
 import { on as bio, bioSubHTML } from "./biometrics-screen";
 import { on as closing, qzCloseSubHTML } from "./close-action";
 import { on as device } from "./device";
@@ -77,7 +80,7 @@ const GROUPS: Readonly<Record<string, Rows>> = {
     goTo("关注的动态", "user", "#/following"),
   ],
   model: (phone) => [
-    goTo("运行模式与模型", "gear", "#/brain", !phone && html`<span id="me-brain-sub"></span>`),
+    goTo("运行模式与模型", "gear", "#/brain", !phone && slot("brain", phone, "")),
     goTo("成本中心", "coin", phone ? "#/me/settings/usage" : "#/usage"),
   ],
   connect: (phone) => {
@@ -85,7 +88,7 @@ const GROUPS: Readonly<Record<string, Rows>> = {
     const wechat: SetRow = {
       title: "微信",
       icon: "wechat",
-      sub: byName.wxRowSubSpan?.(side),
+      sub: wxRowSubSpan(side),
       act: callSoon("wxOpen", side),
     };
     return [
@@ -101,7 +104,7 @@ const GROUPS: Readonly<Record<string, Rows>> = {
     phone ? goTo("Agent 会话", "chat", "#/agents") : goTo("Agent 会话", "bot", "#/agent"),
     phone && goTo("发现", "discover", "#/discover"),
     phone &&
-      !!byName.organizationVisible?.() &&
+      organizationVisible() &&
       listRow({ name: "组织", face: mMeChip("organization", "teal"), act: "#/organizations" }),
   ],
   ui: (phone) => [
@@ -118,7 +121,7 @@ const GROUPS: Readonly<Record<string, Rows>> = {
       sub: html`<span id="${phone ? "m-lang-sub" : "me-lang-sub"}" data-no-i18n>${byName.qzLangLabel?.() ?? "中文"}</span>`,
       act: device.meLangSwitch(),
     },
-    byName.organizationPreferencesHTML?.(phone) ?? false,
+    organizationPreferencesHTML(phone),
   ],
   account: (phone) => [
     goTo("设备与节点", "monitor", "#/devices"),

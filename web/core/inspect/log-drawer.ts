@@ -37,14 +37,18 @@ async function fillLogDrawer(channel: string): Promise<void> {
     (reply) => logRows(fit(LOG, reply)),
     (failure) => [{ key: "failure", markup: html`<p>${messageOf(failure)}</p>` }],
   );
-  // Whoever has scrolled up is reading something.
-  const follow = restBelow(body) < NEAR_PX;
-  if (drawRows(body, rows) && follow) body.scrollTop = body.scrollHeight;
+  drawLog(body, rows);
+}
+
+/** Shows the rows of a log, and its end to whoever isn't reading further up. */
+export function drawLog(area: Element, rows: readonly Row[]): void {
+  const follow = restBelow(area) < NEAR_PX;
+  if (drawRows(area, rows) && follow) area.scrollTop = area.scrollHeight;
 }
 
 /** Lines that are there already stay as they are, so the owner can read and select while others come. */
-function logRows(lines: readonly LogLine[]): Row[] {
-  if (lines.length === 0) return [{ key: "none", markup: html`<p class="none">（暂无日志）</p>` }];
+export function logRows(lines: readonly LogLine[], none = "（暂无日志）"): Row[] {
+  if (lines.length === 0) return [{ key: "none", markup: html`<p class="none">${none}</p>` }];
   const times = new Map<string, number>();
   const rows = lines.map((line) => {
     const made = `${line.time} ${line.level} ${line.msg}`;

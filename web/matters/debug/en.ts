@@ -29,7 +29,7 @@ export const en: Record<string, string> = {
   触发方式: "Trigger",
   上次检查: "Last checked",
   上次触发: "Last fired",
-  下次: "Next time",
+  下次: "Next",
   立即跑一次: "Run it now",
   上次立即跑: "Last run by hand",
   起点: "From",

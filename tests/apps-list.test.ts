@@ -1,0 +1,306 @@
+// The desktop's list of apps: finding one among sixty, arranging them, and what each can be told to do there.
+
+import type { Locator, Page } from "@playwright/test";
+import type { AppListItem, AppsView } from "../web/apps/records";
+import { withModules } from "./modules";
+import { expect, test } from "./panel";
+
+declare const modules: typeof import("../web/apps/list/arrange") & typeof import("../web/apps/state");
+
+const card = (page: Page, name: string): Locator => page.locator(`[data-app="${name}"]`);
+const cards = (page: Page): Locator => page.locator("#apps-body [data-app]");
+const search = (page: Page): Locator => page.getByRole("searchbox", { name: "搜索名字 / 描述 / 标签" });
+const press = (within: Page | Locator, name: string) =>
+  within.getByRole("button", { name, exact: true }).click();
+
+async function open(page: Page): Promise<void> {
+  await page.goto("/#/apps");
+  await expect(card(page, "ledger")).toContainText("家庭账本");
+}
+
+const names = (page: Page): Promise<string[]> =>
+  cards(page).evaluateAll((all) => all.map((one) => (one as HTMLElement).dataset.app!));
+
+test("apps are searched, filtered and sorted as the owner has chosen", async ({ page }) => {
+  await withModules(page, "apps/list/arrange", "apps/state");
+  await page.goto("/#/changelog");
+  const fine = { sync_state: "ready", runs: 1, last_run: "2026-12-01T08:00:00Z", last_status: "completed" };
+  const list = [
+    { name: "b", display_name: "乙", description: "reads ABC", from_market: true, ...fine },
+    { name: "a", display_name: "甲", ...fine, runs: 9 },
+    { name: "never", display_name: "丙", last_run: "0001-01-01T00:00:00Z", paused: true },
+    { name: "away", display_name: "丁", paused_on: "平板", ...fine, last_error: "没连上" },
+    { name: "p2", display_name: "二", pinned: true, order: 1, ...fine },
+    { name: "p1", display_name: "一", pinned: true, order: -1, ...fine },
+  ];
+  const cases: [view: Partial<AppsView>, query: string, pinned: string, rest: string][] = [
+    // Those that ran at the same time go by their names as Chinese sorts them, and whoever never ran comes last.
+    [{}, "  ", "p1 p2", "away a b never"],
+    [{ sort: "runs" }, "", "p1 p2", "a away b never"],
+    [{}, "abc", "", "b"],
+    [{}, "工作", "", "a"],
+    [{ tags: ["工作", "家里"] }, "", "", "a b"],
+    [{ status: "running" }, "", "p1 p2", "a b"],
+    [{ status: "paused" }, "", "", "never"],
+    [{ status: "failed" }, "", "", "away"],
+    [{ status: "unheard of" }, "乙", "", "b"],
+    [{ source: "market" }, "", "", "b"],
+    [{ source: "friend" }, "", "", ""],
+  ];
+  const arranged = await page.evaluate(
+    ([list, cases]) => {
+      modules.apps._appsUI = {
+        view: modules.appsDefaultView(),
+        apps: { a: { tags: ["工作"] }, b: { tags: ["家里"] } },
+        tags: [],
+      };
+      const texts = { paused_on: "", last_error: "", last_status: "", description: "" };
+      const blank = { ...texts, runs: 0, order: 0, pinned: false, paused: false, from_market: false };
+      const items = list.map((item) => ({ ...blank, ...item })) as unknown as AppListItem[];
+      return cases.map(([view, query]) => {
+        const { pinned, rest } = modules.appsArrange(items, { ...modules.appsView(), ...view }, query);
+        return [pinned, rest].map((part) => part.map(({ name }) => name).join(" "));
+      });
+    },
+    [list, cases] as const,
+  );
+  expect(arranged).toEqual(cases.map(([, , pinned, rest]) => [pinned, rest]));
+});
+
+test("the list follows the typing, and the box stays the owner's", async ({ page }) => {
+  await open(page);
+  await expect(cards(page)).toHaveCount(60);
+  const box = search(page);
+  await box.evaluate((input) => input.setAttribute("data-same", ""));
+  await box.pressSequentially("发票");
+  await expect(cards(page)).toHaveCount(1);
+  await expect(box).toBeFocused();
+
+  // An input method is at work: its letters aren't a search yet.
+  await box.dispatchEvent("compositionstart");
+  await box.fill("发票gui");
+  await page.evaluate(() => (window as unknown as { appsRepaint(): void }).appsRepaint());
+  await page.waitForTimeout(300);
+  await expect(box).toHaveValue("发票gui");
+  await expect(cards(page)).toHaveCount(1);
+  await box.fill("发票归类");
+  await box.dispatchEvent("compositionend");
+  await expect(page.getByText("没有应用匹配「发票归类」")).toBeVisible();
+  await expect(page.getByText("共 60 个应用，被当前条件筛掉 60 个。")).toBeVisible();
+
+  await press(page.locator("#apps-body"), "清空筛选");
+  await expect(cards(page)).toHaveCount(60);
+  await expect(box).toHaveValue("");
+  await expect(box).toHaveAttribute("data-same", "");
+});
+
+test("pins come first, keep the order that the owner gives them, and the focus stays", async ({
+  page,
+  daemon,
+}) => {
+  await open(page);
+  await card(page, "pills").getByRole("button", { name: "置顶" }).click();
+  await expect
+    .poll(async () => (await names(page)).slice(0, 4))
+    .toEqual(["pills", "morning-brief", "ledger", "agenda"]);
+  await expect(card(page, "pills").getByRole("button", { name: "上移" })).toBeDisabled();
+  const down = card(page, "pills").getByRole("button", { name: "下移" });
+  await down.press("Enter");
+  await expect(down).toBeFocused();
+  await down.press("Enter");
+  const order = ["morning-brief", "ledger", "pills", "agenda"];
+  await expect
+    .poll(async () => (await daemon.requests("/api/apps-ui/order")).at(-1)?.body)
+    .toEqual({
+      apps: order,
+    });
+  await page.reload();
+  await expect.poll(async () => (await names(page)).slice(0, 4)).toEqual(order);
+});
+
+test("tags are given, filtered by, renamed and taken away", async ({ page }) => {
+  await open(page);
+  await press(card(page, "invoices"), "改标签");
+  const dialog = page.getByRole("dialog");
+  await expect(dialog.getByRole("textbox")).toHaveValue("每月");
+  await press(dialog, "家里");
+  await press(dialog, "家里");
+  await expect(dialog.getByRole("textbox")).toHaveValue("每月，家里");
+  await dialog.getByRole("textbox").fill("每月, <b>税</b>，，家里");
+  await press(dialog, "确定");
+  await press(card(page, "invoices"), "<b>税</b>");
+  await expect(cards(page)).toHaveCount(1);
+  await expect(page).toHaveURL(/#\/apps$/);
+
+  const menu = page.locator("#apps-tagmenu");
+  const tags = page.locator("#apps-filter");
+  await expect(tags).toHaveText("标签1");
+  await tags.click();
+  await expect(menu.getByRole("checkbox", { name: "<b>税</b>" })).toBeChecked();
+  const row = menu.locator("div", { hasText: "<b>税</b>" });
+  await press(row, "改名");
+  await dialog.getByRole("textbox").fill(" 报税 ");
+  await press(dialog, "确定");
+  await expect(page.getByText("标签「<b>税</b>」已改名为「报税」· 1 个应用同步")).toBeVisible();
+  // The filter goes by the new name.
+  await expect(cards(page)).toHaveCount(1);
+
+  await tags.click();
+  await press(menu.locator("div", { hasText: "报税" }), "删除");
+  await press(dialog, "删除");
+  await expect(page.getByText("标签「报税」已删除")).toBeVisible();
+  await expect(cards(page)).toHaveCount(60);
+  await expect(card(page, "invoices")).not.toContainText("报税");
+});
+
+test("an app is run and paused where it stands, and a refusal is told", async ({ page, daemon }) => {
+  await open(page);
+  const agenda = card(page, "agenda");
+  await press(agenda, "运行");
+  await expect(page.getByText("已触发「agenda」运行 · 进详情看进度")).toBeVisible();
+  await press(agenda, "运行");
+  await expect(page.getByText("「agenda」上一轮还在跑，没有重复启动")).toBeVisible();
+
+  await daemon.overrule({
+    path: "/api/apps/agenda/pause",
+    status: 409,
+    body: { error: "正在升级" },
+    times: 1,
+  });
+  await press(agenda, "暂停");
+  await expect(page.getByText("暂停失败：正在升级")).toBeVisible();
+  await press(agenda, "暂停");
+  await expect(agenda.getByText("已停止")).toBeVisible();
+  await press(agenda, "恢复");
+  await expect(agenda.getByRole("button", { name: "暂停" })).toBeVisible();
+
+  await daemon.overrule({ path: "/api/apps-ui/pin", status: 500, body: { error: "磁盘满了" } });
+  await press(agenda, "取消置顶");
+  await expect(page.getByText("置顶失败：磁盘满了")).toBeVisible();
+  await expect(page).toHaveURL(/#\/apps$/);
+});
+
+test("an app whose data is still arriving only says so", async ({ page }) => {
+  await open(page);
+  const album = card(page, "album");
+  await expect(album.getByRole("button", { name: "运行" })).toHaveCount(0);
+  await album.getByRole("button", { name: "家庭相册墙" }).press("Enter");
+  await expect(page.getByText("应用数据还在同步，稍等")).toBeVisible();
+  await expect(page).toHaveURL(/#\/apps$/);
+});
+
+const INSTALL = "/api/official-apps/fridge/install";
+const refusals: [reply: object, says: string, button: string][] = [
+  [{ ok: false, error: "空间不够" }, "空间不够", "安装"],
+  [{ ok: false }, "安装未完成", "安装"],
+  [
+    { ok: false, needs_confirm: "local_modified" },
+    "检测到本地修改，请到应用广场选择保留、备份或覆盖后再更新",
+    "安装",
+  ],
+  [{ ok: true, unsupported_os: true, unsupported_note: "要有摄像头" }, "要有摄像头", "🚫 本机不支持"],
+];
+
+test("a recommended app is installed and leads to its card", async ({ page, daemon }) => {
+  await open(page);
+  const offer = page.locator(".apps-offer", { hasText: "冰箱里还有什么" });
+  for (const [body, says, button] of refusals.slice(0, 3)) {
+    await daemon.overrule({ path: INSTALL, body });
+    await press(offer, "安装");
+    await expect(page.getByText(says, { exact: true })).toBeVisible();
+    await expect(offer.getByRole("button", { name: button, exact: true })).toBeEnabled();
+  }
+  await daemon.clear();
+  await press(offer, "安装");
+  await expect(offer.getByRole("button")).toHaveText("安装中…");
+  await daemon.wait(2000);
+  const notice = page.locator(".toast-act");
+  await expect(notice).toContainText("已添加到「我的应用」：fridge · 已带来数据源:手机相册(默认关着");
+  await expect(offer).toHaveCount(0);
+  await press(notice, "去看看");
+  await expect(card(page, "fridge")).toHaveClass(/app-flash/);
+  await expect(card(page, "fridge")).toBeInViewport();
+  await expect(notice).toHaveCount(0);
+});
+
+test("what came short of an install is said, and a system that can't run it isn't asked again", async ({
+  page,
+  daemon,
+}) => {
+  await open(page);
+  const offer = page.locator(".apps-offer", { hasText: "冰箱里还有什么" });
+  const [body, says, button] = refusals[3]!;
+  await daemon.overrule({ path: INSTALL, body, times: 1 });
+  await press(offer, "安装");
+  await expect(page.getByText(says)).toBeVisible();
+  await expect(offer.getByRole("button", { name: button })).toBeDisabled();
+
+  await page.reload();
+  const missing = { package: "pictures", skill: "认图", ok: false };
+  const reply = {
+    ok: true,
+    python_deps: [missing],
+    missing: { collectors: ["天气"] },
+    skills_failed: { 朗读: "x" },
+  };
+  await daemon.overrule({ path: INSTALL, body: reply });
+  await press(offer, "安装");
+  await expect(page.getByRole("alert")).toContainText("· pictures（认图 需要）：");
+  await expect(page.locator(".toast-act")).toContainText(
+    "：fridge · 还缺数据源:天气 · ⚠ 能力装失败:朗读 · ⚠ 缺 Python 包:pictures",
+  );
+});
+
+test("all apps are run at once and followed to the end, wherever the owner goes", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await open(page);
+  await daemon.overrule({ path: "/api/apps/run-all", body: { apps: ["agenda", "gone"], count: 2 } });
+  await daemon.overrule({ path: "/api/apps/agenda", body: { running: true, processing: { events: 8 } } });
+  await press(page, "一键蒸馏全部");
+  const banner = page.locator("#run-all-banner");
+  await expect(banner).toHaveText("⚗ 蒸馏中 · agenda 共 8 条 · ? gone");
+  await expect(page.locator("#run-all-btn")).toHaveText("⚗ 一键蒸馏全部");
+
+  await page.goto("/#/changelog");
+  await expect(banner).toHaveCount(0);
+  await daemon.overrule({ path: "/api/apps/agenda", body: { running: false } });
+  const asked = async () => (await daemon.requests("/api/apps/agenda")).length;
+  const before = await asked();
+  await page.clock.runFor(3000);
+  await expect.poll(asked).toBeGreaterThan(before);
+  await page.goto("/#/apps");
+  await expect(banner).toHaveText("✓ 全部完成 · ✓ agenda · ? gone");
+  await page.clock.runFor(10_000);
+  await expect(banner).toBeHidden();
+  const atTheEnd = await asked();
+  await page.clock.runFor(10_000);
+  expect(await asked()).toBe(atTheEnd);
+});
+
+test("without any app the page offers one, and it doesn't wait for what it can do without", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: "/api/apps-ui", status: 500 });
+  await daemon.overrule({ path: "/api/apps-ui/usage*", hang: true });
+  await daemon.overrule({ path: "/api/official-apps", hang: true });
+  await open(page);
+  await expect(card(page, "ledger")).toContainText("近 7 天 无消耗");
+
+  await daemon.clear();
+  await daemon.play("blank");
+  await page.reload();
+  await expect(page.getByText("还没有应用")).toBeVisible();
+  await expect(search(page)).toHaveCount(0);
+  await page.getByRole("button", { name: "安装推荐 · 冰箱里还有什么" }).click();
+  await daemon.wait(2000);
+  await expect(card(page, "fridge")).toBeVisible();
+  await expect(search(page)).toBeVisible();
+
+  await daemon.overrule({ path: "/api/overview", status: 500, body: { error: "读不出来" } });
+  await page.reload();
+  await expect(page.getByText("载入失败: 读不出来")).toBeVisible();
+});

@@ -1,0 +1,124 @@
+// Scenes: started with one press, followed in the conversation, answered there, and never in the way of what the owner is
+// doing.
+
+import type { Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
+import { expect, phone, test } from "./panel";
+
+const card = (page: Page, title: string | RegExp) => page.locator(".scn-card", { hasText: title });
+const dialog = (page: Page) => page.locator(".scn-dlg");
+const run = (page: Page) => page.locator(".scn-run").last();
+const button = (page: Page, name: string) => run(page).getByRole("button", { name, exact: true });
+/** Runs are read every second and a half, on a machine that may be busy. */
+const soon = { timeout: 15_000 };
+
+test("a scene runs, asks before it sends, and keeps its method when the owner wants that", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/scenes");
+  await card(page, "把十二月的发票理好").click();
+  await expect(dialog(page)).toContainText("照以前办成的做法办 · 3 次成了 3 次");
+  await dialog(page).getByRole("button", { name: /^微信/ }).click();
+  await dialog(page).getByRole("button", { name: "马上开始" }).dblclick();
+  await expect(page).toHaveURL(/#\/chat\/__vozud__$/);
+  await expect(page.locator(".scn-quote").last()).toHaveText("把十二月的发票理好，发给陈屿");
+  const [started, ...more] = (await daemon.requests("/api/scenes/run")).filter(
+    ({ method }) => method === "POST",
+  );
+  expect(started!.body).toEqual({ id: "scene-invoices", off: [1], mk_app: false });
+  expect(more).toEqual([]);
+
+  await expect(button(page, "停止")).toBeVisible(soon);
+  await daemon.wait(6000);
+  await expect(run(page)).toContainText("现在发给陈屿？", soon);
+  await expect(run(page).getByRole("cell", { name: "1,106 元" })).toBeVisible();
+  await button(page, "确认").click();
+  await daemon.wait(5000);
+  await expect(run(page)).toContainText("这次的做法记下来，下次照着办？", soon);
+  await button(page, "记下").click();
+  await expect(run(page)).toContainText("做法记下了，下次照着办");
+  await button(page, "处理过程").click();
+  await expect(run(page).locator(".scn-steps")).toContainText("找出要用到的");
+});
+
+test("what the owner is choosing outlives every read of the run and of the conversation", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/chat/__vozud__");
+  await daemon.play("scenes.begin", { id: "scene-clients" });
+  await daemon.wait(3000);
+  const scope = run(page).locator(".scn-scope");
+  await expect(scope).toContainText("已按你以前的规矩理好了 12 条", soon);
+  await scope.getByRole("checkbox", { name: /房东老许/ }).uncheck();
+  await scope.getByPlaceholder(/补一句细化/).fill("只回认识的");
+  const reads = async () =>
+    (await daemon.requests("/api/scenes/run")).filter(({ method }) => method === "GET").length;
+  const before = await reads();
+  await expect.poll(reads, soon).toBeGreaterThan(before + 2);
+  await expect(scope.getByPlaceholder(/补一句细化/)).toHaveValue("只回认识的");
+  await expect(scope.getByPlaceholder(/补一句细化/)).toBeFocused();
+  await expect(scope.getByRole("checkbox", { name: /房东老许/ })).not.toBeChecked();
+  await button(page, "就处理选中的").click();
+  await expect(scope).toHaveCount(0, soon);
+  const [choice] = await daemon.requests("/api/scenes/run/scope");
+  expect(choice!.body).toMatchObject({ picks: ["k2"], refine: "只回认识的", learn: false, all: false });
+});
+
+test("a run that gets stuck shows where, and one without a connection goes on when it is back", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/chat/__vozud__");
+  await daemon.overrule({ path: "/api/scenes/run", method: "GET", cut: true, times: 2 });
+  await daemon.play("scenes.begin", { id: "scene-heating" });
+  await daemon.wait(3000);
+  await expect(run(page)).toContainText("我先停下了，没有再往下点。你看一眼手机。", soon);
+  await expect(run(page).getByRole("img", { name: "手机停下时的样子" })).toBeVisible();
+});
+
+for (const [layout, device] of Object.entries({ desktop: {}, phone })) {
+  test.describe(`on the ${layout}`, () => {
+    test.use(device);
+
+    const sent = async (daemon: Daemon) =>
+      (await daemon.requests("/api/autonomy/chat"))
+        .filter(({ method }) => method === "POST")
+        .map(({ body }) => (body as { body: string }).body);
+
+    test("one that everybody has is asked for in a new conversation", async ({ page, daemon }) => {
+      await daemon.play("blank");
+      await daemon.play("scenes.conns", { wechat: true });
+      await page.goto("/#/scenes");
+      await card(page, /每晚 9 点/).click();
+      await dialog(page).getByRole("button", { name: /^事项/ }).click();
+      await dialog(page).getByRole("button", { name: "马上开始" }).click();
+      await expect.poll(() => sent(daemon), soon).toHaveLength(1);
+      expect(await sent(daemon)).toEqual([
+        "每晚 9 点，告诉我今天答应了别人什么\n\n（照场景卡上说的办：每晚 9 点把你当天在聊天里答应别人的事列出来：答应了谁、什么事、什么时候要给；这些不用：事项（把答应的事记成事项，到点提醒你）；要建定时任务的话，名字就叫「今日承诺」）",
+      ]);
+    });
+
+    test("started from an empty conversation it leaves the composer alone", async ({ page, daemon }) => {
+      await daemon.play("blank");
+      await daemon.play("scenes.conns", { wechat: true });
+      await page.goto("/#/chat/__vozud__");
+      const composer = page.getByPlaceholder(/和你的分身说点什么/);
+      await composer.fill("我想问");
+      await card(page, "帮我回复微信消息").click();
+      await dialog(page).getByRole("button", { name: "马上开始" }).click();
+      await expect.poll(() => sent(daemon), soon).toHaveLength(1);
+      expect((await sent(daemon))[0]).toMatch(/^帮我回复微信消息\n/);
+      await expect(composer).toHaveValue("我想问");
+    });
+  });
+}
+
+test("a missing source is named on the card and leads to where it is connected", async ({ page }) => {
+  await page.goto("/#/scenes");
+  await expect(card(page, "把没休完的年假")).toContainText("连接腾讯文档");
+  await card(page, "把没休完的年假").click();
+  await dialog(page).getByRole("button", { name: "先连接腾讯文档" }).click();
+  await expect(page).toHaveURL(/#\/collectors$/);
+});

@@ -1,0 +1,140 @@
+// Scheduled tasks: when they come round, how the owner writes one down, and how they follow and steer them.
+
+import type { Page } from "@playwright/test";
+import { planOf, upcoming } from "../daemon/automation/schedule";
+import { expect, phone, test } from "./panel";
+
+test("a schedule keeps to the owner's clock, also when that is changed", () => {
+  const before = process.env.TZ;
+  process.env.TZ = "Europe/Berlin";
+  const next = (schedule: Parameters<typeof planOf>[0], from: string, count = 3) =>
+    upcoming(planOf(schedule), new Date(from).getTime(), count).map((date) => date.toString().slice(4, 21));
+  try {
+    // Summer time begins on 28 March 2027 at 02:00, and ends on 31 October at 03:00.
+    expect(next({ cron: "30 2 * * *" }, "2027-03-26T12:00")).toEqual([
+      "Mar 27 2027 02:30",
+      "Mar 28 2027 03:30",
+      "Mar 29 2027 02:30",
+    ]);
+    expect(next({ cron: "30 2 * * *" }, "2027-10-30T12:00", 2)).toEqual([
+      "Oct 31 2027 02:30",
+      "Nov 01 2027 02:30",
+    ]);
+    expect(next({ every: "6h", window: "08:00-22:00" }, "2027-03-27T15:00")).toEqual([
+      "Mar 27 2027 20:00",
+      "Mar 28 2027 08:00",
+      "Mar 28 2027 14:00",
+    ]);
+    expect(next({ cron: "0 9 31 * *" }, "2027-01-31T10:00", 2)).toEqual([
+      "Mar 31 2027 09:00",
+      "May 31 2027 09:00",
+    ]);
+    expect(next({ cron: "0 9 * * 1-5" }, "2027-01-01T10:00", 1)).toEqual(["Jan 04 2027 09:00"]);
+    expect(next({ at: "2027-02-28 23:59" }, "2027-02-28T23:58")).toEqual(["Feb 28 2027 23:59"]);
+    expect(next({ at: "2027-02-28 23:59" }, "2027-03-01T00:00")).toEqual([]);
+  } finally {
+    if (before === undefined) delete process.env.TZ;
+    else process.env.TZ = before;
+  }
+});
+
+const card = (page: Page, name: string) => page.locator(".cron-card", { hasText: name });
+const drawer = (page: Page) => page.locator("#drawer");
+const save = (page: Page) => drawer(page).getByRole("button", { name: "保存", exact: true });
+
+test("a task for every Monday is written once, and shows when it will run", async ({
+  page,
+  daemon,
+  errors,
+}) => {
+  await page.goto("/#/cron");
+  await page.getByRole("button", { name: "新建任务" }).click();
+  await expect(drawer(page).getByRole("button", { name: "每 5 分钟" })).toHaveAttribute(
+    "aria-pressed",
+    "true",
+  );
+  await drawer(page).getByLabel("名字").fill("浇花");
+  await drawer(page).getByRole("button", { name: "自定义 cron" }).click();
+  await drawer(page).getByLabel("cron 表达式").fill("15 7 * * 8");
+  await expect(page.locator("#cron-preview")).toContainText("cron 的“周”不对");
+  await drawer(page).getByLabel("cron 表达式").fill("15 7 * * 1");
+  await expect(page.locator("#cron-preview")).toContainText(
+    /每周一 07:15 · 接下来 3 次：.*:15 · .*:15 · .*:15约 1 次\/周/,
+  );
+
+  await save(page).click();
+  await expect(page.getByText("还没写做什么")).toBeVisible();
+  await drawer(page).getByLabel("做什么").fill("看看哪盆土干了");
+  await daemon.overrule({ method: "POST", path: "/api/cron/tasks", delay: 300, times: 1 });
+  await save(page).dblclick();
+  await expect(drawer(page)).toHaveCount(0);
+  await expect(card(page, "浇花")).toHaveCount(1);
+  await expect(card(page, "浇花")).toContainText("每周一 07:15");
+  const made = (await daemon.requests("/api/cron/tasks")).filter(({ method }) => method === "POST");
+  expect(made.at(-1)!.body).toMatchObject({ name: "浇花", schedule: { cron: "15 7 * * 1" } });
+  expect(made).toHaveLength(2);
+  expect(errors.splice(0)).toEqual([expect.stringContaining("400")]);
+});
+
+test("a form is left alone while the cards behind it change", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.goto("/#/cron");
+  await card(page, "早间简报").getByRole("button", { name: "编辑" }).click();
+  await drawer(page).getByLabel("名字").fill("早安");
+  await daemon.play("cron.task", { id: "s1", schedule: { cron: "0 6 * * *" } });
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(11_000);
+      return card(page, "每天理账单").textContent();
+    })
+    .toContain("每天 06:00");
+  await expect(drawer(page).getByLabel("名字")).toHaveValue("早安");
+  await save(page).click();
+  await expect(card(page, "早安")).toBeVisible();
+});
+
+test("a run can be started, stopped and read, and a refused switch goes back", async ({ page, daemon }) => {
+  await page.goto("/#/cron");
+  const brief = card(page, "早间简报");
+  await brief.getByRole("button", { name: "立即运行" }).click();
+  await expect(brief).toContainText("运行中");
+  await brief.getByRole("button", { name: "停止" }).click();
+  await expect(brief).toContainText("被打断：你停的");
+
+  await brief.getByRole("button", { name: "立即运行" }).click();
+  await expect(brief).toContainText("运行中");
+  await daemon.wait(30_000);
+  await brief.getByRole("button", { name: "历史" }).click();
+  const newest = drawer(page).locator("button.cron-run").first();
+  await expect(newest).toContainText("手动");
+  await newest.click();
+  await expect(drawer(page)).toContainText("完整输出 · 8200 in / 640 out · qz-large");
+  await expect(drawer(page)).toContainText('{"path": "notes.md", "lines": 40}');
+  await drawer(page).getByRole("button", { name: "关闭" }).click();
+
+  await daemon.overrule({ path: "/api/cron/tasks/s2/enabled", status: 500, body: { error: "存不下" } });
+  await brief.getByRole("switch").click();
+  await expect(page.getByText("操作失败: 存不下")).toBeVisible();
+  await expect(brief.getByRole("switch")).toBeChecked();
+});
+
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("a task is steered from its sheet; its notes stay when it is deleted", async ({ page, daemon }) => {
+    await page.goto("/#/cron/s1");
+    const sheet = page.locator(".m-cron-sheet");
+    await sheet.getByRole("button", { name: /燃气公司/ }).click();
+    await expect(sheet).toContainText("调用过程");
+    await sheet.getByRole("button", { name: "停用" }).click();
+    await expect(sheet).toHaveCount(0);
+    const row = page.locator(".m-cron", { hasText: "每天理账单" });
+    await expect(row.getByRole("switch")).not.toBeChecked();
+    await row.getByRole("button", { name: "最近运行" }).click();
+    await sheet.getByRole("button", { name: "删除" }).click();
+    await page.getByRole("button", { name: "确定" }).click();
+    await expect(row).toHaveCount(0);
+    const [gone] = (await daemon.requests("/api/cron/tasks/s1")).filter(({ method }) => method === "DELETE");
+    expect(gone!.query).toBe("");
+  });
+});

@@ -1,0 +1,57 @@
+// Skills: found, installed, shared between agents, and got from elsewhere.
+
+import type { Page } from "@playwright/test";
+import { expect, test } from "./panel";
+
+const row = (page: Page, name: string) => page.locator("#sk-card .list-row", { hasText: name });
+
+test("a skill is installed from a catalogue, and what failed says so at its place", async ({
+  page,
+  errors,
+}) => {
+  await page.goto("/#/skills");
+  await page.getByRole("button", { name: "装技能" }).click();
+  await expect(page).toHaveURL(/#\/skills\/discover$/);
+  await row(page, "菜谱盒").first().getByRole("button", { name: "安装" }).click();
+  await expect(page.getByRole("alert")).toContainText("先在技能的说明里领一个 Key");
+  expect(errors.splice(0)).toEqual([expect.stringContaining("400")]);
+  await row(page, "路况雷达").first().getByRole("button", { name: "安装" }).dblclick();
+  await expect(row(page, "路况雷达").first().getByRole("button", { name: "已装" })).toBeDisabled();
+  await page.getByPlaceholder("搜索技能").fill("听鸟");
+  await page.keyboard.press("Enter");
+  await expect(page.locator(".sk-item")).toHaveCount(5);
+  await page.getByRole("button", { name: /^已安装/ }).click();
+  await row(page, "路况雷达").getByRole("button", { name: "路况雷达" }).click();
+  await expect(page.locator(".sk-facts:visible")).toContainText("澄枢分身、Claude Code、Codex、Hermes");
+});
+
+test("the owner can look for something while an input method is at work", async ({ page }) => {
+  await page.goto("/#/skills");
+  const field = page.getByPlaceholder("搜索", { exact: true });
+  await field.focus();
+  const keyboard = await page.context().newCDPSession(page);
+  await keyboard.send("Input.imeSetComposition", { text: "ji", selectionStart: 2, selectionEnd: 2 });
+  await expect(row(page, "滴答清单")).toBeVisible();
+  await keyboard.send("Input.insertText", { text: "记账" });
+  await expect(row(page, "滴答清单")).toHaveCount(0);
+  await expect(row(page, "记账")).toBeVisible();
+  await expect(field).toHaveValue("记账");
+  await expect(field).toBeFocused();
+});
+
+test("a source that is refused stays in the form, and one that is off offers nothing", async ({
+  page,
+  errors,
+}) => {
+  await page.goto("/#/skills/sources");
+  const address = page.getByPlaceholder(/^地址/);
+  await address.fill("market.example");
+  await page.getByRole("button", { name: "添加来源" }).click();
+  await expect(page.getByText("地址要以 https:// 开头")).toBeVisible();
+  await expect(address).toHaveValue("market.example");
+  expect(errors.splice(0)).toEqual([expect.stringContaining("400")]);
+  for (const name of ["澄枢技能中心", "每周精选"])
+    await row(page, name).getByRole("button", { name: "关掉" }).click();
+  await page.getByRole("button", { name: "发现", exact: true }).click();
+  await expect(page.getByText("来源都关了")).toBeVisible();
+});

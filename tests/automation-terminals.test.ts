@@ -1,0 +1,117 @@
+// Terminal sessions: whatever is typed or said arrives, a broken line is told, and leaving isn't ending.
+
+import { request } from "node:http";
+import type { FrameLocator, Page } from "@playwright/test";
+import { expect, phone, test } from "./panel";
+
+/** What stands in the terminal, which draws its text itself. */
+const screen = (page: Page | FrameLocator) => page.locator(".xterm-rows");
+const soon = { timeout: 15_000 };
+
+/** The page opens only for who is signed in, which the first visit does. */
+async function openTerminal(page: Page): Promise<void> {
+  await page.goto("/#/changelog");
+  await page.goto("/terminal.html?id=t-trails");
+  await expect(screen(page)).toContainText("试试 help", soon);
+}
+
+test("what is typed arrives letter for letter, also wide ones and while it floods", async ({
+  page,
+  daemon,
+}) => {
+  test.slow();
+  await openTerminal(page);
+  await page.keyboard.type("echo 山路 ok");
+  await page.keyboard.press("Enter");
+  await expect(screen(page)).toContainText(/\n?山路 ok/, soon);
+  await page.keyboard.type("flood");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("echo after");
+  await page.keyboard.press("Enter");
+  await expect(screen(page)).toContainText("after", { timeout: 60_000 });
+
+  // Ctrl holds for one letter.
+  await page.getByRole("button", { name: "Ctrl" }).click();
+  await page.keyboard.type("cecho x");
+  const typed = (await daemon.requests("/api/agent/term")).map(({ body }) => body);
+  expect(typed.filter((body) => typeof body === "string")[0]).toMatch(
+    /^\{"t":"resize","rows":\d+,"cols":\d+\}$/,
+  );
+  await expect(screen(page)).toContainText("^C", soon);
+});
+
+test("what is typed while the line is broken is dropped, and the page says that it reconnects", async ({
+  page,
+  daemon,
+}) => {
+  await openTerminal(page);
+  await daemon.overrule({ path: "/api/agent/term", status: 503, times: 1 });
+  await daemon.play("terminals.drop", { id: "t-trails" });
+  await expect(page.getByRole("status")).toHaveText(/重连中…\(\d\)/);
+  await page.keyboard.type("lost");
+  await expect(page.getByRole("status")).toHaveText("", soon);
+  await page.keyboard.type("kept");
+  await expect(screen(page)).toContainText("kept", soon);
+  await expect(screen(page)).not.toContainText("lost");
+});
+
+test("no other site reaches a session", async ({ page, daemon }) => {
+  await page.goto("/#/changelog");
+  const [cookie] = await page.context().cookies();
+  const answers = ["https://evil.example", daemon.url].map(
+    (Origin) =>
+      new Promise((answered) => {
+        const headers = {
+          Origin,
+          Cookie: `${cookie!.name}=${cookie!.value}`,
+          Connection: "Upgrade",
+          Upgrade: "websocket",
+          "Sec-WebSocket-Version": "13",
+          "Sec-WebSocket-Key": "dGhlIHNhbXBsZSBub25jZQ==",
+        };
+        const asked = request(`${daemon.url}/api/agent/term?id=t-trails`, { headers });
+        asked.on("response", ({ statusCode }) => answered(statusCode));
+        asked.on("upgrade", ({ statusCode }, line) => {
+          line.destroy();
+          answered(statusCode);
+        });
+        asked.end();
+      }),
+  );
+  expect(await Promise.all(answers)).toEqual([403, 101]);
+});
+
+test("sessions are opened, gone on with and ended beside the conversations", async ({ page }) => {
+  await page.goto("/#/agent");
+  const list = page.locator("#wx-list");
+  await list.getByRole("button", { name: /账本的月末小结/ }).click();
+  const terminal = page.frameLocator(".term-frame");
+  await expect(screen(terminal)).toContainText("ledger", soon);
+  await expect(list.locator(".term-row.on")).toContainText("运行中");
+  await page.goto("/#/wiki");
+  await page.goBack();
+  await expect(screen(page.frameLocator(".term-frame"))).toContainText("ledger", soon);
+  await list.locator(".term-row.on").getByRole("button", { name: "结束" }).click();
+  await page.getByRole("button", { name: "结束会话" }).click();
+  await expect(page.locator("#wx-main")).toHaveText("会话已结束。选择左侧会话或新建一个。");
+  await list.getByRole("button", { name: "+ 新建" }).click();
+  await page.getByRole("button", { name: "trails" }).click();
+  await expect(screen(page.frameLocator(".term-frame"))).toContainText("trails $", soon);
+});
+
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("a session takes the window; going back leaves it running, ending it doesn't", async ({ page }) => {
+    await page.goto("/#/agents");
+    const running = page.getByRole("button", { name: "给周五看路况的脚本加上积雪" });
+    await running.click();
+    await expect(screen(page)).toContainText("试试 help", soon);
+    await page.getByRole("button", { name: "‹ 返回" }).click();
+    await running.click();
+    await expect(screen(page)).toContainText("试试 help", soon);
+    await page.getByRole("button", { name: "结束" }).first().click();
+    await page.getByRole("dialog").getByRole("button", { name: "结束" }).click();
+    await expect(page.getByText("运行中")).toHaveCount(0, soon);
+  });
+});

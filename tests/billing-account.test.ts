@@ -1,0 +1,180 @@
+// The account that pays for the models: how its money is written, how it is topped up, and who thinks with whose key.
+
+import type { Page } from "@playwright/test";
+import { expect, phone, test } from "./panel";
+
+declare function bvFmtCny(cny: unknown, grains: unknown, rates: object): string;
+
+test("an amount is written in one way, whatever the service sends", async ({ page }) => {
+  await page.goto("/#/brivora-bill");
+  const cases: [cny: unknown, grains: unknown, text: string][] = [
+    [12.48, undefined, "¥12.48"],
+    ["12.5", undefined, "¥12.50"],
+    [-3, undefined, "-¥3.00"],
+    [-0.004, undefined, "¥0.00"],
+    [1.005, undefined, "¥1.01"],
+    [-1.005, undefined, "-¥1.01"],
+    [0, 2500, "¥2.50"],
+    [undefined, -4980, "-¥4.98"],
+    [0, 0, "¥0.00"],
+    [undefined, 0, "¥0.00"],
+    [null, null, "—"],
+    ["", undefined, "—"],
+    ["n/a", undefined, "—"],
+  ];
+  const written = await page.evaluate((all) => all.map(([cny, grains]) => bvFmtCny(cny, grains, {})), cases);
+  expect(written).toEqual(cases.map(([, , text]) => text));
+});
+
+const dialog = (page: Page) => page.locator(".bv-recharge");
+const orders = async (daemon: { requests: (path: string) => Promise<unknown[]> }) =>
+  (await daemon.requests("/api/brivora/checkout")).length;
+
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("one press makes one order, and only credited money counts", async ({ page, daemon }) => {
+    await page.clock.install();
+    await page.goto("/#/brivora-bill");
+    await page.getByRole("button", { name: "充值", exact: true }).click();
+    await dialog(page)
+      .getByRole("button", { name: /^50 元/ })
+      .click();
+    await daemon.overrule({ path: "/api/brivora/checkout", delay: 300, times: 1 });
+    await dialog(page).getByRole("button", { name: "微信支付" }).dblclick();
+    await expect(dialog(page).getByRole("img", { name: "微信支付二维码" })).toBeVisible();
+    expect(await orders(daemon)).toBe(1);
+
+    await daemon.wait(9000);
+    await expect(async () => {
+      await page.clock.runFor(3000);
+      await expect(dialog(page)).toContainText("已支付，等待入账…", { timeout: 300 });
+    }).toPass();
+    await dialog(page).getByRole("button", { name: "✕" }).click();
+    await page.getByRole("button", { name: "继续等待" }).click();
+
+    await daemon.wait(4000);
+    await expect(async () => {
+      await page.clock.runFor(3000);
+      await expect(dialog(page)).toContainText("已到账 ¥50.00", { timeout: 300 });
+    }).toPass();
+    await dialog(page).getByRole("button", { name: "查看账单" }).click();
+    await expect(dialog(page)).toHaveCount(0);
+    await expect(page.locator("#bv-bill")).toContainText("+¥50.00");
+    expect(await orders(daemon)).toBe(1);
+  });
+});
+
+test("an order that goes wrong says what to do, and is never made again by itself", async ({
+  page,
+  daemon,
+  errors,
+}) => {
+  await page.clock.install();
+  const outcomes: [outcome: string, says: string | RegExp][] = [
+    ["failed", "银行没有放行这笔付款"],
+    ["expired", "订单已过期"],
+    ["other_owner", "这个订单不属于当前账户"],
+    ["late", "5 分钟内未查到到账"],
+  ];
+  await page.goto("/#/brivora-bill");
+  for (const [i, [outcome, says]] of outcomes.entries()) {
+    await daemon.play("pay", { outcome });
+    await page.getByRole("button", { name: "充值", exact: true }).click();
+    await dialog(page).getByRole("button", { name: "微信支付" }).click();
+    await expect(dialog(page)).toContainText("订单号");
+    await daemon.wait(9000);
+    await expect(async () => {
+      await page.clock.runFor(outcome === "late" ? 100_000 : 3000);
+      await expect(dialog(page)).toContainText(says, { timeout: 300 });
+    }).toPass();
+    expect(await orders(daemon), outcome).toBe(i + 1);
+    if (outcome !== "late") await dialog(page).getByRole("button", { name: "关闭" }).last().click();
+  }
+  // Paid all the same: looking again finds the money of that very order.
+  await daemon.wait(8 * 60_000);
+  await dialog(page).getByRole("button", { name: "再查一次" }).click();
+  await expect(dialog(page)).toContainText("已到账 ¥20.00");
+  expect(await orders(daemon)).toBe(outcomes.length);
+  expect(errors.splice(0)).toEqual([expect.stringContaining("403")]);
+});
+
+test("packages that were read too long ago are read again, without an order", async ({
+  page,
+  daemon,
+  errors,
+}) => {
+  await page.goto("/#/brivora-bill");
+  await page.getByRole("button", { name: "充值", exact: true }).click();
+  await expect(dialog(page)).toContainText("100 元");
+  await daemon.wait(31 * 60_000);
+  await dialog(page).getByRole("button", { name: "微信支付" }).click();
+  await expect(dialog(page)).toContainText("已自动取新的会话，请重新选择套餐。");
+  await dialog(page).getByRole("button", { name: "微信支付" }).click();
+  await expect(dialog(page)).toContainText("订单号");
+  expect(errors.splice(0)).toEqual([expect.stringContaining("409")]);
+});
+
+const save = (page: Page) => page.locator(".brain-save button");
+
+test("the account and the own key each have their models, and a key is never shown again", async ({
+  page,
+  daemon,
+  errors,
+}) => {
+  await daemon.play("account", { state: "unavailable", reason: "dial tcp: timeout" });
+  await page.goto("/#/brain");
+  const body = page.locator("#velagent-body");
+  await expect(body).toContainText("澄枢账户（未就绪）");
+  await body.getByRole("button", { name: "重试连接" }).click();
+  await expect(body).toContainText("正在连接澄枢账户…");
+  await daemon.wait(3000);
+  await body.getByRole("button", { name: "刷新" }).click();
+  await expect(body.locator("#va-model")).toContainText("均衡 4 · 输入 ¥0.5 / 输出 ¥2 每百万");
+
+  await body.getByText("自带 DeepSeek key").click();
+  await expect(body.getByPlaceholder("无法获取清单，手填模型 ID")).toBeVisible();
+  await save(page).click();
+  await expect(body).toContainText("请先填入 DeepSeek API Key");
+  await body.getByLabel("DeepSeek API Key").fill("sk-secret-5678");
+  await save(page).click();
+  await expect(body).toContainText("已保存，即时生效");
+  await expect(body.getByLabel("DeepSeek API Key")).toHaveValue("…5678");
+  await expect(body.locator("#va-model")).toContainText("DeepSeek Chat");
+  expect(await page.content()).not.toContain("secret");
+  // The models of an account that wasn't there.
+  expect(errors.splice(0)).toEqual([expect.stringContaining("502")]);
+});
+
+test("what a save got through stays, and the next press sends the rest", async ({ page, daemon, errors }) => {
+  await page.goto("/#/brain");
+  const body = page.locator("#velagent-body");
+  await body.getByText("选择一个").click();
+  await body.getByLabel("选择宿主").selectOption({ label: "WorkBuddy" });
+  await body.getByLabel("WorkBuddy API Key").fill("wb-1234");
+  await body.locator("#va-mdl-default").fill("own-model");
+  await daemon.overrule({
+    path: "/api/config/models",
+    method: "POST",
+    status: 500,
+    body: { error: "磁盘满了" },
+    times: 1,
+  });
+  await save(page).click();
+  await expect(body).toContainText("保存失败：磁盘满了");
+  await expect(body.locator("#va-mdl-default")).toHaveValue("own-model");
+  await expect(body.getByLabel("WorkBuddy API Key")).toHaveValue("…1234");
+
+  await save(page).click();
+  await expect(body).toContainText("已保存，即时生效");
+  const sent = (await daemon.requests("/api/config/")).filter(({ method }) => method === "POST");
+  expect(
+    sent.map(({ path, body }) => [path.replace("/api/config/", ""), Object.keys(body as object)]),
+  ).toEqual([
+    ["velagent", ["workbuddy_api_key"]],
+    ["velagent/runner", ["runner"]],
+    ["models", ["runner", "default", "stages"]],
+    ["models", ["runner", "default", "stages"]],
+  ]);
+  expect(errors.splice(0)).toEqual([expect.stringContaining("500")]);
+});

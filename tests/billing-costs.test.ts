@@ -1,0 +1,93 @@
+// The bill by the service's days, and the cost centre with a year of sessions.
+
+import type { Page } from "@playwright/test";
+import { expect, test } from "./panel";
+
+declare function usageSetQuery(text: string): void;
+declare function usageSetSort(key: string): void;
+
+test.describe("west of Beijing", () => {
+  test.use({ timezoneId: "America/New_York" });
+
+  test("the bill's days are the service's, its times are local", async ({ page, daemon }) => {
+    const period = { count: 0, spend_cny: 0, topup_cny: 0, partial: true };
+    const movement = { type: "usage", amount_cny: -1.5 };
+    await daemon.overrule({
+      path: "/api/brivora/bill*",
+      body: {
+        transactions: [
+          // Already the 22nd in Beijing, and still the 21st in New York.
+          { ...movement, created_at: "2026-12-21T17:30:00Z", external_id: "after-midnight" },
+          { ...movement, created_at: "2026-12-21T15:30:00Z", external_id: "before-midnight" },
+        ],
+        summary: {
+          today: { ...period, count: 1, spend_cny: 1.5, partial: false },
+          yesterday: { ...period, count: 1, spend_cny: 1.5 },
+          last_7d: { ...period, count: 2, spend_cny: 3 },
+          daily: [
+            { ...period, date: "2026-12-20" },
+            { ...period, date: "2026-12-21", count: 1, spend_cny: 1.5 },
+            { ...period, date: "2026-12-22", count: 1, spend_cny: 1.5, partial: false },
+          ],
+          coverage: { truncated: true, window: 200, from_at: "2026-12-21T15:30:00Z", from: "2026-12-21" },
+        },
+      },
+    });
+    await page.goto("/#/brivora-bill");
+    const bill = page.locator("#bv-bill");
+    await expect(bill).toContainText("目前只够覆盖12/21 23:30 之后");
+    await expect(bill.locator(".bv-row")).toHaveCount(2);
+    await bill.getByRole("button", { name: "12/22" }).click();
+    await expect(bill.locator(".bv-row")).toHaveCount(1);
+    await expect(bill.locator(".bv-row")).toContainText(["12-21 12:30"]);
+    await expect(bill.locator(".bv-row")).toContainText(["after-midnight"]);
+    // Days outside the window have no sum at all, not a sum of nothing.
+    await bill.getByRole("button", { name: "12/20" }).click();
+    await expect(page.getByText("的数据没有覆盖到")).toBeVisible();
+    await expect(bill.locator(".bv-row")).toHaveCount(1);
+  });
+});
+
+test("limits are set in millions, and typed ones survive a look at something else", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/usage");
+  const budget = page.locator(".budget");
+  await expect(budget).toContainText("已用尽：数据采集");
+  await budget.getByRole("button", { name: "设置额度" }).click();
+  await budget.getByLabel("主人聊天").fill("0.5");
+  await page.getByRole("button", { name: "澄枢账户", exact: true }).first().click();
+  await expect(budget.getByLabel("主人聊天")).toHaveValue("0.5");
+  await budget.getByRole("button", { name: "保存" }).click();
+  await expect(budget).toContainText("/ 上限 500K");
+  const [, sent] = await daemon.requests("/api/token-budget");
+  expect(sent!.body).toMatchObject({
+    daily_total: 20_000_000,
+    by_module: { chat: 500_000, collect: 30_000 },
+  });
+});
+
+test.describe("after a busy year", () => {
+  test.use({ daemonOptions: ["--many"] });
+
+  const rows = (page: Page) => page.locator("#usage-rows tbody tr:not(.details)");
+
+  test("ten thousand sessions are searched and sorted at once", async ({ page }) => {
+    await page.goto("/#/usage/all");
+    await expect(rows(page)).toHaveCount(50, { timeout: 20_000 });
+    const took = await page.evaluate(() => {
+      const times = [() => usageSetQuery("codex"), () => usageSetSort("cost"), () => usageSetQuery("")];
+      return times.map((step) => {
+        const start = performance.now();
+        step();
+        document.body.getBoundingClientRect();
+        return performance.now() - start;
+      });
+    });
+    // A few frames on an idle machine, and this one may be busy.
+    expect(Math.max(...took)).toBeLessThan(400);
+    await page.getByPlaceholder("搜类型 / 模型 / 会话 ID").fill("没有这样的会话");
+    await expect(page.locator("#usage-rows")).toContainText("没有符合条件的会话");
+  });
+});

@@ -1,0 +1,170 @@
+// Notices lead to the very thing that they speak of, and back to where the owner was; what the Vozud did can be read and
+// taken along.
+
+import { readFile } from "node:fs/promises";
+import type { Page } from "@playwright/test";
+import { insideAndroidApp } from "./host-shells";
+import { expect, phone, test } from "./panel";
+
+const notice = (page: Page, text: string) => page.locator(".notice", { hasText: text });
+
+for (const [layout, device] of Object.entries({ desktop: {}, phone })) {
+  test.describe(`on the ${layout}`, () => {
+    test.use(device);
+
+    test("each notice leads to its place, or says that it is gone", async ({ page }) => {
+      const places: [string, string | RegExp][] = [
+        ["这次没跑完", "完整输出"],
+        ["在「家庭相册墙」下留言", "能不能按地点分一下？"],
+        ["两小时没有连上", "开机联网后会自己补上"],
+        ["新写了 14 篇 Wiki", "喜欢看展"],
+        ["林晚接受了你的委托", "周六的路线"],
+        ["撤回了你要看的那条消息", "这条消息已不在当前记录中。查看通知原文 ›"],
+        ["新版本装好了", "重开一次面板就是新的。"],
+      ];
+      await page.goto("/#/proposals");
+      for (const [title, there] of places) {
+        await notice(page, title).click();
+        await expect(page.locator("#view"), title).toContainText(there, { timeout: 20_000 });
+        await page.goBack();
+        await expect(notice(page, title)).not.toHaveClass(/unread/);
+      }
+    });
+  });
+}
+
+test.describe("with hundreds of notices", () => {
+  test.use({ daemonOptions: ["--many"] });
+
+  test("coming back leads to where the list was", async ({ page }) => {
+    await page.goto("/#/proposals");
+    const far = notice(page, "第 400 次每周整理");
+    await far.scrollIntoViewIfNeeded();
+    const before = (await far.boundingBox())!.y;
+    await far.click();
+    await page.getByRole("link", { name: "← 消息中心" }).click();
+    await expect.poll(async () => Math.abs((await far.boundingBox())!.y - before)).toBeLessThan(3);
+  });
+});
+
+test("what is read on one device is read on the others", async ({ page, context, daemon }) => {
+  await page.clock.install();
+  await page.goto("/#/proposals");
+  await expect(notice(page, "两小时没有连上")).toHaveClass(/unread/);
+  const other = await context.newPage();
+  await other.goto("/#/notifications/n3");
+  await expect.poll(async () => (await daemon.requests("/api/notices/read")).length).toBe(1);
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(31_000);
+      return notice(page, "两小时没有连上").getAttribute("class");
+    })
+    .not.toContain("unread");
+  await expect(page.locator("#pending-badge")).toHaveText("2");
+  await page.getByRole("button", { name: "全部已读" }).click();
+  await expect(page.locator("#pending-badge")).toBeHidden();
+});
+
+test("a message that couldn't be sent is sent again or given up", async ({ page, daemon }) => {
+  const letters = page.locator(".stuck-mail");
+  await page.goto("/#/proposals");
+  await expect(letters).toContainText("⚠ 有 2 条消息发不出去（已停止重试，不会再打扰邮局）");
+  await letters.getByRole("button", { name: "重发" }).click();
+  await expect(letters).toContainText("有 1 条消息发不出去");
+  const [again] = await daemon.requests("/api/a2a/outbox/dead/*");
+  expect(again!.path).toBe("/api/a2a/outbox/dead/letter%201%2F%E6%9E%97/retry");
+  page.once("dialog", (asked) => asked.dismiss());
+  await letters.getByRole("button", { name: "删除" }).click();
+  page.once("dialog", (asked) => asked.accept());
+  await letters.getByRole("button", { name: "删除" }).click();
+  await expect(letters).toHaveCount(0);
+});
+
+test("the exported log is whole, in the zone of the device, and runs nothing", async ({ page, daemon }) => {
+  const at = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+  const many = Array.from({ length: 500 }, (_, i) => ({
+    ts: at(i),
+    kind: "research",
+    summary: `第 ${i} 件`,
+  }));
+  const last = {
+    ts: "2026-03-05T08:00:00+08:00",
+    kind: "group_send",
+    group: "=HYPERLINK(1)",
+    summary: '他说"好",\n走',
+  };
+  await daemon.overrule({ path: "/api/a2a/activity", body: { entries: [last] } });
+  await daemon.overrule({ path: "/api/a2a/activity", body: { entries: many }, times: 3 });
+  await page.goto("/#/activity");
+  await page.getByLabel("起").fill("2026-03-05T00:00");
+  const saved = page.waitForEvent("download");
+  await page.getByRole("button", { name: "导出" }).click();
+  const download = await saved;
+  const text = await readFile((await download.path())!, "utf8");
+  const lines = text.split("\r\n");
+  expect(download.suggestedFilename()).toMatch(/^活动日志_2026-03-050000-.*2359\.csv$/);
+  expect(lines[0]).toBe("\ufeffid,时间,类别,群名,摘要,result");
+  expect(lines).toHaveLength(503);
+  expect(lines.at(-2)).toBe(`,2026-03-05T08:00:00+08:00,group_send,'=HYPERLINK(1),"他说""好"",\n走",`);
+  const asked = (await daemon.requests("/api/a2a/activity")).map(({ query }) => new URLSearchParams(query));
+  expect(asked.at(-1)!.get("since")).toBe("2026-03-05T00:00:00+08:00");
+  expect(asked.at(-1)!.get("offset")).toBe("500");
+});
+
+test("a log that can't be read doesn't look like a quiet day", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/a2a/activity", status: 500, body: { error: "日志读不出来" } });
+  await page.goto("/#/activity");
+  await expect(page.getByText("日志读不出来")).toBeVisible();
+});
+
+test("inside the Android app the phone saves the log", async ({ page, daemon }) => {
+  const app = await insideAndroidApp(page, {});
+  await page.goto("/#/activity");
+  await page.getByRole("button", { name: "导出" }).click();
+  await expect
+    .poll(() => app.calls.find(([name]) => name === "download")?.[1])
+    .toMatch(/^\/api\/a2a\/activity\/export\?since=/);
+  expect(await daemon.requests("/api/a2a/activity")).toHaveLength(1);
+});
+
+test("a push message shows, and its click turns an open panel to what it speaks of", async ({
+  page,
+  context,
+  daemon,
+}) => {
+  await context.grantPermissions(["notifications"]);
+  await page.goto("/#/wiki");
+  const devtools = await context.newCDPSession(page);
+  let registrationId = "";
+  devtools.on("ServiceWorker.workerRegistrationUpdated", ({ registrations }) => {
+    registrationId ||=
+      registrations.find(({ scopeURL }) => scopeURL.startsWith(daemon.url))?.registrationId ?? "";
+  });
+  await devtools.send("ServiceWorker.enable");
+  await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+  await expect.poll(() => registrationId).not.toBe("");
+  const push = (data: string) =>
+    devtools.send("ServiceWorker.deliverPushMessage", { origin: daemon.url, registrationId, data });
+  const shown = () =>
+    page.evaluate(async () => {
+      const worker = await navigator.serviceWorker.ready;
+      return (await worker.getNotifications()).map(({ title, body, data }) => [title, body, data.url]);
+    });
+  await push(JSON.stringify({ title: "林晚", body: "到了", url: "/#/chat/__vozud__" }));
+  await push("只有几个字");
+  await expect.poll(shown).toEqual([
+    ["林晚", "到了", "/index.html#/chat/__vozud__"],
+    ["澄枢", "只有几个字", "/index.html"],
+  ]);
+
+  // A browser without a screen has nobody to click; the worker gets the event itself.
+  const [worker] = context.serviceWorkers();
+  await worker!.evaluate(async () => {
+    const self = globalThis as unknown as { registration: ServiceWorkerRegistration } & EventTarget;
+    const [notification] = await self.registration.getNotifications();
+    const event = Object.assign(new Event("notificationclick"), { notification, waitUntil: () => {} });
+    self.dispatchEvent(event);
+  });
+  await expect(page).toHaveURL(/\/index\.html#\/chat\/__vozud__$/);
+  expect(await shown()).toHaveLength(1);
+});

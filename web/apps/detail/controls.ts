@@ -1,0 +1,142 @@
+// Starting, stopping and removing an app. Stopping ends the run of this app alone; removing one says beforehand what goes
+// with it. The two layouts ask and report in their own words.
+
+import { attempt, attemptOn, onceEach } from "../../core/asking";
+import { byName, type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { uiConfirm } from "../../core/dialogs";
+import { messageOf, toast } from "../../core/feedback";
+import { t } from "../../core/labels";
+import { html, type Markup } from "../../core/markup";
+import { pageAfter } from "../../core/page";
+import { mConfirm } from "../../core/phone-sheets";
+import { fit } from "../../core/shape";
+import { UNINSTALL_PLAN, type UninstallPlan } from "./records";
+import { isOpen, pathOf, refreshApp } from "./state";
+
+/** It no longer runs by itself, and what it is doing ends. Most often it is doing nothing, which is no failure. */
+async function stopApp(name: string): Promise<void> {
+  await api(`${pathOf(name)}/pause`, "POST");
+  await api(`${pathOf(name)}/stop`, "POST").catch(() => {});
+}
+
+const setAppRun = onceEach(async (name: string): Promise<void> => {
+  const resumed = { replay_queued: 0, replay_error: "" };
+  try {
+    Object.assign(resumed, fit(resumed, await api(`${pathOf(name)}/resume`, "POST")));
+  } catch (failure) {
+    return toast(t("运行失败: {message}", { message: messageOf(failure) }));
+  }
+  const { replay_queued: queued, replay_error: error } = resumed;
+  if (error) toast(t("应用已启动，但积压回放失败: {error}", { error }), "error");
+  else if (queued > 0) toast(t("▶ 应用已启动 · {queued} 条落后订阅已入队", { queued }), "success");
+  else toast("▶ 应用已启动 · 所有订阅已追平", "success");
+  if (queued > 0 && isOpen(name)) byName.openLogDrawer?.(`app-${name}`, t("启动回放 · 实时监控"));
+  refreshApp(name);
+});
+
+const setAppStop = onceEach(async (name: string): Promise<void> => {
+  try {
+    await stopApp(name);
+  } catch (failure) {
+    return toast(t("停止失败: {message}", { message: messageOf(failure) }));
+  }
+  toast(t("⏹ 应用 {name} 已停止 · 以后不自动运行", { name }));
+  refreshApp(name);
+});
+
+const mAppTogglePause = onceEach(async (name: string, paused: boolean): Promise<void> => {
+  const [failed, work, said] = paused
+    ? [
+        "运行失败：{message}",
+        () => api(`${pathOf(name)}/resume`, "POST"),
+        "「{name}」已恢复 · 以后按计划自动运行",
+      ]
+    : ["停止失败：{message}", () => stopApp(name).then(() => true), "「{name}」已停止 · 以后不自动运行"];
+  if ((await attempt(failed, work)) === undefined) return;
+  toast(t(said, { name }), "ok");
+  refreshApp(name);
+});
+
+export const RUN_NOW = "⚗ 立即蒸馏";
+/** By then the run shows in what the daemon says. */
+const STARTED_MS = 1500;
+
+async function mAppRun(name: string): Promise<void> {
+  const button = document.getElementById("m-runbtn") as HTMLButtonElement;
+  const start = () => api(`${pathOf(name)}/run`, "POST", {});
+  if (!(await attemptOn(button, "已触发，运行中…", "触发失败：{message}", start))) return;
+  pageAfter(STARTED_MS, () => {
+    button.disabled = false;
+    button.textContent = RUN_NOW;
+    refreshApp(name);
+  });
+}
+
+interface Words {
+  readonly noPlan: string;
+  readonly failed: string;
+  readonly done: string;
+  readonly doneWith: string;
+  readonly confirm: (title: string, plan: UninstallPlan) => Promise<boolean>;
+}
+
+const uninstall = ({ noPlan, failed, done, doneWith, confirm }: Words) =>
+  onceEach(async (name: string): Promise<void> => {
+    const reply = await attempt(noPlan, () => api(`${pathOf(name)}/uninstall-plan`));
+    // Whoever has gone on would be asked about an app that isn't in sight.
+    if (reply === undefined || !isOpen(name)) return;
+    const plan = fit(UNINSTALL_PLAN, reply);
+    if (!(await confirm(t("删除「{title}」？", { title: plan.display_name || name }), plan))) return;
+    const deleted = await attempt(failed, () => api(pathOf(name), "DELETE"));
+    if (deleted === undefined) return;
+    const { deleted_collectors: gone } = fit({ deleted_collectors: [""] }, deleted);
+    toast(gone.length > 0 ? t(doneWith, { gone: gone.join("、") }) : done, "success");
+    if (isOpen(name)) location.hash = "#/apps";
+  });
+
+const items = (plan: UninstallPlan): Markup =>
+  html`<ul>${plan.delete_items.map((item) => html`<li data-no-i18n>${item}</li>`)}</ul>`;
+
+const openAppUninstall = uninstall({
+  noPlan: "无法生成删除清单: {message}",
+  failed: "删除失败: {message}",
+  done: "应用已完整删除",
+  doneWith: "应用已完整删除 · 已删除独占采集器 {gone}",
+  confirm: (title, plan) => {
+    const { delete_collectors: goes, keep_collectors: stays, market_entry_kept: listed } = plan;
+    const block = (look: string, name: string, ids: readonly string[]) =>
+      html`<p class="fate ${look}"><b>${name}</b><span data-no-i18n>${ids.join("、")}</span></p>`;
+    const body = html`<div class="uninstall"><p class="fate goes"><b>! 删除后本机数据无法恢复</b><small>再次安装会作为全新安装重新采集和运行。</small></p>${items(plan)}
+      ${goes.length > 0 ? block("goes", "一并删除的独占采集器与 Lake", goes) : html`<p class="fate"><b>独占采集器</b><span>没有需要一并删除的独占采集器</span></p>`}
+      ${stays.length > 0 && block("stays", "继续保留的共享或原有采集器与 Lake", stays)}
+      ${listed && html`<small>如应用已发布到广场，广场版本不会自动下架；这里只删除本机副本。</small>`}</div>`;
+    return uiConfirm({ title, body, okText: "确认删除应用", danger: true, wide: true });
+  },
+});
+
+const mAppUninstall = uninstall({
+  noPlan: "无法生成删除清单：{message}",
+  failed: "删除失败：{message}",
+  done: "应用已删除",
+  doneWith: "应用已删除 · 已删独占采集器 {gone}",
+  confirm: (title, plan) => {
+    const { delete_collectors: goes, keep_collectors: stays } = plan;
+    const line = (name: string, ids: readonly string[]) =>
+      ids.length > 0 && html`<p><span>${name}</span><span data-no-i18n>${ids.join("、")}</span></p>`;
+    const body = html`<div class="uninstall"><p><b>删除后本机数据无法恢复</b>，再装是全新安装。</p>${items(plan)}${line("一并删除独占采集器：", goes)}${line("保留共享采集器：", stays)}</div>`;
+    return mConfirm(title, body, { okText: "确认删除", danger: true });
+  },
+});
+
+export const on = expose({
+  setAppRun,
+  setAppStop,
+  mAppTogglePause,
+  mAppRun,
+  openAppUninstall,
+  mAppUninstall,
+});
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,50 @@
+// The runs of a workflow on the desktop, each in one line that unfolds to what it found, wrote and did.
+
+import { fmtTime } from "../../core/format";
+import { runCard } from "../../core/inspect/detail-page";
+import { on as logs } from "../../core/inspect/log-drawer";
+import { on as wiki } from "../../core/inspect/wiki-changes";
+import { keepFocus } from "../../core/keyed";
+import { t } from "../../core/labels";
+import { drawManyRows } from "../../core/long-list";
+import { html, type Markup } from "../../core/markup";
+import { statusPill } from "../../core/pieces";
+import { on as drawers } from "./drawers";
+import type { RunContext } from "./records";
+import { runClass, runDuration, runSummary, runTrigger, stagesHTML } from "./runs";
+
+/** An app that runs every hour has thousands after a year. */
+export function drawRuns(host: Element, name: string, runs: readonly RunContext[]): void {
+  const rows = runs.map((run, i) => {
+    const number = runs.length - i;
+    const markup = () => cardOf(name, run, number, i === 0);
+    return { key: run.run_id, made: `${number} ${JSON.stringify(run)}`, markup };
+  });
+  const none = { key: "none", markup: html`<p class="soft">${t("noRuns")}</p>` };
+  drawManyRows(host, rows.length > 0 ? rows : [none], undefined, keepOpen);
+}
+
+/** What the owner has unfolded stays so when there is more to say about it. */
+function keepOpen(old: Element, fresh: Element): void {
+  const folded = old.classList.contains("collapsed");
+  fresh.classList.toggle("collapsed", folded);
+  fresh.firstElementChild?.setAttribute("aria-expanded", String(!folded));
+  keepFocus(old, fresh);
+}
+
+const FOUND_CHARS = 220;
+
+function cardOf(name: string, run: RunContext, number: number, open: boolean): Markup {
+  const { run_id: id, started_at, organize } = run;
+  const [look, word, tone] = runClass(run);
+  const link = (words: string, act: Markup) =>
+    html`<button type="button" class="link-btn" onclick="${act}">${words}</button>`;
+  return runCard({
+    name: `Run #${number}`,
+    soft: html`${fmtTime(started_at)} · <span>触发</span> <span data-no-i18n>${runTrigger(run)}</span> · ${runDuration(run)}`,
+    pill: statusPill(tone, word),
+    body: html`<p>${runSummary(run)}</p>${stagesHTML(run, FOUND_CHARS)}<footer>${link("📄 完整 Run Context", drawers.showRunContext(id))}${!!organize?.wiki_commit && link("🔀 本次 wiki 变更", wiki.showWikiDiff(name, id))}${link("📜 本次日志", logs.openLogDrawer(`app-${name}`, id))}</footer>`,
+    open,
+    look,
+  });
+}

@@ -1,0 +1,81 @@
+// The app whose page is open. Both layouts read it here, draw it, and read it again after whatever has changed it. An
+// answer that comes when the owner has gone on to another app, or after a newer one, is dropped.
+
+import { currentAddress } from "../../core/address";
+import { latest } from "../../core/asking";
+import { api } from "../../core/daemon";
+import { errCard } from "../../core/feedback";
+import { isMobileMode } from "../../core/layout";
+import { draw } from "../../core/markup";
+import { onReread, viewGuard } from "../../core/page";
+import { mErr } from "../../core/phone-frame";
+import { refreshPage } from "../../core/redraw";
+import { fit } from "../../core/shape";
+import { APP_DETAIL, type AppDetail, type Flow } from "./records";
+
+export const app = {
+  /** As last read; nothing until the first answer. */
+  _appDetail: undefined as AppDetail | undefined,
+  /** The name of the chosen workflow. It stays for the next app, which may have one of the same name. */
+  _appFlow: "",
+};
+
+/** Where the daemon answers for an app. */
+export const pathOf = (name: string): string => `/api/apps/${encodeURIComponent(name)}`;
+
+const addressOf = (name: string): string => `#/app/${encodeURIComponent(name)}`;
+export const isOpen = (name: string): boolean => currentAddress().split("?")[0] === addressOf(name);
+
+const ask = latest();
+
+/** Reads the open app; nothing when the answer came too late to count. */
+export async function readApp(name: string): Promise<AppDetail | undefined> {
+  const alive = viewGuard();
+  const isLatest = ask();
+  const detail = fit(APP_DETAIL, await api(pathOf(name)));
+  return alive() && isLatest() ? detail : undefined;
+}
+
+let paint: (detail: AppDetail) => void = () => {};
+
+/** Draws the page of an app into `host`, now and whenever something has changed. Resolves after the first answer. */
+export async function showApp(
+  name: string,
+  host: HTMLElement,
+  drawing: (detail: AppDetail) => void,
+): Promise<void> {
+  const alive = viewGuard();
+  app._appDetail = undefined;
+  paint = drawing;
+  const read = async () => {
+    try {
+      const detail = await readApp(name);
+      if (detail) paintApp(detail);
+    } catch (failure) {
+      // What was shown stays after a read that failed.
+      if (alive() && !app._appDetail) draw(host, isMobileMode() ? mErr(failure) : errCard(failure));
+    }
+  };
+  onReread(read);
+  await read();
+}
+
+/** Draws the open app again, with what is known of it or with what was just read. */
+export function paintApp(detail = app._appDetail): void {
+  if (!detail) return;
+  const { flows } = detail;
+  if (!flows.some(({ name }) => name === app._appFlow)) app._appFlow = flows[0]?.name ?? "";
+  app._appDetail = detail;
+  paint(detail);
+}
+
+/** Reads an app again after something has changed it, if its page is still open. */
+export function refreshApp(name: string): void {
+  if (isOpen(name)) refreshPage();
+}
+
+export const chosenFlow = ({ flows }: AppDetail): Flow | undefined =>
+  flows.find(({ name }) => name === app._appFlow);
+
+/** What people call the app. */
+export const titleOf = (name: string, { config }: AppDetail): string => config.display_name || name;

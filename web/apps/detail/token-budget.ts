@@ -1,0 +1,87 @@
+// How many tokens an app may use in a day. The daemon holds it to that; here the owner sees it and sets it, in millions.
+
+import { attempt } from "../../core/asking";
+import { btn, press } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { uiPrompt } from "../../core/dialogs";
+import { toast } from "../../core/feedback";
+import { megaToTok, tokToMega, uKfmt } from "../../core/format";
+import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { html, type Markup } from "../../core/markup";
+import { progress } from "../../core/pieces";
+import { fit } from "../../core/shape";
+import type { AppDetail } from "./records";
+import { pathOf, refreshApp } from "./state";
+
+type Budget = Pick<AppDetail, "daily_token_limit" | "today_tokens">;
+const LIMIT = { daily_token_limit: 0 };
+
+/** The app calls no agent any more until midnight. */
+export const appTokenBudgetExhausted = ({ daily_token_limit: limit, today_tokens: used }: Budget): boolean =>
+  limit > 0 && used >= limit;
+
+const NEARLY_PERCENT = 80;
+
+export function appTokenBudgetHTML(name: string, detail: Budget): Markup {
+  const { daily_token_limit: limit, today_tokens: used } = detail;
+  const edit = (word: string) => btn(word, on.editAppTokenBudget(name, limit), "plain", "coin");
+  const note = html`<p class="soft">流水线各阶段 + 应用内 AI 调用合计；超限后本应用当天不再叫 Agent，游标不推进、明天零点续跑。</p>`;
+  if (limit <= 0)
+    return html`<p>今日已用 <b>${uKfmt(used)}</b> tok · 上限 <b>不限</b></p>${note}${edit("设置上限")}`;
+  const percent = Math.min(100, Math.round((100 * used) / limit));
+  const exhausted = appTokenBudgetExhausted(detail);
+  const look = exhausted ? "spent" : percent >= NEARLY_PERCENT ? "nearly" : "";
+  return html`<p>今日已用 <b>${uKfmt(used)}</b> / 上限 <b>${uKfmt(limit)}</b> tok（${percent}%）${exhausted && html` <span class="err">已用尽，今天不再调用</span>`}</p>
+    <div class="budget ${look}">${progress(percent)}</div>${note}${edit("修改上限")}`;
+}
+
+/** The same as an entry of a menu. */
+export function appTokenBudgetBtnHTML(name: string, detail: Budget): Markup {
+  const { daily_token_limit: limit, today_tokens: used } = detail;
+  const says = t("Token 上限 · {limit}", { limit: limit > 0 ? uKfmt(limit) : t("不限") });
+  const title = t("这个应用每天最多用多少 token（流水线各阶段 + 应用内 AI 调用合计）；今日已用 {used}", {
+    used: uKfmt(used),
+  });
+  return press(
+    on.editAppTokenBudget(name, limit),
+    appTokenBudgetExhausted(detail) ? "danger" : "",
+    html`${icon("coin")}${says}`,
+    html`id="app-token-budget-btn" title="${title}"`,
+  );
+}
+
+/** For lists, which don't know the limit. */
+async function appsQuickTokenBudget(name: string, event?: Event): Promise<void> {
+  event?.stopPropagation();
+  const reply = await attempt("读取当前上限失败: {message}", () => api(pathOf(name)));
+  if (reply !== undefined) await editAppTokenBudget(name, fit(LIMIT, reply).daily_token_limit);
+}
+
+async function editAppTokenBudget(name: string, current: number): Promise<void> {
+  const entry = await uiPrompt({
+    title: t("每日 Token 上限 · {name}", { name }),
+    body: html`<p>单位 <b>M</b> = 100 万非缓存 token（输入 + 输出 + 缓存写，缓存读取不算），可填小数：0.2 = 20 万。填 0 或留空 = 不限。<br>参考：deepseek-v4-flash 每 1M 约 ¥3–9。</p>`,
+    placeholder: "例：0.2（= 20 万 token）",
+    value: tokToMega(current),
+    okText: "保存",
+  });
+  if (entry === null) return;
+  const reply = await attempt("保存失败: {message}", () =>
+    api(`${pathOf(name)}/token-budget`, "POST", { daily_token_limit: megaToTok(entry) }),
+  );
+  if (reply === undefined) return;
+  const { daily_token_limit: limit } = fit(LIMIT, reply);
+  const said =
+    limit > 0
+      ? t("已设：{name} 每日上限 {limit} tok", { name, limit: uKfmt(limit) })
+      : t("已取消 {name} 的每日上限", { name });
+  toast(said, "success");
+  refreshApp(name);
+}
+
+export const on = expose({ appsQuickTokenBudget, editAppTokenBudget });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

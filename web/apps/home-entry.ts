@@ -1,0 +1,60 @@
+// The ways back to the home app, the one that "/" opens in place of the panel: an entry of the desktop's rail and a bar on
+// the phone's first page. They are there from the start.
+
+import { latest } from "../core/asking";
+import { type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { icon } from "../core/icons";
+import { t } from "../core/labels";
+import { draw, html, nothing } from "../core/markup";
+import { fit, type Shaped } from "../core/shape";
+
+export const HOME_APP = {
+  /** None is set while this is empty. */
+  name: "",
+  /** "/" really leads there now. */
+  active: false,
+  title: "",
+};
+export type HomeAppState = Shaped<typeof HOME_APP>;
+
+export const readHomeApp = async (): Promise<HomeAppState> => fit(HOME_APP, await api("/api/home-app"));
+
+let _homeAppEntry: HomeAppState | undefined;
+const ask = latest();
+
+/** At the start, and whenever the owner has set or unset the home app. */
+export async function refreshHomeAppEntry(): Promise<void> {
+  const isLatest = ask();
+  const entry = await readHomeApp().catch(() => undefined);
+  if (!isLatest()) return;
+  _homeAppEntry = entry;
+  paintHomeAppEntry();
+}
+
+function homeAppEntryTitle(): string {
+  const { active, title, name } = _homeAppEntry ?? fit(HOME_APP, {});
+  return active ? title || name : "";
+}
+
+/** Shows what is known in whichever layout is on screen. */
+function paintHomeAppEntry(): void {
+  const title = homeAppEntryTitle();
+  const entry = document.getElementById("nav-homeapp");
+  if (entry) {
+    entry.classList.toggle("hidden", !title);
+    entry.title = title && t("首页应用 · {title} · 点击离开面板、回到应用", { title });
+    entry.querySelector("#nav-homeapp-name")!.textContent = title;
+  }
+  const bar = document.getElementById("m-homeapp-bar");
+  if (bar) {
+    bar.classList.toggle("hidden", !title);
+    const words = html`${icon("apps")}<span class="cut">首页应用 · <span data-no-i18n>${title}</span></span><b>回到应用</b>${icon("enter")}`;
+    draw(bar, title ? words : nothing);
+  }
+}
+
+const on = expose({ refreshHomeAppEntry, paintHomeAppEntry });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

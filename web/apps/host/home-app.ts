@@ -1,0 +1,67 @@
+// Making an app the home app, so that "/" opens it in place of the panel, and undoing that.
+
+import { PANEL_PAGE } from "../../core/address";
+import { attempt, once } from "../../core/asking";
+import { press } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { confirmed } from "../../core/confirmed";
+import { api } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
+import { html, type Markup, nothing } from "../../core/markup";
+import { readHomeApp, refreshHomeAppEntry } from "../home-entry";
+import { refreshAppPage } from "./app-page";
+
+/** The button in the menu of an app's page; only an app with an interface can be the home app. */
+export function homeAppBtnHTML(
+  name: string,
+  { home, ui }: { home: boolean; ui?: { has_ui: boolean } },
+): Markup {
+  if (!ui?.has_ui) return nothing;
+  const hint = home
+    ? "取消后，/ 恢复为澄枢面板"
+    : `设为首页后，打开这台澄枢的地址直接进这个应用；面板在 ${PANEL_PAGE}（应用右下角的小澄枢按钮可回）`;
+  const word = home ? "取消首页" : "设为首页";
+  return press(on.setHomeApp(name, !home), "", html`${icon("home")}${word}`, html`title="${hint}"`);
+}
+
+const ROOT = html`<code>/</code>`;
+const PANEL = html`<code>${PANEL_PAGE}</code>`;
+
+async function agreed(name: string): Promise<boolean> {
+  const current = await readHomeApp().then(
+    (home) => home.name,
+    () => "",
+  );
+  const instead =
+    !!current &&
+    current !== name &&
+    html`<p>当前首页是「<span data-no-i18n>${current}</span>」，会被替换。</p>`;
+  const body = html`<p>设为首页后，打开这台澄枢的地址（${ROOT}）会直接进「<span data-no-i18n>${name}</span>」；澄枢面板仍在 ${PANEL}，应用右下角有个小澄枢按钮可以回来。访客能不能看到，仍按这个应用的分享设置定。</p>${instead}`;
+  return confirmed("设为首页", body, { okText: "设为首页" });
+}
+
+/** What the owner hears; the phone says it shorter. */
+function success(set: boolean): string {
+  if (isMobileMode()) return set ? "已把「{name}」设为首页" : "已取消首页";
+  return set ? "已把「{name}」设为首页 · 打开 / 直接进应用" : "已取消首页 · / 恢复为澄枢面板";
+}
+
+const setHomeApp = once(async (name: string, set: boolean): Promise<void> => {
+  if (set && !(await agreed(name))) return;
+  const done = await attempt(set ? "设为首页失败: {message}" : "取消首页失败: {message}", async () => {
+    await api("/api/home-app", "POST", { name: set ? name : "" });
+    return true;
+  });
+  if (!done) return;
+  toast(t(success(set), { name }), "success");
+  refreshHomeAppEntry();
+  refreshAppPage(name);
+});
+
+const on = expose({ setHomeApp });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,145 @@
+// Opening an app's own page in stages, so that there is something to see at every moment: a sketch of a page at once, the
+// page itself as soon as it is there, and a word in the corner while the program behind it still starts. Where it gets
+// stuck, it says so.
+
+import { latest } from "../../core/asking";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { icon } from "../../core/icons";
+import { draw, element, html, type Markup, replace } from "../../core/markup";
+import { onReread, pageAfter } from "../../core/page";
+import { redrawPage } from "../../core/redraw";
+import { fit, type Shaped } from "../../core/shape";
+
+const APPUI_STAGES = ["启动", "静态页", "数据接口", "可交互"] as const;
+type Stage = (typeof APPUI_STAGES)[number];
+
+const PAGE_LIMIT_MS = 12_000;
+const BACKEND_LIMIT_MS = 28_000;
+const ASK_AGAIN_MS = 900;
+const FADE_MS = 320;
+
+function stepsHTML(current: Stage): Markup {
+  const at = APPUI_STAGES.indexOf(current);
+  const step = (name: Stage, i: number) => {
+    const look = i < at ? "done" : i === at && "cur";
+    return html`${i > 0 && html`<i aria-hidden="true">›</i>`}<span class="${look}" ${i === at && html`aria-current="step"`}>${i < at && icon("check")}${name}</span>`;
+  };
+  return html`<div class="appui-steps">${APPUI_STAGES.map(step)}</div>`;
+}
+
+/** Stands where the page will be. */
+export function appuiSkeletonHTML(stage: Stage): Markup {
+  return html`<div class="appui-skel" role="status">${stepsHTML(stage)}<div class="appui-stripe"></div>
+    <div class="appui-sketch" aria-hidden="true"><b></b><i></i><i></i><p><u></u><u></u><u></u></p><i></i><i></i></div>
+    <p>正在加载应用界面…（静态页出来即可看，后端数据随后自动补上）</p></div>`;
+}
+
+function appuiSetStage(root: Element, stage: Stage): void {
+  const steps = root.querySelector(".appui-steps");
+  if (steps) replace(steps, stepsHTML(stage));
+}
+
+/** How long each stage took, for whoever looks into why an app is slow. */
+function appuiLog(name: string, stage: string, since: number): void {
+  console.info(`[应用启动] ${name} · ${stage} +${Math.round(performance.now() - since)}ms`);
+}
+
+/** Loads the app's page into `frame`; `root` is the stage that holds the frame and the skeleton. */
+export function appuiStagedLoad(root: Element, frame: HTMLIFrameElement, name: string): void {
+  const since = performance.now();
+  const probe = latest();
+  appuiLog(name, "启动", since);
+  const stopWaiting = pageAfter(PAGE_LIMIT_MS, () =>
+    appuiFail(root, "静态页", "应用静态界面 12 秒内没有加载出来（可能界面文件缺失或 daemon 无响应）。"),
+  );
+  // Comes again whenever the app moves on to another page of its own.
+  frame.addEventListener("load", () => {
+    if (isBlank(frame)) return;
+    stopWaiting();
+    appuiLog(name, "静态页", since);
+    appuiSetStage(root, "数据接口");
+    frame.classList.add("shown");
+    const skeleton = root.querySelector(".appui-skel");
+    skeleton?.classList.add("fade");
+    setTimeout(() => skeleton?.remove(), FADE_MS);
+    const isLatest = probe();
+    appuiProbeBackend(root, name, since, () => isLatest() && root.isConnected);
+  });
+  // A page that is there stays when the connection comes back: somebody may be typing in it.
+  onReread(() => {
+    if (!frame.classList.contains("shown")) redrawPage();
+  });
+  frame.src = `/apps/${encodeURIComponent(name)}/ui/`;
+}
+
+/** Some browsers also tell of the empty page that a frame begins with. */
+function isBlank({ contentDocument }: HTMLIFrameElement): boolean {
+  return contentDocument?.URL === "about:blank";
+}
+
+const BACKEND = { has_backend: false, ready: false };
+
+/** Nothing when it can't be read. */
+const readBackend = (name: string): Promise<Shaped<typeof BACKEND> | undefined> =>
+  api(`/api/apps/${encodeURIComponent(name)}/backend-status`).then(
+    (reply) => fit(BACKEND, reply),
+    () => undefined,
+  );
+
+/** Waits for the program that gives the page its data, without standing in the way. */
+async function appuiProbeBackend(
+  root: Element,
+  name: string,
+  since: number,
+  current: () => boolean,
+): Promise<void> {
+  appuiBackendChip(root);
+  let backend = await readBackend(name);
+  if (!current()) return;
+  // The page has to do without it, or knows by itself: an older daemon can't tell.
+  if (!backend?.has_backend) return appuiLog(name, backend ? "可交互" : "可交互(无后端状态)", since);
+  if (!backend.ready) appuiBackendChip(root, html`<i class="appui-spinner"></i>应用后端启动中…（数据接口）`);
+  const deadline = performance.now() + BACKEND_LIMIT_MS;
+  while (!backend?.ready) {
+    if (performance.now() > deadline) return appuiBackendChip(root, STUCK, "fail");
+    // When the owner leaves, the wait never ends, and nothing more is asked.
+    await new Promise<void>((done) => pageAfter(ASK_AGAIN_MS, done));
+    if (!current()) return;
+    backend = await readBackend(name);
+    if (!current()) return;
+  }
+  appuiLog(name, "数据接口", since);
+  appuiLog(name, "可交互", since);
+  appuiBackendChip(root);
+}
+
+/** The one remark in the stage's corner; without words it goes. */
+function appuiBackendChip(root: Element, words?: Markup, kind = ""): void {
+  let chip = root.querySelector(".appui-bchip");
+  if (!words) return chip?.remove();
+  if (!chip) root.append((chip = element(html`<div role="status"></div>`)));
+  chip.className = `appui-bchip ${kind}`;
+  draw(chip, words);
+}
+
+function appuiFail(root: Element, stage: Stage, detail: string): void {
+  root.querySelector(".appui-skel")?.remove();
+  root.querySelector(".appui-fail")?.remove();
+  root.append(
+    element(
+      html`<div class="appui-fail" role="alert">${icon("warn")}<h2>加载卡在「${stage}」阶段</h2><p>${detail}</p>${btn("重试", on.appuiRetry(), "plain", "refresh")}</div>`,
+    ),
+  );
+}
+
+/** The whole page begins anew, with a frame of its own. */
+const appuiRetry = (): void => redrawPage();
+
+const on = expose({ appuiRetry });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}
+
+const STUCK = html`${icon("warn")}后端仍未就绪，卡在「数据接口」阶段 <button type="button" class="link-btn" onclick="${on.appuiRetry()}">重试</button>`;

@@ -1,0 +1,83 @@
+// What the lists of both layouts say about one app, and what the owner can have it do there and then.
+
+import { attempt } from "../../core/asking";
+import { press } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { fmtTime } from "../../core/format";
+import { t } from "../../core/labels";
+import { html, type Markup, type Part } from "../../core/markup";
+import { statusDot } from "../../core/pieces";
+import { fit } from "../../core/shape";
+import type { AppListItem } from "../records";
+import { apps, appsRepaintAll } from "../state";
+import { appsIsFailed, appsSyncing, appsUsageOf } from "./arrange";
+
+/** Where the app opens: its own interface, or else what there is to know about it. */
+export const addressOf = ({ has_ui, name }: AppListItem): string =>
+  `#/${has_ui ? "appui" : "app"}/${encodeURIComponent(name)}`;
+export const detailOf = (name: string): string => `#/app/${encodeURIComponent(name)}`;
+
+/** In a word. A failure says why when one points at it; it lies above the rest of the card and opens the same. */
+export function appsStatusDot(item: AppListItem): Markup {
+  const { paused_on, last_status, last_error, paused, runs } = item;
+  if (paused_on) return statusDot("over", html`暂停 · <span data-no-i18n>${paused_on}</span>`);
+  if (last_status === "running") return statusDot("going", "运行中");
+  if (paused) return statusDot("over", "已暂停");
+  if (appsIsFailed(item)) {
+    const why = last_error || t("最近一次运行失败");
+    const more = html`title="${why}" tabindex="-1" data-no-i18n`;
+    return press(addressOf(item), "", statusDot("failed", t("最近失败")), more);
+  }
+  return runs ? statusDot("fine", "正常") : statusDot("over", "从未运行");
+}
+
+export function appsMetaLine(item: AppListItem): Markup {
+  if (appsSyncing(item)) return html`应用数据还在同步`;
+  const { runs, last_run } = item;
+  return html`${appsStatusDot(item)}${runs > 0 && html` · <span>${runs} 次</span> · <time>${fmtTime(last_run)}</time>`}`;
+}
+
+const PLAIN_BELOW = 10_000;
+
+/** `none` is said when it has used nothing. */
+export function appsUsageText(name: string, none: string): Part {
+  const { tokens, cost_cny } = appsUsageOf(name) ?? { tokens: 0, cost_cny: 0 };
+  if (tokens <= 0) return none;
+  const count = tokens < PLAIN_BELOW ? tokens : `${(tokens / PLAIN_BELOW).toFixed(1)} 万`;
+  return `近 7 天 ${count} tokens · ¥${cost_cny.toFixed(2)}`;
+}
+
+function appsSyncBlocked(): void {
+  toast("应用数据还在同步，稍等");
+}
+
+const order = (name: string, what: string) => api(`/api/apps/${encodeURIComponent(name)}/${what}`, "POST");
+
+async function appsQuickRun(name: string): Promise<void> {
+  const reply = await attempt("触发失败：{message}", () => order(name, "run"));
+  if (reply === undefined) return;
+  const { already_running } = fit({ already_running: false }, reply);
+  toast(
+    already_running
+      ? t("「{name}」上一轮还在跑，没有重复启动", { name })
+      : t("已触发「{name}」运行 · 进详情看进度", { name }),
+  );
+}
+
+async function appsQuickPause(name: string, paused: boolean): Promise<void> {
+  const failed = paused ? "恢复失败：{message}" : "暂停失败：{message}";
+  const reply = await attempt(failed, () => order(name, paused ? "resume" : "pause"));
+  if (reply !== undefined) {
+    const item = apps._appsList.find((item) => item.name === name);
+    if (item) item.paused = !paused;
+    toast(paused ? t("「{name}」已恢复", { name }) : t("「{name}」已暂停 · 以后不自动运行", { name }));
+  }
+  appsRepaintAll();
+}
+
+export const on = expose({ appsSyncBlocked, appsQuickRun, appsQuickPause });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

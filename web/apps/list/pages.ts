@@ -1,0 +1,104 @@
+// The installed apps: the desktop's page and the phone's tab. Both show one list, which is read, arranged and changed the same
+// way. Loaded with the first of them.
+
+import { addressQuery } from "../../core/address";
+import { btn } from "../../core/buttons";
+import { byName } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { isMobileMode } from "../../core/layout";
+import { element, html, type Markup } from "../../core/markup";
+import { pageAfter } from "../../core/page";
+import { openPage } from "../../core/pages";
+import { mShell } from "../../core/phone-frame";
+import { on as sheets } from "../../core/phone-sheets";
+import { fit } from "../../core/shape";
+import { addSheet } from "../../core/sheets";
+import { show } from "../../core/show";
+import sheet from "../apps.css" with { type: "text" };
+import { type AppListItem, OVERVIEW, type OverviewData } from "../records";
+import { apps } from "../state";
+import { appsFlashCard, appsRepaint, openList } from "./body";
+import { loadAppsUI, loadAppsUsage } from "./preferences";
+import { drawRecommended, readRecommended } from "./recommended";
+import { paintRunAll, on as runAll } from "./run-all";
+import { openToolbar } from "./toolbar";
+
+addSheet("apps", sheet);
+
+/** By then the cards have their places. */
+const HIGHLIGHT_AFTER_MS = 80;
+
+export function viewApps(): Promise<void> {
+  const body = openPage({
+    title: "应用",
+    icon: "apps",
+    beside: html`<span id="apps-count"></span>`,
+    soft: "应用把你的数据蒸馏成可用的界面与行动，分身替你日常运转它们。",
+    actions: html`${btn("去应用广场", "#/discover/app", "plain", "box", html`id="app-market-btn" title="去应用广场逛推荐与别人分享的应用"`)}${btn("一键蒸馏全部", runAll.doRunAll(), "main", "gem", html`id="run-all-btn" title="依次触发所有应用的完整管线(采集→蒸馏→组织→行动)"`)}`,
+    below: html`<div id="run-all-banner" tabindex="0" hidden></div><div id="apps-tools-wrap"></div>`,
+    wide: true,
+  });
+  paintRunAll();
+  return showList(
+    body,
+    html`<div id="apps-body"></div><div id="apps-offers"></div><div id="fs-incoming-wrap"></div>`,
+  );
+}
+
+/** The head with the search box stays while the list scrolls. */
+export function mHome(): Promise<void> {
+  const screen = mShell({ tab: "apps", noTop: true });
+  const lead =
+    element(html`<header class="mapp-lead"><div><h1>应用</h1><p><span id="apps-count"></span><button type="button" class="link-btn" onclick="${sheets.mHomePerf()}">加载诊断</button></p></div>
+    ${btn("发现", "#/discover", "plain", "discover")}<div id="mapp-tools"></div></header>`);
+  screen.before(lead);
+  openToolbar(lead.lastElementChild!);
+  screen.classList.add("page-body");
+  return showList(screen, html`<div id="mapp-body"></div><div id="mh-fs-incoming"></div>`);
+}
+
+async function readList(): Promise<OverviewData> {
+  const [overview] = await Promise.all([api("/api/overview"), loadAppsUI()]);
+  return fit(OVERVIEW, overview);
+}
+
+/** The page itself is written once; the list in it follows what is read, also when the connection comes back. */
+function showList(host: HTMLElement, body: Markup): Promise<void> {
+  let wanted = addressQuery().get("highlight");
+  const fill = ({ version, apps: list }: OverviewData) => {
+    apps._appsList = list;
+    say("apps-count", countsOf(list));
+    if (version) say("quazel-ver", `v${version}`);
+    const tools = document.getElementById("apps-tools-wrap");
+    if (list.length > 0 && tools?.childElementCount === 0) openToolbar(tools);
+    openList(host.querySelector("#apps-body, #mapp-body")!);
+    appsRepaint(wanted !== null);
+    // These come when they come; the list doesn't wait for them.
+    loadAppsUsage(appsRepaint);
+    fillOffers();
+    byName.fillFriendShareIncoming?.();
+    if (wanted) pageAfter(HIGHLIGHT_AFTER_MS, appsFlashCard.bind(null, wanted));
+    wanted = null;
+  };
+  return show(host, readList, () => body, { fill });
+}
+
+function say(id: string, words: string): void {
+  const place = document.getElementById(id);
+  if (place && place.textContent !== words) place.textContent = words;
+}
+
+function countsOf(list: readonly AppListItem[]): string {
+  const count = `${list.length} 个应用 · `;
+  if (isMobileMode()) return count;
+  return `${count}累计 ${list.reduce((sum, { runs }) => sum + runs, 0)} 次运行`;
+}
+
+/** Where nothing is installed yet, the list itself offers the first. */
+async function fillOffers(): Promise<void> {
+  const host = document.getElementById("apps-offers");
+  if (!host) return;
+  apps._appsRec = await readRecommended();
+  drawRecommended(host, apps._appsList.length > 0 ? apps._appsRec : []);
+  if (apps._appsList.length === 0) appsRepaint();
+}

@@ -1,0 +1,114 @@
+// How the owner has arranged the list: the daemon keeps it, so every browser shows the same. A change is on screen at once
+// and is sent then; only tags wait for the answer, because the daemon cleans them.
+
+import { attempt } from "../../core/asking";
+import { type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { t } from "../../core/labels";
+import { fit, optional } from "../../core/shape";
+import { APPS_UI, APPS_USAGE, type AppListItem, type AppsUiState, type AppsView } from "../records";
+import { apps, appsRepaintAll } from "../state";
+import { appsArrange, appsView } from "./arrange";
+
+/** Never fails: what was known holds, or else the list is as if nobody had arranged it. */
+export async function loadAppsUI(): Promise<AppsUiState> {
+  const before = apps._appsUI?.view;
+  const reply = await api("/api/apps-ui").catch(() => null);
+  const known = apps._appsUI;
+  if (!reply && known) return known;
+  const fresh = fit(APPS_UI, reply);
+  // What the owner has chosen meanwhile isn't in the answer yet.
+  if (known && known.view !== before) fresh.view = known.view;
+  apps._appsUI = fresh;
+  return fresh;
+}
+
+/** What each app has used in the last 7 days; without an answer, nothing. */
+export async function loadAppsUsage(repaint?: () => void): Promise<void> {
+  const reply = await api("/api/apps-ui/usage?range=7d").catch(() => null);
+  apps._appsUsage = fit(APPS_USAGE, reply).apps;
+  repaint?.();
+}
+
+export async function appsSetView(change: Partial<AppsView>): Promise<void> {
+  const view = { ...appsView(), ...change };
+  apps._appsUI = { ...(apps._appsUI ?? fit(APPS_UI, undefined)), view };
+  appsRepaintAll();
+  // It holds for this page in any case.
+  await api("/api/apps-ui/view", "POST", view).catch(() => {});
+}
+
+export function appsClearFilters(): Promise<void> {
+  apps._appsSearch = "";
+  return appsSetView({ status: "", source: "", tags: [] });
+}
+
+const itemOf = (name: string): AppListItem | undefined => apps._appsList.find((item) => item.name === name);
+
+/** What was pinned last comes first. */
+export async function appsTogglePin(name: string): Promise<void> {
+  const item = itemOf(name);
+  if (!item) return;
+  const orders = apps._appsList.filter(({ pinned }) => pinned).map(({ order }) => order);
+  item.pinned = !item.pinned;
+  item.order = item.pinned ? Math.min(0, ...orders) - 1 : 0;
+  appsRepaintAll();
+  await attempt("置顶失败：{message}", () =>
+    api("/api/apps-ui/pin", "POST", { app: name, pinned: item.pinned }),
+  );
+}
+
+/** Moves a pinned app one up (-1) or down (1) among those that are shown. */
+export async function appsMoveInPinned(name: string, delta: number): Promise<void> {
+  const { pinned } = appsArrange(apps._appsList, appsView(), apps._appsSearch);
+  const from = pinned.findIndex((item) => item.name === name);
+  const to = from + delta;
+  if (from < 0 || !pinned[to]) return;
+  const moved = [...pinned];
+  moved.splice(to, 0, ...moved.splice(from, 1));
+  for (const [order, item] of moved.entries()) item.order = order;
+  appsRepaintAll();
+  await attempt("排序保存失败：{message}", () =>
+    api("/api/apps-ui/order", "POST", { apps: moved.map((item) => item.name) }),
+  );
+}
+
+export async function appsSaveTags(name: string, tags: readonly string[]): Promise<void> {
+  const reply = await attempt("标签保存失败：{message}", () =>
+    api("/api/apps-ui/tags", "POST", { app: name, tags }),
+  );
+  if (reply) {
+    const known = apps._appsUI ?? fit(APPS_UI, undefined);
+    const saved = fit({ tags: [""], all_tags: optional([""]) }, reply);
+    apps._appsUI = {
+      ...known,
+      apps: { ...known.apps, [name]: { tags: saved.tags } },
+      tags: saved.all_tags ?? known.tags,
+    };
+  }
+  appsRepaintAll();
+}
+
+/** In every app that has it; an empty name takes the tag away. */
+export async function appsRenameTag(from: string, to: string): Promise<void> {
+  const reply = await attempt("操作失败：{message}", () =>
+    api("/api/apps-ui/tag-rename", "POST", { from, to }),
+  );
+  if (reply) {
+    // The view may filter by this tag.
+    await loadAppsUI();
+    const { affected } = fit({ affected: 0 }, reply);
+    toast(
+      to
+        ? t("标签「{from}」已改名为「{to}」· {affected} 个应用同步", { from, to, affected })
+        : t("标签「{from}」已删除", { from }),
+    );
+  }
+  appsRepaintAll();
+}
+
+export const on = expose({ appsSetView, appsClearFilters, appsTogglePin, appsMoveInPinned });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,94 @@
+// Tags: giving them to an app, filtering by them, and on the desktop the menu that renames and deletes them.
+
+import { closeMenu, openMenu } from "../../chat/popover";
+import { press } from "../../core/buttons";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { uiConfirm, uiPrompt } from "../../core/dialogs";
+import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { html, type Markup } from "../../core/markup";
+import { appsAllTags, appsTagsOf, appsView } from "./arrange";
+import { appsRenameTag, appsSaveTags, appsSetView } from "./preferences";
+
+const split = (text: string): string[] =>
+  text
+    .split(/[，,]/)
+    .map((tag) => tag.trim())
+    .filter(Boolean);
+
+async function appsTagEditor(name: string): Promise<void> {
+  const known = appsAllTags();
+  const suggestions =
+    known.length > 0
+      ? html`<p>已有标签（点一下加进去）：</p><div class="apps-tags">${known.map((tag) => press(on.appsTagSuggest(theElement, tag), "chip over", tag, html`data-no-i18n`))}</div>`
+      : html`<p class="soft">还没有别的标签——你打的第一个会成为以后的备选。</p>`;
+  const answer = await uiPrompt({
+    title: t("给「{name}」打标签", { name }),
+    body: html`<p>多个标签用逗号分隔，最多 8 个。标签只存在这台机器上，不会随应用分享出去。</p>${suggestions}`,
+    value: appsTagsOf(name).join("，"),
+    placeholder: "如：工作，每日",
+  });
+  if (answer !== null) await appsSaveTags(name, split(answer));
+}
+
+/** Adds a tag to what stands in the dialog of the chip. */
+function appsTagSuggest(chip: HTMLElement, tag: string): void {
+  const input = chip.closest(".ui-modal")?.querySelector<HTMLInputElement>(".ui-modal-input");
+  if (!input) return;
+  const tags = split(input.value);
+  input.value = (tags.includes(tag) ? tags : [...tags, tag]).join("，");
+  input.focus();
+}
+
+function appsToggleTagFilter(tag: string, wanted: boolean): void {
+  const { tags } = appsView();
+  if (tags.includes(tag) === wanted) return;
+  appsSetView({ tags: wanted ? [...tags, tag] : tags.filter((other) => other !== tag) });
+}
+
+function appsToggleTagMenu(event: Event): void {
+  const { tags: chosen } = appsView();
+  const row = (tag: string): Markup => {
+    const ticked = chosen.includes(tag);
+    const check = html`role="checkbox" aria-checked="${String(ticked)}" data-no-i18n`;
+    return html`<div>${press(on.appsToggleTagFilter(tag, !ticked), "", html`<i class="tick">${ticked && icon("check")}</i>${tag}`, check)}${press(on.appsPromptRenameTag(tag), "icon-btn", icon("edit"), html`title="改名" aria-label="改名"`)}${press(on.appsPromptDeleteTag(tag), "icon-btn", icon("x"), html`title="删除" aria-label="删除"`)}</div>`;
+  };
+  const tags = appsAllTags();
+  const none = html`<p>还没有标签——在应用卡片上点「＋标签」给它归归类</p>`;
+  openMenu(event, "apps-tagmenu", "apps-tagmenu", tags.length > 0 ? html`${tags.map(row)}` : none);
+}
+
+async function appsPromptRenameTag(tag: string): Promise<void> {
+  closeMenu();
+  const answer = await uiPrompt({
+    title: "标签改名",
+    body: html`<p data-no-i18n>${t("改名后，所有打了「{tag}」的应用会一起改。", { tag })}</p>`,
+    value: tag,
+  });
+  const name = answer?.trim();
+  if (name && name !== tag) await appsRenameTag(tag, name);
+}
+
+async function appsPromptDeleteTag(tag: string): Promise<void> {
+  closeMenu();
+  const question = t("删除标签「{tag}」？所有打了它的应用都会去掉这个标签，应用本身不受影响。", { tag });
+  const sure = await uiConfirm({
+    title: "删除标签",
+    body: html`<p data-no-i18n>${question}</p>`,
+    okText: "删除",
+    danger: true,
+  });
+  if (sure) await appsRenameTag(tag, "");
+}
+
+export const on = expose({
+  appsTagEditor,
+  appsTagSuggest,
+  appsToggleTagFilter,
+  appsToggleTagMenu,
+  appsPromptRenameTag,
+  appsPromptDeleteTag,
+});
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

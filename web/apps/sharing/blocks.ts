@@ -1,0 +1,52 @@
+// The blocks of the share dialog: each reads by itself, and after a change shows what the daemon has by now.
+
+import { latest, onceIn } from "../../core/asking";
+import { errCard } from "../../core/feedback";
+import { drawRows, keepFocus } from "../../core/keyed";
+import { isMobileMode } from "../../core/layout";
+import { html, type Markup } from "../../core/markup";
+import { mErr } from "../../core/phone-frame";
+
+const asks = new WeakMap<Element, ReturnType<typeof latest>>();
+
+/**
+ * Shows an answer in its block. What comes after the dialog was closed isn't seen, also when another one is open. `fill`
+ * adds what is too long to be drawn at once.
+ */
+export async function fillBlock<T>(
+  block: Element,
+  read: () => Promise<T>,
+  markup: (answer: T) => Markup,
+  fill?: (answer: T) => void,
+): Promise<void> {
+  const ask = asks.get(block) ?? latest();
+  asks.set(block, ask);
+  const isLatest = ask();
+  const show = (content: Markup) =>
+    drawRows(block, [{ key: "all", markup: html`<div>${content}</div>` }], keepFocus);
+  try {
+    const answer = await read();
+    if (!isLatest()) return;
+    show(markup(answer));
+    fill?.(answer);
+  } catch (failure) {
+    if (isLatest()) show(isMobileMode() ? mErr(failure) : errCard(failure));
+  }
+}
+
+export const blockHTML = (id: string): Markup =>
+  html`<div id="${id}" class="fs-block"><div class="spin">载入中…</div></div>`;
+
+/** Reads a block again after its change, whatever came of that. A second click on the same row waits for the first. */
+export function changeBlock(
+  button: Element,
+  work: () => Promise<unknown>,
+  reload: () => Promise<void>,
+): Promise<void> {
+  const block = button.closest(".fs-block");
+  return onceIn(button.closest(".list-row") ?? button, async () => {
+    await work();
+    // By now the dialog of another app may be open.
+    if (block?.isConnected) await reload();
+  });
+}

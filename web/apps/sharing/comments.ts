@@ -1,0 +1,107 @@
+// What visitors of an app's public link wrote: the list in the share dialog and on the notices' page of comments, where the
+// owner can delete what shouldn't stand there.
+
+import { attempt, latest } from "../../core/asking";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { confirmed } from "../../core/confirmed";
+import { api } from "../../core/daemon";
+import { errCard, toast } from "../../core/feedback";
+import { isMobileMode } from "../../core/layout";
+import { drawLong } from "../../core/long-list";
+import { draw, drawChanged, html, type Markup } from "../../core/markup";
+import { mErr } from "../../core/phone-frame";
+import { listRow, statusPill } from "../../core/pieces";
+import { fit } from "../../core/shape";
+import { PUBLIC_STATS, type PublicShareStats, SHARE_COMMENT, type ShareComment } from "./records";
+
+export type { ShareComment } from "./records";
+
+export const publicPath = (name: string, rest = ""): string =>
+  `/api/friendshare/public/${encodeURIComponent(name)}${rest}`;
+
+const MINUTE = 60;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+/** How long ago, for a time in Unix seconds; a date after thirty days. */
+function fsCmtTime(ts: number): string {
+  const age = Math.floor(Date.now() / 1000) - ts;
+  if (age < MINUTE) return "刚刚";
+  if (age < HOUR) return `${Math.floor(age / MINUTE)} 分钟前`;
+  if (age < DAY) return `${Math.floor(age / HOUR)} 小时前`;
+  if (age < 30 * DAY) return `${Math.floor(age / DAY)} 天前`;
+  const date = new Date(ts * 1000);
+  return `${date.getMonth() + 1} 月 ${date.getDate()} 日`;
+}
+
+const PUBLISHED = statusPill("fine", "已发布");
+const NOT_CHOSEN = statusPill("soon", "待精选");
+
+/** Fills any element with the comments of an app. */
+export function renderFsComments(name: string, box: Element, comments: readonly ShareComment[]): void {
+  // Only the phone's share sheet tells them apart.
+  const pill = ({ status }: ShareComment) =>
+    status === "approved" || !box.closest(".m-sheet") ? PUBLISHED : NOT_CHOSEN;
+  const row = (comment: ShareComment) =>
+    listRow({
+      name: comment.nickname,
+      own: true,
+      pills: pill(comment),
+      soft: html`<span class="fs-comment" data-no-i18n>${comment.text}</span>`,
+      value: fsCmtTime(comment.ts),
+      controls: btn("删除", on.fsCommentDelete(name, comment.id), "quiet"),
+    });
+  drawLong(box, comments, row);
+  if (comments.length === 0) draw(box, html`<div class="empty">还没有留言</div>`);
+}
+
+/** The list that is open, on the page or in the dialog. */
+const openList = (): HTMLElement | null => document.querySelector('#fs-cmt-list[data-open="1"]');
+const ask = latest();
+
+/** Reads the comments of an app into the list that is open; without one it does nothing. */
+export async function fsPublicLoadComments(name: string): Promise<void> {
+  const list = openList();
+  if (!list) return;
+  const isLatest = ask();
+  if (!list.childElementCount) draw(list, html`<div class="spin">载入中…</div>`);
+  try {
+    const reply = await api(publicPath(name, "/comments/all"));
+    if (isLatest() && list === openList())
+      renderFsComments(name, list, fit({ comments: [SHARE_COMMENT] }, reply).comments);
+  } catch (failure) {
+    if (isLatest() && list === openList()) draw(list, isMobileMode() ? mErr(failure) : errCard(failure));
+  }
+}
+
+async function fsCommentDelete(name: string, id: string): Promise<void> {
+  const list = openList();
+  const counts = document.getElementById("fs-public-counts");
+  const question = "删除后该留言立即从公开页消失。确定删除？";
+  if (!(await confirmed("删除留言", question, { okText: "删除", danger: true }))) return;
+  await attempt(isMobileMode() ? "删除失败: {message}" : "{message}", async () => {
+    await api(publicPath(name, `/comments/${encodeURIComponent(id)}/delete`), "POST", {});
+    toast("已删除", "success");
+  });
+  // By now another app's comments may stand there.
+  if (list?.isConnected) fsPublicLoadComments(name);
+  if (counts) fsRefreshCounts(name, counts);
+}
+
+export const readCounts = async (name: string): Promise<PublicShareStats> =>
+  fit(PUBLIC_STATS, await api(publicPath(name, "/stats")));
+
+export const fsPublicCountsHTML = ({ views, likes, comments, shares }: PublicShareStats): Markup =>
+  html`👁 阅读 ${views} · 👍 ${likes} · 💬 ${comments} · 🔁 ${shares}`;
+
+/** What can't be read keeps showing what it showed. */
+async function fsRefreshCounts(name: string, line: Element): Promise<void> {
+  const counts = await readCounts(name).catch(() => null);
+  if (counts) drawChanged(line, fsPublicCountsHTML(counts));
+}
+
+const on = expose({ fsCommentDelete });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

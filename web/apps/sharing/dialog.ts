@@ -1,0 +1,69 @@
+// Everything by which an app leaves the owner's machine, in one place: organizations, a public link, friends, the market.
+// On the phone a sheet with the link and the friends; the market has rows of its own on the app's page.
+
+import { btn } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { openBox } from "../../core/dialogs";
+import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
+import { html, type Markup } from "../../core/markup";
+import { section } from "../../core/pages";
+import { mSheet } from "../../core/phone-sheets";
+import { blockHTML } from "./blocks";
+import { fsRenderList } from "./friends";
+import { fsRenderOrg } from "./organizations";
+import { fsRenderPublic } from "./public-link";
+import { on as market } from "./publishing";
+import { on as authors } from "./transfer";
+
+/** `published`: this machine has listed the app on the market; `fromMarket`: it was installed from there. */
+function openFriendShare(name: string, published: boolean, fromMarket: boolean): void {
+  const title = html`📤 把「<span data-no-i18n>${name}</span>」分享出去`;
+  if (isMobileMode()) mSheet(html`<h2>${title}</h2>${phoneHTML()}`);
+  else openDialog(title, name, published, fromMarket);
+  // They don't wait for each other.
+  fsRenderOrg(name);
+  fsRenderPublic(name);
+  fsRenderList(name);
+}
+
+const phoneHTML = (): Markup =>
+  html`<div class="fs-blocks"><p>两种分享方式，互不影响、随时可关：<br><b>👥 分享给好友</b> = 好友凭身份访问实时数据；<br><b>🌐 公开分享</b> = 任何人打开公开链接即可访问（展示 + 引流）。</p>
+    ${blockHTML("fs-public-block")}${section("👥 分享给好友", blockHTML("fs-list"))}</div>`;
+
+let fsCloseDialog = (): void => {};
+
+function openDialog(title: Markup, name: string, published: boolean, fromMarket: boolean): void {
+  const friends = section("👥 分享给好友", blockHTML("fs-list"), { soft: "实时数据 · 验票访问 · 随时可撤" });
+  const listing = section("🛒 应用广场", fsMarketButtonsHTML(name, published, fromMarket), {
+    soft: "模板上架 · 别人装上填自己的数据",
+  });
+  const content = html`<h2 class="ui-modal-head"><span>${title}</span></h2>
+    <div class="ui-modal-body fs-blocks" tabindex="0">${blockHTML("fs-org-block")}${blockHTML("fs-public-block")}${friends}${listing}</div>
+    <div class="ui-modal-foot">${btn("关闭", on.fsClose())}</div>`;
+  const { close } = openBox(t("分享"), content, { look: "wide", marks: html`id="fs-mask"` });
+  fsCloseDialog = close;
+}
+
+function fsMarketButtonsHTML(name: string, published: boolean, fromMarket: boolean): Markup {
+  // What they begin has a dialog of its own.
+  const act = (word: string, call: Markup, look?: "danger") => btn(word, html`${on.fsClose()};${call}`, look);
+  const accept = act("✓ 接受作者转交", authors.acceptAppTransfer(name));
+  const buttons = published
+    ? [
+        act("↻ 更新广场版本", market.shareApp(name, true)),
+        act("⇢ 转交作者", authors.transferApp(name)),
+        act("⊗ 下架", market.unpublishApp(name), "danger"),
+      ]
+    : fromMarket
+      ? [act("↑ 发布为我的版本", market.shareApp(name, false)), accept]
+      : act("↑ 分享到广场", market.shareApp(name, false));
+  return html`<div class="btns">${buttons}</div>`;
+}
+
+const fsClose = (): void => fsCloseDialog();
+
+const on = expose({ openFriendShare, fsClose });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

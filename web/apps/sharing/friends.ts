@@ -1,0 +1,71 @@
+// The friends who may open an app and see its live data. Granting needs remote access, taking back doesn't.
+
+import { face } from "../../chat/avatars";
+import { attempt } from "../../core/asking";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { isMobileMode } from "../../core/layout";
+import { drawLong } from "../../core/long-list";
+import { html, type Markup } from "../../core/markup";
+import { listRow, rowList } from "../../core/pieces";
+import { fit } from "../../core/shape";
+import { changeBlock, fillBlock } from "./blocks";
+import { FRIEND_SHARES, type FriendGrant, type FriendShareState } from "./records";
+
+export async function fsRenderList(name: string): Promise<void> {
+  const list = document.getElementById("fs-list");
+  if (!list) return;
+  const read = async () => fit(FRIEND_SHARES, await api(`/api/friendshare/app/${encodeURIComponent(name)}`));
+  // Some have thousands of friends.
+  const fill = ({ tunnel_ready, friends }: FriendShareState) => {
+    const rows = friends.map((friend) => ({ ...friend, reachable: tunnel_ready }));
+    const host = list.querySelector(".row-list");
+    if (host) drawLong(host, rows, (friend) => rowHTML(name, friend));
+  };
+  await fillBlock(list, read, frameHTML, fill);
+}
+
+const frameHTML = ({ tunnel_ready, friends }: FriendShareState): Markup =>
+  html`${!tunnel_ready && unreachableHTML()}${friends.length > 0 ? rowList("") : nobodyHTML()}`;
+
+const unreachableHTML = (): Markup => {
+  const [before, after] = isMobileMode() ? ["请先到", "开启。"] : ["请先在", "里开启。"];
+  return html`<p class="fs-warning">⚠ 还没开启远程访问（反向隧道），对方无法访问共享应用。${before}<a href="#/me">「我的 · 远程访问」</a>${after}</p>`;
+};
+
+const nobodyHTML = (): Markup =>
+  isMobileMode()
+    ? html`<p>你还没有 A2A 好友。<br>先去「通讯录」加个好友，再把应用分享给他。</p>`
+    : html`<p>你还没有 A2A 好友。先去「通讯录」加个好友，再分享应用给他。</p>`;
+
+const SHORT_FINGERPRINT = 8;
+
+function rowHTML(app: string, friend: FriendGrant & { reachable: boolean }): Markup {
+  const { fingerprint, note, granted, access_count: count, reachable } = friend;
+  const name = note || fingerprint.slice(0, SHORT_FINGERPRINT);
+  const visits = count > 0 ? `已分享 · 访问 ${count} 次` : "已分享 · 尚未访问";
+  const why = !isMobileMode() && html`title="先开启远程访问"`;
+  const off = !reachable && html`disabled ${why}`;
+  return listRow({
+    name,
+    own: true,
+    face: face(fingerprint, name),
+    soft: granted ? visits : "未分享",
+    controls: granted
+      ? btn("撤销", on.fsRevoke(app, fingerprint, theElement), "danger")
+      : btn("分享", on.fsGrant(app, fingerprint, theElement), "plain", undefined, off),
+  });
+}
+
+const change = (what: "grant" | "revoke") => (app: string, fp: string, button: Element) =>
+  changeBlock(
+    button,
+    () => attempt("{message}", () => api(`/api/friendshare/${what}`, "POST", { app, fp })),
+    () => fsRenderList(app),
+  );
+
+const on = expose({ fsGrant: change("grant"), fsRevoke: change("revoke") });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,105 @@
+// The public link of an app, which anybody can open without signing in: the owner opens and closes it, and sees how many
+// came and what they wrote.
+
+import { attempt } from "../../core/asking";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { confirmed } from "../../core/confirmed";
+import { qzCopy } from "../../core/copy";
+import { api } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { isMobileMode } from "../../core/layout";
+import { html, type Markup } from "../../core/markup";
+import { section } from "../../core/pages";
+import { fit } from "../../core/shape";
+import { changeBlock, fillBlock } from "./blocks";
+import { fsPublicCountsHTML, fsPublicLoadComments, publicPath, readCounts } from "./comments";
+import { PUBLIC_SHARE, type PublicShareState, type PublicShareStats } from "./records";
+
+export async function fsRenderPublic(name: string): Promise<void> {
+  const block = document.getElementById("fs-public-block");
+  if (!block) return;
+  const read = () => Promise.all([api(publicPath(name)), readCounts(name)]);
+  await fillBlock(block, read, ([state, counts]) =>
+    fsPublicBlockHTML(name, fit(PUBLIC_SHARE, state), counts),
+  );
+}
+
+function fsPublicBlockHTML(name: string, share: PublicShareState, counts: PublicShareStats): Markup {
+  const body = share.enabled ? enabledHTML(name, share, counts) : disabledHTML(name, share);
+  const hint = html`<p class="fs-remark">提示：上架应用广场后，访客装好澄枢即可一键获得此应用</p>`;
+  return section("🌐 公开分享", html`${body}${hint}`, { soft: "公开链接 = 应用全页 + 安装引导 · 随时可关" });
+}
+
+function disabledHTML(name: string, { tunnel_ready }: PublicShareState): Markup {
+  const why = !isMobileMode() && html`title="先开启远程访问"`;
+  const open = btn(
+    "开启公开分享",
+    on.fsPublicEnable(name, theElement),
+    "plain",
+    undefined,
+    !tunnel_ready && html`disabled ${why}`,
+  );
+  return html`<p>未开启 · 开启后生成公开链接，任何人无需登录即可访问应用</p>${open}`;
+}
+
+function enabledHTML(name: string, { url }: PublicShareState, counts: PublicShareStats): Markup {
+  const phone = isMobileMode();
+  return html`<p>${phone ? "✅ 已开启 · 任何人打开链接即可访问（应用全页 + 安装引导气泡）" : "✅ 已开启 · 任何人打开下面的链接即可访问（应用全页 + 安装引导气泡）"}</p>
+    <div class="fs-address"><code data-no-i18n>${url}</code>${btn(phone ? "复制" : "复制链接", on.fsCopyPublic(url))}</div>
+    <p id="fs-public-counts">${fsPublicCountsHTML(counts)}</p>
+    <div class="btns">${btn("管理留言", on.fsPublicToggleComments(name, theElement), "plain", undefined, html`aria-expanded="false"`)}${btn("关闭公开分享", on.fsPublicRevoke(name, theElement), "danger")}</div>
+    <div id="fs-cmt-list"></div>`;
+}
+
+const fsPublicEnable = (name: string, button: Element): Promise<void> =>
+  changeBlock(
+    button,
+    () =>
+      attempt("{message}", async () => {
+        const { url } = fit({ url: "" }, await api(publicPath(name), "POST", {}));
+        toast(url ? await copied(url) : "已开启公开分享", "success");
+      }),
+    () => fsRenderPublic(name),
+  );
+
+/** The link is open either way. */
+const copied = async (url: string): Promise<string> =>
+  (await qzCopy(url)) ? "已开启并复制链接" : "已开启公开分享，复制没成功，请手动复制链接";
+
+async function fsCopyPublic(url: string): Promise<void> {
+  if (await qzCopy(url)) toast("已复制公开链接", "success");
+  else toast("复制失败，请手动复制", "error");
+}
+
+async function fsPublicRevoke(name: string, button: Element): Promise<void> {
+  const question = html`<p>关闭后公开链接将立即失效（访问者看到 403）。确定关闭「<span data-no-i18n>${name}</span>」的公开分享？</p>`;
+  if (!(await confirmed("关闭公开分享", question, { okText: "关闭", danger: true }))) return;
+  const close = async () => {
+    await api(publicPath(name, "/revoke"), "POST", {});
+    toast("已关闭公开分享", "success");
+  };
+  await changeBlock(
+    button,
+    () => attempt(isMobileMode() ? "关闭失败: {message}" : "{message}", close),
+    () => fsRenderPublic(name),
+  );
+}
+
+function fsPublicToggleComments(name: string, button: Element): void {
+  const list = document.getElementById("fs-cmt-list")!;
+  const open = list.dataset.open !== "1";
+  button.setAttribute("aria-expanded", String(open));
+  if (open) {
+    list.dataset.open = "1";
+    fsPublicLoadComments(name);
+  } else {
+    delete list.dataset.open;
+    list.replaceChildren();
+  }
+}
+
+const on = expose({ fsPublicEnable, fsCopyPublic, fsPublicRevoke, fsPublicToggleComments });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

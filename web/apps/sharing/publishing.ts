@@ -1,0 +1,112 @@
+// Putting an app on the market as a template, without its owner's data, and taking it off again. The Vozud does the work on
+// the owner's machine, and it goes on whether the panel looks on or not.
+
+import { attempt, once } from "../../core/asking";
+import { type Exposed, expose } from "../../core/by-name";
+import { confirmed } from "../../core/confirmed";
+import { type ApiError, api } from "../../core/daemon";
+import { messageOf, toast } from "../../core/feedback";
+import { theTick } from "../../core/forms";
+import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
+import { html, type Markup } from "../../core/markup";
+import { fit } from "../../core/shape";
+import { refreshAppPage } from "../host/app-page";
+import { shareProgressOpen } from "./progress";
+import { SHARE_JOB, SHARE_OUTCOME, SHARE_START, type ShareJobStatus, type ShareOutcome } from "./records";
+
+const pathOf = (name: string, what: string): string => `/api/apps/${encodeURIComponent(name)}/${what}`;
+
+/** Nothing when it can't be read. */
+const readJob = (name: string): Promise<ShareJobStatus | undefined> =>
+  api(pathOf(name, "share/status")).then(
+    (reply) => fit(SHARE_JOB, reply),
+    () => undefined,
+  );
+
+/** `published`: this machine has listed the app before, so this is an update. */
+const shareApp = once(async (name: string, published: boolean): Promise<void> => {
+  // The dialog may have been closed while the work went on.
+  if (!isMobileMode() && (await readJob(name))?.state === "running") return void shareFollow(name);
+  samples = true;
+  const okText = "确认分享";
+  if (!(await confirmed("分享到应用广场", questionHTML(name, published), { okText }))) return;
+  shareFollow(name, samples || !published);
+});
+
+/** Whether sample data and new pictures are wanted, as the open question has it. */
+let samples = true;
+const shareSamples = (wanted: boolean): void => {
+  samples = wanted;
+};
+
+function questionHTML(name: string, published: boolean): Markup {
+  const app = html`「<b data-no-i18n>${name}</b>」`;
+  const what = isMobileMode()
+    ? html`<p>把应用${app}作为通用模板分享到应用广场？只分享界面与数据结构，你的数据不外流；分身会先体检个人信息、自动改成通用占位，然后上架。</p>`
+    : html`<p>把应用${app}作为通用模板分享到应用广场？</p><ul><li>只分享界面与数据结构(Schema)，你的数据不外流</li><li>分身会先体检个人信息、自动改成通用占位，然后上架</li></ul>`;
+  const hint = published
+    ? "已上架过：取消勾选可跳过造数据与截图，上架快很多，广场封面保留旧图。"
+    : "首次发布必须生成示例数据与封面；更新发布时可取消勾选跳过。";
+  const tick = html`<input type="checkbox" checked ${!published && "disabled"} onchange="${on.shareSamples(theTick)}">`;
+  return html`${what}<label class="share-samples">${tick}<span>🔁 重新生成示例数据 + 截图封面（较慢）</span></label><small>${hint}</small>`;
+}
+
+const STATUS_EVERY_MS = 2000;
+const MISSES = 3;
+const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
+
+/** Shows the work until it ends or its dialog is closed. Begins it too, when it is said what to make. */
+async function shareFollow(name: string, withMock?: boolean): Promise<void> {
+  const progress = shareProgressOpen(name, withMock);
+  const refused = withMock === undefined ? undefined : await begin(name, withMock);
+  const outcome = refused ?? (await outcomeOf(name, progress.isOpen));
+  if (!outcome) return;
+  const skipped = withMock === false ? t(" 本次跳过造数据与截图，广场封面保留旧图。") : "";
+  await progress.end({ ...outcome, warning: outcome.warning + skipped });
+  refreshAppPage(name);
+}
+
+const failure = (error: string): ShareOutcome => ({ ...fit(SHARE_OUTCOME, {}), error });
+
+/** What came of it, when the answer already says so; otherwise the work has begun. */
+async function begin(name: string, mock_data: boolean): Promise<ShareOutcome | undefined> {
+  try {
+    const reply = fit(SHARE_START, await api(pathOf(name, "share"), "POST", { mock_data }));
+    const { started, ok, published, error } = reply;
+    const saysAll = isMobileMode() ? ok || published || error || !started : error && !started;
+    return saysAll ? reply : undefined;
+  } catch (problem) {
+    // Without an answer it may have begun all the same.
+    return (problem as ApiError).status ? failure(messageOf(problem)) : undefined;
+  }
+}
+
+async function outcomeOf(name: string, isWanted: () => boolean): Promise<ShareOutcome | undefined> {
+  let misses = 0;
+  while (isWanted()) {
+    const job = await readJob(name);
+    if (job?.state === "done") return job.result ?? failure("");
+    if (job) misses = job.state === "none" ? misses + 1 : 0;
+    if (misses === MISSES) return failure(t("上架没有跑起来或被中断了，请重试"));
+    await wait(STATUS_EVERY_MS);
+  }
+}
+
+async function unpublishApp(name: string): Promise<void> {
+  const app = html`「<b data-no-i18n>${name}</b>」`;
+  const question = isMobileMode()
+    ? html`<p>确认下架${app}？本地副本不会删除，推荐状态会一并撤销。</p>`
+    : html`<p>确认下架${app}？已安装的本地副本不会删除，但新用户将无法再安装，推荐状态也会一并撤销。</p>`;
+  if (!(await confirmed("从应用广场下架", question, { okText: "确认下架" }))) return;
+  await attempt("下架失败: {message}", async () => {
+    await api(pathOf(name, "unpublish"), "POST");
+    toast("已从应用广场下架", "success");
+    refreshAppPage(name);
+  });
+}
+
+export const on = expose({ shareApp, shareSamples, unpublishApp });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,145 @@
+// Handing the authorship of a published app to a friend, and taking over one that was offered.
+
+import { face } from "../../chat/avatars";
+import { attempt } from "../../core/asking";
+import { type Exposed, expose } from "../../core/by-name";
+import { confirmed } from "../../core/confirmed";
+import { api } from "../../core/daemon";
+import { openBox, uiPrompt } from "../../core/dialogs";
+import { toast } from "../../core/feedback";
+import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
+import { draw, html, type Markup } from "../../core/markup";
+import { fit, type Shaped } from "../../core/shape";
+import { refreshAppPage } from "../host/app-page";
+import { TRANSFERRED } from "./records";
+
+const FRIEND = { fingerprint: "", note: "" };
+type Friend = Shaped<typeof FRIEND>;
+
+const labelOf = ({ fingerprint, note }: Friend): string => note || fingerprint;
+
+/** Nobody when they can't be read: a fingerprint can still be typed. */
+async function readFriends(): Promise<Friend[]> {
+  const reply = await api("/api/a2a/friends").catch(() => null);
+  const { friends } = fit({ friends: [FRIEND] }, reply);
+  return friends
+    .filter(({ fingerprint }) => fingerprint)
+    .sort((a, b) => labelOf(a).localeCompare(labelOf(b)));
+}
+
+/** The full fingerprint of the new author; "" when there is none. */
+async function pickAppTransferTarget(name: string): Promise<string> {
+  const friends = await readFriends();
+  if (friends.length > 0) return pickFriend(name, friends);
+  const typed = await uiPrompt({
+    title: "转交作者",
+    body: html`你还没有可选择的 A2A 好友。可以先去通讯录添加好友，或在下面输入对方的完整身份指纹。`,
+    placeholder: "对方的 A2A 身份指纹",
+    okText: "继续转交",
+  });
+  return typed?.trim() ?? "";
+}
+
+const LONGEST = 18;
+const short = (fingerprint: string): string =>
+  fingerprint.length > LONGEST ? `${fingerprint.slice(0, 10)}…${fingerprint.slice(-6)}` : fingerprint;
+
+function friendHTML(friend: Friend, chosen: boolean): Markup {
+  const { fingerprint, note } = friend;
+  const label = note.trim() || t("未备注好友");
+  return html`<button type="button" class="pick-friend" role="option" aria-selected="${String(chosen)}" data-fingerprint="${fingerprint}" data-no-i18n>
+    ${face(fingerprint, label)}<span><b>${label}</b><small>${short(fingerprint)}</small></span>${chosen && html`<i>✓</i>`}</button>`;
+}
+
+const NO_MATCH = html`<p class="empty">没有匹配的好友</p>`;
+
+function pickFriend(name: string, friends: readonly Friend[]): Promise<string> {
+  return new Promise((resolve) => {
+    const content = html`<h2 class="ui-modal-head"><span>转交「<span data-no-i18n>${name}</span>」的作者</span></h2>
+      <div class="ui-modal-body pick-author"><p>从 A2A 好友中选择新作者。系统会在后台使用完整身份指纹验签。</p>
+      <input type="search" class="inp" placeholder="搜索好友姓名" aria-label="搜索好友姓名" autocomplete="off">
+      <div role="listbox" aria-label="好友" class="pick-friends" tabindex="-1"></div>
+      <button type="button" class="link-btn">找不到？输入其他身份指纹</button>
+      <input type="text" class="inp" placeholder="对方的完整 A2A 身份指纹" aria-label="对方的完整 A2A 身份指纹" autocomplete="off" spellcheck="false" hidden></div>
+      <div class="ui-modal-foot"><button type="button" class="btn ghost">取消</button><button type="button" class="btn" disabled>发起转交</button></div>`;
+    const { box, close } = openBox(t("转交作者"), content, { dismissed: () => resolve("") });
+    const part = <E extends HTMLElement>(selector: string) => box.querySelector<E>(selector)!;
+    const search = part<HTMLInputElement>('[type="search"]');
+    const list = part(".pick-friends");
+    const field = part<HTMLInputElement>('[type="text"]');
+    const go = part<HTMLButtonElement>(".btn:not(.ghost)");
+    let chosen = "";
+
+    const paint = () => {
+      const wanted = search.value.trim().toLowerCase();
+      const found = friends.filter(({ note, fingerprint }) =>
+        `${note} ${fingerprint}`.toLowerCase().includes(wanted),
+      );
+      const rows = found.map((friend) => friendHTML(friend, friend.fingerprint === chosen));
+      draw(list, rows.length > 0 ? html`${rows}` : NO_MATCH);
+      go.disabled = !target();
+    };
+    /** What was typed counts while its field shows. */
+    const target = () => (field.hidden ? chosen : field.value.trim());
+    const answer = (fingerprint: string) => {
+      close();
+      resolve(fingerprint);
+    };
+
+    search.oninput = field.oninput = paint;
+    list.onclick = ({ target: clicked }) => {
+      const row = (clicked as Element).closest<HTMLElement>("[data-fingerprint]");
+      if (!row) return;
+      chosen = row.dataset.fingerprint!;
+      field.hidden = true;
+      paint();
+      list.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
+    };
+    part(".link-btn").onclick = () => {
+      chosen = "";
+      field.hidden = false;
+      paint();
+      field.focus();
+    };
+    part(".btn.ghost").onclick = () => answer("");
+    go.onclick = () => answer(target());
+    paint();
+    search.focus();
+  });
+}
+
+const pathOf = (name: string, what: string): string =>
+  `/api/apps/${encodeURIComponent(name)}/transfer/${what}`;
+
+async function transferApp(name: string): Promise<void> {
+  const target_fp = await pickAppTransferTarget(name);
+  if (!target_fp) return;
+  await attempt("发起转交失败: {message}", async () => {
+    await api(pathOf(name, "initiate"), "POST", { target_fp });
+    toast(
+      isMobileMode() ? "转交邀请已发起" : "转交邀请已发起，请目标作者在其应用详情中点击“接受作者转交”",
+      "success",
+    );
+  });
+}
+
+async function acceptAppTransfer(name: string): Promise<void> {
+  const app = html`「<b data-no-i18n>${name}</b>」`;
+  const question = isMobileMode()
+    ? html`<p>接受后你将成为${app}的新作者，旧安装用户仍能继续更新。</p>`
+    : html`<p>接受后，你将成为${app}的新作者。旧应用 ID 会安全迁移，原有安装用户仍能继续更新。</p>`;
+  if (!(await confirmed("接受作者转交", question, { okText: "确认接受" }))) return;
+  await attempt("接受转交失败: {message}", async () => {
+    const { version, new_id } = fit(TRANSFERRED, await api(pathOf(name, "accept"), "POST"));
+    const upgraded = version && t(" · 版本已升级为 {version}", { version });
+    const id = isMobileMode() ? "" : t("，新应用 ID：{new_id}", { new_id });
+    toast(t("作者转交已完成") + upgraded + id, "success");
+    refreshAppPage(name);
+  });
+}
+
+export const on = expose({ transferApp, acceptAppTransfer });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

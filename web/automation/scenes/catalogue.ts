@@ -1,0 +1,217 @@
+// The scenes page, and the scenes under an empty conversation: jobs that the Vozud can do at one tap.
+
+import { on as nav } from "../../core/back-stack";
+import { btn, iconBtn } from "../../core/buttons";
+import { callUp, type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { messageOf, toast } from "../../core/feedback";
+import { fmtHM, timeOf } from "../../core/format";
+import { icon } from "../../core/icons";
+import { LANG } from "../../core/labels";
+import { drawChanged, html, type Markup, type Part } from "../../core/markup";
+import { every, onReread, viewGuard } from "../../core/page";
+import { choiceChips, openPage, section } from "../../core/pages";
+import { statusPill } from "../../core/pieces";
+import { fit } from "../../core/shape";
+import { fromIcon, SCENE_CATS, SCENE_KINDS } from "./kinds";
+import {
+  scenes,
+  scnBase,
+  scnConnText,
+  scnExpLabel,
+  scnMissing,
+  scnPbStat,
+  scnPicks,
+  scnRunning,
+} from "./pool";
+import { CRON_NAMES, SCENE_POOL } from "./records";
+import { SCENES_COMMON, type SceneCard } from "./templates";
+
+const GENERATING_MS = 4000;
+const PATIENCE_MS = 600_000;
+const SOON_MS = 60_000;
+const FIRST = 4;
+
+/** The sources that one thinks of it by. */
+function sourcesHTML({ from, uses }: SceneCard): Part {
+  if (from) return html`<span>${icon(fromIcon(from[0]))}<span data-no-i18n>${from[1]}</span></span>`;
+  const kinds = [...new Set(uses.map(([kind]) => kind))].filter((kind) => SCENE_KINDS[kind]?.conn);
+  return kinds.map(
+    (kind) => html`<span>${icon(SCENE_KINDS[kind]!.icon)}<span>${SCENE_KINDS[kind]!.name}</span></span>`,
+  );
+}
+
+function stateHTML(card: SceneCard): Part {
+  const missing = scnMissing(card);
+  if (missing) return statusPill("waits", scnConnText(missing));
+  if (card.fix) return statusPill("waits", html`<span data-no-i18n>${card.fix}</span>`);
+  if (card.watching)
+    return html`${statusPill("fine", "盯着中")}${btn("停", on.scnWatchStop(card.id), "quiet")}`;
+  return scnRunning(card) && statusPill("fine", "在跑");
+}
+
+function scnCardHTML(card: SceneCard): Markup {
+  const { id, t, why, freq, pick, pinned, made, fix } = card;
+  const own = !!pick && html`data-no-i18n`;
+  const deadline = scnExpLabel(card);
+  const done = scnPbStat(card)?.ok ?? 0;
+  return html`<article class="scn-card ${(scnMissing(card) || fix) && "blocked"} ${deadline.startsWith("今天") && "urgent"}" data-scene="${id}">
+    <button type="button" class="scn-open" ${own} onclick="${callUp("scnOpen", id)}">${t}</button>${pick && !pinned && iconBtn("x", "不感兴趣", on.scnDismiss(id))}
+    ${!!why && html`<p ${own}>${why}</p>`}
+    <footer><span>${icon("clock")}<span ${own}>${freq}</span></span>${sourcesHTML(card)}${!!deadline && statusPill("soon", deadline)}${done > 0 && html`<span>办成过 ${done} 次</span>`}${!!made && btn("打开应用", `#/appui/${encodeURIComponent(made)}`, "quiet")}<i></i>${stateHTML(card)}</footer></article>`;
+}
+
+const scnGrid = (cards: readonly SceneCard[]): Markup =>
+  html`<div class="scn-grid">${cards.map(scnCardHTML)}</div>`;
+
+/** The bold number splits the sentence, so its English stands here. */
+function scnStatsHTML(): Markup {
+  const picks = scnPicks().length;
+  if (scenes._scn?.generating && !picks) return html`<span>分身正在为你挑…</span>`;
+  const time = timeOf(scenes._scn?.generated_at);
+  const hour = time && fmtHM(time);
+  const all = SCENES_COMMON.length;
+  const words =
+    LANG === "en"
+      ? picks
+        ? html`<b>${picks}</b> picked for you${hour && ` · updated today ${hour}`}`
+        : html`<b>${all}</b> scenes`
+      : picks
+        ? html`为你挑了 <b>${picks}</b> 件${hour && ` · 今天 ${hour} 更新`}`
+        : html`共 <b>${all}</b> 个场景`;
+  return html`<span data-no-i18n>${words}</span>`;
+}
+
+function scnBodyHTML(): Markup {
+  const base = scnBase();
+  const chosen = scenes._scnCat;
+  const inCat = (cat: string) => base.filter((card) => card.cat === cat);
+  const chips = SCENE_CATS.map(({ id, label }) =>
+    id === "all" ? { id, label } : { id, label, count: inCat(id).length },
+  );
+  const picked = scnPicks().length > 0;
+  const [title, cards] =
+    chosen !== "all"
+      ? [SCENE_CATS.find(({ id }) => id === chosen)!.label, inCat(chosen)]
+      : picked
+        ? ["为你挑的", base]
+        : ["常用", base.filter(({ top }) => top)];
+  return html`${choiceChips("场景", chosen, chips, (id) => on.scnSetCat(id))}${section(title, scnGrid(cards), { soft: cards.length })}`;
+}
+
+const block = (id: string) => document.getElementById(id);
+
+/** Draws again whatever of the scenes is on the page, and nothing else. */
+export function scnRepaint(): void {
+  const [stats, body, empty] = ["scn-stats", "scn-body", "scn-empty"].map(block);
+  if (stats) drawChanged(stats, scnStatsHTML());
+  if (body) drawChanged(body, scnBodyHTML());
+  if (!empty) return;
+  const picks = scnPicks();
+  const cards = picks.length > 0 ? picks : SCENES_COMMON.filter(({ top }) => top);
+  const more = html`<button type="button" class="link-btn" onclick="${nav.mGo("#/scenes")}">更多场景 ›</button>`;
+  drawChanged(empty, html`${scnGrid(cards.slice(0, FIRST))}${more}`);
+}
+
+async function readPool(): Promise<boolean> {
+  const reply = await api("/api/scenes").catch(() => null);
+  if (reply) scenes._scn = fit(SCENE_POOL, reply);
+  return reply !== null;
+}
+
+let stopWaiting = () => {};
+
+/** Reads the pool and which scheduled tasks are on; what can't be read stays as it was. */
+export async function scnFetch(): Promise<void> {
+  if (!(await readPool())) scenes._scn ??= fit(SCENE_POOL, null);
+  const reply = await api("/api/cron/tasks").catch(() => null);
+  if (reply) {
+    const { tasks } = fit(CRON_NAMES, reply);
+    scenes._scnCron = new Set(tasks.filter(({ enabled }) => enabled).map(({ name }) => name));
+  }
+  stopWaiting();
+  if (scenes._scn!.generating) waitForPicks();
+}
+
+/** While the daemon picks, the page stays as it is; the finished pool shows in one step. */
+function waitForPicks(): void {
+  const until = Date.now() + PATIENCE_MS;
+  const isShown = () => !!(block("scn-body") ?? block("scn-empty"));
+  const stop = every(GENERATING_MS, async () => {
+    if (!isShown()) return stop();
+    await readPool();
+    if (scenes._scn!.generating && Date.now() < until) return;
+    stop();
+    scnRepaint();
+  });
+  stopWaiting = stop;
+}
+
+export async function scnRefetchNow(): Promise<void> {
+  if (await readPool()) scnRepaint();
+}
+export const scnRefetchSoon = (): unknown => setTimeout(scnRefetchNow, SOON_MS);
+
+/** The scenes under an empty conversation, once the folder is there. */
+async function scnFillEmpty(): Promise<void> {
+  if (!scenes._scn) await scnFetch();
+  scnRepaint();
+}
+
+/** In both layouts. */
+export async function viewScenes(): Promise<void> {
+  const alive = viewGuard();
+  const body = openPage({
+    title: "场景",
+    beside: html`<span id="scn-stats"></span>`,
+    wide: true,
+    phone: { tab: "scenes" },
+  });
+  const loading = html`<div class="spin">载入中…</div>`;
+  drawChanged(body, html`<div id="scn-body">${loading}</div>`);
+  if (scenes._scn) scnRepaint();
+  const refresh = async () => {
+    await scnFetch();
+    if (alive()) scnRepaint();
+  };
+  onReread(refresh);
+  await refresh();
+}
+
+function scnSetCat(cat: string): void {
+  scenes._scnCat = cat;
+  scnRepaint();
+}
+
+/** Says what the daemon had against it; true when it had nothing. */
+async function told(path: string, body: object): Promise<boolean> {
+  try {
+    await api(path, "POST", body);
+    return true;
+  } catch (failure) {
+    toast(messageOf(failure), "error");
+    return false;
+  }
+}
+
+/** Takes a card out of what is in memory. */
+export function scnDrop(id: string): void {
+  const pool = scenes._scn;
+  if (pool) pool.picks = pool.picks.filter((pick) => pick.id !== id);
+}
+
+export async function scnDismiss(id: string): Promise<void> {
+  if (!(await told("/api/scenes/dismiss", { id }))) return;
+  scnDrop(id);
+  scnRepaint();
+}
+
+/** There is one standing watch, whichever card it shows on. */
+async function scnWatchStop(_id: string): Promise<void> {
+  if (await told("/api/scenes/watch", { on: false })) await scnRefetchNow();
+}
+
+export const on = expose({ scnSetCat, scnDismiss, scnWatchStop, scnFillEmpty });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,257 @@
+// What stands between a scene's card and its start: what it uses, what the owner allows by starting it, what was found
+// beforehand, how it will be done and how it went before. Its main button says what to do next.
+
+import { mGo } from "../../core/back-stack";
+import { btn, iconBtn, press } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { openBox } from "../../core/dialogs";
+import { fmtDay, fmtHM, timeOf } from "../../core/format";
+import { icon } from "../../core/icons";
+import { drawRows, keepFocus } from "../../core/keyed";
+import { isMobileMode } from "../../core/layout";
+import { html, type Markup, type Part } from "../../core/markup";
+import { mCloseSheet, mSheet } from "../../core/phone-sheets";
+import { fit } from "../../core/shape";
+import { scnDismiss, scnFetch } from "./catalogue";
+import { SCENE_KINDS } from "./kinds";
+import { scenes, scnConnected, scnConnText, scnFind, scnMissing, scnPbStat, scnRunning } from "./pool";
+import { SCENE_CHECK, type SceneCheck } from "./records";
+import { scnRunStart, startTemplate } from "./start";
+import type { SceneCard } from "./templates";
+
+interface SceneDialogState {
+  /** As it was when the dialog opened. */
+  readonly s: SceneCard;
+  /** Positions of the optional uses that are ticked. */
+  readonly sel: Set<number>;
+  readonly fromEmpty: boolean;
+  readonly host: HTMLElement;
+  readonly close: () => void;
+  check?: SceneCheck;
+  showRuns: boolean;
+  mkApp: boolean;
+}
+
+let _scnOpen: SceneDialogState | undefined;
+
+const SCN_RUN_LABEL: Readonly<Record<string, string>> = {
+  ok: "办成",
+  fail: "卡住",
+  stopped: "停下",
+  running: "在办",
+  asking: "等你确认",
+};
+
+const isOptional = ({ uses }: SceneCard, i: number): boolean => !!uses[i]![2];
+
+export function scnOpen(id: string): void {
+  const s = scnFind(id);
+  if (!s) return;
+  scnClose();
+  const connected = s.uses.flatMap(([kind], i) => (isOptional(s, i) && scnConnected(kind) ? [i] : []));
+  const fromEmpty = !!document.getElementById("scn-empty") && !document.getElementById("scn-body");
+  const frame = html`<div class="scn-dlg"></div>`;
+  const { box, close } = isMobileMode()
+    ? { box: mSheet(frame), close: mCloseSheet }
+    : openBox(s.t, frame, { look: "scn-box", dismissed: forget });
+  const host = box.querySelector<HTMLElement>(".scn-dlg")!;
+  const state = { s, sel: new Set(connected), fromEmpty, host, close, showRuns: false, mkApp: false };
+  _scnOpen = state;
+  scnRenderDlg();
+  api("/api/scenes/open", "POST", { id, cat: s.cat }).catch(() => {});
+  if (s.pick) readCheck(state);
+}
+
+const forget = (): void => {
+  _scnOpen = undefined;
+};
+
+function scnClose(): void {
+  const state = _scnOpen;
+  forget();
+  if (state?.host.isConnected) state.close();
+}
+
+async function readCheck(state: SceneDialogState): Promise<void> {
+  const reply = await api(`/api/scenes/check?id=${encodeURIComponent(state.s.id)}`).catch(() => null);
+  if (!reply || _scnOpen !== state) return;
+  state.check = fit(SCENE_CHECK, reply);
+  scnRenderDlg();
+}
+
+function scnRenderDlg(): void {
+  if (_scnOpen) drawRows(_scnOpen.host, [{ key: "dialog", markup: dialogHTML(_scnOpen) }], keepFocus);
+}
+
+/** What the main button is; the permissions are for starting only. */
+interface Next {
+  readonly word: Part;
+  /** Without one it is disabled. */
+  readonly act?: Markup;
+  readonly starts?: true;
+  readonly plain?: true;
+}
+
+function nextOf({ s, sel, check, mkApp }: SceneDialogState): Next {
+  const missing = scnMissing(s, sel);
+  const fix = check ? (check.preflight.find(({ ok }) => !ok)?.fix ?? "") : (s.fix ?? "");
+  if (check?.busy) return { word: "正在主聊里办", act: on.scnGoChat() };
+  if (s.made) return { word: "打开应用", act: on.scnOpenApp(s.made) };
+  if (scnRunning(s)) return { word: "已在跑", plain: true };
+  if (missing) return { word: scnConnText(missing, true), act: on.scnConnect(missing) };
+  if (fix && !mkApp) return { word: html`<span data-no-i18n>${fix}</span>` };
+  if (s.pb && !check && !mkApp) return { word: "正在检查" };
+  const enough = !s.needOne || sel.size > 0;
+  return { word: "马上开始", starts: true, act: enough ? on.scnStart() : undefined };
+}
+
+/** What the owner agrees to by starting. */
+function scnAuthItems({
+  s,
+  sel,
+  check,
+  mkApp,
+}: SceneDialogState): readonly { label: string; note: string; own?: true }[] {
+  if (check?.busy || s.made || scnRunning(s)) return [];
+  if (s.pb && !mkApp && check?.auth) return check.auth.map((item) => ({ ...item, own: true }));
+  const used = s.uses.filter((_, i) => !isOptional(s, i) || sel.has(i)).map(([kind]) => kind);
+  const labels = [...new Set(used)].flatMap((kind) => SCENE_KINDS[kind]?.allows ?? []);
+  return labels.map((label) => ({ label, note: "" }));
+}
+
+const part = (title: string, body: Part): Markup => html`<section><h3>${title}</h3>${body}</section>`;
+
+function usesHTML({ s, sel, mkApp }: SceneDialogState, own: Part): Markup {
+  const running = scnRunning(s);
+  const tick = (ticked: boolean) =>
+    html`<i class="scn-tick ${ticked && "on"}">${ticked && icon("check")}</i>`;
+  const row = ([kind, text]: SceneCard["uses"][number], i: number) => {
+    const { name, tone, icon: sign } = SCENE_KINDS[kind]!;
+    const connected = scnConnected(kind);
+    const optional = isOptional(s, i);
+    const link = !connected && btn(scnConnText(kind), on.scnConnect(kind), "quiet");
+    const inside = html`<span class="app-tile ${tone}">${icon(sign)}</span><span><b>${name}</b><small ${own}>${text}</small></span>${optional && !running && connected && tick(sel.has(i))}`;
+    const act = optional && !running && connected ? on.scnToggle(i) : undefined;
+    return html`<li>${press(act, "scn-use", inside, act && html`aria-pressed="${String(sel.has(i))}"`)}${link}</li>`;
+  };
+  const app =
+    !!s.app &&
+    !s.made &&
+    !running &&
+    html`<li>${press(on.scnMkAppToggle(), "scn-use", html`<span class="app-tile grey">${icon("apps")}</span><span><b>做成应用</b><small data-no-i18n>${s.app}</small></span>${tick(mkApp)}`, html`aria-pressed="${String(mkApp)}"`)}</li>`;
+  return part("会用到", html`<ul>${s.uses.map(row)}${app}</ul>`);
+}
+
+function methodHTML(s: SceneCard): Part {
+  if (!s.pick || s.made) return false;
+  const { n = 0, ok = 0 } = scnPbStat(s) ?? {};
+  return html`<p class="scn-method">${n > 0 ? `照以前办成的做法办 · ${n} 次成了 ${ok} 次` : "第一次办，要发出去或花钱的地方先问你"}</p>`;
+}
+
+/** "12-22 21:40" */
+const scnHM = (wire: string): string => {
+  const date = timeOf(wire);
+  return date ? `${fmtDay(date).slice(5)} ${fmtHM(date)}` : "";
+};
+
+function runsHTML({ check, showRuns }: SceneDialogState): Part {
+  const row = ({ started, status, reason, title }: SceneCheck["runs"][number]) =>
+    html`<li><time>${scnHM(started)}</time><b class="${status}">${SCN_RUN_LABEL[status] ?? status}</b><span data-no-i18n>${reason || (status === "ok" && title)}</span></li>`;
+  return (
+    showRuns &&
+    !!check?.runs.length &&
+    part("运行记录", html`<ul class="scn-runs">${check.runs.map(row)}</ul>`)
+  );
+}
+
+function dialogHTML(state: SceneDialogState): Markup {
+  const { s, check, showRuns } = state;
+  const own = !!s.pick && html`data-no-i18n`;
+  const next = nextOf(state);
+  const allowed = scnAuthItems(state).map(
+    ({ label, note, own }) =>
+      html`<li>${icon("shield")}<span ${own && "data-no-i18n"}>${label}${!!note && html`<small>${note}</small>`}</span></li>`,
+  );
+  const found = check?.preflight.map(
+    ({ ok, label, fix }) =>
+      html`<li class="${!ok && "err"}">${icon(ok ? "check" : "x")}<span data-no-i18n>${ok ? label : fix}</span></li>`,
+  );
+  const consent = !!next.starts && html`<p class="scn-consent">点「马上开始」即表示同意以上授权</p>`;
+  const off = !next.act && html`disabled`;
+  return html`<div><header><h2 ${own}>${s.t}</h2>${!isMobileMode() && iconBtn("x", "关闭", on.scnClose())}</header>
+    <div class="scn-dlg-body">${!!s.why && html`<p ${own}>${s.why}</p>`}${usesHTML(state, own)}
+    ${allowed.length > 0 && part("需要你授权", html`<ul class="scn-list">${allowed}</ul>${consent}`)}
+    ${!!found?.length && part("开始前检查", html`<ul class="scn-list">${found}</ul>`)}
+    ${part("怎么办", html`<p ${own}>${s.how}</p>${methodHTML(s)}`)}${runsHTML(state)}</div>
+    <footer>${s.pick && !s.pinned && btn("不感兴趣", on.scnNotForMe(), "quiet")}${
+      !!check?.runs.length &&
+      btn(showRuns ? "收起记录" : `运行记录 ${check.runs.length}`, on.scnRunsToggle(), "quiet")
+    }<i></i>${btn("取消", on.scnClose())}${btn(next.word, next.act ?? html``, next.plain ? "plain" : "main", undefined, off)}</footer></div>`;
+}
+
+/** Changes what the open dialog knows and draws it again. */
+function change(alter: (state: SceneDialogState) => void): void {
+  if (!_scnOpen) return;
+  alter(_scnOpen);
+  scnRenderDlg();
+}
+
+const scnToggle = (i: number): void => change(({ sel }) => void (sel.delete(i) || sel.add(i)));
+const scnMkAppToggle = (): void => change((state) => void (state.mkApp = !state.mkApp));
+const scnRunsToggle = (): void => change((state) => void (state.showRuns = !state.showRuns));
+
+function scnNotForMe(): void {
+  const id = _scnOpen?.s.id;
+  scnClose();
+  if (id) scnDismiss(id);
+}
+
+function scnConnect(kind: string): void {
+  scnClose();
+  mGo(isMobileMode() ? "#/mcollectors" : kind === "wechat" ? "#/collectors/connectors" : "#/collectors");
+}
+
+function scnGoChat(): void {
+  scnClose();
+  mGo("#/chat/__vozud__");
+}
+
+export function scnOpenApp(name: string): void {
+  scnClose();
+  mGo(`#/appui/${encodeURIComponent(name)}`);
+}
+
+/** The dialog is gone before anything is sent, so a second click can't start it twice. */
+async function scnStart(): Promise<void> {
+  if (!_scnOpen) return;
+  const { s, sel, fromEmpty, mkApp } = _scnOpen;
+  scnClose();
+  if (!s.pick) return startTemplate(s, sel, fromEmpty);
+  const off = s.uses.flatMap((_, i) => (isOptional(s, i) && !sel.has(i) ? [i] : []));
+  await scnRunStart(s, fromEmpty, off, mkApp);
+}
+
+/** From the quote of a started scene; one that ran once may have left the pool. */
+async function scnGoCard(id: string): Promise<void> {
+  if (!scenes._scn) await scnFetch();
+  if (scnFind(id)) scnOpen(id);
+  else mGo("#/scenes");
+}
+
+const on = expose({
+  scnOpen,
+  scnClose,
+  scnToggle,
+  scnMkAppToggle,
+  scnRunsToggle,
+  scnNotForMe,
+  scnConnect,
+  scnGoChat,
+  scnOpenApp,
+  scnStart,
+  scnGoCard,
+});
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

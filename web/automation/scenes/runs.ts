@@ -1,0 +1,239 @@
+// Runs of scenes, drawn into their messages in the conversation. The daemon moves them; the owner chooses, confirms, and
+// can stop them.
+
+import { waitingDots } from "../../chat/streaming";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { ApiError, api } from "../../core/daemon";
+import { messageOf, toast } from "../../core/feedback";
+import { mdActivity } from "../../core/markdown";
+import { drawChanged, html, type Markup, type Part } from "../../core/markup";
+import { fit } from "../../core/shape";
+import { SCENE_RUN, type SceneRun } from "./records";
+
+/** Each as it was read last. */
+export const runs = new Map<string, SceneRun>();
+/** The poll of each run that has one; a poll whose turn is over ends by itself. */
+const polls = new Map<string, object>();
+/** Runs whose steps are shown. */
+const openSteps = new Set<string>();
+
+const AGAIN_MS = 1500;
+
+const blocksOf = (id: string) =>
+  document.querySelectorAll<HTMLElement>(`[data-scene-run="${CSS.escape(id)}"]`);
+
+const isDone = ({ status }: SceneRun): boolean => ["ok", "fail", "stopped"].includes(status);
+/** While it writes down how it did it, there is still something to come. */
+const isSettled = (run: SceneRun | undefined): boolean => !!run && isDone(run) && !run.drafting;
+
+/** Draws a run and follows it for as long as it is on the page and something may happen in it. */
+function scnRunWatch(id: string): void {
+  scnRunPaint(id);
+  if (!polls.has(id) && !isSettled(runs.get(id))) scnRunRewatch(id);
+}
+
+async function scnRunRewatch(id: string): Promise<void> {
+  const turn = {};
+  polls.set(id, turn);
+  const isMine = () => polls.get(id) === turn;
+  while (isMine() && blocksOf(id).length > 0) {
+    try {
+      const run = fit(SCENE_RUN, await api(`/api/scenes/run?id=${encodeURIComponent(id)}`));
+      if (!isMine()) return;
+      runs.set(id, run);
+      scnRunPaint(id);
+      if (isSettled(run)) break;
+    } catch (failure) {
+      // A broken connection passes; a refusal stays.
+      if (failure instanceof ApiError && failure.status) break;
+    }
+    await new Promise((done) => setTimeout(done, AGAIN_MS));
+  }
+  if (isMine()) polls.delete(id);
+}
+
+function scnRunPaint(id: string): void {
+  const run = runs.get(id);
+  if (!run) return;
+  for (const block of blocksOf(id)) {
+    // The owner may be in the middle of choosing.
+    const isChoosing = run.status === "scoping" && block.querySelector(".scn-scope");
+    if (!isChoosing) drawChanged(block, runHTML(run));
+  }
+}
+
+const own = (text: string): Markup => html`<span data-no-i18n>${text}</span>`;
+
+function stepsHTML({ id, steps, preflight, auth, asking }: SceneRun): Markup {
+  const row = (look: string, text: Part) => html`<li class="${look}">${text}</li>`;
+  const named = (word: string, labels: readonly string[]) =>
+    labels.length > 0 && row("ok", html`<span>${word}</span>${own(labels.join(" · "))}`);
+  const passed = preflight.filter(({ ok }) => ok).map(({ label }) => label);
+  const done = steps
+    .filter(({ status }) => status !== "todo")
+    .map(({ say, status, note }) =>
+      status === "ask"
+        ? row("ask", html`<span>等你确认：</span>${own(asking || say)}`)
+        : row(["ok", "run"].includes(status) ? status : "fail", own([say, note].filter(Boolean).join(" · "))),
+    );
+  const agreed = auth.map(({ label }) => label);
+  return html`<ul class="scn-steps" ${!openSteps.has(id) && "hidden"}>${named("开始前检查：", passed)}${named("你点开始时同意：", agreed)}${done}</ul>`;
+}
+
+const toggleHTML = (id: string): Markup => {
+  const open = openSteps.has(id);
+  return html`<button type="button" class="link-btn scn-toggle" aria-expanded="${String(open)}" onclick="${on.scnProcToggle(id)}">${open ? "收起" : "处理过程"}</button>`;
+};
+
+function runningHTML(run: SceneRun): Markup {
+  const { id, steps, live } = run;
+  const step = steps.find(({ status }) => status === "run")?.say;
+  const now = step
+    ? html`<span class="cut" title="${step}" data-no-i18n>${step}</span>`
+    : html`<span class="cut">开始前检查</span>`;
+  const lines = html`<div class="scn-live" data-no-i18n>${live.map((line) => html`<p>${line}</p>`)}</div>`;
+  return html`<div class="ma-handoff-wait has-step">${waitingDots}${now}${toggleHTML(id)}<button type="button" class="link-btn ma-handoff-stop" onclick="${on.scnRunStop(id)}">停止</button></div>${live.length > 0 && lines}`;
+}
+
+const prepared = (text: string): Part => !!text && html`<div data-no-i18n>${mdActivity(text)}</div>`;
+
+function askingHTML({ id, output, asking }: SceneRun): Markup {
+  return html`${prepared(output)}<p class="scn-asks" ${!!asking && "data-no-i18n"}>${asking || "要继续吗？"}</p><div class="btns">${btn("不了", on.scnRunConfirm(id, false))}${btn("确认", on.scnRunConfirm(id, true), "main")}</div>`;
+}
+
+function doneHTML({ id, output, app, app_label, draft, draft_state }: SceneRun): Markup {
+  const open = html`<span>打开应用</span> · ${own(app_label || app)}`;
+  const keep = html`<div class="scn-draft"><span>这次的做法记下来，下次照着办？</span>${btn("不用", on.scnRunDraft(id, false), "quiet")}${btn("记下", on.scnRunDraft(id, true))}</div>`;
+  const kept = draft_state === "saved" ? "做法记下了，下次照着办" : draft_state === "no" && "好，不记";
+  return html`${output ? prepared(output) : html`<p>办成了。</p>`}${!!app && btn(open, `#/appui/${encodeURIComponent(app)}`, "plain", "apps")}${draft && !draft_state ? keep : !!kept && html`<p class="scn-soft">${kept}</p>`}`;
+}
+
+function failedHTML({ id, reason, steps, shot }: SceneRun): Markup {
+  const address = `/api/scenes/run/shot?id=${encodeURIComponent(id)}`;
+  const why = reason || steps.find(({ status, note }) => status === "fail" && note)?.note || "";
+  const picture = html`<a class="scn-shot" href="${address}" target="_blank" rel="noopener"><img src="${address}" alt="手机停下时的样子"></a>`;
+  return html`${shot && picture}${prepared(why)}<p>${shot ? "我先停下了，没有再往下点。你看一眼手机。" : "我先停下了。"}</p>`;
+}
+
+function scopeHTML({ id, scope: { auto_n, clusters } }: SceneRun): Markup {
+  const single = clusters.length === 1;
+  const sync = on.scnScopeSync(id);
+  const head = html`${auto_n > 0 && html`<span>已按你以前的规矩理好了 <b>${auto_n}</b> 条，</span>`}<span>${single ? "这条拿不准，处理吗：" : "这几条拿不准，先处理哪些："}</span>`;
+  const cluster = ({
+    id: cid,
+    who,
+    title,
+    n,
+    whys,
+    eg,
+    on: ticked,
+  }: SceneRun["scope"]["clusters"][number]) => {
+    const reasons = whys.filter(Boolean);
+    const about = html`<span><b data-no-i18n>${who}</b> ${own(title)}<small>${n} 条</small>${reasons.length > 0 && html`<small class="scn-whys" data-no-i18n>${reasons.map((why) => html`<i>${why}</i>`)}</small>`}${!!eg && html`<small class="cut" data-no-i18n>${eg}</small>`}</span>`;
+    const box = html`<input type="checkbox" data-cid="${cid}" ${ticked && "checked"} ${single && "hidden"} onchange="${sync}">`;
+    return single
+      ? html`<div class="scn-cluster">${box}${about}</div>`
+      : html`<label class="scn-cluster">${box}${about}</label>`;
+  };
+  const hint = single ? "补一句细化，比如：就说让我回来再谈" : "补一句细化，比如：客户的只挑报过价的";
+  const buttons = single
+    ? html`${btn("先不管", on.scnRunStop(id))}${btn("处理", on.scnScopeSubmit(id, true), "main")}`
+    : html`${btn("这次全处理", on.scnScopeSubmit(id, true))}${btn("就处理选中的", on.scnScopeSubmit(id, false), "main", undefined, html`data-chosen`)}`;
+  return html`<div class="scn-scope"><p>${head}</p>${clusters.map(cluster)}<input class="inp" placeholder="${hint}" aria-label="${hint}" oninput="${sync}" autocomplete="off">
+    <label class="scn-learn"><span>以后这类照我这次选的办，不用再问我</span><input type="checkbox" role="switch" class="sw"></label><div class="btns">${buttons}</div></div>`;
+}
+
+const STATES: Readonly<Record<string, (run: SceneRun) => Markup>> = {
+  running: runningHTML,
+  scoping: scopeHTML,
+  asking: askingHTML,
+  ok: doneHTML,
+  fail: failedHTML,
+  stopped: ({ reason }) => html`<p ${!!reason && "data-no-i18n"}>${reason || "停下了"}</p>`,
+};
+
+function runHTML(run: SceneRun): Markup {
+  return html`${STATES[run.status]?.(run)}${run.status !== "running" && toggleHTML(run.id)}${stepsHTML(run)}`;
+}
+
+/** In place, so that what the owner is filling in above the steps stays. */
+function scnProcToggle(id: string): void {
+  const open = !openSteps.delete(id);
+  if (open) openSteps.add(id);
+  for (const block of blocksOf(id)) {
+    block.querySelector<HTMLElement>(".scn-steps")!.hidden = !open;
+    const button = block.querySelector(".scn-toggle")!;
+    button.setAttribute("aria-expanded", String(open));
+    button.textContent = open ? "收起" : "处理过程";
+  }
+}
+
+interface Choice {
+  readonly picks: readonly string[];
+  readonly refine: string;
+  readonly learn: boolean;
+}
+
+function choiceIn(id: string): Choice {
+  const card = document.querySelector(`[data-scene-run="${CSS.escape(id)}"] .scn-scope`);
+  const ticked = card?.querySelectorAll<HTMLInputElement>("[data-cid]:checked") ?? [];
+  return {
+    picks: [...ticked].map(({ dataset }) => dataset.cid!),
+    refine: card?.querySelector<HTMLInputElement>(".inp")?.value.trim() ?? "",
+    learn: card?.querySelector<HTMLInputElement>(".sw")?.checked ?? false,
+  };
+}
+
+const isEmpty = ({ picks, refine }: Choice): boolean => picks.length === 0 && refine === "";
+
+function scnScopeSync(id: string): void {
+  const none = isEmpty(choiceIn(id));
+  for (const block of blocksOf(id)) {
+    const button = block.querySelector<HTMLButtonElement>("[data-chosen]");
+    if (button) button.disabled = none;
+  }
+}
+
+/** Sends the owner's word; the run then tells what came of it. */
+async function answer(id: string, path: string, body: object, always = true): Promise<void> {
+  let refused = false;
+  try {
+    await api(`/api/scenes/run/${path}`, "POST", { id, ...body });
+  } catch (failure) {
+    refused = true;
+    toast(messageOf(failure), "error");
+  }
+  if (always || !refused) await scnRunRewatch(id);
+}
+
+async function scnScopeSubmit(id: string, all: boolean): Promise<void> {
+  const choice = choiceIn(id);
+  if (!all && isEmpty(choice)) return toast("先挑几簇，或补一句细化", "error");
+  await answer(id, "scope", { ...choice, all }, false);
+}
+
+const scnRunConfirm = (id: string, ok: boolean): Promise<void> => answer(id, "confirm", { ok });
+const scnRunStop = (id: string): Promise<void> => answer(id, "stop", {});
+
+async function scnRunDraft(id: string, save: boolean): Promise<void> {
+  try {
+    runs.set(id, fit(SCENE_RUN, await api("/api/scenes/run/draft", "POST", { id, save })));
+  } catch (failure) {
+    return toast(messageOf(failure), "error");
+  }
+  scnRunPaint(id);
+}
+
+const on = expose({
+  scnRunWatch,
+  scnProcToggle,
+  scnScopeSync,
+  scnScopeSubmit,
+  scnRunConfirm,
+  scnRunDraft,
+  scnRunStop,
+});
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,111 @@
+// Starting a scene. One that the daemon has picked becomes a run, which the conversation shows; one that everybody has
+// becomes an ordinary sentence to the Vozud.
+
+import { a2aSendVozud } from "../../chat/main-desktop";
+import { mConvNew } from "../../chat/phone-drawer";
+import { mSendVozud } from "../../chat/phone-main";
+import { sessNew } from "../../chat/session-window";
+import { chat, VOZUD } from "../../chat/state";
+import { currentAddress } from "../../core/address";
+import { mGo } from "../../core/back-stack";
+import { api } from "../../core/daemon";
+import { messageOf, toast } from "../../core/feedback";
+import { LANG, t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
+import { fit } from "../../core/shape";
+import { scnDrop, scnRefetchNow, scnRefetchSoon } from "./catalogue";
+import { SCENE_KINDS } from "./kinds";
+import { scnCronName, scnTr } from "./pool";
+import { SCENE_RUN } from "./records";
+import { runs } from "./runs";
+import type { SceneCard } from "./templates";
+
+const MAIN_CHAT = `#/chat/${VOZUD}`;
+const LOOK_MS = 80;
+const PATIENCE_MS = 8000;
+
+export async function scnRunStart(
+  card: SceneCard,
+  fromEmpty: boolean,
+  off: readonly number[],
+  mk_app: boolean,
+): Promise<void> {
+  if (!fromEmpty && currentAddress() !== MAIN_CHAT) mGo(MAIN_CHAT);
+  try {
+    const run = fit(SCENE_RUN, await api("/api/scenes/run", "POST", { id: card.id, off, mk_app }));
+    // Its message is then drawn complete the moment it arrives.
+    runs.set(run.id, run);
+  } catch (failure) {
+    return toast(messageOf(failure), "error");
+  }
+  if (card.freq === "一次") scnDrop(card.id);
+  else if (card.pinned) scnRefetchNow();
+  else scnRefetchSoon();
+}
+
+/** What is asked of the Vozud, with what the owner has left out. */
+export function scnMessage(card: SceneCard, sel: ReadonlySet<number>): string {
+  const en = LANG === "en";
+  const say = (text: string) => scnTr(card, text);
+  const left = card.uses
+    .filter(([, , optional], i) => optional && !sel.has(i))
+    .map(([kind, text]) => {
+      const name = t(SCENE_KINDS[kind]!.name);
+      return en ? `${name} (${say(text)})` : `${name}（${text}）`;
+    });
+  const task = say(scnCronName(card));
+  const parts = en
+    ? [
+        card.how && `do it the way the scene card says: ${say(card.how)}`,
+        left.length > 0 && `skip these: ${left.join(", ")}`,
+        task && `if you set up a scheduled task, name it "${task}"`,
+      ]
+    : [
+        card.how && `照场景卡上说的办：${card.how}`,
+        left.length > 0 && `这些不用：${left.join("、")}`,
+        task && `要建定时任务的话，名字就叫「${task}」`,
+      ];
+  const rest = parts.filter(Boolean).join(en ? "; " : "；");
+  return rest ? `${say(card.t)}\n\n${en ? `(${rest})` : `（${rest}）`}` : say(card.t);
+}
+
+async function scnWaitFor(there: () => boolean): Promise<boolean> {
+  const until = Date.now() + PATIENCE_MS;
+  while (!there()) {
+    if (Date.now() > until) return false;
+    await new Promise((done) => setTimeout(done, LOOK_MS));
+  }
+  return true;
+}
+
+const composer = (): HTMLElement | null =>
+  document.getElementById(isMobileMode() ? "m-vozud-input" : "vozud-input");
+
+/** Makes a conversation for it; false when there is none, which the chat has then said. */
+async function freshConversation(): Promise<boolean> {
+  if (!isMobileMode()) {
+    const before = chat._sessDraft?.id;
+    await sessNew(VOZUD);
+    const made = chat._sessDraft?.id;
+    return made !== undefined && made !== before && scnWaitFor(() => chat._sessCur === made);
+  }
+  if (currentAddress() !== MAIN_CHAT) mGo(MAIN_CHAT);
+  await scnWaitFor(() => composer() !== null && chat._vozudConvId !== "");
+  const before = chat._vozudConvId;
+  await mConvNew();
+  return chat._vozudConvId !== before;
+}
+
+/** What the owner was writing stays in the composer. */
+export async function startTemplate(
+  card: SceneCard,
+  sel: ReadonlySet<number>,
+  fromEmpty: boolean,
+): Promise<void> {
+  const message = scnMessage(card, sel);
+  const { id, t: title, cat } = card;
+  api("/api/scenes/start", "POST", { id, title, cat }).catch(() => {});
+  if (!fromEmpty && !(await freshConversation())) return;
+  if (!(await scnWaitFor(() => composer() !== null))) return toast("没打开聊天，稍后再试", "error");
+  await (isMobileMode() ? mSendVozud(message) : a2aSendVozud(message));
+}

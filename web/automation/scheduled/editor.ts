@@ -1,0 +1,316 @@
+// Where the owner writes a task down: what to do, when, with which skills, and a command that may decide first whether the
+// Vozud is needed at all. The daemon says what a schedule comes to and refuses what it can't keep.
+
+import { latest, onceIn } from "../../core/asking";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { uiPrompt } from "../../core/dialogs";
+import { closeDrawer, openDrawer } from "../../core/drawer";
+import { messageOf, toast } from "../../core/feedback";
+import { daysAgo, fmtDay, fmtHM, fmtMs, fmtTime, timeOf } from "../../core/format";
+import { formLine } from "../../core/forms";
+import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { draw, element, html, type Markup } from "../../core/markup";
+import { pageAfter, reread } from "../../core/page";
+import { fit } from "../../core/shape";
+import { taskPath } from "./actions";
+import {
+  CRON_PREVIEW,
+  CRON_SKILLS,
+  CRON_TASK,
+  CRON_TASK_REPLY,
+  type CronPreview,
+  type CronSchedule,
+  type CronTask,
+  TRIGGER_TEST,
+} from "./records";
+import { CRON_PRESETS, CRON_TEMPLATES, cronPresetOf } from "./templates";
+import { perDay } from "./words";
+
+const TYPING_MS = 300;
+const SAVED_MS = 300;
+/** Runs a day above which an interval costs noticeably, and above which a task wants a trigger command. */
+const DEAR = 288;
+const NEEDS_TRIGGER = 24;
+const SKILL_NAME = /^[a-z0-9][a-z0-9._-]{0,63}$/;
+
+const TIMEOUTS = [
+  { id: "", label: "10 分钟（缺省）" },
+  ...["3", "10", "30", "60"].map((minutes) => ({ id: `${minutes}m`, label: `${minutes} 分钟` })),
+];
+const NOTIFY = [
+  { id: "on_output", label: "有产出才通知（推荐）" },
+  { id: "always", label: "每次都通知" },
+  { id: "on_failure", label: "只在失败时通知" },
+  { id: "off", label: "不通知" },
+];
+
+/** The installed skills; asked for once. */
+let _skills: readonly string[] | undefined;
+/** Runs a day of the schedule that was previewed last. */
+let _perDay = 0;
+
+const field = (id: string) => document.getElementById(`cron-${id}`) as HTMLInputElement;
+const textOf = (id: string) => field(id).value.trim();
+
+function skillChip(name: string, chosen: boolean): Markup {
+  const missing = !_skills!.includes(name);
+  return html`<button type="button" class="cron-skill ${chosen && "on"} ${missing && "miss"}" data-skill="${name}" aria-pressed="${String(chosen)}" onclick="${on.cronToggleSkill(theElement)}"><span data-no-i18n>${name}</span>${missing && html` · <span>未装</span>`}</button>`;
+}
+
+const cronToggleSkill = (chip: HTMLElement): void =>
+  chip.setAttribute("aria-pressed", String(chip.classList.toggle("on")));
+
+/** The hour after this one, as the field has it. */
+function nextHour(): string {
+  const date = new Date(Date.now() + 3_600_000);
+  date.setMinutes(0);
+  return `${fmtDay(date)} ${fmtHM(date)}`;
+}
+
+function whenHTML({ every, window, cron, at }: CronSchedule): Markup {
+  const input = on.cronPreviewDebounced();
+  const group = (k: string, lines: Markup) => html`<div data-kind="${k}" hidden>${lines}</div>`;
+  const preset = ({ label }: { label: string }, i: number) =>
+    html`<button type="button" class="cron-preset" aria-pressed="false" onclick="${on.cronPickPreset(i)}">${label}</button>`;
+  return html`<div class="cron-chips" id="cron-presets" role="group" aria-label="什么时候">${CRON_PRESETS.map(preset)}</div>
+    ${group(
+      "every",
+      html`${formLine("间隔", { id: "cron-every", value: every ?? "5m", input }, { hint: "最小 1 分钟，如 5m / 2h" })}${formLine(
+        "生效时段",
+        { id: "cron-window", value: window ?? "", placeholder: "09:00-22:00", input },
+        { hint: "可不填" },
+      )}`,
+    )}
+    ${group("cron", formLine("cron 表达式", { id: "cron-expr", value: cron ?? "0 9 * * 1-5", input }, { hint: "分 时 日 月 周 · 本机时区" }))}
+    ${group("at", formLine("什么时候", { id: "cron-at", value: at ?? nextHour(), input }, { hint: "如 2026-09-13 09:00" }))}
+    <div id="cron-preview" role="status"><span>接下来 3 次：</span>…</div>
+    <p id="cron-dear" class="cron-note" hidden>低于 5 分钟的间隔会明显增加 token 消耗；盯微信这类任务大多数运行是「无事可做」，可以放心用生效时段收窄。</p>`;
+}
+
+function triggerHTML(command: string): Markup {
+  const example = 'python "%QUAZEL_SKILLS_ROOT%/wechat-export/new.py" --since "%QUAZEL_CRON_LAST_RUN%"';
+  const code = (name: string) => html`<code data-no-i18n>${name}</code>`;
+  return html`<textarea class="inp cron-code" id="cron-trigger" rows="3" aria-label="先用脚本判断" spellcheck="false" placeholder="${example}" oninput="${on.cronTriggerWarn()}">${command}</textarea>
+    <p class="cron-note"><span>到点先在工作目录里跑这条命令（不叫分身、不花 token）。</span><b>退出码 0 = 有事</b><span>，它打印的内容会原样交给分身当材料；</span><b>退出码 1 = 无事</b><span>，本次记「无事可做」就结束；其它退出码 = 触发器出错，不叫分身、记失败。环境变量：</span>${code("QUAZEL_CRON_LAST_RUN")}<span>（上次叫分身的时刻）</span>、${code("QUAZEL_CRON_WORKSPACE")}、${code("QUAZEL_SKILLS_ROOT")}<span>。让分身代建时它会按技能自带的脚本替你写好。</span></p>
+    <p id="cron-warn" class="cron-note warns" hidden>这个任务一小时以内就跑一次，没写触发器的话每次到点都会叫分身、很烧 token。</p>
+    <div id="cron-tried" role="status" hidden></div>${btn("试运行触发器", on.cronTriggerTest(), "plain", "play")}`;
+}
+
+function formHTML(task: CronTask): Markup {
+  const { id, name, prompt, schedule, skills, memory = true, notify = "on_output", timeout, trigger } = task;
+  const part = (title: string, hint: string, body: Markup) =>
+    html`<section class="cron-part"><h3><span>${title}</span>${!!hint && html`<small>${hint}</small>`}</h3>${body}</section>`;
+  const known = _skills!.map((one) => skillChip(one, skills.includes(one)));
+  const others = skills.filter((one) => !_skills!.includes(one)).map((one) => skillChip(one, true));
+  const limit = TIMEOUTS.some((one) => one.id === timeout) ? timeout : "";
+  return html`<form id="cron-form" data-id="${id}" onsubmit="return false">
+    ${part("名字", "", html`<input class="inp" id="cron-name" maxlength="60" aria-label="名字" value="${name}" placeholder="比如：盯着阿棠的微信" autocomplete="off">`)}
+    ${part(
+      "做什么",
+      "",
+      html`<textarea class="inp" id="cron-prompt" rows="5" aria-label="做什么" placeholder="用你自己的话写清「做什么」和「什么不要做」">${prompt}</textarea><p class="cron-note">写清「做什么」和「什么不要做」就够了。任务有自己的工作目录，分身可以在里面留笔记跨次记事（比如别重复回同一条）。</p>`,
+    )}
+    ${part("什么时候", "", whenHTML(schedule))}
+    ${part("先用脚本判断", "可不填 · 一小时以内的任务强烈建议填", triggerHTML(trigger.command))}
+    ${part(
+      "用到的技能",
+      "本机已装的可直接选",
+      html`<div class="cron-chips" id="cron-skills">${known}${others}<button type="button" class="cron-skill" onclick="${on.cronAddSkill()}">+ 其他</button></div><p class="cron-note">没装的技能也可以先选上（会标黄），运行前言里会如实告诉分身「本机未安装」。</p>`,
+    )}
+    <details class="cron-more"><summary>${icon("chev")}<span>高级</span></summary>
+      ${formLine("单次超时", { id: "cron-timeout", value: limit, choices: TIMEOUTS })}${formLine("通知我", { id: "cron-notify", value: notify, choices: NOTIFY })}
+      <p class="cron-note">通知 = 消息中心一条 + 手机推送。分身明确说「无事可做」的那些运行不算产出。模型在「我的 → 分身的大脑」里按「定时任务」阶段统一设置。</p>
+      ${formLine("记住上次结果", { id: "cron-memory", checked: memory }, { hint: "把上次运行的摘要放进下次的前言里" })}</details>
+    <footer class="btns">${btn("取消", on.cronCancel(), "quiet")}${btn("保存并立即运行一次", on.cronSave(true))}${btn("保存", on.cronSave(false), "main")}</footer></form>`;
+}
+
+/** Opens a stored task; without an id a new one, perhaps begun from a template. */
+async function cronEdit(id = "", template = -1): Promise<void> {
+  let task: CronTask;
+  try {
+    task = id ? fit(CRON_TASK_REPLY, await api(taskPath(id))).task : newTask(template);
+  } catch (failure) {
+    return toast(messageOf(failure), "error");
+  }
+  _skills ??= fit(CRON_SKILLS, await api("/api/cron/skills").catch(() => null)).skills;
+  const sub = "用你自己的话写，怎么做由分身判断。";
+  openDrawer(id ? "编辑定时任务" : "新建定时任务", sub, formHTML(task), undefined, true);
+  if (!id) field("name").focus();
+  cronPickPreset(cronPresetOf(task.schedule), true);
+}
+
+function newTask(template: number): CronTask {
+  const schedule = { every: "5m", window: "09:00-22:00" };
+  const begun = CRON_TEMPLATES[template]?.task;
+  if (!begun) return fit(CRON_TASK, { schedule });
+  return fit(CRON_TASK, { ...begun, name: t(begun.name), prompt: t(begun.prompt) });
+}
+
+/** -1 lights none and shows an interval as it stands. */
+function cronPickPreset(i: number, keepFields = false): void {
+  const { k, every, window, cron } = CRON_PRESETS[i] ?? { k: "every" };
+  for (const [at, chip] of [...document.getElementById("cron-presets")!.children].entries()) {
+    chip.classList.toggle("on", at === i);
+    chip.setAttribute("aria-pressed", String(at === i));
+  }
+  for (const group of document.querySelectorAll<HTMLElement>("#cron-form [data-kind]"))
+    group.hidden = group.dataset.kind !== k;
+  if (!keepFields) {
+    if (every !== undefined) field("every").value = every;
+    if (window !== undefined) field("window").value = window;
+    if (cron !== undefined) field("expr").value = cron;
+  }
+  cronPreviewNow();
+}
+
+function cronReadSchedule(): CronSchedule {
+  const chips = [...document.getElementById("cron-presets")!.children];
+  const { k } = CRON_PRESETS[chips.findIndex((chip) => chip.classList.contains("on"))] ?? { k: "every" };
+  if (k === "cron") return { cron: textOf("expr") };
+  return k === "at" ? { at: textOf("at") } : { every: textOf("every"), window: textOf("window") };
+}
+
+let _typing: ReturnType<typeof setTimeout> | undefined;
+
+function cronPreviewDebounced(): void {
+  clearTimeout(_typing);
+  _typing = setTimeout(cronPreviewNow, TYPING_MS);
+}
+
+const ask = latest();
+
+/** Shows what the daemon makes of the schedule; of several answers only the latest counts. */
+async function cronPreviewNow(): Promise<void> {
+  const box = document.getElementById("cron-preview");
+  if (!box) return;
+  clearTimeout(_typing);
+  const isLatest = ask();
+  const schedule = cronReadSchedule();
+  const reply = await api("/api/cron/preview", "POST", { schedule }).catch((failure) => ({
+    error: messageOf(failure),
+  }));
+  if (!isLatest() || !box.isConnected) return;
+  const preview = fit(CRON_PREVIEW, reply);
+  draw(box, previewHTML(preview, schedule));
+  if (!preview.ok) return;
+  _perDay = preview.per_day;
+  document.getElementById("cron-dear")!.hidden = !schedule.every || _perDay <= DEAR;
+  cronTriggerWarn();
+}
+
+function previewHTML({ ok, error, describe, upcoming, per_day }: CronPreview, { at }: CronSchedule): Markup {
+  if (!ok) return html`<span class="err" ${!!error && "data-no-i18n"}>${error || "时间设置无效"}</span>`;
+  const times = upcoming.slice(0, 3).map((wire) => {
+    const date = timeOf(wire);
+    return date && daysAgo(date) === 0 ? fmtHM(date) : fmtTime(wire);
+  });
+  return html`<span><span data-no-i18n>${describe}</span> · <span>接下来 3 次：</span><b>${times.join(" · ") || "—"}</b></span><b>${at === undefined ? perDay(per_day) : "1 次"}</b>`;
+}
+
+function cronTriggerWarn(): void {
+  document.getElementById("cron-warn")!.hidden = _perDay <= NEEDS_TRIGGER || textOf("trigger") !== "";
+}
+
+/** Runs the command once, without calling the Vozud. */
+async function cronTriggerTest(): Promise<void> {
+  const command = textOf("trigger");
+  if (!command) return toast("先填一条命令", "error");
+  const box = document.getElementById("cron-tried")!;
+  const task_id = document.getElementById("cron-form")!.dataset.id;
+  box.hidden = false;
+  draw(box, html`<span>试运行中…</span>`);
+  let markup: Markup;
+  try {
+    markup = triedHTML(await api("/api/cron/trigger-test", "POST", { command, task_id }));
+  } catch (failure) {
+    markup = html`<span class="err">${messageOf(failure)}</span>`;
+  }
+  draw(box, markup);
+}
+
+function triedHTML(reply: unknown): Markup {
+  const { verdict, exit, error, output, stderr, ms } = fit(TRIGGER_TEST, reply);
+  const reason = error ? html`<span data-no-i18n>${error}</span>` : html`<span>退出码 ${exit}</span>`;
+  const outcome =
+    verdict === "has_work"
+      ? html`<b>退出码 0 · 有事</b><span>，会叫分身</span>`
+      : verdict === "nothing"
+        ? html`<b>退出码 1 · 无事</b><span>，不叫分身</span>`
+        : html`<span class="err"><b>出错</b>：${reason}</span>`;
+  const lines = output.split("\n").filter((line) => line.trim()).length;
+  const said = (text: string, look = "") => !!text && html`<pre class="${look}" data-no-i18n>${text}</pre>`;
+  return html`<p><span>试运行结果：</span>${outcome} · ${fmtMs(ms) || "0ms"}${lines > 0 && html` · <span>输出 ${lines} 行</span>`}</p>${said(output)}${said(stderr, "err")}`;
+}
+
+async function cronAddSkill(): Promise<void> {
+  const answer = await uiPrompt({
+    title: "加一个技能",
+    body: html`填技能中心里的名字（如 wechat-renmai）。没装的会标黄，运行时如实告诉分身。`,
+    placeholder: "skill 名",
+  });
+  const name = answer?.trim().toLowerCase();
+  const chips = document.getElementById("cron-skills");
+  if (!name || !chips) return;
+  if (!SKILL_NAME.test(name)) return toast("技能名只能是小写字母、数字和 . _ -", "error");
+  if (!chips.querySelector(`[data-skill="${name}"]`)) chips.prepend(element(skillChip(name, true)));
+}
+
+const cronCancel = (): void => closeDrawer();
+
+/** What was typed stays until the daemon has taken it; saving twice makes one task. */
+async function cronSave(runAfter: boolean): Promise<void> {
+  const form = document.getElementById("cron-form")!;
+  await onceIn(form, async () => {
+    const { id } = form.dataset;
+    const chosen = form.querySelectorAll<HTMLElement>("#cron-skills .on");
+    const body = {
+      name: field("name").value,
+      prompt: field("prompt").value,
+      schedule: cronReadSchedule(),
+      skills: [...chosen].map((chip) => chip.dataset.skill),
+      timeout: field("timeout").value,
+      notify: field("notify").value,
+      memory: field("memory").checked,
+      trigger: { command: field("trigger").value },
+    };
+    let saved: string;
+    try {
+      const reply = id ? await api(taskPath(id), "PUT", body) : await api("/api/cron/tasks", "POST", body);
+      saved = fit(CRON_TASK_REPLY, reply).task.id;
+    } catch (failure) {
+      return toast(messageOf(failure) || "保存失败", "error");
+    }
+    // The owner may have closed it and be writing another by now.
+    if (form.isConnected) closeDrawer();
+    toast(id ? "已保存" : "已创建", "success");
+    if (runAfter && saved) await runOnce(saved);
+    pageAfter(SAVED_MS, reread);
+  });
+}
+
+async function runOnce(id: string): Promise<void> {
+  try {
+    await api(taskPath(id, "/run"), "POST", {});
+    toast("已开始运行", "success");
+  } catch (failure) {
+    toast(messageOf(failure) || "运行失败", "error");
+  }
+}
+
+export const on = expose({
+  cronEdit,
+  cronCancel,
+  cronPickPreset,
+  cronPreviewDebounced,
+  cronTriggerWarn,
+  cronTriggerTest,
+  cronToggleSkill,
+  cronAddSkill,
+  cronSave,
+});
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

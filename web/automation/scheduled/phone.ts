@@ -1,0 +1,159 @@
+// Scheduled tasks on the phone, where the owner follows and steers them; writing one down is for the desktop.
+
+import { addressQuery, safeDecode } from "../../core/address";
+import { btn, press } from "../../core/buttons";
+import { byName, type Exposed, expose, theElement } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { messageOf, toast } from "../../core/feedback";
+import { fmtTime } from "../../core/format";
+import { theTick } from "../../core/forms";
+import { icon } from "../../core/icons";
+import { html, type Markup, type Part } from "../../core/markup";
+import { viewGuard } from "../../core/page";
+import { openPage } from "../../core/pages";
+import { mCloseSheet, mConfirm, mSheet } from "../../core/phone-sheets";
+import { statusPill } from "../../core/pieces";
+import { fit } from "../../core/shape";
+import { show } from "../../core/show";
+import { deleteTask, enableTask, steerTask, taskPath } from "./actions";
+import {
+  CRON_RUNS,
+  CRON_TASK_REPLY,
+  CRON_TASKS,
+  type CronRun,
+  type CronTask,
+  type CronTaskList,
+} from "./records";
+import { on as detail } from "./run-detail";
+import { cronRel, cronTimes, latestOf } from "./words";
+
+const RUNS = 10;
+
+function badge({ running, fail_streak, enabled }: CronTask): Markup {
+  if (running) return statusPill("going", "运行中");
+  if (fail_streak > 0)
+    return statusPill("failed", fail_streak > 1 ? `连续失败 ${fail_streak} 次` : "上次失败");
+  return enabled ? statusPill("fine", "正常") : statusPill("over", "已停用");
+}
+
+function timing({ running, queued, enabled, next_run }: CronTask): Part {
+  if (running) return false;
+  if (queued) return html` · <span>排队中，有空位就跑</span>`;
+  if (!enabled) return html` · <span>已停用</span>`;
+  return !!next_run && html` · <span>下次</span> ${html`<span>${cronRel(next_run)}</span>`}`;
+}
+
+function counts({ has_trigger, needs_trigger, today }: CronTask): Part {
+  if (has_trigger)
+    return html` · <span>今天检查 ${today.checks} 次</span> · <span>叫了分身 ${today.agent} 次</span>`;
+  return needs_trigger && html` · <span>没写触发器，每次都叫分身</span>`;
+}
+
+/** What came of a run; `many` says that its line stands for several. */
+function outcome(run: CronRun, many: Part, tag: Part = false): Markup {
+  const { status, error, summary, idle } = run;
+  const own = (text: string, otherwise = "") =>
+    html`<span ${!!text && "data-no-i18n"}>${text || otherwise}</span>`;
+  if (status === "failed" || status === "timeout")
+    return html`<span class="err">${tag}${own(error || summary)}</span>`;
+  if (status === "interrupted")
+    return html`<span class="soft">${tag}<span>被打断：</span>${own(error || summary)}</span>`;
+  if (idle || status === "skipped")
+    return html`<span class="soft">${tag}${own(summary, "无事可做")}${many}</span>`;
+  return html`<span>${tag}${own(summary, "已完成")}</span>`;
+}
+
+function lastLine({ last_run: run }: CronTask): Markup {
+  if (!run) return html`<span class="soft">还没跑过</span>`;
+  const row = cronTimes(run) > 1 && html`<span>（连续 ${run.count} 次）</span>`;
+  return html`${outcome(run, row)} <time>${fmtTime(latestOf(run))}</time>`;
+}
+
+/** In a sheet it closes that first. */
+function mCronRunBtn({ id, running }: CronTask, inSheet = false): Markup {
+  return running
+    ? btn("停止", on.mCronStop(id, inSheet), "stop")
+    : btn("立即运行", on.mCronRun(id, inSheet), "plain", "play");
+}
+
+function rowHTML(task: CronTask): Markup {
+  const { id, name, kind, describe, enabled } = task;
+  const open = on.mCronDetail(id);
+  return html`<div class="m-cron ${!enabled && "off"}"><header>${press(open, "m-cron-name", name, html`data-no-i18n`)}${badge(task)}
+    <input type="checkbox" role="switch" class="sw" ${enabled && "checked"} aria-label="${name}" onchange="${on.mCronToggle(id, theTick, theElement)}"></header>
+    ${press(open, "m-cron-open", html`<span>${icon(kind === "every" ? "clock" : "calendar")}<span data-no-i18n>${describe}</span>${timing(task)}${counts(task)}</span><span>${lastLine(task)}</span>`)}
+    <div class="btns">${mCronRunBtn(task)}${btn("最近运行", open, "quiet", "history")}</div></div>`;
+}
+
+function listHTML({ tasks }: CronTaskList): Markup {
+  if (!tasks.length)
+    return html`<div class="empty">${icon("clock")}<h2>还没有定时任务</h2><p>在电脑上新建，或在聊天里跟分身说「帮我每天早上…」</p></div>`;
+  return html`<div class="row-list">${tasks.map(rowHTML)}</div><p class="m-cron-note">新建和编辑请在电脑上做，或在聊天里跟分身说「帮我每天…」。</p>`;
+}
+
+/** `sub` is a task whose sheet opens, still encoded; with a run in the address the message centre shows that one. */
+export async function mCron(sub: string): Promise<void> {
+  const run = addressQuery().get("run");
+  if (sub && run) return void byName.viewNotificationRun?.(safeDecode(sub), run);
+  const alive = viewGuard();
+  let some = false;
+  const read = async () => fit(CRON_TASKS, await api("/api/cron/tasks"));
+  const screen = openPage({ title: "定时任务", back: "#/me" });
+  await show(screen, read, listHTML, { fill: ({ tasks }) => (some = tasks.length > 0) });
+  if (sub && some && alive()) await mCronDetail(safeDecode(sub));
+}
+
+const TAGS: Readonly<Record<string, string>> = { catchup: "补跑", retry: "重试" };
+
+function runHTML(id: string, run: CronRun): Markup {
+  const tag = TAGS[run.trigger] && html`<span>${TAGS[run.trigger]}</span> · `;
+  const many = cronTimes(run) > 1 && ` ×${run.count}`;
+  return html`<button type="button" class="m-cron-run" aria-expanded="false" onclick="${detail.cronRunOpen(theElement, id, run.run_id)}"><time>${fmtTime(run.started).slice(-5)}</time>${outcome(run, many, tag)}</button><div class="cron-run-panel" hidden></div>`;
+}
+
+async function mCronDetail(id: string): Promise<void> {
+  const alive = viewGuard();
+  let task: CronTask;
+  let runs: CronRun[];
+  try {
+    ({ task } = fit(CRON_TASK_REPLY, await api(taskPath(id))));
+    ({ runs } = fit(CRON_RUNS, await api(taskPath(id, `/runs?limit=${RUNS}`))));
+  } catch (failure) {
+    return toast(messageOf(failure), "error");
+  }
+  if (!alive()) return;
+  const { name, describe, skills, prompt, enabled } = task;
+  const lines = runs.length ? runs.map((run) => runHTML(id, run)) : html`<p class="soft">还没跑过</p>`;
+  mSheet(html`<div class="m-cron-sheet"><h2 data-no-i18n>${name}</h2><p class="soft" data-no-i18n>${[describe, ...skills].join(" · ")}</p>
+    <p class="m-cron-prompt" data-no-i18n>${prompt}</p><h3>最近运行</h3><div>${lines}</div>
+    <div class="btns">${mCronRunBtn(task, true)}${btn(enabled ? "停用" : "启用", on.mCronToggle(id, !enabled))}${btn("删除", on.mCronDelete(id, name), "danger")}</div>
+    <p class="m-cron-note">编辑请在电脑上做</p></div>`);
+}
+
+async function mCronDelete(id: string, name: string): Promise<void> {
+  const text = html`<span>删掉「</span><span data-no-i18n>${name}</span><span>」和它的运行记录？正在跑的话会先停下，分身留的笔记会保留。</span>`;
+  if (!(await mConfirm("删除定时任务", text))) return;
+  await deleteTask(id, false);
+  mCloseSheet();
+}
+
+/** The buttons of the sheet close it first. */
+function mCronToggle(id: string, enabled: boolean, box?: HTMLElement): Promise<void> {
+  if (!box) mCloseSheet();
+  return enableTask(id, enabled, undefined, box);
+}
+
+function mCronRun(id: string, inSheet: boolean): Promise<void> {
+  if (inSheet) mCloseSheet();
+  return steerTask(id, "run", "已开始运行");
+}
+
+function mCronStop(id: string, inSheet: boolean): Promise<void> {
+  if (inSheet) mCloseSheet();
+  return steerTask(id, "stop", "已停止，不算失败");
+}
+
+const on = expose({ mCronDetail, mCronDelete, mCronToggle, mCronRun, mCronStop });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,182 @@
+// The skills on the owner's machine, a section for each library: first the one that every agent shares.
+
+import { btn } from "../../core/buttons";
+import { type Exposed, expose, theValue } from "../../core/by-name";
+import { drawRows, type Row } from "../../core/keyed";
+import { draw, html, type Markup, type Part } from "../../core/markup";
+import { choiceChips, searchField } from "../../core/pages";
+import { foldRow, statusPill } from "../../core/pieces";
+import { chatWireComposition, isComposing } from "../../core/typing";
+import { errorLine, skBtn, skFind, skLogo } from "./parts";
+import type { Skill } from "./records";
+import { _sk, pages, SHARED, skAct, skHostName, skPost, skSrcName } from "./state";
+
+/** Rows of a library that isn't shared, until the owner wants all. */
+const SHOWN = 12;
+
+const keyOf = ({ lib, dir }: Skill): string => `${lib}:${dir}`;
+const titleOf = ({ title, name }: Skill): string => title || name;
+
+function skPills(skill: Skill): Part {
+  const { lib, builtin, update, latest, missing, in_shared, category } = skill;
+  if (_sk.busy.has(keyOf(skill))) return false;
+  return html`${builtin && statusPill("over", "澄枢自带")}${update && statusPill("soon", html`<span>有新版</span> ${latest}`, "up")}${
+    lib === SHARED &&
+    !builtin &&
+    missing.length > 0 &&
+    statusPill("soon", `${missing.length} 家 Agent 用不了`)
+  }${lib !== SHARED && in_shared && statusPill("over", "澄枢库里也有")}${!!category && statusPill("over", html`<span data-no-i18n>${category}</span>`)}`;
+}
+
+function skMainBtn(skill: Skill): Part {
+  const { lib, name, dir, update, builtin, missing, in_shared } = skill;
+  const key = keyOf(skill);
+  if (lib !== SHARED) return !in_shared && skBtn(key, "加到澄枢", on.skAdopt(lib, dir));
+  if (update) return skBtn(key, "更新", on.skUpdate(name), "gold", "up");
+  if (!builtin && missing.length > 0) return skBtn(key, "接到全部", on.skLink(name));
+  return _sk.busy.has(key) && skBtn(key, "", html``);
+}
+
+function detailHTML(skill: Skill): Markup {
+  const {
+    lib,
+    lib_name,
+    name,
+    dir,
+    version,
+    latest,
+    update,
+    source,
+    hosts,
+    missing,
+    summary,
+    description,
+    builtin,
+  } = skill;
+  const names = (ids: readonly string[]) => html`<span data-no-i18n>${ids.map(skHostName).join("、")}</span>`;
+  const fact = (word: string, value: Part) => html`<div><dt>${word}</dt><dd>${value}</dd></div>`;
+  const users =
+    lib === SHARED
+      ? fact(
+          "能用的 Agent",
+          html`<span>澄枢分身</span>${hosts.length > 0 && html`、${names(hosts)}`}${missing.length > 0 && html`<span class="err">；<span>没接到：</span>${names(missing)}</span>`}`,
+        )
+      : fact("能用的 Agent", html`<span>只有</span> <span data-no-i18n>${lib_name}</span> <span>能用</span>`);
+  return html`<dl class="sk-facts">${!!version && fact("版本", html`${version}${update && ` → ${latest}`}`)}${!!source && fact("来源", html`<span data-no-i18n>${skSrcName(source)}</span>`)}${users}${fact("位置", html`<code data-no-i18n>${dir}</code>`)}</dl>
+    ${!!description && description !== summary && html`<div class="sk-about" data-no-i18n>${description}</div>`}${lib === SHARED && !builtin && btn("卸载", on.skUninstall(name), "danger")}`;
+}
+
+function rowOf(skill: Skill): Row {
+  const key = keyOf(skill);
+  const markup = html`<div>${foldRow(
+    {
+      name: titleOf(skill),
+      own: true,
+      face: skLogo(skill.name, titleOf(skill)),
+      pills: skPills(skill),
+      soft: html`<span data-no-i18n>${skill.summary}</span>`,
+      controls: skMainBtn(skill),
+    },
+    detailHTML(skill),
+  )}${errorLine(key)}</div>`;
+  return { key, markup };
+}
+
+/** A row that changes stays as open as it was. */
+function stayOpen(old: Element, fresh: Element): void {
+  if (old.querySelector<HTMLElement>(".fold-row-below")?.hidden !== false) return;
+  fresh.querySelector<HTMLElement>(".fold-row-below")!.hidden = false;
+  fresh.querySelector("[aria-expanded]")!.setAttribute("aria-expanded", "true");
+}
+
+export function installedHTML(): Markup {
+  const { data, lib, q } = _sk;
+  const libraries = data!.libraries.filter(({ count }) => count > 0);
+  const chips = [
+    { id: "all", label: "全部", count: data!.skills.length },
+    ...libraries.map(({ id, name, count }) => ({ id, label: name, count })),
+  ];
+  const field = searchField("sk-q", "搜索", q, on.skQ(theValue));
+  return html`${skFind(
+    field,
+    choiceChips("技能库", lib, chips, (id) => on.skLib(id)),
+  )}<div id="sk-libs"></div>`;
+}
+
+/** What an input method has written counts once it is finished. */
+export function wireSearch(): void {
+  const field = document.getElementById("sk-q") as HTMLInputElement | null;
+  chatWireComposition("sk-q");
+  field?.addEventListener("compositionend", () => skQ(field.value));
+}
+
+/** Fills the sections; the search field above is left alone. */
+export function fillInstalled(): void {
+  const host = document.getElementById("sk-libs")!;
+  const { data, lib, q, expandLib } = _sk;
+  const wanted = q.toLowerCase();
+  const matches = ({ name, title, summary, category }: Skill) =>
+    [name, title, summary, category].join(" ").toLowerCase().includes(wanted);
+  const shown = data!.libraries
+    .filter(({ id, count }) => count > 0 && (lib === "all" || lib === id))
+    .map((library) => ({
+      ...library,
+      skills: data!.skills.filter((skill) => skill.lib === library.id && matches(skill)),
+    }))
+    .filter(({ skills }) => skills.length > 0);
+  const sections: Row[] = shown.map(({ id, name }) => {
+    const title = id === SHARED ? html`澄枢技能库` : html`<span data-no-i18n>${name}</span>`;
+    const shared = id === SHARED ? statusPill("fine", "各家 Agent 共用", "link") : html`自己的`;
+    return {
+      key: id,
+      markup: html`<section class="section"><header><h2>${title}</h2><small>${shared}</small></header><div class="row-list" data-lib="${id}"></div><div class="sk-more"></div></section>`,
+    };
+  });
+  const none = html`<div class="empty"><p>${q ? "没有匹配的技能" : "还没有技能"}</p></div>`;
+  drawRows(host, sections.length ? sections : [{ key: "", markup: none }]);
+  for (const { id, skills } of shown) {
+    const rows = host.querySelector(`[data-lib="${CSS.escape(id)}"]`)!;
+    const all = id === SHARED || expandLib.has(id) || q !== "";
+    drawRows(rows, skills.slice(0, all ? undefined : SHOWN).map(rowOf), stayOpen);
+    const rest = skills.length - rows.childElementCount;
+    draw(rows.nextElementSibling!, html`${rest > 0 && btn(`还有 ${rest} 个`, on.skExpandLib(id), "quiet")}`);
+  }
+}
+
+function skLib(id: string): void {
+  _sk.lib = id;
+  pages.skRender();
+}
+
+/** While an input method is at work nothing is looked for yet. */
+function skQ(text: string): void {
+  if (isComposing(document.getElementById("sk-q"))) return;
+  _sk.q = text;
+  fillInstalled();
+}
+
+function skExpandLib(id: string): void {
+  _sk.expandLib.add(id);
+  fillInstalled();
+}
+
+const sharedKey = (name: string): string => {
+  const skill = _sk.data!.skills.find((one) => one.lib === SHARED && one.name === name);
+  return skill ? keyOf(skill) : name;
+};
+const skUpdate = (name: string) =>
+  skAct(sharedKey(name), "更新中", () => skPost("update", { name }), "已更新");
+const skLink = (name: string) =>
+  skAct(sharedKey(name), "接入中", () => skPost("link", { name }), "已接到各家 Agent");
+const skAdopt = (lib: string, dir: string) =>
+  skAct(`${lib}:${dir}`, "加入中", () => skPost("adopt", { lib, dir }), "已加到澄枢技能库");
+
+async function skUninstall(name: string): Promise<void> {
+  if (!confirm(`卸载「${name}」？旧目录会挪进备份，之后可以再装。`)) return;
+  await skAct(sharedKey(name), "卸载中", () => skPost("uninstall", { name }), "已卸载");
+}
+
+const on = expose({ skLib, skQ, skExpandLib, skUpdate, skLink, skAdopt, skUninstall });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,99 @@
+// Where skills can come from, and a form for another place.
+
+import { btn } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { messageOf, toast } from "../../core/feedback";
+import { isMobileMode } from "../../core/layout";
+import { html, type Markup } from "../../core/markup";
+import { options, section } from "../../core/pages";
+import { listRow, rowList, statusPill } from "../../core/pieces";
+import { fit } from "../../core/shape";
+import { skLogo } from "./parts";
+import type { SkillSource } from "./records";
+import { _sk, pages } from "./state";
+
+const KINDS: Readonly<Record<string, string>> = {
+  hub: "技能中心",
+  index: "精选",
+  clawhub: "技能市场",
+  skillhub: "技能市场",
+  modelscope: "技能市场",
+  aliyun: "技能市场",
+};
+const KIND_CHOICES = [
+  { id: "", label: "自动判断" },
+  { id: "clawhub", label: "技能市场（ClawHub 兼容）" },
+  { id: "index", label: "索引 JSON" },
+  { id: "hub", label: "澄枢技能中心格式" },
+];
+
+function rowHTML({ id, name, kind, url, enabled, builtin, note }: SkillSource): Markup {
+  const address = url.startsWith("builtin:")
+    ? html`<span>随澄枢内置</span>`
+    : html`<span data-no-i18n>${url}</span>`;
+  const about = html`<span data-no-i18n>${note}</span>`;
+  return listRow({
+    name,
+    own: true,
+    face: skLogo(id, name),
+    pills: html`${statusPill("over", KINDS[kind] ?? kind)}${!enabled && statusPill("soon", "已关")}`,
+    soft: !note ? address : isMobileMode() ? about : html`${about} · ${address}`,
+    controls: html`${!builtin && btn("删除", on.skSrcDel(id), "quiet")}${enabled ? btn("关掉", on.skSrcToggle(id, false)) : btn("打开", on.skSrcToggle(id, true), "main")}`,
+  });
+}
+
+export function sourcesHTML(): Markup {
+  const field = (id: string, hint: string) =>
+    html`<input class="inp" id="sk-src-${id}" placeholder="${hint}" aria-label="${hint}" autocomplete="off">`;
+  const form = html`<div class="sk-add">${field("name", "名称（可不填）")}${field("url", "地址：https://…（技能市场首页 / manifest.json / 索引 .json）")}<select class="inp" id="sk-src-kind" aria-label="类型">${options(KIND_CHOICES, "")}</select>${btn("添加来源", on.skSrcAdd(), "main", "plus")}</div>`;
+  return html`<div id="sk-sources"></div>${section("添加镜像站", form)}`;
+}
+
+/** The form below keeps what is typed there. */
+export function sourceRows(): Markup {
+  return section("来源", rowList(_sk.sources.map(rowHTML)));
+}
+
+const path = (id: string, more = "") => `/api/skills/sources/${encodeURIComponent(id)}${more}`;
+
+/** The catalogue is another one then, whatever came of it. */
+async function change(work: () => Promise<unknown>): Promise<void> {
+  try {
+    await work();
+  } catch (failure) {
+    toast(messageOf(failure));
+  }
+  _sk.cat = undefined;
+  await pages.skLoad();
+}
+
+const skSrcToggle = (id: string, enabled: boolean): Promise<void> =>
+  change(() => api(path(id, "/enabled"), "POST", { enabled }));
+
+async function skSrcDel(id: string): Promise<void> {
+  if (confirm("删除这个来源？")) await change(() => api(path(id), "DELETE"));
+}
+
+const fieldOf = (id: string) => document.getElementById(`sk-src-${id}`) as HTMLInputElement;
+
+/** The daemon judges what was typed; what it refuses stays in the form. */
+async function skSrcAdd(): Promise<void> {
+  const [name, url, kind] = ["name", "url", "kind"].map((id) => fieldOf(id).value);
+  let added: string;
+  try {
+    const reply = await api("/api/skills/sources", "POST", { name, url, kind });
+    added = fit({ source: { id: "" } }, reply).source.id;
+  } catch (failure) {
+    return toast(messageOf(failure));
+  }
+  toast("已添加");
+  for (const id of ["name", "url", "kind"]) fieldOf(id).value = "";
+  Object.assign(_sk, { src: added || _sk.src, cat: undefined });
+  await pages.skLoad();
+}
+
+const on = expose({ skSrcToggle, skSrcDel, skSrcAdd });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,43 @@
+// English of the terminal sessions.
+
+import type { Rule } from "../../core/dictionary-types";
+
+export const en: Record<string, string> = {
+  "我的会话（点开续聊）": "My sessions (open one to go on)",
+  "已结束 · 点击续聊": "Ended · press to go on",
+  "还没有会话，点「+ 新建」开始。": "No sessions yet. Begin with “+ New”.",
+  还没有会话: "No sessions yet",
+  "+ 新建": "+ New",
+  当前用的是内置: "Your Vozud thinks with the built-in",
+  "，直接在": ". Just talk to it in",
+  "「聊天」": "the chat",
+  "和你的分身对话即可，无需创建 Agent 会话。": ": no agent session is needed.",
+  "（换成宿主 Agent —— Claude / Hermes / Codex —— 才会在这里起独立的终端会话。）":
+    "(With an agent of this machine, such as Claude, Hermes or Codex, terminal sessions begin here.)",
+  "在新标签打开 ↗": "Open in a new tab ↗",
+  选择工作目录: "Choose a working folder",
+  "新会话在哪个目录里跑 · 只能从用过的目录选": "Where the new session runs · one of the folders used before",
+  "新会话在哪个目录里跑。只能从用过的目录里选。":
+    "Where the new session runs: one of the folders used before.",
+  "结束 Agent Session": "End agent session",
+  "结束这个运行中的会话？记录已自动保存，可日后点击历史会话续聊。":
+    "End this running session? Its record is saved, and you can go on with it later.",
+  "结束这个运行中的会话？记录已自动保存，可日后续聊。":
+    "End this running session? Its record is saved, and you can go on with it later.",
+  结束会话: "End session",
+  继续运行: "Keep it running",
+  "会话已结束。选择左侧会话或新建一个。":
+    "The session has ended. Choose one at the left, or begin a new one.",
+  "新建 Agent 会话": "New agent session",
+  "选个目录，起一个新的": "Choose a folder and begin a new",
+  "展开 ▸": "Show ▸",
+  "收起 ▾": "Hide ▾",
+};
+
+export const rules: Rule[] = [
+  [/^分身 · 后台会话（(\d+)）$/, "Your Vozud · in the background ($1)"],
+  [/^(\d+) 个会话$/, "$1 sessions"],
+  [/^续聊失败: (.+)$/, "Couldn't go on: $1"],
+  [/^新建失败: (.+)$/, "Couldn't begin: $1"],
+  [/^结束失败: (.+)$/, "Couldn't end it: $1"],
+];

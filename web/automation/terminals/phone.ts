@@ -1,0 +1,112 @@
+// The terminal sessions on the phone; each opens in a page of its own, which takes the whole window.
+
+import { btn, press } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { fmtTime } from "../../core/format";
+import { html, type Markup, type Part } from "../../core/markup";
+import { reread } from "../../core/page";
+import { openPage, section } from "../../core/pages";
+import { mCloseSheet, mConfirm, mSheet } from "../../core/phone-sheets";
+import { listRow, rowList, statusDot } from "../../core/pieces";
+import { runnerLabel } from "../../core/runners";
+import { fit } from "../../core/shape";
+import { show } from "../../core/show";
+import { AGENT_SESSIONS, type AgentDir, type AgentSession } from "./records";
+import { beginSession, endSession, projectOf, readDirs, readSessions, terminalPage } from "./sessions";
+
+let _mAgentExp = false;
+
+const KINDS: Readonly<Record<string, string>> = { agent: "分身", other: "电脑" };
+
+function rowHTML(session: AgentSession, ends = false): Markup {
+  const { id, title, live, kind, project, updated_at } = session;
+  const place = ends ? projectOf(session) : project;
+  const tag = KINDS[kind];
+  return listRow({
+    name: title || "会话",
+    own: !!title,
+    icon: "chat",
+    pills: !!tag && html`<span class="chip">${tag}</span>`,
+    soft: html`${live && html`${statusDot("going", "运行中")} · `}${!!place && html`<span data-no-i18n>${place}</span>`}${!ends && html`${!!place && " · "}${fmtTime(updated_at)}`}`,
+    controls: ends && btn("结束", on.mAgentEnd(id), "quiet"),
+    act: on.mAgentOpen(id, live),
+    opens: !ends,
+  });
+}
+
+function listHTML({ mine, others, runner }: Awaited<ReturnType<typeof readSessions>>): Markup {
+  const live = mine.filter((session) => session.live);
+  const ended = mine.filter((session) => !session.live);
+  const begin = listRow({
+    name: "新建 Agent 会话",
+    icon: "plus",
+    soft: html`<span>选个目录，起一个新的</span> <span data-no-i18n>${runnerLabel(runner)}</span>`,
+    act: on.mAgentNew(),
+    opens: true,
+  });
+  const rows = (sessions: readonly AgentSession[], none: string, ends = false): Part =>
+    sessions.length
+      ? rowList(sessions.map((session) => rowHTML(session, ends)))
+      : html`<p class="term-hint">${none}</p>`;
+  const fold = press(
+    on.mAgentToggleOthers(),
+    "link-btn",
+    _mAgentExp ? "收起 ▾" : "展开 ▸",
+    html`aria-expanded="${String(_mAgentExp)}"`,
+  );
+  return html`${rowList(begin)}${live.length > 0 && section("运行中", rows(live, "", true))}${section("我的会话（点开续聊）", rows(ended, "还没有会话"))}${section(
+    `分身 · 后台会话（${others.length}）`,
+    _mAgentExp && rows(others, "无"),
+    { control: fold },
+  )}`;
+}
+
+export function mAgents(): Promise<void> {
+  const screen = openPage({ title: "分身会话", back: "#/me" });
+  // Without an answer there is still a new session to begin.
+  return show(screen, () => readSessions().catch(() => fit(AGENT_SESSIONS, null)), listHTML);
+}
+
+function mAgentToggleOthers(): void {
+  _mAgentExp = !_mAgentExp;
+  reread();
+}
+
+async function mAgentOpen(id: string, live: boolean): Promise<void> {
+  const open = live ? id : await beginSession({ resume: id });
+  if (open) location.assign(terminalPage(open));
+}
+
+async function mAgentNew(): Promise<void> {
+  const dirs = await readDirs();
+  if (dirs.length < 2) return mAgentNewIn(dirs[0]?.path ?? "");
+  const row = ({ path, name, default: usual, count }: AgentDir) =>
+    listRow({
+      name,
+      own: true,
+      icon: usual ? "apps" : "folder",
+      pills: usual && html`<span class="chip">默认</span>`,
+      soft: html`<span data-no-i18n>${path}</span>${count > 0 && html` · <span>${count} 个会话</span>`}`,
+      act: on.mAgentNewIn(path),
+      opens: true,
+    });
+  mSheet(
+    html`<h2>选择工作目录</h2><small>新会话在哪个目录里跑。只能从用过的目录里选。</small>${rowList(dirs.map(row))}`,
+  );
+}
+
+async function mAgentNewIn(cwd: string): Promise<void> {
+  mCloseSheet();
+  const id = await beginSession(cwd ? { cwd } : {});
+  if (id) location.assign(terminalPage(id));
+}
+
+async function mAgentEnd(id: string): Promise<void> {
+  const sure = await mConfirm("结束会话", "结束这个运行中的会话？记录已自动保存，可日后续聊。");
+  if (sure && (await endSession(id))) reread();
+}
+
+const on = expose({ mAgentToggleOthers, mAgentOpen, mAgentNew, mAgentNewIn, mAgentEnd });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

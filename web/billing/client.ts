@@ -1,0 +1,281 @@
+// The panel's side of the model account: reading its balance and models, choosing the source, connecting again, a new key.
+// Whoever shows any of it says how it is drawn again.
+
+import { btn } from "../core/buttons";
+import { type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { uiConfirm } from "../core/dialogs";
+import { messageOf, toast } from "../core/feedback";
+import { t } from "../core/labels";
+import { html } from "../core/markup";
+import { fit } from "../core/shape";
+import { account, bvFmtCny, bvLoadStatus, bvSourceOf, isSource, type Source } from "./early";
+import { bvKeyTail } from "./money";
+import {
+  ACCOUNT_MODELS,
+  BRAIN_CONFIG,
+  BRIVORA_BALANCE,
+  BRIVORA_STATUS,
+  type BrivoraModel,
+  OWN_KEY_BALANCE,
+  type OwnKeyBalance,
+} from "./records";
+
+/** The page that shows the account, while there is one. */
+export const shown = {
+  /** Something of the account has changed. */
+  bvRepaint: () => {},
+  /** Lists of models depend on the source, on the key and on where it leads. */
+  bvModelOptsInvalidate: () => {},
+};
+
+export const models = {
+  _bvModels: undefined as readonly BrivoraModel[] | undefined,
+  _bvModelsErr: "",
+  _bvModelsDefault: "",
+  _bvOwnBal: undefined as OwnKeyBalance | undefined,
+};
+
+export async function bvLoadBalance(): Promise<void> {
+  try {
+    account._bvBalance = fit(BRIVORA_BALANCE, await api("/api/brivora/balance"));
+  } catch (failure) {
+    // The last figures stay, and say how old they are.
+    account._bvBalance = {
+      ...fit(BRIVORA_BALANCE, account._bvBalance),
+      error: messageOf(failure),
+      stale: true,
+    };
+  }
+}
+
+export async function bvRefreshAll(): Promise<void> {
+  await Promise.all([bvLoadStatus(), bvLoadBalance()]);
+  shown.bvRepaint();
+}
+
+async function bvRefreshCard(button: HTMLElement): Promise<void> {
+  (button as HTMLButtonElement).disabled = true;
+  await bvRefreshAll();
+  (button as HTMLButtonElement).disabled = false;
+}
+
+export interface SourceSwitchState {
+  readonly source: string;
+  readonly pending: Source | null;
+  readonly error: string | null;
+}
+type SourceEvent =
+  | { readonly type: "click"; readonly source: string }
+  | { readonly type: "ok"; readonly status: { source?: unknown } }
+  | { readonly type: "err"; readonly error: unknown };
+
+export let _bvSrc: SourceSwitchState = { source: "", pending: null, error: null };
+
+export function bvSourceReduce(s: SourceSwitchState, event: SourceEvent): SourceSwitchState {
+  switch (event.type) {
+    case "click":
+      if (s.pending || event.source === s.source || !isSource(event.source)) return { ...s };
+      return { ...s, pending: event.source, error: null };
+    case "ok": {
+      const { source } = event.status;
+      if (isSource(source)) return { source, pending: null, error: null };
+      return { ...s, pending: null, error: `后端返回未知来源：${source || "（空）"}` };
+    }
+    case "err":
+      return { ...s, pending: null, error: messageOf(event.error) || "切换失败" };
+    default:
+      return { ...s };
+  }
+}
+
+const nameOf = (source: string): string => (source === "own_key" ? "自带 key" : "澄枢账户");
+
+/** What to say of a switch, by what was wanted and what came of it. */
+export function bvSwitchToast(
+  want: Source,
+  s: SourceSwitchState,
+): { kind: "success" | "error"; text: string } {
+  if (s.error) return { kind: "error", text: `切换结果异常：${s.error}` };
+  if (s.source !== want) return { kind: "error", text: `切换未生效：后端仍是${nameOf(s.source)}` };
+  return { kind: "success", text: `已切到${nameOf(want)} · 换模型后聊天自动开新会话` };
+}
+
+/** Only the owner's own click ever changes the source. */
+async function bvSetSource(source: string): Promise<void> {
+  const next = bvSourceReduce({ ..._bvSrc, source: bvSourceOf() }, { type: "click", source });
+  if (!next.pending || _bvSrc.pending) return shown.bvRepaint();
+  _bvSrc = next;
+  shown.bvRepaint();
+  try {
+    const status = fit(BRIVORA_STATUS, await api("/api/brivora/source", "POST", { source }));
+    account._bvStatus = status;
+    _bvSrc = bvSourceReduce(_bvSrc, { type: "ok", status });
+    if (_bvSrc.source === "brivora") Object.assign(models, { _bvModels: undefined, _bvModelsErr: "" });
+    shown.bvModelOptsInvalidate();
+    await bvReloadConfig();
+    const { kind, text } = bvSwitchToast(next.pending, _bvSrc);
+    toast(text, kind);
+  } catch (failure) {
+    _bvSrc = bvSourceReduce(_bvSrc, { type: "err", error: failure });
+    toast(t("切换失败：{message}", { message: messageOf(failure) }), "error");
+  }
+  shown.bvRepaint();
+  bvModelsLoad();
+}
+
+/** Its model and its masked key follow the source. */
+async function bvReloadConfig(): Promise<void> {
+  const reply = await api("/api/config/velagent").catch(() => null);
+  if (reply && account.config) account.config = fit(BRAIN_CONFIG, reply);
+}
+
+/** Makes the daemon try to connect again. */
+async function bvRegister(button: HTMLElement): Promise<void> {
+  (button as HTMLButtonElement).disabled = true;
+  try {
+    account._bvStatus = fit(BRIVORA_STATUS, await api("/api/brivora/register", "POST", {}));
+    await bvLoadBalance();
+    shown.bvRepaint();
+    const { state } = account._bvStatus;
+    if (state === "ready") toast("澄枢账户已连上", "success");
+    else toast(t("已发起连接：{state}", { state: t(bvStateMeta(state).short) }));
+  } catch (failure) {
+    toast(t("连接澄枢账户失败：{message}", { message: messageOf(failure) }), "error");
+    (button as HTMLButtonElement).disabled = false;
+  }
+}
+
+async function bvRotateKey(button: HTMLElement): Promise<void> {
+  const sure = await uiConfirm({
+    title: "重新生成澄枢账户 Key",
+    okText: "重新生成",
+    danger: true,
+    body: html`<p><span>会立刻让旧 Key 失效：</span><b>其它设备</b><span>上登录了同一澄枢账户的澄枢需要重新登录（它们会自动重新注册，正在跑的一轮会失败）。</span></p><p>本机会拿到新 Key，余额与账单不变。</p>`,
+  });
+  if (!sure) return;
+  (button as HTMLButtonElement).disabled = true;
+  try {
+    account._bvStatus = fit(BRIVORA_STATUS, await api("/api/brivora/rotate", "POST", {}));
+    await bvReloadConfig();
+    shown.bvRepaint();
+    const { key_id } = account._bvStatus;
+    toast(key_id ? `已重新生成 Key（${bvKeyTail(key_id)}）` : "已重新生成 Key", "success");
+  } catch (failure) {
+    toast(t("重新生成失败：{message}", { message: messageOf(failure) }), "error");
+    (button as HTMLButtonElement).disabled = false;
+  }
+}
+
+interface StateMeta {
+  readonly tone: "fine" | "going" | "failed" | "over";
+  readonly short: string;
+  readonly long: string;
+}
+
+const BV_STATE: Readonly<Record<string, StateMeta>> = {
+  ready: { tone: "fine", short: "已就绪", long: "澄枢账户已就绪 · 可先用 ¥5 信用额度，不用充值" },
+  connecting: { tone: "going", short: "连接中", long: "正在连接澄枢账户…（不影响使用，稍后自动完成）" },
+  unavailable: {
+    tone: "failed",
+    short: "暂不可用",
+    long: "澄枢账户暂不可用，稍后自动重试；也可切到「自带 DeepSeek key」",
+  },
+  disabled: { tone: "over", short: "已停用", long: "澄枢账户已停用" },
+};
+export const bvStateMeta = (state: string): StateMeta =>
+  BV_STATE[state] ?? { tone: "over", short: state || "未知", long: "" };
+
+let readingOwn: Promise<void> | undefined;
+
+/** What the owner's own key still has, where its vendor tells. */
+export function bvLoadOwnBal(fresh = false): Promise<void> {
+  readingOwn ??= api(`/api/config/velagent/balance${fresh ? "?fresh=1" : ""}`)
+    .then(
+      (reply) => fit(OWN_KEY_BALANCE, reply),
+      (failure) => ({ ...fit(OWN_KEY_BALANCE, null), key_set: true, error: messageOf(failure) }),
+    )
+    .then((balance) => {
+      models._bvOwnBal = balance;
+      readingOwn = undefined;
+      shown.bvRepaint();
+    });
+  return readingOwn;
+}
+
+/** Another key has another balance. */
+export function bvOwnBalInvalidate(): void {
+  models._bvOwnBal = undefined;
+}
+
+function bvOwnBalRefresh(): void {
+  bvOwnBalInvalidate();
+  shown.bvRepaint();
+  bvLoadOwnBal(true);
+}
+
+let readingModels: Promise<void> | undefined;
+
+/** The account's models with their prices, read once; nobody else's list ever stands in for them. */
+export function bvModelsLoad(force = false): Promise<void> {
+  if (readingModels) return readingModels;
+  if (bvSourceOf() !== "brivora" || (!force && (models._bvModels || models._bvModelsErr)))
+    return Promise.resolve();
+  if (force) {
+    Object.assign(models, { _bvModels: undefined, _bvModelsErr: "" });
+    shown.bvRepaint();
+  }
+  readingModels = readModels().finally(() => {
+    readingModels = undefined;
+    shown.bvRepaint();
+  });
+  return readingModels;
+}
+
+async function readModels(): Promise<void> {
+  try {
+    const reply = fit(ACCOUNT_MODELS, await api("/api/brivora/models"));
+    const usable = reply.models.filter(({ id }) => id);
+    models._bvModels = usable.length ? usable : undefined;
+    models._bvModelsDefault = reply.default.trim();
+    models._bvModelsErr = usable.length ? "" : "Brivora 没有返回任何模型";
+  } catch (failure) {
+    models._bvModels = undefined;
+    models._bvModelsErr = messageOf(failure);
+  }
+}
+
+let filling: Promise<void> | undefined;
+
+/** Writes the balance into the cards of a conversation that lack it, without drawing the conversation again. */
+async function bvQuotaCardsFill(): Promise<void> {
+  const cards = () => document.querySelectorAll("[data-bv-avail]");
+  if (!cards().length) return;
+  if (!account._bvBalance?.updated_at) {
+    filling ??= bvLoadBalance().finally(() => {
+      filling = undefined;
+    });
+    await filling;
+  }
+  const { available_cny, available_grains } = account._bvBalance!;
+  if (available_grains == null) return;
+  for (const card of cards()) card.textContent = bvFmtCny(available_cny, available_grains);
+}
+
+const bvModelsAgain = (): Promise<void> => bvModelsLoad(true);
+
+/** "重试", in a sentence. */
+export const againLink = () => btn("重试", on.bvModelsAgain(), "quiet");
+
+export const on = expose({
+  bvSetSource,
+  bvRegister,
+  bvRotateKey,
+  bvRefreshCard,
+  bvOwnBalRefresh,
+  bvModelsAgain,
+  bvQuotaCardsFill,
+});
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

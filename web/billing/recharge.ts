@@ -1,0 +1,370 @@
+// Topping the account up: a package, a code to pay with, and the money in the account. An order is made once for one press;
+// whatever is paid after this is closed shows in the bill.
+
+import { btn, press } from "../core/buttons";
+import { type Exposed, expose, theElement } from "../core/by-name";
+import { qzCopy } from "../core/copy";
+import { api } from "../core/daemon";
+import { uiConfirm } from "../core/dialogs";
+import { messageOf, toast } from "../core/feedback";
+import { fmtTime } from "../core/format";
+import { stepsBar } from "../core/forms";
+import { type IconName, icon } from "../core/icons";
+import { drawRows, keepFocus } from "../core/keyed";
+import { t } from "../core/labels";
+import { closeByMask, type Layer, openLayer } from "../core/layers";
+import { isMobileMode } from "../core/layout";
+import { element, html, type Markup, type Part } from "../core/markup";
+import { fit } from "../core/shape";
+import { bvLoadBalance, bvRefreshAll } from "./client";
+import { account, bvFmtCny } from "./early";
+import { availableText, webAddress } from "./money";
+import {
+  bvRcErrorKind,
+  bvRechargeInit,
+  bvRechargeReduce,
+  type RechargeEvent,
+  type RechargeState,
+} from "./recharge-state";
+import {
+  BRIVORA_STATUS,
+  type BrivoraPackage,
+  ORDER_STATUS,
+  PACKAGES,
+  RECHARGE_ORDER,
+  type RechargeOrder,
+} from "./records";
+
+const BV_RC_POLL_MS = 3000;
+const COPIED_MS = 1200;
+
+/** One opening of the dialog; answers for an earlier one change nothing here. */
+interface Opening {
+  readonly host: HTMLElement;
+  readonly close: () => void;
+}
+
+let open: Opening | undefined;
+let s: RechargeState = bvRechargeInit();
+/** An order is being made. */
+let busy = false;
+let timer: ReturnType<typeof setInterval> | undefined;
+let _bvPackages: readonly BrivoraPackage[] | undefined;
+
+export function bvOpenRecharge(): void {
+  if (open) return;
+  s = bvRechargeInit();
+  const layer = overlay();
+  open = layer;
+  render();
+  fetchPackages();
+}
+
+/** A sheet on the phone, a window on the desktop; both ask before they close on an order that waits. */
+function overlay(): Opening {
+  const look = isMobileMode() ? "m-sheet-mask bv-recharge" : "ui-modal-mask bv-recharge";
+  const mask = element(
+    html`<div class="${look}"><div class="${isMobileMode() ? "m-sheet" : "ui-modal"}" aria-label="充值"></div></div>`,
+  );
+  const host = mask.firstElementChild as HTMLElement;
+  const leave = () => void bvRcClose();
+  document.body.append(mask);
+  const layer: Layer = openLayer({ element: host, close: leave });
+  closeByMask(mask, leave);
+  return {
+    host,
+    close: () => {
+      mask.remove();
+      layer.close();
+    },
+  };
+}
+
+/** Whoever has paid must not pay again because the window is gone. */
+async function bvRcClose(force = false): Promise<void> {
+  const mine = open;
+  if (!mine) return;
+  const waits = (s.step === "qr" || s.step === "timeout") && s.order;
+  if (waits && !force) {
+    const sure = await uiConfirm({
+      title: "订单还在等待付款",
+      okText: "仍然关闭",
+      cancelText: "继续等待",
+      danger: true,
+      body: html`<p><span>订单</span> <code data-no-i18n>${waits.out_trade_no}</code> <span>仍然有效。</span></p><p><span>如果你</span><b>已经扫码付款</b><span>，请等到账后再关——到账后会出现在账单里，不要重复扫码。</span></p><p>确定现在关闭？</p>`,
+    });
+    if (!sure || open !== mine) return;
+  }
+  stopPoll();
+  mine.close();
+  open = undefined;
+}
+
+function dispatch(event: RechargeEvent): void {
+  s = bvRechargeReduce(s, event);
+  render();
+}
+
+async function readPackages(force: boolean): Promise<readonly BrivoraPackage[]> {
+  if (force || !_bvPackages) _bvPackages = fit(PACKAGES, await api("/api/brivora/packages")).packages;
+  return _bvPackages;
+}
+
+/** Leads back to choosing; true when there is something to choose from. */
+async function fetchPackages(force = false): Promise<boolean> {
+  const mine = open;
+  try {
+    const [packages] = await Promise.all([readPackages(force), bvLoadBalance()]);
+    // Somebody was quicker: there is an order to pay by now.
+    if (open === mine && !(s.step === "qr" && s.order)) dispatch({ type: "packages", packages });
+    return true;
+  } catch (failure) {
+    if (open !== mine) return false;
+    s = {
+      ...bvRechargeInit(),
+      step: "failed",
+      error: { kind: bvRcErrorKind(failure), message: messageOf(failure) },
+    };
+    render();
+    return false;
+  }
+}
+
+async function bvRcCheckout(): Promise<void> {
+  const mine = open;
+  if (!s.picked || busy) return;
+  busy = true;
+  render();
+  try {
+    const order = fit(RECHARGE_ORDER, await api("/api/brivora/checkout", "POST", { price_key: s.picked }));
+    busy = false;
+    // Closed meanwhile: nobody has seen the code, so nobody can have paid.
+    if (!open) return;
+    dispatch({ type: "checkout_ok", order, now: Date.now() });
+    startPoll();
+  } catch (failure) {
+    busy = false;
+    if (open !== mine) return render();
+    dispatch({ type: "checkout_err", error: failure });
+    if (!s.error?.refetch) return;
+    _bvPackages = undefined;
+    if (!(await fetchPackages(true)) || open !== mine) return;
+    s = { ...s, error: { kind: "session_expired", refetched: true } };
+    render();
+  }
+}
+
+function startPoll(): void {
+  stopPoll();
+  timer = setInterval(bvRcPollOnce, BV_RC_POLL_MS);
+  bvRcPollOnce();
+}
+const stopPoll = (): void => clearInterval(timer);
+
+async function bvRcPollOnce(): Promise<void> {
+  const mine = open;
+  const number = s.order?.out_trade_no;
+  if (!mine || s.step !== "qr" || !number) return stopPoll();
+  let event: RechargeEvent;
+  try {
+    const reply = await api(`/api/brivora/orders/${encodeURIComponent(number)}`);
+    event = { type: "order", order: fit(ORDER_STATUS, reply) };
+  } catch (failure) {
+    event = { type: "order_err", error: failure };
+  }
+  // An answer for another order, or for a window that is gone, says nothing about this one.
+  if (open !== mine || s.order?.out_trade_no !== number || s.step !== "qr") return;
+  dispatch(event);
+  dispatch({ type: "tick", now: Date.now() });
+  const { step } = s as RechargeState;
+  if (step !== "qr") stopPoll();
+  if (step !== "done") return;
+  const { balance_grains, balance_cny } = s.poll ?? {};
+  if (balance_grains != null && account._bvBalance)
+    Object.assign(account._bvBalance, { available_grains: balance_grains, available_cny: balance_cny });
+  render();
+  bvRefreshAll();
+}
+
+/** The same order again; it never makes another one. */
+function bvRcRecheck(): void {
+  dispatch({ type: "recheck", now: Date.now() });
+  startPoll();
+}
+
+async function bvRcRelogin(button: HTMLElement): Promise<void> {
+  (button as HTMLButtonElement).disabled = true;
+  try {
+    account._bvStatus = fit(BRIVORA_STATUS, await api("/api/brivora/register", "POST", {}));
+    toast("已重新登录澄枢账户", "success");
+    _bvPackages = undefined;
+    await fetchPackages(true);
+  } catch (failure) {
+    toast(t("重新登录失败：{message}", { message: messageOf(failure) }), "error");
+    (button as HTMLButtonElement).disabled = false;
+  }
+}
+
+async function bvRcCopy(text: string, place: HTMLElement): Promise<void> {
+  if (!(await qzCopy(text))) return toast("复制失败，请手动复制", "error");
+  const before = place.textContent;
+  place.textContent = t(text === s.order?.out_trade_no ? "已复制订单号" : "已复制");
+  setTimeout(() => {
+    place.textContent = before;
+  }, COPIED_MS);
+}
+
+/** What a package or an order brings. */
+function creditOf(of: BrivoraPackage | RechargeOrder | null): string {
+  if (!of) return "—";
+  const { grains, credits, amount_cny } = of;
+  if (grains != null && grains !== "") return bvFmtCny(undefined, grains);
+  return credits != null && credits !== ""
+    ? bvFmtCny(undefined, Number(credits) * 1000)
+    : bvFmtCny(amount_cny);
+}
+
+function box(sign: IconName, title: Part, text: Part, tone = "warns"): Markup {
+  return html`<div class="bv-box ${tone}">${icon(sign)}<div><b>${title}</b><p>${text}</p></div></div>`;
+}
+
+const orderLine = (order: RechargeOrder): Markup =>
+  press(
+    on.bvRcCopy(order.out_trade_no, theElement),
+    "link-btn bv-order",
+    html`订单号 ${order.out_trade_no || "—"}（点击复制）`,
+    html`title="点击复制"`,
+  );
+
+function pickHTML(): Markup {
+  const { packages, picked, error } = s;
+  const expired = error?.refetched && box("warn", "充值会话已过期", "已自动取新的会话，请重新选择套餐。");
+  const one = (pack: BrivoraPackage) =>
+    press(
+      on.bvRcPick(pack.price_key),
+      `bv-pack ${pack.price_key === picked ? "on" : ""}`,
+      html`<span data-no-i18n>${pack.name}</span><strong>${bvFmtCny(pack.amount_cny, pack.grains)}</strong><small><span>充值到账</span> ${creditOf(pack)}</small>`,
+      html`aria-pressed="${String(pack.price_key === picked)}"`,
+    );
+  const all = packages.length
+    ? html`<div class="bv-packs">${packages.map(one)}</div>`
+    : box("info", "没有可选套餐", "服务端没有下发套餐，稍后再试。");
+  const now = !!account._bvBalance && html`<span>当前可用</span> ${availableText()}`;
+  const off = (!picked || busy) && html`disabled`;
+  return html`${expired}${_bvPackages ? all : html`<div class="spin">载入套餐…</div>`}<p class="bv-soft"><span>套餐由服务端下发；实际支付金额以下单后的订单为准。</span> ${now}</p>
+    <footer class="btns">${btn("取消", on.bvRcClose())}${btn(busy ? "下单中…" : "微信支付", on.bvRcCheckout(), "main", undefined, off)}</footer>`;
+}
+
+/** The code is only ever a picture: what the service sends never becomes a part of the page. */
+function codeHTML({ qr_svg, qrcode_url, code_url }: RechargeOrder): Markup {
+  const picture = (address: string) =>
+    html`<div class="bv-code"><img src="${address}" alt="微信支付二维码" width="200" height="200"></div>`;
+  if (/^\s*<svg[\s>]/i.test(qr_svg) && !/<script/i.test(qr_svg))
+    return picture(`data:image/svg+xml;charset=utf-8,${encodeURIComponent(qr_svg)}`);
+  if (webAddress(qrcode_url)) return picture(qrcode_url);
+  if (!code_url) return html`<div class="bv-code"><p>未返回二维码</p></div>`;
+  const opens = isMobileMode() && /^(https?|weixin|wxp):/i.test(code_url) && btn("用微信打开", code_url);
+  return html`<div class="bv-link"><p>没有二维码图，用下面的支付链接：</p><code data-no-i18n>${code_url}</code><div class="btns">${opens}${btn("复制链接", on.bvRcCopy(code_url, theElement))}</div></div>`;
+}
+
+function payHTML(order: RechargeOrder): Markup {
+  const late = s.step === "timeout";
+  const paid = /SUCCESS/i.test(s.tradeState);
+  const state = late
+    ? html`<span>已停止自动查询</span>`
+    : html`<i class="bv-dot"></i><b>${paid ? "已支付，等待入账…" : "等待付款…"}</b> <span>每 ${BV_RC_POLL_MS / 1000} 秒查询一次</span>`;
+  const over =
+    late &&
+    box(
+      "warn",
+      "5 分钟内未查到到账",
+      html`<span>订单仍然有效：如果你已付款，到账后会出现在账单里；</span><u>不要</u><span>重复扫码。</span>`,
+    );
+  return html`${over}${codeHTML(order)}<div class="bv-pay"><span>请用微信扫码支付</span><strong>${bvFmtCny(order.amount_cny)}</strong><span>到账 <b>${creditOf(order)}</b></span><p role="status">${state}</p></div>
+    ${box("warn", "已扫码但余额未到账前不要关闭本窗口", "到账只以「已入账」为准，扫码成功不等于到账。")}${orderLine(order)}
+    <footer class="btns">${btn("去账单确认", on.bvRcBill())}${late ? btn("再查一次", on.bvRcRecheck(), "main") : btn("已付款但没到账？", on.bvRcPollOnce())}${btn("关闭", on.bvRcClose())}</footer>`;
+}
+
+function doneHTML(): Markup {
+  const { order, poll } = s;
+  const balance =
+    poll?.balance_grains == null ? availableText() : bvFmtCny(poll.balance_cny, poll.balance_grains);
+  const at = fmtTime(order?.created_at || new Date().toISOString());
+  return html`<div class="bv-done">${icon("check")}<h3><span>已到账</span> ${creditOf(order)}</h3><p><span>当前可用</span> ${balance}</p></div>
+    <div class="bv-row"><time>${at}</time><div><span>微信充值</span><small><span>订单</span> <span data-no-i18n>${order?.out_trade_no}</span></small></div><b class="in">+${creditOf(order)}</b></div>
+    <footer class="btns">${btn("查看账单", on.bvRcBill())}${btn("完成", on.bvRcClose(true), "main")}</footer>`;
+}
+
+function failedHTML(): Markup {
+  const { kind, message } = s.error ?? { kind: "other" };
+  const said = !!message && html`<span data-no-i18n>${message}</span>`;
+  const texts: Readonly<Record<string, readonly [IconName, string, Part]>> = {
+    session_expired: ["warn", "充值会话已过期", "已自动取新的会话，请重新选择套餐。"],
+    owner_mismatch: [
+      "warn",
+      "这个订单不属于当前账户",
+      "可能你在别的设备重新生成过 Key。点「重新登录」取回当前账户后再试。",
+    ],
+    pay_unavailable: ["info", "支付服务暂不可用", "稍后再试；你的余额不受影响。"],
+    expired: ["clock", "订单已过期", "二维码超过有效期未支付。余额不受影响，重新选套餐会生成新订单。"],
+    failed: ["warn", "支付未完成", said || "微信支付侧返回失败。余额不受影响。"],
+  };
+  const [sign, title, text] = texts[kind] ?? (["warn", "充值没成", said || "未知错误"] as const);
+  return html`${box(sign, title, text)}${s.order && orderLine(s.order)}
+    <footer class="btns">${kind === "owner_mismatch" && btn("重新登录", on.bvRcRelogin(theElement), "main")}${s.order && btn("去账单确认", on.bvRcBill())}${btn("重新选套餐", on.bvRcAgain())}${btn("关闭", on.bvRcClose(true))}</footer>`;
+}
+
+const STEPS = { pick: 0, qr: 1, timeout: 1, failed: 1, done: 2 };
+const TITLES = {
+  pick: "充值 · 1/3 选套餐",
+  qr: "充值 · 2/3 微信扫码",
+  timeout: "充值 · 超时",
+  done: "充值 · 3/3 已到账",
+  failed: "充值 · 失败",
+};
+
+function render(): void {
+  if (!open) return;
+  const { step, order } = s;
+  const body =
+    step === "pick"
+      ? pickHTML()
+      : step === "done"
+        ? doneHTML()
+        : step === "failed" || !order
+          ? failedHTML()
+          : payHTML(order);
+  const markup = html`<div class="bv-rc"><header><h2>${TITLES[step]}</h2>${btn("✕", on.bvRcClose(), "quiet", undefined, html`aria-label="关闭"`)}</header>${stepsBar(["选套餐", "扫码", "到账"], STEPS[step])}${body}</div>`;
+  drawRows(open.host, [{ key: "recharge", markup }], keepFocus);
+}
+
+const bvRcPick = (price_key: string): void => dispatch({ type: "pick", price_key });
+
+function bvRcBill(): void {
+  bvRcClose(true);
+  location.hash = "#/brivora-bill";
+}
+
+/** Fresh packages; a new order is only made by paying again. */
+function bvRcAgain(): void {
+  s = bvRechargeInit();
+  _bvPackages = undefined;
+  render();
+  fetchPackages(true);
+}
+
+export const on = expose({
+  bvOpenRecharge,
+  bvRcClose,
+  bvRcPick,
+  bvRcCheckout,
+  bvRcPollOnce,
+  bvRcRecheck,
+  bvRcRelogin,
+  bvRcCopy,
+  bvRcBill,
+  bvRcAgain,
+});
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,282 @@
+// The cost centre: how many tokens the Vozud has used, for what, at whose expense, and how it went over the last week.
+
+import { btn, press } from "../../core/buttons";
+import { type Exposed, expose, theEvent } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { messageOf } from "../../core/feedback";
+import { uKfmt } from "../../core/format";
+import { icon } from "../../core/icons";
+import { drawRows, keepFocus, keepTyped } from "../../core/keyed";
+import { isMobileMode } from "../../core/layout";
+import { draw, html, type Markup, type Part } from "../../core/markup";
+import { onReread, viewGuard } from "../../core/page";
+import { choiceChips, openPage, section, viewSwitch } from "../../core/pages";
+import { type Figure, figures } from "../../core/pieces";
+import { fit } from "../../core/shape";
+import { on as budget, budgetHTML } from "./budget";
+import { dot, uKindMeta, uSourceMeta } from "./names";
+import { TOKEN_BUDGET, USAGE, type UsageReport } from "./records";
+import { paintSessions, resetSessions, on as sessions, sessionsHTML, toFirstPage } from "./sessions";
+import { percent, RANGES, rangeLabel, usage, uYuan } from "./state";
+
+type Summary = UsageReport["summary"];
+
+const tokensOf = ({ billed_tokens, tokens }: { billed_tokens: number; tokens: number }): number =>
+  billed_tokens || tokens;
+
+function cardsHTML(summary: Summary): Markup {
+  const phone = isMobileMode();
+  const billed = summary.billed_tokens || summary.total_tokens;
+  const { session_count: count, unpriced_count: unpriced, by_kind } = summary;
+  const cached = uKfmt(summary.cache_read_tokens + summary.cache_create_tokens);
+  const flow = phone ? ["入", "出", "缓存"] : ["输入", "输出", "缓存"];
+  const parts = [uKfmt(summary.input_tokens), uKfmt(summary.output_tokens), cached].map(
+    (n, i) => html`${i > 0 && " · "}<span>${flow[i]}</span> ${n}`,
+  );
+  const mostly = phone
+    ? "大头是缓存读（每步重读上下文）"
+    : "大头是缓存读：每步重读上下文，量最大（Claude Code 官方计费）";
+  const kinds = by_kind
+    .filter((kind) => kind.count > 0)
+    .map(({ kind, count }, i) => html`${i > 0 && " · "}<span>${uKindMeta(kind).label}</span> ${count}`);
+  const cards: Figure[] = [
+    {
+      label: html`<span>${rangeLabel()}</span><span>计费总量</span>`,
+      value: uKfmt(billed),
+      unit: "tok",
+      soft: parts,
+    },
+    {
+      label: "估算成本",
+      value: uYuan(summary.est_cost_cny),
+      soft: unpriced > 0 ? `另有 ${unpriced} 段未知价格，未计入` : mostly,
+      main: true,
+    },
+    {
+      label: "会话数",
+      value: count,
+      unit: html`<span>段</span>`,
+      soft: phone ? "这段时间内" : kinds.length ? kinds : "—",
+    },
+    {
+      label: "单段均耗",
+      value: uKfmt(count ? Math.round(billed / count) : 0),
+      unit: "tok",
+      soft: phone ? "计费总量 ÷ 段数" : "计费总量 ÷ 会话数",
+    },
+  ];
+  return figures(cards);
+}
+
+function sourcesHTML({ by_source }: Summary): Part {
+  if (!by_source.length) return false;
+  const phone = isMobileMode();
+  const whole = by_source.reduce((sum, { est_cost_cny }) => sum + est_cost_cny, 0);
+  const row = (entry: Summary["by_source"][number]) => {
+    const { source, count, est_cost_cny: cost, unpriced_count: unpriced, bill_cny, bill_note } = entry;
+    const { label, soft, colour, key } = uSourceMeta(source, usage.report);
+    const flow = html`<span>入</span> ${uKfmt(entry.input_tokens)} · <span>出</span> ${uKfmt(entry.output_tokens)} · <span>缓存</span> ${uKfmt(entry.cache_read_tokens + entry.cache_create_tokens)}`;
+    const period = bill_note.split("·").at(-1)?.trim() || "今日";
+    const bill =
+      source === "brivora" &&
+      html`<small class="usage-bill">${bill_cny === undefined ? html`<span title="Brivora 账单只有「今日」口径；其它范围看账单页">账单见 Brivora</span>` : html`<span title="${bill_note || "Brivora 账单"}">账单 ${uYuan(bill_cny)}</span> · <span>${period}</span>`} <a href="#/brivora-bill" onclick="${on.usageStay(theEvent)}">看账单 ›</a></small>`;
+    const missing = unpriced > 0 && html`<small>另有 ${unpriced} 段未知价格，未计入</small>`;
+    const inside = html`${dot(colour)}<span><b>${label}</b> <small>${soft}</small></span><span><span>${count} 段</span> · ${uKfmt(tokensOf(entry))} tok</span><small class="usage-flow">${flow}</small><b>${uYuan(cost)}</b><small>${!phone && html`<span>估算</span> `}· ${percent(cost, whole)}%</small>`;
+    return html`<div class="usage-source ${usage.source === key && "on"}">${press(sessions.usageSetSource(key), "", inside, html`aria-pressed="${String(usage.source === key)}" title="点击只看这个来源"`)}${missing}${bill}</div>`;
+  };
+  const only =
+    usage.source !== "all" &&
+    press(
+      sessions.usageSetSource("all"),
+      "chip",
+      html`<span>只看</span> <span>${uSourceMeta(usage.source, usage.report).label}</span> · <span>取消</span>`,
+    );
+  const soft = html`<span>${rangeLabel()}</span> · <span>每一轮实际走的上游</span>`;
+  return section("按智能来源", html`<div class="usage-sources">${by_source.map(row)}</div>`, {
+    soft,
+    control: only || undefined,
+  });
+}
+
+function splitHTML({ by_kind }: Summary): Markup {
+  const whole = by_kind.reduce((sum, { est_cost_cny }) => sum + est_cost_cny, 0);
+  const share = (cost: number) => (cost / (whole || 1)) * 100;
+  const segment = ({ kind, est_cost_cny: cost }: Summary["by_kind"][number]) =>
+    cost > 0 && html`<i style="width:${share(cost).toFixed(2)}%;background:${uKindMeta(kind).colour}"></i>`;
+  const row = (entry: Summary["by_kind"][number]) => {
+    const { label, colour } = uKindMeta(entry.kind);
+    const name = entry.label ? html`<span data-no-i18n>${entry.label}</span>` : html`<span>${label}</span>`;
+    return html`<li>${dot(colour)}${name}<span>${Math.round(share(entry.est_cost_cny))}%</span><b>${uYuan(entry.est_cost_cny)}</b><small>${uKfmt(tokensOf(entry))}</small></li>`;
+  };
+  const legend = by_kind.length
+    ? html`<ul class="usage-legend">${by_kind.map(row)}</ul>`
+    : html`<p class="bv-soft">暂无分布数据</p>`;
+  return section("按会话类型分布", html`<div class="usage-split">${by_kind.map(segment)}</div>${legend}`, {
+    soft: "按成本占比",
+  });
+}
+
+function trendHTML({ trend, by_source }: Summary): Part {
+  const days = trend.slice(-7);
+  const phone = isMobileMode();
+  if (!days.length) return !phone && section("近 7 天 Token 趋势", html`<p class="bv-soft">暂无趋势数据</p>`);
+  const place = (source: string) => {
+    const at = by_source.findIndex((entry) => entry.source === source);
+    return at < 0 ? 99 : at;
+  };
+  const all = [...new Set(days.flatMap(({ by_source }) => Object.keys(by_source)))].sort(
+    (a, b) => place(a) - place(b),
+  );
+  if (!all.includes(usage.trendSource)) usage.trendSource = "all";
+  const chosen = usage.trendSource;
+  const tokensOn = (day: (typeof days)[number]) =>
+    chosen === "all" ? day.tokens : (day.by_source[chosen] ?? 0);
+  const most = Math.max(...days.map(tokensOn)) || 1;
+  const named = (source: string, n = 0) => `${uSourceMeta(source, usage.report).label} ${uKfmt(n)}`;
+
+  const column = (day: (typeof days)[number]) => {
+    const value = tokensOn(day);
+    const height = value ? Math.round(Math.max(4, (value / most) * 100)) : 4;
+    const shown = chosen === "all" ? all.filter((source) => (day.by_source[source] ?? 0) > 0) : [chosen];
+    const segments = shown.map((source) => {
+      const part = chosen === "all" ? ((day.by_source[source]! / day.tokens) * 100).toFixed(1) : "100";
+      return html`<i style="height:${part}%;background:${uSourceMeta(source, usage.report).colour}" title="${named(source, day.by_source[source])}"></i>`;
+    });
+    const tip = [
+      `${day.day} 合计 ${uKfmt(day.tokens)} tok`,
+      ...all.map((source) => named(source, day.by_source[source])),
+    ].join(" · ");
+    const label = phone ? day.day.replace(/^0/, "") : day.day;
+    return html`<li title="${tip}"><small>${value > 0 && uKfmt(value)}</small><div class="${!value && "none"}" style="height:${height}%">${value > 0 && segments}</div><span>${label}</span></li>`;
+  };
+  const chips =
+    all.length > 0 &&
+    choiceChips(
+      "趋势",
+      chosen,
+      [
+        { id: "all", label: "叠加" },
+        ...all.map((id) => ({
+          id,
+          label: uSourceMeta(id, usage.report).label,
+          colour: uSourceMeta(id, usage.report).colour,
+        })),
+      ],
+      (id) => on.usageSetTrendSrc(id),
+    );
+  const sum = days.reduce((total, day) => total + tokensOn(day), 0);
+  return section("近 7 天 Token 趋势", html`${chips}<ol class="usage-trend">${days.map(column)}</ol>`, {
+    soft: `合计 ${uKfmt(sum)}`,
+  });
+}
+
+function reportHTML(): Markup {
+  const { report, failed } = usage;
+  const phone = isMobileMode();
+  if (failed)
+    return html`<div class="empty" data-failed>${icon("warn")}<h2>暂时拿不到用量数据</h2><p><span data-no-i18n>${failed}</span>${!phone && html` <span>—— 后端计量接口可能还没就绪，或这台机器没产生过会话。</span>`}</p>${btn("重试", budget.usageAgain())}</div>`;
+  if (!report) return html`<div class="spin">载入中…</div>`;
+  const { summary } = report;
+  if (!summary.total_tokens && !summary.session_count && !report.sessions.length)
+    return html`<div class="empty">${icon("chart")}<h2>这段时间还没有会话记录</h2><p>${phone ? "分身跑过心跳、聊天或应答后会出现计量。" : "分身在后台办过事、和你聊天或应答 A2A 后，这里会出现每段会话的 Token 计量。"}</p></div>`;
+  return html`${cardsHTML(summary)}${sourcesHTML(summary)}<div class="usage-halves">${splitHTML(summary)}${trendHTML(summary)}</div>${sessionsHTML()}`;
+}
+
+/** Limits that are being typed survive whatever else is pressed. */
+function paint(keep = true): void {
+  const host = document.getElementById("usage-body");
+  if (!host) return;
+  const switcher = document.getElementById("usage-range")!;
+  draw(
+    switcher,
+    viewSwitch("时间范围", usage.range, RANGES, (id) => on.usageSetRange(id)),
+  );
+  const rows = [
+    ...(isMobileMode() ? [] : [{ key: "budget", markup: html`<div>${budgetHTML()}</div>` }]),
+    { key: "report", markup: html`<div class="usage-report">${reportHTML()}</div>` },
+  ];
+  drawRows(host, rows, (old, fresh) => {
+    if (keep) keepTyped(old, fresh);
+    keepFocus(old, fresh);
+  });
+  paintSessions();
+}
+
+async function load(): Promise<void> {
+  const { range } = usage;
+  const alive = viewGuard();
+  const budget = isMobileMode()
+    ? Promise.resolve(undefined)
+    : api("/api/token-budget").then(
+        (reply) => fit(TOKEN_BUDGET, reply),
+        () => undefined,
+      );
+  const asked = range === "session" ? "today" : range;
+  let report: UsageReport | undefined;
+  let failed = "";
+  try {
+    report = fit(USAGE, await api(`/api/usage?range=${encodeURIComponent(asked)}`));
+  } catch (failure) {
+    failed = messageOf(failure) || "拉取失败";
+  }
+  const limits = await budget;
+  if (!alive() || range !== usage.range) return;
+  Object.assign(usage, { report, failed, budget: limits });
+  paint();
+}
+
+Object.assign(usage, { paint, load });
+
+async function begin(): Promise<void> {
+  Object.assign(usage, { source: "all", trendSource: "all", report: undefined, failed: "" });
+  resetSessions();
+  paint();
+  onReread(load);
+  await load();
+}
+
+/** `range` stands in the address, so that back leads to the one before. */
+export async function viewUsage(range: string): Promise<void> {
+  usage.range = range || "today";
+  const body = openPage({
+    title: "成本中心",
+    soft: "每次会话从启动到关闭单独统计这一整段的 Token 消耗，按智能来源（澄枢账户 / 自带 key / 外部宿主）与类型（后台任务 / 主人聊天 / A2A 应答 / 应用）聚合，定位钱烧在哪、走了谁的账。",
+    actions: html`<span id="usage-range"></span>`,
+    back: "#/me/settings",
+    wide: true,
+  });
+  draw(body, html`<div id="usage-body"></div>`);
+  await begin();
+}
+
+/** The phone remembers the range of the last visit. */
+export async function mMeDetailUsage(): Promise<void> {
+  const screen = openPage({ title: "成本中心", back: "#/me/settings" });
+  draw(screen, html`<div id="usage-range"></div><div id="usage-body"></div>`);
+  await begin();
+}
+
+function usageSetRange(range: string): void {
+  if (range === usage.range) return;
+  if (!isMobileMode()) {
+    location.hash = `#/usage/${range}`;
+    return;
+  }
+  Object.assign(usage, { range, report: undefined, failed: "" });
+  toFirstPage();
+  paint();
+  load();
+}
+
+function usageSetTrendSrc(source: string): void {
+  usage.trendSource = source || "all";
+  paint();
+}
+
+/** The link in a row isn't the row. */
+const usageStay = (event: Event): void => event.stopPropagation();
+
+const on = expose({ usageSetRange, usageSetTrendSrc, usageStay });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

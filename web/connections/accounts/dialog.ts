@@ -1,0 +1,198 @@
+// Everything that changes a connection: adding an account, authorising it again, trying once more after a failure, and
+// taking it back.
+
+import { attempt, onceEach } from "../../core/asking";
+import { type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { messageOf, toast } from "../../core/feedback";
+import { host } from "../../core/host";
+import { t } from "../../core/labels";
+import { html } from "../../core/markup";
+import { fit } from "../../core/shape";
+import { cxWeChatConsentGate } from "./agreement";
+import { type OpenForm, openForm } from "./form";
+import { cxClose, type Dialog, on as frame, openDialog, openNow } from "./frame";
+import { cxLogo } from "./logo";
+import { dialogBtn, spinner } from "./look";
+import { CONNECTOR_ADD_RESULT, type ConnectorAddResult, type ConnectorCatalogEntry } from "./records";
+import { connectors, cxConn, cxConns, cxEntry, cxLoad, cxPhone, cxRender } from "./state";
+import { cxWaitAuth, isWebAddress, openBeside } from "./waiting";
+
+/** Adds an account; with `re` it authorises a connection again, or changes what it signs in with. */
+function cxAdd(id: string, re = false): void {
+  if (id === "wechat" && !re) cxWeChatConsentGate(cxLogo(described(id)), () => cxAddGo(id, re));
+  else cxAddGo(id, re);
+}
+
+const described = (id: string) =>
+  cxEntry(id, true) ?? cxPhone().find((card) => card.id === id) ?? { id, name: id };
+
+function cxAddGo(id: string, re: boolean): void {
+  const entry = cxEntry(id, re);
+  if (!entry) return;
+  // A scanned code fills the fields by itself.
+  if (entry.fields.length === 0 || entry.auth === "qrcode") cxSubmit(entry, re, {});
+  else
+    openForm({
+      entry,
+      title: formTitle(entry, re),
+      face: cxLogo(entry),
+      submit: (typed, form) => cxSubmit(entry, re, typed, form),
+    });
+}
+
+const signsInBrowser = ({ auth }: ConnectorCatalogEntry) => auth === "oauth" || auth === "device";
+
+const signInTitle = ({ name }: ConnectorCatalogEntry, re: boolean) =>
+  re ? t("重新授权 {name}", { name }) : t("连接 {name}", { name });
+
+function formTitle(entry: ConnectorCatalogEntry, re: boolean): string {
+  const { id, name, multi } = entry;
+  if (re && !signsInBrowser(entry)) return t("更新凭据 · {name}", { name });
+  const isFurther = !re && multi && cxConns().some((one) => (one.entry_id || one.id) === id);
+  return isFurther ? t("再加一个账号 · {name}", { name }) : signInTitle(entry, re);
+}
+
+/** The requests that are out. Whoever closes the form of one doesn't have to wait for the answer. */
+const submitted = new Map<string, OpenForm | undefined>();
+
+async function cxSubmit(
+  entry: ConnectorCatalogEntry,
+  re: boolean,
+  fields: Record<string, string>,
+  form?: OpenForm,
+): Promise<void> {
+  const { id } = entry;
+  if (submitted.has(id) && submitted.get(id)?.isOpen() !== false) return;
+  submitted.set(id, form);
+  const before = openNow();
+  const page = signsInBrowser(entry) && !host.QuazelLocal?.openUrl ? reservePage() : null;
+  if (form) form.busy();
+  else markBusy(id, true);
+  let reply: ConnectorAddResult | undefined;
+  let error = "";
+  try {
+    reply = fit(CONNECTOR_ADD_RESULT, await api("/api/connectors/add", "POST", { id, fields, update: re }));
+  } catch (failure) {
+    error = messageOf(failure);
+  }
+  if (submitted.get(id) === form) submitted.delete(id);
+  if (!form) markBusy(id, false);
+  // The owner may be filling in another one by now.
+  const isAwaited = openNow() === before;
+  if (isAwaited && (reply?.auth_qr || reply?.authorize_url)) return authorise(entry, re, reply, page);
+  page?.close();
+  const { connection, auth_qr, authorize_url } = reply ?? {};
+  if (connection?.status === "connected") {
+    if (isAwaited && before) cxClose();
+    if (isAwaited || !form) connected(connection.id || id, connection.name || entry.name);
+  } else if (!auth_qr && !authorize_url) {
+    error ||= connection?.error || t("连接失败");
+    if (form) form.failed(error);
+    else toast(error, "error");
+  }
+  await cxLoad();
+}
+
+/** A window that opens only after the answer would be blocked. Its page must not reach back into the panel. */
+function reservePage(): Window | null {
+  const page = open("", "_blank");
+  if (page) page.opener = null;
+  return page;
+}
+
+function authorise(
+  entry: ConnectorCatalogEntry,
+  re: boolean,
+  { auth_qr: qr, auth_code: code, authorize_url: url, authorize_app_url, connection }: ConnectorAddResult,
+  page: Window | null,
+): void {
+  if (page && !qr && isWebAddress(url)) page.location.replace(url);
+  else page?.close();
+  if (!page && !qr) openBeside(url, authorize_app_url);
+  const id = connection?.id || entry.id;
+  cxWaitAuth({
+    id,
+    title: signInTitle(entry, re),
+    face: cxLogo(entry),
+    entry,
+    url,
+    qr,
+    code,
+    step: connection?.auth_step || (qr && "scan"),
+    again: on.cxAdd(entry.id, re),
+    connected: (name) => connected(id, name || entry.name),
+  });
+}
+
+/** The owner sees what they have connected. */
+function connected(id: string, name: string): void {
+  openRow(id);
+  toast(t("{name} 已连接", { name }), "success");
+}
+
+function openRow(id: string | undefined): void {
+  const tab = connectors._cx;
+  if (tab) Object.assign(tab, { open: id, toolsOpen: false, detailOpen: false });
+  cxRender();
+}
+
+/** Its buttons show that something is under way. */
+function markBusy(id: string, isBusy: boolean): void {
+  if (isBusy) connectors._cx?.busy.add(id);
+  else connectors._cx?.busy.delete(id);
+  cxRender();
+}
+
+const addressOf = (id: string) => `/api/connectors/${encodeURIComponent(id)}`;
+
+const REFRESHED = { error: "", connection: { name: "" } };
+
+const cxRetry = onceEach(async (id: string): Promise<void> => {
+  markBusy(id, true);
+  const reply = await attempt("{message}", () => api(`${addressOf(id)}/refresh`, "POST"));
+  markBusy(id, false);
+  if (reply) {
+    const { error, connection } = fit(REFRESHED, reply);
+    if (error) toast(error, "error");
+    else toast(t("{name} 已恢复", { name: connection.name || id }), "success");
+  }
+  await cxLoad();
+});
+
+let farewell: { readonly dialog: Dialog; readonly id: string } | undefined;
+
+function cxAskDisc(id: string): void {
+  farewell = { dialog: openDialog(), id };
+  drawFarewell(farewell);
+}
+
+function drawFarewell({ dialog, id }: NonNullable<typeof farewell>, busy = false): void {
+  const one = described(id);
+  const users = cxConn(id)?.used_by ?? [];
+  const names = html`<span data-no-i18n>${users.map(({ name }) => name).join("、")}</span>`;
+  const go = dialogBtn(html`${busy && spinner}断开`, on.cxDisc(id), "danger", busy && "disabled");
+  dialog.draw({
+    title: t("断开 {name}？", { name: one.name }),
+    face: cxLogo(one),
+    body: html`${users.length > 0 && html`<p class="cx-kv"><span class="k">在用</span> ${names}</p>`}`,
+    foot: html`${dialogBtn("取消", frame.cxClose())}${go}`,
+  });
+}
+
+const cxDisc = onceEach(async (id: string): Promise<void> => {
+  const asked = farewell!;
+  const { name } = described(id);
+  drawFarewell(asked, true);
+  const done = await attempt("{message}", () => api(addressOf(id), "DELETE").then(() => true));
+  if (!done) return drawFarewell(asked);
+  openRow(undefined);
+  toast(t("已断开 {name}", { name }), "success");
+  if (asked.dialog.isOpen()) asked.dialog.close();
+  else await cxLoad();
+});
+
+export const on = expose({ cxAdd, cxRetry, cxAskDisc, cxDisc });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

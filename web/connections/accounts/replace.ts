@@ -1,0 +1,43 @@
+// Where connections and collectors meet: an older collector goes on through a connection, and a connection leads to the
+// collectors that use it.
+
+import { attempt, onceEach } from "../../core/asking";
+import { type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
+import { refreshPage } from "../../core/redraw";
+import { connectors, cxLoad } from "./state";
+
+const replaceOld = onceEach(async (old: string, connection: string, template: string): Promise<void> => {
+  const address = `/api/connectors/${encodeURIComponent(connection)}/replace`;
+  const done = await attempt("{message}", () => api(address, "POST", { template, old }).then(() => true));
+  if (!done) return;
+  toast(t("已换成连接器采集"), "success");
+  if (connectors._cx?.root.isConnected) await cxLoad();
+  else refreshPage();
+});
+
+const cxReplace = (connection: string, template: string, old: string): Promise<void> =>
+  replaceOld(old, connection, template);
+
+const FLASH_MS = 2500;
+
+/** On the desktop the collectors page marks it for a moment. */
+function cxGoCol(id: string): void {
+  if (isMobileMode()) {
+    location.hash = `#/collector/${encodeURIComponent(id)}`;
+    return;
+  }
+  connectors._cxFlash = id;
+  setTimeout(() => {
+    if (connectors._cxFlash === id) connectors._cxFlash = "";
+  }, FLASH_MS);
+  location.hash = "#/collectors";
+}
+
+export const on = expose({ cxReplace, cxGoCol });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,219 @@
+// Binding the Vozud to a contact in the owner's WeChat: they scan a code, confirm on the phone, and sometimes type a
+// number that the phone shows. The daemon does the rest; this follows how far the login has come.
+
+import { attempt, latest } from "../../core/asking";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose, theElement, theEvent } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { uiConfirm } from "../../core/dialogs";
+import { closeDrawer, openDrawer } from "../../core/drawer";
+import { messageOf } from "../../core/feedback";
+import { fmtDay, fmtHM, timeOf } from "../../core/format";
+import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { draw, html, type Markup, nothing } from "../../core/markup";
+import { mCloseSheet, mSheet } from "../../core/phone-sheets";
+import { listRow, rowList, statusDot } from "../../core/pieces";
+import { fit, type Shaped } from "../../core/shape";
+import { addSheet } from "../../core/sheets";
+import sheet from "./bot.css" with { type: "text" };
+import { isConnected, readWeixin, type Side, type WeixinStatus, weixin, wxLoadRow, wxWho } from "./row";
+
+addSheet("connections-bot", sheet);
+
+/**
+ * `status` is "wait", "scaned", "need_verifycode", "confirmed", "expired" or "failed"; `content` is what the code says,
+ * and `retry` that the number typed last was wrong.
+ */
+const LOGIN = {
+  status: "wait",
+  content: "",
+  error: "",
+  retry: false,
+};
+type WeixinLogin = Shaped<typeof LOGIN>;
+const NEW_LOGIN = fit(LOGIN, {});
+
+const LOGIN_ADDRESS = "/api/weixin/login";
+
+let _wxSide: Side = "pc";
+/** Only the answer to the latest question counts, also after the dialog was closed and opened again. */
+const ask = latest();
+const box = () => document.getElementById("wx-box");
+
+async function wxOpen(side: Side): Promise<void> {
+  _wxSide = side === "m" ? "m" : "pc";
+  _wxKey = "";
+  wxShow();
+  const wasBound = weixin.status?.bound;
+  const isLatest = ask();
+  const status = await readWeixin().catch((failure: unknown) => messageOf(failure));
+  if (!isLatest() || !box()) return;
+  if (typeof status !== "string" && isConnected(status)) return draw(box()!, wxBoundHTML(status));
+  // A new login would cut off a contact that is perhaps still bound.
+  if (typeof status === "string" && wasBound)
+    return draw(box()!, html`<p class="err">${status}</p>${btn("重试", on.wxOpen(_wxSide))}`);
+  draw(box()!, wxLoginHTML(NEW_LOGIN));
+  await wxStart();
+}
+
+function wxShow(): void {
+  const title = html`${icon("wechat")} 微信`;
+  const content = html`<div id="wx-box"><p class="spin">载入中…</p></div>`;
+  if (_wxSide === "m") mSheet(html`<h2>${title}</h2>${content}`);
+  else openDrawer(title, "", content, undefined, "settings");
+}
+
+function wxClose(): void {
+  wxStop();
+  if (_wxSide === "m") mCloseSheet();
+  else closeDrawer();
+}
+
+const NONE = "—";
+
+const dateTime = (date: Date): string => `${fmtDay(date)} ${fmtHM(date)}`;
+
+/** How long ago something was. */
+export function wxAgo(wire: string, now = Date.now()): string {
+  const date = timeOf(wire);
+  if (!date) return NONE;
+  const seconds = Math.floor((now - date.getTime()) / 1000);
+  if (seconds < 60) return "刚刚";
+  if (seconds < 3600) return `${Math.floor(seconds / 60)} 分钟前`;
+  return seconds < 86_400 ? `${Math.floor(seconds / 3600)} 小时前` : dateTime(date);
+}
+
+function wxBoundHTML({ account, last_msg_at }: WeixinStatus): Markup {
+  const since = timeOf(account.bound_at);
+  const rows = [
+    listRow({ name: "账号", value: wxWho() }),
+    listRow({ name: "绑定", value: since ? dateTime(since) : NONE }),
+    listRow({ name: "最近一条", value: wxAgo(last_msg_at) }),
+  ];
+  return html`${rowList(rows)}<p>${statusDot("fine", "在微信里找到「澄枢」这个联系人，跟它说句话就通了")}</p>${btn("解绑", on.wxUnbind(theElement), "danger")}`;
+}
+
+const VEILS: Readonly<Record<string, Markup | undefined>> = {
+  scaned: html`<b>已扫到</b><span>在手机上点确认</span>`,
+  need_verifycode: html`<b>已扫到</b><span>在手机上点确认</span>`,
+  expired: html`<b>二维码过期了</b>`,
+};
+
+function wxLoginHTML(login: WeixinLogin): Markup {
+  const { status, content } = login;
+  const veil = VEILS[status];
+  const drawing =
+    content && html`<img src="/api/qr.svg?text=${encodeURIComponent(content)}" alt="微信登录二维码">`;
+  const code = html`<div class="wx-code">${drawing}${veil && html`<div class="wx-veil">${veil}</div>`}</div>`;
+  return html`${(status !== "failed" || content) && code}<div class="wx-says" role="status">${stateHTML(login)}</div>`;
+}
+
+const again = (word: string, look?: "main") => btn(word, on.wxRefresh(theElement), look);
+
+function stateHTML({ status, error, retry }: WeixinLogin): Markup {
+  const waits = (word: string) => statusDot("going", word);
+  switch (status) {
+    case "wait":
+      return html`${waits("用微信扫一下")}${again("换一张")}`;
+    case "scaned":
+      return waits("等手机确认");
+    case "need_verifycode":
+      return html`${retry ? html`<p class="err">数字不对，再填一次</p>` : waits("手机上显示了一串数字就填这里")}
+        <div class="wx-number"><input id="wx-number" class="inp" inputmode="numeric" autocomplete="one-time-code" maxlength="8" placeholder="····" aria-label="手机上显示的数字" onkeydown="${on.wxNumberKey(theEvent)}">${btn("确定", on.wxVerify(theElement), "main")}</div>`;
+    case "expired":
+      return again("换一张", "main");
+    case "failed":
+      return html`<p class="err">${error || "没绑上"}</p>${again("重试", "main")}`;
+    default:
+      return nothing;
+  }
+}
+
+async function wxStart(): Promise<void> {
+  await follow(() =>
+    api(LOGIN_ADDRESS, "POST").catch((failure: unknown) => ({ status: "failed", error: messageOf(failure) })),
+  );
+}
+
+/** After the last answer, not on a beat. */
+const WX_POLL_MS = 1500;
+const GOES_ON: readonly string[] = ["wait", "scaned", "need_verifycode"];
+
+let _wxTimer: ReturnType<typeof setTimeout> | undefined;
+/** What is drawn. Polls that bring the same leave a number alone that is half typed. */
+let _wxKey = "";
+
+function wxStop(): void {
+  ask();
+  clearTimeout(_wxTimer);
+}
+
+/** Asks how far the login is, shows it, and asks again as long as it goes on. */
+async function follow(read: () => Promise<unknown>): Promise<void> {
+  wxStop();
+  const isLatest = ask();
+  const reply = await read().catch(() => null);
+  if (!isLatest() || !box()) return;
+  const login = fit(LOGIN, reply);
+  if (reply && wxApply(login)) return;
+  // A question that got no answer changes nothing.
+  if (!reply || GOES_ON.includes(login.status))
+    _wxTimer = setTimeout(() => box() && follow(() => api(LOGIN_ADDRESS)), WX_POLL_MS);
+}
+
+/** Whether that was the end of it. */
+function wxApply(login: WeixinLogin): boolean {
+  if (login.status === "confirmed") {
+    wxClose();
+    wxLoadRow(_wxSide);
+    return true;
+  }
+  const { status, content, retry, error } = login;
+  const key = JSON.stringify([status, content, retry, error]);
+  if (key === _wxKey) return false;
+  _wxKey = key;
+  draw(box()!, wxLoginHTML(login));
+  if (status === "need_verifycode") numberField()!.focus();
+  return false;
+}
+
+function wxRefresh(button: HTMLButtonElement): Promise<void> {
+  button.disabled = true;
+  _wxKey = "";
+  return wxStart();
+}
+
+const numberField = () => document.getElementById("wx-number") as HTMLInputElement | null;
+
+function wxNumberKey({ key, target }: KeyboardEvent): void {
+  const button = (target as Element).nextElementSibling as HTMLButtonElement;
+  if (key === "Enter" && !button.disabled) wxVerify(button);
+}
+
+async function wxVerify(button: HTMLButtonElement): Promise<void> {
+  const code = numberField()!.value.trim();
+  if (!code) return numberField()!.focus();
+  button.disabled = true;
+  const sent = await attempt("{message}", () =>
+    api(`${LOGIN_ADDRESS}/verify`, "POST", { code }).then(() => true),
+  );
+  // The next answer is drawn in any case: a second wrong number looks like the first.
+  if (sent) _wxKey = "";
+  else button.disabled = false;
+}
+
+async function wxUnbind(button: HTMLButtonElement): Promise<void> {
+  if (!(await uiConfirm({ title: t("解绑微信"), okText: t("解绑"), danger: true }))) return;
+  button.disabled = true;
+  const done = await attempt("{message}", () => api("/api/weixin/unbind", "POST").then(() => true));
+  button.disabled = false;
+  if (!done) return;
+  if (button.isConnected) wxClose();
+  wxLoadRow(_wxSide);
+}
+
+export const on = expose({ wxOpen, wxRefresh, wxVerify, wxNumberKey, wxUnbind });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,159 @@
+// What the owner can do with a collector: collect now, switch it on and off, begin anew, delete it. The same on the
+// desktop and the phone, which differ in how they say it.
+
+import { attempt, attemptOn } from "../../core/asking";
+import { mGo } from "../../core/back-stack";
+import { type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { uiConfirm } from "../../core/dialogs";
+import { messageOf, toast } from "../../core/feedback";
+import { openLogDrawer } from "../../core/inspect/log-drawer";
+import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
+import { html, type Markup } from "../../core/markup";
+import { mConfirm } from "../../core/phone-sheets";
+import { fit } from "../../core/shape";
+import { collectorPath, isOpen, redrawCollector } from "./address";
+import { logChannel } from "./history";
+import { COLLECTED, RESET } from "./records";
+
+/** The daemon answers when the run has ended; meanwhile its log is there to be watched. */
+async function doRefresh(id: string, button: HTMLElement): Promise<void> {
+  (button as HTMLButtonElement).disabled = true;
+  button.textContent = t("running");
+  openLogDrawer(logChannel(id), "本次采集 · 实时监控");
+  await attempt("采集失败: {message}", async () => {
+    const { stopped, new_events } = fit(COLLECTED, await api(`${collectorPath(id)}/refresh`, "POST"));
+    toast(t(stopped ? "⏹ 采集已停止" : `采集完成 · ${new_events} 条新变化`));
+  });
+  await redrawCollector(id);
+}
+
+/** By then the daemon has written down what the run has brought. */
+const WRITTEN_MS = 1800;
+
+async function mColRefresh(id: string, button: HTMLElement): Promise<void> {
+  const collect = () => api(`${collectorPath(id)}/refresh`, "POST", {});
+  if (await attemptOn(button as HTMLButtonElement, "采集中…", "采集失败：{message}", collect))
+    setTimeout(() => redrawCollector(id), WRITTEN_MS);
+}
+
+async function armCollector(id: string, armed: boolean): Promise<void> {
+  const phone = isMobileMode();
+  try {
+    await api(`${collectorPath(id)}/${armed ? "arm" : "disarm"}`, "POST");
+  } catch (failure) {
+    const message = messageOf(failure);
+    if (phone) toast(t("操作失败：{message}", { message }), "error");
+    else toast(t(armed ? "激活失败: {message}" : "禁用失败: {message}", { message }));
+    return;
+  }
+  if (!phone) toast(t(armed ? "✓ 采集器 {id} 已激活" : "⏸ 采集器 {id} 已禁用", { id }));
+  await redrawCollector(id);
+}
+
+/** Shows on the button what is being done; when it fails, a toast says why, and the button has its words back. */
+async function attemptWith(
+  button: HTMLElement,
+  underWay: string,
+  failed: string,
+  work: () => Promise<unknown>,
+): Promise<boolean> {
+  const label = [...button.childNodes];
+  (button as HTMLButtonElement).disabled = true;
+  button.textContent = t(underWay);
+  if (await attempt(failed, () => work().then(() => true))) return true;
+  (button as HTMLButtonElement).disabled = false;
+  button.replaceChildren(...label);
+  return false;
+}
+
+/** So long is the toast in sight before the panel loads again. */
+const READ_MS = { reset: 450, deleted: 300 };
+
+async function resetCollectorLake(id: string, armed: boolean, button: HTMLElement): Promise<void> {
+  if (!(await sureToReset(id, armed))) return;
+  const underWay = armed ? "重置后重新采集中…" : "正在重置…";
+  const done = await attemptWith(button, underWay, "重置失败：{message}", async () => {
+    const { refresh_error, refresh_started, new_events } = fit(
+      RESET,
+      await api(`${collectorPath(id)}/reset`, "POST", {}),
+    );
+    const phone = isMobileMode();
+    if (refresh_error) {
+      const failed = phone ? "已重置，但重新采集失败：{message}" : "数据已重置，但重新采集失败：{message}";
+      toast(t(failed, { message: refresh_error }), "error");
+    } else if (refresh_started) {
+      const written = phone ? "新增" : "Lake 新写入";
+      toast(t(`已重置并重新采集，${written} ${new_events} 条变化`));
+    } else toast(t(phone ? "已完成重置，激活后开始采集" : "已完成重置；采集器未激活，激活后会开始采集"));
+  });
+  // All areas of the panel then read what there is now. Whoever has gone on meanwhile isn't torn out of what they do.
+  if (done) setTimeout(() => isOpen(id) && location.reload(), READ_MS.reset);
+}
+
+function sureToReset(id: string, armed: boolean): Promise<boolean> {
+  if (isMobileMode()) {
+    const then = armed ? "重置后立即重新采集。" : "当前未激活，重置后需激活才会采集。";
+    return mConfirm(
+      "重置并重新采集",
+      html`<span>将删除该采集器的 Lake 事件与快照，清空采集进度，并把所有订阅 sequence 重置为 0。采集历史、采集器配置、应用、运行记录和 Wiki 都会保留。</span> <span>${then}</span>`,
+      { danger: true },
+    );
+  }
+  const body = html`<p>这会从头采集并重新触发所有订阅应用：</p>
+    <ul class="collector-loses"><li>删除该采集器的 Lake 事件与快照</li><li>清空增量、回溯和覆盖进度</li><li>所有订阅工作流的 sequence 重置为 0</li></ul>
+    <p>采集历史、采集器配置、应用、运行记录和 Wiki 都会保留。</p>
+    <p><b>${armed ? "当前采集器已激活，重置后会立即重新采集。" : "当前采集器未激活，重置后需先激活才会采集。"}</b></p>`;
+  return uiConfirm({
+    title: t("重置「{id}」采集器？", { id }),
+    body,
+    okText: armed ? "确认重置并重新采集" : "确认重置",
+    danger: true,
+  });
+}
+
+async function deleteCollectorCfg(id: string, button: HTMLElement): Promise<void> {
+  const choice = await (isMobileMode() ? choiceOnPhone(id) : choiceOnDesktop(id));
+  if (!choice) return;
+  const purges = choice === "purge";
+  const done = await attemptWith(button, "正在删除…", "删除失败：{message}", () =>
+    api(`${collectorPath(id)}${purges ? "?purge=1" : ""}`, "DELETE"),
+  );
+  if (!done) return;
+  toast(t(purges ? "采集器与数据已删除" : "采集器已删除（数据留着）"));
+  if (!isOpen(id)) return;
+  if (isMobileMode()) return mGo("#/mcollectors");
+  location.hash = "#/collectors";
+  setTimeout(() => location.hash === "#/collectors" && location.reload(), READ_MS.deleted);
+}
+
+/** What goes: the configuration alone, or the data with it; nothing when the owner thinks better of it. */
+type Deletes = "configuration" | "purge" | undefined;
+
+async function choiceOnDesktop(id: string): Promise<Deletes> {
+  const body = html`<p>采集器配置会先备份到 backups/collectors/ 再删掉，定时采集随即停止。</p>
+    <label class="collector-purge"><input type="checkbox" id="collector-purge">连已采到的数据（Lake 事件、采集进度、订阅游标）一起清掉</label>
+    <p>不勾的话数据留着，同名采集器再建能接着用。</p>`;
+  const answer = uiConfirm({
+    title: t("删除「{id}」采集器？", { id }),
+    body,
+    okText: "确认删除",
+    danger: true,
+  });
+  const tick = document.getElementById("collector-purge") as HTMLInputElement;
+  if (await answer) return tick.checked ? "purge" : "configuration";
+  return undefined;
+}
+
+async function choiceOnPhone(id: string): Promise<Deletes> {
+  const question: Markup = html`<p>${t("删掉「{id}」的配置（会先备份），定时采集停止。", { id })}</p><p>已采到的数据要一起清掉吗？<br><small>不清的话数据留着，同名采集器再建能接着用。</small></p>`;
+  if (await mConfirm("删除采集器", question, { okText: "连数据一起删", danger: true })) return "purge";
+  const only = await mConfirm("只删配置", "数据留着，只删掉采集器配置？", { okText: "删除", danger: true });
+  return only ? "configuration" : undefined;
+}
+
+export const on = expose({ doRefresh, mColRefresh, armCollector, resetCollectorLake, deleteCollectorCfg });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,117 @@
+// The phone's page of one collector: how it stood when it was opened, and what can be done with it.
+
+import { btn } from "../../core/buttons";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { fmtTime } from "../../core/format";
+import { settingRow } from "../../core/forms";
+import { html, type Markup } from "../../core/markup";
+import { openPage, section } from "../../core/pages";
+import { mChip } from "../../core/phone-frame";
+import { listRow, rowList } from "../../core/pieces";
+import { show } from "../../core/show";
+import { mSnapSave } from "../../core/snapshots";
+import { on as actions } from "./actions";
+import { againHTML, eventsText, readCollector } from "./detail";
+import { collectorNotOnServer, collectorPlaceControl } from "./placement";
+import type { CollectorDetail, RefreshEntry } from "./records";
+
+export async function mCollectorDetail(id: string): Promise<void> {
+  // Drawn again after something was done, the page shows itself until the answer is there.
+  mSnapSave();
+  const body = openPage({ title: id, own: true, back: "#/" });
+  await show(
+    body,
+    () => readCollector(id),
+    (detail) => pageHTML(id, detail),
+  );
+}
+
+const RUNS = 30;
+
+function pageHTML(id: string, detail: CollectorDetail): Markup {
+  const { config, lake, subscribers, history } = detail;
+  const readers = subscribers.map(({ name, last_seq }) =>
+    listRow({
+      name: html`📱 ${name}`,
+      own: true,
+      value: last_seq === undefined ? "—" : `已读到 seq ${last_seq}`,
+      act: `#/app/${encodeURIComponent(name)}`,
+    }),
+  );
+  const prompt = config.prompt.trim();
+  const none = (words: string) => html`<p class="collector-note">${words}</p>`;
+  return html`${headHTML(id, detail)}${buttonsHTML(id, detail)}
+    ${section("在哪台设备", html`<div class="card">${settingRow("在哪台设备", collectorPlaceControl(id, detail))}</div>`)}
+    ${section(
+      "Lake 状态",
+      html`${rowList([
+        listRow({ name: "events.jsonl", value: eventsText(lake.events) }),
+        listRow({ name: "当前游标 max seq", value: lake.max_seq }),
+        listRow({ name: "retention", value: html`<span data-no-i18n>${config.retention || "—"}</span>` }),
+        listRow({ name: "最近采集", value: fmtTime(lake.last_observed) }),
+      ])}${againHTML(id, detail)}`,
+    )}
+    ${section(
+      "采集配置",
+      rowList([
+        listRow({
+          name: "refresh_interval",
+          value: html`<span data-no-i18n>${config.refresh_interval || "—"}</span>`,
+        }),
+        !!prompt && listRow({ name: "采集意图 prompt", soft: html`<span data-no-i18n>${prompt}</span>` }),
+      ]),
+    )}
+    ${section("被哪些应用订阅", readers.length > 0 ? rowList(readers) : none("还没有应用订阅"))}
+    ${section(
+      "采集记录（按次）",
+      history.length > 0 ? rowList(history.slice(0, RUNS).map(runRow)) : none("还没有采集记录"),
+    )}`;
+}
+
+function headHTML(id: string, detail: CollectorDetail): Markup {
+  const { config, lake } = detail;
+  const off = !config.armed && html`<span class="chip plain">未激活</span>`;
+  return html`<section class="card collector-head">${mChip("inbox", "amber")}
+    <div><h2><span data-no-i18n>${config.display_name || id}</span> ${off}</h2>
+    <p><span data-no-i18n>${id}</span> · <span>系统层采集器，定时拉数据到共享 Lake</span></p>
+    <p>${stateHTML(detail)} · <span>Lake ${lake.events.toLocaleString()} 条</span></p></div></section>`;
+}
+
+function stateHTML({ collecting, history, lake }: CollectorDetail): Markup {
+  const [last] = history;
+  if (collecting) return html`<b class="due">● 采集中…</b>`;
+  if (last) {
+    const state = last.ok ? html`<b class="ok">● 正常</b>` : html`<b class="err">● 失败</b>`;
+    return html`${state} · <span>上次 ${fmtTime(last.time)}</span> · <span>累计 ${history.length.toLocaleString()} 次</span>`;
+  }
+  if (lake.events > 0) return html`<b class="ok">● 数据已就绪</b> · ${fmtTime(lake.last_observed)}`;
+  return html`○ 未采集`;
+}
+
+function buttonsHTML(id: string, { config, placement }: CollectorDetail): Markup {
+  const buttons = config.armed
+    ? [
+        !collectorNotOnServer(placement) &&
+          btn("↻ 立即采集一次", actions.mColRefresh(id, theElement), "main"),
+        btn("⏸ 禁用自动采集", actions.armCollector(id, false)),
+      ]
+    : btn("▶ 激活（让 daemon 定时采集）", actions.armCollector(id, true), "main");
+  return html`<div class="btns collector-do">${buttons}</div>`;
+}
+
+function runRow({ ok, time, added, note, error }: RefreshEntry): Markup {
+  const more = [
+    added !== undefined && html`<span>新增 ${added} 条</span>`,
+    !!note && html`<span data-no-i18n>${note}</span>`,
+    !!error && html`<span data-no-i18n>${error}</span>`,
+  ].filter((part) => part !== false);
+  return listRow({
+    name: html`<b class="${ok ? "ok" : "err"}">${ok ? "✓" : "⚠"}</b> ${fmtTime(time)}`,
+    soft: more.length > 0 && more.map((part, i) => html`${i > 0 && " · "}${part}`),
+  });
+}
+
+const on = expose({ mCollectorDetail });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

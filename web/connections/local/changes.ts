@@ -1,0 +1,145 @@
+// What the owner's choice changes: the conversations that are collected from now on, and those that no longer are. Then
+// the daemon is told, first who goes and then who comes.
+
+import { attempt } from "../../core/asking";
+import { press } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { icon } from "../../core/icons";
+import type { Row } from "../../core/keyed";
+import { t } from "../../core/labels";
+import { drawManyRows } from "../../core/long-list";
+import { drawChanged, html, type Markup } from "../../core/markup";
+import { fit } from "../../core/shape";
+import { IMPORT_JOB } from "../accounts/records";
+import type { Changes, Conversation } from "./conversations";
+import { wxiAvHTML } from "./faces";
+import { wxiImpBackground, wxiImpOpen } from "./progress";
+import { wxiSinceHTML } from "./since";
+import { type ImportPicker, type ListName, picker, ROWS_AT_ONCE, wxiSinceOf } from "./state";
+
+const LAYERS = {
+  a: { title: "新增", says: "本次新加采集", none: "勾选未采集的联系人 / 群，就落到这里" },
+  r: { title: "删除", says: "停采 · 从采集里移除", none: "没有要停采的" },
+} as const;
+
+const layerHTML = (which: "a" | "r"): Markup => {
+  const { title, says } = LAYERS[which];
+  return html`<section class="wxi-layer ${which === "r" && "removed"}" aria-label="${title}"><header><h3>${title}</h3><small>${says}</small><b id="wxi-n-${which}"></b></header>
+    <div class="wxi-scroll" id="wxi-scroll-${which}" tabindex="0"><div class="wxi-rows" id="wxi-${which}"></div><footer id="wxi-end-${which}"></footer></div></section>`;
+};
+export const changesHTML = (): Markup => html`${layerHTML("a")}${layerHTML("r")}`;
+
+/** Draws both layers; returns whom they show. */
+export function drawChanges(state: ImportPicker, { added, removed }: Changes): Conversation[] {
+  const clear = added.length > 0 && press(on.wxiClearAdd(), "link-btn", "清空");
+  return [
+    ...drawLayer(state, "a", added, clear, ({ key, name }) => {
+      const since = wxiSinceOf(state, key);
+      const drop = html`<button type="button" class="icon-btn" title="去掉" aria-label="${t("去掉")} · ${name}" data-no-i18n>${icon("x")}</button>`;
+      return {
+        made: since.quick ?? since.date,
+        controls: () => html`${wxiSinceHTML(key, name, since)}${drop}`,
+      };
+    }),
+    ...drawLayer(state, "r", removed, false, () => ({ made: "", controls: () => UNDO })),
+  ];
+}
+
+const UNDO = html`<button type="button" class="link-btn">撤销</button>`;
+
+function drawLayer(
+  { drawn }: ImportPicker,
+  which: "a" | "r",
+  all: readonly Conversation[],
+  more: Markup | false,
+  beside: (one: Conversation) => { readonly made: string; readonly controls: () => Markup },
+): readonly Conversation[] {
+  const shown = all.slice(0, drawn[which]);
+  const rest = all.length - shown.length;
+  const row = (one: Conversation): Row => {
+    const { made, controls } = beside(one);
+    const markup = () =>
+      html`<div class="wxi-change" data-key="${one.key}">${wxiAvHTML(one)}<span class="cut" data-no-i18n>${one.name}</span>${controls()}</div>`;
+    return { key: one.key, made, markup };
+  };
+  drawChanged($(`wxi-n-${which}`), html`${all.length} 个`);
+  drawManyRows($(`wxi-${which}`), shown.map(row), ROWS_AT_ONCE);
+  drawChanged(
+    $(`wxi-end-${which}`),
+    html`${all.length === 0 && html`<p>${LAYERS[which].none}</p>`}${rest > 0 && moreBtn(which, rest)}${more}`,
+  );
+  return shown;
+}
+
+const $ = (id: string) => document.getElementById(id)!;
+
+/** Draws the next rows of a list; scrolling to its end does the same. */
+export const moreBtn = (which: ListName, rest: number): Markup =>
+  html`<button type="button" class="link-btn" data-wxi-more="${which}">还有 ${rest} 个</button>`;
+
+/** A press anywhere on a row takes the change back: who was chosen no longer is, and the other way round. */
+export function takeBack(row: HTMLElement): void {
+  const { all, wxiRender } = picker._wxi!;
+  const next = row.nextElementSibling ?? row.previousElementSibling;
+  const one = all!.byKey.get(row.dataset.key!)!;
+  all!.choose([one], !one.chosen);
+  wxiRender();
+  // Whoever goes through them by keyboard stays in the list.
+  if (document.activeElement === document.body)
+    next?.querySelector<HTMLElement>(":scope > button")?.focus({ preventScroll: true });
+}
+
+/** Those who are collected already stay so. */
+function wxiClearAdd(): void {
+  const state = picker._wxi!;
+  state.all!.choose(state.all!.changes().added, false);
+  state.wxiRender();
+}
+
+/** Contacts and groups travel apart. */
+const apart = (some: readonly Conversation[]) => ({
+  friends: some.filter(({ isGroup }) => !isGroup).map(({ key }) => key),
+  groups: some.filter(({ isGroup }) => isGroup).map(({ key }) => key),
+});
+
+/** Tells the daemon; `close` closes the window once it knows. */
+export async function wxiStartImport(close: () => void): Promise<void> {
+  const state = picker._wxi!;
+  const isOpen = () => picker._wxi === state;
+  const { added, removed } = state.all!.changes();
+  if (removed.length > 0) {
+    const gone = await attempt("{message}", () =>
+      api("/api/connectors/wechat/remove", "POST", apart(removed)),
+    );
+    if (!gone) return;
+    // Should the rest fail, the next try doesn't remove them again.
+    state.all!.wereRemoved(removed);
+    if (isOpen()) state.wxiRender();
+  }
+  if (added.length === 0) {
+    if (removed.length === 0) return;
+    if (isOpen()) close();
+    return toast("已停采，分身以后不再采集他们", "ok");
+  }
+
+  const names = Object.fromEntries(added.map(({ key, name }) => [key, name]));
+  const dates = added
+    .map(({ key }) => [key, wxiSinceOf(state, key).date] as const)
+    .filter(([, date]) => date);
+  const since = dates.length > 0 && { since: Object.fromEntries(dates) };
+  const job = await attempt("{message}", async () =>
+    fit(IMPORT_JOB, await api("/api/connectors/wechat/import", "POST", { ...apart(added), names, ...since })),
+  );
+  if (!job) return;
+  // Whoever has closed the picker meanwhile does something else by now.
+  if (!isOpen()) return wxiImpBackground();
+  close();
+  wxiImpOpen(job, names);
+}
+
+const on = expose({ wxiClearAdd });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,122 @@
+// What the Vozud has been doing, a line for each thing, by day, for a period that the owner chooses.
+
+import { latest } from "../core/asking";
+import { btn, press } from "../core/buttons";
+import { type Exposed, expose, theElement, theValue } from "../core/by-name";
+import { api } from "../core/daemon";
+import { messageOf, toast } from "../core/feedback";
+import { fmtHM, timeOf } from "../core/format";
+import { type IconName, icon } from "../core/icons";
+import { isMobileMode } from "../core/layout";
+import { mdActivity } from "../core/markdown";
+import { draw, html, type Markup, type Part } from "../core/markup";
+import { onReread, viewGuard } from "../core/page";
+import { openPage } from "../core/pages";
+import { fit } from "../core/shape";
+import { exportActivity } from "./export";
+import { period, periodQuery } from "./period";
+import { ACTIVITY, type ActivityEntry } from "./records";
+
+const SHOWN = 100;
+/** What says that somebody's fingerprint is meant. */
+const FINGERPRINT = /^[\w-]{22}$/;
+
+/** The desktop draws most of them, the phone writes each as a sign. */
+const KINDS: Readonly<Record<string, readonly [desktop: IconName | string, phone: string]>> = {
+  task_received: ["task", "📋"],
+  task_sent: ["mail", "📬"],
+  task_delivered: ["box", "📦"],
+  task_accepted: ["🤝", "🤝"],
+  profile_updated: ["card", "🪪"],
+  profile_publish: ["card", "🪪"],
+  conversation: ["chat", "💬"],
+  research: ["search", "🔍"],
+  autonomy: ["⚡", "⚡"],
+  settlement: ["✓", "✓"],
+  group_send: ["chat", "📝"],
+};
+
+function signOf(kind: string): Part {
+  const [desktop, phone] = KINDS[kind] ?? ["doc", "📝"];
+  if (isMobileMode()) return phone;
+  return /^[a-z]+$/.test(desktop) ? icon(desktop) : desktop;
+}
+
+/** Leads to what an entry speaks of. */
+function chipHTML({ kind, ref, mission_id, task_title }: ActivityEntry): Part {
+  if (!ref) return false;
+  const link = (address: string, sign: string, word: Part) =>
+    press(address, "activity-ref", html`${sign} ${word} ›`);
+  if (kind.startsWith("task") || mission_id) {
+    const title = task_title ? html`<span data-no-i18n>${task_title}</span>` : html`<span>查看任务</span>`;
+    return link(`#/tasks/detail/${encodeURIComponent(mission_id || ref)}`, "🔗", title);
+  }
+  if (kind === "autonomy") return link("#/proposals", "⚡", html`<span>查看待确认</span>`);
+  if (FINGERPRINT.test(ref))
+    return link(`#/chat/${encodeURIComponent(ref)}`, "💬", html`<span>打开聊天</span>`);
+  return html`<span class="activity-ref" data-no-i18n>${ref}</span>`;
+}
+
+function entryHTML(entry: ActivityEntry): Markup {
+  const time = timeOf(entry.ts);
+  return html`<li><i aria-hidden="true">${signOf(entry.kind)}</i><div data-no-i18n>${mdActivity(entry.summary)}</div><time>${time && fmtHM(time)}</time>${chipHTML(entry)}</li>`;
+}
+
+function timelineHTML(entries: readonly ActivityEntry[]): Markup {
+  if (!entries.length) return html`<div class="empty">${icon("history")}<p>暂无动态</p></div>`;
+  const days = new Map<string, ActivityEntry[]>();
+  for (const entry of entries) {
+    const date = timeOf(entry.ts);
+    const day = date ? `${date.getMonth() + 1}月${date.getDate()}日` : "";
+    days.set(day, [...(days.get(day) ?? []), entry]);
+  }
+  return html`${[...days].map(([day, rows]) => html`<section class="section"><header><h2>${day}</h2></header><ol class="activity">${rows.map(entryHTML)}</ol></section>`)}`;
+}
+
+const ask = latest();
+
+/** Of several periods chosen quickly only the latest shows. */
+async function read(): Promise<void> {
+  const host = document.getElementById("activity");
+  if (!host) return;
+  const isLatest = ask();
+  const alive = viewGuard();
+  let entries: ActivityEntry[] = [];
+  try {
+    ({ entries } = fit(ACTIVITY, await api(`/api/a2a/activity?limit=${SHOWN}&${periodQuery()}`)));
+  } catch (failure) {
+    // What can't be read must not look like a quiet day.
+    if (isLatest() && alive()) toast(messageOf(failure), "error");
+  }
+  if (isLatest() && alive()) draw(host, timelineHTML(entries));
+}
+
+/** In both layouts. */
+export async function viewActivity(): Promise<void> {
+  const bound = (word: string, name: keyof typeof period) =>
+    html`<label>${word}<input class="inp" type="datetime-local" value="${period[name]}" onchange="${on.activityBound(name, theValue)}"></label>`;
+  const body = openPage({
+    title: "活动日志",
+    soft: "分身最近在做什么——工作流水，摘要级记录",
+    back: "#/me",
+  });
+  draw(
+    body,
+    html`<div class="activity-period">${bound("起", "from")}${bound("止", "to")}${btn("导出", on.activityExport(theElement), "plain", "download")}</div><div id="activity"><div class="spin">载入中…</div></div>`,
+  );
+  onReread(read);
+  await read();
+}
+
+function activityBound(name: keyof typeof period, value: string): void {
+  period[name] = value;
+  draw(document.getElementById("activity")!, html`<div class="spin">载入中…</div>`);
+  read();
+}
+
+const activityExport = (button: HTMLElement): Promise<void> => exportActivity(button as HTMLButtonElement);
+
+const on = expose({ activityBound, activityExport });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

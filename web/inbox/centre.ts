@@ -1,0 +1,96 @@
+// The message centre: what the system has to tell, each notice a link to the very thing it speaks of, and above them
+// what couldn't be sent.
+
+import { btn } from "../core/buttons";
+import { type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { noticeAddress } from "../core/deep-links";
+import { messageOf, toast } from "../core/feedback";
+import { fmtTime } from "../core/format";
+import { icon } from "../core/icons";
+import { isMobileMode } from "../core/layout";
+import { backWhereLeft } from "../core/left-off";
+import { drawChanged, html, type Markup } from "../core/markup";
+import { openPage } from "../core/pages";
+import { refreshMBell } from "../core/phone-frame";
+import { refreshPendingBadge } from "../core/rail";
+import { fit } from "../core/shape";
+import { show } from "../core/show";
+import { INBOX, type Inbox, type Notice, OUTBOX, type Outbox } from "./records";
+import { renderProposals, renderStuckMailStrip } from "./stuck-mail";
+
+/** Places that a notice can't mean: they only lead home. */
+const TOO_GENERAL = ["#/", "#/proposals", "#/chat", "#/dashboard"];
+
+/** Where the card of a notice leads; one that names no place shows its own text. */
+export function notificationDestination({ id, url }: Notice): string {
+  const current = url.replace("/#/a2a/chat/", "/#/chat/").replace("/#discover", "/#/discover");
+  const address = current.includes("#") ? current.slice(current.indexOf("#")) : "";
+  if (!address.startsWith("#/") || TOO_GENERAL.includes(address)) return noticeAddress(id);
+  const [path, query] = address.split(/\?(.*)/s);
+  const all = new URLSearchParams(query);
+  all.set("notice", id);
+  return `${path}?${all}`;
+}
+
+async function read(): Promise<Inbox & { outbox: Outbox }> {
+  const [inbox, outbox] = await Promise.all([
+    api("/api/inbox?tab=notice&limit=0"),
+    api("/api/a2a/outbox").catch(() => null),
+  ]);
+  return { ...fit(INBOX, inbox), outbox: fit(OUTBOX, outbox) };
+}
+
+/** New ones come, and others are read on another device. */
+const AGAIN_MS = 30_000;
+
+/** Both show how many are unread. */
+export const refreshBells = (): unknown => Promise.all([refreshPendingBadge(), refreshMBell()]);
+
+function cardHTML(notice: Notice): Markup {
+  const { summary, body, at, status } = notice;
+  const unread = status === "unread";
+  return html`<a class="notice ${unread && "unread"}" href="${notificationDestination(notice)}">${icon("bell")}
+    <h2 data-no-i18n>${summary}</h2><p data-no-i18n>${body}</p>
+    <small><time>${fmtTime(at)}</time> · <span>${unread ? "未读" : "已读"}</span></small>${icon("chev", "arrow")}</a>`;
+}
+
+function listHTML({ items, outbox }: Inbox & { outbox: Outbox }): Markup {
+  const none = html`<div class="empty">${icon("bell")}<h2>暂无系统通知</h2><p>聊天消息在对应会话查看，待拍板在拍板中心处理。</p></div>`;
+  return html`${renderStuckMailStrip(outbox)}${items.length ? html`<div class="notices">${items.map(cardHTML)}</div>` : none}`;
+}
+
+/** In both layouts. */
+export function viewNotificationCenter(): Promise<void> {
+  const readAll = html`<span id="notices-read-all"></span>`;
+  const phone = isMobileMode();
+  const body = openPage({
+    title: "消息中心",
+    soft: html`<span>系统通知与发送异常</span>${phone && readAll}`,
+    actions: readAll,
+    phone: { back: "#/" },
+  });
+  const fill = ({ unread_notice }: Inbox) => {
+    const button = unread_notice > 0 && btn("全部已读", on.notificationReadAll(), "quiet", "check");
+    drawChanged(document.getElementById("notices-read-all")!, html`${button}`);
+    refreshBells();
+  };
+  return backWhereLeft(
+    show(body, read, listHTML, { fill, everyMs: AGAIN_MS }),
+    phone ? body : body.closest(".page-scroll"),
+  );
+}
+
+async function notificationReadAll(): Promise<void> {
+  try {
+    await api("/api/notices/read", "POST", { system_only: true });
+  } catch (failure) {
+    return toast(messageOf(failure), "error");
+  }
+  renderProposals();
+}
+
+export const on = expose({ notificationReadAll });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

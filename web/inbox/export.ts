@@ -1,0 +1,66 @@
+// The activity log as a table for spreadsheet programs: the whole period, however long.
+
+import { api } from "../core/daemon";
+import { messageOf, toast } from "../core/feedback";
+import { timeOf } from "../core/format";
+import { host } from "../core/host";
+import { t } from "../core/labels";
+import { fit } from "../core/shape";
+import { period, periodQuery, withZone } from "./period";
+import { ACTIVITY, type ActivityEntry } from "./records";
+
+const PAGE = 500;
+const HEAD = ["id", "时间", "类别", "群名", "摘要", "result"];
+
+/** Summaries hold other people's words: none may run as a formula where the file is opened. */
+const harmless = (text: string): string => (/^[=+\-@\t\r]/.test(text) ? `'${text}` : text);
+
+const cell = (text: string): string => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
+
+function row({ id, ts, kind, group, summary, result }: ActivityEntry): string[] {
+  const time = timeOf(ts);
+  return [id, time ? withZone(time) : "", kind, harmless(group), harmless(summary), harmless(result)];
+}
+
+async function wholePeriod(): Promise<ActivityEntry[]> {
+  const all: ActivityEntry[] = [];
+  for (;;) {
+    const query = `limit=${PAGE}&offset=${all.length}&${periodQuery()}`;
+    const { entries } = fit(ACTIVITY, await api(`/api/a2a/activity?${query}`));
+    all.push(...entries);
+    if (entries.length < PAGE) return all;
+  }
+}
+
+function save(text: string, name: string): void {
+  const address = URL.createObjectURL(new Blob([text], { type: "text/csv;charset=utf-8" }));
+  const link = Object.assign(document.createElement("a"), { href: address, download: name });
+  document.body.append(link);
+  link.click();
+  setTimeout(() => {
+    link.remove();
+    URL.revokeObjectURL(address);
+  }, 1000);
+}
+
+/** The Android app saves what the daemon writes; a browser gets the same from here. */
+export async function exportActivity(button: HTMLButtonElement): Promise<void> {
+  const name = `活动日志_${`${period.from}-${period.to}`.replace(/[:T]/g, "")}.csv`;
+  try {
+    const path = `/api/a2a/activity/export?${periodQuery()}&name=${encodeURIComponent(name)}`;
+    if (host.QuazelLocal?.download) return void host.QuazelLocal.download(path, name);
+  } catch {
+    // Then as in a browser.
+  }
+  button.disabled = true;
+  button.textContent = t("导出中…");
+  try {
+    const rows = [HEAD, ...(await wholePeriod()).map(row)];
+    // The mark at the beginning tells spreadsheet programs how the Chinese is written.
+    save(`\ufeff${rows.map((cells) => `${cells.map(cell).join(",")}\r\n`).join("")}`, name);
+  } catch (failure) {
+    toast(t("导出失败：{message}", { message: messageOf(failure) }), "error");
+  }
+  button.disabled = false;
+  button.textContent = t("导出");
+}

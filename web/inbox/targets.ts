@@ -1,0 +1,113 @@
+// What notices lead to and no other folder shows: their own text, what visitors wrote under a shared app, one run of a
+// scheduled task, and on the phone an app that a friend shares.
+
+import { publicPath, renderFsComments, type ShareComment } from "../apps/sharing/comments";
+import { friendFrame, readFriendApp } from "../apps/sharing/friend-app";
+import { SHARE_COMMENT } from "../apps/sharing/records";
+import { CRON_RUN_DETAIL } from "../automation/scheduled/records";
+import { cronRunDetailHTML } from "../automation/scheduled/run-detail";
+import { addressQuery, safeDecode } from "../core/address";
+import { type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { markNoticeRead, noticeAddress } from "../core/deep-links";
+import { messageOf } from "../core/feedback";
+import { fmtTime } from "../core/format";
+import { icon } from "../core/icons";
+import { isMobileMode } from "../core/layout";
+import { draw, html, type Markup } from "../core/markup";
+import { $view } from "../core/page";
+import { mShell } from "../core/phone-frame";
+import { fit } from "../core/shape";
+import { show } from "../core/show";
+import { NOTICE } from "./records";
+
+/** Where these pages draw; the title shows only in the phone's frame. */
+function surface(title: string): HTMLElement {
+  if (isMobileMode()) {
+    const screen = mShell({ title, back: "#/proposals" });
+    screen.classList.add("page-body");
+    return screen;
+  }
+  const body = html`<div class="page"><div class="page-frame"><div class="page-scroll" tabindex="0"><div class="page-body" id="page-body"></div></div></div></div>`;
+  draw($view(), body);
+  return document.getElementById("page-body")!;
+}
+
+const backLink = (address: string, word: string): Markup =>
+  html`<p><a class="notice-back" href="${address}">← ${word}</a></p>`;
+const toCentre = backLink("#/proposals", "消息中心");
+
+/** What stands in place of something that can't be opened. */
+const lost = (title: string, failure: unknown, out: Markup): Markup =>
+  html`<div class="empty" data-failed>${icon("warn")}<h1>${title}</h1><p>${messageOf(failure)}</p>${out}</div>`;
+
+/** `id` as it stands in the address. */
+export function viewNotificationDetail(id: string): Promise<void> {
+  let marked = false;
+  return show(
+    surface("通知详情"),
+    async () => fit(NOTICE, await api(`/api/notices/${encodeURIComponent(decodeURIComponent(id))}`)),
+    ({ summary, at, body }) =>
+      html`${toCentre}<h1 data-no-i18n>${summary}</h1><time>${fmtTime(at)}</time><div class="notice-text" data-no-i18n>${body}</div>`,
+    {
+      fill: ({ id }) => {
+        if (!marked) markNoticeRead({ id });
+        marked = true;
+      },
+      failed: (failure) => lost("无法打开提醒", failure, html`<a href="#/proposals">返回消息中心</a>`),
+    },
+  );
+}
+
+/** Both as they stand in the address. */
+export function viewNotificationComments(app: string, id: string): Promise<void> {
+  const [name, wanted] = [safeDecode(app), safeDecode(id)];
+  const read = async () =>
+    fit({ comments: [SHARE_COMMENT] }, await api(publicPath(name, "/comments/all"))).comments;
+  const isWanted = (comment: ShareComment) => comment.id === wanted;
+  return show(
+    surface("应用留言"),
+    read,
+    (comments) => {
+      const linked = comments.find(isWanted);
+      const above = linked
+        ? html`<p class="notice-text notification-focus" data-no-i18n>${linked.nickname}：${linked.text}</p>`
+        : !!wanted && html`<p>这条留言已被删除，以下是现有留言。</p>`;
+      return html`${toCentre}<h1><span data-no-i18n>${name}</span> · <span>留言</span></h1>${above}<div id="fs-cmt-list" data-open="1"></div>`;
+    },
+    {
+      fill: (comments) => renderFsComments(name, document.getElementById("fs-cmt-list")!, comments),
+    },
+  );
+}
+
+/** One run of a scheduled task. */
+export function viewNotificationRun(id: string, run: string): Promise<void> {
+  const notice = addressQuery().get("notice");
+  const out = notice ? noticeAddress(notice) : "#/cron";
+  const path = `/api/cron/tasks/${encodeURIComponent(id)}/runs/${encodeURIComponent(run)}`;
+  return show(
+    surface("本次运行"),
+    async () => fit(CRON_RUN_DETAIL, await api(path)),
+    (detail) =>
+      html`${backLink(`#/cron/${encodeURIComponent(id)}`, "任务运行记录")}<h1>本次运行</h1><time>${fmtTime(detail.run.started)}</time>${cronRunDetailHTML(detail)}`,
+    {
+      failed: (failure) =>
+        lost("运行记录无法打开", failure, html`<a href="${out}">查看通知原文或任务列表</a>`),
+    },
+  );
+}
+
+/** On the phone; the desktop has a page of its own for it. */
+export function viewMobileNotificationApp(friend: string, app: string): Promise<void> {
+  return show(
+    surface("好友共享应用"),
+    () => readFriendApp(friend, app),
+    (address) => html`${backLink("#/apps", "应用列表")}<div class="notice-app">${friendFrame(address)}</div>`,
+  );
+}
+
+export const on = expose({ viewNotificationRun });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

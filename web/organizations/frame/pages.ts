@@ -1,0 +1,9 @@
+// An organization's own page in the panel, with all that belongs to it.
+
+import { addSheet } from "../../core/sheets";
+import sheet from "./frame.css" with { type: "text" };
+import "./mount";
+import "./office";
+import "./side-chat";
+
+addSheet("organization-frame", sheet);

@@ -1,0 +1,95 @@
+// Leaving an organization. What it shared closes before anything is sent, and stays closed until it is certain that the
+// owner's agent is out: a request without a good answer is kept, and only ever repeated.
+
+import { onceEach } from "../core/asking";
+import { btn } from "../core/buttons";
+import { type Exposed, expose } from "../core/by-name";
+import { api } from "../core/daemon";
+import { openBox } from "../core/dialogs";
+import { toast } from "../core/feedback";
+import { t } from "../core/labels";
+import { draw, html } from "../core/markup";
+import { onPageEnd } from "../core/page";
+import { ORGANIZATION_LIST, organizationNavigate } from "./addresses";
+import { organizationStopFrame } from "./frame/stop";
+import { stateHTML, workingHTML } from "./look";
+import { organizationError, organizationPath, organizationRequestID } from "./records";
+import {
+  forgetLeave,
+  organizationLastVisited,
+  organizationPendingLeave,
+  organizationRemember,
+  rememberLeave,
+} from "./remembered";
+import { organizationIsActive, organizations } from "./state";
+import { organizationStopWork } from "./work";
+
+let closeQuestion = () => {};
+
+function organizationShowLeave(): void {
+  const view = organizations._organizationView;
+  const slot = view?.host.querySelector("#org-leave-slot");
+  if (!slot || !view?.connection || !organizationIsActive(view)) return;
+  const { id, name } = view.connection.organization;
+  const title = t("退出 {name}？", { name: name || id });
+  const { box, close } = openBox(
+    title,
+    html`<h2 class="ui-modal-head" data-no-i18n>${title}</h2>
+      <div class="ui-modal-body"><p>你的 Agent 将失去该组织的岗位与共享上下文访问权。再次加入需要新的邀请。</p></div>
+      <div class="ui-modal-foot">${btn("继续留在组织", on.organizationStay())}${btn("确认退出组织", on.organizationRetryLeave(view.id), "danger")}</div>`,
+    { into: slot },
+  );
+  box.setAttribute("role", "alertdialog");
+  closeQuestion = onPageEnd(close);
+}
+
+const organizationStay = (): void => closeQuestion();
+
+/** Sends the request, or the same one again. */
+const organizationRetryLeave = onceEach(async (id: string, button?: HTMLButtonElement): Promise<void> => {
+  closeQuestion();
+  if (button) button.disabled = true;
+  const view = organizations._organizationView;
+  const name = (view?.id === id && view.connection?.organization.name) || id;
+  const leave = organizationPendingLeave(id) ?? { request_id: organizationRequestID(), name };
+  rememberLeave(id, leave);
+  const content = () => (view && organizationIsActive(view) ? view.host.querySelector("#org-content") : null);
+  if (view?.id === id) {
+    organizationStopWork(view);
+    organizationStopFrame(view);
+    const slot = content();
+    if (slot) draw(slot, workingHTML("正在确认退出结果…"));
+  }
+  try {
+    await api(organizationPath(id, "leave"), "POST", { request_id: leave.request_id });
+    forgetLeave(id);
+    if (organizationLastVisited() === id) organizationRemember("");
+    toast("已退出组织", "success");
+    if (view && organizationIsActive(view)) organizationNavigate("");
+  } catch (failure) {
+    const { message } = organizationError(failure);
+    const slot = content();
+    if (slot)
+      draw(
+        slot,
+        stateHTML({
+          label: "退出待确认",
+          title: "尚未确认退出结果",
+          text: message,
+          note: "原请求已保存，重试会继续确认同一次退出。组织共享页面已关闭。",
+          actions: html`${btn("重试退出", on.organizationRetryLeave(id), "main")}${btn("返回组织列表", ORGANIZATION_LIST)}`,
+          failed: true,
+        }),
+      );
+    else if (view && organizationIsActive(view)) {
+      toast(t("退出结果尚未确认：{message}", { message }), "error");
+      organizationNavigate("");
+    }
+  }
+  if (button) button.disabled = false;
+});
+
+export const on = expose({ organizationShowLeave, organizationStay, organizationRetryLeave });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,62 @@
+// What the pages about organizations are made of, in both layouts.
+
+import { btn } from "../core/buttons";
+import { mIcon } from "../core/icons";
+import { html, type Markup, type Part } from "../core/markup";
+import { pageFrame } from "../core/pages";
+import { ORGANIZATION_LIST } from "./addresses";
+import { on as joining } from "./join";
+import type { OrgConnection } from "./records";
+
+export const organizationIcon = (): Markup => mIcon("organization");
+
+const pageHTML = (frame: Markup): Markup => html`<div class="page org-page">${frame}</div>`;
+
+/** The page about all organizations. Only one of its buttons is filled: `joins` says whether that is the one in the head. */
+export const listPage = (soft: string, body: Part, joins = true): Markup =>
+  pageHTML(
+    pageFrame(
+      {
+        title: "我的组织",
+        soft,
+        above: html`<small>QUAZEL · 组织</small>`,
+        actions: btn("＋ 加入组织", joining.organizationOpenJoin(), joins ? "main" : "plain"),
+      },
+      body,
+    ),
+  );
+
+/** The page of one organization. Its content changes with how the organization can be reached; the rest stays. */
+export const detailPage = ({ endpoint, organization }: OrgConnection, content: Markup): Markup =>
+  pageHTML(
+    pageFrame(
+      {
+        title: organization.name,
+        own: true,
+        soft: html`<span data-no-i18n>${endpoint}</span>`,
+        above: html`<a href="${ORGANIZATION_LIST}">← 我的组织</a>`,
+      },
+      html`<div id="org-content">${content}</div><div id="org-leave-slot"></div>`,
+    ),
+  );
+
+export interface StateOptions {
+  /** In a word or two, what kind of state it is. */
+  readonly label: string;
+  readonly title: Part;
+  readonly text: Part;
+  readonly note?: Part;
+  readonly actions?: Part;
+  /** Something went wrong: it is read out at once. */
+  readonly failed?: boolean;
+}
+
+/** Stands in the place of an organization that can't be shown now. */
+export const stateHTML = ({ label, title, text, note, actions, failed }: StateOptions): Markup =>
+  html`<div class="org-state ${failed && "failed"}" ${failed && html`role="alert"`}><small>${label}</small><h2>${title}</h2><p>${text}</p>${!!note && html`<p>${note}</p>`}${!!actions && html`<div class="btns">${actions}</div>`}</div>`;
+
+/** Something is open that the owner can go on with. */
+export const noticeHTML = (title: Part, text: Part, control: Markup): Markup =>
+  html`<section class="org-notice"><div><b>${title}</b><p>${text}</p></div>${control}</section>`;
+
+export const workingHTML = (word: string): Markup => html`<p class="spin" role="status">${word}</p>`;

@@ -1,0 +1,49 @@
+// The organizations in which the owner's agent holds a post. Loaded with the first of their pages.
+
+import { isMobileMode } from "../core/layout";
+import { draw } from "../core/markup";
+import { $view, onPageEnd, onReread } from "../core/page";
+import { mShell } from "../core/phone-frame";
+import { redrawPage } from "../core/redraw";
+import { addSheet } from "../core/sheets";
+import { organizationTakeHashTarget } from "./addresses";
+import { openDetail } from "./detail";
+import { organizationDispose } from "./dispose";
+import { organizationShowFailure } from "./failure";
+import "./frame/pages";
+import { openList } from "./launcher";
+import { workingHTML } from "./look";
+import sheet from "./organizations.css" with { type: "text" };
+import { ORGANIZATION_ID_RE } from "./records";
+import { newOrganizationView, organizationIsActive, organizations } from "./state";
+import { organizationLoadWork } from "./work";
+
+addSheet("organizations", sheet);
+
+/** One organization, or all of them without an id. */
+export async function viewOrganizations(id: string): Promise<void> {
+  organizationDispose();
+  organizationTakeHashTarget(id);
+  const host = isMobileMode() ? mShell({ title: "组织", back: "#/me", noTop: id !== "" }) : $view();
+  const view = newOrganizationView(id, host);
+  onPageEnd(organizationDispose);
+  onReread(readAgain);
+  draw(host, workingHTML(id ? "正在验证组织连接…" : "正在读取组织列表…"));
+  try {
+    if (id === "") {
+      const only = await openList(view);
+      if (only) await viewOrganizations(only);
+      return;
+    }
+    if (!ORGANIZATION_ID_RE.test(id)) throw new Error("组织身份与连接记录不一致");
+    await openDetail(view);
+  } catch (failure) {
+    if (organizationIsActive(view)) organizationShowFailure(view, failure);
+  }
+}
+
+/** The connection is back. An organization's page, and whatever is being written there, stays as it is. */
+function readAgain(): void {
+  if (organizations._organizationView?.host.querySelector(".org-state.failed")) redrawPage();
+  else organizationLoadWork();
+}

@@ -1,0 +1,226 @@
+// The owner's agent at work for an organization, on this machine: what it does or why it can't, a switch to pause it, and a
+// way to take up what was interrupted. It can be reached as well while the organization itself can't.
+
+import { latest } from "../core/asking";
+import { btn } from "../core/buttons";
+import { byName, type Exposed, expose, Script, theValue } from "../core/by-name";
+import { api, isRecord } from "../core/daemon";
+import { drawRows, keepFocus, type Row } from "../core/keyed";
+import { drawChanged, html, type Markup } from "../core/markup";
+import { every, type Stop } from "../core/page";
+import { options } from "../core/pages";
+import { fit } from "../core/shape";
+import { ORG_WORK, type OrgWorkState, organizationError, organizationPath } from "./records";
+import { type OrgView, organizationIsActive, organizations } from "./state";
+
+const POLL_MS = 5000;
+
+/** What is known of the work of the view on screen. It outlives the organization's page when that has to close. */
+export interface WorkPanel {
+  readonly view: OrgView;
+  /** Ends the poll; without one nothing is read or shown. */
+  poll?: Stop;
+  isReading: boolean;
+  isChanging: boolean;
+  /** As last told. */
+  work?: OrgWorkState;
+  error: string;
+  /** The run that the owner would take up again, and whether that part is unfolded. */
+  run: string;
+  isUnfolded: boolean;
+}
+
+const panel = (): WorkPanel | undefined => organizations._organizationView?.work;
+const ask = latest();
+
+export function organizationStartWork(view: OrgView): void {
+  organizationStopWork(view);
+  view.work ??= { view, isReading: false, isChanging: false, error: "", run: "", isUnfolded: false };
+  view.work.poll = every(POLL_MS, organizationLoadWork);
+  organizationLoadWork();
+}
+
+export function organizationStopWork(view: OrgView | null): void {
+  if (!view?.work) return;
+  view.work.poll?.();
+  view.work.poll = undefined;
+  // Answers that are still out no longer count.
+  ask();
+}
+
+const isRunning = (it: WorkPanel | undefined): it is WorkPanel => !!it?.poll && organizationIsActive(it.view);
+
+const pathOf = ({ view }: WorkPanel): string => organizationPath(view.id, "work");
+
+export async function organizationLoadWork(): Promise<void> {
+  const it = panel();
+  if (isRunning(it) && !it.isReading && !it.isChanging) await take(it, "isReading", api(pathOf(it)));
+}
+
+const organizationSwitchWork = (enabled: boolean): Promise<void> =>
+  change((it) => api(pathOf(it), "PUT", { enabled }));
+
+const organizationRetryWork = (): Promise<void> =>
+  change((it) => api(`${pathOf(it)}/retry`, "POST", { run_id: it.run }));
+
+async function change(send: (it: WorkPanel) => Promise<unknown>): Promise<void> {
+  const it = panel();
+  if (!isRunning(it) || it.isChanging || !it.work) return;
+  const pressed = document.activeElement?.closest("[data-work]")?.getAttribute("data-work");
+  it.error = "";
+  const taken = take(it, "isChanging", send(it));
+  render(it);
+  await taken;
+  // Buttons that can't be pressed for a moment lose the focus.
+  if (pressed && isRunning(it) && document.activeElement === document.body)
+    it.view.host.querySelector<HTMLElement>(`[data-work=${pressed}] > .btn`)?.focus();
+}
+
+/** Shows an answer, or why there is none, unless something newer was asked in the meantime. */
+async function take(it: WorkPanel, busy: "isReading" | "isChanging", answer: Promise<unknown>) {
+  const isLatest = ask();
+  it[busy] = true;
+  try {
+    const work = readWork(await answer);
+    if (isLatest()) Object.assign(it, { work, error: "" });
+  } catch (failure) {
+    const { status, message } = organizationError(failure);
+    const isDenied = status === 401 || status === 403;
+    if (isLatest() && isDenied) byName.organizationShowFailure?.(it.view, failure);
+    else if (isLatest()) it.error = message;
+  }
+  it[busy] = false;
+  if (isLatest() && isRunning(it)) render(it);
+}
+
+function readWork(reply: unknown): OrgWorkState {
+  if (!isRecord(reply) || !isRecord(reply.status) || typeof reply.status.enabled !== "boolean")
+    throw new Error("本机服务返回了无效的组织工作状态");
+  return fit(ORG_WORK, reply);
+}
+
+type Message = readonly [title: string, explanation: string];
+
+const RECOVERY: Message = ["有工作需要恢复", "先核实组织中已提交的进展与成果，再选择对应工作重试。"];
+
+const ERRORS = new Map<string, Message>([
+  [
+    "scoped_runner_required",
+    [
+      "我的 Agent 还没准备好，暂时接不了组织工作",
+      "到「我的 → 分身的大脑」选一个 Agent（如 ZOD 或 VelAgent）；分配给你的工作会一直保留，选好后自动开始。",
+    ],
+  ],
+  [
+    "identity_unavailable",
+    ["个人 Agent 身份尚未就绪", "请检查个人身份设置；组织工作使用你已有的同一个 Agent。"],
+  ],
+  ["authorization_changed", ["组织授权需要确认", "成员资格、岗位或节点身份已改变，请重新核实连接与授权。"]],
+  ["organization_unavailable", ["暂时连不上组织", "连接恢复后继续接收工作，已记录的请求会保留。"]],
+  [
+    "agent_busy",
+    [
+      "组织里已有一轮工作在进行中",
+      "这台机器同一时间只跑一轮组织工作。等在跑的那一轮结束、或它的执行租约到期后，排队的工作会自动接上，不用做什么。",
+    ],
+  ],
+  ["recovery_required", RECOVERY],
+  ["execution_failed", ["本次组织工作未完成", "已保留本机执行记录；核实已提交结果后再恢复。"]],
+  ["local_worker_unavailable", ["本机工作服务暂时不可用", "请检查是否有另一个个人澄枢进程正在处理该组织。"]],
+  [
+    "local_storage_unavailable",
+    ["无法读取本机工作记录", "请检查个人数据目录的可用性；已有记录不会被自动重建。"],
+  ],
+]);
+
+const isInterrupted = (state: string): boolean => state === "recovery_required" || state === "interrupted";
+
+/** What to tell the owner. That they have paused it goes before whatever else is wrong. */
+export function organizationWorkMessage({ enabled, error, state, running }: OrgWorkState["status"]): Message {
+  if (!enabled) return ["组织工作已暂停", "已暂停接收和执行这个组织的工作；随时可恢复。"];
+  const known = ERRORS.get(error);
+  if (known) return known;
+  if (state === "running" || running)
+    return ["我的 Agent 正在处理组织工作", "使用当前岗位与共享资料执行，实际进展和成果会记录在组织中。"];
+  if (isInterrupted(state)) return RECOVERY;
+  if (state === "stopped")
+    return ["本机组织工作服务未启动", "启动个人澄枢服务后，会自动接收已任职组织的工作。"];
+  if (error || state === "error") return ["组织工作暂时不可用", "请检查本机服务状态后重试读取。"];
+  return ["已开启组织工作", "有分配给我的 Agent 的工作时自动处理，进展和成果保存在组织中。"];
+}
+
+/** Writes only what has changed, so the focus, the chosen run and the unfolded part survive the poll. */
+function render(it: WorkPanel): void {
+  const { view, work, error } = it;
+  const slot = view.host.querySelector("#org-work");
+  if (!slot) return;
+  const summary = view.host.querySelector("#org-work-summary");
+  const title = work && organizationWorkMessage(work.status)[0];
+  if (summary) drawChanged(summary, html`${error ? "工作状态需检查" : (title ?? "暂时无法读取工作状态")}`);
+  drawRows(slot, work ? rows(it, work) : [{ key: "unread", markup: unreadHTML(error) }], keepFocus);
+}
+
+const unreadHTML = (error: string): Markup =>
+  html`<div class="org-work-state"><b role="status">暂时无法读取组织工作状态</b><p>${error || "请稍后重试。"}</p>${btn("重新读取", on.organizationLoadWork())}</div>`;
+
+function rows(it: WorkPanel, { status, run_ids }: OrgWorkState): Row[] {
+  const { isChanging } = it;
+  if (!run_ids.includes(it.run))
+    it.run = run_ids.includes(status.run_id) ? status.run_id : (run_ids[0] ?? "");
+  const isGoingOn = status.running || status.state === "running";
+  // Work that waits its turn wasn't interrupted.
+  const hasFailed = status.error !== "" && status.error !== "agent_busy";
+  const canRecover = !isGoingOn && run_ids.length > 0 && (hasFailed || isInterrupted(status.state));
+  const state: Row = { key: "state", markup: workHTML(it, status) };
+  if (!canRecover) return [state];
+  return [
+    state,
+    {
+      key: "recovery",
+      // What the owner has unfolded and chosen is no reason to draw it again.
+      made: JSON.stringify([run_ids, isChanging]),
+      markup: () => recoveryHTML(it, run_ids),
+    },
+  ];
+}
+
+function workHTML({ isChanging, error }: WorkPanel, status: OrgWorkState["status"]): Markup {
+  const { enabled, runner, model } = status;
+  const [title, explanation] = organizationWorkMessage(status);
+  const word = isChanging ? "正在保存…" : enabled ? "暂停组织工作" : "恢复组织工作";
+  return html`<div class="org-work-state" data-work="state"><b role="status">${title}</b><p>${explanation}</p>
+    ${!!runner && html`<small data-no-i18n>${[runner, model].filter(Boolean).join(" · ")}</small>`}
+    ${!!error && html`<p class="err" role="alert">${error}</p>`}
+    ${btn(word, on.organizationSwitchWork(!enabled), "plain", undefined, isChanging && "disabled")}</div>`;
+}
+
+const isOpen = new Script<boolean>("this.open");
+
+function recoveryHTML({ run, isUnfolded, isChanging }: WorkPanel, runs: readonly string[]): Markup {
+  const choices = runs.map((id) => ({ id, label: id }));
+  return html`<details class="org-recovery" data-work="recovery" ${isUnfolded && "open"} ontoggle="${on.organizationUnfoldRecovery(isOpen)}"><summary>恢复中断的工作</summary>
+    <p>请先在组织中核实已提交的结果。这里仅列出本机记录的工作编号，重试前还会检查是否允许恢复。</p>
+    <label class="field"><span>工作编号</span><select class="inp" data-no-i18n onchange="${on.organizationChooseRun(theValue)}">${options(choices, run)}</select></label>
+    ${btn("重试所选工作", on.organizationRetryWork(), "plain", undefined, isChanging && "disabled")}</details>`;
+}
+
+function organizationUnfoldRecovery(isUnfolded: boolean): void {
+  const it = panel();
+  if (it) it.isUnfolded = isUnfolded;
+}
+
+function organizationChooseRun(run: string): void {
+  const it = panel();
+  if (it) it.run = run;
+}
+
+const on = expose({
+  organizationLoadWork,
+  organizationSwitchWork,
+  organizationRetryWork,
+  organizationUnfoldRecovery,
+  organizationChooseRun,
+});
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,94 @@
+// The keys and the address that the owner gives a program. A stored key is only ever shown masked.
+
+import { KEY_PREFIX, RELAY_EXAMPLE, WORKBUDDY_KEYS } from "../../billing/site";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
+import { formLine } from "../../core/forms";
+import { isMobileMode } from "../../core/layout";
+import { html, type Markup, type Part } from "../../core/markup";
+import { statusDot } from "../../core/pieces";
+import { brain, config } from "./choice";
+import { page } from "./models";
+
+const state = (set: boolean): Markup => (set ? statusDot("fine", "已配置") : statusDot("over", "未配置"));
+
+interface KeyRow {
+  readonly id: string;
+  readonly label: string;
+  readonly set: boolean;
+  readonly masked: string;
+  readonly editing: boolean;
+  readonly hint: Part;
+  readonly placeholder: string;
+  readonly edit: Markup;
+  readonly cancel: Markup;
+}
+
+function keyRow({ id, label, set, masked, editing, hint, placeholder, edit, cancel }: KeyRow): Markup {
+  const stored = html`<input class="inp" value="${masked}" aria-label="${label}" readonly>${btn("更换", edit)}`;
+  const fresh = html`<input class="inp" type="password" id="${id}" placeholder="${placeholder}" aria-label="${label}" autocomplete="off" spellcheck="false">${set && btn("取消", cancel, "quiet")}`;
+  const showsStored = set && !editing;
+  return formLine(html`<span>${label}</span> ${state(set)}`, showsStored ? stored : fresh, {
+    hint: showsStored ? undefined : hint,
+  });
+}
+
+export function ownKeyFields(): Markup {
+  const { key_set, key_masked, base_url } = config();
+  const key = keyRow({
+    id: "va-key",
+    label: "DeepSeek API Key",
+    set: key_set,
+    masked: key_masked,
+    editing: brain.keyEditing,
+    hint: "ZOD 与 VelAgent 共用；只存本机，不回显。",
+    placeholder: KEY_PREFIX,
+    edit: on.vaKeyEdit(true),
+    cancel: on.vaKeyEdit(false),
+  });
+  const list = !isMobileMode() && html`<span>，模型清单跟着变</span>`;
+  const hint = html`<span>用别家的 OpenAI 兼容中转就填它的地址，比如</span> <span data-no-i18n>${RELAY_EXAMPLE}</span><span>；上面的 Key 换成它家的</span>${list}<span>。只存本机。</span>`;
+  const address = { id: "va-base", value: base_url, placeholder: "留空 = DeepSeek 官方" };
+  return html`${key}${formLine(html`<span>接口地址</span> <small>可选</small>`, address, { hint })}`;
+}
+
+export function workBuddyField(): Markup {
+  const { workbuddy_key_set, workbuddy_key_masked } = config();
+  const place = WORKBUDDY_KEYS.replace(/^https:\/\//, "");
+  const row = keyRow({
+    id: "va-wb-key",
+    label: "WorkBuddy API Key",
+    set: workbuddy_key_set,
+    masked: workbuddy_key_masked,
+    editing: brain.wbKeyEditing,
+    hint: "WorkBuddy 5.7 起必须用 API Key；上面的地址点开登录后生成。只存本机，不回显。",
+    placeholder: "粘贴 API Key",
+    edit: on.vaWbKeyEdit(true),
+    cancel: on.vaWbKeyEdit(false),
+  });
+  return html`${row}<p class="brain-way"><a href="${WORKBUDDY_KEYS}" target="_blank" rel="noopener">打开 ${place} 生成 API Key</a></p>`;
+}
+
+/** The address as typed, when it isn't the stored one any more; "" leads back to the vendor's own. */
+export function changedAddress(): string | undefined {
+  const field = document.getElementById("va-base") as HTMLInputElement | null;
+  const typed = field?.value.trim();
+  return typed === config().base_url ? undefined : typed;
+}
+
+function vaKeyEdit(editing: boolean): void {
+  brain.keyEditing = editing;
+  page.repaint();
+  document.getElementById("va-key")?.focus();
+}
+
+function vaWbKeyEdit(editing: boolean): void {
+  brain.wbKeyEditing = editing;
+  page.repaint();
+  document.getElementById("va-wb-key")?.focus();
+}
+
+const on = expose({ vaKeyEdit, vaWbKeyEdit });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,185 @@
+// The models to choose from, for the program that is chosen: the account's list with its prices, or what the program itself
+// can list. Where it can't, an id is typed. A list that is still on its way is never saved as a choice.
+
+import { models as accountList, shown as accountShown, bvModelsLoad } from "../../billing/client";
+import { bvRunnerUsesSource, bvSourceOf } from "../../billing/early";
+import {
+  accountModelSelect,
+  accountModels,
+  bvDefaultModel,
+  bvModelValue,
+  goneChoice,
+  modelsTrouble,
+  retiredHint,
+} from "../../billing/model-choice";
+import { latest } from "../../core/asking";
+import { press } from "../../core/buttons";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { messageOf } from "../../core/feedback";
+import { formLine } from "../../core/forms";
+import { element, html, type Markup, type Part } from "../../core/markup";
+import { type Choice, options } from "../../core/pages";
+import { fit } from "../../core/shape";
+import { brain, config, selected } from "./choice";
+import { MODEL_OPTIONS, MODELS_VIEW, type ModelOptions } from "./records";
+
+const CUSTOM = "__custom__";
+
+/** Built-in programs have another list for each source. */
+export const optionsKey = (host: string): string =>
+  `${host}@${bvRunnerUsesSource(host) ? bvSourceOf() : "host"}`;
+
+/** Its models are the account's. */
+export const onAccount = (host: string): boolean => bvRunnerUsesSource(host) && bvSourceOf() === "brivora";
+
+/** Draws the page again with what has arrived; the page sets it. */
+export const page = { repaint: (_keepTyped?: boolean) => {} };
+
+const underWay = new Map<string, Promise<void>>();
+
+/** Reads a program's list once, or anew; it can take seconds. */
+export function loadOptions(host: string, force = false): Promise<void> {
+  const key = optionsKey(host);
+  const running = underWay.get(key);
+  if (running && !force) return running;
+  if (brain.options.has(key) && !force) return Promise.resolve();
+  const path = `/api/config/models/options?runner=${encodeURIComponent(host)}${force ? "&refresh=1" : ""}`;
+  const reading = api(path)
+    .then(
+      (reply) => fit(MODEL_OPTIONS, reply),
+      (failure): ModelOptions => ({ models: null, error: messageOf(failure) }),
+    )
+    .then((list) => {
+      underWay.delete(key);
+      brain.options.set(key, list);
+      page.repaint();
+    });
+  underWay.set(key, reading);
+  return reading;
+}
+
+/** The lists of built-in programs depend on the source, the key and where it leads. */
+accountShown.bvModelOptsInvalidate = () => {
+  for (const key of brain.options.keys()) if (!key.endsWith("@host")) brain.options.delete(key);
+  brain.models = undefined;
+};
+
+const ask = latest();
+
+/** Makes the models follow the choice on screen. */
+export async function syncModels(): Promise<void> {
+  const isLatest = ask();
+  const { mode, host } = selected();
+  if (mode === "vel" || !host) {
+    brain.models = undefined;
+    if (mode === "vel" && !onAccount("velagent")) loadOptions("velagent");
+    return;
+  }
+  if (!onAccount(host)) loadOptions(host);
+  if (brain.models?.runner === host) return;
+  brain.models = undefined;
+  const reply = await api(`/api/config/models?runner=${encodeURIComponent(host)}`).catch(() => null);
+  if (!isLatest()) return;
+  brain.models = reply ? fit({ models: MODELS_VIEW }, reply).models : undefined;
+  page.repaint();
+}
+
+/** What a program can list itself: undefined while it does, null when it can't. */
+function listOf(host: string): readonly Choice[] | null | undefined {
+  const list = brain.options.get(optionsKey(host));
+  if (!list) return undefined;
+  return list.models?.length ? list.models.map(({ id, label }) => ({ id, label: label || id })) : null;
+}
+
+const waiting = (id: string): Markup =>
+  html`<select class="inp" id="${id}" aria-label="模型" disabled><option value="">正在获取可用模型列表…</option></select>`;
+
+const typed = (id: string, value: string, hint: string, more?: Part): Markup =>
+  html`<input class="inp brain-id" id="${id}" value="${value}" placeholder="${hint}" aria-label="模型" autocomplete="off" spellcheck="false" ${more}>`;
+
+export function trouble(host: string): Part {
+  const error = brain.options.get(optionsKey(host))?.error;
+  return (
+    !!error &&
+    html`<p class="err"><span>获取模型列表失败：</span><span data-no-i18n>${error}</span> ${press(on.vaOptionsAgain(host), "link-btn", "重试")}</p>`
+  );
+}
+
+/** The built-in runtime has no default to follow: its first model is the choice until another is made. */
+export function velModelHTML(): Markup {
+  if (onAccount("velagent")) return accountModelSelect("va-model", bvModelValue());
+  const list = listOf("velagent");
+  const value = config().model.trim();
+  if (list === undefined) return waiting("va-model");
+  if (!list) return typed("va-model", value, "无法获取清单，手填模型 ID（如 deepseek-chat）");
+  const own = value && !list.some(({ id }) => id === value) ? [{ id: value, label: value }] : [];
+  return html`<select class="inp" id="va-model" aria-label="模型">${options([...own, ...list], value)}</select>`;
+}
+
+/** `follows` is what an empty value means. */
+function control(id: string, host: string, value: string, follows: string): Markup {
+  const account = onAccount(host);
+  const list = account ? (accountModels() ?? (accountList._bvModelsErr ? null : undefined)) : listOf(host);
+  if (list === undefined) return waiting(id);
+  if (!list) return typed(id, value, `留空 = ${follows}；或手填模型 ID`);
+  const all = [
+    { id: "", label: follows },
+    ...goneChoice(value, list),
+    ...list,
+    ...(account ? [] : [{ id: CUSTOM, label: "自定义模型 ID…" }]),
+  ];
+  return html`<select class="inp" id="${id}" aria-label="模型" onchange="${on.vaModelCustom(theElement)}">${options(all, value)}</select>`;
+}
+
+/** The models of a program with stages, and its save button. */
+export function runnerModelsHTML(host: string, save: (word: string, off: boolean) => Markup): Markup {
+  const view = brain.models;
+  if (view?.runner !== host) return html`<p class="bv-soft">正在载入模型配置…</p>`;
+  const account = onAccount(host);
+  const value = account ? bvModelValue() : view.default;
+  const usual = account ? value || bvDefaultModel() : value;
+  const loading = account ? !accountModels() && !accountList._bvModelsErr : listOf(host) === undefined;
+  const field = account
+    ? accountModelSelect("va-mdl-default", value)
+    : control("va-mdl-default", host, value, "宿主默认 / Auto");
+  const hint = html`${account && html`<span>清单与价格来自 Brivora</span> · `}<span>换模型后聊天自动开新会话</span>`;
+  const stage = ({ key, label, override, effective }: (typeof view.stages)[number]) => {
+    const follows = usual ? `跟随默认（${usual}）` : "跟随默认（宿主默认/Auto）";
+    const now = html`<span>生效：</span><b ${!!effective && "data-no-i18n"}>${effective || "宿主默认/Auto"}</b>`;
+    return formLine(
+      html`<span data-no-i18n>${label}</span>`,
+      html`${control(`va-mdl-${key}`, host, override, follows)}${account && retiredHint(override)}`,
+      { hint: now },
+    );
+  };
+  const { builtin, runner } = config();
+  const word = !builtin && runner === host ? "保存配置" : "保存并切换";
+  return html`${formLine("模型", html`${field}${account && retiredHint(value)}`, { hint })}${account ? modelsTrouble() : trouble(host)}
+    <details class="brain-stages" ${brain.stagesOpen && "open"} ontoggle="${on.vaStages(theElement)}"><summary>分阶段高级配置</summary>${view.stages.map(stage)}</details>${save(word, loading)}`;
+}
+
+/** Turns a list into a field for an id that isn't in it. */
+function vaModelCustom(select: HTMLElement): void {
+  if ((select as HTMLSelectElement).value !== CUSTOM) return;
+  const field = element(typed(select.id, "", "手填模型 ID，如 deepseek-v4-flash"));
+  select.replaceWith(field);
+  field.focus();
+}
+
+function vaStages(details: HTMLElement): void {
+  brain.stagesOpen = (details as HTMLDetailsElement).open;
+}
+
+function vaOptionsAgain(host: string): void {
+  brain.options.delete(optionsKey(host));
+  page.repaint();
+  loadOptions(host, true);
+}
+
+export const loadAccountModels = (): Promise<void> => bvModelsLoad();
+
+const on = expose({ vaModelCustom, vaStages, vaOptionsAgain });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,8 @@
+// The brain page, loaded when it opens.
+
+import { addSheet } from "../../core/sheets";
+import sheet from "./brain.css" with { type: "text" };
+
+export { viewBrain } from "./page";
+
+addSheet("brain", sheet);

@@ -1,0 +1,197 @@
+// One terminal session of an agent on the owner's machine, in a page of its own: on the desktop in a frame beside the list
+// of sessions, on the phone in the whole window. It loads nothing of the panel.
+
+import { FitAddon } from "@xterm/addon-fit";
+import { Terminal } from "@xterm/xterm";
+import { PANEL_PAGE } from "./core/address";
+
+const AGAIN_MS = 1200;
+/** A line that held longer than this was a good one. */
+const HELD_MS = 4000;
+const TRIES = 8;
+const QUIET_MS = 120;
+
+const KEYS = [
+  ["Esc", "\x1b"],
+  ["Tab", "\t"],
+  ["Ctrl", ""],
+  ["↑", "\x1b[A"],
+  ["↓", "\x1b[B"],
+  ["←", "\x1b[D"],
+  ["→", "\x1b[C"],
+  ["⏎", "\r"],
+] as const;
+
+const $ = (id: string) => document.getElementById(id)!;
+const id = encodeURIComponent(new URLSearchParams(location.search).get("id") ?? "");
+const framed = parent !== window;
+const colour = (token: string) => getComputedStyle(document.documentElement).getPropertyValue(token).trim();
+
+const terminal = new Terminal({
+  fontSize: 13,
+  fontFamily: 'Menlo, Consolas, "PingFang SC", monospace',
+  theme: { background: colour("--dark"), foreground: colour("--dark-ink") },
+  cursorBlink: true,
+  scrollback: 8000,
+});
+const fitting = new FitAddon();
+
+let ws: WebSocket | undefined;
+let closedByUser = false;
+let tries = 0;
+let openedAt = 0;
+let ctrlArmed = false;
+
+function say(text: string): void {
+  $("hint").textContent = text;
+  $("hint").classList.toggle("gone", text === "");
+}
+
+/** What is typed while there is no line is dropped: it would reach a program that has gone on since. */
+function send(data: string | Uint8Array<ArrayBuffer>): boolean {
+  if (ws?.readyState !== WebSocket.OPEN) return false;
+  ws.send(data);
+  return true;
+}
+
+const bytes = new TextEncoder();
+
+function type(text: string): void {
+  const code = text.length === 1 ? text.toUpperCase().charCodeAt(0) : 0;
+  const controls = ctrlArmed && code >= 64 && code <= 95;
+  if (send(bytes.encode(controls ? String.fromCharCode(code & 31) : text)) && text.length === 1) arm(false);
+}
+
+function arm(on: boolean): void {
+  ctrlArmed = on;
+  $("k-ctrl").classList.toggle("on", on);
+  $("k-ctrl").setAttribute("aria-pressed", String(on));
+}
+
+/** One column less than fits, so that wide characters and frames stay inside. */
+function sendResize(): void {
+  try {
+    fitting.fit();
+    if (terminal.cols > 20) terminal.resize(terminal.cols - 1, terminal.rows);
+    terminal.refresh(0, terminal.rows - 1);
+  } catch {
+    // It isn't on screen yet.
+  }
+  send(JSON.stringify({ t: "resize", rows: terminal.rows, cols: terminal.cols }));
+}
+
+function connect(): void {
+  ws = new WebSocket(
+    `${location.protocol === "https:" ? "wss" : "ws"}://${location.host}/api/agent/term?id=${id}`,
+  );
+  ws.binaryType = "arraybuffer";
+  ws.onopen = () => {
+    openedAt = Date.now();
+    say("");
+    sendResize();
+    terminal.focus();
+  };
+  ws.onmessage = ({ data }) => terminal.write(typeof data === "string" ? data : new Uint8Array(data));
+  ws.onclose = () => {
+    if (closedByUser) return;
+    if (Date.now() - openedAt > HELD_MS) tries = 0;
+    if (++tries > TRIES) return say("会话已结束或不可达");
+    say(`重连中…(${tries})`);
+    setTimeout(connect, AGAIN_MS);
+  };
+}
+
+let resizing: ReturnType<typeof setTimeout> | undefined;
+function resizeSoon(): void {
+  clearTimeout(resizing);
+  resizing = setTimeout(sendResize, QUIET_MS);
+}
+
+/** The soft keyboard makes the page lower instead of covering it. */
+function applyVH(): void {
+  if (visualViewport) document.body.style.height = `${visualViewport.height}px`;
+}
+
+/** A finger scrolls through what was said; a tap stays with the terminal, which opens the keyboard. */
+function scrollByTouch(element: HTMLElement): void {
+  let last: number | undefined;
+  let rest = 0;
+  element.addEventListener("touchstart", ({ touches }) => {
+    last = touches.length === 1 ? touches[0]!.clientY : undefined;
+    rest = 0;
+  });
+  element.addEventListener(
+    "touchmove",
+    (event) => {
+      if (event.touches.length !== 1 || last === undefined) return;
+      const { clientY } = event.touches[0]!;
+      const moved = last - clientY;
+      last = clientY;
+      rest += moved / (element.clientHeight / (terminal.rows || 24));
+      const lines = Math.trunc(rest);
+      rest -= lines;
+      if (lines) terminal.scrollLines(lines);
+      if (Math.abs(moved) > 0.5) event.preventDefault();
+    },
+    { passive: false },
+  );
+  const end = () => {
+    last = undefined;
+  };
+  element.addEventListener("touchend", end);
+  element.addEventListener("touchcancel", end);
+}
+
+function leave(): void {
+  closedByUser = true;
+  ws?.close();
+  // In the panel's frame a step back would be the panel's.
+  if (framed) {
+    say("会话已结束或不可达");
+    (parent as Window & { agentRenderList?: () => void }).agentRenderList?.();
+  } else if (history.length > 1) history.back();
+  else location.assign(`${PANEL_PAGE}#/chat`);
+}
+
+async function end(): Promise<void> {
+  closedByUser = true;
+  ask(false);
+  // Whatever comes of it, the owner wants to leave.
+  await fetch(`/api/agent/sessions/${id}/close`, { method: "POST" }).catch(() => {});
+  leave();
+}
+
+function ask(open: boolean): void {
+  $("end-modal").classList.toggle("show", open);
+  if (open) $("end-no").focus();
+  else terminal.focus();
+}
+
+for (const [name, sequence] of KEYS) {
+  const key = Object.assign(document.createElement("button"), { type: "button", textContent: name });
+  if (name === "Ctrl") key.id = "k-ctrl";
+  key.addEventListener("click", () => {
+    if (sequence) send(bytes.encode(sequence));
+    else arm(!ctrlArmed);
+    terminal.focus();
+  });
+  $("keys").append(key);
+}
+document.body.classList.toggle("framed", framed);
+$("t-back").addEventListener("click", leave);
+$("t-end").addEventListener("click", () => ask(true));
+$("end-no").addEventListener("click", () => ask(false));
+$("end-yes").addEventListener("click", end);
+$("end-modal").addEventListener("keydown", ({ key }) => key === "Escape" && ask(false));
+
+terminal.loadAddon(fitting);
+terminal.open($("term"));
+terminal.onData(type);
+scrollByTouch(terminal.element!);
+applyVH();
+addEventListener("resize", resizeSoon);
+visualViewport?.addEventListener("resize", () => {
+  applyVH();
+  resizeSoon();
+});
+connect();
