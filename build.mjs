@@ -14,7 +14,13 @@ const dist = `${out}/dist`;
 /** What each page loads beside its markup. The scripts in the head are small and run before anything shows. */
 const headScripts = ["web/dictionary.ts", "web/language.ts"];
 /** Pages of their own and the service worker, which load nothing of the panel. */
-const otherPages = ["web/float.ts", "web/matters-debug.ts", "web/terminal.ts", "web/sw.ts"];
+const otherPages = [
+  "web/float.ts",
+  "web/matters-debug.ts",
+  "web/terminal.ts",
+  "web/onboarding.ts",
+  "web/sw.ts",
+];
 /** What the pages of generated apps load; the panel itself never does. */
 const APP_KIT = ["web/assets/quazel-ui.ts", "web/assets/quazel-ui.css"];
 const PANEL = "web/panel.ts";
@@ -112,7 +118,10 @@ export async function buildPanel() {
       format: "iife",
       plugins: [sheetsAsText],
     }),
-    build({ ...common, entryPoints: ["web/style.css", "web/float.css", "web/terminal.css"] }),
+    build({
+      ...common,
+      entryPoints: ["web/style.css", "web/float.css", "web/terminal.css", "web/onboarding.css"],
+    }),
     build({ ...common, entryPoints: APP_KIT, format: "iife", sourcemap: false }),
     cp(`${root}/web/static`, dist, { recursive: true }),
     // What notifications show, and browsers that look for nothing else.

@@ -2,6 +2,7 @@
 
 import { devices, owner } from "./cast";
 import { get } from "./http";
+import "./account/first-run";
 
 get("/api/account/status", () => ({
   role: "active",

@@ -120,8 +120,8 @@ onPlay("chat.hold", ({ at = "thinking" }) => {
   vozud.waitsAt = at;
 });
 onPlay("chat.release", release);
-onPlay("chat.say", ({ name: _play, conv = null, ...said }) => interject(ownOf(conv), said));
-onPlay("chat.push", ({ name: _play, type, ...event }) => tell(current(), type, event));
+onPlay("chat.say", ({ conv = null, ...said }) => interject(ownOf(conv), said));
+onPlay("chat.push", ({ type, ...event }) => tell(current(), type, event));
 onBlank(() => {
   history.own.length = history.organizations.length = 0;
   history.current = "";

@@ -73,9 +73,11 @@ export function onBlank(forget: () => void): void {
   forgets.add(forget);
 }
 
-onPlay("blank", () => {
+/** Lets every feature forget. */
+export function blank(): void {
   for (const forget of forgets) forget();
-});
+}
+onPlay("blank", blank);
 
 export function record(method: string, address: string, body: unknown): void {
   if (!controls.on) return;
@@ -92,10 +94,10 @@ export async function control(path: string, body: unknown): Promise<unknown> {
   if (order.overrule) overrules.unshift(order.overrule);
   if (order.clock) await advance(order.clock);
   if (!order.play) return {};
-  const play = plays.get(order.play.name);
-  if (!play)
-    throw refuse(404, `No feature plays "${order.play.name}"; there are: ${[...plays.keys()].join(", ")}`);
-  return play(order.play);
+  const { name, ...details } = order.play;
+  const play = plays.get(name);
+  if (!play) throw refuse(404, `No feature plays "${name}"; there are: ${[...plays.keys()].join(", ")}`);
+  return play(details);
 }
 
 /** Lets a request through to `work`, unless a test has overruled it. */

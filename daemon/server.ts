@@ -1,13 +1,14 @@
 // A stand-in for the daemon, the program that owns all of the panel's data: it serves the panel and answers its
 // interface with sample data that changes as the owner acts. It can be reached from this machine only.
 //
-//   node build/daemon.mjs [--port 8420] [--password …] [--host panel.test] [--controls] [--many] [--hostile | --latin]
+//   node build/daemon.mjs [--port 8420] [--password …] [--host panel.test] [--controls] [--new] [--many] [--hostile | --latin]
 //
 // To add endpoints, see http.ts for how they are registered and features.ts for where.
 
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { parseArgs } from "node:util";
+import { answersFirstRun, beginFirstRun, firstRunAddress } from "./account/first-run";
 import {
   access,
   DEFAULT_PASSWORD,
@@ -36,6 +37,7 @@ const { values: options } = parseArgs({
     password: { type: "string", default: process.env.QZ_PASSWORD },
     host: { type: "string", multiple: true, default: [] },
     controls: { type: "boolean", default: false },
+    new: { type: "boolean", default: false },
     // cast.ts reads it, before anything here happens.
     many: { type: "boolean", default: false },
     hostile: { type: "boolean", default: false },
@@ -45,6 +47,7 @@ const { values: options } = parseArgs({
 if (options.password) access.password = options.password;
 for (const host of options.host) access.hosts.add(host);
 controls.on = options.controls;
+if (options.new) beginFirstRun();
 wear(options.hostile ? "hostile" : options.latin ? "latin" : undefined);
 
 async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -72,7 +75,8 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
   return overruled(method, address, async () => {
     const endpoint = findEndpoint(method, path);
     if (!endpoint && !path.startsWith("/api/")) return file(path, request, response);
-    if (needsSession(path) && !signedIn(request)) throw refuse(401, "请先登录");
+    if (needsSession(path) && !signedIn(request) && !answersFirstRun(path, request))
+      throw refuse(401, "请先登录");
     if (!endpoint) throw refuse(404, `没有这个接口：${method} ${path}`);
     const query = new URLSearchParams(undisguised([...new URLSearchParams(address.slice(path.length))]));
     return endpoint.answer({ params: undisguised(endpoint.params), query, body: undisguised(body), request });
@@ -86,6 +90,8 @@ const SIGN_IN = "/login.html";
 async function file(path: string, request: IncomingMessage, response: ServerResponse): Promise<unknown> {
   const encodings = String(request.headers["accept-encoding"] ?? "");
   if (!PANEL.includes(path) && path !== SIGN_IN) return panelFile(path, encodings);
+  const firstRun = path === "/" && firstRunAddress(request);
+  if (firstRun) return reply(302, {}, { Location: firstRun });
   const cookie = signedIn(request) ? undefined : welcomeFirst(request);
   if (cookie) response.setHeader("Set-Cookie", cookie);
   const inside = cookie !== undefined || signedIn(request);

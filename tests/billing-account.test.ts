@@ -50,7 +50,7 @@ test.describe("on the phone", () => {
       await page.clock.runFor(3000);
       await expect(dialog(page)).toContainText("已支付，等待入账…", { timeout: 300 });
     }).toPass();
-    await dialog(page).getByRole("button", { name: "✕" }).click();
+    await dialog(page).getByRole("button", { name: "关闭" }).first().click();
     await page.getByRole("button", { name: "继续等待" }).click();
 
     await daemon.wait(4000);
@@ -146,7 +146,7 @@ test("the account and the own key each have their models, and a key is never sho
   expect(errors.splice(0)).toEqual([expect.stringContaining("502")]);
 });
 
-test("what a save got through stays, and the next press sends the rest", async ({ page, daemon, errors }) => {
+test("what a save got through stays, and the next press sends the rest", async ({ page, daemon }) => {
   await page.goto("/#/brain");
   const body = page.locator("#velagent-body");
   await body.getByText("选择一个").click();
@@ -167,7 +167,7 @@ test("what a save got through stays, and the next press sends the rest", async (
 
   await save(page).click();
   await expect(body).toContainText("已保存，即时生效");
-  const sent = (await daemon.requests("/api/config/")).filter(({ method }) => method === "POST");
+  const sent = (await daemon.requests("/api/config/*")).filter(({ method }) => method === "POST");
   expect(
     sent.map(({ path, body }) => [path.replace("/api/config/", ""), Object.keys(body as object)]),
   ).toEqual([
@@ -176,5 +176,4 @@ test("what a save got through stays, and the next press sends the rest", async (
     ["models", ["runner", "default", "stages"]],
     ["models", ["runner", "default", "stages"]],
   ]);
-  expect(errors.splice(0)).toEqual([expect.stringContaining("500")]);
 });

@@ -2,6 +2,7 @@
 // this.
 
 import * as account from "./account/en";
+import * as firstRun from "./account/first-run/en";
 import * as appDetail from "./apps/detail/en";
 import * as apps from "./apps/en";
 import * as appsHost from "./apps/host/en";
@@ -50,6 +51,7 @@ const folders: readonly { en: Readonly<Record<string, string>>; rules: readonly 
   debug,
   wiki,
   account,
+  firstRun,
   connections,
   localSources,
   accounts,

@@ -129,7 +129,7 @@ onPlay("catalogue", (news) => void Object.assign(catalog, news));
 onPlay("runner", ({ mcp }) => {
   runner.mcp = mcp;
 });
-onPlay("connector", ({ id, name: _, ...news }: Partial<Connection> & { id: string }) => {
+onPlay("connector", ({ id, ...news }: Partial<Connection> & { id: string }) => {
   connections.set(id, { ...(connections.get(id) ?? connection({ id, ...news })), ...news });
 });
 
@@ -194,7 +194,7 @@ const WRONG = /错|wrong/;
 const SCANNED_AFTER_MS = 12_000;
 
 post("/api/connectors/add", async ({ body, request }): Promise<ConnectorAddResult> => {
-  const { id, fields: typed, update } = fields(body, { id: "", fields: {}, update: false });
+  const { id, fields: typed, update } = fields(body, { id: "", fields: {} }, { update: false });
   const account = update ? known(connections.get(id), "没有这个连接") : begin(id);
   const entry = entryOf(account.entry_id || account.id);
   const provider = `http://${request.headers.host}/provider/${encodeURIComponent(account.id)}`;

@@ -98,12 +98,14 @@ connectorParts.devices = (): DeviceGroup[] => {
 onPlay("sources.here", ({ device }: { device: string }) => {
   here = device;
 });
-onPlay("sources.card", ({ name: _, ...news }: Partial<SourceCard>) => {
+onPlay("sources.card", ({ ...news }: Partial<SourceCard>) => {
   Object.assign(all.find(({ id }) => id === news.id)!, news);
 });
-onBlank(() => {
-  for (const one of all) Object.assign(one, { state: "unconnected", count: 0, need: "" });
-});
+const forget = (cards: readonly SourceCard[]): void => {
+  for (const one of cards) Object.assign(one, { state: "unconnected", count: 0, need: "" });
+};
+onBlank(() => forget(all));
+export const forgetPhone = (): void => forget(phone);
 
 const FIRST_DATA_MS = 6000;
 

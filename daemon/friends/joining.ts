@@ -70,8 +70,8 @@ onPlay("friends.outside", () => {
   Object.assign(network, { joined: false, name: "我", people: [], requests: [] });
 });
 
-onPlay("friends.ask", ({ from, name = "", note = "" }: { from: string; name?: string; note?: string }) => {
-  network.requests.push({ id: newId("r"), from, name, note, at: ago({}) });
+onPlay("friends.ask", ({ from, note = "" }: { from: string; note?: string }) => {
+  network.requests.push({ id: newId("r"), from, name: "", note, at: ago({}) });
 });
 
 onPlay("friends.part", ({ fingerprint }: { fingerprint: string }) => {

@@ -139,7 +139,7 @@ export function progressOf(person: Person) {
 
 type About<Details = object> = Details & { name: string; fingerprint: string };
 
-onPlay("friends.write", ({ name: _, fingerprint, ...said }: About<Partial<FriendMessage>>) => {
+onPlay("friends.write", ({ fingerprint, ...said }: About<Partial<FriendMessage>>) => {
   const person = personOf(fingerprint);
   if (person.vozud_on) answerThem(person);
   return hear(person, said).id;

@@ -139,7 +139,7 @@ export function stopTurn(group: Group, voice: string): boolean {
 
 type In<More = object> = More & { name: string; gid: string };
 
-onPlay("groups.write", ({ name: _, gid, ...said }: In<Partial<GroupMessage> & { from: string }>) => {
+onPlay("groups.write", ({ gid, ...said }: In<Partial<GroupMessage> & { from: string }>) => {
   const group = groupOf(gid);
   const message: GroupMessage = { id: messageId(), ts: stamp(), dir: "in", body: "", ...said };
   hear(group, message);

@@ -64,7 +64,7 @@ export function askForScreen({ device = "computer", title = "", what = "", step 
   return use.id;
 }
 
-onPlay("screen.ask", ({ name: _, ...asked }: Asked) => askForScreen(asked));
+onPlay("screen.ask", ({ ...asked }: Asked) => askForScreen(asked));
 
 const openUse = (device: string): Use | null => {
   const use = uses[device];

@@ -3,7 +3,7 @@
 // Tests play
 //   brain   {…}   fields of the configuration, as they are from now on
 
-import type { BrainConfig, RunnerChoice } from "../../web/billing/records";
+import type { BrainConfig, OwnKeyBalance, RunnerChoice } from "../../web/billing/records";
 import type { ModelOptions, ModelsView } from "../../web/settings/brain/records";
 import { modelAccount } from "../billing";
 import { vozud } from "../chat/vozud";
@@ -84,6 +84,12 @@ post("/api/config/velagent", ({ body }) => {
     Object.assign(brain, { workbuddy_key_set: true, workbuddy_key_masked: masked(workbuddy_api_key) });
   modelAccount.has_own_key = brain.key_set;
   return { velagent: config() };
+});
+
+get("/api/config/velagent/balance", (): OwnKeyBalance => {
+  const supported = brain.base_url === "";
+  const about = { host: "api.deepseek.example", text: supported ? "¥ 3.27" : "", error: "" };
+  return { ...about, key_set: brain.key_set, supported, low: true, usable: true };
 });
 
 const VELAGENT = host("velagent", "VelAgent", { bundled: true });

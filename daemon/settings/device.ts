@@ -3,8 +3,6 @@
 import { VERSION } from "../core";
 import { fields, get, post } from "../http";
 
-post("/api/onboarding/reset", () => {});
-
 /** A public key as browsers want it: 65 bytes, of which the first is 4. */
 const KEY = Buffer.from([4, ...Array.from({ length: 64 }, (_, i) => (i * 37 + 11) % 256)]).toString(
   "base64url",

@@ -166,7 +166,11 @@ if (many()) {
   }
 }
 
-onBlank(() => documents.splice(0));
+const notYetKnown: Document[] = [];
+onBlank(() => notYetKnown.push(...documents.splice(0)));
+
+/** Writes down the next things that the Vozud learns of an owner who has just begun. */
+export const learn = (howMany: number): void => void documents.push(...notYetKnown.splice(0, howMany));
 
 export const documentAt = (path: string): Document =>
   known(

@@ -50,8 +50,10 @@ export async function bvLoadBalance(): Promise<void> {
 }
 
 export async function bvRefreshAll(): Promise<void> {
-  await Promise.all([bvLoadStatus(), bvLoadBalance()]);
+  const [{ state }] = await Promise.all([bvLoadStatus(), bvLoadBalance()]);
   shown.bvRepaint();
+  // They couldn't be read while it was away.
+  if (state === "ready" && models._bvModelsErr) bvModelsLoad(true);
 }
 
 async function bvRefreshCard(button: HTMLElement): Promise<void> {

@@ -101,8 +101,7 @@ export const en: Record<string, string> = {
   "5 分钟内未查到到账": "Nothing credited within 5 minutes",
   "订单仍然有效：如果你已付款，到账后会出现在账单里；":
     "The order is still valid: if you have paid, it shows in the bill once credited. ",
-  不要: "Don't ",
-  "重复扫码。": "pay twice.",
+  "不要重复扫码。": "Don't pay twice.",
   请用微信扫码支付: "Scan with WeChat to pay",
   已扫码但余额未到账前不要关闭本窗口: "Once you have paid, keep this window open until the money is credited",
   "到账只以「已入账」为准，扫码成功不等于到账。":
@@ -131,7 +130,6 @@ export const en: Record<string, string> = {
   // Bill
   "余额与账单以 Brivora 为准 · 统计按 Brivora 记账日（北京时间）":
     "Brivora's balance and bill are what counts · sums by its booking day (Beijing time)",
-  流水: "Movements",
   模型消费结算: "Model use",
   赠送额度: "Gift",
   信用额度: "Credit",
@@ -249,7 +247,6 @@ export const en: Record<string, string> = {
   "重试 ›": "Try again ›",
   设置额度: "Set limits",
   "展开 ▾": "Open ▾",
-  "收起 ▴": "Close ▴",
   全天总量: "Whole day",
   所有模块合计: "Everything together",
   "1M = 100 万计费 token，和上面的计费总量是同一个数（含缓存读）。可填小数（0.5 = 50 万）。参考：deepseek-v4-flash 每 1M 约 ¥3–9。留空或 0 = 不限。":

@@ -1,6 +1,7 @@
 // Topping the account up: a package, a code to pay with, and the money in the account. An order is made once for one press;
 // whatever is paid after this is closed shows in the bill.
 
+import { currentAddress } from "../core/address";
 import { btn, press } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
@@ -15,6 +16,7 @@ import { t } from "../core/labels";
 import { closeByMask, type Layer, openLayer } from "../core/layers";
 import { isMobileMode } from "../core/layout";
 import { element, html, type Markup, type Part } from "../core/markup";
+import { reread } from "../core/page";
 import { fit } from "../core/shape";
 import { bvLoadBalance, bvRefreshAll } from "./client";
 import { account, bvFmtCny } from "./early";
@@ -184,6 +186,8 @@ async function bvRcPollOnce(): Promise<void> {
     Object.assign(account._bvBalance, { available_grains: balance_grains, available_cny: balance_cny });
   render();
   bvRefreshAll();
+  // It stands behind the dialog.
+  if (currentAddress() === BILL) reread();
 }
 
 /** The same order again; it never makes another one. */
@@ -278,7 +282,7 @@ function payHTML(order: RechargeOrder): Markup {
     box(
       "warn",
       "5 分钟内未查到到账",
-      html`<span>订单仍然有效：如果你已付款，到账后会出现在账单里；</span><u>不要</u><span>重复扫码。</span>`,
+      html`<span>订单仍然有效：如果你已付款，到账后会出现在账单里；</span><u>不要重复扫码。</u>`,
     );
   return html`${over}${codeHTML(order)}<div class="bv-pay"><span>请用微信扫码支付</span><strong>${bvFmtCny(order.amount_cny)}</strong><span>到账 <b>${creditOf(order)}</b></span><p role="status">${state}</p></div>
     ${box("warn", "已扫码但余额未到账前不要关闭本窗口", "到账只以「已入账」为准，扫码成功不等于到账。")}${orderLine(order)}
@@ -340,9 +344,11 @@ function render(): void {
 
 const bvRcPick = (price_key: string): void => dispatch({ type: "pick", price_key });
 
+const BILL = "#/brivora-bill";
+
 function bvRcBill(): void {
   bvRcClose(true);
-  location.hash = "#/brivora-bill";
+  location.hash = BILL;
 }
 
 /** Fresh packages; a new order is only made by paying again. */

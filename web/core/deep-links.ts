@@ -6,7 +6,7 @@ import { bringToMiddle } from "./bring-to-middle";
 import { api } from "./daemon";
 import { isMobileMode } from "./layout";
 import { element, html, type Markup } from "./markup";
-import { $view, onPageEnd, pageAfter, pageEvery } from "./page";
+import { $view, onPageEnd, pageAfter, pageEvery, reread } from "./page";
 import { refreshMBell } from "./phone-frame";
 import { refreshPendingBadge } from "./rail";
 import { panel } from "./state";
@@ -18,6 +18,7 @@ const KNOW_NOTICES =
 const READ_BY_VISIT = /^#\/(cron\/[^/?]+\?run=|discover\/fb\/|friendapp\/|comments\/)/;
 const LOOK_EVERY_MS = 200;
 const PATIENCE_MS = 10_000;
+const NOTICES = "#/proposals";
 
 /** True when it replaced the address, which begins another route. */
 export function notificationRouteNormalize(): boolean {
@@ -58,7 +59,10 @@ export async function markNoticeRead(which: { id: string } | { target: string })
     () => true,
     () => false,
   );
-  if (marked) await (isMobileMode() ? refreshMBell() : refreshPendingBadge());
+  if (!marked) return;
+  // The owner may be back in the list already.
+  if (currentAddress() === NOTICES) reread();
+  await (isMobileMode() ? refreshMBell() : refreshPendingBadge());
 }
 
 /** The message may come with the page, with a later read, or not at all. */

@@ -45,6 +45,8 @@ export const I18N = {
   organize: { zh: "组织", en: "Organize" },
   actions: { zh: "行动", en: "Actions" },
   member: { zh: "成员", en: "Member" },
+  /** What became of something; on a button the word is a request. */
+  stopped: { zh: "停下", en: "Stopped" },
   /** On a button; elsewhere the word means the connections themselves. */
   connect: { zh: "连接", en: "Connect" },
   /** How one does it; elsewhere the word means that somebody is verified. */

@@ -136,7 +136,7 @@ export const en: Record<string, string> = {
 export const rules: Rule[] = [
   [/^（(\d+)人）$/, " ($1)"],
   [/^共(\d+)条 ›$/, "$1 in all ›"],
-  [/^(?!我|询问我)(.+)的 Agent$/, "$1's agent"],
+  [/^(?!我|询问我|能用)(.+)的 Agent$/, "$1's agent"],
   [/^(.+) 的 (.+)正在处理…$/, "$1's $2 is working on it…"],
   [/^加载更多（还有 (\d+) 位）$/, "Show more ($1 left)"],
   [/^(.+) 等 (\d+) 位$/, "$1 and others, $2 in all"],

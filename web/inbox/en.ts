@@ -7,7 +7,6 @@ export const en: Record<string, string> = {
   活动日志: "Activity log",
 
   系统通知与发送异常: "Notices, and messages that couldn't be sent",
-  全部已读: "Mark all as read",
   暂无系统通知: "No notices",
   "聊天消息在对应会话查看，待拍板在拍板中心处理。":
     "Messages stand in their conversations, decisions in the decision center.",

@@ -85,7 +85,7 @@ export const en: Record<string, string> = {
   事项详情: "Matter",
   还没有事项: "No matters yet",
   跟分身说一件事: "Tell your Vozud about one",
-  来源: "From",
+  来源: "Source",
   全部来源: "Everywhere",
   按来源筛: "Filter by origin",
   归到: "Together as",

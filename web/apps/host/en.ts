@@ -20,7 +20,6 @@ export const en: Record<string, string> = {
   "加载卡在「静态页」阶段": "Stuck while loading the page",
   "应用后端启动中…（数据接口）": "The app's backend is starting… (data)",
   "后端仍未就绪，卡在「数据接口」阶段": "The backend still isn't ready: stuck at its data",
-  重试: "Try again",
 
   "数据源状态载入中…": "Reading the data sources…",
   数据源状态暂不可用: "The data sources can't be read right now",
@@ -43,20 +42,19 @@ export const en: Record<string, string> = {
     ", and a small Quazel button at the app's lower right leads back to it. Who else can see the app still depends on how it is shared.",
   "当前首页是「": "The home app is now “",
   "」，会被替换。": "”. It will be replaced.",
-  "已把「{name}」设为首页 · 打开 / 直接进应用": "“{name}” is the home app now · / opens it",
-  "已把「{name}」设为首页": "“{name}” is the home app now",
   "已取消首页 · / 恢复为澄枢面板": "No home app any more · / opens the panel again",
   已取消首页: "No home app any more",
-  "设为首页失败: {message}": "Couldn't set the home app: {message}",
-  "取消首页失败: {message}": "Couldn't unset the home app: {message}",
 
-  "首页应用 · {title} · 点击离开面板、回到应用":
-    "Home app · {title} · leave the panel and go back to the app",
   回到应用: "Back to the app",
 };
 
 export const rules: Rule[] = [
-  [/^(.+) 应用界面$/, "$1, app interface"],
+  [/^已把「(.*)」设为首页 · 打开 \/ 直接进应用$/, "“$1” is the home app now · / opens it"],
+  [/^已把「(.*)」设为首页$/, "“$1” is the home app now"],
+  [/^设为首页失败: (.*)$/, "Couldn't set the home app: $1"],
+  [/^取消首页失败: (.*)$/, "Couldn't unset the home app: $1"],
+  [/^首页应用 · (.*) · 点击离开面板、回到应用$/, "Home app · $1 · leave the panel and go back to the app"],
+  [/^(?!·)(.+) 应用界面$/, "$1, app interface"],
   [
     /^设为首页后，打开这台澄枢的地址直接进这个应用；面板在 (\S+)（应用右下角的小澄枢按钮可回）$/,
     "Then this Quazel's address opens the app; the panel is at $1 (a small Quazel button at the app's lower right leads back)",

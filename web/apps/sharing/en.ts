@@ -23,12 +23,8 @@ export const en: Record<string, string> = {
   复制链接: "Copy link",
   上次自动更新失败: "the last automatic update failed",
   "正在打包并发布到组织…": "Packing the app and publishing it to the organization…",
-  "已发布到组织：{url}": "Published to the organization: {url}",
-  "发布失败：{message}": "Couldn't publish: {message}",
   已从组织取消发布: "Withdrawn from the organization",
-  "取消失败：{message}": "Couldn't withdraw: {message}",
   已复制链接: "Link copied",
-  "复制失败，请手动复制：{url}": "Couldn't copy. Please copy it yourself: {url}",
 
   "🌐 公开分享": "🌐 Public link",
   "公开链接 = 应用全页 + 安装引导 · 随时可关":
@@ -54,7 +50,6 @@ export const en: Record<string, string> = {
   "关闭后公开链接将立即失效（访问者看到 403）。确定关闭「":
     "The link stops working at once (visitors see a 403). Close the public link of “",
   "」的公开分享？": "”?",
-  "关闭失败: {message}": "Couldn't close it: {message}",
   还没有留言: "No comments yet",
   已发布: "Published",
   待精选: "Not chosen yet",
@@ -83,7 +78,6 @@ export const en: Record<string, string> = {
   "模板上架 · 别人装上填自己的数据": "As a template that others fill with their own data",
   "↻ 更新广场版本": "↻ Update on the market",
   "⇢ 转交作者": "⇢ Hand over authorship",
-  "⊗ 下架": "⊗ Take off the market",
   "↑ 发布为我的版本": "↑ Publish as my version",
   "✓ 接受作者转交": "✓ Accept the authorship",
   "↑ 分享到广场": "↑ Share on the market",
@@ -115,8 +109,8 @@ export const en: Record<string, string> = {
   "❌ 上架失败": "❌ Couldn't publish",
   "封面是分身用示例数据给你应用界面截的真图。别人现在能在「发现 → 应用广场」看到并安装它。":
     "The pictures show your app with sample data. Others can now find and install it under Discover → App market.",
-  " 本次跳过造数据与截图，广场封面保留旧图。":
-    " No new samples and pictures this time; the market keeps the old ones.",
+  "本次跳过造数据与截图，广场封面保留旧图。":
+    "No new samples and pictures this time; the market keeps the old ones.",
   分身未能完成分享: "Your Vozud couldn't finish",
   "上架没有跑起来或被中断了，请重试": "The work didn't start or was interrupted. Please try again",
   去应用广场看看: "See it on the market",
@@ -129,7 +123,6 @@ export const en: Record<string, string> = {
     "” off the market? Copies that are installed stay. It is no longer recommended.",
   确认下架: "Take it off",
   已从应用广场下架: "Taken off the app market",
-  "下架失败: {message}": "Couldn't take it off the market: {message}",
 
   转交作者: "Hand over the authorship",
   "转交「": "Hand over the authorship of “",
@@ -149,7 +142,6 @@ export const en: Record<string, string> = {
   "转交邀请已发起，请目标作者在其应用详情中点击“接受作者转交”":
     "The invitation is on its way. The new author accepts it on the app's page, under “Accept the authorship”",
   转交邀请已发起: "The invitation is on its way",
-  "发起转交失败: {message}": "Couldn't hand it over: {message}",
   接受作者转交: "Accept the authorship",
   "接受后，你将成为「": "You become the new author of “",
   "」的新作者。旧应用 ID 会安全迁移，原有安装用户仍能继续更新。":
@@ -158,9 +150,6 @@ export const en: Record<string, string> = {
   "」的新作者，旧安装用户仍能继续更新。": "”. Whoever has it installed still gets updates.",
   确认接受: "Accept",
   作者转交已完成: "You are the author now",
-  " · 版本已升级为 {version}": " · the version is now {version}",
-  "，新应用 ID：{new_id}": ", its new ID: {new_id}",
-  "接受转交失败: {message}": "Couldn't accept it: {message}",
 
   "正在连接好友的应用…": "Connecting to your friend's app…",
   "· 好友共享 · 实时数据": "· shared by a friend · live data",
@@ -182,6 +171,15 @@ export const en: Record<string, string> = {
 };
 
 export const rules: Rule[] = [
+  [/^已发布到组织：(.*)$/, "Published to the organization: $1"],
+  [/^发布失败：(.*)$/, "Couldn't publish: $1"],
+  [/^取消失败：(.*)$/, "Couldn't withdraw: $1"],
+  [/^复制失败，请手动复制：(.*)$/, "Couldn't copy. Please copy it yourself: $1"],
+  [/^关闭失败: (.*)$/, "Couldn't close it: $1"],
+  [/^发起转交失败: (.*)$/, "Couldn't hand it over: $1"],
+  [/^· 版本已升级为 (.*)$/, "· the version is now $1"],
+  [/^，新应用 ID：(.*)$/, ", its new ID: $1"],
+  [/^接受转交失败: (.*)$/, "Couldn't accept it: $1"],
   [/^打开 (.+) 共享的应用$/, "Open the app that $1 shares"],
   [/^已分享 · 访问 (\d+) 次$/, "Shared · opened $1 times"],
   [/^已发布 · 更新于 (.*)$/, "Published · updated $1"],

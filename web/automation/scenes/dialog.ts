@@ -9,6 +9,7 @@ import { openBox } from "../../core/dialogs";
 import { fmtDay, fmtHM, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
+import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 import { mCloseSheet, mSheet } from "../../core/phone-sheets";
@@ -38,7 +39,7 @@ let _scnOpen: SceneDialogState | undefined;
 const SCN_RUN_LABEL: Readonly<Record<string, string>> = {
   ok: "办成",
   fail: "卡住",
-  stopped: "停下",
+  stopped: t("stopped"),
   running: "在办",
   asking: "等你确认",
 };

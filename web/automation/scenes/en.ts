@@ -27,7 +27,6 @@ export const en: Record<string, string> = {
   需要你授权: "You allow",
   "点「马上开始」即表示同意以上授权": "Pressing “Start now” gives this permission",
   开始前检查: "Checked before the start",
-  怎么办: "How",
   "第一次办，要发出去或花钱的地方先问你": "The first time: you are asked before anything is sent or paid",
   收起记录: "Hide runs",
   正在主聊里办: "Under way in the chat",
@@ -36,7 +35,6 @@ export const en: Record<string, string> = {
   马上开始: "Start now",
   办成: "Done",
   卡住: "Stuck",
-  停下: "Stopped",
   在办: "Under way",
   等你确认: "Waits for you",
   "没打开聊天，稍后再试": "The chat didn't open. Try again in a moment",
@@ -44,7 +42,6 @@ export const en: Record<string, string> = {
   微信: "WeChat",
   邮箱: "Mail",
   电脑: "Computer",
-  分身互联: "Other Vozuds",
   上网搜: "Web search",
   读这台电脑上的微信聊天记录: "Read the WeChat history on this computer",
   读你的邮箱: "Read your mail",
@@ -195,6 +192,5 @@ export const en: Record<string, string> = {
 
 export const rules: Rule[] = [
   [/^办成过 (\d+) 次$/, "done $1 times"],
-  [/^(\d+) 天内$/, "within $1 days"],
   [/^运行记录 (\d+)$/, "$1 runs"],
 ];

@@ -5,7 +5,6 @@ import type { Rule } from "../../core/dictionary-types";
 export const en: Record<string, string> = {
   装技能: "Get skills",
   已安装: "Installed",
-  来源: "Sources",
   技能库: "Skill library",
   澄枢技能库: "Quazel skill library",
   "各家 Agent 共用": "Shared by all agents",

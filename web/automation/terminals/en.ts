@@ -6,7 +6,6 @@ export const en: Record<string, string> = {
   "我的会话（点开续聊）": "My sessions (open one to go on)",
   "已结束 · 点击续聊": "Ended · press to go on",
   "还没有会话，点「+ 新建」开始。": "No sessions yet. Begin with “+ New”.",
-  还没有会话: "No sessions yet",
   "+ 新建": "+ New",
   当前用的是内置: "Your Vozud thinks with the built-in",
   "，直接在": ". Just talk to it in",

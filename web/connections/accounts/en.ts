@@ -88,7 +88,7 @@ export const rules: Rule[] = [
     /^当前 Agent（(.+)）接不了连接器，对话里用不到这些服务；换 (.+) 即可$/,
     "The agent in use ($1) can't use connectors, so these services are missing in your talks. Change to one of these: $2",
   ],
-  [/^连接 (?!·)(.+)$/, about((name) => `Connect ${name}`)],
+  [/^连接 (?!·|\d+ 项并继续)(.+)$/, about((name) => `Connect ${name}`)],
   [/^重新授权 (.+)$/, about((name) => `Authorise ${name} again`)],
   [/^更新凭据 · (.+)$/, about((name) => `Change sign-in · ${name}`)],
   [/^再加一个账号 · (.+)$/, about((name) => `Another account · ${name}`)],

@@ -6,30 +6,14 @@ import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { host } from "../../core/host";
+import { answerOf, locationState } from "../../core/host-answers";
 import { t } from "../../core/labels";
 import { every, pageEvery, type Stop } from "../../core/page";
-import { dict, fit, type Shaped } from "../../core/shape";
+import { dict, fit } from "../../core/shape";
 import type { SourceCard } from "../accounts/records";
 import { connectors, cxLoad, cxPhone, cxRead, cxRender, cxTake } from "../accounts/state";
 
 const app = () => host.QuazelLocal;
-
-/** What the app answers as a text; nothing when it can't, or when that makes no sense. */
-function answerOf<S>(shape: S, ask: () => string): Shaped<S> | undefined {
-  try {
-    return fit(shape, JSON.parse(ask()));
-  } catch {
-    return undefined;
-  }
-}
-
-const LOCATION = { allowed: false, fine: false, coarse: false };
-
-/** Whether the owner lets the app say where the phone is, and the system lets it know. */
-export function cxLocState(): { allowed: boolean; granted: boolean } {
-  const { allowed, fine, coarse } = answerOf(LOCATION, () => app()!.locationState!()) ?? LOCATION;
-  return { allowed, granted: allowed && (fine || coarse) };
-}
 
 /** `run`: a dialog of the system, or the connection, is under way. `wait`: granted, and the daemon begins to read. */
 export type Mark = "run" | "deny" | "wait";
@@ -49,7 +33,7 @@ const cxFilesCard = ({ id, collector }: SourceCard): boolean =>
 export function cxPhGot(card: SourceCard): boolean {
   const { state, action, app_state } = card;
   if (action) return state !== "unconnected";
-  if (app_state) return cxLocState().granted;
+  if (app_state) return locationState().granted;
   if (state === "need") return markOf(card) === "wait" || (markOf(card) !== "deny" && cxFilesCard(card));
   return state !== "unconnected" || markOf(card) === "wait";
 }

@@ -4,6 +4,7 @@
 import { btn, press } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
 import { host } from "../../core/host";
+import { locationState } from "../../core/host-answers";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
@@ -12,7 +13,7 @@ import { errorLine, itemHTML, pill } from "../accounts/look";
 import { cxLogo, cxMainBtn, cxPill, cxStatus } from "../accounts/pills";
 import type { SourceCard } from "../accounts/records";
 import { connectors, cxConn, cxGroup, cxRender } from "../accounts/state";
-import { cxLocState, cxPhGot, markOf, on as source } from "./connecting";
+import { cxPhGot, markOf, on as source } from "./connecting";
 
 export { cxAdbWatchStart, cxPhGot, cxRemoteGot } from "./connecting";
 
@@ -52,7 +53,7 @@ function cxPhPill(card: SourceCard): Markup {
   }
   if (mark === "run") return going("授权中");
   if (app_state) {
-    const { allowed, granted } = cxLocState();
+    const { allowed, granted } = locationState();
     return granted ? done("已允许") : allowed ? refused() : nothing;
   }
   if (mark === "deny") return refused();

@@ -133,7 +133,6 @@ export const en: Record<string, string> = {
   重试记录: "Retries",
   已调用次数: "Calls",
   下次重试: "Next retry",
-  更新: "Updated",
   已了结: "Settled",
   已转交: "Handed on",
   最近调用: "Latest calls",

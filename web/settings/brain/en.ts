@@ -49,7 +49,6 @@ export const en: Record<string, string> = {
   "正在载入模型配置…": "Loading the models…",
   "宿主默认 / Auto": "The agent's own choice",
   "宿主默认/Auto": "the agent's own choice",
-  宿主默认模型: "the agent's own model",
   "清单与价格来自 Brivora": "List and prices come from Brivora",
   "清单来自 DeepSeek 官方": "The list comes from DeepSeek",
   换模型后聊天自动开新会话: "after a change the chat starts a new session",
@@ -60,7 +59,7 @@ export const en: Record<string, string> = {
 
 export const rules: Rule[] = [
   [/^(.+)（未安装）$/, "$1 (not installed)"],
-  [/^跟随默认（(.+)）$/, "As the default ($1)"],
+  [/^跟随默认（(?!宿主默认)(.+)）$/, "As the default ($1)"],
   [/^留空 = (.+)；或手填模型 ID$/, "Empty = as the default; or enter a model ID"],
   [/^打开 (\S+) 生成 API Key$/, "Open $1 to make an API key"],
   [/^内置 · (.+)$/, "Built-in · $1"],

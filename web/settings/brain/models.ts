@@ -62,33 +62,32 @@ export function loadOptions(host: string, force = false): Promise<void> {
 /** The lists of built-in programs depend on the source, the key and where it leads. */
 accountShown.bvModelOptsInvalidate = () => {
   for (const key of brain.options.keys()) if (!key.endsWith("@host")) brain.options.delete(key);
-  brain.models = undefined;
+  syncModels(true);
 };
 
 const ask = latest();
 
-/** Makes the models follow the choice on screen. */
-export async function syncModels(): Promise<void> {
+/** Makes the models follow the choice on screen; `anew` when what is known of them may be out of date. */
+export async function syncModels(anew = false): Promise<void> {
   const isLatest = ask();
   const { mode, host } = selected();
-  if (mode === "vel" || !host) {
-    brain.models = undefined;
-    if (mode === "vel" && !onAccount("velagent")) loadOptions("velagent");
-    return;
-  }
-  if (!onAccount(host)) loadOptions(host);
-  if (brain.models?.runner === host) return;
-  brain.models = undefined;
+  const isKnown = mode !== "vel" && host !== "" && brain.models?.runner === host;
+  // What is known stays on screen meanwhile: somebody may be filling it in.
+  if (!isKnown) brain.models = undefined;
+  if (mode === "vel" || !host || (isKnown && !anew)) return;
   const reply = await api(`/api/config/models?runner=${encodeURIComponent(host)}`).catch(() => null);
   if (!isLatest()) return;
   brain.models = reply ? fit({ models: MODELS_VIEW }, reply).models : undefined;
   page.repaint();
 }
 
-/** What a program can list itself: undefined while it does, null when it can't. */
+/** What a program can list itself, once it is asked for: undefined while it does, null when it can't. */
 function listOf(host: string): readonly Choice[] | null | undefined {
   const list = brain.options.get(optionsKey(host));
-  if (!list) return undefined;
+  if (!list) {
+    loadOptions(host);
+    return undefined;
+  }
   return list.models?.length ? list.models.map(({ id, label }) => ({ id, label: label || id })) : null;
 }
 

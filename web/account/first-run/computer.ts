@@ -1,0 +1,104 @@
+// How this computer's sources and the owner's accounts are connected. Files need only a word to the daemon; accounts are
+// let in on a page of their provider.
+
+import { CONNECTOR_ADD_RESULT } from "../../connections/accounts/records";
+import { expose } from "../../core/by-name";
+import { messageOf } from "../../core/feedback";
+import { host } from "../../core/host";
+import { fit } from "../../core/shape";
+import type { WizardCard } from "./records";
+import { tell } from "./requests";
+import { go, say } from "./screens";
+import {
+  armFiles,
+  attemptFor,
+  awaitSignIn,
+  changed,
+  isLocalConnected,
+  marks,
+  reloadSources,
+  SIGN_IN_MS,
+  selected,
+  startPoll,
+  wizard,
+} from "./sources";
+
+/** Has the chosen files read, and goes on without waiting for the first of them. */
+export async function readChosen(): Promise<void> {
+  const chosen = wizard.sources.local.filter(
+    (card) => card.action !== "connector" && selected.has(card.id) && !isLocalConnected(card),
+  );
+  if (chosen.length > 0) {
+    wizard.phase = "auth";
+    for (const { id } of chosen) marks.set(id, "run");
+    changed();
+    await Promise.all(
+      chosen.map(async (card) => {
+        const armed = await armFiles(card, "filesystem");
+        if (armed === false) marks.delete(card.id);
+        else marks.set(card.id, "wait");
+      }),
+    );
+    reloadSources();
+    startPoll();
+  }
+  wizard.phase = "done";
+  changed();
+  go("s2");
+}
+
+const COMPUTER_MS = 180_000;
+const ACCOUNT_MS = 30_000;
+
+const add = ({ id }: WizardCard, ms: number): Promise<unknown> =>
+  tell("/api/connectors/add", { id, fields: {} }, ms);
+
+/** A source of this computer that connects the way accounts do, such as the conversations of another program. */
+async function connLocal(id: string): Promise<void> {
+  const card = wizard.sources.local.find((one) => one.id === id);
+  if (!card || marks.get(id) === "run") return;
+  marks.set(id, "run");
+  changed();
+  if ((await attemptFor(card, () => add(card, COMPUTER_MS))) === false) marks.delete(id);
+  else marks.set(id, "wait");
+  changed();
+  await reloadSources();
+  startPoll(SIGN_IN_MS);
+}
+
+async function conn(id: string): Promise<void> {
+  const card = wizard.sources.account.find((one) => one.id === id);
+  if (!card || marks.get(id) === "run") return;
+  marks.set(id, "run");
+  changed();
+  const isElsewhere = await attemptFor(card, async () => openProvider(await add(card, ACCOUNT_MS)));
+  marks.delete(id);
+  await reloadSources();
+  changed();
+  if (isElsewhere) awaitSignIn(card);
+}
+
+/** False when there is nothing to do there: the account is connected already. */
+function openProvider(reply: unknown): boolean {
+  const { authorize_url, authorize_app_url } = fit(CONNECTOR_ADD_RESULT, reply);
+  if (!authorize_url) return false;
+  if (host.QuazelLocal?.openUrl) host.QuazelLocal.openUrl(authorize_app_url || authorize_url);
+  else if (/^https?:\/\//i.test(authorize_url)) {
+    const page = open(authorize_url);
+    if (page) page.opener = null;
+    else location.assign(authorize_url);
+  }
+  return true;
+}
+
+async function openFix(pane: string): Promise<void> {
+  try {
+    await tell("/api/system/open-settings", { pane });
+    say("s1", "已打开系统设置：把澄枢打开后回来点「重试」");
+  } catch (failure) {
+    const byHand = "打不开系统设置，请手动到 隐私与安全性 → 完全磁盘访问 里打开澄枢";
+    say("s1", messageOf(failure) || byHand, true);
+  }
+}
+
+export const on = expose({ connLocal, conn, openFix });

@@ -1,0 +1,184 @@
+// The third screen: the owner's name, which is their Vozud's as well, and its face.
+
+import { expose, theElement } from "../../core/by-name";
+import { messageOf } from "../../core/feedback";
+import { host } from "../../core/host";
+import { drawRows, keepFocus } from "../../core/keyed";
+import { html, type Markup, type Part } from "../../core/markup";
+import { fit } from "../../core/shape";
+import { read, tell, tellStep } from "./requests";
+import { $, go, isShowing, onScreen, say } from "./screens";
+
+declare global {
+  interface Window {
+    /** Set by the daemon in the pages that sign in, as long as the owner hasn't chosen a password. */
+    QZ_DEFAULT_PASSWORD?: string;
+  }
+}
+
+/** The ground of each drawn avatar, from corner to corner. */
+const PALETTES = [
+  ["#23733A", "#3FDC85"],
+  ["#14543A", "#7EBD9E"],
+  ["#E1BE3E", "#FCC96E"],
+] as const;
+
+type Avatar =
+  | { readonly kind: "default" }
+  | { readonly kind: "svg"; readonly palette: number }
+  | { readonly kind: "file"; readonly address: string };
+
+let avatar: Avatar = { kind: "default" };
+
+const field = (): HTMLInputElement => $("name");
+export const typedName = (): string => field().value.trim();
+const glyph = (): string => [...typedName()][0] ?? "我";
+
+/** The choices, drawn again with every letter of the name. */
+function renderAvs(): void {
+  const chosen = avatar;
+  const choice = (isOn: boolean, name: string, act: Markup, face: Part, look?: Part) =>
+    html`<button type="button" class="avatar" aria-label="${name}" aria-pressed="${String(isOn)}" ${look} onclick="${act}">${face}</button>`;
+  const drawn = PALETTES.map(([from, to], i) => ({
+    key: `svg ${i}`,
+    markup: choice(
+      chosen.kind === "svg" && chosen.palette === i,
+      `用名字的第一个字，配色 ${i + 1}`,
+      on.pickAv("svg", i),
+      html`<span data-no-i18n>${glyph()}</span>`,
+      html`style="background:linear-gradient(135deg,${from},${to})"`,
+    ),
+  }));
+  const own = chosen.kind === "file" && html`<img src="${chosen.address}" alt="">`;
+  const rows = [
+    {
+      key: "default",
+      markup: choice(
+        chosen.kind === "default",
+        "默认头像",
+        on.pickAv("default", 0),
+        html`<img src="/favicon.png" alt="">`,
+      ),
+    },
+    ...drawn,
+    {
+      key: "file",
+      markup: html`<label class="avatar ${own && "on"}"><input type="file" class="sr" accept="image/*" aria-label="上传一张图片" onchange="${on.pickFile(theElement)}">${own || "+"}</label>`,
+    },
+  ];
+  drawRows($("avatars"), rows, keepFocus);
+}
+
+function pickAv(kind: "default" | "svg", palette: number): void {
+  avatar = kind === "svg" ? { kind, palette } : { kind };
+  renderAvs();
+}
+
+const LARGEST_PICTURE = 1024 * 1024;
+
+async function pickFile(input: HTMLInputElement): Promise<void> {
+  const [file] = input.files ?? [];
+  // The same picture can be chosen again.
+  input.value = "";
+  if (!file) return;
+  if (file.size > LARGEST_PICTURE) return say("s2", "图片要在 1 MB 以内", true);
+  const address = await dataAddressOf(file);
+  if (!address) return say("s2", "读不了这张图", true);
+  avatar = { kind: "file", address };
+  renderAvs();
+  say("s2", "");
+}
+
+/** Nothing when the file can't be read. */
+const dataAddressOf = (file: File): Promise<string> =>
+  new Promise((done) => {
+    const reader = new FileReader();
+    reader.onloadend = () => done(String(reader.result ?? ""));
+    reader.readAsDataURL(file);
+  });
+
+function drawnAvatar(palette: number): string {
+  const [from, to] = PALETTES[palette]!;
+  return html`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 120 120"><defs><linearGradient id="g" x1="0" y1="0" x2="1" y2="1"><stop offset="0" stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient></defs><circle cx="60" cy="60" r="60" fill="url(#g)"/><text x="60" y="60" text-anchor="middle" dominant-baseline="central" fill="#fff" font-size="56" font-weight="600" font-family="-apple-system,PingFang SC,Microsoft YaHei,sans-serif">${glyph()}</text></svg>`
+    .text;
+}
+
+/** Whether the browser is signed in, if need be with the password that every new installation has. */
+async function ensureSession(name: string): Promise<boolean> {
+  try {
+    if (fit({ authed: false }, await read("/api/auth/status")).authed) return true;
+    const password = window.QZ_DEFAULT_PASSWORD;
+    if (!password) return false;
+    await tell("/api/auth/login", { password, name });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+const PICTURE_MS = 20_000;
+
+/** The avatar can be changed later, so it never holds anybody up. */
+async function saveAvatar(hasSession: boolean): Promise<void> {
+  if (avatar.kind === "default") return;
+  if (!hasSession) return say("s2", "头像先没存，进去后在「我的」里再换");
+  const picture = avatar.kind === "svg" ? { svg: drawnAvatar(avatar.palette) } : { data_url: avatar.address };
+  try {
+    await tell("/api/homepage/avatar", picture, PICTURE_MS);
+  } catch (failure) {
+    say("s2", `头像没存上：${messageOf(failure)}`);
+  }
+}
+
+async function submitName(): Promise<void> {
+  const name = typedName();
+  if (!name) {
+    say("s2", "先告诉我你叫什么", true);
+    return field().focus();
+  }
+  const button = $<HTMLButtonElement>("s2-go");
+  button.disabled = true;
+  say("s2", "");
+  try {
+    const hasSession = await ensureSession(name);
+    await tellStep("name", { name });
+    await tellStep("owner_name", { name }).catch(() => {});
+    await saveAvatar(hasSession);
+    if (isShowing("s2")) go("s3");
+  } catch (failure) {
+    say("s2", messageOf(failure), true);
+  } finally {
+    button.disabled = false;
+  }
+}
+
+const on = expose({ renderAvs, pickAv, pickFile, submitName });
+
+/** A name that is known already needs no typing. */
+function suggestName(name: string): void {
+  if (name && !field().value) field().value = name;
+  renderAvs();
+}
+
+/** What the phone's owner calls themselves in their contacts. */
+function nameOnPhone(): string {
+  try {
+    return String(host.QuazelLocal?.profileName?.() ?? "").trim();
+  } catch {
+    return "";
+  }
+}
+
+const FOCUS_MS = 50;
+
+export async function startNaming(): Promise<void> {
+  renderAvs();
+  onScreen("s2", {
+    enter() {
+      suggestName(nameOnPhone());
+      setTimeout(() => isShowing("s2") && field().focus(), FOCUS_MS);
+    },
+  });
+  const firstRun = await read("/api/onboarding").catch(() => null);
+  suggestName(fit({ vozud_name: "" }, firstRun).vozud_name);
+}
