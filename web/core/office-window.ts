@@ -4,7 +4,8 @@
 /** What organizations may be called in addresses. "." and ".." would lead elsewhere there. */
 export const ORGANIZATION_ID_RE = /^(?!\.\.?$)[\w.:-]{1,256}$/;
 
-const wanted = new URLSearchParams(location.search).get("org_office") ?? "";
+// Tests read this where there is no page.
+const wanted = new URLSearchParams(globalThis.location?.search).get("org_office") ?? "";
 
 /** The organization whose office this window is; "" for the ordinary panel. */
 export const ORGANIZATION_POPOUT_ID = ORGANIZATION_ID_RE.test(wanted) ? wanted : "";
