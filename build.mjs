@@ -18,6 +18,8 @@ const otherPages = [
   "web/float.ts",
   "web/matters-debug.ts",
   "web/terminal.ts",
+  "web/login.ts",
+  "web/join.ts",
   "web/onboarding.ts",
   "web/sw.ts",
 ];
@@ -120,7 +122,14 @@ export async function buildPanel() {
     }),
     build({
       ...common,
-      entryPoints: ["web/style.css", "web/float.css", "web/terminal.css", "web/onboarding.css"],
+      entryPoints: [
+        "web/style.css",
+        "web/float.css",
+        "web/terminal.css",
+        "web/login.css",
+        "web/join.css",
+        "web/onboarding.css",
+      ],
     }),
     build({ ...common, entryPoints: APP_KIT, format: "iife", sourcemap: false }),
     cp(`${root}/web/static`, dist, { recursive: true }),

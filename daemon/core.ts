@@ -9,8 +9,8 @@ import { onPlay } from "./controls";
 import { fields, get, post, refuse } from "./http";
 import "./qr";
 import "./search";
+import { VERSION } from "./version";
 
-export const VERSION = "1.0.0";
 const started = now();
 
 get("/api/health", () => ({

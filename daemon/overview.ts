@@ -1,8 +1,8 @@
 // What the home pages read at once: the version, the installed apps and the sources of data. The features that keep
 // them say what they have.
 
-import { VERSION } from "./core";
 import { get } from "./http";
+import { VERSION } from "./version";
 
 export const overviewParts = {
   apps: (): unknown[] => [],

@@ -23,14 +23,14 @@ interface Kept {
 }
 const kept = new Map<string, Kept>();
 
-/** Answers a path with its file; none leads out of the panel's folder. */
-export async function panelFile(path: string, acceptedEncodings = ""): Promise<Answer> {
+/** Answers a path with its file; none leads out of the panel's folder. A page may begin with something more. */
+export async function panelFile(path: string, acceptedEncodings = "", begins = ""): Promise<Answer> {
   const file = join(dist, decoded(path));
   const type = typeOf(file);
   const encoding = COMPRESSIBLE.test(type)
     ? (["br", "gzip"] as const).find((name) => acceptedEncodings.includes(name))
     : undefined;
-  const found = file.startsWith(dist + sep) ? await read(file, encoding) : null;
+  const found = file.startsWith(dist + sep) ? await read(file, encoding, begins) : null;
   if (!found) throw refuse(404, "没有这一页");
   const { data, version } = found;
   return new Answer((request, response) => {
@@ -45,14 +45,19 @@ export async function panelFile(path: string, acceptedEncodings = ""): Promise<A
 }
 
 /** The file as it is now; a new build is noticed without a restart. */
-async function read(file: string, encoding?: keyof typeof compressors): Promise<Kept | null> {
+async function read(
+  file: string,
+  encoding: keyof typeof compressors | undefined,
+  begins: string,
+): Promise<Kept | null> {
   const info = await stat(file).catch(() => null);
   if (!info?.isFile()) return null;
   const version = `"${info.mtimeMs}-${info.size}"`;
-  const key = `${encoding}:${file}`;
+  const key = `${encoding}:${file}:${begins}`;
   const known = kept.get(key);
   if (known?.version === version) return known;
-  const data = await readFile(file);
+  const plain = await readFile(file);
+  const data = begins ? Buffer.from(plain.toString().replace("<head>", () => `<head>${begins}`)) : plain;
   const fresh = { version, data: encoding ? await compressors[encoding](data) : data };
   kept.set(key, fresh);
   return fresh;

@@ -8,17 +8,18 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { parseArgs } from "node:util";
+import { DEFAULT_PASSWORD } from "./account/default-password";
 import { answersFirstRun, beginFirstRun, firstRunAddress } from "./account/first-run";
+import { restarting } from "./account/restart";
 import {
   access,
-  DEFAULT_PASSWORD,
   needsSession,
+  passwordInPage,
   refuseStrangers,
   signedIn,
   welcomeFirst,
 } from "./account/session";
-import { SIGN_IN_PAGE } from "./account/sign-in-page";
-import { answerOf, page, Refusal, refuse, reply } from "./answers";
+import { answerOf, Refusal, refuse, reply } from "./answers";
 import { homeAddress } from "./apps/home";
 import { control, controls, overruled, record } from "./controls";
 import { undisguised, wear } from "./disguise";
@@ -72,6 +73,7 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
   if (controls.offline && path.startsWith("/api/")) {
     return reply(503, { error: "offline" }, { "X-Quazel-Tunnel": "offline" });
   }
+  if (restarting.now && path.startsWith("/api/")) throw refuse(503, "澄枢正在重启");
   return overruled(method, address, async () => {
     const endpoint = findEndpoint(method, path);
     if (!endpoint && !path.startsWith("/api/")) return file(path, request, response);
@@ -85,21 +87,22 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
 
 const PANEL = ["/", "/index.html"];
 const SIGN_IN = "/login.html";
+/** Pages that know the default password as long as it holds. */
+const WITH_PASSWORD = [SIGN_IN, "/onboarding.html"];
 
 /** A file of the panel; the panel itself shows only to who is signed in. */
 async function file(path: string, request: IncomingMessage, response: ServerResponse): Promise<unknown> {
   const encodings = String(request.headers["accept-encoding"] ?? "");
-  if (!PANEL.includes(path) && path !== SIGN_IN) return panelFile(path, encodings);
+  const withPassword = (page: string) => panelFile(page, encodings, passwordInPage(request));
+  if (WITH_PASSWORD.includes(path)) return withPassword(path);
+  if (!PANEL.includes(path)) return panelFile(path, encodings);
   const firstRun = path === "/" && firstRunAddress(request);
   if (firstRun) return reply(302, {}, { Location: firstRun });
   const cookie = signedIn(request) ? undefined : welcomeFirst(request);
   if (cookie) response.setHeader("Set-Cookie", cookie);
-  const inside = cookie !== undefined || signedIn(request);
+  if (!cookie && !signedIn(request)) return withPassword(SIGN_IN);
   const home = path === "/" && homeAddress();
-  if (inside && home) return reply(302, {}, { Location: home });
-  if (inside && path !== SIGN_IN) return panelFile("/index.html", encodings);
-  const plain = inside ? reply(302, {}, { Location: "/index.html" }) : page(SIGN_IN_PAGE);
-  return panelFile(SIGN_IN, encodings).catch(() => plain);
+  return home ? reply(302, {}, { Location: home }) : panelFile("/index.html", encodings);
 }
 
 async function bodyOf(request: IncomingMessage): Promise<unknown> {

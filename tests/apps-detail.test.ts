@@ -237,3 +237,12 @@ test.describe("on the phone", () => {
     await expect(start).toHaveText("⚗ 立即蒸馏");
   });
 });
+
+test("what was opened from the menu gives the focus back to the menu's button", async ({ page }) => {
+  await open(page, "ledger");
+  const more = page.getByTitle("更多操作");
+  await more.click();
+  await page.getByRole("button", { name: "应用日志" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "关闭" }).click();
+  await expect(more).toBeFocused();
+});

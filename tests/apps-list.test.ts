@@ -118,7 +118,7 @@ test("pins come first, keep the order that the owner gives them, and the focus s
   await expect.poll(async () => (await names(page)).slice(0, 4)).toEqual(order);
 });
 
-test("tags are given, filtered by, renamed and taken away", async ({ page }) => {
+test("tags are given, filtered by, renamed and taken away", async ({ page, daemon }) => {
   await open(page);
   await press(card(page, "invoices"), "改标签");
   const dialog = page.getByRole("dialog");
@@ -126,7 +126,13 @@ test("tags are given, filtered by, renamed and taken away", async ({ page }) => 
   await press(dialog, "家里");
   await press(dialog, "家里");
   await expect(dialog.getByRole("textbox")).toHaveValue("每月，家里");
+  await daemon.overrule({ path: "/api/apps-ui/tags", status: 500, body: { error: "磁盘满了" }, times: 1 });
   await dialog.getByRole("textbox").fill("每月, <b>税</b>，，家里");
+  await press(dialog, "确定");
+  await expect(page.getByText("标签保存失败：磁盘满了")).toBeVisible();
+  // What was typed is still there.
+  await press(card(page, "invoices"), "改标签");
+  await expect(dialog.getByRole("textbox")).toHaveValue("每月, <b>税</b>，，家里");
   await press(dialog, "确定");
   await press(card(page, "invoices"), "<b>税</b>");
   await expect(cards(page)).toHaveCount(1);

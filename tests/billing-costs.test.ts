@@ -48,6 +48,23 @@ test.describe("west of Beijing", () => {
   });
 });
 
+test("the days of the bill stand as high as what they cost", async ({ page }) => {
+  await page.goto("/#/brivora-bill");
+  const days = page.locator(".bv-day[aria-pressed]");
+  await expect(days.first()).toBeVisible();
+  const drawn = await days.evaluateAll((all) =>
+    all.map((day) => ({
+      cost: Number(/消费 ¥([\d.]+)/.exec((day as HTMLElement).title)![1]),
+      height: day.querySelector("i")!.offsetHeight,
+    })),
+  );
+  const [cost, height] = [
+    Math.max(...drawn.map((day) => day.cost)),
+    Math.max(...drawn.map((day) => day.height)),
+  ];
+  for (const day of drawn) expect(day.height / height).toBeCloseTo(day.cost / cost, 1);
+});
+
 test("limits are set in millions, and typed ones survive a look at something else", async ({
   page,
   daemon,

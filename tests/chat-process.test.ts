@@ -513,7 +513,7 @@ test.describe("the whole record of a session", () => {
     ["a stranger", { status: 401 }, {}, ["需要先登录面板"]],
     ["a reason", { status: 500, body: { error: "磁盘满了" } }, {}, ["磁盘满了"]],
     ["a bare status", { status: 502, text: "<html>" }, {}, ["HTTP 502"]],
-    ["no connection", { cut: true }, {}, ["Failed to fetch"]],
+    ["no connection", { cut: true }, {}, ["连不上澄枢"]],
   ];
   for (const [name, trace, list, shown] of answers) {
     test(`says so when there is ${name}`, async ({ page, daemon }) => {

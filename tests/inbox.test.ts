@@ -33,6 +33,16 @@ for (const [layout, device] of Object.entries({ desktop: {}, phone })) {
   });
 }
 
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("the app that a friend shares opens in its frame", async ({ page }) => {
+    await page.goto("/#/proposals");
+    await notice(page, "共享给你").click();
+    await expect(page.frameLocator(".notice-app iframe").getByRole("heading")).toBeVisible();
+  });
+});
+
 test.describe("with hundreds of notices", () => {
   test.use({ daemonOptions: ["--many"] });
 
@@ -114,7 +124,8 @@ test("the exported log is whole, in the zone of the device, and runs nothing", a
 test("a log that can't be read doesn't look like a quiet day", async ({ page, daemon }) => {
   await daemon.overrule({ path: "/api/a2a/activity", status: 500, body: { error: "日志读不出来" } });
   await page.goto("/#/activity");
-  await expect(page.getByText("日志读不出来")).toBeVisible();
+  await expect(page.locator("#activity")).toContainText("日志读不出来");
+  await expect(page.getByText("暂无动态")).toHaveCount(0);
 });
 
 test("inside the Android app the phone saves the log", async ({ page, daemon }) => {

@@ -1,7 +1,7 @@
 // The panel's password and notices that reach a phone: what the owner types gets to the daemon and stays nowhere else.
 
 import type { Page } from "@playwright/test";
-import { DEFAULT_PASSWORD } from "../daemon/account/session";
+import { DEFAULT_PASSWORD } from "../daemon/account/default-password";
 import { desktop, expect, phone, test } from "./panel";
 
 const row = (page: Page) => page.getByRole("button", { name: "修改面板密码" });

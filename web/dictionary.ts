@@ -23,6 +23,9 @@ import { byName } from "./core/by-name";
 import type { Rule } from "./core/dictionary-types";
 import * as core from "./core/en";
 import * as discover from "./discover/en";
+import * as feedback from "./discover/feedback/en";
+import * as market from "./discover/market/en";
+import * as plaza from "./discover/plaza/en";
 import * as files from "./files/en";
 import * as agents from "./friends/agents/en";
 import * as friends from "./friends/en";
@@ -80,6 +83,9 @@ const folders: readonly { en: Readonly<Record<string, string>>; rules: readonly 
   terminals,
   scenes,
   discover,
+  feedback,
+  market,
+  plaza,
   settings,
   brain,
   billing,

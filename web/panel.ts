@@ -1,5 +1,6 @@
 // Puts the panel together: every folder registers what others call by name, then the core starts.
 
+import "./account/early";
 import "./apps/home-entry";
 import "./automation/scenes/early";
 import "./billing/early";

@@ -10,7 +10,6 @@ import { route } from "./core/address";
 import { byName } from "./core/by-name";
 import { folder } from "./core/folders";
 import type { RailEntries } from "./core/rail";
-import { soon } from "./core/soon";
 
 export const rail: RailEntries = {
   main: [
@@ -108,7 +107,10 @@ const scenes = folder(
 );
 const skills = folder(() => import("./automation/skills/pages"));
 const terminals = folder(() => import("./automation/terminals/pages"), "agentRenderList", "agentOpenInMain");
+folder(() => import("./account/capsule/beats"), "syncIndicatorTick");
+const devices = folder(() => import("./account/devices/pages"));
 const billing = folder(() => import("./billing/pages"), "bvOpenRecharge", "bvQuotaCardsFill");
+const discover = folder(() => import("./discover/pages"));
 const inbox = folder(() => import("./inbox/pages"), "viewNotificationRun");
 const appHost = folder(() => import("./apps/host/pages"), "setHomeApp");
 const sharing = folder(
@@ -172,8 +174,8 @@ export const routes = [
     title: "好友共享应用",
     lights: "apps",
     visit: ["#/friendapp/linwan0000000000000000/agenda"],
-    ...soon("好友共享应用"),
     desktop: sharing((pages, { fp, app, title }) => pages.viewFriendApp(fp, app, title)),
+    phone: inbox((pages, { fp, app }) => pages.viewMobileNotificationApp(fp, app)),
   }),
   route("collector/:id", {
     title: "采集器",
@@ -286,16 +288,12 @@ export const routes = [
     visit: ["#/agents"],
     phone: terminals((pages) => pages.mAgents()),
   }),
-  route("discover/fb/:id", {
-    title: "反馈",
-    visit: ["#/discover/fb/f1"],
-    phone: soon("反馈", "discover").phone,
-  }),
   route("discover/=sub?/:id?", {
     title: "发现",
     lights: "discover",
-    visit: ["#/discover"],
-    ...soon("发现", "discover"),
+    visit: ["#/discover", "#/discover/cap", "#/discover/req", "#/discover/bug", "#/discover/fb/f1"],
+    desktop: discover((pages, { sub, id }) => pages.viewDiscover(sub, id)),
+    phone: discover((pages, { sub, id }) => pages.viewDiscover(sub, id)),
   }),
   route("matters/:id", {
     title: "事项",
@@ -376,8 +374,18 @@ export const routes = [
     desktop: brain((pages) => pages.viewBrain()),
     phone: brain((pages) => pages.viewBrain()),
   }),
-  route("nodes", { title: "设备与节点", visit: ["#/nodes"], ...soon("设备与节点") }),
-  route("devices", { title: "设备与节点", visit: ["#/devices"], ...soon("设备与节点") }),
+  route("nodes", {
+    title: "设备与节点",
+    visit: ["#/nodes"],
+    desktop: devices((pages) => pages.viewAccountDevices()),
+    phone: devices((pages) => pages.mAccountDevices()),
+  }),
+  route("devices", {
+    title: "设备与节点",
+    visit: ["#/devices"],
+    desktop: devices((pages) => pages.viewAccountDevices()),
+    phone: devices((pages) => pages.mAccountDevices()),
+  }),
   route("usage/=range?", {
     title: "成本中心",
     visit: ["#/usage", "#/usage/7d"],
@@ -414,6 +422,7 @@ export const routes = [
     lights: "collectors",
     visit: ["#/collectors", "#/collectors/connectors"],
     desktop: connections((pages, { tab }) => pages.viewCollectors(tab)),
+    phone: connections((pages, { tab }) => pages.mCollectorsList(tab)),
   }),
   route("mcollectors/=tab?", {
     title: "连接 · 数据源",

@@ -22,9 +22,15 @@ import { network } from "../friends/people";
 import { fields, get, post, refuse } from "../http";
 import { Job } from "../jobs";
 import { learn } from "../wiki/documents";
+import { onJoined } from "./join";
 import { fromThisMachine } from "./session";
 
 let isOpen = false;
+
+// The owner has brought their Vozud along.
+onJoined(() => {
+  isOpen = false;
+});
 
 /** Begins as on a new machine. */
 export function beginFirstRun(): void {

@@ -1,14 +1,19 @@
 // Who may talk to the daemon: the owner's browser, signed in with the panel password, on one of this machine's own
 // names. The first browser that opens the panel is let in without being asked.
+//
+// Tests play
+//   standing   {frozen?, pinned?, sync?, removed?, cloud_restore?, center_here?}   what sign-in is told of the Vozud's
+//              place from now on, whatever the devices say
 
 import { randomBytes } from "node:crypto";
 import type { IncomingMessage } from "node:http";
-import type { AUTH_STATUS } from "../../web/core/password-mark";
-import type { Shaped } from "../../web/core/shape";
-import { controls } from "../controls";
+import type { AuthStatus } from "../../web/account/sign-in/records";
+import type { Answer } from "../answers";
+import { controls, onPlay } from "../controls";
+import { network } from "../friends/people";
 import { fields, get, post, refuse, reply } from "../http";
-
-export const DEFAULT_PASSWORD = "vintabrelo";
+import { VERSION } from "../version";
+import { DEFAULT_PASSWORD } from "./default-password";
 
 export const access = {
   password: DEFAULT_PASSWORD,
@@ -30,6 +35,8 @@ const WITHOUT_SESSION = [
 ];
 
 export function needsSession(path: string): boolean {
+  // As long as there is no Vozud here, there is nobody to sign in as.
+  if (path === "/api/account/status" && network.name === "") return false;
   return !WITHOUT_SESSION.some((open) => (open.endsWith("/") ? path.startsWith(open) : path === open));
 }
 
@@ -85,17 +92,65 @@ export function welcomeFirst(request: IncomingMessage): string | undefined {
   return signIn(request);
 }
 
+/** Where the Vozud is, as far as it matters to whoever wants to sign in here. */
+export type Standing = Pick<
+  AuthStatus,
+  "frozen" | "pinned" | "sync" | "removed" | "cloud_restore" | "center_here"
+>;
+
+/** What other features know about signing in. */
+export const account = {
+  standing: (): Partial<Standing> => ({}),
+  hasPasskey: (_request: IncomingMessage): boolean => false,
+};
+onPlay("standing", ({ name: _, ...standing }: Partial<Standing> & { name?: string }) => {
+  account.standing = () => standing;
+});
+
+const isDefault = () => access.password === DEFAULT_PASSWORD;
+
+/** Everybody knows the default password, so it opens nothing from outside. */
+const blockedFromOutside = (request: IncomingMessage): string =>
+  isDefault() && !fromThisMachine(request) ? "还在用默认密码，不能从外面登录。先在本机改一个" : "";
+
+/** What a page begins with that tells the owner the default password, or signs them in with it. */
+export const passwordInPage = (request: IncomingMessage): string =>
+  isDefault() && fromThisMachine(request)
+    ? `<script>window.QZ_DEFAULT_PASSWORD=${JSON.stringify(DEFAULT_PASSWORD)}</script>`
+    : "";
+
 get(
   "/api/auth/status",
-  ({ request }): Shaped<typeof AUTH_STATUS> => ({
+  ({ request }): AuthStatus => ({
     authed: signedIn(request),
-    default_password: access.password === DEFAULT_PASSWORD,
+    default_password: isDefault(),
+    remote_login_blocked: blockedFromOutside(request),
+    removed: "",
+    biometric: account.hasPasskey(request),
+    vozud_name: network.name,
+    version: VERSION,
+    center_here: true,
+    ...account.standing(),
   }),
 );
 
-post("/api/auth/login", ({ request, body }) => {
-  if (fields(body, { password: "" }).password !== access.password) throw refuse(401, "密码不对");
+/** Lets in who has proved to be the owner, unless the Vozud can't be reached here now. */
+export function letIn(request: IncomingMessage): Answer {
+  const { sync, removed } = account.standing();
+  if (sync?.active) throw refuse(409, sync.message || "正在同步数据，完成后才能登录", { sync });
+  if (removed) throw refuse(403, removed);
   return reply(200, {}, { "Set-Cookie": signIn(request) });
+}
+
+post("/api/auth/login", ({ request, body }) => {
+  const { password, name } = fields(body, { password: "" }, { name: "" });
+  const blocked = blockedFromOutside(request);
+  if (blocked) throw refuse(403, blocked);
+  if (password !== access.password) throw refuse(401, "密码不对");
+  const answer = letIn(request);
+  // Only a Vozud that has no name yet is given one here.
+  network.name ||= name.trim();
+  return answer;
 });
 
 post("/api/auth/password", ({ body }) => {
@@ -109,3 +164,9 @@ post("/api/auth/logout", ({ request }) => {
   sessions.delete(sessionOf(request) ?? "");
   welcome = false;
 });
+
+/** Signs every browser out. */
+export function endSessions(): void {
+  sessions.clear();
+  welcome = false;
+}

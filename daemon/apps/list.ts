@@ -113,4 +113,3 @@ async function install(name: string): Promise<Partial<InstallReply>> {
 }
 
 post("/api/official-apps/:name/install", ({ params }) => install(params.name));
-post("/api/app-market/:id/install", ({ params }) => install(params.id));

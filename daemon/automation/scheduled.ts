@@ -12,7 +12,7 @@ import type {
   TriggerTest,
 } from "../../web/automation/scheduled/records";
 import { runs as castRuns, many, scheduled } from "../cast";
-import { after, ago, now, stamp } from "../clock";
+import { after, now, stamp } from "../clock";
 import { onBlank, onPlay } from "../controls";
 import { fields, get, post, put, refuse, remove } from "../http";
 import { Job } from "../jobs";
@@ -207,7 +207,16 @@ function today(part: number): string {
   return new Date(midnight + (now() - midnight) * part).toISOString();
 }
 
-const past = (days: number, run: Partial<CronRun>) => line({ started: ago({ days, hours: 2 }), ...run });
+/** Some days ago, at the time of day that the task runs at. */
+function past(days: number, clock: string, run: Partial<CronRun>): CronRun {
+  const date = new Date(now());
+  const [hours = 0, minutes = 0] = clock.split(":").map(Number);
+  date.setDate(date.getDate() - days);
+  date.setHours(hours, minutes, 0, 0);
+  return line({ started: date.toISOString(), ...run });
+}
+const isPast = (clock: string): boolean => Date.parse(past(0, clock, {}).started) < now();
+const sinceSunday = new Date(now()).getDay() || 7;
 
 keep({
   ...scheduled.bills,
@@ -219,9 +228,9 @@ keep({
   skills: ["ledger-book"],
   result: "燃气公司的网页要重新登录",
   runs: [
-    past(1, { run_id: castRuns.bills.id, status: "failed", error: "燃气公司的网页要重新登录" }),
-    past(2, { summary: "记了 3 笔，合计 399.15 元" }),
-    past(3, { trigger: "catchup", summary: "记了 2 笔，合计 213.75 元" }),
+    past(1, "21:40", { run_id: castRuns.bills.id, status: "failed", error: "燃气公司的网页要重新登录" }),
+    past(2, "21:40", { summary: "记了 3 笔，合计 399.15 元" }),
+    past(3, "22:15", { trigger: "catchup", summary: "记了 2 笔，合计 213.75 元" }),
   ],
 });
 keep({
@@ -234,8 +243,11 @@ keep({
   skills: ["quazel"],
   result: "今天三件事：方案评审、取快递、给妈妈打电话",
   runs: [
-    line({ started: today(0.9), summary: "今天三件事：方案评审、取快递、给妈妈打电话" }),
-    past(1, { summary: "今天两件事：体检、看展" }),
+    past(0, "08:00", {
+      ...(!isPast("08:00") && { started: today(0.9) }),
+      summary: "今天三件事：方案评审、取快递、给妈妈打电话",
+    }),
+    past(1, "08:00", { summary: "今天两件事：体检、看展" }),
   ],
 });
 const week = keep({
@@ -246,7 +258,7 @@ const week = keep({
   prompt: "每周日晚上回顾这一周：做完了什么，答应过谁什么，下周要留意什么。",
   schedule: { cron: "0 20 * * 0" },
   result: "这周做完 9 件，答应过的 2 件还开着",
-  runs: [past(3, { summary: "这周做完 11 件，答应过的 1 件还开着" })],
+  runs: [past(sinceSunday, "20:00", { summary: "这周做完 11 件，答应过的 1 件还开着" })],
 });
 keep({
   ...scheduled.trails,
@@ -279,7 +291,7 @@ keep({
   prompt: "月底对一遍房租和押金，有出入就告诉我。",
   schedule: { cron: "0 18 28 * *" },
   result: "房租对上了，押金少退 200 元",
-  runs: [past(26, { status: "interrupted", error: "电脑睡着了" })],
+  runs: [past(26, "18:00", { status: "interrupted", error: "电脑睡着了" })],
 });
 keep({
   ...scheduled.sleep,
@@ -296,7 +308,9 @@ begin(week, "manual", 900_000);
 if (many()) {
   for (let i = 0; i < 60; i++) {
     const name = `第 ${i + 1} 件到点的事`;
-    const runs = Array.from({ length: KEPT }, (_, n) => past(n, { summary: `第 ${KEPT - n} 次` }));
+    const runs = Array.from({ length: KEPT }, (_, n) =>
+      past(n + 1, "09:00", { summary: `第 ${KEPT - n} 次` }),
+    );
     keep({
       ...PLAIN,
       id: `many-${i}`,

@@ -57,7 +57,7 @@ function past(): Movement[] {
 
 let movements = past();
 /** What is held back for requests that are still running. */
-const reserved = 120;
+let reserved = 120;
 
 export const allMovements = (): readonly Movement[] => movements;
 export const available = (): number => movements.reduce((sum, { grains }) => sum + grains, -reserved);
@@ -68,6 +68,7 @@ export function book(type: string, grains: number, id = newId("m")): void {
 
 onBlank(() => {
   movements = [];
+  reserved = 0;
 });
 onPlay("money", ({ cny }: { cny: number }) => book("adjust", cny * GRAINS_PER_CNY - available()));
 

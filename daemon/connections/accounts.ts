@@ -246,7 +246,8 @@ function begin(id: string): Connection {
     added_at: new Date(now()).toISOString(),
     status: "pending",
   });
-  if (isFurther) made.name = `${entry.name} ${connections.size}`;
+  const ofThisKind = [...connections.values()].filter((one) => (one.entry_id || one.id) === id);
+  if (isFurther) made.name = `${entry.name} ${ofThisKind.length + 1}`;
   connections.set(made.id, made);
   return made;
 }

@@ -211,9 +211,9 @@ const drawing = (svg: string): Picture => ({ type: "image/svg+xml", data: svg })
 
 post("/api/homepage/avatar", ({ body }) => {
   const { svg, data_url } = fields(body, {}, { svg: "", data_url: "" });
-  const [, png] = /^data:image\/png;base64,(.+)$/.exec(data_url) ?? [];
-  if (!png && !svg.includes("<svg")) throw refuse(400, "这不是图片");
-  ownPicture = png ? { type: "image/png", data: Buffer.from(png, "base64") } : drawing(svg);
+  const [, type, data] = /^data:(image\/[\w.+-]+);base64,(.+)$/.exec(data_url) ?? [];
+  if (!data && !svg.includes("<svg")) throw refuse(400, "这不是图片");
+  ownPicture = data ? { type: type!, data: Buffer.from(data, "base64") } : drawing(svg);
 });
 
 remove("/api/homepage/avatar", () => {

@@ -1,7 +1,7 @@
 // Settings of the device that the daemon runs on, and what it says about itself.
 
-import { VERSION } from "../core";
 import { fields, get, post } from "../http";
+import { VERSION } from "../version";
 
 /** A public key as browsers want it: 65 bytes, of which the first is 4. */
 const KEY = Buffer.from([4, ...Array.from({ length: 64 }, (_, i) => (i * 37 + 11) % 256)]).toString(

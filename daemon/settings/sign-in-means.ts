@@ -4,10 +4,10 @@
 import { createHash, randomBytes, verify } from "node:crypto";
 import type { IncomingMessage } from "node:http";
 import type { SignInMeans } from "../../web/settings/biometrics";
-import { signIn } from "../account/session";
+import { account, letIn } from "../account/session";
 import { ago } from "../clock";
 import { onBlank } from "../controls";
-import { fields, get, post, refuse, remove, reply } from "../http";
+import { fields, get, post, refuse, remove } from "../http";
 import { known, newId } from "../lists";
 
 const means: SignInMeans = {
@@ -62,10 +62,12 @@ post("/api/auth/biometric/webauthn/register/begin", ({ request }) => ({
   },
 }));
 
+/** Those made at the address that the request came to; browsers name it only when they send something. */
 const passkeysAt = ({ headers }: IncomingMessage) =>
   means.credentials
-    .filter(({ id, origin }) => keys.has(id) && origin === headers.origin)
+    .filter(({ id, origin }) => keys.has(id) && origin === (headers.origin ?? `http://${headers.host}`))
     .map(({ id }) => ({ type: "public-key", id }));
+account.hasPasskey = (request) => passkeysAt(request).length > 0;
 
 post("/api/auth/biometric/webauthn/register/finish", ({ request, body }) => {
   const sent = fields(body, { id: "", clientDataJSON: "", attestationObject: "" }, { name: "" });
@@ -102,7 +104,7 @@ post("/api/auth/biometric/webauthn/login/finish", ({ request, body }) => {
   const key = { key: { kty: "EC", crv: "P-256", ...keys.get(one.id) }, format: "jwk" } as const;
   if (!verify("sha256", signed, key, decode(sent.signature))) throw refuse(401, "验证没有通过，再试一次");
   one.last_used = ago({});
-  return reply(200, {}, { "Set-Cookie": signIn(request) });
+  return letIn(request);
 });
 
 post("/api/auth/biometric/device-token", ({ body }) => {
@@ -123,7 +125,7 @@ post("/api/auth/biometric/device-token/login", ({ request, body }) => {
   const one = means.device_tokens.find((means) => means.id === id);
   if (!one) throw refuse(401, "这台手机的指纹登录已经停用了");
   one.last_used = ago({});
-  return reply(200, {}, { "Set-Cookie": signIn(request) });
+  return letIn(request);
 });
 
 for (const [path, list] of [

@@ -3,10 +3,10 @@
 // Tests play
 //   update   {has_update?, form?, channel?, …}   what the next look finds
 
-import type { UpdateCheckResult } from "../../web/settings/update-records";
+import type { UpdateCheckResult } from "../../web/account/update-records";
 import { onPlay } from "../controls";
-import { VERSION } from "../core";
 import { get, phrase } from "../http";
+import { VERSION } from "../version";
 
 const found: UpdateCheckResult = {
   current: VERSION,

@@ -149,7 +149,7 @@ function statsHTML(): Markup {
         html`<i></i><span>${label}</span>`,
         html`title="${outside(label)}"`,
       );
-    const height = most > 0 && spend > 0 ? Math.round(Math.max((spend / most) * 100, 4)) : 0;
+    const part = most > 0 && spend > 0 ? Math.max(spend / most, 0.04).toFixed(3) : 0;
     const words = [
       `${day.date} 消费 ${bvFmtCny(day.spend_cny)}`,
       ...(toppedUp(day) ? [`充值 ${bvFmtCny(day.topup_cny)}`] : []),
@@ -161,7 +161,7 @@ function statsHTML(): Markup {
     return press(
       on.bvBillSetDay(day.date),
       look,
-      html`<i style="height:${height}%">${dot}</i><span>${label}</span>`,
+      html`<i style="--part:${part}">${dot}</i><span>${label}</span>`,
       html`title="${tip}" aria-pressed="${String(day.date === _bvBillDay)}"`,
     );
   };

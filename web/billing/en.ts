@@ -3,6 +3,27 @@
 import type { Rule } from "../core/dictionary-types";
 
 export const en: Record<string, string> = {
+  已就绪: "Ready",
+  "自带 key": "Your own key",
+  未配置: "Not set",
+  上游: "by way of",
+  直连: "straight to",
+  重新生成: "New key",
+  可选: "optional",
+  扫码: "Scan",
+  对话: "Chat",
+  输入: "Input",
+  输出: "Output",
+  缓存: "Cached",
+  入: "In",
+  出: "Out",
+  合计: "Total",
+  约: "about",
+  段: "sessions",
+  "还没有到账，会继续查询": "Not credited yet; it is still being checked",
+  "这次没查成，会继续查询": "That check failed; it is tried again",
+  前往: "Go to",
+  按时间: "By time",
   // The account
   "澄枢账户 · 账单": "Quazel account · Bill",
   账单: "Bill",
@@ -174,7 +195,10 @@ export const en: Record<string, string> = {
   开发期: "Development",
   旧记录: "Old records",
   "服务端代理 · 不计费": "By way of the service · free",
-  计费总量: "billed",
+  本会话计费总量: "Billed, this session",
+  今日计费总量: "Billed today",
+  "近 7 天计费总量": "Billed, last 7 days",
+  全部计费总量: "Billed in all",
   估算成本: "Estimated cost",
   会话数: "Sessions",
   单段均耗: "Per session",
@@ -255,6 +279,12 @@ export const en: Record<string, string> = {
 };
 
 export const rules: Rule[] = [
+  [/^([\d-]+) 合计 ([\d.]+[KMB]?|[\d,]+) tok$/, "$1: $2 tok in all"],
+  [/^(\d+) 段$/, (_, n) => `${n} session${n === "1" ? "" : "s"}`],
+  [/^第 ([\d,]+–[\d,]+) 条 \/ 共 ([\d,]+) 条$/, "$1 of $2"],
+  [/^每页 (\d+) 条$/, "$1 a page"],
+  [/^\/ (\d+) 页$/, "/ $1"],
+  [/^第 (\d+) \/ (\d+) 页$/, "Page $1 of $2"],
   [/^默认（(.+)）$/, "Default ($1)"],
   [/^(.+)（已下架，请改选）$/, "$1 (retired — pick another)"],
   [
@@ -320,8 +350,8 @@ export const rules: Rule[] = [
     (_all, what) =>
       `limits set: ${what!
         .replace("总量", "the total")
-        .replace(/(\d+) 个模块/, "$1 parts")
-        .replace(/(\d+) 个应用/, "$1 apps")
+        .replace(/(\d+) 个模块/, (_, n) => (n === "1" ? "1 part" : `${n} parts`))
+        .replace(/(\d+) 个应用/, (_, n) => (n === "1" ? "1 app" : `${n} apps`))
         .replaceAll("、", ", ")}`,
   ],
 ];

@@ -190,6 +190,15 @@ async function bvRcPollOnce(): Promise<void> {
   if (currentAddress() === BILL) reread();
 }
 
+/** Whoever asks gets an answer, also when there is nothing new. */
+async function bvRcAskNow(): Promise<void> {
+  const mine = open;
+  const { error } = s;
+  await bvRcPollOnce();
+  if (open !== mine || s.step !== "qr") return;
+  toast(s.error !== error ? "这次没查成，会继续查询" : "还没有到账，会继续查询");
+}
+
 /** The same order again; it never makes another one. */
 function bvRcRecheck(): void {
   dispatch({ type: "recheck", now: Date.now() });
@@ -253,7 +262,8 @@ function pickHTML(): Markup {
   const all = packages.length
     ? html`<div class="bv-packs">${packages.map(one)}</div>`
     : box("info", "没有可选套餐", "服务端没有下发套餐，稍后再试。");
-  const now = !!account._bvBalance && html`<span>当前可用</span> ${availableText()}`;
+  const now =
+    !!account._bvBalance && html`<span class="bv-now"><span>当前可用</span> ${availableText()}</span>`;
   const off = (!picked || busy) && html`disabled`;
   return html`${expired}${_bvPackages ? all : html`<div class="spin">载入套餐…</div>`}<p class="bv-soft"><span>套餐由服务端下发；实际支付金额以下单后的订单为准。</span> ${now}</p>
     <footer class="btns">${btn("取消", on.bvRcClose())}${btn(busy ? "下单中…" : "微信支付", on.bvRcCheckout(), "main", undefined, off)}</footer>`;
@@ -286,7 +296,7 @@ function payHTML(order: RechargeOrder): Markup {
     );
   return html`${over}${codeHTML(order)}<div class="bv-pay"><span>请用微信扫码支付</span><strong>${bvFmtCny(order.amount_cny)}</strong><span>到账 <b>${creditOf(order)}</b></span><p role="status">${state}</p></div>
     ${box("warn", "已扫码但余额未到账前不要关闭本窗口", "到账只以「已入账」为准，扫码成功不等于到账。")}${orderLine(order)}
-    <footer class="btns">${btn("去账单确认", on.bvRcBill())}${late ? btn("再查一次", on.bvRcRecheck(), "main") : btn("已付款但没到账？", on.bvRcPollOnce())}${btn("关闭", on.bvRcClose())}</footer>`;
+    <footer class="btns">${btn("去账单确认", on.bvRcBill())}${late ? btn("再查一次", on.bvRcRecheck(), "main") : btn("已付款但没到账？", on.bvRcAskNow())}${btn("关闭", on.bvRcClose())}</footer>`;
 }
 
 function doneHTML(): Markup {
@@ -365,6 +375,7 @@ export const on = expose({
   bvRcPick,
   bvRcCheckout,
   bvRcPollOnce,
+  bvRcAskNow,
   bvRcRecheck,
   bvRcRelogin,
   bvRcCopy,

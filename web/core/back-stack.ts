@@ -38,7 +38,17 @@ export function mNavBackTarget(
   return { to: fallback || "#/", stack: [] };
 }
 
-function recordAddress(): void {
+/** By the first segment of a page: the address that led into that part of the panel, since the panel was loaded. */
+const entrances = new Map<string, string>();
+const partOf = (address: string) => address.slice(2).split(/[/?]/)[0]!;
+
+/** Where the owner was before this part of the panel; nothing when it was opened directly. */
+export const enteredFrom = (part: string): string | undefined => entrances.get(part);
+
+function recordAddress({ oldURL }: HashChangeEvent): void {
+  const before = new URL(oldURL).hash || "#/";
+  const part = partOf(currentAddress());
+  if (partOf(before) !== part) entrances.set(part, before);
   _mNav = mNavNext(_mNav, currentAddress(), _mNavBacking, panel._mNavReplaceNext);
   _mNavBacking = panel._mNavReplaceNext = false;
   storedStack.set(_mNav);

@@ -29,8 +29,12 @@ export function toast(message: string, kind?: "error" | "success" | (string & {}
   setTimeout(() => line.remove(), kind === "error" ? ERROR_TOAST_MS : TOAST_MS);
 }
 
+/** How browsers name a request that got no answer. */
+const NO_ANSWER = /^(failed to fetch|load failed|networkerror)/i;
+
 /** What to tell the owner about a failure. */
 export function messageOf(failure: unknown): string {
+  if (failure instanceof TypeError && NO_ANSWER.test(failure.message)) return t("连不上澄枢");
   return failure instanceof Error ? failure.message : String(failure);
 }
 

@@ -45,7 +45,7 @@ export interface AndroidApp {
   openStatus?(): void;
   profileName?(): string;
   appVersion?(): string;
-  connectCenter?(address: string): unknown;
+  connectCenter?(address: string, session: string): unknown;
 }
 
 interface HostWindow {

@@ -12,10 +12,12 @@ export const ICONS: Readonly<Record<string, string>> = ICON_SHAPES;
 /** What the phone's own set is made of: shapes of the desktop set, and a few that only the phone has. */
 const SHARED_WITH_PHONE =
   "star home wiki task chat user bell plus chev back info apps discover doc fingerprint addc logout refresh search x tag pin list up down sort undo zap stop check gear shield globe";
-export const M_ICONS: Readonly<Record<string, string>> = {
+const phoneIcons = () => ({
   ...Object.fromEntries(SHARED_WITH_PHONE.split(" ").map((name) => [name, ICONS[name]!])),
   ...PHONE_ICON_SHAPES,
-};
+});
+/** Marked as pure, so that the small pages outside the panel don't load drawings that they never show. */
+export const M_ICONS: Readonly<Record<string, string>> = /* @__PURE__ */ phoneIcons();
 
 /** One drawing; an unknown name gives an empty one of the same size. */
 export function icon(name: IconName | (string & {}), cls = ""): Markup {

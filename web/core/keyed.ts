@@ -77,7 +77,11 @@ export function keepFocus(old: Element, fresh: Element): void {
   queueMicrotask(() => {
     if (document.activeElement !== document.body) return;
     const controls = controlsOf(fresh) as HTMLInputElement[];
-    const control = controls.find(({ id }) => id && id === focused.id) ?? controls[at];
+    const isSame = (one?: Element) =>
+      one !== undefined &&
+      (focused.id ? one.id === focused.id : one.getAttribute("onclick") === focused.getAttribute("onclick"));
+    // Others may have come or gone before it.
+    const control = isSame(controls[at]) ? controls[at] : (controls.find(isSame) ?? controls[at]);
     control?.focus({ preventScroll: true });
     if (typeof control?.selectionStart === "number") control.setSelectionRange(from, to);
   });

@@ -33,7 +33,7 @@ export interface Layer {
 interface OpenLayer extends LayerOptions {
   readonly modal: boolean;
   readonly history: boolean;
-  readonly openedFrom: Element | null;
+  openedFrom: Element | null;
   /** A list beside a text field never does, and has no focus to give back. */
   hadFocus: boolean;
 }
@@ -72,6 +72,9 @@ function leave(layer: OpenLayer): void {
   const place = layers.indexOf(layer);
   if (place < 0) return;
   layers.splice(place, 1);
+  // What was opened from a menu outlives it, and then gives the focus back to where the menu came from.
+  for (const other of layers)
+    if (layer.element.contains(other.openedFrom)) other.openedFrom = layer.openedFrom;
   const focused = document.activeElement;
   if (layer.hadFocus && (!focused || focused === document.body || layer.element.contains(focused))) {
     (layer.openedFrom as HTMLElement | null)?.focus({ preventScroll: true });

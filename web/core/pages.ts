@@ -136,9 +136,9 @@ export function toolbar(search: Markup, ...controls: Part[]): Markup {
   return html`<div class="toolbar">${search}<div>${controls}</div></div>`;
 }
 
-/** `input` is called while the owner types: `on.findApps(theValue)`. */
-export function searchField(id: string, placeholder: string, value: string, input: Markup): Markup {
-  return html`<label class="search-field">${icon("search")}<input type="search" id="${id}" placeholder="${placeholder}" aria-label="${placeholder}" value="${value}" oninput="${input}" autocomplete="off"></label>`;
+/** `input` is called while the owner types: `on.findApps(theValue)`. Or `followTyping` (typing.ts) listens. */
+export function searchField(id: string, placeholder: string, value: string, input?: Markup): Markup {
+  return html`<label class="search-field">${icon("search")}<input type="search" id="${id}" placeholder="${placeholder}" aria-label="${placeholder}" value="${value}" ${input && html`oninput="${input}"`} autocomplete="off"></label>`;
 }
 
 /** A plain word with an arrow that opens a list; on the phone only its icon. `change` gets the id as `theValue`. */

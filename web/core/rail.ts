@@ -108,8 +108,8 @@ export async function refreshRailDistill(): Promise<void> {
   draw(mark, distillRing(fit({ total: 0 }, reply).total));
 }
 
-/** How well the Vozud knows its owner, 0 to 100, as a ring of this many pixels. */
-export function distillRing(score: number, size = 34): Markup {
+/** How well a Vozud knows its owner, 0 to 100, as a ring of this many pixels. */
+export function distillRing(score: number, size = 34, unit = ""): Markup {
   const total = Math.min(100, Math.max(0, score));
   const middle = size / 2;
   const width = size > 40 ? 4 : 3;
@@ -120,7 +120,7 @@ export function distillRing(score: number, size = 34): Markup {
     <circle class="track" ${circle}/>
     <circle class="filled" ${circle} stroke-linecap="round" transform="rotate(-90 ${middle} ${middle})"
       stroke-dasharray="${around.toFixed(1)}" stroke-dashoffset="${(around * (1 - total / 100)).toFixed(1)}"/>
-    <text x="50%" y="50%" dy=".36em" text-anchor="middle">${total}</text></svg>`;
+    <text x="50%" y="50%" dy=".36em" text-anchor="middle">${total}${unit}</text></svg>`;
 }
 
 const CONNECT_CHECK_MS = 3000;

@@ -29,6 +29,18 @@ export function chatWireComposition(id: string): void {
 /** Whether an input method is at work in a text area: taken away now, it would lose what is being written. */
 export const isComposing = (input: Element | null): boolean => input !== null && composing.has(input);
 
+/**
+ * Tells what stands in a field that was just built, each time that changes. What an input method is still at work on
+ * counts only when it is done.
+ */
+export function followTyping(id: string, typed: (text: string) => void): void {
+  const field = document.getElementById(id) as HTMLInputElement;
+  const tell = () => !isComposing(field) && typed(field.value);
+  chatWireComposition(id);
+  field.addEventListener("input", tell);
+  field.addEventListener("compositionend", tell);
+}
+
 /** Whether this key sends the message; the caller then cancels what the key does by itself. */
 export function chatEnterSends(event: KeyboardEvent): boolean {
   if (event.key !== "Enter") return false;

@@ -4,7 +4,7 @@ import { latest } from "../core/asking";
 import { btn, press } from "../core/buttons";
 import { type Exposed, expose, theElement, theValue } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
+import { messageOf } from "../core/feedback";
 import { fmtHM, timeOf } from "../core/format";
 import { type IconName, icon } from "../core/icons";
 import { isMobileMode } from "../core/layout";
@@ -81,14 +81,16 @@ async function read(): Promise<void> {
   if (!host) return;
   const isLatest = ask();
   const alive = viewGuard();
-  let entries: ActivityEntry[] = [];
+  let markup: Markup;
   try {
-    ({ entries } = fit(ACTIVITY, await api(`/api/a2a/activity?limit=${SHOWN}&${periodQuery()}`)));
+    const reply = await api(`/api/a2a/activity?limit=${SHOWN}&${periodQuery()}`);
+    markup = timelineHTML(fit(ACTIVITY, reply).entries);
   } catch (failure) {
-    // What can't be read must not look like a quiet day.
-    if (isLatest() && alive()) toast(messageOf(failure), "error");
+    // What can't be read must not look like a quiet day; what is shown already stays.
+    if (!host.querySelector(".spin, [data-failed]")) return;
+    markup = html`<div class="empty" data-failed>${icon("warn")}<p>载入失败: <span data-no-i18n>${messageOf(failure)}</span></p>${btn("重试", on.activityAgain())}</div>`;
   }
-  if (isLatest() && alive()) draw(host, timelineHTML(entries));
+  if (isLatest() && alive()) draw(host, markup);
 }
 
 /** In both layouts. */
@@ -108,15 +110,19 @@ export async function viewActivity(): Promise<void> {
   await read();
 }
 
-function activityBound(name: keyof typeof period, value: string): void {
-  period[name] = value;
+function activityAgain(): void {
   draw(document.getElementById("activity")!, html`<div class="spin">载入中…</div>`);
   read();
 }
 
+function activityBound(name: keyof typeof period, value: string): void {
+  period[name] = value;
+  activityAgain();
+}
+
 const activityExport = (button: HTMLElement): Promise<void> => exportActivity(button as HTMLButtonElement);
 
-const on = expose({ activityBound, activityExport });
+const on = expose({ activityAgain, activityBound, activityExport });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -44,6 +44,9 @@ async function read(): Promise<Inbox & { outbox: Outbox }> {
 /** New ones come, and others are read on another device. */
 const AGAIN_MS = 30_000;
 
+/** Three lines are too few to leave one empty. */
+const preview = (text: string): string => text.replace(/\n\s*\n/g, "\n");
+
 /** Both show how many are unread. */
 export const refreshBells = (): unknown => Promise.all([refreshPendingBadge(), refreshMBell()]);
 
@@ -51,7 +54,7 @@ function cardHTML(notice: Notice): Markup {
   const { summary, body, at, status } = notice;
   const unread = status === "unread";
   return html`<a class="notice ${unread && "unread"}" href="${notificationDestination(notice)}">${icon("bell")}
-    <h2 data-no-i18n>${summary}</h2><p data-no-i18n>${body}</p>
+    <h2 data-no-i18n>${summary}</h2><p data-no-i18n>${preview(body)}</p>
     <small><time>${fmtTime(at)}</time> · <span>${unread ? "未读" : "已读"}</span></small>${icon("chev", "arrow")}</a>`;
 }
 

@@ -52,6 +52,7 @@ export async function exportActivity(button: HTMLButtonElement): Promise<void> {
   } catch {
     // Then as in a browser.
   }
+  const before = [...button.childNodes];
   button.disabled = true;
   button.textContent = t("导出中…");
   try {
@@ -62,5 +63,5 @@ export async function exportActivity(button: HTMLButtonElement): Promise<void> {
     toast(t("导出失败：{message}", { message: messageOf(failure) }), "error");
   }
   button.disabled = false;
-  button.textContent = t("导出");
+  button.replaceChildren(...before);
 }

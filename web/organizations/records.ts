@@ -2,6 +2,7 @@
 // about them share.
 
 import { type ApiError, isRecord } from "../core/daemon";
+import { messageOf } from "../core/feedback";
 import { fit, optional, type Shaped } from "../core/shape";
 
 export { ORGANIZATION_ID_RE } from "../core/office-window";
@@ -53,12 +54,12 @@ export interface OrgFailure {
 
 /** Reads any failure; what it leaves out gets the words for a node that doesn't answer. */
 export function organizationError(failure: unknown): OrgFailure {
-  const { status = 0, data, message: own } = (failure ?? {}) as Partial<ApiError>;
+  const { status = 0, data } = (failure ?? {}) as Partial<ApiError>;
   const { code, message, error } = fit({ code: "", message: "", error: "" }, isRecord(data) ? data : {});
   return {
     status,
     code: code || "organization_unavailable",
-    message: message || error || own || "暂时无法连接组织节点",
+    message: message || error || (failure instanceof Error && messageOf(failure)) || "暂时无法连接组织节点",
   };
 }
 

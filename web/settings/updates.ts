@@ -1,6 +1,16 @@
 // The row that looks for a new version, and says in place what it found and what to do about it. The panel installs
 // nothing itself.
 
+import {
+  type HostState,
+  updAskLocalApp,
+  updRepairHTML,
+  updShell,
+  updShellActionHTML,
+  updShellRepair,
+  updShellShow,
+} from "../account/update-host";
+import { UPDATE, type UpdateCheckResult, updTarget } from "../account/update-records";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { qzCopy } from "../core/copy";
@@ -13,16 +23,6 @@ import { fit } from "../core/shape";
 import { DOWNLOAD_PAGE } from "../core/site";
 import { panel } from "../core/state";
 import { updLocalApp, updLocalAppVersion } from "./host-calls";
-import {
-  type HostState,
-  updAskLocalApp,
-  updRepairHTML,
-  updShell,
-  updShellActionHTML,
-  updShellRepair,
-  updShellShow,
-} from "./update-host";
-import { UPDATE, type UpdateCheckResult, updTarget } from "./update-records";
 
 /** The two layouts have a row each. */
 type Side = "pc" | "m";

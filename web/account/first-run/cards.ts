@@ -16,6 +16,7 @@ import { $, go, isShowing, onScreen, say } from "./screens";
 import {
   beginWithSources,
   changed,
+  chosenCards,
   connectedCount,
   drawnBy,
   followWhatIsRead,
@@ -177,15 +178,13 @@ function drawSources(): void {
 
 /** What the screen's button says, and whether it can be pressed. */
 function mainButton(): [text: string, isReady: boolean] {
-  const { phase, sources } = wizard;
-  const { android, phone, local } = sources;
+  const { phase } = wizard;
+  const { android } = wizard.sources;
   const connected = connectedCount();
   if (phase === "auth") return [android ? "正在授权…" : "正在连接…", false];
   if (phase === "done") return connected > 0 ? ["继续", true] : ["至少连上一项", false];
-  const chosen = android
-    ? phone.filter((card) => selected.has(card.id) && !isPhoneConnected(card))
-    : local.filter((card) => selected.has(card.id) && card.action !== "connector" && !isLocalConnected(card));
-  if (chosen.length > 0) return [`${android ? "授权" : "连接"} ${chosen.length} 项并继续`, true];
+  const chosen = chosenCards().length;
+  if (chosen > 0) return [`${android ? "授权" : "连接"} ${chosen} 项并继续`, true];
   return connected > 0 ? ["继续", true] : ["至少留一项", false];
 }
 
@@ -194,8 +193,6 @@ function authorize(): void {
   else if (wizard.sources.android) askForChosen();
   else readChosen();
 }
-
-const authorizeOne = (id: string): void => askForOne(id);
 
 function tog(id: string): void {
   if (!selected.delete(id)) selected.add(id);
@@ -219,19 +216,30 @@ function dataNote(isOpen: boolean): void {
   else note.close();
 }
 
-const on = expose({ authorize, authorizeOne, tog, selAll, dismiss, dataNote });
+const on = expose({ authorize, authorizeOne: askForOne, tog, selAll, dismiss, dataNote });
 
-/** Begins to read the sources, whichever screen shows. */
+const AGAIN_MS = 2000;
+
+/** Reads the sources, whichever screen shows. While that fails the screen says why, and it is tried again. */
 export async function startSources(): Promise<void> {
   drawnBy(drawSources);
+  onScreen("s1", { enter: drawSources });
   // A click beside the sheet is one on the dialog itself.
   const note = $("data-note");
   note.addEventListener("click", ({ target }) => target === note && dataNote(false));
-  onScreen("s1", { enter: drawSources });
-  try {
-    await beginWithSources();
-  } catch (failure) {
-    say("s1", `读不到连接列表：${messageOf(failure)}`, true);
+
+  const line = $("s1-fine");
+  const usual = [...line.childNodes];
+  for (;;) {
+    try {
+      await beginWithSources();
+      break;
+    } catch (failure) {
+      say("s1", `读不到连接列表：${messageOf(failure)}`, true);
+      await new Promise((next) => setTimeout(next, AGAIN_MS));
+    }
   }
+  line.replaceChildren(...usual);
+  line.classList.remove("err");
   followWhatIsRead();
 }

@@ -14,20 +14,17 @@ import {
   attemptFor,
   awaitSignIn,
   changed,
-  isLocalConnected,
+  chosenCards,
   marks,
   reloadSources,
   SIGN_IN_MS,
-  selected,
   startPoll,
   wizard,
 } from "./sources";
 
 /** Has the chosen files read, and goes on without waiting for the first of them. */
 export async function readChosen(): Promise<void> {
-  const chosen = wizard.sources.local.filter(
-    (card) => card.action !== "connector" && selected.has(card.id) && !isLocalConnected(card),
-  );
+  const chosen = chosenCards();
   if (chosen.length > 0) {
     wizard.phase = "auth";
     for (const { id } of chosen) marks.set(id, "run");

@@ -91,7 +91,7 @@ export const rules: Rule[] = [
   [/^授权 (\d+) 项并继续$/, "Allow $1 and continue"],
   [/^连接 (\d+) 项并继续$/, "Connect $1 and continue"],
   [/^读不到连接列表：(.*)$/, "Couldn't read the list of sources: $1"],
-  [/^用名字的第一个字，配色 (\d)$/, "The first letter of your name, colors $1"],
+  [/^配色 (\d)$/, "colors $1"],
   [/^头像没存上：(.*)$/, "The avatar wasn't saved: $1"],
   [/^用了 (\d+) 秒$/, "took $1 s"],
 ];

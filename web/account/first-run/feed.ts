@@ -12,8 +12,8 @@ import { followRecognition, isOver, recognition, secondsSoFar } from "./recognit
 import type { Recognised } from "./records";
 import { tellStep } from "./requests";
 import { $, onScreen, say } from "./screens";
-import { isAnythingConnected } from "./sources";
-import { allCards, origin } from "./tiles";
+import { allCards, isAnythingConnected } from "./sources";
+import { origin } from "./tiles";
 
 type Item = Recognised["items"][number];
 type Verdict = "right" | "wrong";
@@ -49,13 +49,12 @@ function progressRows(): Row[] {
   const { state, error, elapsed_sec, engine_off } = recognition.status;
   const block = (title: string, clock: string, percent?: number): Row => ({
     key: "progress",
-    // The clock goes on by itself.
-    made: JSON.stringify([state, error, elapsed_sec * Number(state === "done"), engine_off]),
-    markup: html`<section class="recognising" role="status"><p><b>${title}</b><span id="recognising-clock">${clock}</span></p>${percent !== undefined && progress(percent)}</section>`,
+    markup: html`<section class="recognising"><p><b>${title}</b><span id="recognising-clock">${clock}</span></p>${percent !== undefined && progress(percent)}</section>`,
   });
   const seconds = secondsSoFar();
   const blocks: Partial<Record<typeof state, Row>> = {
-    running: block("正在仔细认你", `${seconds} 秒`, percentAfter(seconds)),
+    // Made once: its clock goes on by itself.
+    running: { ...block("正在仔细认你", `${seconds} 秒`, percentAfter(seconds)), made: state },
     done: block("认完了", `用了 ${elapsed_sec} 秒`, 100),
     failed: block("这轮没认成", error || "出了点问题", 100),
   };

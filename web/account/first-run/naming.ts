@@ -3,7 +3,7 @@
 import { expose, theElement } from "../../core/by-name";
 import { messageOf } from "../../core/feedback";
 import { host } from "../../core/host";
-import { drawRows, keepFocus } from "../../core/keyed";
+import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { html, type Markup, type Part } from "../../core/markup";
 import { fit } from "../../core/shape";
 import { read, tell, tellStep } from "./requests";
@@ -36,35 +36,26 @@ const glyph = (): string => [...typedName()][0] ?? "我";
 
 /** The choices, drawn again with every letter of the name. */
 function renderAvs(): void {
-  const chosen = avatar;
-  const choice = (isOn: boolean, name: string, act: Markup, face: Part, look?: Part) =>
-    html`<button type="button" class="avatar" aria-label="${name}" aria-pressed="${String(isOn)}" ${look} onclick="${act}">${face}</button>`;
-  const drawn = PALETTES.map(([from, to], i) => ({
-    key: `svg ${i}`,
-    markup: choice(
-      chosen.kind === "svg" && chosen.palette === i,
-      `用名字的第一个字，配色 ${i + 1}`,
+  const choice = (key: string, isOn: boolean, act: Markup, face: Part, look?: Part): Row => ({
+    key,
+    markup: html`<button type="button" class="avatar" aria-pressed="${String(isOn)}" ${look} onclick="${act}">${face}</button>`,
+  });
+  const drawn = PALETTES.map(([from, to], i) =>
+    choice(
+      `svg ${i}`,
+      avatar.kind === "svg" && avatar.palette === i,
       on.pickAv("svg", i),
-      html`<span data-no-i18n>${glyph()}</span>`,
+      html`<span ${typedName() && "data-no-i18n"}>${glyph()}</span><span class="sr">配色 ${i + 1}</span>`,
       html`style="background:linear-gradient(135deg,${from},${to})"`,
     ),
-  }));
-  const own = chosen.kind === "file" && html`<img src="${chosen.address}" alt="">`;
+  );
+  const usual = html`<img src="/favicon.png" alt="默认头像">`;
+  const own = avatar.kind === "file" && html`<img src="${avatar.address}" alt="">`;
+  const upload = html`<label class="avatar ${own && "on"}"><input type="file" class="sr" accept="image/*" aria-label="上传一张图片" onchange="${on.pickFile(theElement)}">${own || "+"}</label>`;
   const rows = [
-    {
-      key: "default",
-      markup: choice(
-        chosen.kind === "default",
-        "默认头像",
-        on.pickAv("default", 0),
-        html`<img src="/favicon.png" alt="">`,
-      ),
-    },
+    choice("default", avatar.kind === "default", on.pickAv("default", 0), usual),
     ...drawn,
-    {
-      key: "file",
-      markup: html`<label class="avatar ${own && "on"}"><input type="file" class="sr" accept="image/*" aria-label="上传一张图片" onchange="${on.pickFile(theElement)}">${own || "+"}</label>`,
-    },
+    { key: "file", markup: upload },
   ];
   drawRows($("avatars"), rows, keepFocus);
 }

@@ -9,6 +9,7 @@ import { go } from "./screens";
 import {
   armFiles,
   changed,
+  chosenCards,
   isFiles,
   isPhoneConnected,
   marks,
@@ -45,7 +46,7 @@ function ask(cards: readonly DeviceCard[]): void {
 
 /** Asks for everything that the owner has chosen, and goes on. */
 export function askForChosen(): void {
-  const chosen = phoneCards().filter((card) => selected.has(card.id) && !isPhoneConnected(card));
+  const chosen = chosenCards();
   if (chosen.length === 0 || !app()?.requestPermissions) {
     wizard.phase = "done";
     return go("s2");

@@ -21,17 +21,19 @@ export const isOver = (): boolean => ["done", "failed"].includes(recognition.sta
 
 export const secondsSoFar = (): number => Math.max(0, Math.floor((Date.now() - recognition.since) / 1000));
 
-/** Reads something; without an answer, what was there stays. */
+/** Reads something; without a sensible answer, what was there stays. */
 const keep = (path: string, take: (reply: unknown) => void): Promise<void> => read(path).then(take, () => {});
+
+const hasItems = (reply: unknown): boolean => Array.isArray((reply as { items?: unknown } | null)?.items);
 
 const loadImpressions = () =>
   keep("/api/onboarding/first-impression", (reply) => {
-    recognition.impressions = fit(IMPRESSIONS, reply).items;
+    if (hasItems(reply)) recognition.impressions = fit(IMPRESSIONS, reply).items;
   });
 
 const loadRecognised = () =>
   keep("/api/onboarding/recognized", (reply) => {
-    recognition.recognised = fit(RECOGNISED, reply).items;
+    if (hasItems(reply)) recognition.recognised = fit(RECOGNISED, reply).items;
   });
 
 const loadPercent = () =>

@@ -27,15 +27,25 @@ export function go(screen: Screen): void {
   showing = screen;
   const place = SCREENS.indexOf(screen);
   document.body.classList.toggle("welcome", place === 0);
-  document.body.dataset.screen = screen;
   for (const one of SCREENS) $(one).hidden = one !== screen;
   for (const [i, step] of [...$("steps").children].entries()) {
     step.classList.toggle("done", i + 1 < place);
-    step.toggleAttribute("aria-current", i + 1 === place);
+    step.setAttribute("aria-current", i + 1 === place ? "step" : "false");
   }
   $(screen).focus({ preventScroll: true });
   moments[screen]?.enter();
 }
+
+let pressedOn: Screen = showing;
+/** Whoever double-clicks a button means that one, and not what has its place on the next screen. */
+function dropSecondClick(event: MouseEvent): void {
+  if (event.detail < 2) pressedOn = showing;
+  else if (pressedOn !== showing) {
+    event.preventDefault();
+    event.stopPropagation();
+  }
+}
+addEventListener("click", dropSecondClick, { capture: true });
 
 /** An address may name a screen; any other begins with the welcome. */
 export function goWhereTheAddressSays(): void {
@@ -50,4 +60,4 @@ export function say(screen: Screen, text: string, isError = false): void {
   line.classList.toggle("err", isError);
 }
 
-export const on = expose({ go });
+expose({ go });

@@ -3,6 +3,7 @@
 
 import { messageOf } from "../../core/feedback";
 import { locationState } from "../../core/host-answers";
+import { t } from "../../core/labels";
 import { every, type Stop } from "../../core/page";
 import { fit } from "../../core/shape";
 import { type DeviceCard, ONBOARDING_SOURCES, type WizardCard } from "./records";
@@ -33,28 +34,44 @@ export const changed = (): void => redraw();
 export const isFiles = ({ id, collector }: DeviceCard): boolean =>
   id === "android-files" || collector === "filesystem";
 
-const answers = ({ state }: WizardCard): boolean => state === "reading" || state === "ready";
+export const isAccountConnected = ({ state }: WizardCard): boolean =>
+  state === "reading" || state === "ready";
 
 export function isPhoneConnected(card: DeviceCard): boolean {
   if (card.app_state) return locationState().granted;
   const mark = marks.get(card.id);
-  return answers(card) || mark === "wait" || (isFiles(card) && card.state === "need" && mark !== "deny");
+  return (
+    isAccountConnected(card) || mark === "wait" || (isFiles(card) && card.state === "need" && mark !== "deny")
+  );
 }
 
-export const isLocalConnected = (card: DeviceCard): boolean => answers(card) || marks.get(card.id) === "wait";
+export const isLocalConnected = (card: DeviceCard): boolean =>
+  isAccountConnected(card) || marks.get(card.id) === "wait";
 
-export const isAccountConnected = answers;
-
-/** The cards of the device that the panel runs on. */
-export const ownCards = (): readonly DeviceCard[] =>
-  wizard.sources.android ? wizard.sources.phone : wizard.sources.local;
-
-const isOwnConnected = (card: DeviceCard): boolean =>
-  wizard.sources.android ? isPhoneConnected(card) : isLocalConnected(card);
+/** What the owner has chosen on this device and the screen's button connects; a connector has a button of its own. */
+export function chosenCards(): readonly DeviceCard[] {
+  const { android, phone, local } = wizard.sources;
+  const open = android
+    ? phone.filter((card) => !isPhoneConnected(card))
+    : local.filter((card) => card.action !== "connector" && !isLocalConnected(card));
+  return open.filter(({ id }) => selected.has(id));
+}
 
 /** How many sources are connected, on this device and elsewhere. */
-export const connectedCount = (): number =>
-  ownCards().filter(isOwnConnected).length + wizard.sources.account.filter(isAccountConnected).length;
+export function connectedCount(): number {
+  const { android, phone, local, account } = wizard.sources;
+  const own = android ? phone.filter(isPhoneConnected) : local.filter(isLocalConnected);
+  return own.length + account.filter(isAccountConnected).length;
+}
+
+/** The sources of any device, but for the place, of which nothing is read. */
+const readableCards = ({ phone, local } = wizard.sources): readonly DeviceCard[] =>
+  [...phone, ...local].filter(({ app_state }) => !app_state);
+
+/** Everything on offer, as what was read refers to it. */
+export const allCards = (
+  { phone, local, account } = wizard.sources,
+): (WizardCard & Partial<DeviceCard>)[] => [...phone, ...local, ...account];
 
 /** Whether there is anything by which the Vozud could recognise its owner; a place alone says nothing. */
 export function isAnythingConnected(): boolean {
@@ -67,8 +84,10 @@ export function isAnythingConnected(): boolean {
 }
 
 export async function loadSources(): Promise<void> {
-  const sources = fit(ONBOARDING_SOURCES, await read("/api/onboarding/sources"));
-  for (const card of [...sources.phone, ...sources.local, ...sources.account]) {
+  const reply = await read("/api/onboarding/sources");
+  if (reply === null) throw new Error(t("连不上澄枢"));
+  const sources = fit(ONBOARDING_SOURCES, reply);
+  for (const card of allCards(sources)) {
     if (card.state !== "reading" && card.state !== awaiting.get(card.id)) awaiting.delete(card.id);
     if (card.state === "unconnected") showFailure(card);
     else failures.delete(card.id);
@@ -92,8 +111,7 @@ export async function attemptFor<T>(card: WizardCard, work: () => Promise<T>): P
     return await work();
   } catch (failure) {
     failures.set(card.id, messageOf(failure));
-    const { phone, local, account } = wizard.sources;
-    for (const one of [...phone, ...local, ...account]) if (one.id === card.id) showFailure(one);
+    for (const one of allCards()) if (one.id === card.id) showFailure(one);
     return false;
   }
 }
@@ -117,8 +135,7 @@ export function startPoll(ms = FIRST_DATA_MS): void {
   pollUntil = Date.now() + ms;
   stopPoll ??= every(POLL_MS, async () => {
     await reloadSources();
-    const { phone, local } = wizard.sources;
-    const cards = [...phone, ...local].filter(({ app_state }) => !app_state);
+    const cards = readableCards();
     for (const { id, state } of cards)
       if (marks.get(id) === "wait" && state !== "unconnected") marks.delete(id);
     changed();
@@ -140,13 +157,11 @@ export function awaitSignIn({ id }: WizardCard): void {
 /** The first reading also chooses what is usual. */
 export async function beginWithSources(): Promise<void> {
   await loadSources();
-  const { phone, local } = wizard.sources;
-  for (const { id, checked } of [...phone, ...local]) if (checked) selected.add(id);
+  for (const { id, checked } of allCards()) if (checked) selected.add(id);
   changed();
 }
 
 /** What the daemon was already reading when the page opened goes on. */
 export function followWhatIsRead(): void {
-  const { phone, local } = wizard.sources;
-  if ([...phone, ...local].some(({ app_state, state }) => !app_state && state === "reading")) startPoll();
+  if (readableCards().some(({ state }) => state === "reading")) startPoll();
 }

@@ -1,9 +1,9 @@
 // The faces of the sources, on their cards and beside what was read from them.
 
 import { type IconName, icon } from "../../core/icons";
+import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
-import type { DeviceCard, WizardCard } from "./records";
-import { wizard } from "./sources";
+import type { WizardCard } from "./records";
 
 interface Kind {
   /** A class of the style sheet. */
@@ -44,7 +44,7 @@ export const localTile = (card: WizardCard): Markup =>
 export const accountTile = ({ name, icon: address }: WizardCard, place: number): Markup =>
   address
     ? tile("plain", picture(address))
-    : tile(ACCOUNT_TILES[place % ACCOUNT_TILES.length]!, [...name][0] ?? "?");
+    : tile(ACCOUNT_TILES[place % ACCOUNT_TILES.length]!, [...t(name)][0] ?? "?");
 
 /** Where something was read: the card's tile and name, else whatever the daemon calls it. */
 export function origin(card: WizardCard | undefined, otherwise: string, sign: IconName = "link"): Markup {
@@ -52,9 +52,3 @@ export function origin(card: WizardCard | undefined, otherwise: string, sign: Ic
   const face = tile(kind?.tile ?? ACCOUNT_TILES[0], icon(card ? (kind?.sign ?? "link") : sign));
   return html`<header>${face}<span>${card?.name ?? otherwise}</span></header>`;
 }
-
-/** Every card there is, as what was read refers to them. */
-export const allCards = (): readonly (WizardCard & Partial<DeviceCard>)[] => {
-  const { phone, local, account } = wizard.sources;
-  return [...phone, ...local, ...account];
-};

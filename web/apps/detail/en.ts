@@ -110,6 +110,7 @@ export const en: Record<string, string> = {
   "✓ 已保存 · 下次运行生效": "✓ Saved · from the next run on",
   "✓ prompt 已保存": "✓ Prompt saved",
   上次的改动还没有保存: "Your last changes aren't saved yet",
+  放弃改动: "Drop them",
 
   "▶ 应用已启动 · 所有订阅已追平": "▶ App started · all subscriptions are up to date",
   "启动回放 · 实时监控": "Replay after the start · live",

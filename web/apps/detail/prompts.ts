@@ -23,8 +23,9 @@ function showPrompt(flowName: string, stage: string): void {
   const { name } = detail.config;
   const of = detail.flows.length > 1 && html` · flow <span data-no-i18n>${flowName}</span>`;
   const kept = unsaved.get(keyOf(name, flowName, stage));
+  const drop = html`<button type="button" class="link-btn" onclick="${on.dropPrompt(name, flowName, stage)}">放弃改动</button>`;
   const body = html`<textarea id="prompt-editor" class="inp" spellcheck="false" aria-label="${promptName(stage)}" oninput="${on.promptTyped(name, flowName, stage, theElement)}">${kept ?? step.prompt}</textarea>
-    <p id="prompt-hint" role="status">${kept !== undefined && "上次的改动还没有保存"}</p>`;
+    <p id="prompt-hint" role="status">${kept !== undefined && html`<span>上次的改动还没有保存</span> ${drop}`}</p>`;
   const save = btn(
     "💾 保存",
     on.saveAppPrompt(name, flowName, stage),
@@ -44,6 +45,12 @@ function showPrompt(flowName: string, stage: string): void {
 
 function promptTyped(name: string, flow: string, stage: string, { value }: HTMLTextAreaElement): void {
   unsaved.set(keyOf(name, flow, stage), value);
+}
+
+/** Shows what the app has been told all along. */
+function dropPrompt(name: string, flow: string, stage: string): void {
+  unsaved.delete(keyOf(name, flow, stage));
+  showPrompt(flow, stage);
 }
 
 async function saveAppPrompt(name: string, flow: string, stage: string): Promise<void> {
@@ -70,7 +77,7 @@ async function saveAppPrompt(name: string, flow: string, stage: string): Promise
   button.textContent = "💾 保存";
 }
 
-export const on = expose({ showPrompt, promptTyped, saveAppPrompt });
+export const on = expose({ showPrompt, promptTyped, dropPrompt, saveAppPrompt });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

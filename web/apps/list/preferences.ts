@@ -41,6 +41,8 @@ export async function appsSetView(change: Partial<AppsView>): Promise<void> {
 
 export function appsClearFilters(): Promise<void> {
   apps._appsSearch = "";
+  // The button that was pressed goes with the filters.
+  document.getElementById("apps-q")?.focus();
   return appsSetView({ status: "", source: "", tags: [] });
 }
 
@@ -74,7 +76,8 @@ export async function appsMoveInPinned(name: string, delta: number): Promise<voi
   );
 }
 
-export async function appsSaveTags(name: string, tags: readonly string[]): Promise<void> {
+/** False when they couldn't be saved. */
+export async function appsSaveTags(name: string, tags: readonly string[]): Promise<boolean> {
   const reply = await attempt("标签保存失败：{message}", () =>
     api("/api/apps-ui/tags", "POST", { app: name, tags }),
   );
@@ -88,6 +91,7 @@ export async function appsSaveTags(name: string, tags: readonly string[]): Promi
     };
   }
   appsRepaintAll();
+  return reply !== undefined;
 }
 
 /** In every app that has it; an empty name takes the tag away. */

@@ -16,6 +16,9 @@ const split = (text: string): string[] =>
     .map((tag) => tag.trim())
     .filter(Boolean);
 
+/** What was typed and couldn't be saved, by app: it stands there again at the next try. */
+const unsaved = new Map<string, string>();
+
 async function appsTagEditor(name: string): Promise<void> {
   const known = appsAllTags();
   const suggestions =
@@ -25,10 +28,11 @@ async function appsTagEditor(name: string): Promise<void> {
   const answer = await uiPrompt({
     title: t("给「{name}」打标签", { name }),
     body: html`<p>多个标签用逗号分隔，最多 8 个。标签只存在这台机器上，不会随应用分享出去。</p>${suggestions}`,
-    value: appsTagsOf(name).join("，"),
+    value: unsaved.get(name) ?? appsTagsOf(name).join("，"),
     placeholder: "如：工作，每日",
   });
-  if (answer !== null) await appsSaveTags(name, split(answer));
+  unsaved.delete(name);
+  if (answer !== null && !(await appsSaveTags(name, split(answer)))) unsaved.set(name, answer);
 }
 
 /** Adds a tag to what stands in the dialog of the chip. */

@@ -110,6 +110,8 @@ let _appsSearchT: ReturnType<typeof setTimeout> | undefined;
 function appsOnSearch(text: string): void {
   if (isComposing(searchBox())) return;
   apps._appsSearch = text;
+  // The button that empties the box goes with the text.
+  if (document.activeElement?.id === "apps-q-clear") searchBox()?.focus();
   syncToolbar();
   clearTimeout(_appsSearchT);
   _appsSearchT = setTimeout(appsRepaintAll, SEARCH_AFTER_MS);

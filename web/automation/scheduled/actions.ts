@@ -1,10 +1,10 @@
 // What one does to a task from its card or its sheet. The daemon's own word is the last one: the page reads again after
 // each.
 
-import { attempt } from "../../core/asking";
+import { attempt, onceEach } from "../../core/asking";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
-import { pageAfter, reread } from "../../core/page";
+import { reread, viewGuard } from "../../core/page";
 
 /** A run that has just begun or ended is in the daemon's list by then. */
 const SETTLED_MS = 400;
@@ -34,10 +34,13 @@ export async function enableTask(
   reread();
 }
 
-export async function steerTask(id: string, action: "run" | "stop", done: string): Promise<void> {
+/** A second click before the page has changed is the same one. */
+export const steerTask = onceEach(async (id: string, action: "run" | "stop", done: string) => {
+  const alive = viewGuard();
   await tell(() => api(taskPath(id, `/${action}`), "POST", {}), done);
-  pageAfter(SETTLED_MS, reread);
-}
+  await new Promise((then) => setTimeout(then, SETTLED_MS));
+  if (alive()) reread();
+});
 
 export async function deleteTask(id: string, workspaceToo: boolean): Promise<void> {
   await tell(() => api(taskPath(id, workspaceToo ? "?workspace=1" : ""), "DELETE"), "已删除");

@@ -28,7 +28,7 @@ export function skBtn(key: string, word: Part, act: Act, look: Look = "plain", s
 
 /** On the phone the chips have a row of their own, above the field. */
 export const skFind = (field: Markup, chips: Markup): Markup =>
-  isMobileMode() ? html`<div>${chips}${field}</div>` : toolbar(field, chips);
+  isMobileMode() ? html`<div class="sk-look">${chips}${field}</div>` : toolbar(field, chips);
 
 export const errorLine = (key: string): Part => {
   const message = _sk.err.get(key);

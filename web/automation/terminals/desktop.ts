@@ -18,7 +18,7 @@ let _agentOthersExp = false;
 const pane = (): HTMLElement | null => document.getElementById("wx-main");
 
 function rowHTML({ id, title, live, updated_at, ...session }: AgentSession, ends: boolean): Markup {
-  const time = !!updated_at && html` · ${fmtTime(updated_at)}`;
+  const time = !!updated_at && html` · <time>${fmtTime(updated_at)}</time>`;
   return html`<div class="term-row ${id === chat._agentOpenId && "on"}">${listRow({
     name: title || "会话",
     own: !!title,
@@ -40,7 +40,7 @@ async function listHTML(): Promise<Markup> {
   const rows = (sessions: readonly AgentSession[], ends: boolean) =>
     rowList(sessions.map((session) => rowHTML(session, ends)));
   const background = html`<span>分身 · 后台会话（${others.length}）</span> ${_agentOthersExp ? "▾" : "▸"}`;
-  return html`<header class="term-head"><h2><span data-no-i18n>${agentRunnerLabel(runner)}</span> <span>会话</span></h2>${btn("+ 新建", on.agentNew())}</header>
+  return html`<header class="term-head"><h2>${agentRunnerLabel(runner)} 会话</h2>${btn("+ 新建", on.agentNew())}</header>
     ${live.length > 0 && part("运行中", rows(live, true))}
     ${part("我的会话（点开续聊）", ended.length > 0 ? rows(ended, false) : html`<p class="term-hint">还没有会话，点「+ 新建」开始。</p>`)}
     ${others.length > 0 && part(press(on.agentToggleOthers(), "link-btn", background, html`aria-expanded="${String(_agentOthersExp)}"`), _agentOthersExp && rows(others, false))}`;

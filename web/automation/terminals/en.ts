@@ -23,6 +23,7 @@ export const en: Record<string, string> = {
     "End this running session? Its record is saved, and you can go on with it later.",
   "结束这个运行中的会话？记录已自动保存，可日后续聊。":
     "End this running session? Its record is saved, and you can go on with it later.",
+  结束: "End",
   结束会话: "End session",
   继续运行: "Keep it running",
   "会话已结束。选择左侧会话或新建一个。":
@@ -34,6 +35,7 @@ export const en: Record<string, string> = {
 };
 
 export const rules: Rule[] = [
+  [/^((?!Agent )[\w ]+) 会话$/, "$1 sessions"],
   [/^分身 · 后台会话（(\d+)）$/, "Your Vozud · in the background ($1)"],
   [/^(\d+) 个会话$/, "$1 sessions"],
   [/^续聊失败: (.+)$/, "Couldn't go on: $1"],

@@ -74,7 +74,7 @@ function appsHTML({ apps, usage: now }: TokenBudget): Markup {
       isUsedUp(used, limit),
     );
   const none = "今天还没有应用调用；每个应用自己的上限在该应用详情页「每日 Token 上限」里设。";
-  return html`<h4><span>按应用</span> <small>· 今日 ${now.day}</small></h4>${shown.length ? shown.map(one) : html`<p class="bv-soft">${none}</p>`}`;
+  return html`<h4><span>按应用</span> <small>· <span>今日</span> <span data-no-i18n>${now.day}</span></small></h4>${shown.length ? shown.map(one) : html`<p class="bv-soft">${none}</p>`}`;
 }
 
 /** Stands above the figures, whether there are any or not. */

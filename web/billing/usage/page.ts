@@ -7,6 +7,7 @@ import { messageOf } from "../../core/feedback";
 import { uKfmt } from "../../core/format";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, keepTyped } from "../../core/keyed";
+import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
@@ -41,7 +42,7 @@ function cardsHTML(summary: Summary): Markup {
     .map(({ kind, count }, i) => html`${i > 0 && " · "}<span>${uKindMeta(kind).label}</span> ${count}`);
   const cards: Figure[] = [
     {
-      label: html`<span>${rangeLabel()}</span><span>计费总量</span>`,
+      label: `${rangeLabel()}计费总量`,
       value: uKfmt(billed),
       unit: "tok",
       soft: parts,
@@ -132,22 +133,22 @@ function trendHTML({ trend, by_source }: Summary): Part {
   const tokensOn = (day: (typeof days)[number]) =>
     chosen === "all" ? day.tokens : (day.by_source[chosen] ?? 0);
   const most = Math.max(...days.map(tokensOn)) || 1;
-  const named = (source: string, n = 0) => `${uSourceMeta(source, usage.report).label} ${uKfmt(n)}`;
+  const named = (source: string, n = 0) => `${t(uSourceMeta(source, usage.report).label)} ${uKfmt(n)}`;
 
   const column = (day: (typeof days)[number]) => {
     const value = tokensOn(day);
-    const height = value ? Math.round(Math.max(4, (value / most) * 100)) : 4;
+    const part = value ? Math.max(0.04, value / most).toFixed(3) : 0.04;
     const shown = chosen === "all" ? all.filter((source) => (day.by_source[source] ?? 0) > 0) : [chosen];
     const segments = shown.map((source) => {
-      const part = chosen === "all" ? ((day.by_source[source]! / day.tokens) * 100).toFixed(1) : "100";
-      return html`<i style="height:${part}%;background:${uSourceMeta(source, usage.report).colour}" title="${named(source, day.by_source[source])}"></i>`;
+      const share = chosen === "all" ? ((day.by_source[source]! / day.tokens) * 100).toFixed(1) : "100";
+      return html`<i style="height:${share}%;background:${uSourceMeta(source, usage.report).colour}" title="${named(source, day.by_source[source])}"></i>`;
     });
     const tip = [
-      `${day.day} 合计 ${uKfmt(day.tokens)} tok`,
+      t(`${day.day} 合计 ${uKfmt(day.tokens)} tok`),
       ...all.map((source) => named(source, day.by_source[source])),
     ].join(" · ");
     const label = phone ? day.day.replace(/^0/, "") : day.day;
-    return html`<li title="${tip}"><small>${value > 0 && uKfmt(value)}</small><div class="${!value && "none"}" style="height:${height}%">${value > 0 && segments}</div><span>${label}</span></li>`;
+    return html`<li title="${tip}"><small>${value > 0 && uKfmt(value)}</small><div class="${!value && "none"}" style="--part:${part}">${value > 0 && segments}</div><span>${label}</span></li>`;
   };
   const chips =
     all.length > 0 &&
@@ -221,7 +222,9 @@ async function load(): Promise<void> {
   }
   const limits = await budget;
   if (!alive() || range !== usage.range) return;
-  Object.assign(usage, { report, failed, budget: limits });
+  // Limits that are being typed outlive a read that fails.
+  const isTyping = document.getElementById("tb-total") !== null;
+  Object.assign(usage, { report, failed, budget: limits ?? (isTyping ? usage.budget : undefined) });
   paint();
 }
 

@@ -256,7 +256,11 @@ export function paintSessions(): void {
   const rows = all.slice((list.page - 1) * size, list.page * size);
   const none = html`<p class="bv-soft">没有符合条件的会话</p>`;
   const phone = isMobileMode();
-  const body = !rows.length ? none : phone ? html`${rows.map(cardHTML)}` : tableHTML(rows);
+  const body = !rows.length
+    ? none
+    : phone
+      ? html`<div class="usage-cards">${rows.map(cardHTML)}</div>`
+      : tableHTML(rows);
   draw(host, html`${phone && sortBarHTML(all.length)}${body}${pagerHTML(all.length)}`);
 }
 

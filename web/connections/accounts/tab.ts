@@ -7,7 +7,7 @@ import { messageOf } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { draw, html, type Markup, type Part } from "../../core/markup";
-import { onReread } from "../../core/page";
+import { onReread, pageEvery } from "../../core/page";
 import { addSheet } from "../../core/sheets";
 import { cxAdbWatchStart, cxPhGot, cxPhRow, cxRemoteGot } from "../local/sources";
 import sheet from "./accounts.css" with { type: "text" };
@@ -18,6 +18,15 @@ import type { ConnectorsData, DeviceGroup, SourceCard } from "./records";
 import { CX_GENERAL, connectors, cxGroup, cxIsPC, cxLoad, cxRender, type TabState } from "./state";
 
 addSheet("connections-accounts", sheet);
+
+/** First readings and imports go on by themselves; so often the tab then asks how far they are. */
+const GOES_ON_MS = 5000;
+
+const isGoingOn = ({ connections, devices }: ConnectorsData): boolean =>
+  connections.some(({ status, read_state }) => status === "connecting" || read_state === "reading") ||
+  devices.some(({ cards }) =>
+    cards.some(({ state, import_job }) => state === "reading" || import_job?.state === "running"),
+  );
 
 /** Draws the tab into `root`. What was there before, in this layout, shows until the daemon has answered. */
 export async function cxMount(root: HTMLElement, mobile: boolean): Promise<void> {
@@ -35,6 +44,7 @@ export async function cxMount(root: HTMLElement, mobile: boolean): Promise<void>
   if (tab.data) drawTab();
   else draw(root, LOADING);
   onReread(() => cxLoad());
+  pageEvery(GOES_ON_MS, () => !document.hidden && tab.data && isGoingOn(tab.data) && cxLoad());
   await cxLoad();
   if (connectors._cx === tab) cxAdbWatchStart();
 }

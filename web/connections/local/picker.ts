@@ -9,6 +9,7 @@ import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
+import { LANG } from "../../core/labels";
 import { closeByMask, type Layer, openLayer } from "../../core/layers";
 import { drawManyRows } from "../../core/long-list";
 import { drawChanged, element, html, type Markup, nothing } from "../../core/markup";
@@ -91,7 +92,7 @@ async function wxiPollStats(state: ImportPicker): Promise<void> {
 function openWindow(state: ImportPicker): void {
   const mask =
     element(html`<div id="wxi-mask" class="wxi-mask on"><div class="wxi" aria-labelledby="wxi-title">
-    <header><h2 id="wxi-title">选择要采集的联系人 / 群</h2><span id="wxi-count"></span><button type="button" class="icon-btn" title="关闭" aria-label="关闭" onclick="${on.wxiClose()}">${icon("x")}</button></header>
+    <header><div><h2 id="wxi-title">选择要采集的联系人 / 群</h2><span id="wxi-count"></span></div><button type="button" class="icon-btn" title="关闭" aria-label="关闭" onclick="${on.wxiClose()}">${icon("x")}</button></header>
     <div class="wxi-body">
       <div class="wxi-choose">${toolsHTML()}
         <div class="wxi-scroll" id="wxi-list" tabindex="0"><p id="wxi-says" role="status"></p>${sectionHTML("f")}${sectionHTML("g")}</div></div>
@@ -234,7 +235,10 @@ function drawSection(
   $(`wxi-sec-${which}`).hidden = list.length === 0;
   const unfold = isOpen ? html`收起` : html`<span>展开全部</span> ${own(`(${list.length})`)}`;
   const more = !active && list.length > WXI_SHOW && btn(unfold, on.wxiExpand(which), "quiet");
-  drawChanged($(`wxi-head-${which}`), html`<h3>${SECTIONS[which]}</h3>${more}`);
+  drawChanged(
+    $(`wxi-head-${which}`),
+    html`<h3>${which === "g" && LANG === "en" ? "Groups" : SECTIONS[which]}</h3>${more}`,
+  );
   const row = (one: Conversation): Row => ({
     key: one.key,
     made: [one.last, one.msgs, statsReady, one.imported].join(),

@@ -100,7 +100,7 @@ function howItGoes({ key, state, n, err }: ImportJob["rows"][number]): Markup {
   if (state === "done") return html`<small>${n > 0 ? `已采集 · 共 ${n} 条` : "已采集"}</small>`;
   if (state === "running") return html`<small>${spinner}${n > 0 ? `正在读 · 已 ${n} 条` : "正在读"}</small>`;
   if (state !== "failed") return html`<small>排队中</small>`;
-  return html`<small class="err cut" title="${err}"><span>失败</span> · <span data-no-i18n>${err}</span></small>${btn("重试", on.wxiImpRetry(key), "quiet")}`;
+  return html`<small class="err"><span>失败</span> · <span data-no-i18n>${err}</span></small>${btn("重试", on.wxiImpRetry(key), "quiet")}`;
 }
 
 function wxiImpHide(): void {

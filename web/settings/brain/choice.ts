@@ -3,6 +3,7 @@
 
 import { account } from "../../billing/early";
 import type { BrainConfig, RunnerChoice } from "../../billing/records";
+import { type Markup, nothing } from "../../core/markup";
 import type { ModelOptions, ModelsView } from "./records";
 
 export interface BrainSelection {
@@ -23,6 +24,8 @@ export const brain = {
   /** Lists of models, by program and by who pays. */
   options: new Map<string, ModelOptions>(),
   stagesOpen: false,
+  /** How the last save went; it stays while lists arrive, until the owner chooses something else. */
+  said: nothing as Markup,
 };
 
 export const config = (): BrainConfig => account.config!;

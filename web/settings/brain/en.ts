@@ -3,6 +3,7 @@
 import type { Rule } from "../../core/dictionary-types";
 
 export const en: Record<string, string> = {
+  内置: "Built in",
   分身的大脑: "Your Vozud's brain",
   "选一个 Agent 来思考，再给它配模型。": "Choose an agent to think, then its models.",
   运行模式: "Who thinks",

@@ -28,9 +28,13 @@ function keyRow({ id, label, set, masked, editing, hint, placeholder, edit, canc
   const stored = html`<input class="inp" value="${masked}" aria-label="${label}" readonly>${btn("更换", edit)}`;
   const fresh = html`<input class="inp" type="password" id="${id}" placeholder="${placeholder}" aria-label="${label}" autocomplete="off" spellcheck="false">${set && btn("取消", cancel, "quiet")}`;
   const showsStored = set && !editing;
-  return formLine(html`<span>${label}</span> ${state(set)}`, showsStored ? stored : fresh, {
-    hint: showsStored ? undefined : hint,
-  });
+  return formLine(
+    html`<span>${label}</span> <span class="brain-state">${state(set)}</span>`,
+    showsStored ? stored : fresh,
+    {
+      hint: showsStored ? undefined : hint,
+    },
+  );
 }
 
 export function ownKeyFields(): Markup {

@@ -14,7 +14,7 @@ import { api } from "../../core/daemon";
 import { formLine, type Option, openingChoice } from "../../core/forms";
 import { drawRows, keepFocus, keepTyped } from "../../core/keyed";
 import { isMobileMode } from "../../core/layout";
-import { draw, html, type Markup, type Part } from "../../core/markup";
+import { draw, html, type Markup, nothing, type Part } from "../../core/markup";
 import { viewGuard } from "../../core/page";
 import { openPage, section } from "../../core/pages";
 import { fit } from "../../core/shape";
@@ -28,7 +28,7 @@ const own = (text: string): Markup => html`<span data-no-i18n>${text}</span>`;
 const productOf = ({ product, name }: RunnerChoice): string => product || name;
 
 const saveHTML = (word: string, off = false): Markup =>
-  html`<div class="brain-save">${btn(word, saving.vaSave(), "main", undefined, off && html`disabled`)}<span id="va-msg" role="status"></span></div>`;
+  html`<div class="brain-save">${btn(word, saving.vaSave(), "main", undefined, off && html`disabled`)}<span id="va-msg" role="status">${brain.said}</span></div>`;
 
 function velForm(): Markup {
   const paid = onAccount("velagent");
@@ -131,7 +131,7 @@ export async function viewBrain(): Promise<void> {
   await show(body, read, () => frame, {
     fill: (config) => {
       account.config = config;
-      if (!known) Object.assign(brain, { sel: undefined, keyEditing: false });
+      if (!known) Object.assign(brain, { sel: undefined, keyEditing: false, said: nothing });
       known = true;
       repaint();
       syncModels();
@@ -155,6 +155,7 @@ async function readUsage(): Promise<void> {
 
 /** Another card: nothing is sent, and what was typed for the last one is dropped. */
 function vaPick(id: string): void {
+  brain.said = nothing;
   const [mode, host = ""] = id.split(":");
   if (mode === "ready") brain.sel = { mode, host };
   else if (mode === "host") brain.sel = { mode, host: externalRunner() };
@@ -166,6 +167,7 @@ function vaPick(id: string): void {
 
 function vaPickHost(host: string): void {
   if (!host) return;
+  brain.said = nothing;
   brain.sel = { mode: "host", host };
   repaint(false);
   syncModels();

@@ -20,6 +20,7 @@ const fieldOf = (id: string) => document.getElementById(id) as Field;
 const textIn = (id: string): string => fieldOf(id)?.value.trim() ?? "";
 
 function say(word: Markup): void {
+  brain.said = word;
   const place = document.getElementById("va-msg");
   if (place) draw(place, word);
 }

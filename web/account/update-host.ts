@@ -1,11 +1,9 @@
 // Updates as the program does them that carries the panel: the desktop shell or the Android app. It downloads, checks and
-// installs; the panel shows how far it is and hands it what the owner has pressed.
+// installs; the panel, or the sign-in page, shows how far it is and hands it what the owner has pressed.
 
-import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { type DesktopShell, host } from "../core/host";
 import { draw, html, type Markup } from "../core/markup";
-import { progress } from "../core/pieces";
 import { fit, type Shaped } from "../core/shape";
 import { type UpdateCheckResult, updTarget } from "./update-records";
 
@@ -41,12 +39,12 @@ export const updShellRepair = (): HostState | null => (updShell() && hostState()
 type UpdateAction = "checkUpdate" | "applyUpdate" | "openDownload" | "repairInstall" | "reopenApp";
 
 const action = (word: string, does: UpdateAction): Markup =>
-  html`<div class="btns">${btn(word, on.updShellAct(does, theElement), does === "openDownload" ? "plain" : "main")}</div>`;
+  html`<div class="btns"><button type="button" class="${does === "openDownload" ? "btn ghost" : "btn"}" onclick="${on.updShellAct(does, theElement)}">${word}</button></div>`;
 
 const PLATFORMS: Record<string, string> = { darwin: "macOS", windows: "Windows", android: "安卓" };
 
-/** What is to be done or waited for. */
-export function updShellActionHTML(result: UpdateCheckResult): Markup {
+/** What is to be done or waited for; before sign-in only that, and nothing of an update that broke off. */
+export function updShellActionHTML(result: UpdateCheckResult, isBrief = false): Markup {
   const now = hostState();
   const { state, platform, ready, percent } = now;
   const version = ready || now.latest || updTarget(result);
@@ -55,16 +53,19 @@ export function updShellActionHTML(result: UpdateCheckResult): Markup {
 
   if (state === "applying") return html`<p>正在更新到 v${version}，完成后澄枢会自动重启…</p>`;
   const isNewer = state === "ready" && ready !== "" && ready !== now.current;
-  if (now.repair && now.repairMode && !isNewer) return updRepairHTML(now);
+  if (!isBrief && now.repair && now.repairMode && !isNewer) return updRepairHTML(now);
   if (state === "ready" && ready) {
     const soon = isPhone ? "已下载并校验通过。" : "已下载并校验通过，更新只需几秒。";
     return html`<p>新版 v${version} ${soon}</p>${action(apply, "applyUpdate")}`;
   }
   if (state === "downloading") {
     const known = percent >= 0;
-    return html`<p>正在下载 v${version}${known ? html` · <b>${Math.round(percent)}%</b>` : "…"}<span>（下完校验通过后这里会变成「${apply}」）</span></p>${progress(known ? percent : 0)}`;
+    const then = !isBrief && html`<span>（下完校验通过后这里会变成「${apply}」）</span>`;
+    const width = Math.min(100, Math.max(0, percent));
+    return html`<p>正在下载 v${version}${known ? html` · <b>${Math.round(percent)}%</b>` : "…"}${then}</p><span class="progress"><i style="width:${width}%"></i></span>`;
   }
-  if (state === "checking") return html`<p>${isPhone ? "正在检查更新…" : "桌面版正在检查更新…"}</p>`;
+  if (state === "checking")
+    return html`<p>${isPhone || isBrief ? "正在检查更新…" : "桌面版正在检查更新…"}</p>`;
   if (now.noPkg || result.desktop?.available === false) {
     const name = PLATFORMS[platform] ?? "本平台";
     return html`<p>这个版本暂时没有 ${name} 的自动更新包，可以到下载页手动安装。</p>${action("打开下载页", "openDownload")}`;
@@ -86,15 +87,16 @@ export function updRepairHTML({ repairMode, current }: HostState): Markup {
 }
 
 /** The last verdict; what the host says later is drawn for it. */
-let shown: UpdateCheckResult | null = null;
+let shown: { result: UpdateCheckResult; isBrief: boolean } | undefined;
 
-export function updShellShow(result: UpdateCheckResult): void {
-  shown = result;
+export function updShellShow(result: UpdateCheckResult, isBrief = false): void {
+  shown = { result, isBrief };
 }
 
 function updShellRefresh(): void {
-  if (!shown?.has_update || !updShell()) return;
-  for (const area of document.querySelectorAll(".upd-shell")) draw(area, updShellActionHTML(shown));
+  if (!shown?.result.has_update || !updShell()) return;
+  for (const area of document.querySelectorAll(".upd-shell"))
+    draw(area, updShellActionHTML(shown.result, shown.isBrief));
 }
 addEventListener("qz-desktop-update", updShellRefresh);
 

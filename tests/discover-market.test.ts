@@ -1,0 +1,260 @@
+// The discover page with its plazas, and the app market: finding an app, seeing what it needs, installing and updating it.
+
+import type { Page } from "@playwright/test";
+import { expect, phone, test } from "./panel";
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole("button", { name, exact: typeof name === "string" });
+const cards = (page: Page) => page.locator(".market-card");
+const go = (page: Page, address: string) =>
+  page.evaluate((to) => {
+    location.hash = to;
+  }, address);
+const openListing = async (page: Page, id: string): Promise<void> => {
+  await page.addInitScript((open) => localStorage.setItem("qz-disc-app", open), id);
+  await page.goto("/#/discover");
+};
+const installButton = (page: Page) => page.locator("#disc-install-btn, #m-install-btn");
+const APP = "/api/app-market/a";
+const INSTALL = `${APP}/install`;
+
+test("the plaza is remembered, and an address can name one", async ({ page }) => {
+  await page.goto("/#/discover");
+  await expect(page.getByText(/^共 \d+ 个应用上架中$/)).toBeVisible();
+  await go(page, "#/discover/cap");
+  await expect(page.getByText("只读浏览——想合作？在聊天里跟你的分身说")).toBeVisible();
+  await page.goto("/#/discover");
+  await page.reload();
+  await expect(page.getByText("只读浏览——想合作？在聊天里跟你的分身说")).toBeVisible();
+
+  await go(page, "#/discover/fb/f1");
+  await expect(page.getByText("← 返回系统反馈")).toBeVisible();
+  await button(page, /需求/).click();
+  await expect(page).toHaveURL(/#\/discover$/);
+  await expect(page.getByText("需求广场 · 即将上线")).toBeVisible();
+  await go(page, "#/discover/nowhere");
+  await expect(page.getByText("需求广场 · 即将上线")).toBeVisible();
+});
+
+test("a reload keeps the open app; the address of the market, and its tab, lead to the list", async ({
+  page,
+}) => {
+  await page.goto("/#/discover");
+  await button(page, /承诺本/).click();
+  await expect(page.getByRole("heading", { name: "承诺本" })).toBeVisible();
+  await page.reload();
+  await expect(page.getByRole("heading", { name: "承诺本" })).toBeVisible();
+  await button(page, /应用广场 新/).click();
+  await expect(cards(page).first()).toBeVisible();
+  await button(page, /承诺本/).click();
+  await button(page, "← 返回应用广场").click();
+  await expect(button(page, /承诺本/)).toBeFocused();
+  await button(page, /承诺本/).click();
+  await go(page, "#/discover/app");
+  await expect(cards(page).first()).toBeVisible();
+});
+
+const ENTRIES = [
+  { id: "a", display_name: "Weekly", author: "乔一", install_count: "12", tags: ["周报"], has_cover: true },
+  { id: "b", name: "board", by: "麦子", installs: "many", icon: "🗳️" },
+  { id: "c", cover_url: "https://pictures.example/c.png" },
+];
+
+test("one looks for an app by any of its words, and only covers that exist are asked for", async ({
+  page,
+  context,
+  daemon,
+}) => {
+  await context.route("https://pictures.example/**", (route) => route.fulfill({ status: 404 }));
+  await daemon.overrule({ path: `${APP}/cover`, status: 404 });
+  await daemon.overrule({ path: "/api/app-market", body: { apps: ENTRIES } });
+  await page.goto("/#/discover");
+  await expect(cards(page)).toHaveText([/Weekly · 乔一 · 12 装/, /board · 麦子$/, /应用/]);
+  // None of the three has a picture in the end.
+  await expect(page.getByText("暂无封面预览")).toHaveCount(3);
+  await expect(page.locator(".market-card .market-no-cover:visible")).toHaveCount(3);
+  const asked = (await daemon.requests("/api/app-market")).map(({ path }) => path);
+  expect(asked.filter((path) => path.endsWith("/cover"))).toEqual([`${APP}/cover`]);
+
+  const search = page.getByRole("searchbox");
+  for (const [word, found] of [
+    ["  ", 3],
+    ["周报", 1],
+    ["WEEK", 1],
+    ["麦子", 1],
+    ["nothing", 0],
+  ] as const) {
+    await search.fill(word);
+    await expect(cards(page)).toHaveCount(found);
+  }
+  await expect(page.getByText("没有匹配的应用")).toBeVisible();
+  await button(page, "↺ 刷新").click();
+  await expect(cards(page)).toHaveCount(3);
+  await expect(search).toHaveValue("nothing");
+
+  await daemon.overrule({ path: "/api/app-market", status: 502, body: { error: "广场连不上" } });
+  await button(page, "↺ 刷新").click();
+  await expect(page.getByText("应用广场即将开放，敬请期待")).toBeVisible();
+  await expect(page.getByText("广场连不上")).toHaveCount(0);
+});
+
+test("a listing says what it needs, and its markup is only a picture", async ({ page, daemon }) => {
+  const attack = `<svg viewBox="0 0 9 9" onload="window.__ran=1"><script>window.__ran=1</script><rect width="9" height="9"/></svg>`;
+  const listing = {
+    ...{ cover_svg: attack, display_name: "<b>甲</b>", version: 2 },
+    deps: { skills: ["认图", "提醒"], platforms: ["DARWIN", "haiku"] },
+    local_missing: { skills: ["认图"] },
+    data_schema: { tables: ["人", { name: "事" }, {}] },
+    ...{ installed: true, installed_version: "1" },
+  };
+  await daemon.overrule({ path: APP, body: listing });
+  await openListing(page, "a");
+  const about = page.locator(".market-about");
+  for (const says of ["<b>甲</b>", "by — · v2 · 通用模板", "无", "✗ 认图 缺 → 安装时引导", "✓ 提醒 你已有"])
+    await expect(about).toContainText(says);
+  await expect(about).toContainText("✓ macOS / haiku");
+  await expect(about).toContainText("2 张表，跟着模板带走（结构），你的数据不外流。");
+  await expect(page.locator(".market-install small")).toHaveText("已装到「我的应用」 · 当前 v1");
+  const picture = page.getByRole("img", { name: "<b>甲</b> 界面截图" });
+  await expect
+    .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
+    .toBeGreaterThan(0);
+  expect(await page.evaluate(() => "__ran" in window)).toBe(false);
+});
+
+const buttons: [listing: object, label: string, works: boolean][] = [
+  [{ unsupported_os: true, own: true, installed: true, updatable: true }, "🚫 本机系统不支持", false],
+  [{ own: true, installed: true, updatable: true, version: "2" }, "⬆ 更新到 v2", true],
+  [{ installed: true, updatable: true }, "⬆ 更新到 新版本", true],
+  [{ own: true, local_has: true, version: "2" }, "我的作品 ✓（广场 v2）", false],
+  [{ own: true }, "我的作品 · 本机未安装", false],
+  [{ installed: true }, "✓ 已安装", false],
+  [{ local_missing: { collectors: ["手环"] } }, "补齐依赖并安装", true],
+  [{ local_missing: { skills: ["认图"] } }, "安装", true],
+];
+
+test("the button says what can be done here", async ({ page, daemon }) => {
+  await openListing(page, "a");
+  for (const [listing, label, works] of buttons) {
+    await daemon.overrule({ path: APP, body: { name: "a", ...listing } });
+    await page.reload();
+    await expect(installButton(page)).toHaveText(label);
+    await expect(installButton(page)).toBeEnabled({ enabled: works });
+  }
+});
+
+test("what is missing is named first, and the next press installs all the same", async ({ page, daemon }) => {
+  await openListing(page, "deep-sleep");
+  await installButton(page).click();
+  await expect(page.getByText("缺依赖（采集器：手环）——再点一次将补齐并安装")).toBeVisible();
+  await installButton(page).click();
+  await expect(installButton(page)).toHaveText("处理中…");
+  await daemon.wait(2000);
+  await expect(page.getByText("已装入「我的应用」· 记得装上缺的依赖才能正常跑")).toBeVisible();
+  await expect(installButton(page)).toHaveText("✓ 已安装（最新 v3.1）");
+  expect((await daemon.requests("/api/app-market/deep-sleep/install")).map(({ query }) => query)).toEqual([
+    "",
+    "confirm=1",
+  ]);
+  await go(page, "#/apps");
+  await expect(page.getByText("睡得怎么样").first()).toBeVisible();
+});
+
+const failures: [answer: object, says: string][] = [
+  [{ status: 502, body: { error: "下载断了" } }, "下载断了"],
+  [{ body: { ok: false, error: "签名对不上" } }, "签名对不上"],
+  [{ body: { ok: false } }, "安装未完成"],
+];
+
+test("a failure says why, and the next press begins from the start", async ({ page, daemon }) => {
+  await daemon.overrule({ path: APP, body: { installed: true, updatable: true, version: "2" } });
+  await openListing(page, "a");
+  for (const [answer, says] of failures) {
+    await daemon.overrule({ path: INSTALL, times: 1, ...answer });
+    await installButton(page).click();
+    await expect(page.getByText(says, { exact: true })).toBeVisible();
+    await expect(installButton(page)).toHaveText("⬆ 更新到 v2");
+  }
+  expect((await daemon.requests(INSTALL)).map(({ query }) => query)).toEqual(["", "", ""]);
+});
+
+test("an update asks before it touches what was changed here", async ({ page, daemon }) => {
+  await openListing(page, "promises");
+  await expect(page.getByText(/你装后改过 4 个文件（页面.html、提醒.md、样式.css…）/)).toBeVisible();
+  await installButton(page).click();
+  await button(page, "补齐依赖并安装").click();
+  const dialog = page.getByRole("dialog");
+  await expect(dialog).toContainText("页面.html、提醒.md、样式.css、口气.md");
+  await dialog.getByRole("button", { name: "取消" }).click();
+  await expect(installButton(page)).toBeEnabled();
+  await installButton(page).click();
+  await dialog.getByRole("button", { name: /保留我的修改/ }).click();
+  await daemon.wait(2000);
+  await expect(page.getByText("✅ 已更新 v1.2 → v1.4（保留了你改过的 4 个文件）")).toBeVisible();
+  await expect(installButton(page)).toHaveText("✓ 已安装（最新 v1.4）");
+  expect((await daemon.requests("/api/app-market/promises/install")).at(-1)!.query).toBe(
+    "confirm=1&policy=keep",
+  );
+});
+
+test("whoever goes elsewhere while an app loads or installs stays there", async ({ page, daemon }) => {
+  await page.goto("/#/discover");
+  await daemon.overrule({ path: "/api/app-market/chores", delay: 500, times: 1 });
+  const late = page.waitForResponse("**/api/app-market/chores");
+  await button(page, /家务轮值表/).click();
+  await button(page, "← 返回应用广场").click();
+  await late;
+  await expect(cards(page).first()).toBeVisible();
+
+  await button(page, /家务轮值表/).click();
+  await installButton(page).click();
+  await button(page, /能力广场/).click();
+  await daemon.wait(2000);
+  await expect(page.locator(".toast-act")).toContainText("已添加到「我的应用」");
+  await expect(page.locator(".cap-card").first()).toBeVisible();
+  await expect(installButton(page)).toHaveCount(0);
+});
+
+test("a listing that can't be read shows what the list knew, or the list", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/app-market/chores", status: 500 });
+  await page.goto("/#/discover");
+  await button(page, /家务轮值表/).click();
+  await expect(page.getByText("谁洗碗，谁倒垃圾，一周一换。")).toBeVisible();
+  await page.reload();
+  await expect(page.getByText("应用加载失败")).toBeVisible();
+  await expect(cards(page).first()).toBeVisible();
+});
+
+test.describe("phone", () => {
+  test.use(phone);
+
+  test("the arrow leads out of the page, whatever was seen in it", async ({ page }) => {
+    await page.goto("/#/apps");
+    await go(page, "#/discover");
+    await button(page, /能力/).tap();
+    await go(page, "#/discover/fb/f1");
+    await button(page, /应用/).first().tap();
+    await expect(cards(page).first()).toBeVisible();
+    await button(page, "返回").tap();
+    await expect(page).toHaveURL(/#\/apps$/);
+    await go(page, "#/discover");
+    await page.reload();
+    await button(page, "返回").tap();
+    await expect(page).toHaveURL(/#\/me$/);
+  });
+
+  test("an update saves what was changed here, if the owner agrees", async ({ page, daemon }) => {
+    await openListing(page, "promises");
+    await installButton(page).tap();
+    await expect(page.getByText("——再点一次补齐并安装")).toBeVisible();
+    await installButton(page).tap();
+    await expect(page.getByText(/应用「承诺本」从 v1.2 更新到 v1.4。你装后改过：页面.html/)).toBeVisible();
+    await button(page, "确定").tap();
+    await daemon.wait(2000);
+    await expect(page.getByText("✅ 已更新 v1.2 → v1.4（已备份 4 个改过的文件）")).toBeVisible();
+    await expect(installButton(page)).toHaveText("✓ 已更新");
+    await expect(installButton(page)).toBeDisabled();
+    await button(page, "返回").tap();
+    await expect(cards(page).first()).toBeVisible();
+  });
+});

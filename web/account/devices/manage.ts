@@ -1,0 +1,135 @@
+// What the owner can change: on which device the Vozud stays, a new device, joining another Vozud, and this device's name.
+
+import { once, onceIn } from "../../core/asking";
+import { type Exposed, expose, theEvent } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { messageOf, toast } from "../../core/feedback";
+import { fmtDay, timeOf } from "../../core/format";
+import { theTick } from "../../core/forms";
+import type { Row } from "../../core/keyed";
+import { t } from "../../core/labels";
+import { html, type Markup } from "../../core/markup";
+import { listRow } from "../../core/pieces";
+import { fit } from "../../core/shape";
+import { account, acctExpect, acctRead } from "../early";
+import type { AccountStatus } from "../records";
+import { pairingActs } from "./pairing";
+import { page, pinnedTo, redraw, reloadDevices, runningOp } from "./state";
+
+function pinHTML(status: AccountStatus): Markup {
+  const pinned = pinnedTo(status);
+  const isNode = status.role === "frozen" || status.role === "node";
+  const isElsewhere = pinned !== undefined && !pinned.this_device;
+  const canChange = !page._acctPinBusy && !runningOp(status) && !isNode && !isElsewhere;
+  const since = timeOf(pinned?.since);
+  const day = since && html`<span>${` · 自 ${fmtDay(since).slice(5)}`}</span>`;
+  const place = pinned?.this_device ? "本机" : html`<span data-no-i18n>${pinned?.name}</span>`;
+  return listRow({
+    icon: "pin",
+    name: "固定中心",
+    soft: pinned ? html`<span>${place}</span>${day}` : "未固定",
+    controls: html`<input type="checkbox" role="switch" class="sw" aria-label="固定中心" ${!!pinned && "checked"} ${!canChange && "disabled"} onchange="${on.acctPinToggle(theTick)}">`,
+  });
+}
+
+function addHTML(status: AccountStatus): Markup {
+  const op = runningOp(status);
+  const isOut = op !== undefined && op.kind === "add";
+  return listRow({
+    icon: "plus",
+    name: "添加设备",
+    soft: isOut ? "配对码已出，等新设备输入" : "本机出一个 6 位配对码，在新设备的「加入已有分身」页填进去",
+    act: op && !isOut ? undefined : pairingActs.acctAddToggle(),
+    opens: !op || isOut,
+  });
+}
+
+const joinHTML = (status: AccountStatus): Markup =>
+  listRow({
+    icon: "enter",
+    name: html`<span>加入已有分身</span><small>（替换本机分身）</small>`,
+    soft: pinnedTo(status) ? "固定中心时不可用" : "把另一台设备上的分身搬到本机；本机现有分身会被替换",
+    act: pinnedTo(status) ? undefined : "/join.html",
+  });
+
+const nameHTML = ({ device }: AccountStatus): Markup =>
+  listRow({
+    icon: "edit",
+    name: "本机设备名",
+    soft: html`<span>当前：</span><b id="acct-my-name" ${!!device.name && "data-no-i18n"}>${device.name || "未命名"}</b><span> · 其它设备的列表里看到的就是这个名字</span>`,
+    act: on.acctRenameToggle(),
+    opens: true,
+  });
+
+const NAME_MAX = 32;
+
+const renameHTML = ({ device }: AccountStatus): Markup =>
+  html`<form id="acct-rename" onsubmit="${on.acctRenameSubmit(theEvent)}"><div><input id="acct-rename-in" class="inp" value="${device.name}" maxlength="${NAME_MAX}" placeholder="1–32 字符，例如：Windows 台式机" aria-label="本机设备名" autocomplete="off"><button class="btn">保存</button></div><small id="acct-rename-msg" role="status"></small></form>`;
+
+export function manageRows(status: AccountStatus): Row[] {
+  const rows: Row[] = [];
+  if (status.identity) rows.push({ key: "pin", markup: pinHTML(status) });
+  rows.push({ key: "add", markup: addHTML(status) });
+  // Both stay the same element while they are open, whatever is read meanwhile.
+  const code = html`<div id="acct-add"></div>`;
+  if (page._acctAddOpen) rows.push({ key: "code", markup: code, made: "open" });
+  rows.push({ key: "join", markup: joinHTML(status) }, { key: "name", markup: nameHTML(status) });
+  if (page._acctRenameOpen) rows.push({ key: "rename", markup: () => renameHTML(status), made: "open" });
+  return rows;
+}
+
+const acctPinToggle = once(async (isOn: boolean): Promise<void> => {
+  page._acctPinBusy = true;
+  redraw();
+  try {
+    await api("/api/account/pin-center", "POST", { on: isOn });
+  } catch (failure) {
+    alert(messageOf(failure) || "改不了固定中心");
+  }
+  await acctRead().catch(() => {});
+  page._acctPinBusy = false;
+  redraw();
+});
+
+function acctRenameToggle(): void {
+  page._acctRenameOpen = !page._acctRenameOpen;
+  redraw();
+  const field = document.getElementById("acct-rename-in") as HTMLInputElement | null;
+  field?.focus();
+  field?.select();
+}
+
+function acctRenameSubmit(event: Event): void {
+  event.preventDefault();
+  const form = event.target as HTMLFormElement;
+  const say = (text: string, look = "err") => {
+    const line = form.querySelector("small")!;
+    line.className = look;
+    line.textContent = text;
+  };
+  const name = form.querySelector("input")!.value.trim();
+  if (!name) return say("名字不能为空");
+  if (name.length > NAME_MAX) return say("最多 32 字符");
+  onceIn(form, async () => {
+    say("保存中…", "");
+    try {
+      const { remote_error: why } = fit(
+        { remote_error: "" },
+        await api("/api/account/device", "POST", { name }),
+      );
+      page._acctRenameOpen = false;
+      if (why) toast(t("设备名已改，这台设备上的记录没改成：{why}", { why }), "error");
+      else toast(t("本机设备名已改为「{name}」", { name }), "success");
+      const { device } = account._acctStatus ?? {};
+      if (device) acctExpect({ device: { ...device, name } });
+      await reloadDevices();
+    } catch (failure) {
+      say(messageOf(failure) || "保存失败");
+    }
+  });
+}
+
+const on = expose({ acctPinToggle, acctRenameToggle, acctRenameSubmit });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

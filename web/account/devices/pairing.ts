@@ -1,0 +1,150 @@
+// Bringing the Vozud to a new device: this one shows six digits, the new one takes them, and the data moves over. The code
+// belongs to the daemon, so a page that is loaded again finds it.
+
+import { attempt, once } from "../../core/asking";
+import { btn } from "../../core/buttons";
+import { byName, type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { messageOf } from "../../core/feedback";
+import { timeOf } from "../../core/format";
+import { icon } from "../../core/icons";
+import type { Row } from "../../core/keyed";
+import { html, type Markup } from "../../core/markup";
+import { fit } from "../../core/shape";
+import { acctExpect } from "../early";
+import { SyncProgress } from "../progress";
+import type { AccountOp } from "../records";
+import { page, pairing, readAgain, redraw, runningOp } from "./state";
+
+/** A code has been asked for and isn't there yet. */
+let isAsking = false;
+/** The last wish for a code came to nothing, of which the daemon knows nothing. */
+let refused: AccountOp | undefined;
+
+const shownOp = (): AccountOp | undefined => (isAsking ? undefined : (refused ?? pairing()));
+
+function expiresText(wire: string | undefined): string {
+  const expires = timeOf(wire);
+  const minutes = expires ? Math.max(0, Math.round((expires.getTime() - Date.now()) / 60_000)) : 10;
+  if (minutes === 0) return "即将过期";
+  return minutes >= 10 ? "10 分钟内有效" : `还剩约 ${minutes} 分钟`;
+}
+
+const waits = (text: Markup | string): Markup => html`<p><i class="turning"></i><span>${text}</span></p>`;
+
+function stateText({ progress, detail = "" }: AccountOp): Markup {
+  if (progress) return SyncProgress.stageText(progress, { side: "send" });
+  if (!detail || detail.includes("等待")) return html`等待新设备输入这个码…`;
+  return html`<span data-no-i18n>${detail}</span>`;
+}
+
+function codeHTML(code = ""): Markup {
+  const digits = code.replace(/\D/g, "") || "······";
+  return html`<p class="acct-code"><span>${digits.slice(0, 3)}</span><span>${digits.slice(3)}</span></p>`;
+}
+
+/** The area with the code, in pieces: what moves every second leaves the button alone. */
+export function pairingRows(): Row[] {
+  const op = shownOp();
+  const buttons = (...all: Markup[]): Row => ({
+    key: "buttons",
+    markup: html`<div class="btns">${all}</div>`,
+  });
+  const close = btn("关闭", on.acctAddClose());
+  switch (op?.state) {
+    case undefined:
+      return [{ key: "state", markup: waits("正在出配对码…") }];
+    case "running":
+      return [
+        { key: "code", markup: codeHTML(op.code) },
+        { key: "valid", markup: html`<small>${expiresText(op.expires_at)}</small>` },
+        { key: "state", markup: waits(stateText(op)) },
+        ...(op.progress
+          ? [{ key: "progress", markup: SyncProgress.html(op.progress, { side: "send", headline: false }) }]
+          : []),
+        buttons(btn("取消", on.acctAddCancel())),
+      ];
+    case "done":
+      return [
+        {
+          key: "state",
+          markup: html`<p class="ok">${icon("check")}<span>${op.detail || "新设备已加入"}</span></p>`,
+        },
+        buttons(close),
+      ];
+    case "failed":
+      return [
+        {
+          key: "state",
+          markup: html`<p class="err">${icon("warn")}<span>${op.error || "出码失败"}</span></p>`,
+        },
+        buttons(btn("重新出码", on.acctAddStart()), close),
+      ];
+    default:
+      return [];
+  }
+}
+
+/** An untouched field for the name makes way; what has been typed there stays. */
+function closeUntouchedName(): void {
+  const field = document.getElementById("acct-rename-in") as HTMLInputElement | null;
+  if (field?.value === field?.defaultValue) page._acctRenameOpen = false;
+}
+
+const acctAddStart = once(async (): Promise<void> => {
+  if (runningOp() && !pairing()) return;
+  page._acctAddOpen = true;
+  closeUntouchedName();
+  isAsking = true;
+  redraw();
+  // The code is what the owner wants to see, and the list above may be long.
+  document.getElementById("acct-manage")?.scrollIntoView({ block: "start" });
+  refused = undefined;
+  try {
+    const reply = fit({ code: "", expires_at: "" }, await api("/api/account/devices/add", "POST"));
+    acctExpect({ op: { kind: "add", state: "running", started_at: new Date().toISOString(), ...reply } });
+  } catch (failure) {
+    refused = { kind: "add", state: "failed", error: messageOf(failure) };
+  }
+  isAsking = false;
+  redraw();
+  // From here on the heartbeat follows it, every second.
+  if (!refused) byName.acctPollStatus?.();
+});
+
+function acctAddToggle(): void {
+  if (pairing()?.state !== "running") {
+    acctAddStart();
+    return;
+  }
+  page._acctAddOpen = !page._acctAddOpen;
+  redraw();
+}
+
+function acctAddClose(): void {
+  refused = undefined;
+  page._acctAddOpen = false;
+  redraw();
+}
+
+const acctAddCancel = once(async (): Promise<void> => {
+  const cancel = () => api("/api/account/devices/add/cancel", "POST", {});
+  if ((await attempt("取消失败：{message}", cancel)) === undefined) return;
+  page._acctAddOpen = false;
+  acctExpect({ op: undefined });
+  redraw();
+  await readAgain();
+});
+
+/** The area stays open as long as there is a code, or news of the last one. */
+export function followCode(): void {
+  const op = shownOp();
+  if (op?.state === "running") page._acctAddOpen = true;
+  else if (!op && !isAsking) page._acctAddOpen = false;
+}
+
+const on = expose({ acctAddStart, acctAddToggle, acctAddClose, acctAddCancel });
+export const pairingActs = on;
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

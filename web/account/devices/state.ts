@@ -1,0 +1,55 @@
+// What the files of the devices page share.
+
+import { byName } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { fit } from "../../core/shape";
+import { account, acctRead } from "../early";
+import { ACCOUNT_DEVICE, type AccountDevice, type AccountOp, type AccountStatus } from "../records";
+
+export const page = {
+  _acctDevices: [] as AccountDevice[],
+  /** The area with the pairing code, and the field for this device's name. */
+  _acctAddOpen: false,
+  _acctRenameOpen: false,
+  _acctPinBusy: false,
+  _acctVaultBusy: false,
+};
+
+/** Shows what is known now. */
+export const redraw = (): void => byName.acctRefreshParts?.();
+
+/** Reads how the account stands; what is known stays when that fails. */
+export async function readAgain(): Promise<void> {
+  await acctRead().catch(() => {});
+  redraw();
+}
+
+export async function readDevices(): Promise<void> {
+  const reply = await api("/api/account/devices").catch(() => null);
+  if (reply) page._acctDevices = fit({ devices: [ACCOUNT_DEVICE] }, reply).devices;
+}
+
+export async function reloadDevices(): Promise<void> {
+  await Promise.all([readDevices(), acctRead().catch(() => {})]);
+  redraw();
+}
+
+export const runningOp = (status = account._acctStatus): AccountOp | undefined =>
+  status?.op?.state === "running" ? status.op : undefined;
+
+/** The pairing code that this device has given out, also when it is used up. */
+export const pairing = (status = account._acctStatus): AccountOp | undefined =>
+  status?.op?.kind === "add" ? status.op : undefined;
+
+/** The device that the Vozud is to stay on. */
+export const pinnedTo = ({ pinned_center, pinned_device }: AccountStatus) =>
+  pinned_center ? pinned_device : undefined;
+
+let wasRunning = false;
+
+/** Says once that what was under way when the page last looked has come to a good end. */
+export function hasJustEnded(): boolean {
+  const before = wasRunning;
+  wasRunning = runningOp() !== undefined;
+  return before && account._acctStatus?.op?.state === "done";
+}

@@ -1,0 +1,142 @@
+// The backup of the Vozud in the cloud: one switch for all devices, and the agreement that stands before it.
+
+import { btn, iconBtn } from "../../core/buttons";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { openBox } from "../../core/dialogs";
+import { messageOf, toast } from "../../core/feedback";
+import { theTick } from "../../core/forms";
+import { icon } from "../../core/icons";
+import type { Row } from "../../core/keyed";
+import { isMobileMode } from "../../core/layout";
+import { draw, html, type Markup, nothing } from "../../core/markup";
+import { mCloseSheet, mSheet } from "../../core/phone-sheets";
+import { listRow } from "../../core/pieces";
+import { acctRead } from "../early";
+import { partsHTML, SyncProgress } from "../progress";
+import type { AccountStatus, VaultStatus } from "../records";
+import { VAULT_CONSENT, VAULT_CONSENT_TITLE } from "./agreement";
+import { shortAge } from "./list";
+import { page, redraw, runningOp } from "./state";
+
+function stateHTML({ state, uploading, progress, at, conflicts }: VaultStatus, isOn: boolean): Markup {
+  if (!isOn) return html`已关闭备份`;
+  const merges = conflicts > 0 && `合并冲突 ${conflicts}`;
+  if (uploading) {
+    const percent = progress === undefined ? undefined : Math.min(99, Math.max(0, Math.floor(progress)));
+    const figure = percent !== undefined && html` <span>${percent}%</span>`;
+    const line = html`<i class="turning"></i><span>备份中…</span>${figure}`;
+    return html`${partsHTML([line, merges])}${SyncProgress.bar(percent, { thin: true })}`;
+  }
+  if (state === "failed") return partsHTML(["失败", merges]);
+  return partsHTML(["已开启", (state === "on" && shortAge(at)) || "等待第一次备份", merges]);
+}
+
+export function vaultRows(status: AccountStatus): Row[] {
+  const { vault, role, via_center } = status;
+  // Older daemons have none, nor has a Vozud without a name.
+  if (!vault) return [];
+  const isNode = role === "frozen" || (role === "node" && !via_center);
+  const canChange = !page._acctVaultBusy && !runningOp(status) && !isNode;
+  const isOn = canChange || page._acctVaultBusy ? vault.opt_in : vault.state === "on";
+  const controls = html`<input type="checkbox" role="switch" class="sw" aria-label="云端备份" ${isOn && "checked"} ${!canChange && "disabled"} onchange="${on.acctVaultToggle(theElement)}">`;
+  const markup = listRow({ icon: "shield", name: "云端备份", soft: stateHTML(vault, isOn), controls });
+  return [{ key: "vault", markup }];
+}
+
+const TURN_OFF =
+  "关闭后会停止备份。云端已有的备份默认保留 3 天，3 天后自动删除；之后想再打开也可以，会重新备份。确定关闭？";
+
+async function acctVaultToggle(field: HTMLInputElement): Promise<void> {
+  const wanted = field.checked;
+  // It shows what the daemon does, not what is wished for.
+  field.checked = !wanted;
+  if (page._acctVaultBusy) return;
+  if (wanted) return openConsent();
+  if (!confirm(TURN_OFF)) return;
+  const why = await setVault(false);
+  if (why) toast(why, "error");
+}
+
+/** Returns why it couldn't be done. */
+async function setVault(isOn: boolean): Promise<string> {
+  page._acctVaultBusy = true;
+  redraw();
+  const why = await api("/api/account/cloud-backup", "POST", { on: isOn, agree: isOn }).then(
+    () => "",
+    (failure: unknown) => messageOf(failure) || "改不了云端备份",
+  );
+  await acctRead().catch(() => {});
+  page._acctVaultBusy = false;
+  redraw();
+  return why;
+}
+
+const agreementHTML = html`<div class="consent-text" tabindex="0" role="document" aria-label="${VAULT_CONSENT_TITLE}" data-no-i18n>${VAULT_CONSENT.map(
+  ({ heading, items, matters }) =>
+    heading
+      ? html`<section class="${matters && "matters"}"><h3>${heading}</h3><ol>${items.map((item) => html`<li>${item}</li>`)}</ol></section>`
+      : html`<p>${items}</p>`,
+)}</div>`;
+
+let closeConsent = (): void => {};
+
+function openConsent(): void {
+  const phone = isMobileMode();
+  const body = html`<p class="consent-warning">请务必仔细阅读，勾选同意后方可开启云端备份</p>${agreementHTML}
+    <label class="consent-tick"><input type="checkbox" onchange="${on.acctVaultConsentCheck(theTick)}"><span>我已仔细阅读并同意《分身数据云端备份授权协议》</span></label>
+    <p class="consent-error err" role="alert"></p>`;
+  const buttons = html`${btn("拒绝", on.acctVaultConsentRefuse())}${btn("同意并开启", on.acctVaultConsentGo(), "main", undefined, "disabled")}`;
+  if (phone) {
+    mSheet(
+      html`<div id="acct-vault-consent"><h2 data-no-i18n>${VAULT_CONSENT_TITLE}</h2>${body}<div class="btns">${buttons}</div></div>`,
+    );
+    closeConsent = mCloseSheet;
+    return;
+  }
+  const head = html`<span data-no-i18n>${VAULT_CONSENT_TITLE}</span>${iconBtn("x", "关闭", on.acctVaultConsentRefuse())}`;
+  const { close } = openBox(
+    VAULT_CONSENT_TITLE,
+    html`<div class="ui-modal-head">${head}</div><div class="ui-modal-body">${body}</div><div class="ui-modal-foot">${buttons}</div>`,
+    { look: "wide", marks: html`id="acct-vault-consent"` },
+  );
+  closeConsent = close;
+}
+
+const consent = () => document.getElementById("acct-vault-consent");
+const tick = (dialog: Element) => dialog.querySelector<HTMLInputElement>(".consent-tick > input")!;
+const goButton = (dialog: Element) => dialog.querySelector<HTMLButtonElement>(".btn:not(.ghost)")!;
+
+function acctVaultConsentCheck(isTicked: boolean): void {
+  goButton(consent()!).disabled = !isTicked;
+}
+
+const acctVaultConsentRefuse = (): void => closeConsent();
+
+async function acctVaultConsentGo(): Promise<void> {
+  const dialog = consent();
+  if (!dialog || !tick(dialog).checked || page._acctVaultBusy) return;
+  const error = dialog.querySelector(".consent-error")!;
+  const setSending = (isSending: boolean) => {
+    tick(dialog).disabled = goButton(dialog).disabled = isSending;
+    draw(goButton(dialog), html`${isSending && html`<i class="turning"></i>`}同意并开启`);
+  };
+  draw(error, nothing);
+  setSending(true);
+  const why = await setVault(true);
+  // The owner may have closed it, and even opened it again.
+  if (consent() !== dialog) return;
+  if (!why) return closeConsent();
+  setSending(false);
+  draw(error, html`${icon("warn")}${why}`);
+}
+
+const on = expose({
+  acctVaultToggle,
+  acctVaultConsentCheck,
+  acctVaultConsentRefuse,
+  acctVaultConsentGo,
+});
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,35 @@
+// What there is beyond this panel, on one page: apps to install, other Vozuds, and what became of reported faults.
+
+import { isMobileMode } from "../core/layout";
+import { draw, html } from "../core/markup";
+import { addSheet } from "../core/sheets";
+import sheet from "./discover.css" with { type: "text" };
+import { discRenderBugPlaza, fbOpenDetail } from "./feedback/pages";
+import { isPlaza, openApp, openFrame, plaza } from "./frame";
+import { discOpenApp, discRenderAppPlaza } from "./market/pages";
+import { discRenderCapPlaza } from "./plaza/pages";
+
+addSheet("discover", sheet);
+
+/** `sub` names a plaza, which the phone leaves to its pills, or is "fb" with the id of a report. */
+export function viewDiscover(sub: string, id: string): unknown {
+  if (sub === "fb" && id) {
+    plaza.set("bug");
+    return fbOpenDetail(id, openFrame());
+  }
+  if (isPlaza(sub) && !isMobileMode()) {
+    plaza.set(sub);
+    if (sub === "app") openApp.clear();
+  }
+  const chosen = plaza.get();
+  const app = openApp.get();
+  if (chosen === "app" && app) return discOpenApp(app);
+  const body = openFrame();
+  if (chosen === "app") return discRenderAppPlaza(body);
+  if (chosen === "cap") return discRenderCapPlaza(body);
+  if (chosen === "bug") return discRenderBugPlaza(body);
+  return draw(
+    body,
+    html`<div class="empty"><span aria-hidden="true">💡</span><h2>需求广场 · 即将上线</h2><p>没找到合适应用？在这里提需求，让会做的人接走、做成模板上架。</p></div>`,
+  );
+}

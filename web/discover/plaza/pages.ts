@@ -1,0 +1,8 @@
+// The capability plaza, loaded with the discover page.
+
+import { addSheet } from "../../core/sheets";
+import sheet from "./plaza.css" with { type: "text" };
+
+export { discRenderCapPlaza } from "./plaza";
+
+addSheet("plaza", sheet);

@@ -1,0 +1,43 @@
+// What the directory says of other Vozuds, and the cards that the plaza makes of it. Their owners wrote all of it.
+
+import { webAddress } from "../../billing/money";
+import { t } from "../../core/labels";
+import { fit, type Shaped } from "../../core/shape";
+import { CAPABILITY_PROFILE, type CapabilityProfile } from "../capability-profile";
+
+export const DIRECTORY = { entries: [{ card: { name: "" }, profile: CAPABILITY_PROFILE }] };
+export type Directory = Shaped<typeof DIRECTORY>;
+
+export interface PlazaCard extends CapabilityProfile {
+  readonly id: string;
+  readonly name: string;
+  /** Which of the five grounds its letter stands on. */
+  readonly ground: number;
+  /** Skills that no other Vozud has. */
+  readonly own: CapabilityProfile["skills"];
+  readonly skillTags: readonly string[];
+}
+
+const GROUNDS = 5;
+
+export function cardsOf(reply: unknown): PlazaCard[] {
+  return fit(DIRECTORY, reply).entries.map(({ card, profile }, i) => ({
+    ...profile,
+    id: profile.fingerprint || `hit-${i}`,
+    name: card.name || t("分身"),
+    ground: i % GROUNDS,
+    summary: profile.summary || profile.intro,
+    own: profile.skills.filter(({ type }) => type === "private"),
+    skillTags: [...new Set(profile.skills.flatMap(({ tags }) => tags))],
+    homepage: webAddress(profile.homepage),
+  }));
+}
+
+/** The tag lasts as long as the panel is open. Until the directory has answered there are no cards. */
+export const plaza: { tag: string; cards?: readonly PlazaCard[] } = { tag: "全部" };
+
+export const cardOf = (id: string): PlazaCard | undefined => plaza.cards?.find((card) => card.id === id);
+
+/** "9f3a·07c1", as much of a fingerprint as one compares. */
+export const shortPrint = ({ fingerprint }: PlazaCard): string =>
+  fingerprint ? `${fingerprint.slice(0, 4)}·${fingerprint.slice(4, 8)}` : "—";

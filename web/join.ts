@@ -1,0 +1,267 @@
+// Joining: the Vozud that lives on another device comes to this one, with the six digits that the other device shows. The
+// daemon does it; the page follows it until the daemon has restarted, and then leads to sign-in.
+
+import { JOIN_STATUS, type JoinStatus } from "./account/join/records";
+import { SyncProgress, type SyncProgressRec } from "./account/progress";
+import { ask, Refused } from "./account/request";
+import { draw, html } from "./core/markup";
+import { fit } from "./core/shape";
+
+const POLL_MS = 1500;
+const HEALTH_MS = 800;
+/** The daemon has been there all this time: the restart was over before anybody looked. */
+const SURELY_UP_MS = 8000;
+const LEAVES_MS = 300;
+const WRONG_MS = 400;
+/** What is asked again anyway need not be waited for. */
+const LIMIT_MS = 5000;
+
+const $ = <E extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as E;
+const field = $<HTMLInputElement>("code");
+
+const join = {
+  /** This device's panel is signed in. */
+  authed: false,
+  /** The other device, once it has said its name. */
+  from: "",
+  progress: undefined as SyncProgressRec | undefined,
+  detailOpen: false,
+};
+
+const fromWizard = new URLSearchParams(location.search).get("from") === "onboarding";
+
+type StillWanted = () => boolean;
+let stopFollowing = () => {};
+
+/** Looks again and again, each time after the last answer. One thing at a time is followed. */
+function follow(look: (isWanted: StillWanted) => Promise<void>, ms: number, first = ms): void {
+  stopFollowing();
+  let isWanted = true;
+  let timer: ReturnType<typeof setTimeout>;
+  const again = async () => {
+    await look(() => isWanted);
+    if (isWanted) timer = setTimeout(again, ms);
+  };
+  timer = setTimeout(again, first);
+  stopFollowing = () => {
+    isWanted = false;
+    clearTimeout(timer);
+  };
+}
+
+const readStatus = async (): Promise<JoinStatus> =>
+  fit(JOIN_STATUS, await ask("/api/account/join/status", { ms: LIMIT_MS }));
+
+const cancel = (): Promise<unknown> =>
+  ask("/api/account/join/cancel", { method: "POST", body: {}, ms: LIMIT_MS }).catch(() => {});
+
+function showInput(error = ""): void {
+  stopFollowing();
+  join.progress = undefined;
+  showMore(false);
+  $("v-input").hidden = false;
+  $("v-run").hidden = true;
+  $("retry").hidden = true;
+  $("input-err").textContent = error;
+  field.value = "";
+  setSending(false);
+  field.focus();
+  if (!error) return;
+  field.classList.add("wrong");
+  setTimeout(() => field.classList.remove("wrong"), WRONG_MS);
+}
+
+function setSending(isSending: boolean): void {
+  field.disabled = isSending;
+  $<HTMLButtonElement>("submit").disabled = isSending;
+}
+
+type Tone = "going" | "fine" | "soon" | "failed";
+
+function setState(tone: Tone, text: string): void {
+  $("v-input").hidden = true;
+  $("v-run").hidden = false;
+  $("state").className = tone;
+  $("state").textContent = text;
+}
+
+/** Whether there are details to look at; without them they are closed. */
+function showMore(isThere: boolean): void {
+  $("more").hidden = !isThere;
+  if (!isThere) join.detailOpen = false;
+  drawDetail();
+}
+
+function drawDetail(): void {
+  const { detailOpen, progress, from } = join;
+  $("more").textContent = detailOpen ? "收起" : "查看详情";
+  $("more").setAttribute("aria-expanded", String(detailOpen));
+  $("sync").hidden = !detailOpen;
+  const name = from ? html`<b>${from}</b>` : "另一台设备";
+  const contacting = html`<div class="sp"><div class="sp-head">正在联系 ${name}…</div>${SyncProgress.bar()}</div>`;
+  draw($("sync"), detailOpen ? (progress ? SyncProgress.html(progress, { from }) : contacting) : html``);
+}
+
+/** Shows how the join is getting on, and says whether it still is. */
+function render(status: JoinStatus): boolean {
+  const { state, from, error } = status;
+  join.from = from.name || join.from;
+  switch (state) {
+    case "idle":
+      showInput();
+      return false;
+    case "done":
+    case "restarting":
+      enterRestarting();
+      return false;
+    case "expired":
+      over("soon", error || "配对码已过期，请在另一台设备上重新「添加设备」");
+      return false;
+    case "failed":
+      over("failed", error || "加入失败");
+      return false;
+    case "waiting":
+    case "receiving":
+    case "importing":
+      join.progress = progressOf(status) ?? join.progress;
+      setState("going", "正在同步数据…");
+      showMore(true);
+      return true;
+    default:
+      setState("going", state);
+      return true;
+  }
+}
+
+function progressOf({
+  state,
+  progress,
+  received_bytes,
+  total_bytes,
+}: JoinStatus): SyncProgressRec | undefined {
+  const known =
+    progress ?? (received_bytes > 0 || total_bytes > 0 ? { received_bytes, total_bytes } : undefined);
+  return known && { ...known, stage: known.stage || (state === "importing" ? state : "receiving") };
+}
+
+function over(tone: Tone, why: string): void {
+  stopFollowing();
+  showMore(false);
+  setState(tone, why);
+  $("retry").hidden = false;
+}
+
+async function poll(isWanted: StillWanted): Promise<void> {
+  try {
+    const status = await readStatus();
+    if (isWanted()) render(status);
+  } catch (failure) {
+    // Older daemons ask for a session as soon as the Vozud is here.
+    if (isWanted() && failure instanceof Refused && failure.status === 401) enterRestarting();
+  }
+}
+
+function enterRestarting(): void {
+  let wasDown = false;
+  let upSince = 0;
+  showMore(false);
+  $("back").hidden = true;
+  $("retry").hidden = true;
+  setState("fine", "正在进入…");
+  follow(
+    async (isWanted) => {
+      const isUp = await ask("/api/health", { ms: LIMIT_MS }).then(
+        () => true,
+        () => false,
+      );
+      if (!isWanted()) return;
+      wasDown ||= !isUp;
+      upSince = isUp ? upSince || Date.now() : 0;
+      if (!isUp || !(wasDown || Date.now() - upSince > SURELY_UP_MS)) return;
+      stopFollowing();
+      setTimeout(() => location.replace("/login.html"), LEAVES_MS);
+    },
+    HEALTH_MS,
+    0,
+  );
+}
+
+async function submitCode(): Promise<void> {
+  if (field.disabled) return;
+  if (field.value.length !== 6) {
+    $("input-err").textContent = "配对码是 6 位数字";
+    return field.focus();
+  }
+  const body = { code: field.value };
+  setSending(true);
+  $("input-err").textContent = "";
+  try {
+    // The other device is asked meanwhile, which may take its time.
+    const reply = await ask("/api/account/join/start", { method: "POST", body });
+    setState("going", "正在同步数据…");
+    const isStatus = typeof (reply as { state?: unknown } | null)?.state === "string";
+    if (render(isStatus ? fit(JOIN_STATUS, reply) : await readStatus())) follow(poll, POLL_MS);
+  } catch (failure) {
+    showInput(whyNot(failure));
+  }
+}
+
+function whyNot(failure: unknown): string {
+  if (!(failure instanceof Refused)) return "无法连接本机澄枢服务";
+  const { error } = fit({ error: "" }, failure.data);
+  return error || (failure.status === 400 ? "配对码不对" : failure.message);
+}
+
+async function goBack(): Promise<void> {
+  stopFollowing();
+  await cancel();
+  location.assign(join.authed ? "/" : fromWizard ? "/onboarding.html#s2" : "/login.html");
+}
+
+/** Whoever has a Vozud here already is told what becomes of it. */
+async function greet(): Promise<void> {
+  try {
+    const status = fit({ identity: { name: "" } }, await ask("/api/account/status", { ms: LIMIT_MS }));
+    if (!status.identity.name) return;
+    join.authed = true;
+    $("back").textContent = "‹ 返回面板";
+    $("note").hidden = false;
+  } catch (failure) {
+    $("note").hidden = !(failure instanceof Refused && failure.status === 401);
+  }
+}
+
+/** A join goes on whoever looks at it: also after a reload nobody types the code again. */
+async function resume(): Promise<void> {
+  const status = await readStatus().catch(() => null);
+  document.body.classList.remove("boot");
+  if (status && status.state !== "idle" && !field.disabled && render(status)) follow(poll, POLL_MS);
+}
+
+field.addEventListener("input", () => {
+  const digits = field.value.replace(/\D/g, "").slice(0, 6);
+  if (digits !== field.value) field.value = digits;
+  $("input-err").textContent = "";
+  if (digits.length === 6) submitCode();
+});
+$("v-input").addEventListener("submit", (event) => {
+  event.preventDefault();
+  submitCode();
+});
+$("more").addEventListener("click", () => {
+  join.detailOpen = !join.detailOpen;
+  drawDetail();
+});
+$("retry").addEventListener("click", async () => {
+  await cancel();
+  showInput();
+});
+$("back").addEventListener("click", (event) => {
+  event.preventDefault();
+  goBack();
+});
+
+if (fromWizard) $("back").textContent = "‹ 返回";
+field.focus();
+greet();
+resume();
