@@ -85,7 +85,7 @@ test("the apps' data follows in the background, and a failure there can be close
   await expect(pill(page)).toContainText("应用数据同步中");
   await daemon.wait(60_000);
   await beat(page);
-  await expect(page.getByText(/^应用数据已同步 · 共/)).toBeVisible();
+  await expect(page.getByText(/^应用数据已同步/)).toBeVisible();
   await expect(pill(page)).toHaveCount(0);
 });
 

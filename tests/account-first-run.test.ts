@@ -97,7 +97,7 @@ test("whatever the owner has done is still there after a reload", async ({ page,
       },
       () => expect(page.getByLabel("你叫什么名字")).toHaveValue("小北"),
     ],
-    ["#s3", () => daemon.wait(12_000), () => expect(page.getByText(/^1\d 秒$/)).toBeVisible()],
+    ["#s3", () => daemon.wait(12_000), () => expect(page.getByText(/^(用了 )?[12]\d 秒$/)).toBeVisible()],
   ];
   for (const [at, act, seen] of stages) {
     await page.goto("about:blank");

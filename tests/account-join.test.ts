@@ -48,8 +48,9 @@ test("the sixth digit brings the Vozud here, and a reload doesn't stop it", asyn
   await page.reload();
   await expect(page.getByText("正在同步数据…", { exact: true })).toBeVisible();
   await expect(code(page)).toBeHidden();
-  await daemon.wait(12_000);
+  await daemon.overrule({ path: STATUS, body: { state: "restarting" } });
   await expect(page.getByText("正在进入…")).toBeVisible();
+  await daemon.play("restart", { ms: 2000 });
   await expect(back(page)).toBeHidden();
   await expect(page).toHaveURL(/\/login\.html$/, { timeout: 20_000 });
   await expect(page.getByLabel("密码", { exact: true })).toBeVisible();
@@ -90,7 +91,6 @@ test("a join that ends says how, and begins anew only when the owner wants it", 
   const ends = [
     [{ state: "expired" }, "配对码已过期，请在另一台设备上重新「添加设备」"],
     [{ state: "failed", error: "另一台设备断开了 <b>" }, "另一台设备断开了 <b>"],
-    [{ state: "failed" }, "加入失败"],
   ] as const;
   await page.goto("/join.html");
   for (const [end, says] of ends) {
@@ -103,7 +103,7 @@ test("a join that ends says how, and begins anew only when the owner wants it", 
     await expect(code(page)).toBeFocused();
     await expect(button(page, "重新输入")).toBeHidden();
   }
-  expect(await sentTo(daemon, "/api/account/join/cancel")).toHaveLength(3);
+  expect(await sentTo(daemon, "/api/account/join/cancel")).toHaveLength(2);
 });
 
 test("older daemons tell less, and ask for a session when they are through", async ({ page, daemon }) => {

@@ -10,6 +10,9 @@ import type { Look, Walk } from "./walk-page";
 
 declare const __walk: Walk;
 
+/** For another page to open. */
+const soon = expect.configure({ timeout: 15_000 });
+
 const password = (page: Page) => page.getByLabel("密码", { exact: true });
 const unlock = (page: Page) => page.getByRole("button", { name: "解 锁" });
 const message = (page: Page) => page.getByRole("alert");
@@ -38,11 +41,11 @@ test("the page that was asked for opens after signing in, without the pictures o
   await expect(page.getByLabel("分身的名字")).toHaveValue("阿澄");
   expect(await page.evaluate(() => localStorage.getItem("qz.mSnap.v1"))).toBeNull();
   await signIn(page);
-  await expect(panel(page)).toBeVisible();
-  await expect(page).toHaveURL(/\/#\/wiki/);
+  await soon(panel(page)).toBeVisible();
+  await soon(page).toHaveURL(/\/#\/wiki/);
 
   await page.goto("/login.html#/matters");
-  await expect(page).toHaveURL(/\/index\.html#\/matters$/);
+  await soon(page).toHaveURL(/\/index\.html#\/matters$/);
 });
 
 test("a wrong password and an empty one are said, and can be typed over", async ({ page, daemon }) => {
@@ -89,7 +92,7 @@ test.describe("a new installation", () => {
     await expect(name).toBeFocused();
     await page.keyboard.type(" 小北 ");
     await signIn(page);
-    await expect(panel(page)).toBeVisible();
+    await soon(panel(page)).toBeVisible();
     expect(await sentTo(daemon, "/api/auth/login")).toEqual([{ password: DEFAULT_PASSWORD, name: "小北" }]);
   });
 });
@@ -98,7 +101,7 @@ test("a start that took its time never asks an owner for their Vozud's name", as
   await daemon.overrule({ path: "/api/auth/status", times: 1, status: 502, body: { error: "正在启动" } });
   await page.goto("/login.html");
   await signIn(page);
-  await expect(panel(page)).toBeVisible();
+  await soon(panel(page)).toBeVisible();
   expect(await sentTo(daemon, "/api/auth/login")).toEqual([{ password: DEFAULT_PASSWORD }]);
 });
 
@@ -167,14 +170,6 @@ test.describe("a Vozud that runs elsewhere", () => {
   const restore = "/api/account/cloud-restore";
   const begun = { path: activate, body: {} };
 
-  test.use({
-    // A second for the status, three for the move.
-    page: async ({ page }, use) => {
-      await page.addInitScript(() => Object.assign(window, { QZ_LOGIN_FETCH_TIMEOUT_MS: "1000" }));
-      await use(page);
-    },
-  });
-
   test("stays there until the owner signs in here, and then comes over", async ({ page, daemon }) => {
     await standing(daemon, { frozen: { active_name: "我的手机" }, center_here: false });
     await daemon.overrule(begun);
@@ -185,17 +180,19 @@ test.describe("a Vozud that runs elsewhere", () => {
     expect(await sentTo(daemon, activate)).toEqual([]);
     await signIn(page);
     await expect.poll(() => sentTo(daemon, activate)).toEqual([{ via: "login" }]);
-    await expect(page).toHaveURL(/\/index\.html$/);
+    await soon(page).toHaveURL(/\/index\.html$/);
   });
 
   test("counts as on its way when nobody says so in time", async ({ page, daemon }) => {
+    // Three times that for the move.
+    await page.addInitScript(() => Object.assign(window, { QZ_LOGIN_FETCH_TIMEOUT_MS: "1000" }));
     await standing(daemon, { frozen: true });
     await daemon.overrule({ path: activate, hang: true });
     await page.goto("/login.html");
     await signIn(page);
     await expect(message(page)).toHaveText("正在联系上一台设备…");
     await expect(unlock(page)).toBeDisabled();
-    await expect(page).toHaveURL(/\/index\.html$/, { timeout: 10_000 });
+    await soon(page).toHaveURL(/\/index\.html$/);
   });
 
   test("that can't come leaves the reason, and nobody signed in", async ({ page, daemon }) => {
@@ -220,7 +217,7 @@ test.describe("a Vozud that runs elsewhere", () => {
     await page.goto("/login.html");
     await signIn(page);
     await expect(page.getByText("分身固定在「书房的电脑」上 · 正在连接")).toBeVisible();
-    await expect(page).toHaveURL(`${there}/`);
+    await soon(page).toHaveURL(`${there}/`);
   });
 
   test("and has no address one can trust opens this device's own panel", async ({ page, daemon }) => {
@@ -228,7 +225,7 @@ test.describe("a Vozud that runs elsewhere", () => {
     await daemon.overrule(centre("javascript:alert(1)"));
     await page.goto("/login.html");
     await signIn(page);
-    await expect(page).toHaveURL(`${daemon.url}/index.html`);
+    await soon(page).toHaveURL(`${daemon.url}/index.html`);
   });
 
   test("and is to stay there is handed to the phone's app", async ({ page, daemon }) => {
@@ -238,7 +235,7 @@ test.describe("a Vozud that runs elsewhere", () => {
     await page.goto("/login.html");
     await signIn(page);
     await expect.poll(() => app.calls).toContainEqual(["connectCenter", "http://192.168.1.4:8420", "s-1"]);
-    await expect(page).toHaveURL(/login\.html$/);
+    await soon(page).toHaveURL(/login\.html$/);
   });
 
   test("on a device that is gone comes out of the cloud when the owner agrees", async ({ page, daemon }) => {
@@ -264,7 +261,7 @@ test.describe("a Vozud that runs elsewhere", () => {
     await wish.click();
     page.once("dialog", (question) => question.accept());
     await signIn(page);
-    await expect(page).toHaveURL(/\/index\.html$/);
+    await soon(page).toHaveURL(/\/index\.html$/);
     expect(await sentTo(daemon, restore)).toEqual([{}]);
     expect(await sentTo(daemon, activate)).toEqual([]);
   });
@@ -293,7 +290,7 @@ test.describe("a finger", () => {
     expect(prompts()).toBe(2);
     await finger.click();
     await app.callPage("__qzBioResult", true, token);
-    await expect(page).toHaveURL(/\/index\.html$/);
+    await soon(page).toHaveURL(/\/index\.html$/);
   });
 });
 

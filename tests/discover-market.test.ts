@@ -73,8 +73,12 @@ test("one looks for an app by any of its words, and only covers that exist are a
   // None of the three has a picture in the end.
   await expect(page.getByText("暂无封面预览")).toHaveCount(3);
   await expect(page.locator(".market-card .market-no-cover:visible")).toHaveCount(3);
-  const asked = (await daemon.requests("/api/app-market")).map(({ path }) => path);
-  expect(asked.filter((path) => path.endsWith("/cover"))).toEqual([`${APP}/cover`]);
+  for (const [id, asked] of [
+    ["a", 1],
+    ["b", 0],
+    ["c", 0],
+  ])
+    expect(await daemon.requests(`/api/app-market/${id}/cover`)).toHaveLength(Number(asked));
 
   const search = page.getByRole("searchbox");
   for (const [word, found] of [

@@ -14,7 +14,7 @@ import { Job } from "../jobs";
 import { restart } from "./restart";
 import { endSessions } from "./session";
 
-const JOINS_MS = 20_000;
+const JOINS_MS = 40_000;
 /** So long it says that it is done, for whoever follows it. */
 const RESTARTS_AFTER_MS = 3000;
 const TOTAL_BYTES = 684_000_000;

@@ -15,7 +15,7 @@ export interface Listing {
   readonly version: string;
   readonly tags?: readonly string[];
   readonly look?: Look;
-  /** What its cover shows, which are its tables too. */
+  /** What its cover shows. */
   readonly rows: readonly string[];
   readonly collectors?: readonly string[];
   readonly skills?: readonly string[];

@@ -14,6 +14,7 @@ import { type Listing, listings } from "./listings";
 const SYSTEM = "linux";
 const SKILLS = ["提醒", "画图"];
 const CONNECTED = Object.values(sources).map(({ name }) => name);
+const TABLES = { list: ["条目", "提醒"], bars: ["记录", "分类"], week: ["人", "轮次", "改动"] };
 const INSTALL_MS = 1500;
 
 /** What was installed from the market in an older version, and which of its files were changed here since. */
@@ -80,13 +81,13 @@ get("/api/app-market", () => ({ entries: all().map(summary) }));
 
 get("/api/app-market/:id", ({ params }): Partial<MarketEntry> => {
   const one = listing(params.id);
-  const { collectors = [], skills = [], platforms = [], rows } = one;
+  const { collectors = [], skills = [], platforms = [], look } = one;
   return {
     ...summary(one),
     cover_svg: cover(one),
     deps: { collectors: [...collectors], skills: [...skills], platforms: [...platforms] },
     local_missing: missingFor(one),
-    data_schema: { entities: rows.slice(0, 3) },
+    data_schema: { entities: look ? TABLES[look] : [] },
     local_modified: [...(older.get(one.id)?.modified ?? [])],
     unsupported_note: runsHere(one) ? "" : whyNot(one),
   };

@@ -40,7 +40,6 @@ export const en: Record<string, string> = {
     "“Add a device” below shows six digits. On the other device's sign-in page, choose “Join an existing Vozud” and type them in.",
   "它将不能再收发消息；已复制到它上面的密钥拿不回，彻底切断要「换钥匙」（第二期）。":
     "It can no longer send or receive. Keys that were copied to it can't be taken back; cutting it off for good takes new keys (coming later).",
-  "移除失败：{message}": "Couldn't remove it: {message}",
   // The backup
   云端备份: "Cloud backup",
   "备份中…": "Backing up…",
@@ -72,9 +71,6 @@ export const en: Record<string, string> = {
   "当前：": "Now: ",
   "· 其它设备的列表里看到的就是这个名字": "· shown in the lists of your other devices",
   "1–32 字符，例如：Windows 台式机": "1–32 characters, such as: Windows desktop",
-  "最多 32 字符": "32 characters at most",
-  "设备名已改，这台设备上的记录没改成：{why}":
-    "The name has changed, but not in this device's own records: {why}",
   // A code for a new device
   "正在出配对码…": "Getting a code…",
   "10 分钟内有效": "Valid for 10 minutes",
@@ -83,7 +79,6 @@ export const en: Record<string, string> = {
   新设备已加入: "The new device has joined",
   出码失败: "Couldn't get a code",
   重新出码: "New code",
-  "取消失败：{message}": "Couldn't cancel: {message}",
   // How a sync is getting on
   同步进度: "Sync progress",
   "正在等上一台设备交出数据…": "Waiting for the other device to hand over…",
@@ -147,7 +142,6 @@ export const en: Record<string, string> = {
   等: "Wait until",
   "上线后点「重试」。": "is online, then press “Retry”.",
   "点「重试」再同步一次。": "Press “Retry” to sync once more.",
-  "重试失败：{message}": "Couldn't try again: {message}",
   数据已同步: "Data synced",
   应用数据已同步: "App data synced",
 };
@@ -166,6 +160,12 @@ const AGE = String.raw`刚刚|\d+ (?:分钟|小时|天)前`;
 
 export const rules: Rule[] = [
   [/^本机设备名已改为「(.+)」$/, "This device is now named “$1”"],
+  [/^移除失败：(.+)$/, "Couldn't remove it: $1"],
+  [/^重试失败：(.+)$/, "Couldn't try again: $1"],
+  [
+    /^设备名已改，这台设备上的记录没改成：(.+)$/,
+    "The name has changed, but not in this device's own records: $1",
+  ],
   [/^移除 (.+)？$/, "Remove $1?"],
   [/^移除 ([^？]+)$/, "Remove $1"],
   [/^已移除 (.+)$/, "$1 is removed"],
@@ -176,17 +176,16 @@ export const rules: Rule[] = [
     (_, when, files) => `synced ${age(when!)}${files ? `, ${files} files` : ""}`,
   ],
   [/^合并冲突 (\d+)$/, "merge conflicts: $1"],
-  [/^· 自 (\d\d-\d\d)$/, "· since $1"],
   [/^还剩约 (\d+) 分钟$/, "About $1 min left"],
   [/^共 (\d+) 个文件$/, "$1 files in all"],
   [/^(\d+) 个文件$/, "$1 files"],
   [/^(\d+\/\d+) 个应用$/, "$1 apps"],
-  [/^实传 ([\d.]+ \w+)$/, "$1 moved"],
-  [/^实传 ([\d.]+ \w+)（全部）$/, "$1 moved (all of it)"],
-  [/^其中实传 ([\d.]+ \w+)$/, "$1 of it moved"],
+  [/^实传 ([\d.]+ [A-Z]+)$/, "$1 moved"],
+  [/^实传 ([\d.]+ [A-Z]+)（全部）$/, "$1 moved (all of it)"],
+  [/^其中实传 ([\d.]+ [A-Z]+)$/, "$1 of it moved"],
   [/^其中 (\d+) 个文件只传了变化部分$/, "of $1 files only the changes"],
   [/^其中 (\d+) 个文件只传了变化部分（(.+)）$/, "of $1 files only the changes ($2)"],
-  [/^其中 ([\d.]+ \w+) 只是变化部分$/, "$1 of it only changes"],
+  [/^其中 ([\d.]+ [A-Z]+) 只是变化部分$/, "$1 of it only changes"],
   [
     /^(.+)数据(?:（(.+)）)?将在进入后继续同步$/,
     (_, names, size) => {

@@ -6,7 +6,7 @@ import { messageOf } from "../../core/feedback";
 import { locationState } from "../../core/host-answers";
 import { type IconName, icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { html, type Markup, type Part } from "../../core/markup";
+import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { statusDot, type Tone } from "../../core/pieces";
 import { on as computer, readChosen } from "./computer";
 import { askForChosen, askForOne } from "./phone";
@@ -172,7 +172,7 @@ function drawSources(): void {
   drawRows($("sources"), rows, keepFocus);
   const [text, isReady] = mainButton();
   const button = $<HTMLButtonElement>("s1-go");
-  if (button.textContent !== text) button.textContent = text;
+  drawChanged(button, html`${text}`);
   button.disabled = !isReady;
 }
 

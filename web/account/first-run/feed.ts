@@ -4,14 +4,14 @@
 import { press } from "../../core/buttons";
 import { expose } from "../../core/by-name";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { html, type Markup, type Part } from "../../core/markup";
+import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import type { Stop } from "../../core/page";
 import { progress } from "../../core/pieces";
 import { typedName } from "./naming";
 import { followRecognition, isOver, recognition, secondsSoFar } from "./recognition";
 import type { Recognised } from "./records";
 import { tellStep } from "./requests";
-import { $, onScreen, say } from "./screens";
+import { $, onScreen } from "./screens";
 import { allCards, isAnythingConnected } from "./sources";
 import { origin } from "./tiles";
 
@@ -19,10 +19,7 @@ type Item = Recognised["items"][number];
 type Verdict = "right" | "wrong";
 const verdicts = new Map<string, Verdict>();
 
-function write(id: string, text: string): void {
-  const place = $(id);
-  if (place.textContent !== text) place.textContent = text;
-}
+const write = (id: string, text: string): boolean => drawChanged($(id), html`${text}`);
 
 const heading = (title: string): Row => ({ key: `# ${title}`, markup: html`<h2>${title}</h2>` });
 
@@ -123,7 +120,7 @@ function drawFeed(): void {
   if (hasNothing) {
     write("s3-title", "你还没给我什么");
     write("s3-go", "先去跟它聊");
-    say("s3", "");
+    write("s3-fine", "");
     return void drawRows($("feed"), [{ key: "nothing", markup: NOTHING_GIVEN }]);
   }
   write("s3-title", TITLES[status.state]);

@@ -2,6 +2,7 @@
 
 import { press } from "../../core/buttons";
 import { theElement, theEvent } from "../../core/by-name";
+import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
 import { section } from "../../core/pages";
 import { fit } from "../../core/shape";
@@ -20,11 +21,11 @@ export function _fbNormalizeAtt(value: unknown, index: number): Attachment {
   const file =
     typeof value === "object"
       ? fit({ name: "", mime: "", url: "", data: "" }, value)
-      : { name: `截图-${index + 1}.png`, mime: "image/png", url: "", data: String(value) };
+      : { name: `${t("截图")}-${index + 1}.png`, mime: "image/png", url: "", data: String(value) };
   const mime = (file.mime || "application/octet-stream").split(";")[0]!.trim().toLowerCase();
   const raw = file.url || file.data;
   const src = /^(data:|https?:\/\/)/.test(raw) ? raw : `data:${mime};base64,${raw.replace(/\s/g, "")}`;
-  return { name: file.name || `附件-${index + 1}`, mime, src };
+  return { name: file.name || `${t("附件")}-${index + 1}`, mime, src };
 }
 
 const BADGES = new Map([
@@ -42,8 +43,8 @@ const pictureHTML = ({ name, src }: Attachment): Markup =>
   press(
     previews.fbPreviewFrom(theElement),
     "",
-    html`<img src="${src}" alt="${name}"><small>${name}</small>`,
-    html`data-no-i18n title="点击放大"`,
+    html`<img src="${src}" alt="${name}" data-no-i18n><small data-no-i18n>${name}</small>`,
+    html`title="点击放大"`,
   );
 
 const fileHTML = ({ name, mime, src }: Attachment): Markup =>

@@ -136,7 +136,7 @@ function repliesHTML(all: FeedbackReport): Markup {
     const when = `${fmtTime(at)} 回复`;
     return from === "official"
       ? postHTML({
-          face: "官",
+          face: t("官"),
           name: "澄枢官方",
           when,
           tag: isMobileMode() ? "官方" : "官方回复",

@@ -19,7 +19,7 @@ export function pictureHTML(entry: MarketEntry): Markup {
 }
 
 function framed(entry: MarketEntry, address: string, alt: string): Markup {
-  const image = html`<img src="${address}" alt="${alt}" data-no-i18n loading="lazy" referrerpolicy="no-referrer" onerror="${on.marketNoCover(theElement)}">`;
+  const image = html`<img src="${address}" alt="${alt}" loading="lazy" referrerpolicy="no-referrer" onerror="${on.marketNoCover(theElement)}">`;
   return html`<span class="market-cover">${!!address && image}<span class="market-no-cover" ${!!address && "hidden"}><i data-no-i18n>${emojiOf(entry)}</i><b data-no-i18n>${nameOf(entry)}</b><small>暂无封面预览</small></span></span>`;
 }
 

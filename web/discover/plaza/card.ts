@@ -13,9 +13,9 @@ import { cardOf, type PlazaCard, shortPrint } from "./records";
 
 /** The letter and the name, with something below them. They lead to the Vozud's homepage when it has one. */
 export function faceHTML({ id, name, ground, homepage }: PlazaCard, below?: Part): Markup {
-  const content = html`<span class="cap-face" data-ground="${ground}" aria-hidden="true">${[...name][0]}</span><span><b>${name}</b>${!!homepage && " 🏠"}${below}</span>`;
+  const content = html`<span class="cap-face" data-ground="${ground}" data-no-i18n aria-hidden="true">${[...name][0]}</span><span data-no-i18n><b>${name}</b>${!!homepage && " 🏠"}${below}</span>`;
   const home = homepage ? on.discOpenHomepage(id) : undefined;
-  return press(home, "cap-who", content, html`data-no-i18n ${!!home && html`title="访问 TA 的主页"`}`);
+  return press(home, "cap-who", content, home && html`title="访问 TA 的主页"`);
 }
 
 export function standingHTML({ accepting }: PlazaCard): Markup {

@@ -17,7 +17,6 @@ export const en: Record<string, string> = {
   法律: "Law",
   "只读浏览——想合作？在聊天里跟你的分身说":
     "Only to look at. To work with somebody, ask your Vozud in the chat",
-  只读: "Only to look at",
   "——看看谁上架了。想合作，在聊天里跟你的分身说。":
     ": see who is here. To work with somebody, ask your Vozud in the chat.",
   "加载中…": "Loading…",

@@ -116,7 +116,6 @@ export const en: Record<string, string> = {
   开发构建被服务端拦下: "The server refuses development builds",
   今日次数已用完: "No calls left today",
   "上游拒绝服务端（暂停中）": "Refused upstream (paused)",
-  已关闭: "Off",
   不可用原因: "Why it isn't available",
   状态说明: "In words",
   服务端代理: "Server proxy",
