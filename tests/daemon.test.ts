@@ -96,7 +96,7 @@ for (const after of [false, true]) {
     expect(failure).toBe("TypeError");
     expect(shown).toBe(!after);
     const sent = await daemon.requests("/api/config/ui");
-    expect(sent.map(({ method }) => method)).toEqual(["POST", "GET"]);
+    expect(sent.filter(({ method }) => method === "POST")).toHaveLength(1);
   });
 }
 

@@ -8,6 +8,7 @@ import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { choiceChips, options, searchField, section } from "../../core/pages";
 import { dataTable, type TableRow } from "../../core/pieces";
+import { agentRunnerLabel } from "../../core/runners";
 import { dot, kindBadge, labelOf, runnerName, sourceOf, uKindMeta, uSourceMeta } from "./names";
 import type { UsageReport, UsageSession } from "./records";
 import { usage, uYuan } from "./state";
@@ -61,13 +62,17 @@ function matched(): readonly UsageSession[] {
   const text = query.trim().toLowerCase();
   const key = [kind, usage.source, text, sort, dir].join("|");
   if (matchedFor?.report === report && matchedFor.key === key) return matchedFor.sessions;
+  const phone = isMobileMode();
+  const names = new Map(
+    sourcesIn(report.sessions).map((source) => [source, uSourceMeta(source, report).label]),
+  );
   const finds = (session: UsageSession) =>
     [
       labelOf(session),
       session.model,
-      !isMobileMode() && runnerName(session.runner),
+      !phone && agentRunnerLabel(session.runner),
       session.runner,
-      uSourceMeta(session.source, report).label,
+      names.get(sourceOf(session)),
       session.session_id,
     ]
       .join(" ")
