@@ -99,6 +99,7 @@ test("a bound contact says whose it is, and is taken back", async ({ page, daemo
   await expect(dialog(page)).toContainText(/账号\s*阿澄的微信\s*绑定\s*—\s*最近一条\s*—/);
   await press(page, "解绑");
   await page.getByRole("dialog", { name: "解绑微信" }).getByRole("button", { name: "解绑" }).click();
+  await expect(dialog(page)).toHaveCount(0);
   await expect(row(page)).toContainText("没绑");
 });
 

@@ -422,7 +422,6 @@ export const routes = [
     lights: "collectors",
     visit: ["#/collectors", "#/collectors/connectors"],
     desktop: connections((pages, { tab }) => pages.viewCollectors(tab)),
-    phone: connections((pages, { tab }) => pages.mCollectorsList(tab)),
   }),
   route("mcollectors/=tab?", {
     title: "连接 · 数据源",

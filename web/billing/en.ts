@@ -80,6 +80,9 @@ export const en: Record<string, string> = {
   "本地估算（全部 runner，仅供对比）：": "Estimated here (all agents, for comparison): ",
   当前未走澄枢账户: "the Quazel account isn't in use",
 
+  接: "by way of",
+  "留空 = 不限": "Empty = no limit",
+
   // Recharge
   "充值 · 1/3 选套餐": "Top up · 1/3 Choose a package",
   "充值 · 2/3 微信扫码": "Top up · 2/3 Scan with WeChat",

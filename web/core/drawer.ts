@@ -25,7 +25,8 @@ export function openDrawer(
   light: boolean | "settings" = false,
 ): HTMLElement {
   closeDrawer();
-  const scrim = element(html`<div id="scrim" onclick="${on.closeDrawer()}"></div>`);
+  const scrim = element(html`<div id="scrim"></div>`);
+  scrim.addEventListener("click", closeDrawer);
   const drawer =
     element(html`<aside id="drawer" class="drawer ${light && "light"} ${light === "settings" && light}" aria-labelledby="drawer-title">
     <div id="drawer-resize" title="拖动调节宽度"></div>

@@ -39,12 +39,15 @@ const loads: (() => Promise<unknown>)[] = [];
 export function folder<M>(load: () => Promise<M>, ...names: NamesThatCanWait[]) {
   let pages: M | undefined;
   let loading: Promise<M> | undefined;
+  let missing = "";
   const get = (): Promise<M> => {
-    loading ??= load().then(
+    // A browser may remember that it couldn't get a script, and only asks again under another address.
+    loading ??= (missing ? (import(`${missing}?${Date.now()}`) as Promise<M>) : load()).then(
       (loaded) => (pages = loaded),
       (failure) => {
         // The next one asks again.
         loading = undefined;
+        missing = /https?:[^\s?]+/.exec(String(failure))?.[0] ?? missing;
         throw failure;
       },
     );

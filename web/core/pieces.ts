@@ -217,6 +217,10 @@ export function infoStrip(sign: IconName, text: Part, control?: Part): Markup {
 }
 
 const on = expose({ unfold });
+/** The names of others one after another, as the panel's language separates them. */
+export const nameList = (names: readonly string[]): Markup =>
+  html`${names.map((name, i) => html`${i > 0 && html`<span>、</span>`}<span data-no-i18n>${name}</span>`)}`;
+
 declare module "./by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -71,7 +71,7 @@ export function viewNotificationComments(app: string, id: string): Promise<void>
     (comments) => {
       const linked = comments.find(isWanted);
       const above = linked
-        ? html`<p class="notice-text notification-focus" data-no-i18n>${linked.nickname}：${linked.text}</p>`
+        ? html`<p class="notice-text notification-focus"><span data-no-i18n>${linked.nickname}</span>：<span data-no-i18n>${linked.text}</span></p>`
         : !!wanted && html`<p>这条留言已被删除，以下是现有留言。</p>`;
       return html`${toCentre}<h1><span data-no-i18n>${name}</span> · <span>留言</span></h1>${above}<div id="fs-cmt-list" data-open="1"></div>`;
     },

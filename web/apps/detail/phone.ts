@@ -42,7 +42,7 @@ function mRenderAppDetail(screen: HTMLElement, name: string, detail: AppDetail):
     listRow({
       name: `📥 ${collector}`,
       own: true,
-      soft: usesText(uses, "、"),
+      soft: usesText(uses),
       act: sourceAddress(collector),
     }),
   );

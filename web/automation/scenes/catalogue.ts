@@ -58,7 +58,7 @@ function scnCardHTML(card: SceneCard): Markup {
   return html`<article class="scn-card ${(scnMissing(card) || fix) && "blocked"} ${deadline.startsWith("今天") && "urgent"}" data-scene="${id}">
     <button type="button" class="scn-open" ${own} onclick="${callUp("scnOpen", id)}">${t}</button>${pick && !pinned && iconBtn("x", "不感兴趣", on.scnDismiss(id))}
     ${!!why && html`<p ${own}>${why}</p>`}
-    <footer><span>${icon("clock")}<span ${own}>${freq}</span></span>${sourcesHTML(card)}${!!deadline && statusPill("soon", deadline)}${done > 0 && html`<span>办成过 ${done} 次</span>`}${!!made && btn("打开应用", `#/appui/${encodeURIComponent(made)}`, "quiet")}<i></i>${stateHTML(card)}</footer></article>`;
+    <footer><span>${icon("clock")}<span>${freq}</span></span>${sourcesHTML(card)}${!!deadline && statusPill("soon", deadline)}${done > 0 && html`<span>办成过 ${done} 次</span>`}${!!made && btn("打开应用", `#/appui/${encodeURIComponent(made)}`, "quiet")}<i></i>${stateHTML(card)}</footer></article>`;
 }
 
 const scnGrid = (cards: readonly SceneCard[]): Markup =>

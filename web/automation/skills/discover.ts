@@ -33,7 +33,9 @@ function metaHTML({ publisher, version, downloads, homepage }: SkillCatalogItem)
   const facts = [publisher, version].filter(Boolean).map((fact) => html`<span data-no-i18n>${fact}</span>`);
   if (downloads) facts.push(html`<span>${countOf(downloads)}</span>`);
   if (!isMobileMode() && /^https?:\/\//i.test(homepage))
-    facts.push(html`<a href="${homepage}" target="_blank" rel="noopener noreferrer">详情</a>`);
+    facts.push(
+      html`<a class="sk-more" href="${homepage}" target="_blank" rel="noopener noreferrer">详情</a>`,
+    );
   return html`${facts.map((fact, i) => html`${i > 0 && " · "}${fact}`)}`;
 }
 

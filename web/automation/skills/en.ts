@@ -51,8 +51,7 @@ export const en: Record<string, string> = {
   添加镜像站: "Add a mirror",
   添加来源: "Add source",
   "名称（可不填）": "Name (optional)",
-  "地址：https://…（技能市场首页 / manifest.json / 索引 .json）":
-    "Address: https://… (a market's home page, manifest.json or an index .json)",
+  "地址：https://…（技能市场首页 / manifest.json / 索引 .json）": "https://… (home page or .json)",
   自动判断: "Find out",
   "技能市场（ClawHub 兼容）": "Skill market (ClawHub compatible)",
   "索引 JSON": "Index JSON",

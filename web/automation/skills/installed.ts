@@ -5,7 +5,7 @@ import { type Exposed, expose, theValue } from "../../core/by-name";
 import { drawRows, type Row } from "../../core/keyed";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { choiceChips, searchField } from "../../core/pages";
-import { foldRow, statusPill } from "../../core/pieces";
+import { foldRow, nameList, statusPill } from "../../core/pieces";
 import { chatWireComposition, isComposing } from "../../core/typing";
 import { errorLine, skBtn, skFind, skLogo } from "./parts";
 import type { Skill } from "./records";
@@ -53,7 +53,7 @@ function detailHTML(skill: Skill): Markup {
     description,
     builtin,
   } = skill;
-  const names = (ids: readonly string[]) => html`<span data-no-i18n>${ids.map(skHostName).join("、")}</span>`;
+  const names = (ids: readonly string[]) => html`<span>${nameList(ids.map(skHostName))}</span>`;
   const fact = (word: string, value: Part) => html`<div><dt>${word}</dt><dd>${value}</dd></div>`;
   const users =
     lib === SHARED

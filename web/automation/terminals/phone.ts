@@ -50,7 +50,7 @@ function listHTML({ mine, others, runner }: Awaited<ReturnType<typeof readSessio
       : html`<p class="term-hint">${none}</p>`;
   const fold = press(
     on.mAgentToggleOthers(),
-    "link-btn",
+    "link-btn term-fold",
     _mAgentExp ? "收起 ▾" : "展开 ▸",
     html`aria-expanded="${String(_mAgentExp)}"`,
   );

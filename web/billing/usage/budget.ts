@@ -8,6 +8,7 @@ import { messageOf, toast } from "../../core/feedback";
 import { megaToTok, tokToMega, uKfmt } from "../../core/format";
 import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
+import { nameList } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { TOKEN_BUDGET, type TokenBudget } from "./records";
 import { percent, usage } from "./state";
@@ -51,7 +52,7 @@ function summaryHTML({ daily_total, usage: now, modules, apps, blocked }: TokenB
       .filter(({ used, limit }) => isUsedUp(used, limit))
       .map(({ display_name, name }) => display_name || name),
   ];
-  return html`<span>${today}</span> · <span>${set.length ? `已设 ${set.join("、")}上限` : "尚未设任何上限"}</span>${over.length > 0 && html` · <b class="err"><span>已用尽：</span><span data-no-i18n>${over.join("、")}</span></b>`}`;
+  return html`<span>${today}</span> · <span>${set.length ? `已设 ${set.join("、")}上限` : "尚未设任何上限"}</span>${over.length > 0 && html` · <b class="err"><span>已用尽：</span>${nameList(over)}</b>`}`;
 }
 
 function row(name: Part, soft: Part, used: number, limit: number, over: boolean, edits?: Markup): Markup {

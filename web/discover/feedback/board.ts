@@ -167,7 +167,7 @@ function datesHTML(): Markup {
 
 /** The field itself writes days the way the browser likes; only its calendar is used. */
 const dayHTML = (id: string, day: string, otherwise: string): Markup =>
-  html`<span class="fb-day">${press(on.fbPickDate(id), day && "on", day || otherwise, html`aria-label="${otherwise}${day && ` ${day}`}"`)}<input type="date" id="${id}" value="${day}" tabindex="-1" aria-hidden="true" onchange="${on.fbSetRange()}"></span>`;
+  html`<span class="fb-day">${press(on.fbPickDate(id), day && "on", day || otherwise, html`aria-label="${otherwise}${day && ` ${day}`}"`)}<input type="date" id="${id}" value="${day}" aria-label="${otherwise}" tabindex="-1" aria-hidden="true" onchange="${on.fbSetRange()}"></span>`;
 
 function countHTML(count: number): Markup {
   const isAway = board.offline && html`<span class="err">⚠ 官方反馈板暂不可达，显示本地缓存</span>`;

@@ -64,7 +64,7 @@ function goWithout(body: HTMLElement): Promise<void> {
 }
 
 const backHTML = (): Markup =>
-  press(nav.qzBack("#/discover"), "link-btn", isMobileMode() ? "← 返回反馈列表" : "← 返回系统反馈");
+  press(nav.qzBack("#/discover"), "link-btn fb-back", isMobileMode() ? "← 返回反馈列表" : "← 返回系统反馈");
 
 /** Who filed it, as others see them. */
 const authorOf = ({ report: { author } }: FeedbackReport): string =>

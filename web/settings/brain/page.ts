@@ -123,6 +123,7 @@ export async function viewBrain(): Promise<void> {
     title: "分身的大脑",
     soft: !isMobileMode() && "选一个 Agent 来思考，再给它配模型。",
     back: "#/me/settings",
+    phone: { back: "#/me" },
   });
   shown.bvRepaint = repaint;
   const read = async () => fit(BRAIN_CONFIG, await api("/api/config/velagent"));
