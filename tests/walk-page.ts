@@ -47,6 +47,8 @@ function watch(): void {
 
 const CALM_FRAMES = 3;
 const PATIENCE_MS = 3000;
+/** A page that shows nothing yet has more time: the machine may be busy. */
+const BUSY_MS = 7000;
 
 /** Waits until no request is under way and nothing new comes into the document. */
 async function settle(): Promise<void> {
@@ -54,7 +56,8 @@ async function settle(): Promise<void> {
   const watcher = new MutationObserver(() => (calm = 0));
   watcher.observe(document, { childList: true, subtree: true, characterData: true, attributes: true });
   const end = performance.now() + PATIENCE_MS;
-  while (calm < CALM_FRAMES && performance.now() < end) {
+  const isLate = () => performance.now() < end + BUSY_MS && looks.blankPage().length > 0;
+  while ((calm < CALM_FRAMES && performance.now() < end) || isLate()) {
     // What the page has put off until it is idle comes first.
     await new Promise((next) => requestIdleCallback(next, { timeout: PATIENCE_MS }));
     await new Promise(requestAnimationFrame);

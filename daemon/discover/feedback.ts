@@ -163,6 +163,7 @@ function report(id: string, found: Found, i: number, more: Partial<Report> = {})
   };
 }
 
+const HOUR_MS = 3_600_000;
 const mine = { mine: true, author_fp: owner.fingerprint };
 
 /** What the owner's Vozud has filed. */
@@ -192,6 +193,9 @@ function ownReports(): Report[] {
   const second = report("1031-7be2", FOUND[1]!, 0, own);
   const third = report("1018-c04d", FOUND[4]!, 4, { ...own, close_reason: "confirmed", dup_of: "" });
   for (const one of [second, third]) one.report.author = { handle: "acheng", name: owner.name };
+  // No other report is from the same moment, so their order is certain.
+  for (const { report } of [filed, second, third])
+    report.created_at = new Date(Date.parse(report.created_at) + HOUR_MS).toISOString();
   return [filed, second, third];
 }
 
