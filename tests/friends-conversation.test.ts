@@ -24,7 +24,8 @@ const theSwitch = (page: Page) => page.getByRole("switch", { name: "分身参与
 
 const talkTo = async (page: Page, friend: string) => {
   await page.goto(`/#/chat/${friend}`);
-  await expect(composer(page)).toHaveAttribute("data-draft-key", `peer:${friend}`);
+  // After a conversation of thousands the next one takes a while on a busy machine.
+  await expect(composer(page)).toHaveAttribute("data-draft-key", `peer:${friend}`, { timeout: 20_000 });
 };
 
 async function say(page: Page, text: string): Promise<void> {

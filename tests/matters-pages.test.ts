@@ -157,13 +157,14 @@ test("an action that fails says why and keeps its note, also when a run ends mea
   page,
   daemon,
 }) => {
-  await daemon.play("matters.run", { id: "m7", steps: 4, ms: 1500 });
+  await daemon.play("matters.run", { id: "m7", steps: 4, ms: 20_000 });
   await page.goto("/#/matters/m7");
   await expect(detail(page).locator(".matter-live")).toContainText("正在做");
   await detail(page).getByRole("button", { name: "更多", exact: true }).first().click();
   await page.getByRole("button", { name: "暂停" }).click();
   const note = page.locator("#mtp-note");
   await note.fill("等陈屿回来");
+  await daemon.wait(80_000);
   await expect(detail(page).locator(".matter-step").first()).toContainText("这一轮办完了");
   await expect(detail(page).locator(".matter-live")).toHaveCount(0);
   await expect(note).toHaveValue("等陈屿回来");

@@ -34,7 +34,7 @@ const FIRST = 4;
 
 /** The sources that one thinks of it by. */
 function sourcesHTML({ from, uses }: SceneCard): Part {
-  if (from) return html`<span>${icon(fromIcon(from[0]))}<span data-no-i18n>${from[1]}</span></span>`;
+  if (from) return html`<span>${icon(fromIcon(from[0]))}<span>${from[1]}</span></span>`;
   const kinds = [...new Set(uses.map(([kind]) => kind))].filter((kind) => SCENE_KINDS[kind]?.conn);
   return kinds.map(
     (kind) => html`<span>${icon(SCENE_KINDS[kind]!.icon)}<span>${SCENE_KINDS[kind]!.name}</span></span>`,

@@ -6,6 +6,7 @@ import { callUp, type Exposed, expose, theEvent } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
 import { drawRows } from "../../core/keyed";
+import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { choiceChips, searchField } from "../../core/pages";
@@ -22,7 +23,7 @@ export function discoverHTML(): Markup {
     return html`<div class="empty"><p>来源都关了</p>${btn("去打开", callUp("skGo", "sources"))}</div>`;
   const chips = open.map(({ id, name }) => ({ id, label: name }));
   const field = searchField("sk-dq", "搜索技能", _sk.dq, html``);
-  return html`<div class="sk-find" onkeydown="${on.skSearchKey(theEvent)}" onchange="${on.skSearchNow()}">${skFind(field, html`<span data-no-i18n>${choiceChips("来源", _sk.src, chips, (id) => on.skSrc(id))}</span>`)}</div><div id="sk-cat"></div><div id="sk-cat-more"></div>`;
+  return html`<div class="sk-find" onkeydown="${on.skSearchKey(theEvent)}" onchange="${on.skSearchNow()}">${skFind(field, html`<span data-no-i18n>${choiceChips(t("来源"), _sk.src, chips, (id) => on.skSrc(id))}</span>`)}</div><div id="sk-cat"></div><div id="sk-cat-more"></div>`;
 }
 
 /** "9999", or in tens of thousands. */

@@ -44,9 +44,14 @@ function rowHTML({ id, name, kind, url, enabled, builtin, note }: SkillSource): 
 }
 
 export function sourcesHTML(): Markup {
-  const field = (id: string, hint: string) =>
-    html`<input class="inp" id="sk-src-${id}" placeholder="${hint}" aria-label="${hint}" autocomplete="off">`;
-  const form = html`<div class="sk-add">${field("name", "名称（可不填）")}${field("url", "地址：https://…（技能市场首页 / manifest.json / 索引 .json）")}<select class="inp" id="sk-src-kind" aria-label="类型">${options(KIND_CHOICES, "")}</select>${btn("添加来源", on.skSrcAdd(), "main", "plus")}</div>`;
+  const field = (id: string, hint: string, inside = hint) =>
+    html`<input class="inp" id="sk-src-${id}" placeholder="${inside}" aria-label="${hint}" autocomplete="off">`;
+  const place = "地址：https://…（技能市场首页 / manifest.json / 索引 .json）";
+  // A phone's field has no room for it.
+  const address = isMobileMode()
+    ? html`<small class="sk-place">${place}</small>${field("url", place, "https://…")}`
+    : field("url", place);
+  const form = html`<div class="sk-add">${field("name", "名称（可不填）")}${address}<select class="inp" id="sk-src-kind" aria-label="类型">${options(KIND_CHOICES, "")}</select>${btn("添加来源", on.skSrcAdd(), "main", "plus")}</div>`;
   return html`<div id="sk-sources"></div>${section("添加镜像站", form)}`;
 }
 
