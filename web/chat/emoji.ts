@@ -38,10 +38,17 @@ function gridHTML(inputId: string): Markup {
   }${grid(CHAT_EMOJI)}</div>`;
 }
 
+/** Where the last emoji ended, and in which text: browsers don't move the caret of a field that has no focus. */
+const carets = new WeakMap<Element, { readonly text: string; readonly at: number }>();
+
 function chatEmojiInsert(inputId: string, emoji: string): void {
   const input = document.getElementById(inputId) as HTMLTextAreaElement | null;
   if (!input) return;
-  input.setRangeText(emoji, input.selectionStart, input.selectionEnd, "end");
+  const last = document.activeElement === input ? undefined : carets.get(input);
+  const { selectionStart, selectionEnd } = input;
+  const [start, end] = last?.text === input.value ? [last.at, last.at] : [selectionStart, selectionEnd];
+  input.setRangeText(emoji, start, end, "end");
+  carets.set(input, { text: input.value, at: start + emoji.length });
   input.dispatchEvent(new Event("input", { bubbles: true }));
   remember(emoji);
 }
