@@ -1,5 +1,6 @@
 // The account's money in the sentences that tell of it.
 
+import { isWebAddress } from "../core/address";
 import { account, bvCnyOf, bvFmtCny } from "./early";
 import type { Amount, BrivoraBalance } from "./records";
 
@@ -34,4 +35,4 @@ export const bvHostOf = (address: string): string =>
   address.replace(/^https?:\/\//i, "").replace(/\/.*$/s, "");
 
 /** Only such addresses of others become links. */
-export const webAddress = (address: string): string => (/^https?:\/\//i.test(address) ? address : "");
+export const webAddress = (address: string): string => (isWebAddress(address) ? address : "");

@@ -1,6 +1,7 @@
 // What the owner does about a person: friend requests, home pages, their document in the wiki, and the protocol by
 // which the Vozud deals with everybody.
 
+import { isWebAddress } from "../core/address";
 import { attempt } from "../core/asking";
 import { mGo } from "../core/back-stack";
 import { byName, type Exposed, expose } from "../core/by-name";
@@ -57,7 +58,7 @@ function peerHomeGo(fingerprint: string, _name: string, self: boolean): void {
 
 /** The address stands on a card that the other side wrote. */
 function a2aOpenPeerHome(address: string): void {
-  if (/^https?:\/\//i.test(address)) open(address, "_blank", "noopener");
+  if (isWebAddress(address)) open(address, "_blank", "noopener");
   else toast("这个主页地址不合法，没打开", "error");
 }
 

@@ -10,6 +10,9 @@
 /** The panel's own page: "/" leads into an app while one is set as the home app. */
 export const PANEL_PAGE = "/index.html";
 
+/** Only such addresses of others become links, or are opened. */
+export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address);
+
 type Name<S extends string> = S extends `${":" | "=" | "*"}${infer N}`
   ? N extends `${infer M}?`
     ? M

@@ -216,11 +216,11 @@ export function infoStrip(sign: IconName, text: Part, control?: Part): Markup {
   return html`<div class="info-strip">${icon(sign)}<span class="cut">${text}</span>${control}</div>`;
 }
 
-const on = expose({ unfold });
 /** The names of others one after another, as the panel's language separates them. */
 export const nameList = (names: readonly string[]): Markup =>
   html`${names.map((name, i) => html`${i > 0 && html`<span>、</span>`}<span data-no-i18n>${name}</span>`)}`;
 
+const on = expose({ unfold });
 declare module "./by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -1,6 +1,7 @@
 // Remote access: the owner's panel at a public address, through a relay and behind the panel password. A card on the
 // owner's page turns it on and claims the name in the address.
 
+import { isWebAddress } from "../core/address";
 import { lastWish, latest } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
@@ -56,7 +57,6 @@ export async function tunnelRead(): Promise<void> {
 }
 
 /** Addresses come from the relay; only those of the web become links. */
-const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address);
 
 /** Where others reach what the owner shows them; "" while there is no such place. */
 export const publicAddress = ({ enabled, url }: TunnelStatus): string =>

@@ -2,6 +2,7 @@
 // let in on a page of their provider.
 
 import { CONNECTOR_ADD_RESULT } from "../../connections/accounts/records";
+import { isWebAddress } from "../../core/address";
 import { expose } from "../../core/by-name";
 import { messageOf } from "../../core/feedback";
 import { host } from "../../core/host";
@@ -80,7 +81,7 @@ function openProvider(reply: unknown): boolean {
   const { authorize_url, authorize_app_url } = fit(CONNECTOR_ADD_RESULT, reply);
   if (!authorize_url) return false;
   if (host.QuazelLocal?.openUrl) host.QuazelLocal.openUrl(authorize_app_url || authorize_url);
-  else if (/^https?:\/\//i.test(authorize_url)) {
+  else if (isWebAddress(authorize_url)) {
     const page = open(authorize_url);
     if (page) page.opener = null;
     else location.assign(authorize_url);

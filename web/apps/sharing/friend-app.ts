@@ -1,6 +1,7 @@
 // An app that a friend shares, with the friend's live data: on the desktop in a page of the panel, on the phone in a window
 // of its own. It stands on the friend's machine, so it is a guest here.
 
+import { isWebAddress } from "../../core/address";
 import { attempt } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api, isRecord } from "../../core/daemon";
@@ -25,7 +26,7 @@ export async function readFriendApp(
 
 /** A page of the panel's own origin could do whatever the owner can. */
 function isElsewhere(address: string): boolean {
-  if (!/^https?:\/\//i.test(address) || !URL.canParse(address)) return false;
+  if (!isWebAddress(address) || !URL.canParse(address)) return false;
   return new URL(address).origin !== location.origin;
 }
 

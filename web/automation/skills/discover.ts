@@ -1,5 +1,6 @@
 // What catalogues offer: one at a time, with a search in it, page by page.
 
+import { isWebAddress } from "../../core/address";
 import { latest } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { callUp, type Exposed, expose, theEvent } from "../../core/by-name";
@@ -33,7 +34,7 @@ const countOf = (downloads: number): string =>
 function metaHTML({ publisher, version, downloads, homepage }: SkillCatalogItem): Markup {
   const facts = [publisher, version].filter(Boolean).map((fact) => html`<span data-no-i18n>${fact}</span>`);
   if (downloads) facts.push(html`<span>${countOf(downloads)}</span>`);
-  if (!isMobileMode() && /^https?:\/\//i.test(homepage))
+  if (!isMobileMode() && isWebAddress(homepage))
     facts.push(
       html`<a class="sk-more" href="${homepage}" target="_blank" rel="noopener noreferrer">详情</a>`,
     );

@@ -1,6 +1,7 @@
 // Everything that changes a connection: adding an account, authorising it again, trying once more after a failure, and
 // taking it back.
 
+import { isWebAddress } from "../../core/address";
 import { attempt, onceEach } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -16,7 +17,7 @@ import { cxLogo } from "./logo";
 import { dialogBtn, spinner } from "./look";
 import { CONNECTOR_ADD_RESULT, type ConnectorAddResult, type ConnectorCatalogEntry } from "./records";
 import { connectors, cxConn, cxConns, cxEntry, cxLoad, cxPhone, cxRender } from "./state";
-import { cxWaitAuth, isWebAddress, openBeside } from "./waiting";
+import { cxWaitAuth, openBeside } from "./waiting";
 
 /** Adds an account; with `re` it authorises a connection again, or changes what it signs in with. */
 function cxAdd(id: string, re = false): void {

@@ -1,6 +1,7 @@
 // Waiting until an account is authorised, which happens elsewhere: on a page of the provider, in two steps of it, or in
 // an app that scans a code.
 
+import { isWebAddress } from "../../core/address";
 import { type Exposed, expose } from "../../core/by-name";
 import { host } from "../../core/host";
 import { icon } from "../../core/icons";
@@ -32,9 +33,6 @@ export interface Awaited {
 
 const EVERY_MS = 2000;
 const PATIENCE_MS = 15 * 60_000;
-
-/** Addresses come from the provider; a browser opens only those of the web. */
-export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address);
 
 /** Opens an address beside the panel. Only the Android app knows addresses of other apps. */
 export function openBeside(url: string, appUrl = ""): void {

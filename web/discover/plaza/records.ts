@@ -1,6 +1,6 @@
 // What the directory says of other Vozuds, and the cards that the plaza makes of it. Their owners wrote all of it.
 
-import { webAddress } from "../../billing/money";
+import { isWebAddress } from "../../core/address";
 import { t } from "../../core/labels";
 import { fit, type Shaped } from "../../core/shape";
 import { CAPABILITY_PROFILE, type CapabilityProfile } from "../capability-profile";
@@ -29,7 +29,7 @@ export function cardsOf(reply: unknown): PlazaCard[] {
     summary: profile.summary || profile.intro,
     own: profile.skills.filter(({ type }) => type === "private"),
     skillTags: [...new Set(profile.skills.flatMap(({ tags }) => tags))],
-    homepage: webAddress(profile.homepage),
+    homepage: isWebAddress(profile.homepage) ? profile.homepage : "",
   }));
 }
 

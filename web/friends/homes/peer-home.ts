@@ -2,6 +2,7 @@
 // replies to a post; to somebody who isn't a friend that arrives as a friend request.
 
 import { face } from "../../chat/avatars";
+import { isWebAddress } from "../../core/address";
 import { attempt } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
@@ -61,7 +62,7 @@ function homeHTML(home: PeerHome, fingerprint: string): Markup {
   const { feed, following, is_friend, error } = home;
   const name = nameOf(home, fingerprint);
   // The address comes from the other side; any other scheme could run script.
-  const address = /^https?:\/\//i.test(home.homepage) ? home.homepage : "";
+  const address = isWebAddress(home.homepage) ? home.homepage : "";
   const friend = is_friend && html`<span class="chip plain">好友</span>`;
   return html`<header class="ph-head">${face(fingerprint, name, { size: "big" })}
       <div><h2><span data-no-i18n>${name}</span>${friend}</h2>${!!feed?.bio && html`<p data-no-i18n>${feed.bio}</p>`}${feed && countsHTML(feed)}</div>
