@@ -181,7 +181,7 @@ export function buildDaemon() {
     format: "esm",
     target: "node20",
     loader: { ".jpg": "binary", ".mp4": "binary", ".webm": "binary", ".wasm": "file" },
-    sourcemap: "inline",
+    sourcemap: true,
     logLevel: "warning",
   });
 }

@@ -185,6 +185,8 @@ test("only pages of the web are opened", async ({ page, daemon }) => {
 
   const capabilities = [{ id: "x", name: "群消息", available: false, reason: "没开放", link: url }];
   await daemon.play("connector", { id: "docs", capabilities });
+  // The closed dialog first takes its step back in the history.
+  await page.waitForFunction(() => !history.state?.layers);
   await page.reload();
   await press(rows(page).first(), "腾讯文档");
   await press(rows(page).first(), "去授权");

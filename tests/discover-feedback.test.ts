@@ -193,7 +193,9 @@ test("an answer that comes after the owner has left draws nothing", async ({ pag
   await daemon.overrule({ path: "/api/feedback/f1", headers: {}, delay: 300 });
   await open(page);
   const late = page.waitForResponse("**/api/feedback/f1");
+  const asked = page.waitForRequest("**/api/feedback/f1");
   await go(page, "#/discover/fb/f1");
+  await asked;
   await page.goBack();
   await expect(titles(page)).toHaveCount(10);
   await late;

@@ -116,7 +116,11 @@ function screenshot(width: number, height: number, marked: number): string {
 
 const base64 = (text: string): string => Buffer.from(text).toString("base64");
 
-const ATTACHED = [
+/** Drawn when the first of them is opened: that takes longer than the rest of the daemon's start. */
+const attached = () => (drawn ??= draw());
+let drawn: ReturnType<typeof draw> | undefined;
+
+const draw = () => [
   screenshot(640, 400, 6),
   { name: "手机上.png", mime: "image/png", data: screenshot(300, 620, 11) },
   { name: "很宽.png", mime: "image/png", data: screenshot(1600, 240, 4) },
@@ -140,6 +144,7 @@ function report(id: string, found: Found, i: number, more: Partial<Report> = {})
   const hours = 5 + i * (many() ? 9 : 31);
   const moved = ago({ hours: hours / 2 });
   const answer = { from: "official", at: moved, text: "收到，已经能重现。改好了会写在这里。" };
+  const files = id === feedback.allDay.id ? 5 : i % 4 === 1 ? 2 : 0;
   return {
     status,
     report: {
@@ -148,7 +153,9 @@ function report(id: string, found: Found, i: number, more: Partial<Report> = {})
       author: { handle, name: "" },
       env: { version: "1.0.0", os: "linux", arch: "x64", runner: "velagent", commit: "4f1c9a7be2d0" },
       ...{ current: found.current, repro: found.repro ?? "", expected: found.expected ?? "" },
-      attachments: i % 4 === 1 ? ATTACHED.slice(0, 2) : [],
+      get attachments() {
+        return attached().slice(0, files);
+      },
       log_excerpt: "",
     },
     replies: status === "open" ? [] : [answer],
@@ -177,7 +184,7 @@ function ownReports(): Report[] {
     expected: "全天的排在最前，再按钟点往下排。",
   };
   const filed = { ...report(feedback.allDay.id, allDay, 2), ...mine };
-  Object.assign(filed.report, { attachments: ATTACHED, author: { handle: "acheng", name: owner.name } });
+  filed.report.author = { handle: "acheng", name: owner.name };
   filed.status = "fixed";
   filed.fixed_in = "v1.0.1";
   filed.replies = [

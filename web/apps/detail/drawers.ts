@@ -5,7 +5,7 @@ import { type Exposed, expose } from "../../core/by-name";
 import { openDrawer } from "../../core/drawer";
 import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
-import { listRow, nameList, rowList } from "../../core/pieces";
+import { listRow, rowList } from "../../core/pieces";
 import { dimName } from "../../core/schema";
 import type { AppDetail } from "./records";
 import { sourceLink } from "./runs";
@@ -30,15 +30,16 @@ export const sourcesOf = ({ subscriptions, flows }: AppDetail) =>
     return { collector, uses: uses.map(({ name }) => name) };
   });
 
-export const usesText = (uses: readonly string[]): Markup =>
-  uses.length > 0
-    ? html`<span>${nameList(uses)}</span> <span>使用</span>`
-    : html`<span>暂无工作流使用</span>`;
+export const usesText = (uses: readonly string[], names: Markup): Markup =>
+  uses.length > 0 ? html`<span>${names}</span> <span>使用</span>` : html`<span>暂无工作流使用</span>`;
 
 function showAppSources(name: string): void {
   if (!app._appDetail) return;
   const rows = sourcesOf(app._appDetail).map(({ collector, uses }) =>
-    listRow({ name: sourceLink(collector), soft: usesText(uses) }),
+    listRow({
+      name: sourceLink(collector),
+      soft: usesText(uses, html`<span data-no-i18n>${uses.join(", ")}</span>`),
+    }),
   );
   const note = html`<p class="soft">各工作流自己的消费进度看下方工作流卡「触发与消费」。</p>`;
   light("🔌 数据源 · 接入总览", name, html`${rowsOr(rows, t("noData"))}${note}`);

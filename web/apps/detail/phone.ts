@@ -9,7 +9,7 @@ import { html, type Markup, type Part } from "../../core/markup";
 import { viewGuard } from "../../core/page";
 import { choiceChips, openPage, section } from "../../core/pages";
 import { mChip } from "../../core/phone-frame";
-import { listRow, rowList, statusPill } from "../../core/pieces";
+import { listRow, nameList, rowList, statusPill } from "../../core/pieces";
 import { loadSchema } from "../../core/schema";
 import { mSpin } from "../../core/snapshots";
 import { on as controls, RUN_NOW } from "./controls";
@@ -42,7 +42,7 @@ function mRenderAppDetail(screen: HTMLElement, name: string, detail: AppDetail):
     listRow({
       name: `📥 ${collector}`,
       own: true,
-      soft: usesText(uses),
+      soft: usesText(uses, nameList(uses)),
       act: sourceAddress(collector),
     }),
   );

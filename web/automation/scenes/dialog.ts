@@ -46,20 +46,24 @@ const SCN_RUN_LABEL: Readonly<Record<string, string>> = {
 
 const isOptional = ({ uses }: SceneCard, i: number): boolean => !!uses[i]![2];
 
+/** At first, the optional sources that are connected. */
+const ticked = (s: SceneCard): Set<number> =>
+  new Set(s.uses.flatMap(([kind], i) => (isOptional(s, i) && scnConnected(kind) ? [i] : [])));
+
 export function scnOpen(id: string): void {
   const s = scnFind(id);
   if (!s) return;
   scnClose();
-  const connected = s.uses.flatMap(([kind], i) => (isOptional(s, i) && scnConnected(kind) ? [i] : []));
   const fromEmpty = !!document.getElementById("scn-empty") && !document.getElementById("scn-body");
   const frame = html`<div class="scn-dlg"></div>`;
   const { box, close } = isMobileMode()
     ? { box: mSheet(frame), close: mCloseSheet }
     : openBox(s.t, frame, { look: "scn-box", dismissed: forget });
   const host = box.querySelector<HTMLElement>(".scn-dlg")!;
-  const state = { s, sel: new Set(connected), fromEmpty, host, close, showRuns: false, mkApp: false };
+  const state = { s, sel: ticked(s), fromEmpty, host, close, showRuns: false, mkApp: false };
   _scnOpen = state;
   scnRenderDlg();
+  if (!scenes._scn) learnConnections(state);
   api("/api/scenes/open", "POST", { id, cat: s.cat }).catch(() => {});
   if (s.pick) readCheck(state);
 }
@@ -72,6 +76,13 @@ function scnClose(): void {
   const state = _scnOpen;
   forget();
   if (state?.host.isConnected) state.close();
+}
+
+/** Under an empty conversation a card can be tapped before anything is known of the sources. */
+async function learnConnections(state: SceneDialogState): Promise<void> {
+  await scnFetch();
+  for (const i of ticked(state.s)) state.sel.add(i);
+  if (_scnOpen === state) scnRenderDlg();
 }
 
 async function readCheck(state: SceneDialogState): Promise<void> {
@@ -100,6 +111,7 @@ function nextOf({ s, sel, check, mkApp }: SceneDialogState): Next {
   if (check?.busy) return { word: "正在主聊里办", act: on.scnGoChat() };
   if (s.made) return { word: "打开应用", act: on.scnOpenApp(s.made) };
   if (scnRunning(s)) return { word: "已在跑", plain: true };
+  if (!scenes._scn) return { word: "正在检查" };
   if (missing) return { word: scnConnText(missing, true), act: on.scnConnect(missing) };
   if (fix && !mkApp) return { word: html`<span data-no-i18n>${fix}</span>` };
   if (s.pb && !check && !mkApp) return { word: "正在检查" };
