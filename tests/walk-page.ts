@@ -50,7 +50,12 @@ const PATIENCE_MS = 3000;
 /** A page that shows nothing yet has more time: the machine may be busy. */
 const BUSY_MS = 7000;
 
-/** Waits until no request is under way and nothing new comes into the document. */
+/** A page within the page, whose colours the panel takes over once it is there. */
+function isLoading({ contentDocument: inner, src }: HTMLIFrameElement): boolean {
+  return !!inner && (inner.readyState !== "complete" || (inner.URL === "about:blank" && src !== ""));
+}
+
+/** Waits until nothing is being loaded and nothing new comes into the document. */
 async function settle(): Promise<void> {
   let calm = 0;
   const watcher = new MutationObserver(() => (calm = 0));
@@ -61,7 +66,7 @@ async function settle(): Promise<void> {
     // What the page has put off until it is idle comes first.
     await new Promise((next) => requestIdleCallback(next, { timeout: PATIENCE_MS }));
     await new Promise(requestAnimationFrame);
-    calm = requests ? 0 : calm + 1;
+    calm = requests || [...document.querySelectorAll("iframe")].some(isLoading) ? 0 : calm + 1;
   }
   watcher.disconnect();
 }

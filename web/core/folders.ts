@@ -31,7 +31,7 @@ type Draw<S> = (segments: S, route: Route) => unknown;
 
 const SAYS_SO_AFTER_MS = 100;
 /** Long after the first screen: then a panel left open finds its pages even when a new version has replaced them. */
-const IDLE_MS = 3000;
+const IDLE_MS = 10_000;
 
 const loads: (() => Promise<unknown>)[] = [];
 
