@@ -79,10 +79,13 @@ test("old addresses and notices lead to a page that can show them", async ({ pag
 test("what a notice led to is read", async ({ page, daemon }) => {
   await page.goto("/#/chat/__vozud__?notice=n1");
   await expect(page.locator("#pending-badge")).toHaveText("2");
-  await page.goto("/#/cron/t1?run=r1&notice=n2");
+  const { tasks } = await (await page.request.get("/api/cron/tasks")).json();
+  const { runs } = await (await page.request.get(`/api/cron/tasks/${tasks[0].id}/runs`)).json();
+  const run = `#/cron/${tasks[0].id}?run=${runs[0].run_id}&notice=n2`;
+  await page.goto(`/${run}`);
   await expect(page.locator("#pending-badge")).toHaveText("1");
   const told = (await daemon.requests("/api/notices/read")).map(({ body }) => body);
-  expect(told).toEqual([{ id: "n1" }, { id: "n2" }, { target: "#/cron/t1?run=r1&notice=n2" }]);
+  expect(told).toEqual([{ id: "n1" }, { id: "n2" }, { target: run }]);
 });
 
 for (const [layout, options] of Object.entries({ desktop: {}, phone })) {

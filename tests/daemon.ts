@@ -1,7 +1,7 @@
-// A stand-in daemon of a test's own, in its own process, and the ways to make it answer differently.
+// A stand-in daemon of a test's own, and the ways to make it answer differently. It has a thread to itself, which starts
+// sooner than a process.
 
-import { type ChildProcess, spawn } from "node:child_process";
-import { once } from "node:events";
+import { Worker } from "node:worker_threads";
 import type { Overrule, Recorded } from "../daemon/controls";
 
 export type { Overrule };
@@ -12,35 +12,36 @@ export class Daemon {
   /** Whether the test made requests fail, which the browser then reports by itself. */
   troubled = false;
 
+  private ended: number | undefined;
+
   private constructor(
     /** The panel's address, without a slash at its end. */
     readonly url: string,
-    private readonly program: ChildProcess,
-  ) {}
+    private readonly program: Worker,
+  ) {
+    program.on("exit", (code) => {
+      this.ended = code;
+    });
+  }
 
   /** Starts one; it is ready when this returns. */
   static async start(options: readonly string[] = []): Promise<Daemon> {
-    const command = [`${BUILD}/build/daemon.mjs`, "--port", "0", "--controls", ...options];
-    const program = spawn(process.execPath, command, { stdio: ["ignore", "pipe", "inherit"] });
-    const output = program.stdout!;
+    const argv = ["--port", "0", "--controls", ...options];
+    const program = new Worker(`${BUILD}/build/daemon.mjs`, { argv, execArgv: [], stdout: true });
     let said = "";
-    for await (const text of output.iterator({ destroyOnReturn: false })) {
+    for await (const text of program.stdout.iterator({ destroyOnReturn: false })) {
       said += text;
       const address = /http:\/\/[\w.:]+/.exec(said)?.[0];
       if (!address) continue;
-      output.resume();
+      program.stdout.resume();
       return new Daemon(address, program);
     }
     throw new Error(`The daemon ended before it listened: ${said}`);
   }
 
   async stop(): Promise<void> {
-    const { exitCode, signalCode } = this.program;
-    if (exitCode !== null) throw new Error(`The daemon ended by itself, with ${exitCode}.`);
-    // Ctrl-C reaches it before us.
-    if (signalCode !== null) return;
-    this.program.kill("SIGKILL");
-    await once(this.program, "exit");
+    if (this.ended !== undefined) throw new Error(`The daemon ended by itself, with ${this.ended}.`);
+    await this.program.terminate();
   }
 
   /** Answers requests differently from now on; the latest word on a path counts. */

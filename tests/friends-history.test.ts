@@ -17,7 +17,8 @@ const said = (page: Page, text: string | RegExp) => page.locator(".wx-convb").ge
 
 async function open(page: Page, friend = CHEN): Promise<void> {
   await page.goto(`/#/chat/${friend}`);
-  await page.getByRole("button", { name: "聊天记录" }).click();
+  // Not looked for among the buttons of thousands of messages.
+  await page.locator(".conv-tools").getByRole("button", { name: "聊天记录" }).click();
   await expect(field(page)).toBeFocused();
 }
 

@@ -43,7 +43,7 @@ test("a check that fails can be repeated, and one at a time is enough", async ({
     path: "/api/update/check",
     status: 502,
     body: { error: "下载站没有回应" },
-    delay: 200,
+    delay: 1500,
   });
   await check(page);
   await expect(row(page)).toHaveText("正在检查…");

@@ -29,8 +29,13 @@ let club;
 
 const nameOf = (id) => club.members.find((member) => member.id === id)?.name ?? "还没有人接";
 
+let asked = 0;
 async function refresh() {
-  club = await ask("snapshot");
+  const turn = ++asked;
+  const latest = await ask("snapshot");
+  // Answers overtake each other.
+  if (turn !== asked) return;
+  club = latest;
   draw();
 }
 
@@ -58,9 +63,9 @@ const command = async (kind, payload) => {
   await refresh();
 };
 
-/** The page is drawn anew with every answer. */
 let typed = "";
 
+/** What each tab shows. The first part is drawn anew with every answer; in the others somebody may be writing. */
 const VIEWS = {
   tasks: () => [
     make(
@@ -92,6 +97,7 @@ const VIEWS = {
           event.preventDefault();
           const title = typed.trim();
           typed = "";
+          event.target.reset();
           if (title) command("task.add", { title });
         },
       },
@@ -186,6 +192,7 @@ const VIEWS = {
   ],
 };
 
+let shown = "";
 function draw() {
   find("nav").replaceChildren(
     ...Object.entries(TABS).map(([tab, name]) => {
@@ -196,8 +203,10 @@ function draw() {
   );
   find("nav").hidden = panel.isOffice;
   find("nav").style.display = panel.isOffice ? "none" : "";
-  find("main").className = place.tab;
-  find("main").replaceChildren(...VIEWS[place.tab]().filter(Boolean));
+  const parts = VIEWS[place.tab]().filter(Boolean);
+  if (shown === place.tab) find("main > :first-child").replaceWith(parts[0]);
+  else find("main").replaceChildren(...parts);
+  find("main").className = shown = place.tab;
   const tools = [
     panel.can.includes("chat") && press("问我的 Agent", () => ask("chat.open")),
     place.tab === "office" &&
