@@ -55,7 +55,9 @@ test("a photo becomes a small square that shows all of it", async ({ page }) => 
   expect(seen).toEqual({ size: [256, 256], filled: [0, 255, 0], broken: "Error: 读不了这张图" });
 });
 
-test("old addresses and notices lead to a page that can show them", async ({ page }) => {
+test("old addresses and notices lead to a page that can show them", async ({ page, daemon }) => {
+  // Some of these speak of what isn't there.
+  daemon.troubled = true;
   const leadsTo = {
     "#/a2a/chat/linwan0000000000000000?message=m1": "#/chat/linwan0000000000000000?message=m1",
     "#discover": "#/discover",

@@ -148,10 +148,21 @@ test.describe("in a conversation of 5,000 messages", () => {
   // Thousands of everything, also on a machine that has much else to do.
   test.describe.configure({ timeout: 90_000 });
 
-  test("the very first one is a search away", async ({ page }) => {
+  test("the very first one is a search away, also while the latest are being read", async ({
+    page,
+    daemon,
+  }) => {
     await open(page, MAMA);
+    const conversation = `/api/a2a/conversations/${MAMA}`;
+    const { messages } = await (await page.request.get(`${conversation}?limit=6000`)).json();
     await field(page).fill("第 1 句");
+    await expect(found(page)).toHaveCount(1);
+    await daemon.overrule({ path: conversation, delay: 1000, times: 1 });
+    await Promise.all([
+      page.waitForRequest(`**${conversation}?*`),
+      daemon.play("friends.write", { fingerprint: MAMA, body: "在吗" }),
+    ]);
     await found(page).getByRole("button").click();
-    await expect(said(page, /^第 1 句/)).toBeInViewport();
+    await expect(page.locator(`#msg-${messages[0].id}`)).toBeInViewport({ timeout: 40_000 });
   });
 });

@@ -26,7 +26,11 @@ const test = panelTest.extend<{ camera: Camera }, { film: string }>({
   ],
   launchOptions: [
     async ({ launchOptions, film }, use) => {
-      const camera = ["--use-fake-device-for-media-stream", `--use-file-for-fake-video-capture=${film}`];
+      const camera = [
+        "--use-fake-ui-for-media-stream",
+        "--use-fake-device-for-media-stream",
+        `--use-file-for-fake-video-capture=${film}`,
+      ];
       await use({ ...launchOptions, args: camera });
     },
     { scope: "worker" },

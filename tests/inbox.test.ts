@@ -156,10 +156,25 @@ test("a push message shows, and its click turns an open panel to what it speaks 
   await expect.poll(() => registrationId).not.toBe("");
   const push = (data: string) =>
     devtools.send("ServiceWorker.deliverPushMessage", { origin: daemon.url, registrationId, data });
+  // Without a screen there is nobody to show them to, and nobody to click. They are kept where the worker looks for them.
+  const worker = context.serviceWorkers()[0]!;
+  await worker.evaluate(() => {
+    const { registration } = globalThis as unknown as { registration: ServiceWorkerRegistration };
+    const all: object[] = [];
+    const showNotification = async (title: string, options: object) => {
+      const notification = { title, ...options, close: () => all.splice(all.indexOf(notification), 1) };
+      all.push(notification);
+    };
+    Object.assign(registration, { showNotification, getNotifications: async () => all });
+  });
   const shown = () =>
-    page.evaluate(async () => {
-      const worker = await navigator.serviceWorker.ready;
-      return (await worker.getNotifications()).map(({ title, body, data }) => [title, body, data.url]);
+    worker.evaluate(async () => {
+      const self = globalThis as unknown as { registration: ServiceWorkerRegistration };
+      return (await self.registration.getNotifications()).map(({ title, body, data }) => [
+        title,
+        body,
+        data.url,
+      ]);
     });
   await push(JSON.stringify({ title: "林晚", body: "到了", url: "/#/chat/__vozud__" }));
   await push("只有几个字");
@@ -168,9 +183,7 @@ test("a push message shows, and its click turns an open panel to what it speaks 
     ["澄枢", "只有几个字", "/index.html"],
   ]);
 
-  // A browser without a screen has nobody to click; the worker gets the event itself.
-  const [worker] = context.serviceWorkers();
-  await worker!.evaluate(async () => {
+  await worker.evaluate(async () => {
     const self = globalThis as unknown as { registration: ServiceWorkerRegistration } & EventTarget;
     const [notification] = await self.registration.getNotifications();
     const event = Object.assign(new Event("notificationclick"), { notification, waitUntil: () => {} });

@@ -131,6 +131,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     const focused = document.activeElement;
     const stillThere = () => pane.isConnected && isOpen(key, phone);
     const turn = ++asked;
+    const jump = chat._flashMsgId;
     if (!soft && !(last?.key === key && part("convwrap"))) leaveBehind(pane, stillThere);
     let d: D | null;
     try {
@@ -153,8 +154,9 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     if (soft && selectionHolds(pane, phone)) return;
 
     if (paint(pane, last, soft) || !soft) unread = true;
-    // Found or not, the jump is over. A drawing without a read can't tell that a message isn't there.
-    chat._flashMsgId = "";
+    // Found or not, the jump is over; one that began meanwhile waits for its own read. A drawing without a read can't tell
+    // that a message isn't there.
+    if (chat._flashMsgId === jump) chat._flashMsgId = "";
     if (unread && !document.hidden) unread = kind.markRead?.(d, key) === false;
     if (!soft && !phone) putCursor(kind.composer(d, key).input, focused);
   }
