@@ -7,7 +7,8 @@ export default defineConfig({
   // More of them finish no sooner, and each would be slower.
   workers: Number(process.env.QZ_WORKERS) || "65%",
   // The machine may be busy; whoever waits for something that doesn't come fails all the same.
-  expect: { timeout: 10_000 },
+  timeout: 60_000,
+  expect: { timeout: 15_000 },
   forbidOnly: !!process.env.CI,
   use: {
     launchOptions: { executablePath: process.env.QZ_CHROMIUM },

@@ -24,6 +24,8 @@ export interface Overrule {
   headers?: OutgoingHttpHeaders;
   /** Milliseconds until the answer. */
   delay?: number;
+  /** Answers when the test says so. */
+  held?: boolean;
   /** Breaks the connection instead of answering. */
   cut?: boolean;
   /** Never answers. */
@@ -38,6 +40,8 @@ interface Order {
   overrule?: Overrule;
   /** Ends everything that was overruled, and the time offline. */
   clear?: boolean;
+  /** Lets everything go that is held. */
+  release?: boolean;
   /** Answers the way the relay does while the owner's computer is offline. */
   offline?: boolean;
   /** Plays a scripted event of a feature. */
@@ -55,6 +59,7 @@ export interface Recorded {
 
 export const controls = { on: false, offline: false };
 let overrules: Overrule[] = [];
+const held: (() => void)[] = [];
 const requests: Recorded[] = [];
 
 // biome-ignore lint/suspicious/noExplicitAny: a test sends what its event needs
@@ -90,6 +95,7 @@ export async function control(path: string, body: unknown): Promise<unknown> {
   if (path === "/__control/requests") return requests;
   const order = (body ?? {}) as Order;
   if (order.clear) overrules = [];
+  if (order.clear || order.release) for (const goOn of held.splice(0)) goOn();
   if (order.clear || order.offline !== undefined) controls.offline = order.offline ?? false;
   if (order.overrule) overrules.unshift(order.overrule);
   if (order.clock) await advance(order.clock);
@@ -112,6 +118,7 @@ export async function overruled(
 
   if (rule.after) await work();
   if (rule.delay) await wait(rule.delay);
+  if (rule.held) await new Promise<void>((goOn) => held.push(goOn));
   if (rule.hang) return new Answer(() => {});
   if (rule.cut) return broken;
   const { status = 200, body, text, headers = {} } = rule;

@@ -123,6 +123,13 @@ test("without a session it answers only the wizard, only here, and only while it
   expect((await ask("/api/scores")).status).toBe(401);
 });
 
+test("who opens it when it is over signs in first", async ({ page, daemon }) => {
+  daemon.troubled = true;
+  await page.request.post("/api/onboarding", { data: { action: "dismiss" } });
+  await page.goto("/onboarding.html#s1");
+  await expect(page).toHaveURL(/\/login\.html$/);
+});
+
 test.describe("on a computer", () => {
   test("why a source failed stays on its card until it is tried again", async ({ page, daemon }) => {
     await page.goto("/onboarding.html#s1");
@@ -146,6 +153,26 @@ test.describe("on a computer", () => {
     await wechat.getByRole("button", { name: "重试" }).click();
     await expect(wechat).toContainText("已连接");
     await expect(wechat).not.toContainText("磁盘");
+  });
+
+  test("files that couldn't be collected can be tried again after the first choice", async ({
+    page,
+    daemon,
+  }) => {
+    await page.goto("/onboarding.html#s1");
+    await daemon.overrule({
+      path: "/api/onboarding/source-folders",
+      times: 1,
+      status: 500,
+      body: { error: "没有读取权限" },
+    });
+    await button(page, "连接 1 项并继续").click();
+    await button(page, "返回").click();
+    await expect(button(page, "至少连上一项")).toBeDisabled();
+    await source(page, "电脑里的文件").getByRole("button", { name: "重试" }).click();
+    await expect(source(page, "电脑里的文件")).toContainText("已连接");
+    await button(page, "继续").click();
+    await expect(page.getByLabel("你叫什么名字")).toBeVisible();
   });
 
   test("an account that was let in on its provider's page shows so by itself", async ({ page, daemon }) => {

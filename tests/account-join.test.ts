@@ -143,6 +143,17 @@ test.describe("the way back", () => {
       await back(page).click();
       await expect(page).toHaveURL(/\/onboarding\.html#s2$/);
     });
+
+    test("a join that ended while nobody looked leads to sign-in", async ({ page, daemon }) => {
+      test.slow();
+      await page.goto("/join.html");
+      await code(page).fill("482091");
+      await expect(button(page, "查看详情")).toBeVisible();
+      // To the end and past the restart, between two looks.
+      await daemon.wait(45_000);
+      await daemon.wait(10_000);
+      await expect(page).toHaveURL(/\/login\.html$/, { timeout: 25_000 });
+    });
   });
 });
 

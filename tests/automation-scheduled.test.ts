@@ -88,6 +88,8 @@ test("a form is left alone while the cards behind it change", async ({ page, dae
       return card(page, "每天理账单").textContent();
     })
     .toContain("每天 06:00");
+  // A slip of the hand beside it.
+  await page.locator("#scrim").click({ position: { x: 5, y: 5 } });
   await expect(drawer(page).getByLabel("名字")).toHaveValue("早安");
   await save(page).click();
   await expect(card(page, "早安")).toBeVisible();

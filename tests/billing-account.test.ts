@@ -115,7 +115,22 @@ test("packages that were read too long ago are read again, without an order", as
   expect(errors.splice(0)).toEqual([expect.stringContaining("409")]);
 });
 
+test("a balance that doesn't come holds back neither the bill nor a recharge", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/brivora/balance", hang: true });
+  await page.goto("/#/brivora-bill");
+  await expect(page.getByText("近 7 天每日消费")).toBeVisible();
+  await page.getByRole("button", { name: "充值", exact: true }).click();
+  await expect(dialog(page)).toContainText("100 元");
+});
+
 const save = (page: Page) => page.locator(".brain-save button");
+
+test("a brain that couldn't be read is read again with its account", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/config/velagent", status: 500, times: 1 });
+  await page.goto("/#/brain");
+  await page.getByRole("button", { name: "重试" }).click();
+  await expect(page.locator("#velagent-body")).toContainText("今天已花 ¥");
+});
 
 test("the account and the own key each have their models, and a key is never shown again", async ({
   page,

@@ -76,9 +76,12 @@ test("limits are set in millions, and typed ones survive a look at something els
   await budget.getByLabel("主人聊天").fill("0.5");
   await page.getByRole("button", { name: "澄枢账户", exact: true }).first().click();
   await expect(budget.getByLabel("主人聊天")).toHaveValue("0.5");
+  await page.getByRole("button", { name: "近 7 天" }).click();
+  await expect(page).toHaveURL(/7d$/);
+  await expect(budget.getByLabel("主人聊天")).toHaveValue("0.5");
   await budget.getByRole("button", { name: "保存" }).click();
   await expect(budget).toContainText("/ 上限 500K");
-  const [, sent] = await daemon.requests("/api/token-budget");
+  const sent = (await daemon.requests("/api/token-budget")).at(-1);
   expect(sent!.body).toMatchObject({
     daily_total: 20_000_000,
     by_module: { chat: 500_000, collect: 30_000 },

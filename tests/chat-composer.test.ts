@@ -187,11 +187,11 @@ test("copying an answer under way takes its words, not its steps", async ({ page
   await context.grantPermissions(["clipboard-read", "clipboard-write"]);
   await openChat(page);
   await daemon.play("chat.pace", { factor: 0.2 });
+  await daemon.play("chat.hold", { at: "working" });
   await say(page, "帮我查一家能带狗的餐厅");
   const answer = messages(page).locator(".ma-bubble:has(.ma-handoff-wait.has-step)");
   await answer.getByRole("button", { name: "处理过程" }).click();
   const copied = () => page.evaluate(() => navigator.clipboard.readText());
-  await daemon.play("chat.hold", { at: "working" });
   await answer.click({ button: "right", position: { x: 20, y: 12 } });
   await page.getByRole("menuitem", { name: "复制" }).click();
   await expect(page.locator(".toast")).toHaveText("已复制");

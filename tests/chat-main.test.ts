@@ -176,9 +176,10 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
     daemon,
   }) => {
     await page.goto("/#/chat");
-    await daemon.overrule({ method: "POST", path, status: 500, delay: 300, times: 1 });
+    await daemon.overrule({ method: "POST", path, status: 500, held: true, times: 1 });
     await say(page, WORDS);
     await composer(page).pressSequentially(NEWER);
+    await daemon.release();
     await expect(messages(page)).toContainText("发送失败");
     await expect(composer(page)).toHaveValue(NEWER);
     await composer(page).press("Enter");

@@ -259,6 +259,9 @@ test.describe("the drawer", () => {
     await open(page);
     await drawer(page).getByRole("button", { name: "新会话" }).tap();
     await expect(page.locator(".m-title")).toHaveText("新会话");
+    // What comes later stands below, and the greeting stays where it is.
+    await expect(page.getByText("更多场景")).toBeVisible();
+    await expect(page.getByText("你好，我是你的分身")).toBeInViewport();
     await page.getByRole("button", { name: "介绍一下你自己" }).tap();
     await expect(input(page)).toHaveValue("介绍一下你自己");
     await open(page);

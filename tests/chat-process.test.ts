@@ -526,10 +526,11 @@ test.describe("the whole record of a session", () => {
   }
 
   test("an answer that comes after the owner has closed it is dropped", async ({ page, daemon }) => {
-    await daemon.overrule({ method: "GET", path: TRACE, delay: 800, body: { steps: [] } });
+    await daemon.overrule({ method: "GET", path: TRACE, held: true, body: { steps: [] } });
     const opened = open(page);
     await expect(page.getByText("正在取处理过程…")).toBeVisible();
     await page.keyboard.press("Escape");
+    await daemon.release();
     await opened;
     await expect(page.locator("#pp-max")).toHaveCount(0);
   });

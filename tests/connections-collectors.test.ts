@@ -12,6 +12,13 @@ declare const modules: typeof import("../web/connections/collectors/coverage") &
 const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).click();
 const toast = (page: Page) => page.locator(".toast");
 
+/** Resolves once a toast has said it. Asked in each frame, and from before: soon afterwards the panel loads again. */
+const said = (page: Page, text: string) =>
+  page.waitForFunction(
+    (text) => [...document.querySelectorAll(".toast")].some(({ textContent }) => textContent === text),
+    text,
+  );
+
 /** Lets the run that was just asked for come to its end. */
 async function letItRun(daemon: Daemon, id: string): Promise<void> {
   const asked = () => daemon.requests(`/api/collectors/${id}/re*`);
@@ -213,10 +220,9 @@ test.describe("one collector", () => {
     await expect(dialog).toContainText("重置后会立即重新采集");
     await dialog.getByRole("button", { name: "确认重置并重新采集" }).click();
     await expect(page.getByRole("button", { name: "重置后重新采集中…" })).toBeDisabled();
-    const reloaded = page.waitForEvent("load");
+    const ended = [page.waitForEvent("load"), said(page, "已重置并重新采集，Lake 新写入 14 条变化")];
     await letItRun(daemon, "wechat");
-    await expect(toast(page)).toHaveText("已重置并重新采集，Lake 新写入 14 条变化");
-    await reloaded;
+    await Promise.all(ended);
     await expect(page.locator("#collector-lake")).toContainText("14 条");
   });
 
@@ -243,17 +249,17 @@ test.describe("one collector", () => {
     await dialog.getByRole("button", { name: "取消" }).click();
     await press(page, "删除采集器");
     await expect(dialog.getByRole("checkbox")).not.toBeChecked();
-    const reloaded = page.waitForEvent("load");
+    const kept = [page.waitForEvent("load"), said(page, "采集器已删除（数据留着）")];
     await dialog.getByRole("button", { name: "确认删除" }).click();
-    await expect(toast(page)).toHaveText("采集器已删除（数据留着）");
-    await reloaded;
+    await Promise.all(kept);
     await expect(page).toHaveURL(/#\/collectors$/);
 
     await page.goto("/#/collector/mail");
     await press(page, "删除采集器");
     await dialog.getByRole("checkbox").check();
+    const purged = said(page, "采集器与数据已删除");
     await dialog.getByRole("button", { name: "确认删除" }).click();
-    await expect(page.getByText("采集器与数据已删除")).toBeVisible();
+    await purged;
     const deleted = (await daemon.requests("/api/collectors/*")).filter(({ method }) => method === "DELETE");
     expect(deleted.map(({ path, query }) => [path, query])).toEqual([
       ["/api/collectors/wechat", ""],

@@ -298,6 +298,8 @@ test.describe("dialogs", () => {
     await page.evaluate(() => {
       document.getElementById("sess-new")!.onclick = () =>
         void modules.uiConfirm({ title: "删除？" }).then((answer) => answers.push(answer));
+      // Nor does it press what lies below the question once that is gone.
+      document.body.addEventListener("click", ({ detail }) => detail > 1 && answers.push("below"));
     });
     await page.locator("#sess-new").dblclick();
     await expect(page.locator(".ui-modal")).toHaveCount(1);

@@ -50,6 +50,11 @@ export class Daemon {
     await this.control({ overrule: answer });
   }
 
+  /** Lets the answers go that are held, once what they should find is there. */
+  async release(): Promise<void> {
+    await this.control({ release: true });
+  }
+
   /** Lets the daemon answer by itself again. */
   async clear(): Promise<void> {
     await this.control({ clear: true });

@@ -248,9 +248,11 @@ test.describe("phone", () => {
   });
 
   test("an update saves what was changed here, if the owner agrees", async ({ page, daemon }) => {
-    await openListing(page, "promises");
+    await page.goto("/#/discover");
+    await button(page, /承诺本/).tap();
     await installButton(page).tap();
     await expect(page.getByText("——再点一次补齐并安装")).toBeVisible();
+    await expect(installButton(page)).toHaveText("⬆ 更新到 v1.4");
     await installButton(page).tap();
     await expect(page.getByText(/应用「承诺本」从 v1.2 更新到 v1.4。你装后改过：页面.html/)).toBeVisible();
     await button(page, "确定").tap();
@@ -258,7 +260,10 @@ test.describe("phone", () => {
     await expect(page.getByText("✅ 已更新 v1.2 → v1.4（已备份 4 个改过的文件）")).toBeVisible();
     await expect(installButton(page)).toHaveText("✓ 已更新");
     await expect(installButton(page)).toBeDisabled();
+    await expect(page.getByText("当前 v1.4")).toBeVisible();
     await button(page, "返回").tap();
     await expect(cards(page).first()).toBeVisible();
+    await button(page, "去看看").tap();
+    await expect(page).toHaveURL(/highlight=promises/);
   });
 });

@@ -144,13 +144,15 @@ test("an answer that comes late leaves the next page alone, and the page itself 
   page,
   daemon,
 }) => {
-  await fill(daemon, [file("晚到的.txt")], { delay: 600 });
+  await fill(daemon, [file("晚到的.txt")], { held: true });
   await page.goto("/#/data");
   await expect(page.getByRole("heading", { name: "文件中心" })).toBeVisible();
+  await daemon.release();
   await expect(page.getByText("晚到的.txt")).toBeVisible();
   await page.goto("/#/data/wiki");
   await expect(page.getByText("载入中…")).toBeVisible();
   await page.goto("/#/changelog");
-  await page.waitForTimeout(800);
+  await daemon.release();
+  await page.waitForTimeout(200);
   await expect(page.getByText("晚到的.txt")).toHaveCount(0);
 });

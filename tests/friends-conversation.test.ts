@@ -257,10 +257,11 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(failed).not.toContainText("三份");
 
       // A slow retry, during which the conversation is read and drawn again.
-      await daemon.overrule({ path, delay: 500, times: 1 });
+      await daemon.overrule({ path, held: true, times: 1 });
       await failed.getByRole("button", { name: "重试" }).click();
       await page.evaluate((key) => a2aOpenConv(key), CHEN);
       await expect(failed.getByRole("button", { name: "重发中…" })).toBeDisabled();
+      await daemon.release();
       await expect(failed.locator(".catt-line"), "one more went out").toHaveText(["3.pdf"]);
       await expect(page.locator(".toast")).toHaveText("重发失败：磁盘满了");
       await daemon.clear();

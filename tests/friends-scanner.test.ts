@@ -256,6 +256,8 @@ test("the camera's own zoom searches by itself until the owner takes over", asyn
     torch: true,
   });
   await scan(page);
+  // From here on only the test lets time pass; two taps are no double tap when the machine is busy between them.
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
   await press(page, "手电筒");
   await expect(page.getByRole("button", { name: "手电筒" })).toHaveAttribute("aria-pressed", "true");
   const start = [{ zoom: 1 }, { focusMode: "continuous" }, { torch: true }];
@@ -264,7 +266,7 @@ test("the camera's own zoom searches by itself until the owner takes over", asyn
   const after = async (ms: number) => {
     for (let passed = 0; passed < ms; passed += 250) await page.clock.runFor(250);
   };
-  await after(7000);
+  await after(6500);
   await expect(scanner(page)).toContainText("2.0×");
   await after(3000);
   await expect(scanner(page)).toContainText("前后挪一挪，拿稳一点");

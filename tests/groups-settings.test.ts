@@ -119,12 +119,15 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(settings(page)).toContainText("共 500 人");
       await expect(people.first()).toContainText("何雨桐");
       const search = settings(page).getByPlaceholder(/^搜成员/);
-      await daemon.overrule({ path: path(NEIGHBOURS, "members"), delay: 700, times: 1 });
-      const slow = page.waitForResponse((response) => response.url().includes(encodeURIComponent("张")));
+      await daemon.overrule({ path: path(NEIGHBOURS, "members"), held: true, times: 1 });
+      const isSlow = (exchange: { url(): string }) => exchange.url().includes(encodeURIComponent("张"));
+      const asked = page.waitForRequest(isSlow);
+      const slow = page.waitForResponse(isSlow);
       await search.fill("张");
-      await page.waitForRequest((request) => request.url().includes(encodeURIComponent("张")));
+      await asked;
       await search.fill("陈");
       await expect(settings(page)).toContainText("命中");
+      await daemon.release();
       await slow;
       await expect(people.first()).toContainText("陈");
       await expect(people.filter({ hasText: "张" })).toHaveCount(0);
@@ -237,9 +240,10 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
 
     test("settings that were closed stay closed when an answer comes late", async ({ page, daemon }) => {
       await openSettings(page, BOOKS);
-      await daemon.overrule({ path: path(BOOKS, "invite"), delay: 500, times: 1 });
+      await daemon.overrule({ path: path(BOOKS, "invite"), held: true, times: 1 });
       await row(page, "小满").getByRole("button", { name: "拉进群" }).click();
       await settings(page).getByRole("button", { name: "关闭" }).click();
+      await daemon.release();
       await expect(page.getByText(/^已拉进群/)).toBeVisible();
       await expect(settings(page)).toHaveCount(0);
     });

@@ -79,9 +79,10 @@ test("a message that couldn't be sent is sent again or given up", async ({ page,
   const letters = page.locator(".stuck-mail");
   await page.goto("/#/proposals");
   await expect(letters).toContainText("⚠ 有 2 条消息发不出去（已停止重试，不会再打扰邮局）");
-  await letters.getByRole("button", { name: "重发" }).click();
+  await letters.getByRole("button", { name: "重发" }).dblclick();
   await expect(letters).toContainText("有 1 条消息发不出去");
-  const [again] = await daemon.requests("/api/a2a/outbox/dead/*");
+  const [again, twice] = await daemon.requests("/api/a2a/outbox/dead/*");
+  expect(twice).toBeUndefined();
   expect(again!.path).toBe("/api/a2a/outbox/dead/letter%201%2F%E6%9E%97/retry");
   page.once("dialog", (asked) => asked.dismiss());
   await letters.getByRole("button", { name: "删除" }).click();

@@ -72,11 +72,12 @@ test("the last of several quick choices is shown, and back leaves the page", asy
   await page.locator("#vozud-input").waitFor();
   await page.getByRole("link", { name: "事项" }).click();
   await expect(detail(page)).toBeVisible();
-  await daemon.overrule({ path: "/api/matters/m8", delay: 400, times: 1 });
+  await daemon.overrule({ path: "/api/matters/m8", held: true, times: 1 });
   await row(page, "车险续保").click();
   await row(page, "周六徒步的车票").click();
   await expect(detail(page).getByRole("heading", { name: "周六徒步的车票" })).toBeVisible();
-  await page.waitForTimeout(500);
+  await daemon.release();
+  await page.waitForTimeout(200);
   await expect(detail(page).getByRole("heading", { name: "周六徒步的车票" })).toBeVisible();
   await expect(page).toHaveURL(/#\/matters\/m7$/);
   await page.keyboard.press("ArrowDown");
@@ -222,13 +223,14 @@ test.describe("on the phone", () => {
     await page.goto("/#/matters/m11");
     await page.getByRole("button", { name: "更多", exact: true }).click();
     await page.locator("#mtp-menu").getByText("删除").click();
-    await daemon.overrule({ path: "/api/matters/m11/delete", delay: 500, times: 1 });
+    await daemon.overrule({ path: "/api/matters/m11/delete", held: true, times: 1 });
     const deleted = page.waitForResponse("**/api/matters/m11/delete");
     await page.getByRole("button", { name: "确定" }).click();
     await page.evaluate(() => {
       location.hash = "#/data-matters";
     });
     await expect(page.getByRole("link", { name: "选一家搬家公司" })).toBeVisible();
+    await daemon.release();
     await deleted;
     await page.waitForTimeout(200);
     await expect(page).toHaveURL(/#\/data-matters$/);

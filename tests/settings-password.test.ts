@@ -63,7 +63,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
         path: "/api/auth/password",
         status: 403,
         body: { error: "当前密码不对" },
-        delay: 400,
+        held: true,
       });
       await page.goto("/#/me/settings/account");
       await row(page).click();
@@ -73,6 +73,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await page.keyboard.press("Escape");
       await row(page).click();
       await page.getByLabel("新密码").fill("half typed");
+      await daemon.release();
       await expect(page.getByText("失败：当前密码不对")).toBeVisible();
       await expect(page.getByLabel("新密码")).toHaveValue("half typed");
       await expect(save(page)).toHaveText("保存");

@@ -65,11 +65,12 @@ test("the name is checked as it stands, whatever is typed meanwhile", async ({ p
     await press(page, "检查可用");
     await expect(verdict(page)).toHaveText(says);
   }
-  await daemon.overrule({ path: "/api/tunnel/check", body: { state: "free" }, delay: 300 });
+  await daemon.overrule({ path: "/api/tunnel/check", body: { state: "free" }, held: true });
   await handle(page).fill("free");
   const answered = page.waitForResponse("**/api/tunnel/check");
   await press(page, "检查可用");
   await handle(page).fill("other");
+  await daemon.release();
   await answered;
   await expect(verdict(page)).toBeEmpty();
 });

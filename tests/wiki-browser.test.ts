@@ -104,9 +104,10 @@ test("what is typed while a node is being saved isn't thrown away", async ({ pag
   await cardOf(page, "健康");
   await reader(page).getByRole("button", { name: "编辑" }).click();
   await reader(page).getByLabel("描述").fill("第一句");
-  await daemon.overrule({ method: "PATCH", path: "/api/schema/node/health", delay: 500, headers: {} });
+  await daemon.overrule({ method: "PATCH", path: "/api/schema/node/health", held: true, times: 1 });
   await reader(page).getByRole("button", { name: "保存" }).click();
   await reader(page).getByLabel("描述").fill("第一句，第二句");
+  await daemon.release();
   await expect(page.locator(".toast")).toContainText("已保存");
   await expect(reader(page).getByLabel("描述")).toHaveValue("第一句，第二句");
   await reader(page).getByRole("button", { name: "保存" }).click();
@@ -116,12 +117,14 @@ test("what is typed while a node is being saved isn't thrown away", async ({ pag
 test("a document that comes late doesn't take the place of a form", async ({ page, daemon }) => {
   await page.goto(`/${ENERGY}`);
   await expect(reader(page)).toContainText("九点半以前不开会");
-  await daemon.overrule({ path: "/api/wiki/file*", delay: 600 });
+  await daemon.overrule({ path: "/api/wiki/file*", held: true });
+  const late = page.waitForResponse(/api\/wiki\/file/);
   await tree(page).getByText("一周吃什么.md").click();
   await cardOf(page, "健康");
   await reader(page).getByRole("button", { name: "编辑" }).click();
   await reader(page).getByLabel("描述").fill("半句话");
-  await page.waitForResponse(/api\/wiki\/file/);
+  await daemon.release();
+  await late;
   await expect(reader(page).getByLabel("描述")).toHaveValue("半句话");
 });
 

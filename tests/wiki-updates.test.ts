@@ -182,13 +182,13 @@ test.describe("with thousands of changes", () => {
     await rows.last().scrollIntoViewIfNeeded();
     await expect(rows.nth(filled * 10)).toBeAttached();
 
-    await daemon.overrule({ path: "/api/wiki/updates*", delay: 300 });
+    await daemon.overrule({ path: "/api/wiki/updates*", held: true });
     await list(page).evaluate((area) => area.scrollTo(0, area.scrollHeight));
     await expect(list(page)).toContainText("加载中…");
     const before = await asked();
     await page.getByRole("button", { name: "目录" }).click();
-    await expect(list(page)).not.toContainText("加载中…");
     await daemon.clear();
+    await expect(list(page)).not.toContainText("加载中…");
     await page
       .locator(".wk-tree")
       .getByRole("button", { name: /价值观/ })

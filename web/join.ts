@@ -22,6 +22,8 @@ const field = $<HTMLInputElement>("code");
 const join = {
   /** This device's panel is signed in. */
   authed: false,
+  /** There was a Vozud here before, and nobody signed in to it; so it is taken to be until the daemon has answered. */
+  wasLocked: true,
   /** The other device, once it has said its name. */
   from: "",
   progress: undefined as SyncProgressRec | undefined,
@@ -154,10 +156,14 @@ function over(tone: Tone, why: string): void {
 async function poll(isWanted: StillWanted): Promise<void> {
   try {
     const status = await readStatus();
-    if (isWanted()) render(status);
+    // It may all have happened while the page slept: the daemon has restarted and knows of no join.
+    const isOver = status.state === "idle" && !join.wasLocked && (await isLocked());
+    if (!isWanted()) return;
+    if (isOver) enterRestarting();
+    else render(status);
   } catch (failure) {
     // Older daemons ask for a session as soon as the Vozud is here.
-    if (isWanted() && failure instanceof Refused && failure.status === 401) enterRestarting();
+    if (isWanted() && asksSignIn(failure)) enterRestarting();
   }
 }
 
@@ -218,16 +224,22 @@ async function goBack(): Promise<void> {
   location.assign(join.authed ? "/" : fromWizard ? "/onboarding.html#s2" : "/login.html");
 }
 
+const readAccount = (): Promise<unknown> => ask("/api/account/status", { ms: LIMIT_MS });
+const asksSignIn = (failure: unknown): boolean => failure instanceof Refused && failure.status === 401;
+const isLocked = (): Promise<boolean> => readAccount().then(() => false, asksSignIn);
+
 /** Whoever has a Vozud here already is told what becomes of it. */
 async function greet(): Promise<void> {
   try {
-    const status = fit({ identity: { name: "" } }, await ask("/api/account/status", { ms: LIMIT_MS }));
+    const status = fit({ identity: { name: "" } }, await readAccount());
+    join.wasLocked = false;
     if (!status.identity.name) return;
     join.authed = true;
     $("back").textContent = "‹ 返回面板";
     $("note").hidden = false;
   } catch (failure) {
-    $("note").hidden = !(failure instanceof Refused && failure.status === 401);
+    join.wasLocked = asksSignIn(failure);
+    $("note").hidden = !join.wasLocked;
   }
 }
 

@@ -1,5 +1,5 @@
 // One terminal session of an agent on the owner's machine, in a page of its own: on the desktop in a frame beside the list
-// of sessions, on the phone in the whole window. It loads nothing of the panel.
+// of sessions, on the phone in the whole window. Of the panel it loads only the language.
 
 import { FitAddon } from "@xterm/addon-fit";
 import { Terminal } from "@xterm/xterm";

@@ -52,6 +52,7 @@ function past(): Movement[] {
   more(3.1, "refund", "req-89871", 0.32);
   more(16, "wechat_recharge", "R20261206-0093", 20);
   more(30, "grant", "welcome", 3);
+  if (many()) more(125, "wechat_recharge", "R20260820-0002", 230);
   return all.sort((a, b) => b.at.localeCompare(a.at));
 }
 

@@ -157,11 +157,20 @@ get("/api/connectors", ({ query }): ConnectorsData => {
 const CONNECTS_MS = 5000;
 const READS_MS = 9000;
 
+/** Whom the provider has turned away. No further try helps until the owner authorises the account after all. */
+const refused = new Set<string>();
+
 /** The provider has let the Vozud in. */
 export function letIn(id: string): void {
   const account = connections.get(id);
   if (!account) return;
-  Object.assign(account, { status: "connecting", authorize_url: "", auth_step: "connecting" });
+  refused.delete(id);
+  Object.assign(account, {
+    status: "connecting",
+    authorize_url: "",
+    auth_step: "connecting",
+    scope_note: "",
+  });
   after(CONNECTS_MS, () => connect(account));
 }
 
@@ -173,7 +182,9 @@ function connect(account: Connection): void {
 
 export function turnAway(id: string, error: string): void {
   const account = connections.get(id);
-  if (account) Object.assign(account, { status: "error", error, authorize_url: "", auth_step: "" });
+  if (!account) return;
+  refused.add(id);
+  Object.assign(account, { status: "error", error, authorize_url: "", auth_step: "" });
 }
 
 /** The second page of a provider that has two. */
@@ -236,7 +247,8 @@ post("/api/connectors/add", async ({ body, request }): Promise<ConnectorAddResul
 function begin(id: string): Connection {
   const entry = entryOf(id);
   const unfinished = [...connections.values()].find(
-    (one) => (one.entry_id || one.id) === id && (!entry.multi || one.status === "pending"),
+    (one) =>
+      (one.entry_id || one.id) === id && (!entry.multi || one.status === "pending" || refused.has(one.id)),
   );
   if (unfinished) return unfinished;
   const isFurther = connections.has(id);
@@ -254,6 +266,10 @@ function begin(id: string): Connection {
 
 post("/api/connectors/:id/refresh", ({ params }) => {
   const account = known(connections.get(params.id), "没有这个连接");
+  if (refused.has(account.id)) {
+    account.status = "pending";
+    return { error: "还没有授权，先授权再连", connection: { name: account.name } };
+  }
   connect(account);
   return { error: "", connection: { name: account.name } };
 });

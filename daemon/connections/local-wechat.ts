@@ -45,7 +45,7 @@ const wxid = (n: number): string => `wxid_${(n * 2_654_435 + 1_000_003).toString
 
 /** Some have never said a word. */
 function talk(n: number) {
-  if (dice(n, 9) === 0) return { last: "", last_ts: 0, msgs: 0, recent: false };
+  if (dice(n, 11) === 0) return { last: "", last_ts: 0, msgs: 0, recent: false };
   const ago = dice(n + 3, 900) * DAY_MS;
   const at = new Date(now() - ago);
   const last = `${at.getFullYear()}-${String(at.getMonth() + 1).padStart(2, "0")}-${String(at.getDate()).padStart(2, "0")}`;

@@ -2,7 +2,9 @@
 // stands here finds the choir, so that joining can be tried without knowing a port.
 
 import type { OrgConnection, OrgList } from "../../web/organizations/records";
+import type { JoinRequest } from "../../web/organizations/remembered";
 import { refuse } from "../answers";
+import { history } from "../chat/history";
 import { fields, get, post } from "../http";
 import { connectionOf, endpointOf, joined, nodeOf, nodes, trouble } from "./node";
 
@@ -30,16 +32,18 @@ post("/api/organizations/discover", ({ body }): OrgConnection => {
 const settled = new Set<string>();
 const usedInvitations = new Set<string>();
 
+const JOIN: JoinRequest = {
+  url: "",
+  organization_id: "",
+  public_key: "",
+  invite: "",
+  name: "",
+  owner_name: "",
+  request_id: "",
+};
+
 post("/api/organizations/join", ({ body }) => {
-  const needed = {
-    organization_id: "",
-    public_key: "",
-    invite: "",
-    name: "",
-    owner_name: "",
-    request_id: "",
-  };
-  const { organization_id, public_key, invite, name, owner_name, request_id } = fields(body, needed);
+  const { organization_id, public_key, invite, name, owner_name, request_id } = fields(body, JOIN);
   const { organization, viewer, members } = nodeOf(organization_id);
   if (settled.has(request_id)) return { organization };
   if (public_key !== organization.public_key) throw refuse(409, "组织的身份和发现时不一样");
@@ -48,6 +52,8 @@ post("/api/organizations/join", ({ body }) => {
   usedInvitations.add(invite);
   settled.add(request_id);
   joined.set(organization_id, public_key);
+  if (!history.organizations.some(({ id }) => id === organization_id))
+    history.organizations.push({ id: organization_id, organization, messages: [], unread: 0 });
   Object.assign(members.find(({ id }) => id === viewer.id)!, { name, owner_name });
   return { organization };
 });

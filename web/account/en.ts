@@ -160,6 +160,7 @@ const AGE = String.raw`刚刚|\d+ (?:分钟|小时|天)前`;
 
 export const rules: Rule[] = [
   [/^本机设备名已改为「(.+)」$/, "This device is now named “$1”"],
+  [/^「(.+)」已加入$/, "“$1” has joined"],
   [/^移除失败：(.+)$/, "Couldn't remove it: $1"],
   [/^重试失败：(.+)$/, "Couldn't try again: $1"],
   [

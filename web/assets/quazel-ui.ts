@@ -106,7 +106,7 @@ function takePlace(wrap: HTMLElement, select: HTMLSelectElement): void {
       ? parent.clientWidth - Number.parseFloat(around.paddingLeft) - Number.parseFloat(around.paddingRight)
       : 0;
     if (room > 0 && width >= room - 2) wrap.classList.add("is-block");
-    else wrap.style.minWidth = `${Math.max(80, width)}px`;
+    else wrap.style.minWidth = `min(${Math.max(80, width)}px, 100%)`;
   }
   const kept = ["margin-top", "margin-right", "margin-bottom", "margin-left"];
   for (const name of [...kept, "flex-grow", "flex-shrink", "flex-basis", "align-self"]) {

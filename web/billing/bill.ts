@@ -7,6 +7,7 @@ import { api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
 import { fmtTime, timeOf } from "../core/format";
 import { icon } from "../core/icons";
+import { drawRows, keepFocus } from "../core/keyed";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup, type Part } from "../core/markup";
 import { onReread, viewGuard } from "../core/page";
@@ -220,7 +221,7 @@ function heroHTML(): Markup {
   const today = bvFmtCny(bill?.today.spent_cny, bill?.today.grain_spent);
   const stale = balance?.stale && html`<span class="chip">离线数据</span>`;
   const actions = html`<div class="btns">${btn("充值", recharge.bvOpenRecharge(), "main", "card")}${btn("刷新", on.bvBillRefresh(theElement), "plain", "refresh")}</div>`;
-  return html`<div class="bv-hero"><div><span>可用余额</span>${stale}<strong>${availableText()}</strong><small><span>今天已花 ${today}</span> · <span>处理中</span> ${reservedText()}</small></div>${actions}</div>`;
+  return html`<div class="bv-hero"><div><span>可用余额</span>${stale}<strong>${availableText()}</strong><small><span>今天已花 ${today}</span> · <span>处理中 ${reservedText()}</span></small></div>${actions}</div>`;
 }
 
 const host = (): HTMLElement | null => document.getElementById("bv-bill");
@@ -229,19 +230,20 @@ function paint(): void {
   const place = host();
   if (!place) return;
   const trouble = html`<div class="bv-box warns" data-failed>${icon("warn")}<div><b>账单读取失败</b><p data-no-i18n>${failed}</p></div>${btn("重试", on.bvBillRefresh(theElement))}</div>`;
-  draw(
-    place,
-    html`${heroHTML()}${failed ? trouble : bill ? bodyHTML() : html`<div class="spin">载入中…</div>`}`,
-  );
+  const body = failed ? trouble : bill ? bodyHTML() : html`<div class="spin">载入中…</div>`;
+  const rows = [
+    { key: "hero", markup: heroHTML() },
+    { key: "body", markup: html`<div class="bv-body">${body}</div>` },
+  ];
+  drawRows(place, rows, keepFocus);
 }
 
 async function load(): Promise<void> {
   const alive = viewGuard();
-  const balance = bvLoadBalance();
+  // The bill doesn't wait for it.
+  bvLoadBalance().then(() => alive() && paint());
   try {
-    const reply = fit(BILL, await api("/api/brivora/bill?limit=200"));
-    await balance;
-    bill = reply;
+    bill = fit(BILL, await api("/api/brivora/bill?limit=200"));
     failed = "";
   } catch (failure) {
     failed = messageOf(failure);
@@ -265,9 +267,10 @@ export async function viewBvBill(): Promise<void> {
   await load();
 }
 
-async function bvBillRefresh(button: HTMLElement): Promise<void> {
-  (button as HTMLButtonElement).disabled = true;
+async function bvBillRefresh(button: HTMLButtonElement): Promise<void> {
+  button.disabled = true;
   await load();
+  button.disabled = false;
 }
 
 function bvBillSetTab(tab: string): void {

@@ -50,10 +50,13 @@ export async function bvLoadBalance(): Promise<void> {
 }
 
 export async function bvRefreshAll(): Promise<void> {
-  const [{ state }] = await Promise.all([bvLoadStatus(), bvLoadBalance()]);
+  // Neither waits for the other.
+  const balance = bvLoadBalance().then(() => shown.bvRepaint());
+  const { state } = await bvLoadStatus();
   shown.bvRepaint();
   // They couldn't be read while it was away.
   if (state === "ready" && models._bvModelsErr) bvModelsLoad(true);
+  await balance;
 }
 
 async function bvRefreshCard(button: HTMLElement): Promise<void> {

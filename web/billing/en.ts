@@ -299,6 +299,7 @@ export const rules: Rule[] = [
     (_all, name = "", input, output) => `${name}in ¥${input} / out ¥${output} per million`,
   ],
   [/^今天已花 (.+)$/, "$1 spent today"],
+  [/^处理中 (—|-?¥.+)$/, "$1 on hold"],
   [/^信用额度内（可欠 (.+)）$/, "within your credit (up to $1)"],
   [/^更新于 (.+)$/, "Updated $1"],
   [/^已发起连接：(.+)$/, "Connecting: $1"],

@@ -16,7 +16,8 @@ import { t } from "../core/labels";
 import { closeByMask, type Layer, openLayer } from "../core/layers";
 import { isMobileMode } from "../core/layout";
 import { element, html, type Markup, type Part } from "../core/markup";
-import { reread } from "../core/page";
+import { every, reread, type Stop } from "../core/page";
+import { COPIED_MS, sayFor } from "../core/phone-frame";
 import { fit } from "../core/shape";
 import { bvLoadBalance, bvRefreshAll } from "./client";
 import { account, bvFmtCny } from "./early";
@@ -38,7 +39,6 @@ import {
 } from "./records";
 
 const BV_RC_POLL_MS = 3000;
-const COPIED_MS = 1200;
 
 /** One opening of the dialog; answers for an earlier one change nothing here. */
 interface Opening {
@@ -50,7 +50,7 @@ let open: Opening | undefined;
 let s: RechargeState = bvRechargeInit();
 /** An order is being made. */
 let busy = false;
-let timer: ReturnType<typeof setInterval> | undefined;
+let stopPoll: Stop = () => {};
 let _bvPackages: readonly BrivoraPackage[] | undefined;
 
 export function bvOpenRecharge(): void {
@@ -116,7 +116,9 @@ async function readPackages(force: boolean): Promise<readonly BrivoraPackage[]> 
 async function fetchPackages(force = false): Promise<boolean> {
   const mine = open;
   try {
-    const [packages] = await Promise.all([readPackages(force), bvLoadBalance()]);
+    // The choice doesn't wait for it.
+    bvLoadBalance().then(render);
+    const packages = await readPackages(force);
     // Somebody was quicker: there is an order to pay by now.
     if (open === mine && !(s.step === "qr" && s.order)) dispatch({ type: "packages", packages });
     return true;
@@ -158,10 +160,9 @@ async function bvRcCheckout(): Promise<void> {
 
 function startPoll(): void {
   stopPoll();
-  timer = setInterval(bvRcPollOnce, BV_RC_POLL_MS);
+  stopPoll = every(BV_RC_POLL_MS, bvRcPollOnce);
   bvRcPollOnce();
 }
-const stopPoll = (): void => clearInterval(timer);
 
 async function bvRcPollOnce(): Promise<void> {
   const mine = open;
@@ -220,11 +221,7 @@ async function bvRcRelogin(button: HTMLElement): Promise<void> {
 
 async function bvRcCopy(text: string, place: HTMLElement): Promise<void> {
   if (!(await qzCopy(text))) return toast("复制失败，请手动复制", "error");
-  const before = place.textContent;
-  place.textContent = t(text === s.order?.out_trade_no ? "已复制订单号" : "已复制");
-  setTimeout(() => {
-    place.textContent = before;
-  }, COPIED_MS);
+  sayFor(COPIED_MS, place, t(text === s.order?.out_trade_no ? "已复制订单号" : "已复制"));
 }
 
 /** What a package or an order brings. */

@@ -77,7 +77,7 @@ function accountPanel(phone: boolean): Markup {
     !!balance?.error &&
     !balance.stale &&
     html`<p class="err"><span>余额读取失败：</span>${own(balance.error)}</p>`;
-  const held = phone && html` · <span>处理中</span> ${reservedText()}`;
+  const held = phone && html` · <span>处理中 ${reservedText()}</span>`;
   const beside =
     !phone && html`<div><b>${reservedText()}</b><small>处理中 · 已预占、结算后释放</small></div>`;
   const figures = html`<div class="bv-money"><div><strong>${availableText()}</strong><small><span>${bvTodaySpentLine(balance)}</span>${below}${held}</small></div>${beside}</div>`;

@@ -170,11 +170,15 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     else if (!(soft && isBeingWritten(composer))) build(pane, key, composer);
 
     const area = document.getElementById(bodyId)!;
-    const before = chatScrollSnap(area, soft);
+    const rows = kind.rows(d, key);
+    const greets = rows[0]?.key === "welcome";
+    // A greeting is read from its top. The first messages take its place, and are followed.
+    const before = greets
+      ? { stick: false, top: soft ? area.scrollTop : 0 }
+      : chatScrollSnap(area, soft && !area.classList.contains("greets"));
     for (const place of ["head", "strips", "bar", "note"] as const)
       drawChanged(part(place)!, kind[place]?.(d, key) ?? nothing);
-    const rows = kind.rows(d, key);
-    area.classList.toggle("greets", rows[0]?.key === "welcome");
+    area.classList.toggle("greets", greets);
     const wanted = chat._flashMsgId && `msg-${chat._flashMsgId}`;
     const wrote = drawLatestFirst(area, composer.draftKey, rows, wanted);
     ProcessPanel.mount(pane);

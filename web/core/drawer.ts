@@ -26,7 +26,9 @@ export function openDrawer(
 ): HTMLElement {
   closeDrawer();
   const scrim = element(html`<div id="scrim"></div>`);
-  scrim.addEventListener("click", closeDrawer);
+  scrim.addEventListener("click", () => {
+    if (!isFilledIn(drawer)) closeDrawer();
+  });
   const drawer =
     element(html`<aside id="drawer" class="drawer ${light && "light"} ${light === "settings" && light}" aria-labelledby="drawer-title">
     <div id="drawer-resize" title="拖动调节宽度"></div>
@@ -41,11 +43,16 @@ export function openDrawer(
   if (width >= MIN_WIDTH && light !== "settings") drawer.style.width = `${width}px`;
   document.body.append(scrim, drawer);
   document.body.classList.add("drawer-open");
-  // Escape leaves it open: a slip would throw away a form.
+  // Escape leaves it open, and so does a click beside a form that is filled in: a slip would throw it away.
   layer = openLayer({ element: drawer, close: (asked) => asked === "back" && closeDrawer() });
   initDrawerResize();
   return document.getElementById("drawer-body")!;
 }
+
+const isFilledIn = (drawer: Element): boolean =>
+  [...drawer.querySelectorAll<HTMLInputElement>("form :is(input, textarea)")].some(
+    ({ value, defaultValue }) => value !== defaultValue,
+  );
 
 export function closeDrawer(): void {
   clearInterval(_drawerPoll);

@@ -7,7 +7,7 @@ const TOAST_MS = 3200;
 const ERROR_TOAST_MS = 7000;
 
 /** What one types in or presses at the foot of a page. */
-const AT_THE_FOOT = ".composer, .grp-composer, [data-mc], .m-fab";
+const AT_THE_FOOT = ".composer, .grp-composer, [data-mc], .m-fab, [data-foot]";
 
 /** Where toasts stand, the newest at the bottom, above whatever is in use there. */
 export function toasts(): Element {

@@ -73,6 +73,8 @@ export function keepFocus(old: Element, fresh: Element): void {
   const at = controlsOf(old).indexOf(focused);
   if (at < 0) return;
   const { selectionStart: from, selectionEnd: to } = focused;
+  // Choices that don't fit scroll sideways.
+  const scrolled = focused.parentElement!.scrollLeft;
   // The new row isn't on the page yet; by then the focus may have been given to something else.
   queueMicrotask(() => {
     if (document.activeElement !== document.body) return;
@@ -83,6 +85,7 @@ export function keepFocus(old: Element, fresh: Element): void {
     // Others may have come or gone before it.
     const control = isSame(controls[at]) ? controls[at] : (controls.find(isSame) ?? controls[at]);
     control?.focus({ preventScroll: true });
+    if (scrolled > 0 && control) control.parentElement!.scrollLeft = scrolled;
     if (typeof control?.selectionStart === "number") control.setSelectionRange(from, to);
   });
 }

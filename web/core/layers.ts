@@ -54,7 +54,7 @@ export function openLayer(options: LayerOptions): Layer {
   };
   element.addEventListener("focusin", entered, { once: true });
   layers.push(layer);
-  cameUp = true;
+  changed = true;
   if (modal) {
     element.setAttribute("role", "dialog");
     element.setAttribute("aria-modal", "true");
@@ -72,6 +72,7 @@ function leave(layer: OpenLayer): void {
   const place = layers.indexOf(layer);
   if (place < 0) return;
   layers.splice(place, 1);
+  changed = true;
   // What was opened from a menu outlives it, and then gives the focus back to where the menu came from.
   for (const other of layers)
     if (layer.element.contains(other.openedFrom)) other.openedFrom = layer.openedFrom;
@@ -83,15 +84,15 @@ function leave(layer: OpenLayer): void {
   if (layer.history) setTimeout(followInHistory);
 }
 
-/** A layer has opened since the owner last clicked anew. */
-let cameUp = false;
+/** A layer has opened or closed since the owner last clicked anew. */
+let changed = false;
 
-// The second half of a double click was meant for what the first half has covered.
+// The second half of a double click was meant for what the first half has covered or closed.
 addEventListener(
   "click",
   (event) => {
-    if (event.detail < 2) cameUp = false;
-    if (!cameUp) return;
+    if (event.detail < 2) changed = false;
+    if (!changed) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   },

@@ -81,11 +81,12 @@ export function foldRow(row: Omit<RowOptions, "act" | "on">, below: Part, open =
 
 const isOpen = (open: boolean) => html`aria-expanded="${String(open)}"`;
 
-/** Shows or hides what stands below the row of a button. */
-function unfold(button: HTMLElement): void {
-  const below = button.closest(".list-row, tr")!.nextElementSibling as HTMLElement;
+/** Shows or hides what stands below a row, which was pressed itself or by its button. */
+function unfold(pressed: HTMLElement): void {
+  const row = pressed.closest(".list-row, tr")!;
+  const below = row.nextElementSibling as HTMLElement;
   below.hidden = !below.hidden;
-  button.setAttribute("aria-expanded", String(!below.hidden));
+  row.querySelector("[aria-expanded]")!.setAttribute("aria-expanded", String(!below.hidden));
 }
 
 export interface WorkOptions {
@@ -202,9 +203,9 @@ export function dataTable(name: string, columns: readonly Column[], rows: readon
     return html`<th scope="col" ${look(column)} ${order}>${sort ? press(sort, "", html`${label}${arrow}`) : label}</th>`;
   };
   const row = ({ cells, details, open = false }: TableRow) =>
-    html`<tr>${cells.map(
+    html`<tr ${!!details && html`onclick="${on.unfold(theElement)}"`}>${cells.map(
       (cell, i) => html`<td ${look(columns[i]!)}>${cell}</td>`,
-    )}${folds && html`<td>${!!details && html`<button type="button" class="unfolds" aria-label="详情" ${isOpen(open)} onclick="${on.unfold(theElement)}">${icon("chev")}</button>`}</td>`}</tr>${
+    )}${folds && html`<td>${!!details && html`<button type="button" class="unfolds" aria-label="详情" ${isOpen(open)}>${icon("chev")}</button>`}</td>`}</tr>${
       !!details &&
       html`<tr class="details" ${!open && "hidden"}><td colspan="${columns.length + 1}">${details}</td></tr>`
     }`;

@@ -5,6 +5,7 @@
 //   phone: () => show(mShell({ title: "今日一句", back: "#/discover" }), readThought, thoughtHTML),
 
 import { errCard } from "./feedback";
+import { isMobileMode } from "./layout";
 import { draw, drawChanged, html, type Markup } from "./markup";
 import { onReread, pageEvery, viewGuard } from "./page";
 import { mErr } from "./phone-frame";
@@ -19,6 +20,18 @@ export interface ShowOptions<T> {
   readonly failed?: (failure: unknown) => Markup;
 }
 
+const LOADING = html`<div class="spin">载入中…</div>`;
+
+/** Says why there is no answer, with a button that asks for it again. */
+export function showFailure(host: Element, failure: unknown, read: () => unknown): void {
+  const why = isMobileMode() ? mErr(failure) : errCard(failure);
+  drawChanged(host, html`${why}<p class="again"><button type="button" class="btn ghost">重试</button></p>`);
+  host.querySelector<HTMLElement>(".again > button")!.onclick = () => {
+    draw(host, LOADING);
+    read();
+  };
+}
+
 /** Draws into `host` until another route begins. Resolves after the first answer. */
 export async function show<T>(
   host: HTMLElement,
@@ -27,7 +40,7 @@ export async function show<T>(
   options: ShowOptions<T> = {},
 ): Promise<void> {
   const phone = host.id === "m-screen";
-  const { everyMs, fill, failed = phone ? mErr : errCard } = options;
+  const { everyMs, fill, failed } = options;
   const alive = viewGuard();
   let known = false;
   const refresh = async () => {
@@ -36,7 +49,9 @@ export async function show<T>(
       answer = await read();
     } catch (failure) {
       // What was shown stays after a read that failed.
-      if (!known && alive()) drawChanged(host, failed(failure));
+      if (known || !alive()) return;
+      if (failed) drawChanged(host, failed(failure));
+      else showFailure(host, failure, refresh);
       return;
     }
     known = true;
@@ -46,7 +61,7 @@ export async function show<T>(
     fill?.(answer);
   };
   if (phone) mSpin(host);
-  else draw(host, html`<div class="spin">载入中…</div>`);
+  else draw(host, LOADING);
   onReread(refresh);
   await refresh();
   if (everyMs && alive()) pageEvery(everyMs, refresh);

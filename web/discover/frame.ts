@@ -33,9 +33,9 @@ export function openFrame(): HTMLElement {
   const screen = mShell({ noTop: true, tab: "discover" });
   const back = html`<button type="button" class="m-back" title="返回" onclick="${on.mDiscoverBack()}">${mIcon("back")}</button>`;
   screen.before(element(html`<header class="m-top discover-top">${back}<h1>发现</h1>${tabsHTML()}</header>`));
-  screen
-    .previousElementSibling!.querySelector(".on")!
-    .scrollIntoView({ inline: "nearest", block: "nearest" });
+  // A frame later the words have the width of their language.
+  const chosen = screen.previousElementSibling!.querySelector(".on")!;
+  requestAnimationFrame(() => chosen.scrollIntoView({ inline: "nearest", block: "nearest" }));
   screen.classList.add("page-body");
   return screen;
 }

@@ -1,6 +1,7 @@
 // English of the message centre and the activity log.
 
 import type { Rule } from "../core/dictionary-types";
+import { counted } from "../core/en";
 
 export const en: Record<string, string> = {
   通知详情: "Notification",
@@ -21,8 +22,8 @@ export const en: Record<string, string> = {
     "Give up this message? Once deleted it can't be brought back.",
 
   无法打开提醒: "This notice can't be opened",
-  返回消息中心: "Back to the message center",
-  "← 消息中心": "← Message center",
+  返回消息中心: "Back to the notifications",
+  "← 消息中心": "← Notifications",
   "← 任务运行记录": "← The task's runs",
   "← 应用列表": "← Apps",
   留言: "Comments",
@@ -45,8 +46,8 @@ export const en: Record<string, string> = {
 export const rules: Rule[] = [
   [
     /^有 (\d+) 条消息发不出去（已停止重试，不会再打扰邮局）$/,
-    "$1 messages can't be delivered (no further tries are made)",
+    (_, n) => `${counted("message")(_, n)} can't be delivered (no further tries are made)`,
   ],
-  [/^发现 (\d+) 条名片数据有问题$/, "$1 contact cards hold faulty data"],
+  [/^发现 (\d+) 条名片数据有问题$/, (_, n) => `Faulty data in ${counted("contact card")(_, n)}`],
   [/^导出失败：(.+)$/, "Export failed: $1"],
 ];

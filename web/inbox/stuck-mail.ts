@@ -2,7 +2,7 @@
 
 import { currentAddress } from "../core/address";
 import { btn } from "../core/buttons";
-import { type Exposed, expose } from "../core/by-name";
+import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
 import { html, type Markup, nothing, type Part } from "../core/markup";
@@ -24,7 +24,7 @@ export function renderStuckMailStrip({ dead, bad_cards }: Outbox): Markup {
     ({ name, peer_name, to, reason, retriable }) =>
       row(
         html`<span>发给 </span>${peer_name || to ? bold(peer_name || to) : html`<b>未知收件人</b>`}<span> 的一条消息发不出去 —— </span>${own(reason)}`,
-        html`${retriable && btn("重发", on.retryStuckMail(name))}${btn("删除", on.deleteStuckMail(name), "danger")}`,
+        html`${retriable && btn("重发", on.retryStuckMail(name, theElement))}${btn("删除", on.deleteStuckMail(name, theElement), "danger")}`,
       ),
   )}${bad_cards.map(({ where, group, name, fp, reason }) =>
     row(
@@ -39,20 +39,28 @@ export function renderProposals(): void {
 }
 
 /** Whatever came of it, the list then shows what the daemon still has. */
-async function tell(name: string, action: "retry" | "delete", done: string): Promise<void> {
+async function tell(
+  button: HTMLElement | undefined,
+  name: string,
+  action: "retry" | "delete",
+  done: string,
+): Promise<void> {
+  button?.toggleAttribute("disabled", true);
   try {
     await api(`/api/a2a/outbox/dead/${encodeURIComponent(name)}/${action}`, "POST");
     toast(done, "success");
   } catch (failure) {
     toast(messageOf(failure), "error");
+    button?.toggleAttribute("disabled", false);
   }
   renderProposals();
 }
 
-const retryStuckMail = (name: string): Promise<void> => tell(name, "retry", "已放回待发队列");
+const retryStuckMail = (name: string, button?: HTMLElement): Promise<void> =>
+  tell(button, name, "retry", "已放回待发队列");
 
-async function deleteStuckMail(name: string): Promise<void> {
-  if (confirm("确定放弃这条发不出去的消息？删了就找不回来了。")) await tell(name, "delete", "已删除");
+async function deleteStuckMail(name: string, button?: HTMLElement): Promise<void> {
+  if (confirm("确定放弃这条发不出去的消息？删了就找不回来了。")) await tell(button, name, "delete", "已删除");
 }
 
 const on = expose({ renderProposals, retryStuckMail, deleteStuckMail });

@@ -47,7 +47,7 @@ function addHTML(status: AccountStatus): Markup {
 const joinHTML = (status: AccountStatus): Markup =>
   listRow({
     icon: "enter",
-    name: html`<span>加入已有分身</span><small>（替换本机分身）</small>`,
+    name: html`<span>加入已有分身</span> <small>（替换本机分身）</small>`,
     soft: pinnedTo(status) ? "固定中心时不可用" : "把另一台设备上的分身搬到本机；本机现有分身会被替换",
     act: pinnedTo(status) ? undefined : "/join.html",
   });
@@ -97,6 +97,7 @@ function acctRenameToggle(): void {
   const field = document.getElementById("acct-rename-in") as HTMLInputElement | null;
   field?.focus();
   field?.select();
+  field?.form?.scrollIntoView({ block: "nearest" });
 }
 
 function acctRenameSubmit(event: Event): void {

@@ -8,6 +8,7 @@ import { type IconName, icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { statusDot, type Tone } from "../../core/pieces";
+import { Refused } from "../request";
 import { on as computer, readChosen } from "./computer";
 import { askForChosen, askForOne } from "./phone";
 import type { DeviceCard, WizardCard } from "./records";
@@ -99,7 +100,8 @@ function localCard(card: DeviceCard): Markup {
   const isThere = isLocalConnected(card);
   const isChosen = isPicking() && selected.has(id);
   const look = { face: localTile(card), status: localStatus(card), on: isThere || isChosen };
-  if (action === "connector") {
+  // Once the chosen ones are connected, the others go one by one.
+  if (action === "connector" || wizard.phase === "done") {
     const controls =
       marks.get(id) === "run"
         ? html`<button type="button" class="btn ghost small" disabled>连接中</button>`
@@ -235,6 +237,8 @@ export async function startSources(): Promise<void> {
       await beginWithSources();
       break;
     } catch (failure) {
+      // The first run is over, and nobody is signed in.
+      if (failure instanceof Refused && failure.status === 401) return location.replace("/login.html");
       say("s1", `读不到连接列表：${messageOf(failure)}`, true);
       await new Promise((next) => setTimeout(next, AGAIN_MS));
     }

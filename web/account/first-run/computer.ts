@@ -7,7 +7,7 @@ import { expose } from "../../core/by-name";
 import { messageOf } from "../../core/feedback";
 import { host } from "../../core/host";
 import { fit } from "../../core/shape";
-import type { WizardCard } from "./records";
+import type { DeviceCard, WizardCard } from "./records";
 import { tell } from "./requests";
 import { go, say } from "./screens";
 import {
@@ -23,20 +23,30 @@ import {
   wizard,
 } from "./sources";
 
+const COMPUTER_MS = 180_000;
+const ACCOUNT_MS = 30_000;
+
+const add = ({ id }: WizardCard, ms: number): Promise<unknown> =>
+  tell("/api/connectors/add", { id, fields: {} }, ms);
+
+/** Files are read from then on; another program's conversations connect the way accounts do. */
+async function connectCard(card: DeviceCard): Promise<void> {
+  marks.set(card.id, "run");
+  changed();
+  const isConnector = card.action === "connector";
+  const done = isConnector
+    ? await attemptFor(card, () => add(card, COMPUTER_MS))
+    : await armFiles(card, "filesystem");
+  if (done === false) marks.delete(card.id);
+  else marks.set(card.id, "wait");
+}
+
 /** Has the chosen files read, and goes on without waiting for the first of them. */
 export async function readChosen(): Promise<void> {
   const chosen = chosenCards();
   if (chosen.length > 0) {
     wizard.phase = "auth";
-    for (const { id } of chosen) marks.set(id, "run");
-    changed();
-    await Promise.all(
-      chosen.map(async (card) => {
-        const armed = await armFiles(card, "filesystem");
-        if (armed === false) marks.delete(card.id);
-        else marks.set(card.id, "wait");
-      }),
-    );
+    await Promise.all(chosen.map(connectCard));
     reloadSources();
     startPoll();
   }
@@ -45,20 +55,10 @@ export async function readChosen(): Promise<void> {
   go("s2");
 }
 
-const COMPUTER_MS = 180_000;
-const ACCOUNT_MS = 30_000;
-
-const add = ({ id }: WizardCard, ms: number): Promise<unknown> =>
-  tell("/api/connectors/add", { id, fields: {} }, ms);
-
-/** A source of this computer that connects the way accounts do, such as the conversations of another program. */
 async function connLocal(id: string): Promise<void> {
   const card = wizard.sources.local.find((one) => one.id === id);
   if (!card || marks.get(id) === "run") return;
-  marks.set(id, "run");
-  changed();
-  if ((await attemptFor(card, () => add(card, COMPUTER_MS))) === false) marks.delete(id);
-  else marks.set(id, "wait");
+  await connectCard(card);
   changed();
   await reloadSources();
   startPoll(SIGN_IN_MS);

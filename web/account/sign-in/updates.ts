@@ -39,7 +39,7 @@ const updateHTML = (result: UpdateCheckResult): Markup =>
 function howHTML(result: UpdateCheckResult): Markup {
   if (updShell()) return html`<div class="upd-shell">${updShellActionHTML(result, true)}</div>`;
   if (result.form === "desktop")
-    return html`<p>桌面版会在后台把新版下好；想马上装：点系统托盘（Windows）或菜单栏（macOS）的澄枢图标 →「检查更新…」。</p>`;
+    return html`<p>桌面版会在后台把新版下载好；想马上装：点系统托盘（Windows）或菜单栏（macOS）的澄枢图标 →「检查更新…」。</p>`;
   if (result.form === "skill")
     return html`<p>跟你的 AI 助手说一句「帮我升级澄枢」就行；也可以自己跑：<code>python3 ~/.agents/skills/quazel/self-update.py</code>（Windows 上把 python3 换成 python）。</p>`;
   return html`<p>到官网 <b>${new URL(DOWNLOAD_PAGE).host}</b> 下载新版，下完覆盖原来那份可执行文件，再重启澄枢。</p>`;

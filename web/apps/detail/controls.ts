@@ -11,8 +11,9 @@ import { html, type Markup } from "../../core/markup";
 import { pageAfter } from "../../core/page";
 import { mConfirm } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
+import { isOpen, refreshApp } from "../open-app";
 import { UNINSTALL_PLAN, type UninstallPlan } from "./records";
-import { isOpen, pathOf, refreshApp } from "./state";
+import { pathOf } from "./state";
 
 /** It no longer runs by itself, and what it is doing ends. Most often it is doing nothing, which is no failure. */
 async function stopApp(name: string): Promise<void> {

@@ -12,9 +12,10 @@ import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { progress as bar } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { refreshApp } from "../open-app";
 import type { Flow, ProgressRow, Step } from "./records";
 import { sourceLink } from "./runs";
-import { pathOf, refreshApp } from "./state";
+import { pathOf } from "./state";
 
 /** Whether a workflow began with what was new then, or with all there was. */
 export const backfillText = ({ backfill }: Flow): string => (backfill === "none" ? "增量起订" : "全量起订");

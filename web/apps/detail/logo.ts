@@ -9,8 +9,9 @@ import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
 import { html, type Markup } from "../../core/markup";
 import { appLogoShrink } from "../../core/square-picture";
+import { isOpen, refreshApp } from "../open-app";
 import type { AppDetail } from "./records";
-import { isOpen, paintApp, pathOf, refreshApp, titleOf } from "./state";
+import { paintApp, pathOf, titleOf } from "./state";
 
 const logoOf = (name: string): string => `${pathOf(name)}/logo`;
 

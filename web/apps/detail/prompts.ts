@@ -7,8 +7,9 @@ import { openDrawer } from "../../core/drawer";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html } from "../../core/markup";
+import { refreshApp } from "../open-app";
 import { promptName } from "./flows";
-import { app, pathOf, refreshApp } from "./state";
+import { app, pathOf } from "./state";
 
 /** What was changed and not saved yet, by app, workflow and stage: a drawer is closed by a click beside it. */
 const unsaved = new Map<string, string>();

@@ -62,8 +62,8 @@ export function runDuration({ started_at, finished_at }: RunContext): string {
 
 /** What a run found, wrote and did; no more than `chars` of what it found. */
 export function stagesHTML({ status, distill, organize, actions }: RunContext, chars: number): Markup {
-  // It may yet find something.
-  if (status === "running" && !distill?.context) return nothing;
+  // It may yet find something, or was stopped before it did.
+  if ((status === "running" || status === "stopped") && !distill?.context) return nothing;
   const stage = (name: string, body: Part) => html`<dt>${t(name)}</dt><dd>${body}</dd>`;
   if (!distill?.relevant)
     return html`<dl class="run-stages">${stage("distill", "判定与本应用无关 → 跳过组织/行动")}</dl>`;

@@ -1,16 +1,11 @@
 // The app whose page is open. Both layouts read it here, draw it, and read it again after whatever has changed it. An
 // answer that comes when the owner has gone on to another app, or after a newer one, is dropped.
 
-import { currentAddress } from "../../core/address";
 import { latest } from "../../core/asking";
 import { api } from "../../core/daemon";
-import { errCard } from "../../core/feedback";
-import { isMobileMode } from "../../core/layout";
-import { draw } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
-import { mErr } from "../../core/phone-frame";
-import { refreshPage } from "../../core/redraw";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { APP_DETAIL, type AppDetail, type Flow } from "./records";
 
 export const app = {
@@ -22,9 +17,6 @@ export const app = {
 
 /** Where the daemon answers for an app. */
 export const pathOf = (name: string): string => `/api/apps/${encodeURIComponent(name)}`;
-
-const addressOf = (name: string): string => `#/app/${encodeURIComponent(name)}`;
-export const isOpen = (name: string): boolean => currentAddress().split("?")[0] === addressOf(name);
 
 const ask = latest();
 
@@ -53,7 +45,7 @@ export async function showApp(
       if (detail) paintApp(detail);
     } catch (failure) {
       // What was shown stays after a read that failed.
-      if (alive() && !app._appDetail) draw(host, isMobileMode() ? mErr(failure) : errCard(failure));
+      if (alive() && !app._appDetail) showFailure(host, failure, read);
     }
   };
   onReread(read);
@@ -67,11 +59,6 @@ export function paintApp(detail = app._appDetail): void {
   if (!flows.some(({ name }) => name === app._appFlow)) app._appFlow = flows[0]?.name ?? "";
   app._appDetail = detail;
   paint(detail);
-}
-
-/** Reads an app again after something has changed it, if its page is still open. */
-export function refreshApp(name: string): void {
-  if (isOpen(name)) refreshPage();
 }
 
 export const chosenFlow = ({ flows }: AppDetail): Flow | undefined =>

@@ -12,8 +12,9 @@ import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { progress } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { refreshApp } from "../open-app";
 import type { AppDetail } from "./records";
-import { pathOf, refreshApp } from "./state";
+import { pathOf } from "./state";
 
 type Budget = Pick<AppDetail, "daily_token_limit" | "today_tokens">;
 const LIMIT = { daily_token_limit: 0 };
@@ -34,7 +35,7 @@ export function appTokenBudgetHTML(name: string, detail: Budget): Markup {
   const exhausted = appTokenBudgetExhausted(detail);
   const look = exhausted ? "spent" : percent >= NEARLY_PERCENT ? "nearly" : "";
   return html`<p>今日已用 <b>${uKfmt(used)}</b> / 上限 <b>${uKfmt(limit)}</b> tok（${percent}%）${exhausted && html` <span class="err">已用尽，今天不再调用</span>`}</p>
-    <div class="budget ${look}">${progress(percent)}</div>${note}${edit("修改上限")}`;
+    <div class="spending ${look}">${progress(percent)}</div>${note}${edit("修改上限")}`;
 }
 
 /** The same as an entry of a menu. */

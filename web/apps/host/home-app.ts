@@ -12,7 +12,7 @@ import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
 import { readHomeApp, refreshHomeAppEntry } from "../home-entry";
-import { refreshAppPage } from "./app-page";
+import { refreshApp } from "../open-app";
 
 /** The button in the menu of an app's page; only an app with an interface can be the home app. */
 export function homeAppBtnHTML(
@@ -58,7 +58,7 @@ const setHomeApp = once(async (name: string, set: boolean): Promise<void> => {
   if (!done) return;
   toast(t(success(set), { name }), "success");
   refreshHomeAppEntry();
-  refreshAppPage(name);
+  refreshApp(name);
 });
 
 const on = expose({ setHomeApp });

@@ -67,7 +67,7 @@ function startRunAllPoll(names: readonly string[]): void {
 }
 
 async function progressOf(name: string): Promise<{ piece: Markup; runs: boolean }> {
-  const done = (mark: string) => html`<span class="ra-done" data-no-i18n>${mark} ${name}</span>`;
+  const done = (mark: string) => html`<span class="done" data-no-i18n>${mark} ${name}</span>`;
   try {
     const { running, processing } = fit(APP_DETAIL, await api(`/api/apps/${encodeURIComponent(name)}`));
     if (!running) return { piece: done("✓"), runs: false };

@@ -5,11 +5,12 @@ import { isWebAddress } from "../../core/address";
 import { attempt } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api, isRecord } from "../../core/daemon";
-import { errCard } from "../../core/feedback";
+import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { $view, onReread, pageListen, viewGuard } from "../../core/page";
 import { openPage } from "../../core/pages";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { embedHTML, openInWindow } from "../host/embed";
 
 /** Where a friend's app can be opened now. It fails, with `otherwise`, when there is no such place. */
@@ -46,7 +47,7 @@ export async function viewFriendApp(friend: string, app: string, title = ""): Pr
   try {
     address = await readFriendApp(friend, app);
   } catch (failure) {
-    draw(body, errCard(failure));
+    showFailure(body, failure, () => viewFriendApp(friend, app, title));
     return;
   }
   if (!alive()) return;
@@ -69,10 +70,19 @@ export async function viewFriendApp(friend: string, app: string, title = ""): Pr
 const refusedHTML = (address: string): Markup =>
   html`<div class="appui-fail"><b>这个环境不允许内嵌好友的应用</b><p>好友那边没有认下你的访问凭据（分享可能刚被撤销，或当前客户端拦下了内嵌页面的请求）。<br>可以先在新窗口里试试，仍不行请让好友重新分享一次。</p>${openInWindow(address, "ghost")}</div>`;
 
-/** The phone's way: the panel stays as it is. */
+/** The phone's way: the panel stays as it is. Phones open a window only at the very tap, so it waits for its address. */
 async function mOpenFriendApp(friend: string, app: string): Promise<void> {
+  const opened = open("", "_blank");
+  if (opened) {
+    // The page there gets no handle on this one.
+    opened.opener = null;
+    const waits = html`<meta name="viewport" content="width=device-width"><p>${t("正在连接好友的应用…")}</p>`;
+    draw(opened.document.body, waits);
+  }
   const address = await attempt("{message}", () => readFriendApp(friend, app, "打不开：没拿到访问地址"));
-  if (address) open(address, "_blank", "noopener");
+  if (!address) opened?.close();
+  else if (opened) opened.location.replace(address);
+  else open(address, "_blank", "noopener");
 }
 
 export const on = expose({ mOpenFriendApp });

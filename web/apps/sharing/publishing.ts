@@ -11,7 +11,7 @@ import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
-import { refreshAppPage } from "../host/app-page";
+import { refreshApp } from "../open-app";
 import { shareProgressOpen } from "./progress";
 import { SHARE_JOB, SHARE_OUTCOME, SHARE_START, type ShareJobStatus, type ShareOutcome } from "./records";
 
@@ -64,7 +64,7 @@ async function shareFollow(name: string, withMock?: boolean): Promise<void> {
   if (!outcome) return;
   const skipped = withMock === false ? t(" 本次跳过造数据与截图，广场封面保留旧图。") : "";
   await progress.end({ ...outcome, warning: outcome.warning + skipped });
-  refreshAppPage(name);
+  refreshApp(name);
 }
 
 const failure = (error: string): ShareOutcome => ({ ...fit(SHARE_OUTCOME, {}), error });
@@ -102,7 +102,7 @@ async function unpublishApp(name: string): Promise<void> {
   await attempt("下架失败: {message}", async () => {
     await api(pathOf(name, "unpublish"), "POST");
     toast("已从应用广场下架", "success");
-    refreshAppPage(name);
+    refreshApp(name);
   });
 }
 

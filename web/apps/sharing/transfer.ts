@@ -11,7 +11,7 @@ import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup } from "../../core/markup";
 import { fit, type Shaped } from "../../core/shape";
-import { refreshAppPage } from "../host/app-page";
+import { refreshApp } from "../open-app";
 import { TRANSFERRED } from "./records";
 
 const FRIEND = { fingerprint: "", note: "" };
@@ -135,7 +135,7 @@ async function acceptAppTransfer(name: string): Promise<void> {
     const upgraded = version && t(" · 版本已升级为 {version}", { version });
     const id = isMobileMode() ? "" : t("，新应用 ID：{new_id}", { new_id });
     toast(t("作者转交已完成") + upgraded + id, "success");
-    refreshAppPage(name);
+    refreshApp(name);
   });
 }
 

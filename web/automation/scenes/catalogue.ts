@@ -7,6 +7,7 @@ import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtHM, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
+import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { LANG } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { every, onReread, viewGuard } from "../../core/page";
@@ -82,7 +83,7 @@ function scnStatsHTML(): Markup {
   return html`<span data-no-i18n>${words}</span>`;
 }
 
-function scnBodyHTML(): Markup {
+function scnBodyRows(): Row[] {
   const base = scnBase();
   const chosen = scenes._scnCat;
   const inCat = (cat: string) => base.filter((card) => card.cat === cat);
@@ -96,7 +97,10 @@ function scnBodyHTML(): Markup {
       : picked
         ? ["为你挑的", base]
         : ["常用", base.filter(({ top }) => top)];
-  return html`${choiceChips("场景", chosen, chips, (id) => on.scnSetCat(id))}${section(title, scnGrid(cards), { soft: cards.length })}`;
+  return [
+    { key: "chips", markup: choiceChips("场景", chosen, chips, (id) => on.scnSetCat(id)) },
+    { key: "cards", markup: section(title, scnGrid(cards), { soft: cards.length }) },
+  ];
 }
 
 const block = (id: string) => document.getElementById(id);
@@ -105,7 +109,7 @@ const block = (id: string) => document.getElementById(id);
 export function scnRepaint(): void {
   const [stats, body, empty] = ["scn-stats", "scn-body", "scn-empty"].map(block);
   if (stats) drawChanged(stats, scnStatsHTML());
-  if (body) drawChanged(body, scnBodyHTML());
+  if (body) drawRows(body, scnBodyRows(), keepFocus);
   if (!empty) return;
   const picks = scnPicks();
   const cards = picks.length > 0 ? picks : SCENES_COMMON.filter(({ top }) => top);

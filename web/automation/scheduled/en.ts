@@ -205,7 +205,7 @@ export const rules: Rule[] = [
     "Today: $1 checks · $2 calls of your Vozud · $3 with output · $4 failed · $5 in all",
   ],
   [/^今天检查 (\d+) 次$/, "$1 checks today"],
-  [/^叫了分身 (\d+) 次$/, "called your Vozud $1 times"],
+  [/^叫了分身 (\d+) 次$/, (_, n) => `called your Vozud ${n === "1" ? "once" : `${n} times`}`],
   [/^失败 (\d+) 次$/, "$1 failed"],
   [/^期间跳过 (\d+) 次$/, "$1 skipped meanwhile"],
   [/^连续失败 (\d+) 次$/, "$1 failures in a row"],

@@ -1,6 +1,7 @@
 // English of the skills manager.
 
 import type { Rule } from "../../core/dictionary-types";
+import { counted } from "../../core/en";
 
 export const en: Record<string, string> = {
   装技能: "Get skills",
@@ -60,11 +61,14 @@ export const en: Record<string, string> = {
 };
 
 export const rules: Rule[] = [
-  [/^(\d+) 个技能 · 来自 (\d+) 个技能库$/, "$1 skills from $2 libraries"],
+  [
+    /^(\d+) 个技能 · 来自 (\d+) 个技能库$/,
+    (_, n, from) => `${counted("skill")(_, n)} from ${from === "1" ? "1 library" : `${from} libraries`}`,
+  ],
   [/^(\d+) 个有新版$/, "$1 can be updated"],
-  [/^(\d+) 家 Agent 用不了$/, "$1 agents can't use it"],
+  [/^(\d+) 家 Agent 用不了$/, (_, n) => `${counted("agent")(_, n)} can't use it`],
   [/^还有 (\d+) 个$/, "$1 more"],
-  [/^(\d+) 次下载$/, "$1 downloads"],
+  [/^(\d+) 次下载$/, counted("download")],
   [/^(\d+\.\d) 万次下载$/, (_, n) => `${Number(n) * 10}K downloads`],
   [
     /^卸载「(.+)」？旧目录会挪进备份，之后可以再装。$/,

@@ -1,6 +1,7 @@
 // English of the terminal sessions.
 
 import type { Rule } from "../../core/dictionary-types";
+import { counted } from "../../core/en";
 
 export const en: Record<string, string> = {
   "我的会话（点开续聊）": "My sessions (open one to go on)",
@@ -30,14 +31,25 @@ export const en: Record<string, string> = {
     "The session has ended. Choose one at the left, or begin a new one.",
   "新建 Agent 会话": "New agent session",
   "选个目录，起一个新的": "Choose a folder and begin a new",
+
+  "澄枢 · 终端": "Quazel · Terminal",
+  "‹ 返回": "‹ Back",
+  终端: "Terminal",
+  按键: "Keys",
+  "连接中…": "Connecting…",
+  会话已结束或不可达: "The session has ended or can't be reached",
+  "结束这个会话？": "End this session?",
+  "对话记录已自动保存，日后还能续聊。": "Its record is saved, and you can go on with it later.",
+
   "展开 ▸": "Show ▸",
   "收起 ▾": "Hide ▾",
 };
 
 export const rules: Rule[] = [
+  [/^重连中…\((\d+)\)$/, "Connecting again… ($1)"],
   [/^((?!Agent )[\w ]+) 会话$/, "$1 sessions"],
   [/^分身 · 后台会话（(\d+)）$/, "Your Vozud · in the background ($1)"],
-  [/^(\d+) 个会话$/, "$1 sessions"],
+  [/^(\d+) 个会话$/, counted("session")],
   [/^续聊失败: (.+)$/, "Couldn't go on: $1"],
   [/^新建失败: (.+)$/, "Couldn't begin: $1"],
   [/^结束失败: (.+)$/, "Couldn't end it: $1"],

@@ -2,7 +2,7 @@
 // midnight.
 
 import { btn, press } from "../../core/buttons";
-import { type Exposed, expose } from "../../core/by-name";
+import { type Exposed, expose, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { megaToTok, tokToMega, uKfmt } from "../../core/format";
@@ -18,6 +18,8 @@ const SOON = 80;
 
 let isOpen = false;
 let isEditing = false;
+/** What is typed and not saved yet, by field. Another range of time is another page, and the editor outlives it. */
+const typed = new Map<string, string>();
 
 const isUsedUp = (used: number, limit: number): boolean => limit > 0 && used >= limit;
 
@@ -31,7 +33,7 @@ function bar(used: number, limit: number): Markup {
 }
 
 const field = (id: string, tokens: number, label: string): Markup =>
-  html`<input class="inp" type="number" min="0" step="0.1" id="${id}" value="${tokToMega(tokens)}" placeholder="留空 = 不限" aria-label="${label}">`;
+  html`<input class="inp" type="number" min="0" step="0.1" id="${id}" value="${typed.get(id) ?? tokToMega(tokens)}" placeholder="留空 = 不限" aria-label="${label}" oninput="${on.usageBudgetTyped(id, theValue)}">`;
 
 function summaryHTML({ daily_total, usage: now, modules, apps, blocked }: TokenBudget): Markup {
   const used = uKfmt(now.total);
@@ -126,8 +128,11 @@ function usageBudgetEdit(): void {
   document.getElementById("tb-total")?.focus();
 }
 
+const usageBudgetTyped = (id: string, text: string): void => void typed.set(id, text);
+
 function usageBudgetCancel(): void {
   isEditing = false;
+  typed.clear();
   usage.paint(false);
 }
 
@@ -149,6 +154,7 @@ async function usageBudgetSave(): Promise<void> {
     return toast(t("保存失败: {message}", { message: messageOf(failure) }), "error");
   }
   isEditing = false;
+  typed.clear();
   toast("每日 Token 额度已保存", "success");
   usage.paint(false);
 }
@@ -158,6 +164,7 @@ const usageAgain = (): Promise<void> => usage.load();
 export const on = expose({
   usageBudgetToggle,
   usageBudgetEdit,
+  usageBudgetTyped,
   usageBudgetCancel,
   usageBudgetSave,
   usageAgain,

@@ -1,6 +1,7 @@
 // The agreement on reading the WeChat of this computer. The owner accepts it once, before the first connection.
 
 import { once } from "../../core/asking";
+import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
@@ -9,7 +10,7 @@ import { t } from "../../core/labels";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { fit } from "../../core/shape";
 import { type Dialog, openDialog, openNow } from "./frame";
-import { dialogBtn, errorLine, spinner } from "./look";
+import { errorLine, spinner } from "./look";
 
 const ADDRESS = "/api/connectors/wechat/consent";
 
@@ -99,7 +100,7 @@ function drawAgreement(busy = false): void {
     wide: true,
     body: html`<p>请务必仔细阅读，勾选同意后方可继续连接</p>${cxConsentHTML()}
       <label class="cx-agreed"><input type="checkbox" id="cx-agreed" onchange="${on.cxConsentCheck(theTick)}"><span>我已仔细阅读并同意${WX_CONSENT_TITLE}</span></label><div id="cx-agree-error"></div>`,
-    foot: html`${dialogBtn("拒绝", on.cxConsentRefuse())}${dialogBtn(html`${busy && spinner}同意并连接`, on.cxConsentGo(), "pri", html`id="cx-agree"`)}`,
+    foot: html`${btn("拒绝", on.cxConsentRefuse())}${btn(html`${busy && spinner}同意并连接`, on.cxConsentGo(), "main", undefined, html`id="cx-agree"`)}`,
   });
   box().disabled = busy;
   button().disabled = busy || !box().checked;

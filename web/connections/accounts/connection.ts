@@ -5,13 +5,13 @@ import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { fmtTime, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { LANG, t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
 import { errorLine, itemHTML, pill } from "./look";
 import { cxCredBtn, cxDiscBtn, cxLogo, cxMainBtn, cxPill, cxStatus } from "./pills";
 import type { ConnectorConn } from "./records";
 import { on as collector } from "./replace";
-import { connectors, cxRender } from "./state";
+import { connectors, cxFold, cxRender } from "./state";
 import { openBeside } from "./waiting";
 
 /** For programs on the Vozud's own computer. */
@@ -36,7 +36,7 @@ function below(connection: ConnectorConn): Markup {
   const { tools, used_by } = connection;
   const users = used_by.map(({ id, name }) => collectorLink(id, name));
   return html`${stateLines(connection)}${cxCaps(connection)}
-    <p>${toolsLink(`${tools.length} 个工具`)}<span>最近调用 ${lastUse(connection)}</span>${users.length > 0 && html`<span>在用 ${users}</span>`}</p>
+    <p>${toolsLink(`${tools.length} 个工具`)}<span>${LAST_USE} ${lastUse(connection)}</span>${users.length > 0 && html`<span>在用 ${users}</span>`}</p>
     ${toolList(connection)}${cxReplRows(connection)}
     <div class="cx-acts">${cxCredBtn(connection)}${cxDiscBtn(connection)}${detailLink()}</div>${details(connection)}`;
 }
@@ -46,10 +46,14 @@ function belowOnPhone(connection: ConnectorConn): Markup {
   const [first] = used_by;
   const buttons = [cxCredBtn(connection), cxDiscBtn(connection)].filter(({ text }) => text);
   return html`${stateLines(connection)}${cxCaps(connection)}
-    ${line("工具", toolsLink(`${tools.length} 个`))}${toolList(connection)}${line("最近调用", lastUse(connection))}
+    ${line(TOOLS, toolsLink(`${tools.length} 个`))}${toolList(connection)}${line(LAST_USE, lastUse(connection))}
     ${first && line("在用", collectorLink(first.id, used_by.map(({ name }) => name).join("、")))}${cxReplRows(connection)}
     ${buttons.length > 0 && html`<div class="acts">${buttons}</div>`}<p>${detailLink()}</p>${details(connection)}`;
 }
+
+/** Elsewhere 工具 is a single tool, and 最近调用 a list of calls. */
+const TOOLS = LANG === "en" ? "Tools" : "工具";
+const LAST_USE = LANG === "en" ? "Last used" : "最近调用";
 
 const line = (key: string, value: Part): Markup =>
   html`<p class="cx-kv"><span class="k">${key}</span>${value}</p>`;
@@ -137,22 +141,15 @@ function cxToggle(id: string): void {
   cxRender();
 }
 
-function cxToggleTools(): void {
-  const tab = connectors._cx!;
-  tab.toolsOpen = !tab.toolsOpen;
-  cxRender();
-}
-
-function cxToggleDetail(): void {
-  const tab = connectors._cx!;
-  tab.detailOpen = !tab.detailOpen;
-  cxRender();
-}
-
 /** The provider's page where the missing right is given. */
 const cxCapOpen = (link: string): void => openBeside(link);
 
-const on = expose({ cxToggle, cxToggleTools, cxToggleDetail, cxCapOpen });
+const on = expose({
+  cxToggle,
+  cxToggleTools: () => cxFold("toolsOpen"),
+  cxToggleDetail: () => cxFold("detailOpen"),
+  cxCapOpen,
+});
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

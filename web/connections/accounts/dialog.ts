@@ -3,6 +3,7 @@
 
 import { isWebAddress } from "../../core/address";
 import { attempt, onceEach } from "../../core/asking";
+import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
@@ -14,7 +15,7 @@ import { cxWeChatConsentGate } from "./agreement";
 import { type OpenForm, openForm } from "./form";
 import { cxClose, type Dialog, on as frame, openDialog, openNow } from "./frame";
 import { cxLogo } from "./logo";
-import { dialogBtn, spinner } from "./look";
+import { spinner } from "./look";
 import { CONNECTOR_ADD_RESULT, type ConnectorAddResult, type ConnectorCatalogEntry } from "./records";
 import { connectors, cxConn, cxConns, cxEntry, cxLoad, cxPhone, cxRender } from "./state";
 import { cxWaitAuth, openBeside } from "./waiting";
@@ -44,14 +45,17 @@ function cxAddGo(id: string, re: boolean): void {
 
 const signsInBrowser = ({ auth }: ConnectorCatalogEntry) => auth === "oauth" || auth === "device";
 
+/** Well-known names are in the owner's language there, as they are in the list. */
+const say = (text: string, name: string): string => t(text, { name: t(name) });
+
 const signInTitle = ({ name }: ConnectorCatalogEntry, re: boolean) =>
-  re ? t("重新授权 {name}", { name }) : t("连接 {name}", { name });
+  say(re ? "重新授权 {name}" : "连接 {name}", name);
 
 function formTitle(entry: ConnectorCatalogEntry, re: boolean): string {
   const { id, name, multi } = entry;
-  if (re && !signsInBrowser(entry)) return t("更新凭据 · {name}", { name });
+  if (re && !signsInBrowser(entry)) return say("更新凭据 · {name}", name);
   const isFurther = !re && multi && cxConns().some((one) => (one.entry_id || one.id) === id);
-  return isFurther ? t("再加一个账号 · {name}", { name }) : signInTitle(entry, re);
+  return isFurther ? say("再加一个账号 · {name}", name) : signInTitle(entry, re);
 }
 
 /** The requests that are out. Whoever closes the form of one doesn't have to wait for the answer. */
@@ -129,7 +133,7 @@ function authorise(
 /** The owner sees what they have connected. */
 function connected(id: string, name: string): void {
   openRow(id);
-  toast(t("{name} 已连接", { name }), "success");
+  toast(say("{name} 已连接", name), "success");
 }
 
 function openRow(id: string | undefined): void {
@@ -156,7 +160,7 @@ const cxRetry = onceEach(async (id: string): Promise<void> => {
   if (reply) {
     const { error, connection } = fit(REFRESHED, reply);
     if (error) toast(error, "error");
-    else toast(t("{name} 已恢复", { name: connection.name || id }), "success");
+    else toast(say("{name} 已恢复", connection.name || id), "success");
   }
   await cxLoad();
 });
@@ -172,12 +176,12 @@ function drawFarewell({ dialog, id }: NonNullable<typeof farewell>, busy = false
   const one = described(id);
   const users = cxConn(id)?.used_by ?? [];
   const names = html`<span data-no-i18n>${users.map(({ name }) => name).join("、")}</span>`;
-  const go = dialogBtn(html`${busy && spinner}断开`, on.cxDisc(id), "danger", busy && "disabled");
+  const go = btn(html`${busy && spinner}断开`, on.cxDisc(id), "danger", undefined, busy && "disabled");
   dialog.draw({
-    title: t("断开 {name}？", { name: one.name }),
+    title: say("断开 {name}？", one.name),
     face: cxLogo(one),
     body: html`${users.length > 0 && html`<p class="cx-kv"><span class="k">在用</span> ${names}</p>`}`,
-    foot: html`${dialogBtn("取消", frame.cxClose())}${go}`,
+    foot: html`${btn("取消", frame.cxClose())}${go}`,
   });
 }
 
@@ -188,7 +192,7 @@ const cxDisc = onceEach(async (id: string): Promise<void> => {
   const done = await attempt("{message}", () => api(addressOf(id), "DELETE").then(() => true));
   if (!done) return drawFarewell(asked);
   openRow(undefined);
-  toast(t("已断开 {name}", { name }), "success");
+  toast(say("已断开 {name}", name), "success");
   if (asked.dialog.isOpen()) asked.dialog.close();
   else await cxLoad();
 });

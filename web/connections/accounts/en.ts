@@ -1,7 +1,6 @@
 // English of the connectors tab and its dialogs.
 
 import type { Rule } from "../../core/dictionary-types";
-import { en as names } from "../en";
 
 export const en: Record<string, string> = {
   设备: "Devices",
@@ -73,12 +72,6 @@ export const en: Record<string, string> = {
   未连接微信: "WeChat isn't connected",
 };
 
-const named = (name = ""): string => (Object.hasOwn(names, name) ? names[name]! : name);
-const about =
-  (says: (name: string) => string) =>
-  (_: string, name = ""): string =>
-    says(named(name));
-
 export const rules: Rule[] = [
   [/^(\d+) 个工具$/, "$1 tools"],
   [/^在「(.+)」上连$/, "Connect on $1"],
@@ -88,12 +81,12 @@ export const rules: Rule[] = [
     /^当前 Agent（(.+)）接不了连接器，对话里用不到这些服务；换 (.+) 即可$/,
     "The agent in use ($1) can't use connectors, so these services are missing in your talks. Change to one of these: $2",
   ],
-  [/^连接 (?!·|\d+ 项并继续)(.+)$/, about((name) => `Connect ${name}`)],
-  [/^重新授权 (.+)$/, about((name) => `Authorise ${name} again`)],
-  [/^更新凭据 · (.+)$/, about((name) => `Change sign-in · ${name}`)],
-  [/^再加一个账号 · (.+)$/, about((name) => `Another account · ${name}`)],
-  [/^(?!●)(.+) 已连接$/, about((name) => `${name} is connected`)],
-  [/^(.+) 已恢复$/, about((name) => `${name} works again`)],
-  [/^断开 (.+)？$/, about((name) => `Disconnect ${name}?`)],
-  [/^已断开 (.+)$/, about((name) => `${name} is disconnected`)],
+  [/^连接 (?!·|\d+ 项并继续)(.+)$/, "Connect $1"],
+  [/^重新授权 (.+)$/, "Authorise $1 again"],
+  [/^更新凭据 · (.+)$/, "Change sign-in · $1"],
+  [/^再加一个账号 · (.+)$/, "Another account · $1"],
+  [/^(?!●)(.+) 已连接$/, "$1 is connected"],
+  [/^(.+) 已恢复$/, "$1 works again"],
+  [/^断开 (.+)？$/, "Disconnect $1?"],
+  [/^已断开 (.+)$/, "$1 is disconnected"],
 ];

@@ -9,7 +9,7 @@ import { t } from "../../core/labels";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { fit } from "../../core/shape";
 import { type Dialog, on as frame, openDialog } from "./frame";
-import { dialogBtn, errorLine, spinner } from "./look";
+import { errorLine, spinner } from "./look";
 import type { ConnectorCatalogEntry } from "./records";
 import { linkHTML } from "./waiting";
 
@@ -87,14 +87,10 @@ function bodyHTML({ fields, help, capture }: ConnectorCatalogEntry): Markup {
 }
 
 function footHTML(phase: Form["phase"]): Markup {
-  if (phase === "signing-in") return dialogBtn("取消", on.cxCaptureCancel());
-  const go = dialogBtn(
-    html`${phase === "busy" && spinner}${t("connect")}`,
-    on.cxFormGo(),
-    "pri",
-    html`id="cx-form-go"`,
-  );
-  return html`${dialogBtn("取消", frame.cxClose())}${go}`;
+  if (phase === "signing-in") return btn("取消", on.cxCaptureCancel());
+  const word = html`${phase === "busy" && spinner}${t("connect")}`;
+  const go = btn(word, on.cxFormGo(), "main", undefined, html`id="cx-form-go"`);
+  return html`${btn("取消", frame.cxClose())}${go}`;
 }
 
 const isReady = () =>
@@ -124,13 +120,15 @@ function cxFormGo(): void {
   const mine = form;
   const typed = mine.entry.fields.map(({ key }, i) => [key, fieldOf(i)!.value] as const);
   const isOpen = () => form === mine;
+  const at = document.activeElement;
   mine.submit(Object.fromEntries(typed.filter(([, value]) => value !== "")), {
     isOpen,
     busy: () => enter("busy"),
     failed(error) {
       if (!isOpen()) return;
       enter("edit", error);
-      fieldOf(0)?.focus();
+      // Where the owner was, most likely at the code that is wrong.
+      (at instanceof HTMLInputElement ? at : fieldOf(0))?.focus();
     },
   });
 }

@@ -59,11 +59,7 @@ export function itemHTML(phone: boolean, item: ItemOptions): Markup {
   const { face, name, pills, soft, lines, controls, toggle, below } = item;
   const unfolds = toggle && html`aria-expanded="${String(!!below)}"`;
   const title = press(toggle, "cx-name", name, unfolds);
-  return html`<div class="${phone ? "cxm-item" : "cx-item"} ${!!below && "open"}"><div class="cx-row">${!phone && html`<span class="tw">${toggle && icon("chev")}</span>`}${face}
+  return html`<div class="${phone ? "cxm-item" : "cx-item"} ${!!below && "open"}"><div class="cx-row">${!phone && toggle && html`<span class="tw">${icon("chev")}</span>`}${face}
     <div class="bd"><div class="nm">${title}${pills}</div><p class="ds">${soft}</p>${lines}</div>${!!controls && html`<div class="cx-ctl">${controls}</div>`}</div>
     ${!!below && html`<div class="${phone ? "cxm-exp" : "cx-exp"}">${below}</div>`}</div>`;
 }
-
-/** A button of a dialog: as wide as the phone, in a row on the desktop. `more` are further attributes. */
-export const dialogBtn = (word: Part, act: Act, look: "" | "pri" | "danger" = "", more?: Part): Markup =>
-  press(act, `cxm-btn ${look}`, word, more);

@@ -69,6 +69,15 @@ export function cxRender(): void {
   if (state?.root.isConnected) state.draw();
 }
 
+type Fold = "toolsOpen" | "detailOpen" | "dataOpen" | "adbOpen" | "adbAdv";
+
+/** Folds a part of the tab in or out. */
+export function cxFold(part: Fold): void {
+  const tab = connectors._cx!;
+  tab[part] = !tab[part];
+  cxRender();
+}
+
 export const cxConns = (): ConnectorConn[] => connectors._cx?.data?.connections ?? [];
 export const cxCatalog = (): ConnectorCatalogEntry[] => connectors._cx?.data?.catalog.connectors ?? [];
 

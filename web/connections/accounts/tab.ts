@@ -15,7 +15,7 @@ import { availableRows, failedHTML, LOADING, searchHTML } from "./available";
 import { connectionRow } from "./connection";
 import { pill, sectionHead } from "./look";
 import type { ConnectorsData, DeviceGroup, SourceCard } from "./records";
-import { CX_GENERAL, connectors, cxGroup, cxIsPC, cxLoad, cxRender, type TabState } from "./state";
+import { CX_GENERAL, connectors, cxFold, cxGroup, cxIsPC, cxLoad, cxRender, type TabState } from "./state";
 
 addSheet("connections-accounts", sheet);
 
@@ -177,13 +177,7 @@ function dataNote(): Markup {
   return html`<div class="cx-data-note">${icon("lock")}<div><p><span>只存在你自己的设备里，不给任何人。</span>${fold}</p>${open && PROMISES.map((promise) => html`<p>${promise}</p>`)}</div></div>`;
 }
 
-function cxDataToggle(): void {
-  const tab = connectors._cx!;
-  tab.dataOpen = !tab.dataOpen;
-  cxRender();
-}
-
-const on = expose({ cxDev, cxDataToggle });
+const on = expose({ cxDev, cxDataToggle: () => cxFold("dataOpen") });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -2,6 +2,7 @@
 // an app that scans a code.
 
 import { isWebAddress } from "../../core/address";
+import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { host } from "../../core/host";
 import { icon } from "../../core/icons";
@@ -9,7 +10,6 @@ import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 import { every } from "../../core/page";
 import { type Dialog, on as frame, openDialog } from "./frame";
-import { dialogBtn } from "./look";
 import type { ConnectorCatalogEntry } from "./records";
 import { cxRead, cxRender, cxTake } from "./state";
 
@@ -72,7 +72,7 @@ export function cxWaitAuth(awaited: Awaited): void {
   }
 }
 
-const cancel = () => dialogBtn("取消", frame.cxClose());
+const cancel = () => btn("取消", frame.cxClose());
 
 const STEPS: Readonly<Record<string, string>> = {
   register: "第 1 步 · 在浏览器里创建应用",
@@ -101,7 +101,7 @@ function drawScan(dialog: Dialog, { title, face, entry, url, qr, code }: Awaited
     title,
     face,
     body: html`<div class="cx-wait"><img class="cx-qr" src="/api/qr.svg?text=${encodeURIComponent(qr)}" alt="授权二维码"><p>${scan_label || "扫码授权"}</p>${!!code && html`<p data-no-i18n>${code_label || "验证码"}：<b>${code}</b></p>`}</div>`,
-    foot: html`${!!opens && dialogBtn(html`${icon("globe")}${open_label || "打开"}`, on.cxOpenQR(url), "pri")}${cancel()}`,
+    foot: html`${!!opens && btn(open_label || "打开", on.cxOpenQR(url), "main", "globe")}${cancel()}`,
   });
 }
 
@@ -110,14 +110,13 @@ function drawFailed(dialog: Dialog, { title, face, again }: Awaited, error: stri
     title,
     face,
     body: html`<div class="cx-wait failed" role="alert">${icon("warn")}<b>授权未完成</b>${!!error && html`<p data-no-i18n>${error}</p>`}</div>`,
-    foot: html`${cancel()}${dialogBtn("重试", again, "pri")}`,
+    foot: html`${cancel()}${btn("重试", again, "main")}`,
   });
 }
 
 /** A page of the provider, opened in a tab of its own. */
 export const linkHTML = (url: string, word: Part): Markup | false =>
-  isWebAddress(url) &&
-  html`<a class="cxm-btn" href="${url}" target="_blank" rel="noopener">${icon("globe")}${word}</a>`;
+  isWebAddress(url) && btn(word, url, "plain", "globe", html`target="_blank" rel="noopener"`);
 
 const cxOpenQR = (url: string): void => openBeside(url);
 

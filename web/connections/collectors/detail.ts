@@ -5,7 +5,6 @@ import { latest } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { errCard } from "../../core/feedback";
 import { fmtDur, fmtTime, timeOf } from "../../core/format";
 import { on as shared } from "../../core/inspect/detail-page";
 import { on as lakes } from "../../core/inspect/lake-drawer";
@@ -17,6 +16,7 @@ import { $view, onReread, pageEvery, type Stop, viewGuard } from "../../core/pag
 import { pageFrame, section } from "../../core/pages";
 import { listRow, rowList, statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { on as actions } from "./actions";
 import { collectorPath } from "./address";
 import { cov, covLoadState } from "./coverage";
@@ -54,7 +54,7 @@ export async function viewCollector(id: string): Promise<void> {
   } catch (failure) {
     if (!mine()) return;
     stopFollowing();
-    draw($view(), errCard(failure));
+    showFailure($view(), failure, () => viewCollector(id));
   }
 }
 

@@ -174,18 +174,26 @@ export const en: Record<string, string> = {
   已开始指定采集: "Collecting the period",
 };
 
+/** "1 app", "3 apps". */
+const counted = (n = "", one = ""): string => `${n} ${one}${n === "1" ? "" : "s"}`;
+
 export const rules: Rule[] = [
   [
     /^([\d,]+) 个连接 · ([\d,]+) 已激活 · 累计 ([\d,]+) 次采集$/,
-    "$1 connections · $2 active · total $3 collections",
+    (_, all, active, runs) =>
+      `${counted(all, "connection")} · ${active} active · total ${counted(runs, "collection")}`,
   ],
-  [/^每 (.+) 采一次 · (\d+) 个应用在用$/, "every $1 refresh · $2 apps subscribe"],
-  [/^(\d+) 订阅$/, "$1 apps read it"],
-  [/^(\d+) 订阅 · 从未采集$/, "$1 apps read it · never collected"],
+  [
+    /^每 (.+) 采一次 · (\d+) 个应用在用$/,
+    (_, time, apps) =>
+      `every ${time} refresh · ${apps === "1" ? "1 app subscribes" : `${apps} apps subscribe`}`,
+  ],
+  [/^(\d+) 订阅$/, (_, apps) => `read by ${counted(apps, "app")}`],
+  [/^(\d+) 订阅 · 从未采集$/, (_, apps) => `read by ${counted(apps, "app")} · never collected`],
   [/^采集间隔 (.+)$/, "every $1"],
   [/^上次(?:采集)? (\S+ \S+|—)$/, "last $1"],
   [/^最近采集 (.+)$/, "latest data $1"],
-  [/^累计 ([\d,]+) 次$/, "$1 runs"],
+  [/^累计 ([\d,]+) 次$/, (_, runs) => counted(runs, "run")],
   [/^Lake ([\d,]+) 条$/, "Lake: $1 events"],
   [/^已读到 seq (\d+)$/, "read up to seq $1"],
   [/^采集 #(\d+)$/, "Run #$1"],

@@ -6,7 +6,6 @@ import { on as nav } from "../../core/back-stack";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { errCard } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { t } from "../../core/labels";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
@@ -15,7 +14,7 @@ import { openPage, section, tabBar } from "../../core/pages";
 import { mChip } from "../../core/phone-frame";
 import { listRow, rowList } from "../../core/pieces";
 import { fit } from "../../core/shape";
-import { show } from "../../core/show";
+import { show, showFailure } from "../../core/show";
 import { on as connections } from "../accounts/replace";
 import { connectors, cxRead } from "../accounts/state";
 import { cxMount } from "../accounts/tab";
@@ -40,7 +39,7 @@ export async function viewCollectors(tab = ""): Promise<void> {
     try {
       collectors = await readCollectors();
     } catch (failure) {
-      if (!body && alive()) draw(view, errCard(failure));
+      if (!body && alive()) showFailure(view, failure, refresh);
       return;
     }
     if (!alive()) return;
@@ -106,7 +105,7 @@ function cardsHTML(collectors: readonly CollectorItem[]): Markup {
 }
 
 const noneHTML = () =>
-  html`<div class="empty collectors-none"><i aria-hidden="true">🔌</i><h2>还没有连接</h2><p>分身还看不见你的世界——先接一个数据源，它才有原料可蒸馏。</p>${btn("➕ 添加连接", on.connAskAgent(), "main")}</div>`;
+  html`<div class="empty collectors-none"><i aria-hidden="true">🔌</i><h2>还没有连接</h2><p>分身还看不见你的世界——先接一个数据源，它才有原料可蒸馏。</p>${btn("➕ 添加连接", on.connAskAgent())}</div>`;
 
 const SIGNS: Readonly<Record<string, string>> = {
   wechat: "💬",

@@ -3,7 +3,7 @@
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { LANG, t } from "../../core/labels";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { options } from "../../core/pages";
 import { clamp, type Day, dateOf, dayOf, limits, type Quick, WXI_SINCE_QUICK, wxiQuickDate } from "./dates";
@@ -64,16 +64,19 @@ function wxiSpMenuHTML({ date, quick }: Since): Markup {
   return html`${option(ALL, on.wxiSpPick(""), !date)}${quicks}${option(custom, on.wxiSpCustom(), !!date && !quick)}`;
 }
 
+/** 日 by itself is Sunday elsewhere. */
+const PARTS = LANG === "en" ? { y: "Year", m: "Month", d: "Day" } : { y: "年", m: "月", d: "日" };
+
 /** As far back as the list of years goes. */
 const YEARS = 10;
 
 function wxiSpCustomHTML(day: Day): Markup {
   const thisYear = new Date().getFullYear();
   const years = Array.from({ length: Math.max(YEARS, thisYear - day.y) + 1 }, (_, i) => thisYear - i);
-  const select = (part: keyof Day, name: string, inside: Markup) =>
-    html`<select class="inp" data-part="${part}" aria-label="${name}" onchange="${on.wxiSpSel(theElement)}">${inside}</select>`;
+  const select = (part: keyof Day, inside: Markup) =>
+    html`<select class="inp" data-part="${part}" aria-label="${PARTS[part]}" onchange="${on.wxiSpSel(theElement)}">${inside}</select>`;
   return html`<button type="button" onclick="${on.wxiSpBack()}"><span data-no-i18n>‹</span><span>返回</span></button>
-    <div class="wxi-day">${select("y", "年", numbers(years, day.y, "年"))}${select("m", "月", monthsOf(day))}${select("d", "日", daysOf(day))}</div>
+    <div class="wxi-day">${select("y", numbers(years, day.y, "年"))}${select("m", monthsOf(day))}${select("d", daysOf(day))}</div>
     <div class="btns">${btn("取消", on.wxiSpClose())}${btn("确定", on.wxiSpOk(), "main")}</div>`;
 }
 

@@ -12,19 +12,20 @@ import { on as dialog } from "../accounts/dialog";
 import { errorLine, itemHTML, pill } from "../accounts/look";
 import { cxLogo, cxMainBtn, cxPill, cxStatus } from "../accounts/pills";
 import type { SourceCard } from "../accounts/records";
-import { connectors, cxConn, cxGroup, cxRender } from "../accounts/state";
+import { connectors, cxConn, cxFold, cxGroup } from "../accounts/state";
 import { cxPhGot, markOf, on as source } from "./connecting";
 
 export { cxAdbWatchStart, cxPhGot, cxRemoteGot } from "./connecting";
 
 /** `remote` for a card of another device. */
 export function cxPhRow(card: SourceCard, remote: boolean): Markup {
+  const more = !remote && cxAdbExtra(card);
   return itemHTML(isMobileMode(), {
     face: cxLogo(card, "cx-logo"),
     name: card.name,
     soft: card.say,
     pills: remote ? cxRemotePill(card) : cxPhPill(card),
-    lines: !remote && cxAdbExtra(card),
+    lines: !!more && html`<div class="cx-more">${more}</div>`,
     controls: !remote && cxPhBtn(card),
   });
 }
@@ -117,19 +118,7 @@ function cxAdbExtra({ id, action, state, need, fix, detail }: SourceCard): Part 
   return parts.length > 0 && parts;
 }
 
-function cxAdbDetail(): void {
-  const tab = connectors._cx!;
-  tab.adbOpen = !tab.adbOpen;
-  cxRender();
-}
-
-function cxAdbAdv(): void {
-  const tab = connectors._cx!;
-  tab.adbAdv = !tab.adbAdv;
-  cxRender();
-}
-
-const on = expose({ cxAdbDetail, cxAdbAdv });
+const on = expose({ cxAdbDetail: () => cxFold("adbOpen"), cxAdbAdv: () => cxFold("adbAdv") });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

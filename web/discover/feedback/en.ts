@@ -112,6 +112,8 @@ export const en: Record<string, string> = {
   "点击图片查看原始尺寸 · Esc 关闭": "Press the picture for its natural size · Esc closes",
 };
 
+const replies = (n = ""): string => (n === "1" ? "1 reply" : `${n} replies`);
+
 export const rules: Rule[] = [
   [/^创建于 (.+)$/, "Filed $1"],
   [/^开始日期 ([\d-]+)$/, "From $1"],
@@ -119,10 +121,10 @@ export const rules: Rule[] = [
   [/^没有匹配「(.+)」的反馈$/, "No report matches “$1”"],
   [/^确认失败：(.+)$/, "Couldn't confirm: $1"],
   [/^详情加载失败：(.+)$/, "Couldn't load the report: $1"],
-  [/^于 (.+) 提交 · (\d+) 条回复$/, "filed it $1 · $2 replies"],
-  [/^提交 · (\d+) 条回复$/, "filed it · $1 replies"],
+  [/^于 (.+) 提交 · (\d+) 条回复$/, (_, time, n) => `filed it ${time} · ${replies(n)}`],
+  [/^提交 · (\d+) 条回复$/, (_, n) => `filed it · ${replies(n)}`],
   [/^(.+) 创建(?:了此反馈)?$/, "filed this $1"],
   [/^([\d-]+ [\d:]+) 回复$/, "answered $1"],
-  [/^(\d+) 条回复$/, "$1 replies"],
+  [/^(\d+) 条回复$/, (_, n) => replies(n)],
   [/^附件（(\d+)）$/, "Attachments ($1)"],
 ];

@@ -8,6 +8,7 @@ import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { mIcon } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
+import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { onReread } from "../../core/page";
@@ -166,13 +167,13 @@ function installHTML(id: string, entry: MarketEntry): Markup {
   const { label, off, hint, confirms } = buttons.get(id) ?? installButton(entry);
   const attributes = html`id="${phone ? "m-install-btn" : "disc-install-btn"}" ${off && "disabled"} ${!!hint && !phone && html`title="${hint}"`}`;
   const button = press(on.discInstallApp(id, confirms === true), "btn", label, attributes);
-  return html`<footer class="market-install">${button}${!phone && changedHTML(entry)}<small>${standingHTML(entry)}</small></footer>`;
+  return html`<footer class="market-install" ${phone && "data-foot"}>${button}${!phone && changedHTML(entry)}<small>${standingHTML(entry)}</small></footer>`;
 }
 
 const NAMED = 3;
 
 function changedHTML({ local_modified: files }: MarketEntry): Markup | false {
-  const names = files.slice(0, NAMED).join("、") + (files.length > NAMED ? "…" : "");
+  const names = files.slice(0, NAMED).join(t("、")) + (files.length > NAMED ? "…" : "");
   return (
     files.length > 0 &&
     html`<p class="market-changed"><span>⚠ 你装后改过 ${files.length} 个文件</span><span data-no-i18n>（${names}）</span><span>——更新时会先请你选保护方式</span></p>`
@@ -196,6 +197,8 @@ function standingHTML(entry: MarketEntry): Part {
 /** The owner may go elsewhere meanwhile and come back: the button says how it stands either way. */
 const discInstallApp = onceEach(async (id: string, confirmed: boolean): Promise<void> => {
   const before = buttons.get(id);
+  // On the phone the button keeps its words when something is missing.
+  const label = isMobileMode() && shown?.entry && (before ?? installButton(shown.entry)).label;
   const say = (button: InstallButton | undefined) => {
     if (button) buttons.set(id, button);
     else buttons.delete(id);
@@ -206,7 +209,7 @@ const discInstallApp = onceEach(async (id: string, confirmed: boolean): Promise<
   if (outcome === "unchanged") say(before);
   else if (outcome === "unsupported") say(UNSUPPORTED);
   else if (typeof outcome === "object") {
-    say(ANYWAY);
+    say(label ? { ...ANYWAY, label } : ANYWAY);
     const entry = (await readApp(id)) ?? shown?.entry;
     if (shown?.id === id && entry) {
       shown.entry = { ...entry, local_missing: outcome.missing };
@@ -214,14 +217,15 @@ const discInstallApp = onceEach(async (id: string, confirmed: boolean): Promise<
     }
   } else {
     say({ label: outcome === "upgraded" ? "✓ 已更新" : "✓ 已安装", off: true });
-    if (!isMobileMode()) {
-      await readAgain(id);
-      say(undefined);
-    }
+    await readAgain(id);
+    if (!isMobileMode()) say(undefined);
   }
-  // A button that is switched off loses the focus.
-  if (document.activeElement === document.body && shown?.id === id)
-    shown.host.querySelector<HTMLElement>(".market-install .btn")?.focus({ preventScroll: true });
+  // A button that is switched off loses the focus. After an install it stays off, and the way back is next.
+  if (document.activeElement !== document.body || !shown?.host.isConnected || shown.id !== id) return;
+  const next =
+    shown.host.querySelector(".market-install .btn:enabled") ??
+    document.querySelector(".market-app > .link-btn, .m-back");
+  (next as HTMLElement).focus({ preventScroll: true });
 });
 
 const on = expose({ discOpenApp, discBackToMarket, discInstallApp });

@@ -1,6 +1,7 @@
 // English of the app market.
 
 import type { Rule } from "../../core/dictionary-types";
+import { counted } from "../../core/en";
 
 export const en: Record<string, string> = {
   "📦 应用广场": "📦 Apps",
@@ -64,7 +65,9 @@ export const en: Record<string, string> = {
 
   "更新前：保护你的本地修改": "Before the update: protect your changes",
   更新前保护你的本地修改: "Protect your changes before the update",
-  更新到: "goes to",
+  "应用「": "“",
+  "」从": "” goes from",
+  更新到: "to",
   "你装后改过这些文件：": "You have changed these files since: ",
   "。请选择如何处理：": ". What should happen to them?",
   "备份后更新（推荐）": "Back up, then update (recommended)",
@@ -81,23 +84,30 @@ export const en: Record<string, string> = {
     "Installed in “My apps”. It needs what is missing before it can run.",
 };
 
+const [apps, installs, tables, files] = [
+  counted("app"),
+  counted("install"),
+  counted("table"),
+  counted("file"),
+];
+
 export const rules: Rule[] = [
-  [/^共 (\d+) 个应用上架中$/, "$1 apps on the market"],
-  [/^· (\d+) 装$/, "· $1 installs"],
-  [/^(\d+) 人已装$/, "$1 installs"],
+  [/^共 (\d+) 个应用上架中$/, (_, n) => `${apps(_, n)} on the market`],
+  [/^· (\d+) 装$/, (_, n) => `· ${installs(_, n)}`],
+  [/^(\d+) 人已装$/, installs],
   [/^(.+) 封面预览$/, "Preview of $1"],
   [/^(.+) 界面截图$/, "Picture of $1"],
   [/^· 当前 v(.+)$/, "· now v$1"],
   [/^上架于 (.+)$/, "Published $1"],
-  [/^🗄 (\d+) 张表$/, "🗄 $1 tables"],
+  [/^🗄 (\d+) 张表$/, (_, n) => `🗄 ${tables(_, n)}`],
   [
     /^(\d+) 张表，跟着模板带走（结构），你的数据不外流。$/,
-    "$1 tables come with the template (their structure). Your data stays here.",
+    (_, n) => `The structure of ${tables(_, n)} comes with the template. Your data stays here.`,
   ],
   [/^⬆ 更新到 v(.+)$/, "⬆ Update to v$1"],
   [/^我的作品 ✓（广场 v(.+)）$/, "Your own ✓ (market v$1)"],
   [/^✓ 已安装（最新 v(.+)）$/, "✓ Installed (latest v$1)"],
-  [/^⚠ 你装后改过 (\d+) 个文件$/, "⚠ You have changed $1 files since"],
+  [/^⚠ 你装后改过 (\d+) 个文件$/, (_, n) => `⚠ You have changed ${files(_, n)} since`],
   [
     /^缺依赖（(.+)）——再点一次将?补齐并安装$/,
     (_, missing) =>
@@ -105,9 +115,9 @@ export const rules: Rule[] = [
   ],
   [/^✅ 已更新 v(.+) → v([^（]+)$/, "✅ Updated v$1 → v$2"],
   [/^✅ 已更新 → v([^（]+)$/, "✅ Updated → v$1"],
-  [/^（已备份你改过的 (\d+) 个文件为 \.bak）$/, " ($1 changed files kept as .bak)"],
-  [/^（已备份 (\d+) 个改过的文件）$/, " ($1 changed files backed up)"],
-  [/^（保留了你改过的 (\d+) 个文件）$/, " (kept $1 files that you changed)"],
+  [/^（已备份你改过的 (\d+) 个文件为 \.bak）$/, (_, n) => ` (kept ${files(_, n)} of yours as .bak)`],
+  [/^（已备份 (\d+) 个改过的文件）$/, (_, n) => ` (backed up ${files(_, n)} of yours)`],
+  [/^（保留了你改过的 (\d+) 个文件）$/, (_, n) => ` (left ${files(_, n)} of yours alone)`],
   [
     /^应用「(.+)」从 v(.+) 更新到 v(.+)。你装后改过：(.+)。更新会先把你改过的文件备份为 \.bak，再装新版本。继续？$/,
     "“$1” goes from v$2 to v$3. You have changed: $4. These files are kept as .bak before the new version is installed. Go on?",

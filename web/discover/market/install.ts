@@ -122,8 +122,8 @@ const POLICIES: readonly (readonly [policy: Policy, name: string, about: string]
 function pickPolicy(upgrade: Upgrade): Promise<Policy | undefined> {
   const { name, from_version: from, to_version: to, local_modified: files } = upgrade;
   const own = (text: string) => html`<b data-no-i18n>${text}</b>`;
-  const about = html`<p><span>应用</span> <span data-no-i18n>「${name}」</span><span>从</span> ${own(`v${from || "?"}`)} <span>更新到</span> ${own(`v${to || "?"}`)}。</p>
-    <p><span>你装后改过这些文件：</span>${own(files.join("、"))}<span>。请选择如何处理：</span></p>`;
+  const about = html`<p><span>应用「</span><span data-no-i18n>${name}</span><span>」从</span> ${own(`v${from || "?"}`)} <span>更新到</span> ${own(`v${to || "?"}`)}。</p>
+    <p><span>你装后改过这些文件：</span>${own(files.join(t("、")))}<span>。请选择如何处理：</span></p>`;
   const choices = POLICIES.map(
     ([policy, label, soft]) =>
       html`<button type="button" class="btn ghost ${policy === "overwrite" && "danger"}" value="${policy}"><b>${label}</b><small>${soft}</small></button>`,
@@ -151,7 +151,7 @@ async function askForBackup(upgrade: Upgrade): Promise<Policy | undefined> {
       name: upgrade.name,
       from: upgrade.from_version || "?",
       to: upgrade.to_version || "?",
-      files: upgrade.local_modified.join("、"),
+      files: upgrade.local_modified.join(t("、")),
     },
   );
   return (await mConfirm("更新前保护你的本地修改", question)) ? "backup" : undefined;

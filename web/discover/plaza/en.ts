@@ -1,6 +1,7 @@
 // English of the capability plaza.
 
 import type { Rule } from "../../core/dictionary-types";
+import { counted } from "../../core/en";
 
 export const en: Record<string, string> = {
   广场: "Plazas",
@@ -32,15 +33,15 @@ export const en: Record<string, string> = {
 };
 
 export const rules: Rule[] = [
-  [/^共 (\d+) 个分身上架中$/, "$1 Vozuds on the plaza"],
+  [/^共 (\d+) 个分身上架中$/, (_, n) => `${counted("Vozud")(_, n)} on the plaza`],
   [
     /^蒸馏度 (.+)% —— 分身对 TA 的了解程度,越高越能代表本人$/,
     "Distillation $1%: how well the Vozud knows its owner",
   ],
-  [/^(\d+) 服务$/, "$1 services"],
+  [/^(\d+) 服务$/, counted("service")],
   [/^(\d+\/\d+) 私有(?:skill)?$/, "$1 own skills"],
-  [/^(\d+) 上下文$/, "$1 contexts"],
-  [/^(\d+) 好友$/, "$1 friends"],
-  [/^\+ (\d+) 个通用 skill(（文档 \/ 设计 \/ 工具…）)?$/, "+ $1 general skills"],
-  [/^🤝 人脉 · (\d+) 人$/, "🤝 Network · $1 people"],
+  [/^(\d+) 上下文$/, counted("context")],
+  [/^(\d+) 好友$/, counted("friend")],
+  [/^\+ (\d+) 个通用 skill(（文档 \/ 设计 \/ 工具…）)?$/, (_, n) => `+ ${counted("general skill")(_, n)}`],
+  [/^🤝 人脉 · (\d+) 人$/, (_, n) => `🤝 Network · ${n} ${n === "1" ? "person" : "people"}`],
 ];

@@ -2,6 +2,7 @@
 // the right edge. Nothing here ever moves or reloads the organization's page, which would lose what is being edited there.
 
 import { type Exposed, expose } from "../../core/by-name";
+import { LANG } from "../../core/labels";
 import { isMobileMode, organizationPopoutID } from "../../core/layout";
 import { element, html } from "../../core/markup";
 import { $view } from "../../core/page";
@@ -30,7 +31,7 @@ export function organizationOpenChat(view: OrgView): boolean {
   // In an office window there is no other page to go to.
   const whole =
     !view.popout &&
-    html`<a class="btn quiet" href="${organizationChatURL(view.id)}" title="在完整的对话页打开（会离开组织页面）" data-organization-chat>展开</a>`;
+    html`<a class="btn quiet" href="${organizationChatURL(view.id)}" title="在完整的对话页打开（会离开组织页面）" data-organization-chat>${LANG === "en" ? "Full page" : "展开"}</a>`;
   const panel = element(html`<aside id="org-chat-panel" class="org-chat-panel" aria-label="询问我的 Agent">
     <header><b>询问我的 Agent</b><small><span data-no-i18n>${name}</span><span> · 对话只保存在个人侧</span></small>${whole}
       <button type="button" class="icon-btn" aria-label="关闭对话，回到组织页面" onclick="${on.organizationCloseChat()}">×</button></header>

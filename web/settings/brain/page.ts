@@ -15,7 +15,6 @@ import { formLine, type Option, openingChoice } from "../../core/forms";
 import { drawRows, keepFocus, keepTyped } from "../../core/keyed";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, nothing, type Part } from "../../core/markup";
-import { viewGuard } from "../../core/page";
 import { openPage, section } from "../../core/pages";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
@@ -118,7 +117,6 @@ function repaint(keep = true): void {
 page.repaint = repaint;
 
 export async function viewBrain(): Promise<void> {
-  const alive = viewGuard();
   const body = openPage({
     title: "分身的大脑",
     soft: !isMobileMode() && "选一个 Agent 来思考，再给它配模型。",
@@ -137,11 +135,10 @@ export async function viewBrain(): Promise<void> {
       repaint();
       syncModels();
       readUsage();
+      bvRefreshAll();
+      bvModelsLoad();
     },
   });
-  if (!alive() || !known) return;
-  bvRefreshAll();
-  bvModelsLoad();
 }
 
 async function readUsage(): Promise<void> {
