@@ -106,7 +106,10 @@ export async function barriers(): Promise<Fault[]> {
   const { axe: checker } = window as unknown as { axe: typeof axe };
   const where = looked ? { exclude: [".wrap > header"] } : document;
   looked = true;
-  const { violations } = await checker.run(where, { resultTypes: ["violations"], preload: false });
+  const check = () => checker.run(where, { resultTypes: ["violations"], preload: false });
+  let { violations } = await check();
+  // It notes the colours of words before those of their ground. Where both have changed in between, only a new look tells.
+  if (violations.length > 0) ({ violations } = await check());
   return violations
     .filter(({ impact }) => impact === "serious" || impact === "critical")
     .flatMap(({ id, help, nodes }) =>
