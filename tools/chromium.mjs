@@ -28,8 +28,8 @@ export function chromium() {
 function installed() {
   if (process.getuid?.() !== 0 || !onPath(["apt-get"])) return false;
   console.error("Installing Chromium, once…");
-  const install =
-    "apt-get update && apt-get install -y --no-install-recommends chromium-headless-shell fonts-noto-cjk";
+  const install = (name) => `apt-get install -y --no-install-recommends ${name} fonts-noto-cjk`;
+  const command = `apt-get update && (${install(NAMES[0])} || ${install(NAMES[1])})`;
   const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
-  return spawnSync(install, { shell: true, stdio: "ignore", env }).status === 0;
+  return spawnSync(command, { shell: true, stdio: "ignore", env }).status === 0;
 }
