@@ -79,7 +79,12 @@ test("a task for every Monday is written once, and shows when it will run", asyn
 test("a form is left alone while the cards behind it change", async ({ page, daemon }) => {
   await page.clock.install();
   await page.goto("/#/cron");
-  await card(page, "早间简报").getByRole("button", { name: "编辑" }).click();
+  const edit = card(page, "早间简报").getByRole("button", { name: "编辑" });
+  const beside = page.locator("#scrim");
+  await edit.click();
+  await beside.click({ position: { x: 5, y: 5 } });
+  await expect(drawer(page)).toHaveCount(0);
+  await edit.click();
   await drawer(page).getByLabel("名字").fill("早安");
   await daemon.play("cron.task", { id: "s1", schedule: { cron: "0 6 * * *" } });
   await expect
@@ -89,7 +94,7 @@ test("a form is left alone while the cards behind it change", async ({ page, dae
     })
     .toContain("每天 06:00");
   // A slip of the hand beside it.
-  await page.locator("#scrim").click({ position: { x: 5, y: 5 } });
+  await beside.click({ position: { x: 5, y: 5 } });
   await expect(drawer(page).getByLabel("名字")).toHaveValue("早安");
   await save(page).click();
   await expect(card(page, "早安")).toBeVisible();

@@ -49,8 +49,11 @@ export function openDrawer(
   return document.getElementById("drawer-body")!;
 }
 
+/** Where words are typed. What is only ticked is quickly done again. */
+const TYPED_IN = "form :is(input:not([type=checkbox], [type=radio]), textarea)";
+
 const isFilledIn = (drawer: Element): boolean =>
-  [...drawer.querySelectorAll<HTMLInputElement>("form :is(input, textarea)")].some(
+  [...drawer.querySelectorAll<HTMLInputElement>(TYPED_IN)].some(
     ({ value, defaultValue }) => value !== defaultValue,
   );
 

@@ -1,6 +1,7 @@
 // English of the collectors: their list, the page of one, and the bar of what it has covered.
 
 import type { Rule } from "../../core/dictionary-types";
+import { counted } from "../../core/en";
 
 export const en: Record<string, string> = {
   "🔌 连接": "🔌 Connections",
@@ -174,26 +175,23 @@ export const en: Record<string, string> = {
   已开始指定采集: "Collecting the period",
 };
 
-/** "1 app", "3 apps". */
-const counted = (n = "", one = ""): string => `${n} ${one}${n === "1" ? "" : "s"}`;
+const [connections, collections, apps] = [counted("connection"), counted("collection"), counted("app")];
 
 export const rules: Rule[] = [
   [
     /^([\d,]+) 个连接 · ([\d,]+) 已激活 · 累计 ([\d,]+) 次采集$/,
-    (_, all, active, runs) =>
-      `${counted(all, "connection")} · ${active} active · total ${counted(runs, "collection")}`,
+    (_, all, active, runs) => `${connections(_, all)} · ${active} active · total ${collections(_, runs)}`,
   ],
   [
     /^每 (.+) 采一次 · (\d+) 个应用在用$/,
-    (_, time, apps) =>
-      `every ${time} refresh · ${apps === "1" ? "1 app subscribes" : `${apps} apps subscribe`}`,
+    (_, time, n) => `every ${time} refresh · ${apps(_, n)} ${n === "1" ? "subscribes" : "subscribe"}`,
   ],
-  [/^(\d+) 订阅$/, (_, apps) => `read by ${counted(apps, "app")}`],
-  [/^(\d+) 订阅 · 从未采集$/, (_, apps) => `read by ${counted(apps, "app")} · never collected`],
+  [/^(\d+) 订阅$/, (_, n) => `read by ${apps(_, n)}`],
+  [/^(\d+) 订阅 · 从未采集$/, (_, n) => `read by ${apps(_, n)} · never collected`],
   [/^采集间隔 (.+)$/, "every $1"],
   [/^上次(?:采集)? (\S+ \S+|—)$/, "last $1"],
   [/^最近采集 (.+)$/, "latest data $1"],
-  [/^累计 ([\d,]+) 次$/, (_, runs) => counted(runs, "run")],
+  [/^累计 ([\d,]+) 次$/, counted("run")],
   [/^Lake ([\d,]+) 条$/, "Lake: $1 events"],
   [/^已读到 seq (\d+)$/, "read up to seq $1"],
   [/^采集 #(\d+)$/, "Run #$1"],

@@ -111,9 +111,8 @@ const FORM = "myag-f";
 function formDrawer(title: string, sub: string, body: Markup): void {
   const drawing = html`${icon("bot")} <span>${title}</span>`;
   const hint = html`<p class="err" id="${FORM}-hint" role="alert"></p>`;
-  openDrawer(drawing, sub, html`<div class="ag-form">${body}${hint}</div>`, undefined, true).classList.add(
-    "form-mode",
-  );
+  const form = html`<form class="ag-form" onsubmit="return false">${body}${hint}</form>`;
+  openDrawer(drawing, sub, form, undefined, true).classList.add("form-mode");
 }
 
 const hintLine = () => document.getElementById(`${FORM}-hint`)!;
