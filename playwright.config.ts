@@ -1,5 +1,8 @@
 import { defineConfig } from "@playwright/test";
 
+// The browser's time zone, so that a day begins for the tests and the daemon when it begins for the panel.
+process.env.TZ = "Asia/Shanghai";
+
 export default defineConfig({
   testDir: "tests",
   reporter: "./tests/reporter.ts",
@@ -13,7 +16,7 @@ export default defineConfig({
   use: {
     launchOptions: { executablePath: process.env.QZ_CHROMIUM },
     locale: "zh-CN",
-    timezoneId: "Asia/Shanghai",
+    timezoneId: process.env.TZ,
     viewport: { width: 1280, height: 800 },
     screenshot: "only-on-failure",
   },

@@ -1,4 +1,5 @@
-// How long the owner looks at an empty window, and what has to travel for it. Each run has a browser without a memory.
+// How long the owner looks at an empty window, and what has to travel for it. Each run has a browser without a memory. The
+// same screen as plain markup, without a script, tells how much of that time is the browser's own.
 
 import type { Browser, BrowserContextOptions } from "@playwright/test";
 import { desktop, phone } from "../tests/panel";
@@ -11,6 +12,8 @@ interface Opening {
   ms: number;
   files: { packed: number; unpacked: number }[];
   questions: number;
+  /** The screen as it then stands, without its scripts. */
+  markup: string;
 }
 
 const openings = [
@@ -21,11 +24,20 @@ const openings = [
 
 for (const { name, layout, slower } of openings) {
   bench(name, async ({ browser, daemon, figure }) => {
+    const { markup } = await open(browser, daemon.url, layout, slower);
+    const headers = { "Content-Type": "text/html; charset=utf-8" };
+    await daemon.overrule({ path: "/plain.html", text: markup, headers });
     const runs: Opening[] = [];
-    for (let run = 0; run < RUNS; run++) runs.push(await open(browser, daemon.url, layout, slower));
+    const plain: Opening[] = [];
+    for (let run = 0; run < RUNS; run++) {
+      runs.push(await open(browser, daemon.url, layout, slower));
+      plain.push(await open(browser, `${daemon.url}/plain.html`, layout, slower));
+    }
     const { files, questions } = runs[0]!;
     const sum = (key: "packed" | "unpacked") => files.reduce((total, file) => total + file[key], 0) / 1000;
-    figure("first usable screen", median(runs.map((run) => run.ms)), "ms");
+    const [panel, bare] = [runs, plain].map((openings) => median(openings.map(({ ms }) => ms)));
+    figure("first usable screen", panel!, "ms");
+    figure("beside the same page as plain markup", panel! / bare!, "times as long");
     figure("files asked for", files.length);
     figure("their size as they travel", sum("packed"), "kB");
     figure("their size unpacked", sum("unpacked"), "kB");
@@ -64,7 +76,10 @@ function watchForFirstScreen(): void {
         packed: e.encodedBodySize,
         unpacked: e.decodedBodySize,
       }));
-      done({ ms, files: sizes, questions: questions!.length });
+      const screen = document.documentElement.cloneNode(true) as Element;
+      for (const script of screen.querySelectorAll("script")) script.remove();
+      const markup = `<!doctype html>${screen.outerHTML}`;
+      done({ ms, files: sizes, questions: questions!.length, markup });
     };
     const look = () => {
       const view = document.getElementById("view");

@@ -44,6 +44,27 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
       await expect(field).toBeFocused();
     });
 
+    test("a double click asks once whether a device shall go, and it goes once", async ({ page, daemon }) => {
+      await open(page);
+      let questions = 0;
+      page.on("dialog", (question) => {
+        questions++;
+        return question.accept();
+      });
+      await daemon.overrule({ path: "/api/account/devices/d3", held: true, headers: {} });
+      const remove = page.locator("#acct-list .list-row", { hasText: "客厅平板" }).getByRole("button");
+      await remove.dblclick();
+      if (name === "phone") await press(page, "确定");
+      const sent = () => sentTo(daemon, "/api/account/devices/d3");
+      await expect.poll(sent).toHaveLength(1);
+      await remove.click();
+      await expect(page.getByRole("dialog")).toHaveCount(0);
+      expect(questions).toBe(name === "phone" ? 0 : 1);
+      await daemon.release();
+      await expect(page.getByText("已移除 客厅平板")).toBeVisible();
+      expect(await sent()).toHaveLength(1);
+    });
+
     test("the backup is turned on only with the agreement", async ({ page, daemon }) => {
       await daemon.play("backup", { opt_in: false, state: "off" });
       await open(page);
@@ -75,6 +96,40 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
     });
   });
 }
+
+test("a device that went although the answer got lost isn't called a failure", async ({ page, daemon }) => {
+  await open(page);
+  await daemon.overrule({ path: "/api/account/devices/d3", after: true, cut: true });
+  page.once("dialog", (question) => question.accept());
+  await page.locator("#acct-list .list-row", { hasText: "客厅平板" }).getByRole("button").click();
+  await expect(page.getByText("已移除 客厅平板")).toBeVisible();
+});
+
+test("devices that couldn't be read aren't called none, and hold up nothing", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/account/devices", held: true, status: 500, body: { error: "邮局忙" } });
+  await open(page);
+  await expect(toggle(page, "云端备份")).toBeVisible();
+  await daemon.release();
+  await expect(page.getByText("设备列表没读到：邮局忙")).toBeVisible();
+  await expect(page.getByText("还没有其它设备")).toHaveCount(0);
+  await daemon.clear();
+  await press(page, "重试");
+  await expect(page.locator("#acct-list")).toContainText("客厅平板");
+});
+
+test("half a name for this device is there again when one comes back", async ({ page }) => {
+  await open(page);
+  await press(page, "本机设备名");
+  const field = page.getByPlaceholder("1–32 字符");
+  await field.fill("书房的");
+  // Pressed once more, the row doesn't take it away.
+  await press(page, "本机设备名");
+  await expect(field).toHaveValue("书房的");
+  await page.goto("/#/wiki");
+  await page.goBack();
+  await expect(field).toHaveValue("书房的");
+  await expect(page.getByText("还没保存")).toBeVisible();
+});
 
 test("this device gets another name", async ({ page }) => {
   await open(page);
@@ -144,19 +199,23 @@ test("a device is removed after a question, and the pinned one can't be", async 
 });
 
 test.describe("the heartbeat", () => {
-  const status = (role: string, op?: object) => ({
+  /** The operation began so many seconds before the test asks for it, however long the others took. */
+  const status = (role: string, op?: { readonly kind: string; readonly secondsAgo?: number }) => ({
     path: "/api/account/status",
-    body: { role, identity: { name: "阿澄" }, op },
+    body: {
+      role,
+      identity: { name: "阿澄" },
+      op: op && { ...op, started_at: new Date(Date.now() - (op.secondsAgo ?? 0) * 1000).toISOString() },
+    },
   });
-  const began = (secondsAgo: number) => new Date(Date.now() - secondsAgo * 1000).toISOString();
   const stays = [
     ["its own takeover runs", { kind: "activate", state: "running" }],
     ["its own takeover has failed", { kind: "activate", state: "failed" }],
-    ["its own takeover has just ended", { kind: "activate", state: "done", started_at: began(60) }],
+    ["its own takeover has just ended", { kind: "activate", state: "done", secondsAgo: 60 }],
   ] as const;
   const leaves = [
     ["the Vozud has gone elsewhere", undefined],
-    ["a takeover ended long ago", { kind: "activate", state: "done", started_at: began(300) }],
+    ["a takeover ended long ago", { kind: "activate", state: "done", secondsAgo: 300 }],
     ["only a code is out", { kind: "add", state: "running" }],
   ] as const;
 

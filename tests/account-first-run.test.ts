@@ -350,10 +350,11 @@ test.describe("the name", () => {
     await name(page).fill("小北");
     await avatars(page).nth(2).click();
     await button(page, "就这样").click();
+    // The next screen shows by then.
+    await expect(page.getByText("头像先没存，进去后在「我的」里再换")).toBeVisible();
     await expect(page.getByText("你还没给我什么")).toBeVisible();
     expect(await daemon.requests("/api/homepage/avatar")).toEqual([]);
     await button(page, "返回").click();
-    await expect(page.getByText("头像先没存，进去后在「我的」里再换")).toBeVisible();
     await expect(name(page)).toHaveValue("小北");
   });
 
@@ -393,6 +394,16 @@ test.describe("what was recognised", () => {
         { action: "recognize", verdict: "wrong", note },
         { action: "recognize", verdict: "right", note },
       ]);
+
+    await daemon.overrule({
+      path: "/api/onboarding",
+      method: "POST",
+      status: 500,
+      body: { error: "磁盘满了" },
+    });
+    await wrong.click();
+    await expect(page.getByText("没记下：磁盘满了")).toBeVisible();
+    await expect(wrong).toHaveAttribute("aria-pressed", "false");
 
     await page.reload();
     await expect(page.getByText("认完了")).toBeVisible();

@@ -121,6 +121,14 @@ test("older daemons tell less, and ask for a session when they are through", asy
   await expect(page.getByText("正在进入…")).toBeVisible();
 });
 
+test("a join whose answer got lost is followed all the same", async ({ page, daemon }) => {
+  await page.goto("/join.html");
+  await daemon.overrule({ path: START, after: true, cut: true, times: 1 });
+  await code(page).fill("482091");
+  await expect(button(page, "查看详情")).toBeVisible();
+  expect(await sentTo(daemon, START)).toHaveLength(1);
+});
+
 test.describe("the way back", () => {
   test("leads to the panel for who is signed in, and calls the join off", async ({ page, daemon }) => {
     await page.request.post("/api/auth/login", { data: { password: DEFAULT_PASSWORD } });
@@ -131,6 +139,48 @@ test.describe("the way back", () => {
     await back(page).click();
     await expect(page).toHaveURL(/:\d+\/(#.*)?$/);
     expect(await sentTo(daemon, "/api/account/join/cancel")).toHaveLength(1);
+  });
+
+  for (const [layout, use] of Object.entries({ desktop, phone }))
+    test.describe(layout, () => {
+      test.use(use);
+
+      test("of the browser calls the join off as well, also after a reload", async ({ page }) => {
+        await page.goto("/#/devices");
+        await page.getByRole("link", { name: "加入已有分身" }).click();
+        await code(page).fill("482091");
+        await expect(button(page, "查看详情")).toBeVisible();
+        await page.reload();
+        await expect(button(page, "查看详情")).toBeVisible();
+        await page.goBack();
+        await expect(page).toHaveURL(/:\d+\/(#.*)?$/);
+        expect(await (await page.request.get(STATUS)).json()).toMatchObject({ state: "idle" });
+        await page.goBack();
+        await expect(page).toHaveURL(/#\/devices$/);
+      });
+
+      test("leads to the panel when it is too late, which says that it restarts", async ({
+        page,
+        daemon,
+      }) => {
+        await page.goto("/#/devices");
+        await page.getByRole("link", { name: "加入已有分身" }).click();
+        await code(page).fill("482091");
+        await daemon.overrule({ path: STATUS, body: { state: "restarting" } });
+        await expect(page.getByText("正在进入…")).toBeVisible();
+        await page.goBack();
+        await expect(page.locator("#sync-pill")).toContainText("正在重启…");
+      });
+    });
+
+  test("calls a join off that couldn't be called off at first", async ({ page, daemon }) => {
+    await page.goto("/#/devices");
+    await page.getByRole("link", { name: "加入已有分身" }).click();
+    await code(page).fill("482091");
+    await expect(button(page, "查看详情")).toBeVisible();
+    await daemon.overrule({ path: "/api/account/join/cancel", status: 500, times: 1 });
+    await page.goBack();
+    await expect.poll(async () => (await (await page.request.get(STATUS)).json()).state).toBe("idle");
   });
 
   test.describe("on a new machine", () => {

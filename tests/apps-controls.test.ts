@@ -65,31 +65,45 @@ test("starting an app says what it has missed", async ({ page, daemon }) => {
   await expect(drawer).toContainText("启动回放 · 实时监控");
 });
 
-test("the daily limit is set in millions, and shows how much is left", async ({ page, daemon }) => {
+test("the daily limit is a plain number of millions, and shows how much is left", async ({
+  page,
+  daemon,
+}) => {
   const budget = page.locator(".app-budget");
-  const enter = async (entry: string) => {
-    await budget.getByRole("button").click();
-    await dialog(page).getByRole("textbox").fill(entry);
-    await page.keyboard.press("Enter");
-  };
+  const field = dialog(page).getByRole("textbox");
+  const limits = async () =>
+    (await daemon.requests("/api/apps/promises/token-budget")).map(
+      ({ body }) => (body as { daily_token_limit: number }).daily_token_limit,
+    );
   await open(page, "promises");
   await expect(budget).toContainText("103.9K / 上限 100K tok（100%） 已用尽，今天不再调用");
   await expect(page.locator(".app-name")).toContainText("⏸ 今日额度用尽");
-  for (const [entry, tokens, says, shows] of [
-    ["0.2", 200_000, "已设：promises 每日上限 200K tok", "上限 200K tok（52%）"],
-    ["1.5M", 1_500_000, "已设：promises 每日上限 1.5M tok", "上限 1.5M tok（7%）"],
-    ["很多", 0, "已取消 promises 的每日上限", "上限 不限"],
+  await budget.getByRole("button").click();
+  for (const refused of ["20万", "0，5", "5e"]) {
+    await field.fill(refused);
+    await page.keyboard.press("Enter");
+    await expect(toast(page)).toContainText("请填普通数字");
+    await expect(field).toHaveValue(refused);
+  }
+  expect(await limits()).toEqual([]);
+  await field.fill("0.2");
+  await page.keyboard.press("Enter");
+  await expect(toast(page)).toHaveText("已设：promises 每日上限 200K tok");
+  for (const [shown, entry, says, shows] of [
+    ["0.2", "0.004", "已设：promises 每日上限 4,000 tok", "上限 4,000 tok（100%）"],
+    ["0.004", "0", "已取消 promises 的每日上限", "上限 不限"],
   ] as const) {
-    await enter(entry);
+    await budget.getByRole("button").click();
+    await expect(field).toHaveValue(shown);
+    await field.fill(entry);
+    await page.keyboard.press("Enter");
     await expect(toast(page)).toHaveText(says);
     await expect(budget).toContainText(shows);
-    expect((await daemon.requests("/api/apps/promises/token-budget")).at(-1)!.body).toEqual({
-      daily_token_limit: tokens,
-    });
   }
+  expect(await limits()).toEqual([200_000, 4_000, 0]);
 });
 
-test("a prompt is kept until it is saved, whatever happens to its drawer", async ({ page, daemon }) => {
+test("a prompt says that it is saved only as long as that is true", async ({ page, daemon }) => {
   const prompts = "/api/apps/pills/prompts";
   const drawer = page.locator("#drawer");
   const editor = drawer.getByRole("textbox", { name: "组织 prompt" });
@@ -97,13 +111,6 @@ test("a prompt is kept until it is saved, whatever happens to its drawer", async
   await open(page, "pills");
   await edit();
   await editor.fill("一种药一页");
-  await drawer.getByRole("button", { name: "关闭" }).click();
-  await button(page, /蒸馏 prompt/).click();
-  await expect(drawer.getByRole("textbox")).not.toHaveValue("一种药一页");
-  await drawer.getByRole("button", { name: "关闭" }).click();
-  await edit();
-  await expect(editor).toHaveValue("一种药一页");
-
   await daemon.overrule({ path: prompts, status: 500, body: { error: "文件被占用" }, times: 1 });
   await button(page, "💾 保存").click();
   await expect(drawer).toContainText("✗ 保存失败: 文件被占用");
@@ -115,10 +122,47 @@ test("a prompt is kept until it is saved, whatever happens to its drawer", async
     stage: "organize",
     prompt: "一种药一页",
   });
-  await page.reload();
-  await expect(button(page, /组织 prompt/)).toContainText("组织 prompt");
+
+  await editor.press("End");
+  await page.keyboard.type("，写清几点吃");
+  await expect(drawer).not.toContainText("已保存");
+  await page.mouse.click(300, 400);
+  await button(page, "不要了").click();
+  await expect(drawer).toHaveCount(0);
   await edit();
   await expect(editor).toHaveValue("一种药一页");
+});
+
+test("words that couldn't be saved come back in their own prompt, and in no other", async ({
+  page,
+  daemon,
+}) => {
+  const drawer = page.locator("#drawer");
+  const editor = drawer.getByRole("textbox");
+  await daemon.overrule({
+    path: "/api/apps/pills/prompts",
+    held: true,
+    status: 500,
+    body: { error: "盘满" },
+  });
+  await open(page, "pills");
+  await button(page, /组织 prompt/).click();
+  await editor.fill("一种药一页");
+  await button(page, "💾 保存").click();
+  await drawer.getByRole("button", { name: "关闭" }).click();
+  await expect(drawer).toHaveCount(0);
+  await daemon.release();
+  await expect(toast(page)).toHaveText("保存失败: 盘满");
+  for (const [app, prompt, says] of [
+    ["ledger", /组织 prompt/, /^按事归页/],
+    ["pills", /蒸馏 prompt/, /^先看是谁/],
+    ["pills", /组织 prompt/, "一种药一页"],
+  ] as const) {
+    await page.goto("/#/changelog");
+    await open(page, app);
+    await button(page, prompt).click();
+    await expect(editor).toHaveValue(says);
+  }
 });
 
 test("deleting an app says what goes with it, and asks", async ({ page, daemon }) => {

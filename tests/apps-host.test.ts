@@ -65,6 +65,20 @@ test("a page that never comes is given up after 12 seconds, and can be tried aga
   await expect(page.locator(".appui-fail")).toHaveCount(0);
 });
 
+for (const [trouble, answer, says] of [
+  ["a refusal", { status: 500, body: { error: "界面文件没了" } }, "界面文件没了"],
+  ["a broken connection", { cut: true }, "连不上澄枢"],
+] as const)
+  test(`${trouble} isn't shown as the app's page`, async ({ page, daemon }) => {
+    await daemon.overrule({ path: "/apps/morning-brief/ui/", ...answer });
+    await page.goto(BRIEF);
+    await expect(page.locator(".appui-fail")).toContainText(says);
+    await expect(page.locator("iframe")).not.toHaveClass(/shown/);
+    await daemon.clear();
+    await page.getByRole("button", { name: "重试" }).click();
+    await expect(frame(page).getByRole("heading", { name: "晨间简报" })).toBeVisible();
+  });
+
 test("a backend that starts slowly is waited for in the corner", async ({ page, daemon }) => {
   await page.goto("/#/appui/ledger");
   await expect(inTheCorner(page)).toContainText("应用后端启动中…");

@@ -118,6 +118,38 @@ test("pins come first, keep the order that the owner gives them, and the focus s
   await expect.poll(async () => (await names(page)).slice(0, 4)).toEqual(order);
 });
 
+test("quick presses end in the last one, also while the daemon is slow", async ({ page, daemon }) => {
+  await open(page);
+  await daemon.overrule({ path: "/api/apps-ui/*", held: true, body: {} });
+  for (const name of ["置顶", "取消置顶", "置顶"])
+    await card(page, "pills").getByRole("button", { name, exact: true }).click();
+  for (const layout of ["紧凑列表", "网格", "紧凑列表"]) await press(page, layout);
+  await daemon.clear();
+  const bodies = async (path: string) => (await daemon.requests(path)).map(({ body }) => body);
+  await expect
+    .poll(() => bodies("/api/apps-ui/pin"))
+    .toEqual([true, false, true].map((pinned) => ({ app: "pills", pinned })));
+  expect(await bodies("/api/apps-ui/view")).toEqual([expect.objectContaining({ layout: "list" })]);
+});
+
+test("a question that needs an answer first isn't asked on another page", async ({ page, daemon }) => {
+  await open(page);
+  await daemon.overrule({ path: "/api/apps/agenda", held: true, body: { daily_token_limit: 5 } });
+  await press(card(page, "agenda"), "上限");
+  await expect(card(page, "agenda").getByRole("button", { name: "上限" })).toHaveAttribute(
+    "aria-busy",
+    "true",
+  );
+  await page.evaluate(() => {
+    location.hash = "#/changelog";
+  });
+  await expect(card(page, "agenda")).toHaveCount(0);
+  const late = page.waitForResponse("**/api/apps/agenda");
+  await daemon.release();
+  await late;
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+});
+
 test("tags are given, filtered by, renamed and taken away", async ({ page, daemon }) => {
   await open(page);
   await press(card(page, "invoices"), "改标签");

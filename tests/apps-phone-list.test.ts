@@ -14,6 +14,14 @@ async function open(page: Page): Promise<void> {
   await expect(card(page, "ledger")).toContainText("家庭账本");
 }
 
+test("while the list is on its way, its controls look as they will", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/overview", hang: true });
+  await page.goto("/#/apps");
+  await expect(page.getByRole("searchbox")).toBeVisible();
+  await expect(page.getByRole("button", { name: "清空" })).toBeHidden();
+  await expect(page.getByRole("button", { name: "切换视图" }).locator("svg")).toBeVisible();
+});
+
 test("filters and sorting are chosen in sheets and take effect at once", async ({ page, daemon }) => {
   await open(page);
   await expect(page.getByText("60 个应用 ·")).toBeVisible();

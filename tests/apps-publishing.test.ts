@@ -39,9 +39,32 @@ test("the work goes on when its window is closed, and is found again", async ({ 
   ]);
 
   // The page below knows of it.
-  await press(page, "关闭");
+  await panel(page).getByText("关闭", { exact: true }).click();
   await press(page, "📤 分享");
   await expect(page.getByRole("button", { name: "↻ 更新广场版本" })).toBeVisible();
+});
+
+test("how a publication ended is told also when its window was closed", async ({ page, daemon }) => {
+  const status = "/api/apps/trails/share/status";
+  for (const [result, says, offers] of [
+    [{ error: "截图失败" }, "「trails」上架失败：截图失败", "↑ 分享到广场"],
+    [{ ok: true }, "「trails」已上架到应用广场", "↻ 更新广场版本"],
+  ] as const) {
+    await daemon.overrule({ path: status, body: { state: "none" } });
+    await page.goto("/#/app/trails");
+    await press(page, "📤 分享");
+    await press(page, "↑ 分享到广场");
+    await daemon.overrule({ path: status, body: { state: "running" } });
+    await press(page, "确认分享");
+    await page.keyboard.press("Escape");
+    await expect(panel(page)).toHaveCount(0);
+    if ("ok" in result) await daemon.wait(60_000);
+    await daemon.overrule({ path: status, body: { state: "done", result } });
+    await expect(page.getByText(says)).toBeVisible();
+    await press(page, "📤 分享");
+    await expect(page.getByRole("button", { name: offers })).toBeVisible();
+    await page.keyboard.press("Escape");
+  }
 });
 
 test("an update may leave out the samples, and says so", async ({ page, daemon }) => {

@@ -42,6 +42,15 @@ for (const [layout, options, open] of [
     });
   });
 
+test("a part of the dialog that can't be read can be asked for again", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/friendshare/app/*", status: 500, body: { error: "读不到名单" } });
+  await openDialog(page);
+  await expect(page.locator("#fs-list")).toContainText("读不到名单");
+  await daemon.clear();
+  await press(page, "重试");
+  await expect(row(page, "林晚")).toContainText("已分享");
+});
+
 test("a public link is opened, copied, and closed", async ({ page, context }) => {
   await context.grantPermissions(["clipboard-read", "clipboard-write"]);
   await openDialog(page);

@@ -66,6 +66,23 @@ test("what the owner is choosing outlives every read of the run and of the conve
   expect(choice!.body).toMatchObject({ picks: ["k2"], refine: "只回认识的", learn: false, all: false });
 });
 
+test("a consent is for one question, however quickly the next one comes", async ({ page, daemon }) => {
+  await page.goto("/#/chat/__vozud__");
+  await daemon.play("scenes.begin", { id: "scene-invoices", script: "asksTwice" });
+  await button(page, "确认").dblclick();
+  await expect(run(page)).toContainText("定金 200 元，现在付？", soon);
+  const consents = () => daemon.requests("/api/scenes/run/confirm");
+  expect(await consents()).toHaveLength(1);
+
+  // The connection breaks after the word has left; what came of it is looked up, and nothing is sent again.
+  await daemon.overrule({ path: "/api/scenes/run/confirm", after: true, cut: true, times: 1 });
+  await daemon.overrule({ path: "/api/scenes/run", method: "GET", delay: 1000, headers: {}, times: 1 });
+  await button(page, "确认").click();
+  await button(page, "确认").click();
+  await expect(run(page)).toContainText("付好了。", soon);
+  expect(await consents()).toHaveLength(2);
+});
+
 test("a run that gets stuck shows where, and one without a connection goes on when it is back", async ({
   page,
   daemon,
@@ -114,6 +131,20 @@ for (const [layout, device] of Object.entries({ desktop: {}, phone })) {
     });
   });
 }
+
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("a double tap puts one card away, and not the one that moves up", async ({ page, daemon }) => {
+    await page.goto("/#/scenes");
+    const cross = page.getByRole("button", { name: "不感兴趣" });
+    const { x, y } = (await cross.first().boundingBox())!;
+    const count = await cross.count();
+    for (let taps = 0; taps < 2; taps++) await page.touchscreen.tap(x + 15, y + 15);
+    await expect(cross).toHaveCount(count - 1);
+    expect(await daemon.requests("/api/scenes/dismiss")).toHaveLength(1);
+  });
+});
 
 test("a missing source is named on the card and leads to where it is connected", async ({ page }) => {
   await page.goto("/#/scenes");

@@ -95,9 +95,69 @@ test("a form is left alone while the cards behind it change", async ({ page, dae
     .toContain("每天 06:00");
   // A slip of the hand beside it.
   await beside.click({ position: { x: 5, y: 5 } });
+  await page.getByRole("button", { name: "接着写" }).click();
   await expect(drawer(page).getByLabel("名字")).toHaveValue("早安");
   await save(page).click();
   await expect(card(page, "早安")).toBeVisible();
+});
+
+test("a slow answer disturbs neither the next form nor another page", async ({ page, daemon }) => {
+  await page.goto("/#/cron");
+  await card(page, "早间简报").waitFor();
+  await daemon.overrule({ path: "/api/cron/tasks/*", held: true, headers: {} });
+  await card(page, "早间简报").getByRole("button", { name: "编辑" }).click();
+  await drawer(page).getByRole("button", { name: "关闭" }).click();
+  await page.getByRole("button", { name: "新建任务" }).click();
+  await drawer(page).getByLabel("名字").fill("浇花");
+  const late = page.waitForResponse("**/api/cron/tasks/s2");
+  await daemon.release();
+  await late;
+  await expect(drawer(page).getByLabel("名字")).toHaveValue("浇花");
+  await drawer(page).getByRole("button", { name: "取消" }).click();
+
+  const reads = async () => (await daemon.requests("/api/cron/tasks")).length;
+  const before = await reads();
+  await page.goto("/#/changelog");
+  await daemon.overrule({ path: "/api/cron/tasks", held: true, headers: {} });
+  const list = page.waitForResponse("**/api/cron/tasks");
+  await page.goto("/#/cron/s1");
+  await expect.poll(reads).toBeGreaterThan(before);
+  await page.goto("/#/wiki");
+  await daemon.release();
+  await list;
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+});
+
+test("what is written while a task is being saved stays, and belongs to that task", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/cron");
+  await page.getByRole("button", { name: "新建任务" }).click();
+  await drawer(page).getByLabel("名字").fill("浇花");
+  await drawer(page).getByLabel("做什么").fill("看看哪盆土干了");
+  await daemon.overrule({ method: "POST", path: "/api/cron/tasks", held: true, headers: {}, times: 1 });
+  await save(page).click();
+  await expect.poll(async () => (await daemon.requests("/api/cron/tasks")).at(-1)!.method).toBe("POST");
+  await drawer(page).getByLabel("名字").fill("浇花和松土");
+  await daemon.release();
+  await expect(page.getByText("已创建")).toBeVisible();
+  await save(page).click();
+  await expect(drawer(page)).toHaveCount(0);
+  await expect(card(page, "浇花和松土")).toHaveCount(1);
+  await expect(card(page, "浇花")).toHaveCount(1);
+});
+
+test("quick presses of a switch end in the last one", async ({ page, daemon }) => {
+  await page.goto("/#/cron");
+  const toggle = card(page, "早间简报").getByRole("switch");
+  await daemon.overrule({ path: "/api/cron/tasks/s2/enabled", delay: 400, headers: {}, times: 1 });
+  await toggle.uncheck();
+  await toggle.check();
+  await expect(page.getByText("已启用")).toBeVisible();
+  const sent = (await daemon.requests("/api/cron/tasks/s2/enabled")).map(({ body }) => body);
+  expect(sent).toEqual([{ enabled: false }, { enabled: true }]);
+  await expect(toggle).toBeChecked();
 });
 
 test("a run can be started, stopped and read, and a refused switch goes back", async ({ page, daemon }) => {

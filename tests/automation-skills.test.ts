@@ -55,3 +55,21 @@ test("a source that is refused stays in the form, and one that is off offers not
   await page.getByRole("button", { name: "发现", exact: true }).click();
   await expect(page.getByText("来源都关了")).toBeVisible();
 });
+
+test("a double click adds a source once, and what is typed meanwhile stays", async ({ page, daemon }) => {
+  await page.goto("/#/skills/sources");
+  const address = page.getByPlaceholder(/^地址/);
+  await address.fill("https://one.example");
+  await daemon.overrule({ path: "/api/skills/sources", method: "POST", held: true, headers: {}, times: 1 });
+  await page.getByRole("button", { name: "添加来源" }).dblclick();
+  await address.fill("https://two.example");
+  await daemon.release();
+  await expect(page.getByText("https://one.example")).toHaveCount(1);
+  // Also where another tab was open for a moment.
+  await page.getByRole("button", { name: "发现", exact: true }).click();
+  await page.getByRole("button", { name: /^来源/ }).click();
+  await expect(address).toHaveValue("https://two.example");
+  await expect(page.getByText("还没保存")).toBeVisible();
+  const added = (await daemon.requests("/api/skills/sources")).filter(({ method }) => method === "POST");
+  expect(added).toHaveLength(1);
+});

@@ -99,6 +99,43 @@ test("sessions are opened, gone on with and ended beside the conversations", asy
   await expect(screen(page.frameLocator(".term-frame"))).toContainText("trails $", soon);
 });
 
+test("double clicks begin one session, and one that was ended inside isn't opened again", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/agent");
+  await daemon.overrule({ path: "/api/agent/*", delay: 300, headers: {}, times: 4 });
+  await page.getByRole("button", { name: "+ 新建" }).dblclick();
+  await page.getByRole("button", { name: "trails" }).dblclick();
+  const terminal = page.frameLocator(".term-frame");
+  await expect(screen(terminal)).toContainText("trails $", soon);
+  expect(await daemon.requests("/api/agent/sessions/new")).toHaveLength(1);
+
+  await terminal.getByRole("button", { name: "结束" }).click();
+  await terminal.getByRole("dialog").getByRole("button", { name: "结束" }).click();
+  await expect(terminal.getByRole("status")).toHaveText("会话已结束");
+  await expect(page.locator(".term-row.on")).toHaveCount(0);
+  await page.goto("/#/wiki");
+  await page.goto("/#/agent");
+  await expect(page.locator("#wx-main")).toHaveText("选择左侧会话，或点「+ 新建」开始");
+});
+
+test("a session that ended elsewhere says so, and one that can't be ended goes on", async ({
+  page,
+  daemon,
+}) => {
+  await openTerminal(page);
+  await daemon.overrule({ path: "/api/agent/sessions/t-trails/close", status: 500, times: 1 });
+  const end = async () => {
+    await page.getByRole("button", { name: "结束" }).first().click();
+    await page.getByRole("dialog").getByRole("button", { name: "结束" }).click();
+  };
+  await end();
+  await expect(page.getByRole("status")).toHaveText("没结束成，会话还在运行");
+  await page.request.post("/api/agent/sessions/t-trails/close");
+  await expect(page.getByRole("status")).toHaveText("会话已结束", soon);
+});
+
 test.describe("on the phone", () => {
   test.use(phone);
 

@@ -65,6 +65,25 @@ test.describe("on the phone", () => {
   });
 });
 
+test("an order whose answer finds the window closed is the one to pay when it is opened again", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: "/api/brivora/checkout", held: true });
+  await page.goto("/#/brivora-bill");
+  const recharge = page.getByRole("button", { name: "充值", exact: true });
+  await recharge.click();
+  await dialog(page).getByRole("button", { name: "微信支付" }).click();
+  await page.keyboard.press("Escape");
+  await expect(dialog(page)).toHaveCount(0);
+  await recharge.click();
+  // Another choice would be overtaken by the answer.
+  await expect(dialog(page).getByRole("button", { name: /^50 元/ })).toBeDisabled();
+  await daemon.release();
+  await expect(dialog(page)).toContainText("请用微信扫码支付¥20.00");
+  expect(await orders(daemon)).toBe(1);
+});
+
 test("an order that goes wrong says what to do, and is never made again by itself", async ({
   page,
   daemon,
@@ -159,6 +178,39 @@ test("the account and the own key each have their models, and a key is never sho
   expect(await page.content()).not.toContain("secret");
   // The models of an account that wasn't there.
   expect(errors.splice(0)).toEqual([expect.stringContaining("502")]);
+});
+
+test("a new key whose answer gets lost is looked up, and not called a failure", async ({ page, daemon }) => {
+  const rotate = "/api/brivora/rotate";
+  await page.goto("/#/brain");
+  const press = async () => {
+    await page.getByRole("button", { name: "重新生成 Key" }).click();
+    await page.getByRole("dialog").getByRole("button", { name: "重新生成" }).click();
+  };
+  await daemon.overrule({ path: rotate, cut: true });
+  await press();
+  await expect(page.getByText("重新生成失败：连不上澄枢")).toBeVisible();
+  await daemon.overrule({ path: rotate, cut: true, after: true });
+  await press();
+  await expect(page.getByText(/^已重新生成 Key（…/)).toBeVisible();
+  await expect(page.locator(".bv-key")).not.toContainText("3f9a");
+});
+
+test("of two sources chosen quickly the last one counts", async ({ page, daemon }) => {
+  await page.goto("/#/brain");
+  const [account, ownKey] = ["澄枢账户", "自带 DeepSeek key"].map((name) =>
+    page.locator(".bv-sources label", { hasText: name }),
+  );
+  await daemon.overrule({ path: "/api/brivora/source", held: true, times: 1 });
+  await ownKey!.click();
+  await expect.poll(() => daemon.requests("/api/brivora/source")).toHaveLength(1);
+  await account!.click();
+  await daemon.release();
+  await expect(page.getByText(/^已切到澄枢账户/)).toBeVisible();
+  await expect(page.getByText(/^已切到自带/)).toHaveCount(0);
+  await expect(account!.getByRole("radio")).toBeChecked();
+  const sent = (await daemon.requests("/api/brivora/source")).map(({ body }) => body);
+  expect(sent).toEqual([{ source: "own_key" }, { source: "brivora" }]);
 });
 
 test("what a save got through stays, and the next press sends the rest", async ({ page, daemon }) => {

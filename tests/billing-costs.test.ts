@@ -1,6 +1,7 @@
 // The bill by the service's days, and the cost centre with a year of sessions.
 
 import type { Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
 import { expect, test } from "./panel";
 
 declare function usageSetQuery(text: string): void;
@@ -65,6 +66,11 @@ test("the days of the bill stand as high as what they cost", async ({ page }) =>
   for (const day of drawn) expect(day.height / height).toBeCloseTo(day.cost / cost, 1);
 });
 
+async function savedLimits(daemon: Daemon): Promise<unknown[]> {
+  const requests = await daemon.requests("/api/token-budget");
+  return requests.filter(({ method }) => method === "POST").map(({ body }) => body);
+}
+
 test("limits are set in millions, and typed ones survive a look at something else", async ({
   page,
   daemon,
@@ -79,12 +85,79 @@ test("limits are set in millions, and typed ones survive a look at something els
   await page.getByRole("button", { name: "近 7 天" }).click();
   await expect(page).toHaveURL(/7d$/);
   await expect(budget.getByLabel("主人聊天")).toHaveValue("0.5");
+  await page.goto("/#/changelog");
+  await page.goBack();
+  await expect(budget.getByLabel("主人聊天")).toHaveValue("0.5");
+  await expect(budget).toContainText("还没保存");
+  await daemon.overrule({ path: "/api/token-budget", held: true });
   await budget.getByRole("button", { name: "保存" }).click();
+  await page.goto("/#/changelog");
+  await daemon.clear();
+  await expect(page.getByText("每日 Token 额度已保存")).toBeVisible();
+  await page.goBack();
   await expect(budget).toContainText("/ 上限 500K");
-  const sent = (await daemon.requests("/api/token-budget")).at(-1);
-  expect(sent!.body).toMatchObject({
+  expect((await savedLimits(daemon)).at(-1)).toMatchObject({
     daily_total: 20_000_000,
     by_module: { chat: 500_000, collect: 30_000 },
+  });
+  // Nothing would be lost any more.
+  const asked: string[] = [];
+  page.on("dialog", (dialog) => {
+    asked.push(dialog.type());
+    return dialog.accept();
+  });
+  await page.reload();
+  expect(asked).toEqual([]);
+});
+
+test("a limit that is no plain number is refused, and a small one is shown and can be taken away", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: "/api/usage*", hang: true });
+  await page.goto("/#/usage");
+  const budget = page.locator(".budget");
+  const field = budget.getByLabel("主人聊天");
+  const save = budget.getByRole("button", { name: "保存" });
+  await budget.getByRole("button", { name: "设置额度" }).click();
+  for (const text of ["20万", "0，5", "5e"]) {
+    await field.fill("");
+    await field.pressSequentially(text);
+    await save.click();
+    await expect(page.getByText("请填普通数字，单位是百万 token").last()).toBeVisible();
+    await expect(field).toBeFocused();
+  }
+  expect(await savedLimits(daemon)).toEqual([]);
+  for (const [text, tokens] of [
+    ["0.003", 3000],
+    ["0", 0],
+  ] as const) {
+    await field.fill(text);
+    await save.click();
+    await expect(save).toHaveCount(0);
+    expect((await savedLimits(daemon)).at(-1)).toMatchObject({ by_module: { chat: tokens } });
+    await budget.getByRole("button", { name: "设置额度" }).click();
+    await expect(field).toHaveValue(tokens ? text : "");
+  }
+});
+
+test("two tabs that each set a limit leave both", async ({ page, context, daemon }) => {
+  const other = await context.newPage();
+  const tabs = [
+    [page, "主人聊天"],
+    [other, "替你应答"],
+  ] as const;
+  for (const [tab] of tabs) {
+    await tab.goto("/#/usage");
+    await tab.getByRole("button", { name: "设置额度" }).click();
+  }
+  for (const [tab, module] of tabs) {
+    await tab.getByLabel(module).fill("1");
+    await tab.getByRole("button", { name: "保存" }).click();
+    await expect(tab.getByText("每日 Token 额度已保存")).toBeVisible();
+  }
+  expect((await savedLimits(daemon)).at(-1)).toMatchObject({
+    by_module: { chat: 1_000_000, a2a: 1_000_000, collect: 30_000 },
   });
 });
 

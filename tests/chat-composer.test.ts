@@ -171,6 +171,40 @@ test("a file that takes long isn't lost, and holds nothing up for more than a mi
   await expect(page.locator(".toast")).toHaveCount(0);
 });
 
+for (const [who, address, path] of [
+  ["the Vozud", "__vozud__", CHAT],
+  ["a friend", "chenyu0000000000000000", "/api/a2a/conversations/chenyu0000000000000000/send"],
+  ["a group", "g_hike0000000000000000000000000000", "/api/a2a/groups/hike0000000000000000000000000000/send"],
+  ["an agent", "ag_译者", "/api/a2a/agents/%E8%AF%91%E8%80%85/chat"],
+] as const) {
+  test(`the same words to ${who} once more are another message, and so is a picture behind them`, async ({
+    page,
+    daemon,
+  }) => {
+    const posts = async () =>
+      (await daemon.requests(path)).filter(({ method }) => method === "POST").map(({ body }) => body as Sent);
+    await page.goto(`/#/chat/${encodeURIComponent(address)}`);
+    const input = page.locator("textarea[data-draft-key]:enabled");
+    const send = page.getByRole("button", { name: "发送", exact: true });
+    await daemon.overrule({ method: "POST", path, held: true, after: true, times: 1, body: {} });
+    for (let i = 0; i < 2; i++) {
+      await input.fill("好");
+      await send.click();
+      await expect(input).toHaveValue("");
+    }
+    await input.evaluate((it) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File(["x"], "a.png", { type: "image/png" }));
+      it.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+    });
+    await expect(waiting(page)).toHaveCount(1);
+    await send.click();
+    await expect(waiting(page)).toHaveCount(0);
+    await daemon.release();
+    await expect.poll(async () => (await posts()).map(({ body }) => body)).toEqual(["好", "好", ""]);
+  });
+}
+
 test("a composer that has grown shrinks again, however long its hint is", async ({ page }) => {
   await page.setViewportSize({ width: 900, height: 700 });
   await openChat(page, "/?lang=en#/chat");

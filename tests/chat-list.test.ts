@@ -40,6 +40,7 @@ test("conversations stand in the order of their last message and say what it was
       peer_human: true,
     }),
     friend("戊", { last_at: EARLIER, last_msg: "在吗", last_dir: "out", not_mutual: true }),
+    friend("", { fingerprint: "nameless00000000000000", added_at: NEVER }),
   ];
   const groups = [
     group("山", { last_ts: Date.parse(HOUR), last_body: "走", muted: true, unread: 9 }),
@@ -56,12 +57,14 @@ test("conversations stand in the order of their last message and say what it was
     /^乙\s*乙\s*2-01 17:00\s*你撤回了一条消息$/,
     /^戊\s*戊\s*2-01 17:00\s*对方已不是好友 · 我的分身：在吗$/,
     /^甲\s*甲\s*（还没往来）$/,
+    /^N\s*nameless\s*（还没往来）$/,
     /^\s*海\s*已解散\s*（还没发言）$/,
   ]);
   await expect(row(page, "丁").getByTitle("在线 · 本人在回")).toBeVisible();
 
   await page.goto("/#/contacts");
   await expect(row(page, "丙")).toContainText("等对方同意");
+  await expect(row(page, "nameless")).toContainText("往来 0 条");
 });
 
 test("a poll draws only what is new, and disturbs nobody who types or tabs", async ({ page, daemon }) => {
@@ -267,8 +270,68 @@ test("loading the page again leaves one poll, and a list that can't be read says
   await daemon.overrule({ path: "/api/a2a/friends", status: 500, body: { error: "坏了" } });
   await page.goto("/#/chat");
   await expect(row(page, "乔一"), "what is known stays").toBeVisible();
+  await page.goto("/#/contacts");
   await page.reload();
   await expect(page.getByText("载入失败: 坏了")).toBeVisible();
+  await expect(page.locator("#wx-main")).toHaveText("通讯录");
+  await daemon.clear();
+  await page.getByRole("button", { name: "重试" }).click();
+  await expect(row(page, "乔一")).toBeVisible();
+  await expect(page.locator("#wx-main")).toContainText("暂无新的好友申请");
+});
+
+test("a search that failed says so and can be made again", async ({ page, daemon }) => {
+  await page.goto("/#/chat");
+  const found = page.locator("#wx-srch-box");
+  await page.getByRole("searchbox").fill("口径");
+  await expect(found.locator(".hits").first()).toBeVisible();
+  await daemon.overrule({ path: "/api/a2a/search", held: true, status: 500, body: { error: "索引坏了" } });
+  await page.getByRole("searchbox").fill("口径的");
+  await expect(found, "what was found for another word goes").toHaveText("正在搜索…");
+  await daemon.release();
+  await expect(found).toContainText("没能搜索聊天记录：索引坏了");
+  await daemon.clear();
+  await page.getByRole("searchbox").fill("口径");
+  await expect(found.locator(".hits").first()).toBeVisible();
+});
+
+test("the rules for dealing with others close when they are saved, and only then", async ({
+  page,
+  daemon,
+}) => {
+  const path = "/api/a2a/protocol";
+  await page.goto("/#/chat");
+  await daemon.overrule({
+    method: "GET",
+    path,
+    held: true,
+    status: 500,
+    body: { error: "读不出" },
+    times: 1,
+  });
+  await page.getByTitle("社交准则 · 设置").click();
+  const drawer = page.getByRole("dialog", { name: "外交准则" });
+  const save = drawer.getByRole("button", { name: "保存" });
+  await expect(drawer).toContainText("载入中…");
+  await expect(save).toBeDisabled();
+  await daemon.release();
+  await drawer.getByRole("button", { name: "重试" }).click();
+  const rules = drawer.getByRole("textbox");
+  await rules.fill("先问我");
+  await daemon.overrule({ method: "POST", path, status: 500, body: { error: "写不进去" }, times: 1 });
+  await save.click();
+  await expect(page.getByText("保存失败：写不进去")).toBeVisible();
+
+  // What is written while the first words are being saved isn't saved yet.
+  await daemon.overrule({ method: "POST", path, held: true, after: true, body: {}, times: 1 });
+  await save.click();
+  await expect.poll(async () => (await daemon.requests(path)).length).toBe(4);
+  await rules.fill("先问我，花钱的事");
+  await daemon.release();
+  await expect(save).not.toHaveAttribute("aria-busy");
+  await expect(rules).toHaveValue("先问我，花钱的事");
+  await save.click();
+  await expect(drawer).toHaveCount(0);
 });
 
 test("a contact's note begins with their name", async ({ page }) => {

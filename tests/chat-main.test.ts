@@ -1,7 +1,7 @@
 // The owner talks with their Vozud on the desktop: nothing they type is ever lost, nothing disturbs them while
 // they write, and what they see is what there is.
 
-import type { Page } from "@playwright/test";
+import type { Page, Request } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { expect, test } from "./panel";
 
@@ -368,6 +368,22 @@ test("the panel answers however many tabs are open", async ({ page, context }) =
     });
   }
   await look(page);
+});
+
+test("the push stream holds no connection when the owner has gone elsewhere", async ({ page }) => {
+  const isStream = (request: Request) => request.url().includes("/api/chat/stream");
+  const ways: ((page: Page) => Promise<unknown>)[] = [
+    () => page.goto("/#/wiki"),
+    () => page.locator("#wx-rows").getByRole("button", { name: "林晚" }).click(),
+  ];
+  for (const leave of ways) {
+    const opened = page.waitForEvent("request", isStream);
+    await page.goto("/#/chat/__vozud__");
+    await opened;
+    const ended = page.waitForEvent("requestfailed", isStream);
+    await leave(page);
+    await ended;
+  }
 });
 
 test("scrolling back loads earlier messages under a steady eye", async ({ page }) => {

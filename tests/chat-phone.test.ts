@@ -276,6 +276,42 @@ test.describe("the drawer", () => {
   });
 });
 
+test("a turn that the account couldn't reach can be continued with a key, however long its cause", async ({
+  page,
+  daemon,
+}) => {
+  const detail = `lookup https://${"gateway.".repeat(12)}example/v1?trace=${"0123456789abcdef".repeat(6)}: no such host`;
+  await daemon.play("chat.say", {
+    body: "连不上",
+    error_kind: "brivora_unreachable",
+    error_data: { detail },
+  });
+  await daemon.overrule({ path: "/api/brivora/status", held: true });
+  await page.goto(OWN);
+  const card = page.locator(".account-card").last();
+  const key = card.getByRole("textbox");
+  const save = card.getByRole("button", { name: "保存并继续" });
+  await expect(save).toBeInViewport({ ratio: 1 });
+  // The card is drawn again when the state of the account is known.
+  await key.fill("sk-1");
+  const before = await key.elementHandle();
+  await daemon.clear();
+  await expect.poll(() => before!.evaluate((it) => it.isConnected)).toBe(false);
+  await expect(key).toHaveValue("sk-1");
+  await daemon.overrule({
+    path: "/api/config/velagent",
+    method: "POST",
+    status: 500,
+    body: { error: "磁盘满了" },
+  });
+  await save.tap();
+  await expect(page.getByText("操作失败：磁盘满了")).toBeVisible();
+  await expect(key).toHaveValue("sk-1");
+  await daemon.clear();
+  await save.tap();
+  await expect(card).toContainText("已切到自带 key");
+});
+
 test("a conversation of a year opens at its end and is read back to its beginning", async ({ page }) => {
   test.setTimeout(60_000);
   await page.goto(OWN);
@@ -443,7 +479,7 @@ test("what the daemon can't say is missing, and nothing else", async ({ page, da
 
   await daemon.overrule({ path: "/api/autonomy/chat", status: 500, body: { error: "想不起来" } });
   await row(page, "我的分身").tap();
-  await expect(page.locator("#m-screen")).toHaveText("载入失败想不起来");
+  await expect(page.locator("#m-screen")).toHaveText("载入失败想不起来重试");
   await daemon.clear();
   await expect(input(page)).toBeVisible();
   await expect(messages(page)).toContainText("补好了");

@@ -324,6 +324,7 @@ test.describe("turns", () => {
   const steps = { steps: [{ kind: "note", text: "from the record" }] };
   const sessions = { sessions: [{ id: "chat-9" }, { id: "chat-7", lines: ["💬 from the lines"] }] };
   const NONE = "这轮没有留下过程记录";
+  const FAILED = "没取到处理过程，收起再点开会再取一次";
 
   const draws = {
     friend: () => modules.msgTraceHTML({ peer: "lin&wan" }, "m/1", { steps: 3 }, "chat-7"),
@@ -395,13 +396,24 @@ test.describe("turns", () => {
     await daemon.overrule({ method: "GET", path: SESSIONS, body: { sessions: [] } });
     await drawTurn(page, "friend");
     await page.locator(".pp-entry").click();
-    await expect(page.locator(".pp-rows")).toHaveText(NONE);
+    await expect(page.locator(".pp-rows")).toHaveText(FAILED);
     await drawTurn(page, "friend");
-    await expect(page.locator(".pp-rows")).toHaveText(NONE);
+    await expect(page.locator(".pp-rows")).toHaveText(FAILED);
     await page.locator(".pp-entry").click();
     await daemon.overrule({ method: "GET", path: TRACE, body: steps });
     await page.locator(".pp-entry").click();
     await expect(page.locator(".pp-rows")).toHaveText("from the record");
+  });
+
+  test("a panel closes again while its steps are on their way", async ({ page, daemon }) => {
+    await daemon.overrule({ method: "GET", path: SESSIONS, held: true, body: sessions });
+    await drawTurn(page, "owner");
+    const button = page.locator(".pp-entry");
+    await button.click();
+    await expect(page.locator(".pp-rows")).toHaveText("正在取处理过程…");
+    await button.click();
+    await expect(page.locator(".pp-rows")).toHaveCount(0);
+    await daemon.release();
   });
 
   test("a turn with nothing to open shows its own footer and never another's", async ({ page }) => {
@@ -509,7 +521,8 @@ test.describe("the whole record of a session", () => {
       { body: { sessions: [record] } },
       ["这条没有完整记录", "worked", "900 毫秒 · 非缓存 — · 含缓存 1,200"],
     ],
-    ["nothing at all", { status: 404 }, { status: 500 }, ["这条没有完整记录", "这轮没有留下过程记录"]],
+    ["nothing at all", { status: 404 }, { body: {} }, ["这条没有完整记录", "这轮没有留下过程记录"]],
+    ["a list that can't be read", { status: 404 }, { status: 500 }, ["HTTP 500"]],
     ["a stranger", { status: 401 }, {}, ["需要先登录面板"]],
     ["a reason", { status: 500, body: { error: "磁盘满了" } }, {}, ["磁盘满了"]],
     ["a bare status", { status: 502, text: "<html>" }, {}, ["HTTP 502"]],

@@ -114,6 +114,49 @@ test("deleting the conversation on screen opens the one that is current then", a
   await expect(rowOf(page, "周报怎么写得短一点")).toHaveCount(0);
 });
 
+test("while a new conversation is on its way nothing is for the old one, which is there again if there is none", async ({
+  page,
+  daemon,
+}) => {
+  const path = "/api/chat/sessions/new";
+  const composer = page.locator("#vozud-input");
+  await page.goto("/#/chat");
+  await composer.click();
+  await daemon.overrule({ path, held: true, status: 500, body: { error: "太多了" }, times: 1 });
+  await page.locator("#sess-new").dblclick();
+  await page.keyboard.type("新的");
+  await expect(page.locator("#wx-main")).toHaveText("载入中…");
+  await daemon.release();
+  await expect(page.getByText("新会话失败：太多了")).toBeVisible();
+  await expect(composer).toHaveValue("");
+
+  // The owner has gone on to somebody else by then, and stays there.
+  await daemon.overrule({ path, held: true, times: 1 });
+  await page.locator("#sess-new").click();
+  await page.locator("#wx-rows").getByRole("button", { name: "林晚" }).click();
+  await expect(page.locator(".wx-convh")).toContainText("林晚");
+  const answered = page.waitForResponse(`**${path}`);
+  await daemon.release();
+  await answered;
+  await page.waitForTimeout(200);
+  await expect(page.locator(".wx-convh")).toContainText("林晚");
+  expect(await daemon.requests(path)).toHaveLength(2);
+});
+
+test("the conversation opened last is the current one, and can be read before the daemon knows", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/wiki");
+  await daemon.overrule({ path: "/api/chat/sessions/vozud*", held: true });
+  for (const title of ["上海三日行程", "周报怎么写得短一点", "上海三日行程"]) {
+    await rowOf(page, title).click();
+    await expect(windowTitle(page)).toContainText(title);
+  }
+  const switches = (await daemon.requests("/api/chat/sessions/vozud*")).map(({ path }) => path.split("/")[4]);
+  expect(switches).toEqual(["vozud%3Ashanghai", "vozud%3Aweekly", "vozud%3Ashanghai"]);
+});
+
 test("an address that can't be opened says why and leads to the chat page", async ({ page, daemon }) => {
   await daemon.overrule({
     path: "/api/chat/sessions/vozud%3Agone/switch",

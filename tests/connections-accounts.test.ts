@@ -147,20 +147,42 @@ test("a token is nowhere but in its field, and then gone", async ({ page, daemon
   );
 });
 
-test("whoever closes the form doesn't hear of its answer, nor wait for it", async ({ page, daemon }) => {
+test("whoever closes the form doesn't wait for its answer, and hears how it ended", async ({
+  page,
+  daemon,
+}) => {
   await open(page);
-  await daemon.overrule({ path: ADD, hang: true, times: 1 });
-  const fill = async () => {
+  const fill = async (code: string) => {
     await press(available(page, "邮箱"), "添加");
     await dialog(page).getByLabel("邮箱地址").fill("a@b.example");
-    await dialog(page).getByLabel("授权码").fill("1");
+    await dialog(page).getByLabel("授权码").fill(code);
     await press(dialog(page), "连接");
   };
-  await fill();
+  await daemon.overrule({ path: ADD, held: true, status: 502, body: { error: "对方没应答" }, times: 1 });
+  await fill("1");
   await expect(dialog(page).getByLabel("授权码")).toBeDisabled();
   await press(dialog(page), "取消");
-  await fill();
+  await fill("2");
   await toast(page, "已连接");
+  await daemon.release();
+  await toast(page, "邮箱 没连上：对方没应答");
+});
+
+test("an address and a code outlive a slip", async ({ page }) => {
+  await open(page);
+  await press(available(page, "邮箱"), "添加");
+  await dialog(page).getByLabel("邮箱地址").fill("a@b.example");
+  const slips = [
+    () => page.mouse.click(5, 5),
+    () => page.goBack(),
+    () => press(dialog(page), "关闭"),
+    () => page.keyboard.press("Escape"),
+  ];
+  for (const slip of slips) {
+    await slip();
+    await press(page, "接着写");
+    await expect(dialog(page).getByLabel("邮箱地址")).toHaveValue("a@b.example");
+  }
 });
 
 test("an answer doesn't take away the form that is being filled in", async ({ page, daemon }) => {

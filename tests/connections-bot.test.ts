@@ -84,6 +84,8 @@ test("a half-typed number outlives polls, also those that fail", async ({ page, 
   await expect.poll(polls, { timeout: 10_000 }).toBeGreaterThan(before + 2);
   await expect(number(page)).toHaveValue("24");
   await press(page, "关闭");
+  await page.getByRole("button", { name: "不要了" }).click();
+  await expect(dialog(page)).toHaveCount(0);
   const after = await polls();
   await page.waitForTimeout(2000);
   expect(await polls()).toBe(after);

@@ -63,10 +63,18 @@ test.describe("the list", () => {
     await daemon.play("blank");
     await page.goto("/#/collectors");
     await expect(page.getByRole("heading", { name: "还没有连接" })).toBeVisible();
-    await daemon.overrule({ path: "/api/overview", status: 500, body: { error: "读不到" } });
-    await page.goto("/#/collectors/connectors");
+    await daemon.overrule({ path: "/api/overview", status: 500, body: { error: "读不到" }, times: 1 });
+    await page.reload();
     await expect(page.getByText("载入失败: 读不到")).toBeVisible();
-    await expect(page.locator("#cx-root")).toHaveCount(0);
+    await expect(page.getByRole("link", { name: "连接器" })).toBeVisible();
+    await press(page, "重试");
+    await expect(page.getByRole("heading", { name: "还没有连接" })).toBeVisible();
+  });
+
+  test("the connectors don't wait for the collectors", async ({ page, daemon }) => {
+    await daemon.overrule({ path: "/api/overview", hang: true });
+    await page.goto("/#/collectors/connectors");
+    await expect(page.locator("#cx-root")).toContainText("已连接");
   });
 
   test("a tab that couldn't be read is there when the connection is back", async ({ page, daemon }) => {
@@ -74,7 +82,7 @@ test.describe("the list", () => {
     await expect(page.getByText("已激活 ·")).toBeVisible();
     await daemon.offline(true);
     await page.goto("/#/collectors/connectors");
-    await expect(page.getByText("载入失败: 你的电脑当前离线")).toBeVisible();
+    await expect(page.locator("#cx-root")).toContainText("你的电脑当前离线");
     await daemon.offline(false);
     await expect(page.locator("#cx-root")).toContainText("已连接", { timeout: 20_000 });
   });
@@ -127,6 +135,7 @@ test.describe("one collector", () => {
     await press(page, "立即采集");
     await expect(page.getByRole("dialog")).toContainText("本次采集 · 实时监控");
     await expect(page.locator("#drawer-body")).toContainText("开始采集");
+    await expect(state(page)).toContainText("● 采集中");
     await letItRun(daemon, "wechat");
     await expect(toast(page)).toHaveText("采集完成 · 14 条新变化");
     await press(page, "关闭");
@@ -270,14 +279,16 @@ test.describe("one collector", () => {
   test.describe("on the phone", () => {
     test.use(phone);
 
-    test("it is collected, and the button says so", async ({ page, daemon, errors }) => {
+    test("it is collected, and the page follows", async ({ page, daemon, errors }) => {
       await page.goto("/#/collector/drive");
       await expect(page.getByText("· 累计 31 次")).toBeVisible();
       await expect(page.locator(".section").last().locator(".list-row")).toHaveCount(30);
       await press(page, "立即采集一次");
+      await expect(page.getByText("● 采集中…")).toBeVisible();
       await expect(page.getByRole("button", { name: "采集中…" })).toBeDisabled();
       await letItRun(daemon, "drive");
-      await expect(page.getByRole("button", { name: "采集失败：网盘说登录过期了" })).toBeEnabled();
+      await expect(toast(page)).toContainText("采集失败：网盘说登录过期了");
+      await expect(page.getByRole("button", { name: "立即采集一次" })).toBeEnabled();
       expect(errors.splice(0)).toEqual([expect.stringContaining("502")]);
 
       await page.goto("/#/collector/ticktick");
@@ -391,6 +402,23 @@ test.describe("filling in a period", () => {
     const [request] = await daemon.requests("/api/collectors/mail/collect-range");
     expect(request!.body).toMatchObject({ start: "1970-01-01T00:00:00.000Z" });
     await expect(readout(page)).toContainText("最早（全部）");
+  });
+
+  test("a run that begins by itself shows, and leaves the choice alone", async ({ page, daemon }) => {
+    await page.clock.install();
+    await open(page);
+    await press(page, "6月");
+    const run = page.request.post("/api/collectors/wechat/refresh");
+    await expect
+      .poll(async () => {
+        await page.clock.runFor(5000);
+        return page.locator("#collector-state").textContent();
+      })
+      .toContain("● 采集中");
+    await expect(page.getByText("● 增量采集中…")).toBeVisible();
+    await expect(page.getByRole("button", { name: "6月" })).toHaveAttribute("aria-current", "true");
+    await daemon.wait(6000);
+    await run;
   });
 
   test("gaps are what the covered stretches leave", async ({ page }) => {

@@ -138,7 +138,7 @@ test.describe("on the phone", () => {
     await daemon.overrule({ path: "/api/connectors/wechat/import/status", status: 500, times: 1 });
     await page.goto("/");
     await page.evaluate(() => (window as unknown as { wxiImpOpen(): void }).wxiImpOpen());
-    await expect(page.getByRole("heading", { name: "没有在进行的导入" })).toBeVisible();
+    await expect(page.getByRole("heading", { name: "载入中…" })).toBeVisible();
     await daemon.overrule({ path: "/api/connectors/wechat/import/status", body });
     await expect(page.getByRole("heading", { name: "正在导入…" })).toBeVisible();
     const shown = page.locator("#wxi-imp-rows .wxi-change");

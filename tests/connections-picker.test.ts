@@ -61,6 +61,30 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
   });
 }
 
+const slips: Record<string, (page: Page) => Promise<unknown>> = {
+  "a click beside it": (page) => page.mouse.click(3, 3),
+  Back: (page) => page.goBack(),
+  Escape: (page) => page.keyboard.press("Escape"),
+  "its cross": (page) => page.getByRole("dialog").getByRole("button", { name: "关闭" }).click(),
+};
+test("people who were picked outlive every slip", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/connectors/wechat/sessions", body: SOME });
+  await open(page);
+  await row(page, "乙").click();
+  for (const slip of Object.values(slips)) {
+    await slip(page);
+    await page.getByRole("button", { name: "接着写" }).click();
+    await expect(count(page)).toHaveText("已选 2 个");
+  }
+  // A menu folds without a question.
+  await press(page, "筛选 ▾");
+  await page.keyboard.press("Escape");
+  await expect(page.getByRole("button", { name: "近期聊过" })).toHaveCount(0);
+  await expect(page.getByRole("dialog")).toHaveCount(1);
+  await press(page, "取消");
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+});
+
 test("search, filter and tags work together, and all that are found can be chosen at once", async ({
   page,
   daemon,

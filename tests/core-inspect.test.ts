@@ -59,9 +59,9 @@ test("a log says why it can't be read, recovers, and ends with its drawer", asyn
   await expect(page.getByRole("dialog", { name: "📜 应用日志" })).toContainText("昨天早上");
   await expect(body(page)).toContainText("写好 2 页，提交");
   await daemon.overrule({ path: "/api/logs", status: 500, body: { error: "日志坏了" } });
-  await expect(body(page)).toHaveText("日志坏了");
+  await expect(body(page)).toContainText("写好 2 页，提交载入失败: 日志坏了");
   await daemon.clear();
-  await expect(body(page)).toContainText("写好 2 页，提交");
+  await expect(body(page)).not.toContainText("日志坏了");
 
   await page.getByRole("button", { name: "停止运行" }).click();
   await expect(page.locator(".toast")).toBeVisible();
@@ -70,6 +70,15 @@ test("a log says why it can't be read, recovers, and ends with its drawer", asyn
   const asked = (await daemon.requests("/api/logs")).length;
   await page.waitForTimeout(1800);
   expect(await daemon.requests("/api/logs")).toHaveLength(asked);
+});
+
+test("a log that never comes holds up nothing, however long it stays open", async ({ page, daemon }) => {
+  await page.clock.install();
+  await daemon.overrule({ path: "/api/logs", hang: true });
+  await page.evaluate(() => modules.openLogDrawer("app-agenda"));
+  await page.clock.runFor(10 * 60_000);
+  await page.getByRole("button", { name: "停止运行" }).click();
+  await expect(page.getByText("⏹ 已停止 2 个进行中的运行")).toBeVisible();
 });
 
 test("a lake turns its pages, filters and widens its columns", async ({ page, daemon }) => {
@@ -168,7 +177,10 @@ test("a file's history shows each revision, and the log of the run that wrote it
   await expect(page.locator(".hist-row.on")).toContainText("run r-20261221-0700");
   await daemon.overrule({ path: "/api/wiki/filediff*", status: 500, body: { error: "仓库锁着" } });
   await page.getByRole("button", { name: "新建" }).click();
-  await expect(below).toHaveText("载入 diff 失败: 仓库锁着");
+  await expect(below).toContainText("仓库锁着");
+  await daemon.clear();
+  await below.getByRole("button", { name: "重试" }).click();
+  await expect(below).toContainText("销售额含退货。");
 
   const link = await page.evaluate(async (path) => {
     const link = document.createElement("a");

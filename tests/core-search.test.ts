@@ -75,6 +75,24 @@ test("empty, it lists the latest conversations without waiting for the daemon", 
   await expect(page).toHaveURL(/#\/s\/vozud/);
 });
 
+test("what is typed while it still loads goes nowhere else", async ({ page }) => {
+  let arrive = () => {};
+  const late = new Promise<void>((done) => {
+    arrive = done;
+  });
+  await page.route("**/chunks/search-*.js*", async (route) => {
+    await late;
+    await route.continue();
+  });
+  await page.goto("/#/chat/__vozud__");
+  const composer = page.locator("#vozud-input");
+  await composer.click();
+  await page.keyboard.press("Control+k");
+  await expect(composer).not.toBeFocused();
+  arrive();
+  await expect(field(page)).toBeFocused();
+});
+
 test("an owner who has never talked to anybody can begin", async ({ page, daemon }) => {
   await daemon.play("blank");
   await page.goto("/#/matters");
@@ -191,15 +209,16 @@ test("a failed search says so and leaves the filters in reach", async ({ page, d
   await daemon.overrule({ path: "/api/search", status: 500, body: { error: "索引坏了" } });
   await open(page);
   await field(page).fill("口径");
-  await expect(message(page)).toHaveText("搜索失败：索引坏了");
+  await expect(message(page)).toContainText("搜索失败：索引坏了");
   await page.keyboard.press("Enter");
+  // What couldn't be read isn't said to be nothing, in whichever part one looks.
   await tab(page, "事项").click();
-  await expect(message(page)).toContainText("没有找到包含");
-  await expect(field(page)).toBeFocused();
-  expect(await asked(daemon)).toHaveLength(1);
+  await expect.poll(async () => (await asked(daemon)).at(-1)).toEqual({ q: "口径", types: "matter" });
+  await expect(message(page)).toContainText("搜索失败：索引坏了");
   await daemon.clear();
-  await field(page).fill("口径核");
+  await page.getByRole("button", { name: "重试" }).click();
   await expect(rows(page)).toHaveText([/补上方案第 4 页的数据/]);
+  await expect(field(page)).toBeFocused();
 });
 
 test("dates are whole days of the owner's clock; what has no time stands aside", async ({ page, daemon }) => {

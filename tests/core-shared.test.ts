@@ -11,9 +11,20 @@ declare const modules: typeof import("../web/core/app-icon") & typeof import("..
 test("tokens are written in short, and limits in millions", () => {
   const short = [0, 980, 9800, 10_000, 142_060, 1_000_000, 1_500_000, 1_844_000];
   expect(short.map(uKfmt)).toEqual(["0", "980", "9,800", "10K", "142.1K", "1M", "1.5M", "1.84M"]);
-  expect([0, -5, 500_000, 1_234_000, 2_000_000].map(tokToMega)).toEqual(["", "", "0.5", "1.23", "2"]);
-  const typed = { "": 0, " 1.5 ": 1_500_000, "0.0000005": 1, "2M": 2_000_000, 两: 0, "-3": 0, Infinity: 0 };
+  const limits = [0, -5, 1, 4_900, 10_000, 500_000, 1_234_000, 2_000_000];
+  expect(limits.map(tokToMega)).toEqual(["", "", "0.000001", "0.0049", "0.01", "0.5", "1.23", "2"]);
+  const typed = {
+    "": 0,
+    0: 0,
+    "0.00": 0,
+    " 1.5 ": 1_500_000,
+    ".5": 500_000,
+    "0.0049": 4_900,
+    "0.0000001": 1,
+  };
   for (const [text, tokens] of Object.entries(typed)) expect(megaToTok(text), text).toBe(tokens);
+  const refused = ["20万", "0，5", "0,5", "5e", "1e3", "2M", "两", "-3", "Infinity", ".", "9".repeat(400)];
+  for (const text of refused) expect(megaToTok(text), text).toBeUndefined();
 });
 
 test("a runner has a name, and an unknown one its id", () => {

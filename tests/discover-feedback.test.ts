@@ -135,19 +135,18 @@ test("coming back, the owner finds the board as they left it", async ({ page }) 
   await expect(titles(page)).toHaveCount(3);
 });
 
-test("a board out of reach shows what is remembered, and no answer at all nothing", async ({
-  page,
-  daemon,
-}) => {
+test("a board out of reach shows what is remembered, and no answer at all why", async ({ page, daemon }) => {
   await daemon.play("board", { offline: true });
   await open(page);
   await expect(page.getByText("⚠ 官方反馈板暂不可达，显示本地缓存")).toBeVisible();
   await expect(titles(page)).toHaveCount(10);
   await daemon.overrule({ path: "/api/feedback", status: 500, body: { error: "坏了" } });
-  await search(page).fill("暖气");
-  await expect(page.getByText("没有匹配「暖气」的反馈")).toBeVisible();
-  await expect(page.getByText("⚠ 官方反馈板暂不可达，显示本地缓存")).toBeVisible();
-  await expect(page.locator(".toast")).toHaveCount(0);
+  await search(page).fill("打印");
+  await expect(page.getByText("载入失败: 坏了")).toBeVisible();
+  await expect(titles(page)).toHaveCount(0);
+  await daemon.clear();
+  await page.getByRole("button", { name: "重试" }).click();
+  await expect(titles(page).first()).toContainText("打印");
 });
 
 for (const [name, layout] of Object.entries({ desktop: {}, phone })) {

@@ -98,9 +98,32 @@ test("one looks for an app by any of its words, and only covers that exist are a
 
   await daemon.overrule({ path: "/api/app-market", status: 502, body: { error: "广场连不上" } });
   await button(page, "↺ 刷新").click();
-  await expect(page.getByText("应用广场即将开放，敬请期待")).toBeVisible();
-  await expect(page.getByText("广场连不上")).toHaveCount(0);
+  await expect(page.getByText("刷新失败：广场连不上")).toBeVisible();
+  await expect(cards(page)).toHaveCount(3);
 });
+
+for (const [name, layout] of Object.entries({ desktop: {}, phone }))
+  test.describe(name, () => {
+    test.use(layout);
+
+    test("an app that is opened again stands in the market, and a step back leads to its card", async ({
+      page,
+    }) => {
+      await page.goto("/#/discover");
+      const card = button(page, /小学课程表/);
+      await card.click();
+      await expect(installButton(page)).toBeVisible();
+      await go(page, "#/collectors");
+      await expect(installButton(page)).toHaveCount(0);
+      await go(page, "#/discover");
+      await expect(installButton(page)).toBeVisible();
+      await expect(page.getByRole("heading", { name: "连接" })).toHaveCount(0);
+      await page.goBack();
+      await expect(card).toBeInViewport();
+      await page.goBack();
+      await expect(page).toHaveURL(/#\/collectors$/);
+    });
+  });
 
 test("a listing says what it needs, and its markup is only a picture", async ({ page, daemon }) => {
   const attack = `<svg viewBox="0 0 9 9" onload="window.__ran=1"><script>window.__ran=1</script><rect width="9" height="9"/></svg>`;
@@ -219,14 +242,38 @@ test("whoever goes elsewhere while an app loads or installs stays there", async 
   await expect(installButton(page)).toHaveCount(0);
 });
 
-test("a listing that can't be read shows what the list knew, or the list", async ({ page, daemon }) => {
-  await daemon.overrule({ path: "/api/app-market/chores", status: 500 });
+test("a listing that can't be read shows what the list knew, or why, and can be read again", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: "/api/app-market/chores", status: 500, body: { error: "广场连不上" } });
   await page.goto("/#/discover");
   await button(page, /家务轮值表/).click();
   await expect(page.getByText("谁洗碗，谁倒垃圾，一周一换。")).toBeVisible();
   await page.reload();
-  await expect(page.getByText("应用加载失败")).toBeVisible();
+  await expect(page.getByText("载入失败: 广场连不上")).toBeVisible();
+  await daemon.clear();
+  await button(page, "重试").click();
+  await expect(page.getByRole("heading", { name: "家务轮值表" })).toBeVisible();
+  await button(page, "← 返回应用广场").click();
   await expect(cards(page).first()).toBeVisible();
+});
+
+test("an update that turns out to have a question asks nobody who has gone elsewhere", async ({
+  page,
+  daemon,
+}) => {
+  await openListing(page, "promises");
+  const body = { needs_confirm: "local_modified", upgrade: { local_modified: ["页面.html"] } };
+  await daemon.overrule({ path: "/api/app-market/promises/install", held: true, body });
+  await installButton(page).click();
+  await expect(installButton(page)).toHaveText("处理中…");
+  await go(page, "#/changelog");
+  await expect(installButton(page)).toHaveCount(0);
+  await daemon.release();
+  await expect(page.getByText("「promises」还没更新：你改过它的文件")).toBeVisible();
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  expect(await daemon.requests("/api/app-market/promises/install")).toHaveLength(1);
 });
 
 test.describe("phone", () => {
@@ -247,13 +294,22 @@ test.describe("phone", () => {
     await expect(page).toHaveURL(/#\/me$/);
   });
 
+  test("in English the tabs don't fit, and the arrow stays in reach", async ({ page }) => {
+    await page.goto("/?lang=en#/discover");
+    await button(page, /Feedback/).tap();
+    await expect(page.getByText("Your Vozud files the reports")).toBeVisible();
+    await expect(button(page, /Feedback/)).toBeInViewport({ ratio: 0.9 });
+    await expect(page.locator(".m-back")).toBeInViewport({ ratio: 1 });
+  });
+
   test("an update saves what was changed here, if the owner agrees", async ({ page, daemon }) => {
     await page.goto("/#/discover");
     await button(page, /承诺本/).tap();
     await installButton(page).tap();
     await expect(page.getByText("——再点一次补齐并安装")).toBeVisible();
     await expect(installButton(page)).toHaveText("⬆ 更新到 v1.4");
-    await installButton(page).tap();
+    // Another tap so soon would be the second half of a double one, which agrees to nothing.
+    await installButton(page).click();
     await expect(page.getByText(/应用「承诺本」从 v1.2 更新到 v1.4。你装后改过：页面.html/)).toBeVisible();
     await button(page, "确定").tap();
     await daemon.wait(2000);

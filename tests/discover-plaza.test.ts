@@ -102,11 +102,14 @@ test("of two tags pressed quickly the last one counts", async ({ page, daemon })
   await expect(page.getByText("乔一")).toHaveCount(0);
 });
 
-test("without an answer the plaza is empty and says nothing more", async ({ page, daemon }) => {
+test("without an answer the plaza says why, and can be asked for again", async ({ page, daemon }) => {
   await daemon.overrule({ path: "/api/discover", status: 502, body: { error: "目录连不上" } });
   await open(page);
-  await expect(page.getByText("广场上还没有人上架能力")).toBeVisible();
-  await expect(page.getByText("目录连不上")).toHaveCount(0);
+  await expect(page.getByText("载入失败: 目录连不上")).toBeVisible();
+  await expect(page.getByText("广场上还没有人上架能力")).toHaveCount(0);
+  await daemon.clear();
+  await button(page, "重试").click();
+  await expect(cards(page).first()).toBeVisible();
 });
 
 test.describe("phone", () => {

@@ -60,12 +60,33 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await page.getByRole("link", { name: "secrets" }).click();
       const colon = layout === phone ? "：" : ": ";
       await expect(page.getByText(`载入失败${colon}这个文件夹放着密钥，只有分身自己能看`)).toBeVisible();
+      await fill(daemon, [file("钥匙.txt")], { times: 1 });
+      await page.getByRole("button", { name: "重试" }).click();
+      await expect(rows(page)).toHaveText(["钥匙.txt"]);
       await page.goto("/#/data/agent-workspace/待整理");
       await expect(page.getByText("空文件夹")).toBeVisible();
       await fill(daemon, []);
       await page.goto("/#/data");
       await expect(page.getByText("空文件夹")).toBeVisible();
       await expect(page.locator(".choice-chips")).toHaveCount(0);
+    });
+
+    test("back from a folder among thousands leads to where it stood, however late the answer", async ({
+      page,
+      daemon,
+    }) => {
+      const folders = Array.from({ length: 3000 }, (_, i) => ({ ...file(`第 ${i} 箱`), is_dir: true }));
+      await fill(daemon, folders);
+      await page.goto("/#/data");
+      const opened = page.getByText("第 1500 箱", { exact: true });
+      await opened.scrollIntoViewIfNeeded();
+      const stood = (await opened.boundingBox())!.y;
+      await opened.click();
+      await expect(crumbs(page)).toContainText("第 1500 箱");
+      await fill(daemon, folders, { delay: 1000 });
+      await page.getByRole("button", { name: "返回" }).click();
+      await expect(opened).toBeInViewport();
+      await expect.poll(async () => Math.abs((await opened.boundingBox())!.y - stood)).toBeLessThan(3);
     });
   });
 }

@@ -146,13 +146,14 @@ test("the owner signs or doesn't, and this device remembers it", async ({ page }
 
 test("without a name nobody can sign, and a wrong fingerprint is left out", async ({ page, daemon }) => {
   const guide = "text=https%3A%2F%2Fquazel.invalid%2Finstall%3Ffrom%3Dmdshare";
-  const cases: [status: object, code: string][] = [
-    [{ body: { name: "我", name_placeholder: true, fingerprint: "a".repeat(21) } }, guide],
-    [{ body: { name: "", fingerprint: `${"a".repeat(21)}/` } }, guide],
-    [{ body: { fingerprint: `${"a".repeat(20)}-_` } }, `${guide}%26ref%3D${"a".repeat(20)}-_`],
-    [{ status: 500 }, guide],
+  const none = "还没设置名字，长图上署不了名";
+  const cases: [status: object, code: string, why: string][] = [
+    [{ body: { name: "我", name_placeholder: true, fingerprint: "a".repeat(21) } }, guide, none],
+    [{ body: { name: "", fingerprint: `${"a".repeat(21)}/` } }, guide, none],
+    [{ body: { fingerprint: `${"a".repeat(20)}-_` } }, `${guide}%26ref%3D${"a".repeat(20)}-_`, none],
+    [{ status: 500 }, guide, "没能读到你的名字，这次署不了名"],
   ];
-  for (const [status, code] of cases) {
+  for (const [status, code, why] of cases) {
     await daemon.overrule({ path: "/api/a2a/status", ...status });
     await page.goto("/#/changelog");
     await page.reload();
@@ -160,10 +161,15 @@ test("without a name nobody can sign, and a wrong fingerprint is left out", asyn
     await openPreview(page);
     const sign = preview(page).getByRole("button", { name: "署名" });
     await expect(sign).toBeDisabled();
-    await expect(sign).toHaveAttribute("title", "还没设置名字，长图上署不了名");
+    await expect(sign).toHaveAttribute("title", why);
     await expect(sheet(page).getByText("的澄枢分身")).toHaveCount(0);
     await expect.poll(async () => (await daemon.requests("/api/qr.svg")).at(-1)?.query).toBe(code);
   }
+  // The next picture asks again.
+  await daemon.clear();
+  await page.keyboard.press("Escape");
+  await openPreview(page);
+  await expect(preview(page).getByRole("button", { name: "署名" })).toBeEnabled();
 });
 
 test("it closes by itself alone, and with the document that it shows", async ({ page }) => {

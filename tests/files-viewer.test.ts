@@ -208,6 +208,22 @@ test("an answer that comes late belongs to no other file", async ({ page, daemon
   await expect(page.locator(".fv-body")).toHaveText(/^不认识.xyz\s*下载$/);
 });
 
+test("a file that didn't come is asked for again", async ({ page, daemon }) => {
+  await page.goto("/#/changelog");
+  for (const [path, shown] of [
+    ["行程/上海三日行程.md", "h1"],
+    ["图/光谱.png", "img"],
+    ["影音/搬箱子.mp4", "video"],
+  ] as const) {
+    await daemon.overrule({ path: addressOf(path), status: 500 });
+    await openFile(page, path);
+    await expect(page.locator(".fv-body")).toContainText("打不开");
+    await daemon.clear();
+    await page.getByRole("button", { name: "重试" }).click();
+    await expect(page.locator(".fv-body").locator(shown), path).toBeVisible();
+  }
+});
+
 test("a file is downloaded under its name, by the app where there is one", async ({
   page,
   browser,

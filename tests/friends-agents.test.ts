@@ -38,6 +38,23 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
   });
 }
 
+test("a message that a search has found is shown, however far back it is", async ({ page, daemon }) => {
+  const at = (i: number) => new Date(Date.UTC(2026, 0, 5, 3, i)).toISOString();
+  const messages = Array.from({ length: 200 }, (_, i) => ({ ts: at(i), role: "owner", body: `第 ${i} 句` }));
+  await page.goto("/#/chat");
+  const { sessions } = await (await page.request.get("/api/chat/sessions?limit=50")).json();
+  const { id } = sessions.find(({ agent }: { agent: string }) => agent === `ag_${AGENT}`);
+  const conv_id = id.split(":").at(-1);
+  await daemon.overrule({ path: `${PATH}/messages`, body: { messages, total: 200, offset: 0, conv_id } });
+  const found = [id, `ag-${Date.parse(at(20))}`];
+  await page.evaluate(
+    ([session, message]) =>
+      (window as unknown as { sessOpen(...args: string[]): void }).sessOpen(session!, message!),
+    found,
+  );
+  await expect(page.getByText("第 20 句", { exact: true })).toBeInViewport();
+});
+
 test("an agent that is saved late leaves the form of the next one alone", async ({ page, daemon }) => {
   const persona = page.getByRole("textbox", { name: "行事指令" });
   const save = page.getByRole("button", { name: "保存", exact: true });

@@ -126,10 +126,12 @@ test("Escape closes the panel alone, and so does going elsewhere", async ({ page
   await expect(panel(page)).toHaveCount(0);
 });
 
-test("a failure is said where the answer would be, and the next search works", async ({ page, daemon }) => {
+test("a failure is said where the answer would be, and the next try works", async ({ page, daemon }) => {
   await daemon.overrule({ path, status: 500, body: { error: "记录正在整理" }, times: 1 });
   await open(page);
   await expect(panel(page)).toContainText("记录正在整理");
+  await panel(page).getByRole("button", { name: "重试" }).click();
+  await expect(panel(page)).toContainText("输入关键词");
   await field(page).fill("太晒");
   await expect(found(page)).toHaveCount(1);
 });

@@ -71,7 +71,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await expect(page.locator(".wx-convb").getByText("<i>两个</i>也行")).toBeVisible();
     });
 
-    test("words that weren't sent are there again, until they are put away", async ({ page }) => {
+    test("words that weren't sent are there again", async ({ page }) => {
       await visit(page, LIN);
       await button(page, "打招呼").click();
       await field(page).fill("展上见");
@@ -81,9 +81,10 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await button(page, "打招呼").click();
       await expect(field(page)).toHaveValue("展上见");
       await button(page, "收起").click();
+      await expect(field(page)).toBeHidden();
       await page.reload();
       await button(page, "打招呼").click();
-      await expect(field(page)).toHaveValue("");
+      await expect(field(page)).toHaveValue("展上见");
     });
 
     test("the owner follows somebody, and their posts come into the feed", async ({ page, daemon }) => {
@@ -159,6 +160,40 @@ test("a greeting to a stranger arrives as a friend request", async ({ page, daem
   const [sent] = await daemon.requests(`/api/peerhome/${QIAO}/greet`);
   expect(sent!.body).toEqual({ text: "上次坐你旁边的", moment_text: "" });
   expect(await page.evaluate(`localStorage["ph-replies:${QIAO}"]`)).toBeUndefined();
+});
+
+test("a greeting that has arrived isn't called lost when the connection breaks", async ({ page, daemon }) => {
+  for (const [fingerprint, says] of [
+    [LIN, "已发给 TA"],
+    [QIAO, "已发出，TA 通过好友申请后就能聊了"],
+  ] as const) {
+    const path = `/api/peerhome/${fingerprint}/greet`;
+    await daemon.overrule({ path, after: true, cut: true });
+    await visit(page, fingerprint);
+    await button(page, "打招呼").click();
+    await field(page).fill("展上见");
+    await button(page, "发送").click();
+    await expect(page.getByText(says)).toBeVisible();
+    await expect(field(page)).toBeHidden();
+    expect(await daemon.requests(path)).toHaveLength(1);
+  }
+  await expect(page.getByText("没发出去")).toHaveCount(0);
+});
+
+test("a page whose owner is away is asked for again", async ({ page, daemon }) => {
+  await refuse(daemon, `/api/peerhome/${LIN}`, "中心在忙");
+  await visit(page, LIN);
+  await expect(page.getByText("中心在忙")).toBeVisible();
+  await daemon.overrule({
+    path: `/api/peerhome/${LIN}`,
+    body: { ...HOME, error: "TA 的电脑没开" },
+    times: 1,
+  });
+  await button(page, "重试").click();
+  await expect(page.getByText("TA 的电脑没开")).toBeVisible();
+  await button(page, "重试").click();
+  await expect(posts(page).first()).toContainText("旧海报");
+  await expect(page.locator("#ph-compose")).toHaveCount(1);
 });
 
 test("at most one group of the profile is open", async ({ page }) => {
@@ -239,7 +274,7 @@ test("the feed comes when the connection does, is asked for anew, and says why i
   await page.goto("/#/changelog");
   await daemon.offline(true);
   await page.goto("/#/following");
-  await expect(page.locator(".page-body .trouble")).toBeVisible();
+  await expect(button(page, "重试")).toBeVisible();
   await daemon.offline(false);
   await expect(posts(page)).toHaveCount(5);
   await daemon.overrule({ path: "/api/following/feed", body: { following: 2 }, times: 1 });

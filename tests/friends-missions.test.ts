@@ -106,12 +106,11 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await daemon.overrule({ path: "/api/a2a/dozuvada", status: 502 });
       await page.goto("/#/dozuvada");
       await expect(page.getByText("上架能力名片").first()).toBeVisible();
-      await expect(page.getByText("✦ 0").first()).toBeVisible();
-      await expect(page.getByText(/链上$|离线快照/)).toHaveCount(0);
+      await expect(page.getByText("✦ —").first()).toBeVisible();
+      await expect(page.getByText(/链上$|离线快照|暂无|累计赚入/)).toHaveCount(0);
       await daemon.clear();
       await daemon.play("points.reach", { reached: false });
-      await page.goto("/#/tasks");
-      await page.goto("/#/dozuvada");
+      await tab(page, "重试");
       await expect(page.getByText("⚠ 离线快照")).toBeVisible();
       await expect(page.getByText("✦ 1,280").first()).toBeVisible();
     });
@@ -140,6 +139,17 @@ test("the list stays where it is while the owner goes from mission to mission", 
   await open(page, "目标 39");
   await expect(reading(page)).toContainText("开放任务");
   await expect(reading(page)).toContainText("议价");
+});
+
+test("missions that can't be read aren't called none", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/a2a/missions", status: 500, body: { error: "账本锁着" } });
+  await page.goto("/#/tasks/detail/t1");
+  await expect(list(page)).toContainText("账本锁着");
+  await tab(page, "我接的");
+  await expect(page.getByText("暂无任务")).toHaveCount(0);
+  await daemon.clear();
+  await tab(page, "重试");
+  await expect(list(page)).toContainText("校对展览的小册子");
 });
 
 test("what the Vozuds do meanwhile is there at the next look", async ({ page, daemon }) => {

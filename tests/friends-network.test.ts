@@ -191,7 +191,14 @@ test.describe("on the phone", () => {
     const request = over(page).locator(".list-row", { hasText: "乔一" });
     await refuse(daemon, "/api/a2a/friends/accept", "对方的邮局不在线");
     await request.getByRole("button").click();
-    await expect(request.getByRole("button")).toHaveText("失败");
+    await expect(page.getByText("对方的邮局不在线")).toBeVisible();
+    // Another tab is quicker with one of them.
+    const { requests_in: waiting } = await (await page.request.get("/api/a2a/friends")).json();
+    await page.request.post("/api/a2a/friends/reject", { data: { id: waiting[1].id } });
+    daemon.troubled = true;
+    await over(page).locator(".list-row").last().getByRole("button").click();
+    await expect(page.getByText("这条申请已经处理过了")).toBeVisible();
+    await expect(over(page).locator(".list-row")).toHaveCount(1);
     await request.getByRole("button").click();
     await expect(over(page)).toHaveCount(0);
     await expect(contact(page, "乔一")).toBeVisible();

@@ -31,5 +31,28 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         { path: `/api/a2a/conversations/${LIN}/send`, body: { body: "三点见，我带伞" } },
       ]);
     });
+
+    test("a reply whose dialog and connection are gone has still been sent, and nobody sends another", async ({
+      page,
+      daemon,
+    }) => {
+      const path = `/api/a2a/conversations/${LIN}/send`;
+      await daemon.overrule({ path, after: true, delay: 1500, cut: true });
+      await page.goto("/#/chat/__vozud__?conv=everything");
+      const answer = page.locator(`.dmr-one[data-peer="${LIN}"]`).getByRole("button", { name: "一键回复" });
+      const field = page.getByRole("textbox", { name: "回复 林晚" });
+      await answer.click();
+      await field.fill("三点见，我带伞");
+      await page.locator("#dmr-send").click();
+      await page.keyboard.press("Escape");
+      await expect(field).toHaveCount(0);
+      await answer.click();
+      await expect(field).toHaveValue("三点见，我带伞");
+      await expect(page.getByRole("button", { name: "发送中…" })).toBeDisabled();
+      await expect(page.getByText("已发给 林晚")).toBeVisible();
+      await expect(field).toHaveCount(0);
+      await expect(answer).toBeHidden();
+      expect(await daemon.requests(path)).toHaveLength(1);
+    });
   });
 }

@@ -76,6 +76,17 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       expect(await said(page, FAMILY)).toEqual(["我周六到"]);
     });
 
+    test("a message whose connection broke behind it is said once", async ({ page, daemon }) => {
+      await talkIn(page, HIKE);
+      await daemon.overrule({ path, cut: true, after: true, times: 1 });
+      await say(page, WORDS);
+      await expect.poll(() => said(page, HIKE)).toEqual(["山上有吃的吗", WORDS]);
+      await expect(own(page, WORDS)).toHaveCount(1);
+      await expect(own(page, WORDS).locator("time")).toBeVisible();
+      await expect(composer(page)).toHaveValue("");
+      await expect(messages(page)).not.toContainText("发送失败");
+    });
+
     test("a send that hangs in one group doesn't silence another", async ({ page, daemon }) => {
       await talkIn(page, HIKE);
       await daemon.overrule({ path, hang: true });
@@ -263,6 +274,20 @@ test.describe("on the desktop", () => {
     await card.getByRole("textbox").fill("sk-mine");
     await card.getByRole("button", { name: "保存并继续" }).click();
     await expect(card).toContainText("已切到自带 key");
+  });
+
+  test("only data is folded, and whatever people write stays", async ({ page, daemon }) => {
+    const link = `https://example.com/${"aB3/".repeat(75)}`;
+    const words = Array.from({ length: 60 }, (_, i) => `Word${i}`).join("\n");
+    const data = "iVBORw0KGgo3aB7x".repeat(20);
+    await talkIn(page, HIKE);
+    await writes(daemon, LIN, link);
+    await writes(daemon, LIN, words);
+    await writes(daemon, LIN, `看图：\n\`\`\`\n${data}\n\`\`\`\n**图在上面**`);
+    await expect(messages(page).getByRole("link", { name: link })).toBeVisible(soon);
+    await expect(messages(page)).toContainText("Word59", soon);
+    await expect(messages(page).locator("pre")).toContainText("已折叠的图片/附件数据", soon);
+    await expect(messages(page).locator("strong")).toHaveText("图在上面");
   });
 
   test("whoever is quoted is mentioned", async ({ page }) => {

@@ -13,6 +13,7 @@ const gid = (name: string) => name.padEnd(32, "0");
 const HIKE = gid("hike");
 const NEIGHBOURS = gid("neighbours");
 const BOOKS = gid("bookclub");
+const FAMILY = gid("family");
 
 const RULES = "一个月两本。剧透的人下次请大家喝茶。";
 
@@ -206,6 +207,84 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(field).toHaveValue("");
       await press(page, "撤下");
       await expect(settings(page)).toContainText("还没有公告");
+    });
+
+    test("settings are there at once, and say what is still to come or couldn't be read", async ({
+      page,
+      daemon,
+    }) => {
+      const failing = { status: 500, body: { error: "名单锁着" }, times: 1 };
+      await page.goto(`/#/chat/g_${BOOKS}`);
+      await expect(page.locator("#grp-input, #m-grp-input")).toBeVisible();
+      await daemon.overrule({ path: `/api/a2a/groups/${BOOKS}`, held: true, ...failing });
+      await page.getByRole("button", { name: isDesktop(page) ? "群设置" : "群信息" }).click();
+      await expect(settings(page)).toContainText("载入中…");
+      await tab(page, "进群与链接");
+      await daemon.release();
+      await expect(settings(page)).toContainText("名单锁着");
+      await daemon.overrule({ path: path(BOOKS, "applications"), ...failing });
+      await press(page, "重试");
+      await expect(settings(page)).toContainText("quazel://group");
+      await expect(settings(page)).toContainText("名单锁着");
+      await press(page, "重试");
+      await expect(row(page, "乔一")).toBeVisible();
+      // Another device is quicker.
+      await page.request.post(path(BOOKS, "applications/reject"), { data: { fp: "qiaoyi0000000000000000" } });
+      await row(page, "乔一").getByRole("button", { name: "通过" }).click();
+      await expect(row(page, "乔一")).toHaveCount(0);
+      await expect(page.getByRole("alert").filter({ hasText: /./ })).toHaveCount(1);
+    });
+
+    test("a slip asks before it loses a notice, and never once the rules are saved", async ({ page }) => {
+      await openSettings(page, BOOKS);
+      await tab(page, "进群与链接");
+      await settings(page)
+        .getByLabel(/^群标签/)
+        .fill("读书, 短篇");
+      await press(page, "保存群规矩");
+      await expect(page.getByText("群规矩已保存（全群生效）")).toBeVisible();
+      await page.mouse.click(5, 5);
+      await expect(settings(page)).toHaveCount(0);
+      await openSettings(page, BOOKS);
+      await tab(page, "公告与座席");
+      await settings(page)
+        .getByLabel(/^发一条群公告/)
+        .fill("周五七点，老地方");
+      await page.mouse.click(5, 5);
+      await expect(page.getByText("现在关掉，刚写的就没了。")).toBeVisible();
+      await page.getByRole("button", { name: "接着写" }).click();
+      await expect(settings(page).getByLabel(/^发一条群公告/)).toHaveValue("周五七点，老地方");
+    });
+
+    test("a notice that fails after its form was closed comes back, and only in its own group", async ({
+      page,
+      daemon,
+    }) => {
+      const field = settings(page).getByLabel(/^发一条群公告/);
+      await openSettings(page, BOOKS);
+      await tab(page, "公告与座席");
+      await field.fill("周五七点，老地方");
+      await daemon.overrule({
+        path: path(BOOKS, "pin"),
+        held: true,
+        status: 500,
+        body: { error: "邮局不通" },
+      });
+      await press(page, "置顶公告");
+      await page.mouse.click(5, 5);
+      await expect(settings(page)).toHaveCount(0);
+      await daemon.release();
+      await expect(page.getByText("邮局不通")).toBeVisible();
+      const { group, ...rest } = await (await page.request.get(`/api/a2a/groups/${FAMILY}`)).json();
+      const ours = { ...rest, group: { ...group, my_role: "admin" } };
+      await daemon.overrule({ path: `/api/a2a/groups/${FAMILY}`, body: ours });
+      await page.evaluate(`${isDesktop(page) ? "groupSettingsDrawer" : "mGroupInfoSheet"}("${FAMILY}")`);
+      await tab(page, "公告与座席");
+      await expect(field).toHaveValue("");
+      await page.evaluate(`${isDesktop(page) ? "groupSettingsDrawer" : "mGroupInfoSheet"}("${BOOKS}")`);
+      await tab(page, "公告与座席");
+      await expect(field).toHaveValue("周五七点，老地方");
+      await expect(settings(page)).toContainText("还没保存");
     });
 
     test("whoever leaves is asked, told when it fails, and then out", async ({ page, daemon }) => {

@@ -91,6 +91,47 @@ test("a message that couldn't be sent is sent again or given up", async ({ page,
   await expect(letters).toHaveCount(0);
 });
 
+test("what became of a message is looked up when the answer gets lost", async ({ page, daemon }) => {
+  const letters = page.locator(".stuck-mail");
+  await page.goto("/#/proposals");
+  await daemon.overrule({ path: "/api/a2a/outbox/dead/*", cut: true, after: true });
+  await letters.getByRole("button", { name: "重发" }).click();
+  await expect(page.getByText("已放回待发队列")).toBeVisible();
+  await expect(letters).toContainText("有 1 条消息发不出去");
+});
+
+test("one that was dealt with elsewhere loses its buttons with the refusal", async ({ page, errors }) => {
+  await page.goto("/#/proposals");
+  const again = page.getByRole("button", { name: "重发" });
+  await expect(again).toBeVisible();
+  // The panel that is signed in on another device.
+  await page.request.post(`/api/a2a/outbox/dead/${encodeURIComponent("letter 1/林")}/delete`);
+  await again.click();
+  await expect(page.getByText("这条消息已经不在了")).toBeVisible();
+  await expect(again).toHaveCount(0);
+  expect(errors.splice(0)).toEqual([expect.stringContaining("404")]);
+});
+
+test("notices don't wait for the outbox, which says that it couldn't be read", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/a2a/outbox", held: true, status: 500, body: { error: "邮局没开门" } });
+  await page.goto("/#/proposals");
+  await expect(notice(page, "两小时没有连上")).toBeVisible();
+  await daemon.release();
+  await expect(page.getByText("邮局没开门")).toBeVisible();
+  await daemon.clear();
+  await page.getByRole("button", { name: "重试" }).click();
+  await expect(page.locator(".stuck-mail")).toContainText("有 2 条消息发不出去");
+});
+
+test("a notice that can't be read has another try and the way back", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/notices/n3", status: 500, times: 1 });
+  await page.goto("/#/notifications/n3");
+  await expect(page.getByRole("heading", { name: "无法打开提醒" })).toBeVisible();
+  await expect(page.getByRole("link", { name: "← 消息中心" })).toBeVisible();
+  await page.getByRole("button", { name: "重试" }).click();
+  await expect(page.getByRole("heading", { name: /两小时没有连上/ })).toBeVisible();
+});
+
 test("the exported log is whole, in the zone of the device, and runs nothing", async ({ page, daemon }) => {
   const at = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
   const many = Array.from({ length: 500 }, (_, i) => ({

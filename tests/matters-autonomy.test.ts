@@ -40,6 +40,36 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(chosen(page, "办事方式")).toHaveText("都先问我");
     });
 
+    test("quick choices end in the last one, and settings that couldn't be read are asked for again", async ({
+      page,
+      daemon,
+    }) => {
+      await open(page);
+      await daemon.overrule({ path: "/api/agency/item", held: true, times: 1 });
+      await item(page, "花钱").getByRole("button", { name: "直接办" }).click();
+      await item(page, "花钱").getByRole("button", { name: "不许" }).click();
+      await item(page, "预约和改期").getByRole("button", { name: "问我" }).click();
+      await expect(chosen(page, "花钱")).toHaveText("不许");
+      await daemon.release();
+      const sent = async () => (await daemon.requests("/api/agency/item")).map(({ body }) => body);
+      await expect.poll(sent).toEqual([
+        { id: "spend", decide: "auto" },
+        { id: "book", decide: "ask" },
+        { id: "spend", decide: "deny" },
+      ]);
+      await expect(chosen(page, "花钱")).toHaveText("不许");
+
+      await daemon.overrule({ path: "/api/agency", status: 500, body: { error: "读不到" } });
+      await page.reload();
+      if (layout === "desktop") await page.getByRole("button", { name: "办事方式" }).click();
+      await expect(page.locator("[id^=ab-panel]")).toContainText("读不到");
+      await daemon.clear();
+      await page.getByRole("button", { name: "重试" }).click();
+      await dimension(page, "动作").click();
+      await expect(chosen(page, "花钱")).toHaveText("不许");
+      await expect(chosen(page, "预约和改期")).toHaveText("问我");
+    });
+
     test("an exception is written, seen where it belongs, and taken away", async ({ page }) => {
       await open(page);
       await page.getByRole("button", { name: "加例外" }).click();

@@ -29,6 +29,18 @@ test.describe("on the phone", () => {
     ]);
   });
 
+  test("a mark on the full minute keeps its fine part", async ({ page, daemon }) => {
+    const input_mark = "2026-12-01T00:08:00.123456Z";
+    const duties = [{ name: "reread", title: "补读漏掉的变化", takes_since: true, input_mark }];
+    await daemon.overrule({ path: "/api/matters/debug", body: { engine_on: true, duties } });
+    await page.goto("/#/internal-debug");
+    await duty(page).getByRole("button", { name: "补读漏掉的变化" }).click();
+    await duty(page).getByRole("button", { name: "立即跑一次" }).click();
+    await expect(page.locator(".toast")).toContainText("已触发");
+    const [sent] = await daemon.requests("/api/matters/duties/run");
+    expect(sent!.body).toEqual({ duty: "reread", since: input_mark });
+  });
+
   test("only what is chosen goes, and the choice outlives another range", async ({ page, daemon }) => {
     await page.goto("/#/internal-debug/purge");
     const go = page.locator("#md-go");

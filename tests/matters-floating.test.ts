@@ -50,6 +50,32 @@ test("a window that is switched off is hidden, and a request for the screen brin
     ]);
 });
 
+test("a second press that was meant for the question doesn't stop what it has allowed", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  const screen = { id: "s1", state: "asking", title: "给妈妈约体检", what: "打开微信", shown: true };
+  await daemon.overrule({ path: STATE, body: { enabled: true, screen } });
+  await openWindow(page);
+  // From here on time passes only as the test lets it.
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await daemon.overrule({ path: STATE, body: { enabled: true, screen: { ...screen, state: "operating" } } });
+  await page.getByRole("button", { name: "允许" }).click();
+  const choices = async () =>
+    (await daemon.requests("/api/float/screen")).map(({ body }) => (body as { choice: string }).choice);
+  await expect.poll(choices).toEqual(["allow"]);
+  const stop = page.getByRole("button", { name: "停", exact: true });
+  await expect(async () => {
+    await page.clock.runFor(100);
+    await expect(stop).toBeVisible({ timeout: 2000 });
+  }).toPass();
+  await stop.click();
+  await page.clock.runFor(1000);
+  await stop.click();
+  await expect.poll(choices).toEqual(["allow", "stop"]);
+});
+
 test("the host learns where there is something to see", async ({ page, daemon }) => {
   await daemon.overrule({ path: STATE, body: { enabled: true } });
   await openWindow(page);

@@ -51,6 +51,50 @@ test("a question that was answered on another device is over here as well", asyn
   expect(errors.splice(0)).toEqual([expect.stringContaining("409")]);
 });
 
+test("a matter is there before its files and questions, and what couldn't be read is asked for again", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: "/api/asks", held: true });
+  await daemon.overrule({ path: "/api/matters/m6/files", status: 500, body: { error: "盘没插" } });
+  await daemon.overrule({ path: "/api/matters/list", status: 500, body: { error: "读不到" } });
+  await page.goto("/#/matters/m6");
+  await expect(detail(page).getByRole("heading", { name: "给妈妈换手机套餐" })).toBeVisible();
+  await expect(detail(page)).toContainText("载入失败: 盘没插");
+  await expect(list(page)).toContainText("读不到");
+  await expect(list(page)).not.toContainText("还没有事项");
+  await daemon.clear();
+  await expect(detail(page).getByPlaceholder("直接回一句")).toBeVisible();
+  await list(page).getByRole("button", { name: "重试" }).click();
+  await expect(row(page, "车险续保")).toBeVisible();
+  await detail(page).getByRole("button", { name: "重试" }).click();
+  await expect(detail(page)).not.toContainText("盘没插");
+});
+
+test("what is asked while a matter is open appears in it, and once answered it doesn't stand there again", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/matters/m6");
+  const cards = detail(page).locator(".question-card");
+  await expect(cards).toHaveCount(1);
+  await daemon.play("matters.ask", { ask: { id: "new", matter_id: "m6", say: "要不要换号码？" } });
+  await expect(cards).toHaveCount(2);
+  await daemon.play("matters.close", { id: "new" });
+  await expect(cards).toHaveCount(1);
+
+  // The connection breaks when the answer has arrived, and the matter is read again only later.
+  await daemon.overrule({ path: "/api/matters/m6", held: true });
+  await daemon.overrule({ path: "/api/asks/q2/answer", cut: true, after: true });
+  await detail(page).getByRole("button", { name: "38 元的" }).click();
+  await expect(cards).toContainText("已答");
+  await expect(page.locator(".toast")).toHaveCount(0);
+  await expect(detail(page).locator(".matter-step.waits")).toHaveCount(0);
+  await daemon.clear();
+  await expect(detail(page).locator(".matter-step").first()).toContainText("38 元的");
+  await expect(cards).toHaveCount(0);
+});
+
 test("an answer half written survives new questions and other matters", async ({ page, daemon }) => {
   await page.goto("/#/matters/m6");
   const field = detail(page).getByPlaceholder("直接回一句");
@@ -181,6 +225,59 @@ test("an action that fails says why and keeps its note, also when a run ends mea
   await go.click();
   await expect(detail(page)).toContainText("已暂停：等陈屿回来");
   await expect(row(page, "周六徒步的车票")).toContainText("已暂停");
+});
+
+test("a note outlives another action, and whoever has left learns that it wasn't taken", async ({
+  page,
+  daemon,
+}) => {
+  const note = page.locator("#mtp-note");
+  const open = async (action: string) => {
+    await detail(page).getByRole("button", { name: "更多", exact: true }).first().click();
+    await page.getByRole("button", { name: action }).click();
+  };
+  await page.goto("/#/matters/m7");
+  await open("改要求");
+  await note.fill("改坐下午的车");
+  await open("暂停");
+  await expect(note).toHaveValue("");
+  await open("改要求");
+  await expect(note).toHaveValue("改坐下午的车");
+
+  await daemon.overrule({ path: "/api/matters/m7/change", status: 500, body: { error: "正忙" }, held: true });
+  await detail(page).getByRole("button", { name: "发送" }).click();
+  await expect.poll(() => daemon.requests("/api/matters/m7/change")).toHaveLength(1);
+  await page.getByRole("link", { name: "应用", exact: true }).click();
+  await daemon.clear();
+  await expect(page.locator(".toast-error")).toHaveText("没办成：正忙");
+  await page.goBack();
+  await expect(note).toHaveValue("改坐下午的车");
+
+  // An answer that got lost on its way back is no failure.
+  await daemon.overrule({ path: "/api/matters/m7/change", cut: true, after: true, times: 1 });
+  await detail(page).getByRole("button", { name: "发送" }).click();
+  await expect(note).toHaveCount(0);
+  await expect(detail(page)).toContainText("改要求：改坐下午的车");
+});
+
+test("a part can be moved to any of thirty matters", async ({ page, daemon }) => {
+  const matter = (i: number, more = {}) => ({
+    ...{ id: `x${i}`, title: `第 ${i} 件`, status: "queued", group: "doing", line: "", updated_at: "" },
+    ...more,
+  });
+  const kids = [matter(100, { unplaced: true })];
+  const doing = Array.from({ length: 31 }, (_, i) => matter(i, i === 0 ? { status: "parent", kids } : {}));
+  await daemon.overrule({ path: "/api/matters/list", body: { you: [], doing, done: [], groups: [] } });
+  await page.goto("/#/matters/m7");
+  await page.getByRole("button", { name: "展开", exact: true }).click();
+  await page.getByRole("button", { name: "移到…" }).click();
+  const menu = page.locator("#mtp-menu");
+  const { y, height } = (await menu.boundingBox())!;
+  expect(y).toBeGreaterThanOrEqual(0);
+  expect(y + height).toBeLessThanOrEqual(800);
+  await menu.hover();
+  await page.mouse.wheel(0, 3000);
+  await expect(menu.getByText("就放在")).toBeInViewport();
 });
 
 test("a page that nothing happens on writes nothing", async ({ page }) => {

@@ -80,6 +80,28 @@ test("a request whose answer got lost is repeated as it was, also after a reload
   expect([second, third]).toEqual([first, undefined]);
 });
 
+test("whoever closes the dialog while it joins hears how that ended, and the list shows it", async ({
+  page,
+  daemon,
+}) => {
+  const joining = page.getByRole("dialog", { name: "加入一个组织" });
+  const closeBeforeTheAnswer = async (answer: object, says: string) => {
+    await daemon.overrule({ path: JOIN, held: true, ...answer });
+    await joining.locator("#org-join-form button").click();
+    await joining.getByRole("button", { name: "关闭" }).click();
+    await expect(joining).toHaveCount(0);
+    await daemon.release();
+    await expect(page.locator(".toast").filter({ hasText: says })).toBeVisible();
+  };
+  await page.goto(LIST);
+  await discover(page);
+  await fillIn(page);
+  await closeBeforeTheAnswer({ cut: true }, "加入 北岸合唱团 的结果尚未确认");
+  await press(page, "继续加入");
+  await closeBeforeTheAnswer({}, "已加入 北岸合唱团");
+  await expect(page.getByRole("link", { name: "北岸合唱团" })).toBeVisible();
+});
+
 test("a refused request can be corrected, and is a new one then", async ({ page, daemon }) => {
   await daemon.overrule({ path: JOIN, status: 409, body: { message: "这份邀请已经用过了" }, times: 1 });
   await page.goto(LIST);

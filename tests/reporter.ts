@@ -1,16 +1,35 @@
-// Quiet about what passes and complete about what fails; the last line counts.
+// Says how far the tests are and what fails; the last line counts. In a terminal the first is one line that changes, and
+// elsewhere one every minute.
 
 import { stripVTControlCharacters } from "node:util";
-import type { Reporter, TestCase, TestError, TestResult } from "@playwright/test/reporter";
+import type { FullConfig, Reporter, Suite, TestCase, TestError, TestResult } from "@playwright/test/reporter";
 
 const plain = (text: string) => (process.stdout.isTTY ? text : stripVTControlCharacters(text));
+
+const AGAIN_MS = 60_000;
 
 export default class Quiet implements Reporter {
   private passed = 0;
   private failed = 0;
   private skipped = 0;
+  private all = 0;
+  private saidAt = Date.now();
+
+  onBegin(_config: FullConfig, suite: Suite): void {
+    this.all = suite.allTests().length;
+  }
 
   onTestEnd(test: TestCase, result: TestResult): void {
+    this.count(test, result);
+    const line = `${this.passed + this.failed + this.skipped} of ${this.all} tests`;
+    if (process.stdout.isTTY) process.stdout.write(`\r${line}`);
+    else if (Date.now() > this.saidAt + AGAIN_MS) {
+      this.saidAt = Date.now();
+      console.log(line);
+    }
+  }
+
+  private count(test: TestCase, result: TestResult): void {
     if (result.status === "skipped") this.skipped++;
     else if (result.status === test.expectedStatus) this.passed++;
     else this.onFailure(test, result);
@@ -49,6 +68,7 @@ export default class Quiet implements Reporter {
   }
 
   onEnd(): void {
+    if (process.stdout.isTTY) process.stdout.write("\r\x1b[K");
     const skipped = this.skipped ? `, ${this.skipped} skipped` : "";
     console.log(`${this.passed} passed, ${this.failed} failed${skipped}`);
   }

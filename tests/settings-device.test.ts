@@ -162,6 +162,15 @@ test.describe("the portrait", () => {
     await expect(again(page)).toBeEnabled();
   });
 
+  test("that is being put together already is followed to its end", async ({ page, daemon }) => {
+    await page.goto("/#/wiki");
+    await page.request.post("/api/wiki/brain/compile");
+    await page.goto("/#/portrait");
+    await expect(again(page)).toBeDisabled();
+    await daemon.wait(7000);
+    await expect(page.getByRole("heading", { name: "最近" })).toBeVisible();
+  });
+
   test("says how it stands", async ({ page, daemon }) => {
     const cases: [object, string][] = [
       [{ running: true, summary: "# 你" }, "正在重新整理…"],

@@ -117,6 +117,12 @@ test.describe("on the phone", () => {
   });
 });
 
+/** Forms over the owner's page: what opens them, their field, and what is said when a save fails behind the owner's back. */
+const FORMS = [
+  ["strangerChatSettings", /^接待规则/, "/api/userhome/chat/settings", "陌生人接待没存上：磁盘满了"],
+  ["renameVozud", /^分身名字/, "/api/a2a/profile/name", "改名失败：磁盘满了"],
+] as const;
+
 for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
   test.describe(name, () => {
     test.use(layout);
@@ -136,6 +142,25 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
       await expect(page.getByRole("button", { name: "小澄", exact: true })).toBeVisible();
       expect(await daemon.requests("/api/a2a/profile/name")).toHaveLength(1);
     });
+
+    for (const [opens, label, path, says] of FORMS)
+      test(`what ${opens} couldn't save is told later, and kept`, async ({ page, daemon }) => {
+        await page.goto("/#/me");
+        await expect(page.getByRole("button", { name: "阿澄", exact: true })).toBeVisible();
+        await page.evaluate(`${opens}()`);
+        await page.getByLabel(label).fill("只聊书");
+        await daemon.overrule({ path, method: "POST", held: true, status: 500, body: { error: "磁盘满了" } });
+        await page.getByRole("button", { name: /保存$/ }).click();
+        const sent = async () => (await daemon.requests(path)).filter(({ method }) => method === "POST");
+        await expect.poll(sent).toHaveLength(1);
+        await page.goBack();
+        await expect(page.getByLabel(label)).toHaveCount(0);
+        await daemon.release();
+        await expect(page.getByText(says)).toBeVisible();
+        await page.evaluate(`${opens}()`);
+        await expect(page.getByLabel(label)).toHaveValue("只聊书");
+        await expect(page.getByText("还没保存")).toBeVisible();
+      });
 
     test("the homepage closes and opens for others", async ({ page, daemon }) => {
       await page.goto("/#/me");
@@ -169,12 +194,45 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
   });
 }
 
+test("a wish for the card is kept until it came true, wherever the owner is", async ({ page, daemon }) => {
+  await openCard(page);
+  const wish = dialog(page).getByLabel("跟分身说怎么改");
+  await daemon.overrule({
+    path: "/api/a2a/profile/revise",
+    held: true,
+    status: 503,
+    body: { error: "在忙" },
+  });
+  await wish.fill("把周报隐藏");
+  await wish.press("Enter");
+  await expect(dialog(page).getByText("分身在改…（约 10s）")).toBeVisible();
+  await page.keyboard.press("Escape");
+  await expect(dialog(page)).toHaveCount(0);
+  await daemon.release();
+  await expect(page.getByText("改失败: 在忙")).toBeVisible();
+  await page.getByRole("button", { name: "能力名片", exact: true }).click();
+  await expect(wish).toHaveValue("把周报隐藏");
+});
+
+test("a card that couldn't be read is read again in its dialog", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/a2a/profile", status: 500, body: { error: "磁盘忙" } });
+  await page.goto("/#/me");
+  await page.getByRole("button", { name: "能力名片", exact: true }).click();
+  await expect(dialog(page)).toContainText("磁盘忙");
+  await daemon.clear();
+  await press(page, "重试");
+  await expect(hide(page, "约时间")).toBeVisible();
+});
+
 test("nobody claims to know who sees the homepage when that couldn't be read", async ({ page, daemon }) => {
   await daemon.overrule({ path: "/api/moments", status: 500, body: { error: "读不到" } });
   await page.goto("/#/me");
   await page.getByRole("button", { name: "主页", exact: true }).click();
   await expect(page.getByText("现在谁能看没读到：读不到")).toBeVisible();
-  await expect(page.locator("#uh-body [aria-pressed=true]")).toHaveCount(0);
+  await expect(page.locator("#drawer [aria-pressed=true]")).toHaveCount(0);
+  await daemon.clear();
+  await page.locator("#drawer").getByRole("button", { name: "重试" }).click();
+  await expect(page.locator("#drawer [aria-pressed=true]")).toHaveText("任何人（公开）");
 });
 
 /** Everything that opens over the owner's page, by what opens it. */

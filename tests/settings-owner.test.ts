@@ -85,6 +85,17 @@ test("the page is drawn once, and a status that can't be read changes nothing", 
   await expect(head(page)).toContainText("主页");
 });
 
+test("a Vozud that couldn't be read isn't called one without a name", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/a2a/status", status: 500, body: { error: "网络忙" } });
+  await page.goto("/#/me");
+  await expect(head(page)).toContainText("载入失败：网络忙");
+  await expect(row(page, "关注的动态")).toBeVisible();
+  await daemon.clear();
+  await head(page).getByRole("button", { name: "重试" }).click();
+  await expect(head(page)).toContainText("阿澄");
+  await expect(row(page, "陌生人接待")).toBeVisible();
+});
+
 test("everything can be set while the network doesn't answer", async ({ page, daemon }) => {
   await daemon.overrule({ path: "/api/a2a/status", hang: true });
   await page.goto("/#/me");

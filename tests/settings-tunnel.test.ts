@@ -105,12 +105,52 @@ test("a save that fails shows what is stored", async ({ page, daemon }) => {
   await expect(toggle(page)).toBeChecked();
 });
 
-test("a conflict says whose fault it is, and only web addresses become links", async ({ page, daemon }) => {
-  await daemon.play("tunnel", { state: "conflict", error: "别人先到", url: "javascript:alert(1)" });
+test("a save whose answer got lost counts as what became of it", async ({ page, daemon }) => {
   await open(page);
+  await daemon.overrule({ path: "/api/tunnel", method: "POST", after: true, cut: true });
+  await toggle(page).uncheck();
+  await press(page, "保存");
+  await expect(saved(page)).toHaveText("已保存（已关闭）");
+});
+
+test("nobody cuts off the branch they sit on without being asked", async ({ page, daemon }) => {
+  await daemon.play("tunnel", { url: `${daemon.url}/` });
+  await open(page);
+  const sent = async () => (await daemon.requests("/api/tunnel")).filter(({ method }) => method === "POST");
+  await toggle(page).uncheck();
+  await press(page, "保存");
+  await expect(page.getByRole("dialog")).toContainText("只能回到那台电脑上重新开启");
+  await press(page, "取消");
+  await toggle(page).check();
+  await handle(page).fill("xiaocheng");
+  await press(page, "保存");
+  await expect(page.getByRole("dialog")).toContainText("要用新网址重新登录");
+  await press(page, "取消");
+  expect(await sent()).toEqual([]);
+  await toggle(page).uncheck();
+  await press(page, "保存");
+  await press(page, "关闭");
+  await expect(saved(page)).toHaveText("已保存（已关闭）");
+  expect(await sent()).toHaveLength(1);
+});
+
+test("a conflict says whose fault it is, and only the owner's own web address is a link", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.play("tunnel", { url: "javascript:alert(1)" });
+  await open(page);
+  await expect(address(page)).toContainText("● 已连接");
+  await expect(address(page).getByRole("link")).toHaveCount(0);
+
+  await daemon.play("tunnel", { state: "conflict", error: "别人先到", url: "https://acheng.relay.example" });
+  await page.reload();
   await expect(address(page)).toContainText("● 名称冲突");
   await expect(address(page)).toContainText("别人先到");
   await expect(address(page).getByRole("link")).toHaveCount(0);
+  await page.getByRole("button", { name: "主页", exact: true }).click();
+  await expect(page.locator("#drawer")).toContainText("你的网址名称被别人占用了");
+  await expect(page.getByLabel("公开链接")).toHaveCount(0);
 });
 
 test("without an identity, or without an answer, the card says so", async ({ page, daemon }) => {
@@ -122,4 +162,9 @@ test("without an identity, or without an answer, the card says so", async ({ pag
   await daemon.overrule({ path: "/api/tunnel", status: 500, body: { error: "坏了" } });
   await page.reload();
   await expect(page.getByText("现在的状态没读到：坏了")).toBeVisible();
+  await expect(page.getByText("请先到")).toHaveCount(0);
+  await daemon.clear();
+  await daemon.play("tunnel", { identity_ready: true });
+  await press(page, "重试");
+  await expect(handle(page)).toHaveValue("acheng");
 });

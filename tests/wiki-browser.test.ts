@@ -36,6 +36,40 @@ test("the search finds by name and by text, and goes by the arrow keys", async (
   await expect(page.locator("#wk-hits")).toContainText("没找到「没有这回事」");
 });
 
+test("a search that fails leaves no hits of another word, and is made again", async ({ page, daemon }) => {
+  await page.goto("/#/wiki");
+  const hits = page.locator("#wk-hits");
+  await page.getByPlaceholder("搜索 Wiki").fill("香菜");
+  await expect(hits.getByRole("option").first()).toContainText("香菜");
+  await daemon.overrule({ path: "/api/wiki/search", status: 500, body: { error: "索引坏了" } });
+  await page.getByPlaceholder("搜索 Wiki").fill("跑步");
+  await expect(hits).toContainText("索引坏了");
+  await expect(hits.getByRole("option")).toHaveCount(0);
+  await daemon.clear();
+  await hits.getByRole("button", { name: "重试" }).click();
+  await expect(hits.getByRole("option").first()).toContainText("跑步");
+});
+
+test("a document waits for nothing beside it, and each part that couldn't be read is asked for again", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: "/api/wiki/pins", hang: true });
+  await daemon.overrule({ path: "/api/scores", status: 500 });
+  await daemon.overrule({ path: "/api/schema", status: 500, body: { error: "读不到" } });
+  await page.goto(`/${ENERGY}`);
+  await expect(reader(page)).toContainText("九点半以前不开会");
+  await expect(tree(page)).toContainText("载入失败: 读不到");
+  await expect(tree(page)).not.toContainText("0 维");
+  await daemon.clear();
+  await tree(page).getByRole("button", { name: "重试" }).click();
+  await expect(tree(page).locator(".file.on").last()).toContainText("作息与精力.md");
+  await expect(reader(page)).toContainText("KB");
+  await expect(page.locator("#wkd-distill")).toContainText("%");
+  await reader(page).getByRole("link", { name: "口径" }).click();
+  await expect(reader(page)).toContainText("每周一早上更新");
+});
+
 test("hiding a document shows at once, and a refusal changes nothing", async ({ page, daemon }) => {
   await page.goto(`/${ENERGY}`);
   await daemon.overrule({ path: "/api/wiki/visibility", status: 500, body: { error: "写不进去" }, times: 1 });
@@ -97,6 +131,25 @@ test("what the owner types into a node survives a refusal, other documents and w
   // Saved, so there is nothing left to come back to.
   await reader(page).getByRole("button", { name: "编辑" }).click();
   await expect(reader(page).getByLabel("节点中文名")).toHaveValue("看世界");
+});
+
+test("a reload asks while a half-written node is out of sight", async ({ page }) => {
+  const asked: string[] = [];
+  page.on("dialog", (dialog) => {
+    asked.push(dialog.type());
+    return dialog.accept();
+  });
+  await page.goto(`/${ENERGY}`);
+  await cardOf(page, "健康");
+  await reader(page).getByRole("button", { name: "编辑" }).click();
+  await reader(page).getByLabel("描述").pressSequentially("半句话");
+  await cardOf(page, "世界观");
+  await expect(reader(page).getByRole("heading", { name: "世界观" })).toBeVisible();
+  await page.reload();
+  expect(asked).toEqual(["beforeunload"]);
+  await expect(reader(page)).toContainText("九点半以前不开会");
+  await page.reload();
+  expect(asked).toHaveLength(1);
 });
 
 test("what is typed while a node is being saved isn't thrown away", async ({ page, daemon }) => {

@@ -29,8 +29,9 @@ test("a half-written reason survives whatever changes meanwhile; then the entry 
   await row(page, WRONG).click();
   await expect(reason(page)).toHaveValue("是十点");
 
-  // So much is learnt while the connection is gone that the change is no longer on the first page.
-  for (let i = 0; i < 12; i++) await daemon.play("wiki.learn");
+  // So much is learnt while the connection is gone that the change is on none of the pages that a window holds. How many
+  // these are depends on the days that the list names.
+  for (let i = 0; i < 40; i++) await daemon.play("wiki.learn");
   await daemon.offline(true);
   await page.getByRole("button", { name: "全部已读" }).click();
   await expect(page.locator("#tunnel-offline-banner")).toBeVisible();
@@ -152,12 +153,24 @@ test("a change is seen in three ways, with its words marked and its context open
   await expect(detail(page).getByRole("tab", { name: "只看结果" })).toHaveAttribute("aria-selected", "true");
 });
 
+test("an entry isn't taken for another one whose number begins the same", async ({ page, daemon }) => {
+  const path = "a/b.md";
+  const item = { id: "u", entry_id: "P1", time: "2026-12-01T08:00:00Z", title: "评审", path, exists: true };
+  await daemon.overrule({ path: "/api/wiki/updates", body: { items: [item], unread: 0, next: "" } });
+  await daemon.overrule({ path: "/api/wiki/file", body: { content: "## P12 午休\n\n## P1：评审\n" } });
+  await page.goto("/#/wiki");
+  await detail(page).getByRole("button", { name: "打开 Wiki 页面" }).click();
+  await expect(page.locator("#wk-doc .wu-hit")).toHaveText("P1：评审");
+});
+
 test("a first page that didn't come is asked for again; one that never comes says so", async ({
   page,
   daemon,
 }) => {
   await daemon.overrule({ path: "/api/wiki/updates", status: 500, body: { error: "还没醒" } });
   await page.goto("/#/wiki");
+  await expect(list(page)).toContainText("还没醒");
+  await list(page).getByRole("button", { name: "重试" }).click();
   await expect(list(page)).toContainText("还没醒");
   await daemon.clear();
   await page.getByRole("button", { name: "目录" }).click();
@@ -202,7 +215,7 @@ test.describe("with thousands of changes", () => {
 test.describe("on the phone", () => {
   test.use(phone);
 
-  test("a change opens in place; a reason outlives its sheet, and a refusal", async ({ page, daemon }) => {
+  test("a change opens in place; a reason outlives a slip, and a refusal", async ({ page, daemon }) => {
     await page.goto("/#/wiki");
     const item = page.locator(".wu-item", { hasText: WRONG });
     await item.getByRole("button").tap();
@@ -211,7 +224,7 @@ test.describe("on the phone", () => {
     await item.getByRole("button", { name: "这条记错了" }).tap();
     await reason(page).fill("是十点");
     await page.getByRole("button", { name: "关闭" }).tap();
-    await item.getByRole("button", { name: "这条记错了" }).tap();
+    await page.getByRole("button", { name: "接着写" }).tap();
     await expect(reason(page)).toHaveValue("是十点");
     await daemon.overrule({ path: "/api/wiki/entries/op", status: 500, body: { error: "正忙" }, times: 1 });
     await page.getByRole("button", { name: "标成推翻" }).tap();

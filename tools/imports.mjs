@@ -178,6 +178,13 @@ function checkMarkup(file) {
   }
 }
 
+/** A poll that doesn't wait for its last answer piles up when the daemon hangs, and takes every connection. */
+function checkTimers(file) {
+  if (file === "web/core/page.ts" || featureOf(file) === APP_KIT) return;
+  for (const { index } of codeOf(file).matchAll(/\bsetInterval\(/g))
+    fault(file, index, "Repeat it with every, pageEvery (web/core/page.ts) or drawerEvery, which wait.");
+}
+
 function checkPassword(panelFiles) {
   const daemon = [...files].filter(([file]) => file.startsWith("daemon/")).map(([, text]) => text);
   const password = /DEFAULT_PASSWORD = "([^"]+)"/.exec(daemon.join("\n"))?.[1];
@@ -196,6 +203,7 @@ for (const file of imports.keys()) checkLayers(file);
 checkCircles();
 checkNames();
 for (const file of panelFiles) checkMarkup(file);
+for (const file of panelFiles) if (file.endsWith(".ts")) checkTimers(file);
 checkPassword(panelFiles);
 
 for (const line of faults) console.error(line);

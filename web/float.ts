@@ -3,6 +3,7 @@
 // a frame.
 
 import { expose } from "./core/by-name";
+import { every } from "./core/page";
 import { useHands } from "./matters/floating/hands";
 import { demoTick, draw } from "./matters/floating/look";
 import { drawnBy, float, poll, pollAsks } from "./matters/floating/state";
@@ -13,18 +14,18 @@ const REDRAW_MS = 250;
 
 drawnBy(draw);
 useHands();
-if (float.demo === "request") setInterval(demoTick, SECOND);
+if (float.demo === "request") every(SECOND, demoTick);
 draw();
 poll();
-setInterval(poll, SECOND);
+every(SECOND, poll);
 pollAsks();
-setInterval(pollAsks, ASKS_MS);
-setInterval(() => {
+every(ASKS_MS, pollAsks);
+every(REDRAW_MS, () => {
   const { bubbleUntil, screen } = float;
   const isOver = bubbleUntil > 0 && Date.now() >= bubbleUntil;
   if (isOver) float.bubbleUntil = 0;
   if (isOver || screen?.state === "asking" || screen?.state === "snoozed") draw();
-}, REDRAW_MS);
+});
 
 // The phone's overlay calls it as well.
 expose({ poll });

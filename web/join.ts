@@ -1,9 +1,11 @@
 // Joining: the Vozud that lives on another device comes to this one, with the six digits that the other device shows. The
 // daemon does it; the page follows it until the daemon has restarted, and then leads to sign-in.
 
-import { JOIN_STATUS, type JoinStatus } from "./account/join/records";
+import { joinBegun } from "./account/join/begun";
+import { goesOn, JOIN_STATUS, type JoinStatus } from "./account/join/records";
 import { SyncProgress, type SyncProgressRec } from "./account/progress";
 import { ask, Refused } from "./account/request";
+import "./core/double-click";
 import { draw, html } from "./core/markup";
 import { fit } from "./core/shape";
 
@@ -153,6 +155,13 @@ function over(tone: Tone, why: string): void {
   $("retry").hidden = false;
 }
 
+/** Shows a join, and follows it while it goes on. The browser's own way back then leads out of it first. */
+function enterJoin(status: JoinStatus): void {
+  joinBegun.set("1");
+  if (!history.state) history.pushState({ joins: true }, "");
+  if (render(status)) follow(poll, POLL_MS);
+}
+
 async function poll(isWanted: StillWanted): Promise<void> {
   try {
     const status = await readStatus();
@@ -204,11 +213,14 @@ async function submitCode(): Promise<void> {
   try {
     // The other device is asked meanwhile, which may take its time.
     const reply = await ask("/api/account/join/start", { method: "POST", body });
-    setState("going", "正在同步数据…");
     const isStatus = typeof (reply as { state?: unknown } | null)?.state === "string";
-    if (render(isStatus ? fit(JOIN_STATUS, reply) : await readStatus())) follow(poll, POLL_MS);
+    // Otherwise the next look tells.
+    enterJoin(fit(JOIN_STATUS, isStatus ? reply : { state: "waiting" }));
   } catch (failure) {
-    showInput(whyNot(failure));
+    // Without an answer it may have begun all the same.
+    const status = failure instanceof Refused ? undefined : await readStatus().catch(() => undefined);
+    if (status && goesOn(status)) enterJoin(status);
+    else showInput(whyNot(failure));
   }
 }
 
@@ -218,10 +230,13 @@ function whyNot(failure: unknown): string {
   return error || (failure.status === 400 ? "配对码不对" : failure.message);
 }
 
+/** Where a join can't be called off any more, the panel says so. */
 async function goBack(): Promise<void> {
   stopFollowing();
+  if (!$("v-run").hidden) setState("going", "正在返回…");
+  showMore(false);
   await cancel();
-  location.assign(join.authed ? "/" : fromWizard ? "/onboarding.html#s2" : "/login.html");
+  location.replace(join.authed ? "/" : fromWizard ? "/onboarding.html#s2" : "/login.html");
 }
 
 const readAccount = (): Promise<unknown> => ask("/api/account/status", { ms: LIMIT_MS });
@@ -247,7 +262,7 @@ async function greet(): Promise<void> {
 async function resume(): Promise<void> {
   const status = await readStatus().catch(() => null);
   document.body.classList.remove("boot");
-  if (status && status.state !== "idle" && !field.disabled && render(status)) follow(poll, POLL_MS);
+  if (status && status.state !== "idle" && !field.disabled) enterJoin(status);
 }
 
 field.addEventListener("input", () => {
@@ -265,13 +280,18 @@ $("more").addEventListener("click", () => {
   drawDetail();
 });
 $("retry").addEventListener("click", async () => {
+  $<HTMLButtonElement>("retry").disabled = true;
   await cancel();
+  $<HTMLButtonElement>("retry").disabled = false;
   showInput();
 });
 $("back").addEventListener("click", (event) => {
   event.preventDefault();
   goBack();
 });
+addEventListener("popstate", goBack);
+// Browsers keep a page as it was left, and this one was on its way elsewhere.
+addEventListener("pageshow", ({ persisted }) => persisted && location.reload());
 
 if (fromWizard) $("back").textContent = "‹ 返回";
 field.focus();

@@ -6,6 +6,7 @@ import { startFeed } from "./account/first-run/feed";
 import { startNaming } from "./account/first-run/naming";
 import { takePermissions } from "./account/first-run/phone";
 import { goWhereTheAddressSays } from "./account/first-run/screens";
+import { callOffLeftJoin } from "./account/join/left";
 import { expose } from "./core/by-name";
 import { host } from "./core/host";
 
@@ -20,6 +21,7 @@ try {
 } catch {
   // The bar keeps its colour.
 }
+callOffLeftJoin().catch(() => {});
 startFeed();
 startNaming();
 startSources();

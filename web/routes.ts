@@ -291,7 +291,14 @@ export const routes = [
   route("discover/=sub?/:id?", {
     title: "发现",
     lights: "discover",
-    visit: ["#/discover", "#/discover/cap", "#/discover/req", "#/discover/bug", "#/discover/fb/f1"],
+    visit: [
+      "#/discover",
+      "#/discover/cap",
+      "#/discover/req",
+      "#/discover/bug",
+      "#/discover/fb/f1",
+      "#/discover/app/promises",
+    ],
     desktop: discover((pages, { sub, id }) => pages.viewDiscover(sub, id)),
     phone: discover((pages, { sub, id }) => pages.viewDiscover(sub, id)),
   }),

@@ -8,7 +8,8 @@ import { PANEL_PAGE } from "./core/address";
 const AGAIN_MS = 1200;
 /** A line that held longer than this was a good one. */
 const HELD_MS = 4000;
-const TRIES = 8;
+/** So long it waits at most before it tries again, and for an answer. */
+const PATIENCE_MS = 10_000;
 const QUIET_MS = 120;
 
 const KEYS = [
@@ -23,7 +24,8 @@ const KEYS = [
 ] as const;
 
 const $ = (id: string) => document.getElementById(id)!;
-const id = encodeURIComponent(new URLSearchParams(location.search).get("id") ?? "");
+const session = new URLSearchParams(location.search).get("id") ?? "";
+const id = encodeURIComponent(session);
 const framed = parent !== window;
 const colour = (token: string) => getComputedStyle(document.documentElement).getPropertyValue(token).trim();
 
@@ -92,13 +94,33 @@ function connect(): void {
     terminal.focus();
   };
   ws.onmessage = ({ data }) => terminal.write(typeof data === "string" ? data : new Uint8Array(data));
-  ws.onclose = () => {
+  ws.onclose = async () => {
     if (closedByUser) return;
     if (Date.now() - openedAt > HELD_MS) tries = 0;
-    if (++tries > TRIES) return say("会话已结束或不可达");
-    say(`重连中…(${tries})`);
-    setTimeout(connect, AGAIN_MS);
+    say(`重连中…(${++tries})`);
+    const waited = new Promise((done) => setTimeout(done, Math.min(tries * AGAIN_MS, PATIENCE_MS)));
+    const over = await hasEnded();
+    if (closedByUser) return;
+    if (over) return sayEnded();
+    await waited;
+    connect();
   };
+}
+
+/** What has no line may have come to its end, here or elsewhere. */
+async function hasEnded(): Promise<boolean> {
+  try {
+    const answer = await fetch("/api/agent/sessions", { signal: AbortSignal.timeout(PATIENCE_MS) });
+    const { mine, others } = (await answer.json()) as Record<string, { id: string; live: boolean }[]>;
+    return answer.ok && ![...mine!, ...others!].some((one) => one.id === session && one.live);
+  } catch {
+    return false;
+  }
+}
+
+function sayEnded(): void {
+  say("会话已结束");
+  if (framed) (parent as Window & { agentRenderList?: () => void }).agentRenderList?.();
 }
 
 let resizing: ReturnType<typeof setTimeout> | undefined;
@@ -142,23 +164,28 @@ function scrollByTouch(element: HTMLElement): void {
   element.addEventListener("touchcancel", end);
 }
 
+let left = false;
+
 function leave(): void {
-  closedByUser = true;
+  // A second tap would lead one page further back.
+  if (left) return;
+  left = closedByUser = true;
   ws?.close();
   // In the panel's frame a step back would be the panel's.
-  if (framed) {
-    say("会话已结束或不可达");
-    (parent as Window & { agentRenderList?: () => void }).agentRenderList?.();
-  } else if (history.length > 1) history.back();
+  if (framed) sayEnded();
+  else if (history.length > 1) history.back();
   else location.assign(`${PANEL_PAGE}#/chat`);
 }
 
 async function end(): Promise<void> {
   closedByUser = true;
   ask(false);
-  // Whatever comes of it, the owner wants to leave.
-  await fetch(`/api/agent/sessions/${id}/close`, { method: "POST" }).catch(() => {});
-  leave();
+  say("正在结束…");
+  const answer = await fetch(`/api/agent/sessions/${id}/close`, { method: "POST" }).catch(() => null);
+  if (answer?.ok || (await hasEnded())) return leave();
+  say("没结束成，会话还在运行");
+  closedByUser = false;
+  if (ws?.readyState !== WebSocket.OPEN) connect();
 }
 
 function ask(open: boolean): void {
@@ -190,6 +217,8 @@ terminal.onData(type);
 scrollByTouch(terminal.element!);
 applyVH();
 addEventListener("resize", resizeSoon);
+// A browser may keep this page and show it again, but not its line.
+addEventListener("pageshow", ({ persisted }) => persisted && location.reload());
 visualViewport?.addEventListener("resize", () => {
   applyVH();
   resizeSoon();

@@ -186,6 +186,9 @@ const fromCast = withDetails(apps, DETAILS).map(({ title, about, author, ran, so
 
 const feeds = Object.values(sources).map(({ id }) => id);
 
+/** As people name their machines. */
+const OTHER_DEVICE = "二楼书房靠窗那张桌子上的旧笔记本（插着电源的那台）";
+
 const others = OTHER_APPS.map(([name, display_name, description], i) => {
   const app = newApp(name, {
     display_name,
@@ -194,6 +197,7 @@ const others = OTHER_APPS.map(([name, display_name, description], i) => {
     from_market: i % 3 === 1,
     has_ui: i % 4 === 0,
     paused: i % 11 === 6,
+    paused_on: i === 1 ? OTHER_DEVICE : "",
     fails: i % 17 === 9 ? "等了一分钟，没有等到回答" : "",
     sources: [feeds[i % feeds.length]!],
   });

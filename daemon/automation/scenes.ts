@@ -211,6 +211,11 @@ const SCRIPTS: Readonly<Record<string, readonly Stage[]>> = {
     },
     { status: "ok", drafting: false, draft: true },
   ],
+  asksTwice: [
+    { status: "asking", steps: [step(SEND, "ask"), step("付定金", "todo")], asking: "现在发给陈屿？" },
+    { steps: [step(SEND, "ok"), step("付定金", "ask")], asking: "定金 200 元，现在付？" },
+    { status: "ok", steps: [step(SEND, "ok"), step("付定金", "ok")], asking: "", output: "付好了。" },
+  ],
   chooses: [
     {
       ms: 2000,

@@ -6,6 +6,7 @@ import { byName, type Exposed, expose } from "../core/by-name";
 import { type ApiError, api, isRecord } from "../core/daemon";
 import { timeOf } from "../core/format";
 import { fit } from "../core/shape";
+import { joinBegun } from "./join/begun";
 import { ACCOUNT_STATUS, type AccountStatus } from "./records";
 
 export const account = {
@@ -94,7 +95,7 @@ async function acctPollStatus(): Promise<void> {
   }
   if (status?.role === "frozen" && !acctActivating(status)) return leaveForSignIn();
   byName.acctRefreshParts?.();
-  isTold ||= !!status && isNews(status);
+  isTold ||= joinBegun.get() !== "" || (!!status && isNews(status));
   if (isTold) byName.syncIndicatorTick?.(status);
   if (!status) return;
   if (acctSyncActive(status)) beatSoon(MOVES_MS);

@@ -58,7 +58,6 @@ export const en: Record<string, string> = {
   管理: "Manage",
   固定中心: "Pinned center",
   未固定: "Not pinned",
-  改不了固定中心: "Couldn't change the pinned center",
   添加设备: "Add a device",
   "本机出一个 6 位配对码，在新设备的「加入已有分身」页填进去":
     "This device shows six digits; type them in on the new one, under “Join an existing Vozud”",
@@ -161,6 +160,11 @@ const AGE = String.raw`刚刚|\d+ (?:分钟|小时|天)前`;
 export const rules: Rule[] = [
   [/^本机设备名已改为「(.+)」$/, "This device is now named “$1”"],
   [/^「(.+)」已加入$/, "“$1” has joined"],
+  [/^设备列表没读到：(.+)$/, "Couldn't read the devices: $1"],
+  [/^没能改固定中心：(.+)$/, "Couldn't change where the Vozud stays: $1"],
+  [/^设备名没改成：(.+)$/, "The device wasn't renamed: $1"],
+  [/^没能出配对码：(.+)$/, "No code to be had: $1"],
+  [/^云端备份没开成：(.+)$/, "The cloud backup wasn't turned on: $1"],
   [/^移除失败：(.+)$/, "Couldn't remove it: $1"],
   [/^重试失败：(.+)$/, "Couldn't try again: $1"],
   [

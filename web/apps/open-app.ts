@@ -7,6 +7,6 @@ export const isOpen = (name: string): boolean =>
   currentAddress().split("?")[0] === `#/app/${encodeURIComponent(name)}`;
 
 /** Reads an app again after something has changed it, unless the owner has gone elsewhere. */
-export function refreshApp(name: string): void {
-  if (isOpen(name)) refreshPage();
+export async function refreshApp(name: string): Promise<void> {
+  if (isOpen(name)) await refreshPage();
 }

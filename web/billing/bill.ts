@@ -1,6 +1,7 @@
 // The account's bill: what came in and what went out, added up by the service, by its own booking days. The page computes no
 // money, and says where the service's window doesn't reach.
 
+import { latest } from "../core/asking";
 import { btn, press } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -220,7 +221,7 @@ function heroHTML(): Markup {
   const balance = account._bvBalance;
   const today = bvFmtCny(bill?.today.spent_cny, bill?.today.grain_spent);
   const stale = balance?.stale && html`<span class="chip">离线数据</span>`;
-  const actions = html`<div class="btns">${btn("充值", recharge.bvOpenRecharge(), "main", "card")}${btn("刷新", on.bvBillRefresh(theElement), "plain", "refresh")}</div>`;
+  const actions = html`<div class="btns">${btn("充值", recharge.bvOpenRecharge(), "main", "card")}${btn("刷新", on.bvBillRefresh(), "plain", "refresh")}</div>`;
   return html`<div class="bv-hero"><div><span>可用余额</span>${stale}<strong>${availableText()}</strong><small><span>今天已花 ${today}</span> · <span>处理中 ${reservedText()}</span></small></div>${actions}</div>`;
 }
 
@@ -229,26 +230,33 @@ const host = (): HTMLElement | null => document.getElementById("bv-bill");
 function paint(): void {
   const place = host();
   if (!place) return;
-  const trouble = html`<div class="bv-box warns" data-failed>${icon("warn")}<div><b>账单读取失败</b><p data-no-i18n>${failed}</p></div>${btn("重试", on.bvBillRefresh(theElement))}</div>`;
-  const body = failed ? trouble : bill ? bodyHTML() : html`<div class="spin">载入中…</div>`;
+  const trouble =
+    !!failed &&
+    html`<div class="bv-box warns" data-failed>${icon("warn")}<div><b>账单读取失败</b><p data-no-i18n>${failed}</p></div>${btn("重试", on.bvBillRefresh())}</div>`;
+  // The last one stays below it.
+  const body = bill ? bodyHTML() : !failed && html`<div class="spin">载入中…</div>`;
   const rows = [
     { key: "hero", markup: heroHTML() },
-    { key: "body", markup: html`<div class="bv-body">${body}</div>` },
+    { key: "body", markup: html`<div class="bv-body">${trouble}${body}</div>` },
   ];
   drawRows(place, rows, keepFocus);
 }
 
+const ask = latest();
+
 async function load(): Promise<void> {
   const alive = viewGuard();
+  // One that was asked for before a payment doesn't know of it.
+  const isLatest = ask();
   // The bill doesn't wait for it.
   bvLoadBalance().then(() => alive() && paint());
-  try {
-    bill = fit(BILL, await api("/api/brivora/bill?limit=200"));
-    failed = "";
-  } catch (failure) {
-    failed = messageOf(failure);
-  }
-  if (alive()) paint();
+  const reply = await api("/api/brivora/bill?limit=200").then(
+    (answer) => ({ bill: fit(BILL, answer), failed: "" }),
+    (failure) => ({ bill, failed: messageOf(failure) }),
+  );
+  if (!alive() || !isLatest()) return;
+  ({ bill, failed } = reply);
+  paint();
 }
 
 /** In both layouts. */
@@ -267,11 +275,7 @@ export async function viewBvBill(): Promise<void> {
   await load();
 }
 
-async function bvBillRefresh(button: HTMLButtonElement): Promise<void> {
-  button.disabled = true;
-  await load();
-  button.disabled = false;
-}
+const bvBillRefresh = (): Promise<void> => load();
 
 function bvBillSetTab(tab: string): void {
   _bvBillTab = tab;

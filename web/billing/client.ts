@@ -1,6 +1,7 @@
 // The panel's side of the model account: reading its balance and models, choosing the source, connecting again, a new key.
 // Whoever shows any of it says how it is drawn again.
 
+import { attempt, lastWish } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -8,6 +9,7 @@ import { uiConfirm } from "../core/dialogs";
 import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html } from "../core/markup";
+import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
 import { account, bvFmtCny, bvLoadStatus, bvSourceOf, isSource, type Source } from "./early";
 import { bvKeyTail } from "./money";
@@ -17,6 +19,7 @@ import {
   BRIVORA_BALANCE,
   BRIVORA_STATUS,
   type BrivoraModel,
+  type BrivoraStatus,
   OWN_KEY_BALANCE,
   type OwnKeyBalance,
 } from "./records";
@@ -59,10 +62,29 @@ export async function bvRefreshAll(): Promise<void> {
   await balance;
 }
 
-async function bvRefreshCard(button: HTMLElement): Promise<void> {
-  (button as HTMLButtonElement).disabled = true;
-  await bvRefreshAll();
-  (button as HTMLButtonElement).disabled = false;
+const bvRefreshCard = (): Promise<void> => bvRefreshAll();
+
+/**
+ * Changes something of the account and returns how it stands then. An answer that got lost doesn't say whether it was done, so
+ * the account is looked at. What is thrown says in a whole sentence how it went.
+ */
+async function change(
+  what: "source" | "register" | "rotate",
+  body: object,
+  failed: string,
+  isDone: (status: BrivoraStatus) => boolean,
+): Promise<BrivoraStatus> {
+  try {
+    account._bvStatus = fit(BRIVORA_STATUS, await api(`/api/brivora/${what}`, "POST", body));
+    return account._bvStatus;
+  } catch (failure) {
+    if (!chatSendErrorIsDefinite(failure)) {
+      const status = await bvLoadStatus();
+      if (status.unread) throw new Error(t("连接断了，还不知道办成没有，连上后再看一眼账户"));
+      if (isDone(status)) return status;
+    }
+    throw new Error(t(failed, { message: messageOf(failure) }));
+  }
 }
 
 export interface SourceSwitchState {
@@ -80,7 +102,7 @@ export let _bvSrc: SourceSwitchState = { source: "", pending: null, error: null 
 export function bvSourceReduce(s: SourceSwitchState, event: SourceEvent): SourceSwitchState {
   switch (event.type) {
     case "click":
-      if (s.pending || event.source === s.source || !isSource(event.source)) return { ...s };
+      if (event.source === (s.pending ?? s.source) || !isSource(event.source)) return { ...s };
       return { ...s, pending: event.source, error: null };
     case "ok": {
       const { source } = event.status;
@@ -106,28 +128,33 @@ export function bvSwitchToast(
   return { kind: "success", text: `已切到${nameOf(want)} · 换模型后聊天自动开新会话` };
 }
 
-/** Only the owner's own click ever changes the source. */
+/** Only the owner's own click ever changes the source, and of quick ones the last. */
 async function bvSetSource(source: string): Promise<void> {
   const next = bvSourceReduce({ ..._bvSrc, source: bvSourceOf() }, { type: "click", source });
-  if (!next.pending || _bvSrc.pending) return shown.bvRepaint();
+  const isNew = next.pending !== null && next.pending !== _bvSrc.pending;
   _bvSrc = next;
   shown.bvRepaint();
+  if (isNew) await switchSource(next.pending!);
+}
+
+const switchSource = lastWish(async (source: Source, isLast) => {
   try {
-    const status = fit(BRIVORA_STATUS, await api("/api/brivora/source", "POST", { source }));
-    account._bvStatus = status;
+    const status = await change("source", { source }, "切换失败：{message}", (now) => now.source === source);
+    if (!isLast()) return;
     _bvSrc = bvSourceReduce(_bvSrc, { type: "ok", status });
     if (_bvSrc.source === "brivora") Object.assign(models, { _bvModels: undefined, _bvModelsErr: "" });
     shown.bvModelOptsInvalidate();
     await bvReloadConfig();
-    const { kind, text } = bvSwitchToast(next.pending, _bvSrc);
+    const { kind, text } = bvSwitchToast(source, _bvSrc);
     toast(text, kind);
   } catch (failure) {
+    if (!isLast()) return;
     _bvSrc = bvSourceReduce(_bvSrc, { type: "err", error: failure });
-    toast(t("切换失败：{message}", { message: messageOf(failure) }), "error");
+    toast(messageOf(failure), "error");
   }
   shown.bvRepaint();
   bvModelsLoad();
-}
+});
 
 /** Its model and its masked key follow the source. */
 async function bvReloadConfig(): Promise<void> {
@@ -136,22 +163,24 @@ async function bvReloadConfig(): Promise<void> {
 }
 
 /** Makes the daemon try to connect again. */
-async function bvRegister(button: HTMLElement): Promise<void> {
-  (button as HTMLButtonElement).disabled = true;
-  try {
-    account._bvStatus = fit(BRIVORA_STATUS, await api("/api/brivora/register", "POST", {}));
-    await bvLoadBalance();
-    shown.bvRepaint();
-    const { state } = account._bvStatus;
-    if (state === "ready") toast("澄枢账户已连上", "success");
-    else toast(t("已发起连接：{state}", { state: t(bvStateMeta(state).short) }));
-  } catch (failure) {
-    toast(t("连接澄枢账户失败：{message}", { message: messageOf(failure) }), "error");
-    (button as HTMLButtonElement).disabled = false;
-  }
+async function bvRegister(): Promise<void> {
+  const status = await attempt("{message}", () =>
+    change(
+      "register",
+      {},
+      "连接澄枢账户失败：{message}",
+      ({ state }) => state === "ready" || state === "connecting",
+    ),
+  );
+  shown.bvRepaint();
+  if (!status) return;
+  if (status.state === "ready") toast("澄枢账户已连上", "success");
+  else toast(t("已发起连接：{state}", { state: t(bvStateMeta(status.state).short) }));
+  await bvLoadBalance();
+  shown.bvRepaint();
 }
 
-async function bvRotateKey(button: HTMLElement): Promise<void> {
+async function bvRotateKey(): Promise<void> {
   const sure = await uiConfirm({
     title: "重新生成澄枢账户 Key",
     okText: "重新生成",
@@ -159,17 +188,16 @@ async function bvRotateKey(button: HTMLElement): Promise<void> {
     body: html`<p><span>会立刻让旧 Key 失效：</span><b>其它设备</b><span>上登录了同一澄枢账户的澄枢需要重新登录（它们会自动重新注册，正在跑的一轮会失败）。</span></p><p>本机会拿到新 Key，余额与账单不变。</p>`,
   });
   if (!sure) return;
-  (button as HTMLButtonElement).disabled = true;
-  try {
-    account._bvStatus = fit(BRIVORA_STATUS, await api("/api/brivora/rotate", "POST", {}));
-    await bvReloadConfig();
-    shown.bvRepaint();
-    const { key_id } = account._bvStatus;
+  const before = account._bvStatus?.key_id;
+  const status = await attempt("{message}", () =>
+    change("rotate", {}, "重新生成失败：{message}", ({ key_id }) => key_id !== "" && key_id !== before),
+  );
+  if (status) {
+    const { key_id } = status;
     toast(key_id ? `已重新生成 Key（${bvKeyTail(key_id)}）` : "已重新生成 Key", "success");
-  } catch (failure) {
-    toast(t("重新生成失败：{message}", { message: messageOf(failure) }), "error");
-    (button as HTMLButtonElement).disabled = false;
+    await bvReloadConfig();
   }
+  shown.bvRepaint();
 }
 
 interface StateMeta {

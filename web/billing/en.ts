@@ -22,6 +22,8 @@ export const en: Record<string, string> = {
   段: "sessions",
   "还没有到账，会继续查询": "Not credited yet; it is still being checked",
   "这次没查成，会继续查询": "That check failed; it is tried again",
+  "连接断了，还不知道办成没有，连上后再看一眼账户":
+    "The connection broke, so nobody knows yet whether it was done. Look at the account once it is back.",
   前往: "Go to",
   按时间: "By time",
   // The account

@@ -99,7 +99,7 @@ export function bvRechargeReduce(s: RechargeState, event: RechargeEvent): Rechar
 }
 
 function orderTold(s: RechargeState, poll: Partial<OrderStatus>): RechargeState {
-  const told = { ...s, poll, tradeState: poll.trade_state || s.tradeState };
+  const told = { ...s, poll, tradeState: poll.trade_state || s.tradeState, error: null };
   const { credited, state, error = "" } = poll;
   if (credited || state === "credited") return { ...told, step: "done" };
   if (state === "expired" || state === "failed")

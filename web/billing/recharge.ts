@@ -2,7 +2,8 @@
 // whatever is paid after this is closed shows in the bill.
 
 import { currentAddress } from "../core/address";
-import { btn, press } from "../core/buttons";
+import { attempt } from "../core/asking";
+import { btn, cross, press } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
@@ -55,11 +56,11 @@ let _bvPackages: readonly BrivoraPackage[] | undefined;
 
 export function bvOpenRecharge(): void {
   if (open) return;
-  s = bvRechargeInit();
-  const layer = overlay();
-  open = layer;
+  // An order that was on its way when this was closed is the one to pay.
+  if (!busy) s = bvRechargeInit();
+  open = overlay();
   render();
-  fetchPackages();
+  if (!busy) fetchPackages();
 }
 
 /** A sheet on the phone, a window on the desktop; both ask before they close on an order that waits. */
@@ -95,7 +96,8 @@ async function bvRcClose(force = false): Promise<void> {
       danger: true,
       body: html`<p><span>订单</span> <code data-no-i18n>${waits.out_trade_no}</code> <span>仍然有效。</span></p><p><span>如果你</span><b>已经扫码付款</b><span>，请等到账后再关——到账后会出现在账单里，不要重复扫码。</span></p><p>确定现在关闭？</p>`,
     });
-    if (!sure || open !== mine) return;
+    // The money may have come in behind the question, and nobody has seen that yet.
+    if (!sure || open !== mine || s.step === "done") return;
   }
   stopPoll();
   mine.close();
@@ -135,27 +137,27 @@ async function fetchPackages(force = false): Promise<boolean> {
 }
 
 async function bvRcCheckout(): Promise<void> {
-  const mine = open;
   if (!s.picked || busy) return;
   busy = true;
   render();
+  let event: RechargeEvent;
   try {
     const order = fit(RECHARGE_ORDER, await api("/api/brivora/checkout", "POST", { price_key: s.picked }));
-    busy = false;
-    // Closed meanwhile: nobody has seen the code, so nobody can have paid.
-    if (!open) return;
-    dispatch({ type: "checkout_ok", order, now: Date.now() });
-    startPoll();
+    event = { type: "checkout_ok", order, now: Date.now() };
   } catch (failure) {
-    busy = false;
-    if (open !== mine) return render();
-    dispatch({ type: "checkout_err", error: failure });
-    if (!s.error?.refetch) return;
-    _bvPackages = undefined;
-    if (!(await fetchPackages(true)) || open !== mine) return;
-    s = { ...s, error: { kind: "session_expired", refetched: true } };
-    render();
+    event = { type: "checkout_err", error: failure };
   }
+  busy = false;
+  // Closed meanwhile: nobody has seen the code, so nobody can have paid.
+  if (!open) return;
+  const mine = open;
+  dispatch(event);
+  if (event.type === "checkout_ok") return startPoll();
+  if (!s.error?.refetch) return;
+  _bvPackages = undefined;
+  if (!(await fetchPackages(true)) || open !== mine) return;
+  s = { ...s, error: { kind: "session_expired", refetched: true } };
+  render();
 }
 
 function startPoll(): void {
@@ -191,13 +193,14 @@ async function bvRcPollOnce(): Promise<void> {
   if (currentAddress() === BILL) reread();
 }
 
+const NOT_ASKED = "这次没查成，会继续查询";
+
 /** Whoever asks gets an answer, also when there is nothing new. */
 async function bvRcAskNow(): Promise<void> {
   const mine = open;
-  const { error } = s;
   await bvRcPollOnce();
   if (open !== mine || s.step !== "qr") return;
-  toast(s.error !== error ? "这次没查成，会继续查询" : "还没有到账，会继续查询");
+  toast(s.error ? NOT_ASKED : "还没有到账，会继续查询");
 }
 
 /** The same order again; it never makes another one. */
@@ -206,17 +209,12 @@ function bvRcRecheck(): void {
   startPoll();
 }
 
-async function bvRcRelogin(button: HTMLElement): Promise<void> {
-  (button as HTMLButtonElement).disabled = true;
-  try {
-    account._bvStatus = fit(BRIVORA_STATUS, await api("/api/brivora/register", "POST", {}));
-    toast("已重新登录澄枢账户", "success");
-    _bvPackages = undefined;
-    await fetchPackages(true);
-  } catch (failure) {
-    toast(t("重新登录失败：{message}", { message: messageOf(failure) }), "error");
-    (button as HTMLButtonElement).disabled = false;
-  }
+async function bvRcRelogin(): Promise<void> {
+  const status = await attempt("重新登录失败：{message}", () => api("/api/brivora/register", "POST", {}));
+  if (status === undefined) return;
+  account._bvStatus = fit(BRIVORA_STATUS, status);
+  toast("已重新登录澄枢账户", "success");
+  await bvRcAgain();
 }
 
 async function bvRcCopy(text: string, place: HTMLElement): Promise<void> {
@@ -254,7 +252,7 @@ function pickHTML(): Markup {
       on.bvRcPick(pack.price_key),
       `bv-pack ${pack.price_key === picked ? "on" : ""}`,
       html`<span data-no-i18n>${pack.name}</span><strong>${bvFmtCny(pack.amount_cny, pack.grains)}</strong><small><span>充值到账</span> ${creditOf(pack)}</small>`,
-      html`aria-pressed="${String(pack.price_key === picked)}"`,
+      html`aria-pressed="${String(pack.price_key === picked)}" ${busy && "disabled"}`,
     );
   const all = packages.length
     ? html`<div class="bv-packs">${packages.map(one)}</div>`
@@ -283,7 +281,7 @@ function payHTML(order: RechargeOrder): Markup {
   const paid = /SUCCESS/i.test(s.tradeState);
   const state = late
     ? html`<span>已停止自动查询</span>`
-    : html`<i class="bv-dot"></i><b>${paid ? "已支付，等待入账…" : "等待付款…"}</b> <span>每 ${BV_RC_POLL_MS / 1000} 秒查询一次</span>`;
+    : html`<i class="bv-dot"></i><b>${paid ? "已支付，等待入账…" : "等待付款…"}</b> <span>${s.error ? NOT_ASKED : `每 ${BV_RC_POLL_MS / 1000} 秒查询一次`}</span>`;
   const over =
     late &&
     box(
@@ -322,7 +320,7 @@ function failedHTML(): Markup {
   };
   const [sign, title, text] = texts[kind] ?? (["warn", "充值没成", said || "未知错误"] as const);
   return html`${box(sign, title, text)}${s.order && orderLine(s.order)}
-    <footer class="btns">${kind === "owner_mismatch" && btn("重新登录", on.bvRcRelogin(theElement), "main")}${s.order && btn("去账单确认", on.bvRcBill())}${btn("重新选套餐", on.bvRcAgain())}${btn("关闭", on.bvRcClose(true))}</footer>`;
+    <footer class="btns">${kind === "owner_mismatch" && btn("重新登录", on.bvRcRelogin(), "main")}${s.order && btn("去账单确认", on.bvRcBill())}${btn("重新选套餐", on.bvRcAgain())}${btn("关闭", on.bvRcClose(true))}</footer>`;
 }
 
 const STEPS = { pick: 0, qr: 1, timeout: 1, failed: 1, done: 2 };
@@ -345,7 +343,7 @@ function render(): void {
         : step === "failed" || !order
           ? failedHTML()
           : payHTML(order);
-  const markup = html`<div class="bv-rc"><header><h2>${TITLES[step]}</h2>${btn("✕", on.bvRcClose(), "quiet", undefined, html`aria-label="关闭"`)}</header>${stepsBar(["选套餐", "扫码", "到账"], STEPS[step])}${body}</div>`;
+  const markup = html`<div class="bv-rc"><header><h2>${TITLES[step]}</h2>${cross(on.bvRcClose())}</header>${stepsBar(["选套餐", "扫码", "到账"], STEPS[step])}${body}</div>`;
   drawRows(open.host, [{ key: "recharge", markup }], keepFocus);
 }
 
@@ -359,11 +357,11 @@ function bvRcBill(): void {
 }
 
 /** Fresh packages; a new order is only made by paying again. */
-function bvRcAgain(): void {
+async function bvRcAgain(): Promise<void> {
   s = bvRechargeInit();
   _bvPackages = undefined;
   render();
-  fetchPackages(true);
+  await fetchPackages(true);
 }
 
 export const on = expose({

@@ -2,7 +2,6 @@
 // with its money or the owner's own key.
 
 import { btn, iconBtn, press } from "../core/buttons";
-import { theElement } from "../core/by-name";
 import { fmtTime } from "../core/format";
 import { choicePair, formLine } from "../core/forms";
 import { html, type Markup, type Part } from "../core/markup";
@@ -28,7 +27,7 @@ function sourceCards(phone: boolean): Markup {
   const leads = base_url ? html`<span>接</span> ${own(bvHostOf(base_url))}` : html`<span>直连官方</span>`;
   const pair = choicePair(
     "bv-source",
-    bvSourceOf(),
+    _bvSrc.pending ?? bvSourceOf(),
     [
       {
         id: "brivora",
@@ -45,13 +44,13 @@ function sourceCards(phone: boolean): Markup {
     ],
     (id) => on.bvSetSource(id),
   );
-  return html`<div class="bv-sources ${!!_bvSrc.pending && "busy"}" ${!!_bvSrc.pending && "inert"}>${pair}</div>`;
+  return html`<div class="bv-sources ${!!_bvSrc.pending && "busy"}">${pair}</div>`;
 }
 
 function stateNote(status: BrivoraStatus | undefined): Part {
   if (!status) return html`<p class="bv-note">正在读取账户状态…</p>`;
   if (status.state === "ready") return false;
-  const again = btn("重试连接", on.bvRegister(theElement));
+  const again = btn("重试连接", on.bvRegister());
   const { long } = bvStateMeta(status.state);
   if (status.state === "connecting") {
     const next = !!status.next_retry_at && html` · <span>下次重试</span> ${fmtTime(status.next_retry_at)}`;
@@ -84,7 +83,7 @@ function accountPanel(phone: boolean): Markup {
   const hint = !phone && html`<span>余额与账单以 Brivora 为准</span>`;
   return formLine(
     "可用余额",
-    html`<div class="bv-account">${figures}<div class="btns">${btn("充值", recharge.bvOpenRecharge(), phone ? "main" : "plain")}${btn("账单", "#/brivora-bill")}${iconBtn("refresh", "刷新", on.bvRefreshCard(theElement))}</div><small class="bv-soft">${hint}${at}${stale}</small>${failed}${stateNote(account._bvStatus)}</div>`,
+    html`<div class="bv-account">${figures}<div class="btns">${btn("充值", recharge.bvOpenRecharge(), phone ? "main" : "plain")}${btn("账单", "#/brivora-bill")}${iconBtn("refresh", "刷新", on.bvRefreshCard())}</div><small class="bv-soft">${hint}${at}${stale}</small>${failed}${stateNote(account._bvStatus)}</div>`,
   );
 }
 
@@ -131,7 +130,7 @@ function keyLine(phone: boolean): Markup {
   const place = !phone && !!workspace && html` · <span>工作空间</span> ${bvKeyTail(workspace)}`;
   const fresh = btn(
     phone ? "重新生成" : "重新生成 Key",
-    on.bvRotateKey(theElement),
+    on.bvRotateKey(),
     "quiet",
     undefined,
     !id && html`disabled`,

@@ -18,6 +18,8 @@ const _bvKeyBusy = new Set<Action>();
 let _bvKeySaved = false;
 /** The key is stored, but the switch to it failed. */
 let keyWaits = false;
+/** The key that is being stored, or couldn't be. */
+let typedKey = "";
 
 /** Everything the cards show beside their message: they are drawn again when it changes. */
 export const accountState = () => {
@@ -46,7 +48,8 @@ export function bvErrorCardHTML(m: Pick<OwnerMsg, "error_kind" | "error_data" | 
 }
 
 function card(mark: "warn" | "info", title: string, body: Markup, actions?: Markup): Markup {
-  return html`<div class="ma-bubble account-card"><h4>${icon(mark)}${title}</h4><p>${body}</p>${actions && html`<div class="btns">${actions}</div>`}</div>`;
+  // Folded on the phone, it would hide its own buttons.
+  return html`<div class="ma-bubble account-card" data-fold="0"><h4>${icon(mark)}${title}</h4><p>${body}</p>${actions && html`<div class="btns">${actions}</div>`}</div>`;
 }
 
 /** The account's own way to write money. */
@@ -109,7 +112,7 @@ function keyCard(detail: string, hasOwn: boolean, uid: string): Markup {
     "info",
     title,
     html`${t("你可以先填一个自己的 DeepSeek key 继续——就在这里填，不用去设置页。")}${cause}`,
-    html`<input type="password" class="inp" id="${id}" placeholder="sk-…" aria-label="key" autocomplete="off" spellcheck="false" ${busy && "disabled"}><button type="button" class="btn" ${
+    html`<input type="password" class="inp" id="${id}" value="${typedKey}" placeholder="sk-…" aria-label="key" autocomplete="off" spellcheck="false" ${busy && "disabled"}><button type="button" class="btn" ${
       busy && "disabled"
     } onclick="${on.bvKeyCardAct("bvsave", id)}">${busy ? t("保存中…") : t("保存并继续")}</button>`,
   );
@@ -125,7 +128,6 @@ function ensureStatus(): void {
 }
 
 async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
-  if (_bvKeyBusy.has(act)) return;
   const input = document.getElementById(inputId) as HTMLInputElement | null;
   const key = input?.value.trim() ?? "";
   if (act === "bvsave" && !key) {
@@ -133,10 +135,12 @@ async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
     return;
   }
   _bvKeyBusy.add(act);
+  typedKey = key;
   redrawConversation();
   try {
     if (act === "bvsave") {
       await api("/api/config/velagent", "POST", { api_key: key });
+      typedKey = "";
       keyWaits = true;
     }
     await api("/api/brivora/source", "POST", { source: "own_key" });

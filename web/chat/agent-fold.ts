@@ -10,10 +10,11 @@ import { stored } from "../core/stored";
 import { AGENTS, type NamedAgent } from "./records";
 import { chat } from "./state";
 
-/** Reads the agents again; if that fails the known ones stay. */
-export async function myAgentsRefresh(): Promise<void> {
+/** Reads the agents again; if that fails the known ones stay, and it is false. */
+export async function myAgentsRefresh(): Promise<boolean> {
   const reply = await api("/api/a2a/agents").catch(() => null);
   if (reply) chat._myAgents = fit(AGENTS, reply).agents;
+  return reply !== null;
 }
 
 const folded = stored("chat.agents.folded", oneOf("1", "0"));

@@ -11,7 +11,7 @@ import { dict, fit, type Shaped } from "../core/shape";
 import { stored } from "../core/stored";
 import { unreadMark } from "./badges";
 import { type PeerStatus, peerStatusAvaClass, peerStatusBadge } from "./peer-status";
-import { sessAgentName } from "./session-ids";
+import { namelessName, sessAgentName } from "./session-ids";
 import { VOZUD } from "./state";
 
 const COLORS = ["#5EA8A7", "#C4A05A", "#7BBBA8", "#9a8bb5", "#C15937", "#6a8caf"];
@@ -50,7 +50,8 @@ function lookOf(key: string, name: string): Look {
   if (key.startsWith("ag_")) return { colour: "var(--blue)", sign: initialOf(name || key.slice(3)) ?? "?" };
   if (key.startsWith("g_")) return { colour: "var(--group)", sign: icon("groupava") };
   if (key.startsWith("org_")) return { colour: "#b07a3b", sign: sessOrgMark(name) };
-  return { colour: a2aAvatarColor(name), sign: initialOf(name) ?? "?", picture: key };
+  const known = name || (key === SELF ? "" : namelessName(key));
+  return { colour: a2aAvatarColor(known), sign: initialOf(known) ?? "?", picture: key };
 }
 
 function block(cls: string, { colour, sign, picture = "" }: Look, marks = nothing, title = ""): Markup {

@@ -2,7 +2,7 @@
 // once they have looked: on screen at once, then at the daemon.
 
 import { byName, type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
+import { api, say } from "../core/daemon";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup, nothing } from "../core/markup";
 import { countText, refreshMChatBadge, showCount } from "../core/phone-frame";
@@ -30,6 +30,7 @@ export async function refreshA2ABadge(): Promise<void> {
 
 /** When the owner last looked at each conversation; without end while the daemon is being told. */
 const lookedAt = new Map<string, number>();
+const told = new Map<string, Promise<unknown>>();
 
 /** The unread messages of a conversation, given what the daemon counted when it was asked at `askedAt`. */
 export function stillUnread(key: string, counted: number, askedAt: number): number {
@@ -45,8 +46,11 @@ export function unreadMark(count: number): Markup {
 export async function markRead(key: string, path: string): Promise<void> {
   lookedAt.set(key, Number.POSITIVE_INFINITY);
   byName.a2aRenderList?.();
-  await api(path, "POST").catch(() => {});
-  lookedAt.set(key, Date.now());
+  // Each look counts: something may have come since the last, also if the daemon hasn't answered that yet.
+  const telling = say(path, undefined).catch(() => {});
+  told.set(key, telling);
+  await telling;
+  if (told.get(key) === telling) lookedAt.set(key, Date.now());
   if (isMobileMode()) refreshMChatBadge();
   else refreshChatBadge();
 }

@@ -1,5 +1,6 @@
 // The desktop's menu on a message: copy it or a selected part, read it enlarged, quote it, take it back.
 
+import { cross } from "../core/buttons";
 import { byName } from "../core/by-name";
 import { chatCopyTextOf, chatSelectionText, qzCopy } from "../core/copy";
 import { toast } from "../core/feedback";
@@ -139,7 +140,7 @@ export function moveInMenu(menu: HTMLElement, event: KeyboardEvent): void {
 /** A message in large type over the whole window. */
 function pcReadOpen(text: string, name: string): void {
   const mask = element(html`<div class="pc-read"><div class="pc-read-box" aria-label="放大阅读">
-    <header><b data-no-i18n>${name}</b><button type="button" class="icon-btn" title="关闭" aria-label="关闭">${icon("x")}</button></header>
+    <header><b data-no-i18n>${name}</b>${cross()}</header>
     <div class="pc-read-text" data-no-i18n>${text}</div></div></div>`);
   document.body.append(mask);
   const layer = openLayer({

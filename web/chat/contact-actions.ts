@@ -2,48 +2,52 @@
 // which the Vozud deals with everybody.
 
 import { isWebAddress } from "../core/address";
-import { attempt } from "../core/asking";
+import { attempt, onceEach } from "../core/asking";
 import { mGo } from "../core/back-stack";
 import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { closeDrawer, openDrawer } from "../core/drawer";
 import { toast } from "../core/feedback";
+import { closeSaved } from "../core/layers";
 import { isMobileMode } from "../core/layout";
-import { html } from "../core/markup";
+import { html, type Markup, nothing } from "../core/markup";
 import { viewGuard } from "../core/page";
 import { fit } from "../core/shape";
+import { show } from "../core/show";
 
-const a2aAccept = (requestId: string): Promise<void> => answer("accept", requestId);
-const a2aRejectFriendReq = (requestId: string): Promise<void> => answer("reject", requestId);
+const a2aAccept = (requestId: string): Promise<void> => answer(requestId, "accept");
+const a2aRejectFriendReq = (requestId: string): Promise<void> => answer(requestId, "reject");
 
-/** The requests that are being answered: a double click does it once. */
-const answering = new Set<string>();
-
-async function answer(action: "accept" | "reject", id: string): Promise<void> {
-  if (answering.has(id)) return;
-  answering.add(id);
+/** One answer to each request, whichever button was pressed first. */
+const answer = onceEach(async (id: string, action: "accept" | "reject"): Promise<void> => {
   const alive = viewGuard();
-  const done = await attempt("{message}", () => api(`/api/a2a/friends/${action}`, "POST", { id }));
-  if (done !== undefined && alive()) await byName.viewFriends?.();
-  answering.delete(id);
-}
+  await attempt("{message}", () => api(`/api/a2a/friends/${action}`, "POST", { id }));
+  // What is refused may have been answered on another device.
+  if (alive()) await byName.viewFriends?.();
+});
 
 /** The drawer with the rules that the Vozud follows towards other people. */
-async function a2aEditProtocol(): Promise<void> {
-  const reply = await attempt("{message}", () => api("/api/a2a/protocol"));
-  if (reply === undefined) return;
-  const { protocol } = fit({ protocol: "" }, reply);
-  const save = html`外交准则 · 改完保存<button type="button" class="btn small" onclick="${on.a2aSaveProtocol()}">保存</button>`;
-  const body = html`<textarea id="a2a-proto" class="inp" aria-label="外交准则" spellcheck="false">${protocol}</textarea>
-    <p>这是你分身对外说话/办事的处世原则（能说什么、不能说什么、什么需你确认）。对每个人的分寸由它 + 那个人的 wiki 档案共同决定。</p>`;
-  openDrawer("外交准则", "对外处世原则", body, save, true);
+function a2aEditProtocol(): void {
+  const save = html`外交准则 · 改完保存<button type="button" class="btn small" disabled onclick="${on.a2aSaveProtocol()}">保存</button>`;
+  const body = openDrawer("外交准则", "对外处世原则", nothing, save, true);
+  const button = body.parentElement!.querySelector<HTMLButtonElement>(".drawer-tools > button")!;
+  const fill = () => {
+    button.disabled = false;
+  };
+  show(body, readProtocol, protocolHTML, { fill });
 }
 
+const readProtocol = async () => fit({ protocol: "" }, await api("/api/a2a/protocol"));
+
+const protocolHTML = ({ protocol }: { protocol: string }): Markup =>
+  html`<textarea id="a2a-proto" class="inp" aria-label="外交准则" spellcheck="false">${protocol}</textarea>
+    <p>这是你分身对外说话/办事的处世原则（能说什么、不能说什么、什么需你确认）。对每个人的分寸由它 + 那个人的 wiki 档案共同决定。</p>`;
+
 async function a2aSaveProtocol(): Promise<void> {
-  const input = document.getElementById("a2a-proto") as HTMLTextAreaElement | null;
-  if (!input) return;
-  const saved = await attempt("{message}", () => api("/api/a2a/protocol", "POST", { protocol: input.value }));
-  if (saved !== undefined && input.isConnected) closeDrawer();
+  const input = document.getElementById("a2a-proto") as HTMLTextAreaElement;
+  const save = () => api("/api/a2a/protocol", "POST", { protocol: input.value });
+  const saved = await attempt("保存失败：{message}", save);
+  if (saved !== undefined) closeSaved(input.parentElement!, closeDrawer);
 }
 
 /** Goes to a person's home page; the owner's own is a public page outside the panel. */

@@ -29,17 +29,19 @@
 
 import { currentAddress, safeDecode } from "../core/address";
 import { chatCaptureDraft, chatDraftBind, chatRestoreDraft } from "../core/drafts";
-import { errCard } from "../core/feedback";
 import { chatScrollApply, chatScrollSnap, chatStickBottom } from "../core/follow";
+import { isMobileMode } from "../core/layout";
 import { draw, drawChanged, html, type Markup, nothing } from "../core/markup";
 import { pageAfter, type Stop } from "../core/page";
-import { mErr } from "../core/phone-frame";
+import { showFailure } from "../core/show";
 import { chatWireComposition, isComposing } from "../core/typing";
+import { face } from "./avatars";
 import { chatFlashRow } from "./flash-row";
 import { drawLatestFirst, type PlacedRow } from "./latest-first";
 import type { Paging } from "./paging";
 import { ProcessPanel } from "./process-panel";
 import { selectionHolds } from "./selection";
+import { partnerName } from "./session-ids";
 import { chat } from "./state";
 
 /** What the owner writes in, or why they can't. */
@@ -88,6 +90,8 @@ export interface ConversationView {
   render(key: string, soft: boolean): Promise<void>;
   /** Draws the last read again, after something else has changed. */
   redraw(toBottom?: boolean): void;
+  /** Puts the conversation away until one is opened. */
+  leave(): void;
 }
 
 /** Whether the owner looks at this conversation. */
@@ -105,6 +109,16 @@ export const redrawConversation = (toBottom = false): void => latest?.view.redra
 
 /** Reads it again and draws what has changed. */
 export const refreshConversation = async (): Promise<void> => latest?.view.render(latest.key, true);
+
+/**
+ * The owner has asked for another conversation, which the daemon has yet to name: whatever they type or press until it is
+ * there isn't for this one. Returns the way back, should there be no other.
+ */
+export function leaveConversation(): () => Promise<void> {
+  const left = latest;
+  left?.view.leave();
+  return async () => left?.view.render(left.key, false);
+}
 
 // A hidden tab marks nothing as read.
 document.addEventListener("visibilitychange", () => {
@@ -124,10 +138,13 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
   let asked = 0;
   let shown = 0;
   let unread = false;
+  /** The owner waits for another one, and refreshes come to nothing. */
+  let left = false;
 
   async function render(key: string, soft: boolean): Promise<void> {
     const pane = paneOf();
-    if (!pane || !isOpen(key, phone) || (soft && selectionHolds(pane, phone))) return;
+    if (!soft) left = false;
+    if (!pane || !isOpen(key, phone) || (soft && (left || selectionHolds(pane, phone)))) return;
     const focused = document.activeElement;
     const stillThere = () => pane.isConnected && isOpen(key, phone);
     const turn = ++asked;
@@ -139,10 +156,10 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     } catch (failure) {
       // What is in use already stays.
       const inUse = soft || (last?.key === key && part("convwrap"));
-      if (!inUse && stillThere()) draw(pane, phone ? mErr(failure) : errCard(failure));
+      if (!inUse && stillThere()) showUnread(pane, key, failure, () => render(key, false));
       return;
     }
-    if (!d || !stillThere() || turn < shown) return;
+    if (!d || !stillThere() || turn < shown || left) return;
     shown = turn;
     if (paging.apply(d)) return render(key, soft);
     last = { key, d };
@@ -212,12 +229,27 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     render,
     redraw(toBottom = false) {
       const pane = paneOf();
-      if (!pane || !last || !isOpen(last.key, phone) || !part("convwrap")) return;
+      if (!pane || !last || left || !isOpen(last.key, phone) || !part("convwrap")) return;
       paint(pane, last, true);
       if (toBottom) chatStickBottom(document.getElementById(bodyId)!);
     },
+    leave() {
+      const pane = paneOf();
+      if (!pane || !last || !isOpen(last.key, phone) || !part("convwrap")) return;
+      left = true;
+      leaveBehind(pane, () => left);
+    },
   };
   return view;
+}
+
+/** Says why a conversation couldn't be read, under its name. */
+export function showUnread(pane: Element, key: string, failure: unknown, read: () => unknown): void {
+  const name = partnerName(key);
+  const head = html`<header class="wx-convh">${face(key, name)}<h1 class="sess-ttl cut" data-no-i18n>${name}</h1></header>`;
+  // The phone's frame names it already.
+  draw(pane, html`${!isMobileMode() && head}<div></div>`);
+  showFailure(pane.lastElementChild!, failure, read);
 }
 
 /** How long the conversation before stays in sight while the next one is read. */
@@ -228,9 +260,9 @@ function leaveBehind(pane: HTMLElement, stillThere: () => boolean): void {
   setInert(pane, true);
   // The browser takes the cursor away with its next frame only, and Enter would still send.
   if (pane.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
-  const before = pane.firstElementChild;
+  const before = pane.firstElementChild as HTMLElement | null;
   pageAfter(STAYS_MS, () => {
-    if (stillThere() && before && pane.firstElementChild === before && (before as HTMLElement).inert)
+    if (stillThere() && pane.firstElementChild === before && before?.inert !== false)
       draw(pane, html`<div class="spin">载入中…</div>`);
   });
 }

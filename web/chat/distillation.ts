@@ -20,11 +20,17 @@ let _vozudDimsOpen = false;
 function ensureScores(): void {
   if (_vozudScoresReq) return;
   _vozudScoresReq = true;
-  // The schema names the dimensions. Without an answer everything stands at zero.
-  Promise.all([api("/api/scores").catch(() => null), loadSchema()]).then(([reply]) => {
-    _vozudScores = fit(SCORES, reply);
-    redrawConversation();
-  });
+  // The schema names the dimensions.
+  Promise.all([api("/api/scores"), loadSchema()]).then(
+    ([reply]) => {
+      _vozudScores = fit(SCORES, reply);
+      redrawConversation();
+    },
+    // The next read of the conversation asks again.
+    () => {
+      _vozudScoresReq = false;
+    },
+  );
 }
 
 const bar = (value: number) =>

@@ -18,6 +18,7 @@ export const en: Record<string, string> = {
   "正在取处理过程…": "Loading the steps…",
   "（刚启动，正在读资料…）": "(Just started, reading up…)",
   这轮没有留下过程记录: "This turn left no record of its steps",
+  "没取到处理过程，收起再点开会再取一次": "Steps not loaded: hide and show them to try again",
   "仅你可见，对方看不到的处理细节": "Only you can see these details",
   放大: "Enlarge",
   放大查看: "Show on the whole screen",
@@ -136,6 +137,8 @@ export const en: Record<string, string> = {
   "还没有群——点上方 ＋ 发起群聊或加入群": "No groups yet: start or join one with + above",
   聊天记录: "Messages",
   没有匹配的聊天记录: "No messages match",
+  "正在搜索…": "Searching…",
+  "没能搜索聊天记录：": "Couldn't search the messages: ",
   "选择左侧会话，或点「+ 新建」开始": "Choose a session on the left, or start one with “+ New”",
   终端会话: "Terminal sessions",
 
@@ -194,6 +197,7 @@ export const en: Record<string, string> = {
   "还没聊过，点开和我的 Agent 聊这个组织":
     "Not talked about yet: open it to ask your agent about this organization",
   "还没有会话——点上方「新聊天」开一个": "No conversations yet: press New chat above",
+  "没读到会话，点一下再试": "Conversations not loaded: try again",
   "会话 id 不合法": "This address names no conversation",
   "没有这个 Agent": "There is no such agent",
   删除这个会话: "Delete this conversation",

@@ -136,9 +136,10 @@ export function chatPeerFailRows(fingerprint: string, phone: boolean): Row[] {
 
 function rowHTML(fingerprint: string, record: FailedSendRecord, phone: boolean): Markup {
   const { id, ts, body, names, kind, msg } = record;
-  const del = html`<button type="button" onclick="${on.chatPeerFailDel(fingerprint, id)}">删除</button>`;
+  const busy = retrying.has(id);
+  const del = html`<button type="button" class="chat-fail-del" ${busy && "disabled"} onclick="${on.chatPeerFailDel(fingerprint, id)}">删除</button>`;
   const why = isWhole(record)
-    ? chatFailHTML(kind, on.chatPeerFailRetry(fingerprint, id), msg, { busy: retrying.has(id), more: del })
+    ? chatFailHTML(kind, on.chatPeerFailRetry(fingerprint, id), msg, { busy, more: del })
     : chatFailHTML("other", null, t("附件刷新后没留住，删掉重新选"), { more: del });
   const files = names.map((name) => html`<div class="catt-line">${icon("clip")}${name}</div>`);
   return bubbleRow({
@@ -171,6 +172,8 @@ function setRetrying(id: string, on: boolean): void {
   if (on) retrying.add(id);
   else retrying.delete(id);
   chatFailBusy(rowOf(id)?.querySelector<HTMLButtonElement>(".chat-fail-retry"), on);
+  // It may arrive at any moment.
+  rowOf(id)?.querySelector(".chat-fail-del")?.toggleAttribute("disabled", on);
 }
 
 /** What went out is no longer part of the message. */

@@ -4,7 +4,7 @@
 
 import { byName } from "../core/by-name";
 import { setOwnScroll } from "../core/follow";
-import { drawRows, type Row } from "../core/keyed";
+import { drawRows, keepFocus, keepTyped, type Row } from "../core/keyed";
 import { html } from "../core/markup";
 import { onPageEnd, pageAfter, type Stop } from "../core/page";
 import { avaMoveImgs } from "./avatars";
@@ -56,7 +56,14 @@ function drawPart(part: HTMLElement, rows: readonly Row[]): boolean {
     part.style.height = "";
     part.classList.remove("measured");
   }
-  return drawRows(part, rows, avaMoveImgs);
+  return drawRows(part, rows, carryOver);
+}
+
+/** Some messages are cards that the owner fills in. */
+function carryOver(old: Element, fresh: Element): void {
+  avaMoveImgs(old, fresh);
+  keepTyped(old, fresh);
+  keepFocus(old, fresh);
 }
 
 /** Leaves room for the messages of a part and draws them when the owner comes near. */

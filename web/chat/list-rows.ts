@@ -17,6 +17,7 @@ import { notMutualListTag, peerStatusLine, peerStatusOf } from "./peer-status";
 import { groupLastPreview, recalledBy } from "./recall";
 import type { A2aData, Friend, GroupSummary, NamedAgent } from "./records";
 import { vozudAgentBadge } from "./runners";
+import { namelessName } from "./session-ids";
 import { chat, VOZUD } from "./state";
 
 interface RowParts {
@@ -43,6 +44,8 @@ export function rowMarkup({ mark, click, face, name, tags, time, line }: RowPart
 
 /** What names a person, a group or an agent; never translated. */
 export const named = (name: string): Markup => html`<span data-no-i18n>${name}</span>`;
+
+export const friendName = ({ note, fingerprint }: Friend): string => note || namelessName(fingerprint);
 
 /** What was said last. An attachment without words is the panel's to name, in its own language. */
 const spoken = (text: string): Markup =>
@@ -121,7 +124,7 @@ export function friendRow(friend: Friend): TimedRow {
     rowMarkup({
       ...opens(key),
       face: face(key, friend.note, { count: unread, status: statusOf(friend) }),
-      name: named(friend.note),
+      name: named(friendName(friend)),
       time: wireTime(ts),
       line: html`${friend.not_mutual && notMutualListTag()}${draft.text ? draft : friendLastLine(friend)}`,
     });
@@ -193,21 +196,22 @@ export function requestsRow(requests: A2aData["requests_in"]): Row {
       face: html`<span class="wx-face"><span class="ava requests">${icon("addc")}</span></span>`,
       name: html`新的朋友`,
       tags: requests.length > 0 && html`<span class="pending-badge">${requests.length}</span>`,
-      line: first ? html`${first.name || first.from.slice(0, 8)} 请求加你` : none,
+      line: first ? html`${first.name || namelessName(first.from)} 请求加你` : none,
     }),
   };
 }
 
 export function contactRow(friend: Friend): Row {
-  const { fingerprint, note, msg_count, pending_confirm } = friend;
+  const { fingerprint, msg_count, pending_confirm } = friend;
+  const name = friendName(friend);
   const markup = () =>
     rowMarkup({
       ...selects(fingerprint),
-      face: html`<span class="wx-face">${a2aAvatar(note)}</span>`,
-      name: named(note),
+      face: html`<span class="wx-face">${a2aAvatar(name)}</span>`,
+      name: named(name),
       line: pending_confirm ? peerStatusLine("wait") : `往来 ${msg_count} 条`,
     });
-  return { key: fingerprint, made: JSON.stringify([note, msg_count, pending_confirm]), markup };
+  return { key: fingerprint, made: JSON.stringify([name, msg_count, pending_confirm]), markup };
 }
 
 /** A group among the contacts. */

@@ -1,19 +1,24 @@
 // The search box of the list column: it hides the rows that don't match at once, and a moment after typing stops asks
 // the daemon for messages that do. The text and what was found outlive the page, until the owner empties the box.
 
+import { btn } from "../core/buttons";
 import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { drawChanged, nothing } from "../core/markup";
+import { messageOf } from "../core/feedback";
+import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { pageAfter, type Stop } from "../core/page";
 import { fit } from "../core/shape";
 import { chatHitsHTML } from "./hits";
-import { CHAT_HITS, type ChatHits } from "./records";
+import { CHAT_HITS } from "./records";
 import { chat } from "./state";
 
 const ASK_AFTER_MS = 300;
 
 let _a2aListFilter = "";
-let _a2aSearchRes: ChatHits | null = null;
+/** What was found, or why nothing could be. */
+let _a2aSearchRes = nothing;
+/** For which text it was found. */
+let found = "";
 let asking: Stop = () => {};
 
 export const searchText = (): string => _a2aListFilter;
@@ -25,27 +30,41 @@ export function a2aFilterList(text: string): void {
     row.toggleAttribute("hidden", !row.textContent!.toLowerCase().includes(query.toLowerCase()));
   }
   asking();
-  if (query) {
-    asking = pageAfter(ASK_AFTER_MS, () => searchContents(query));
-    return;
-  }
-  _a2aSearchRes = null;
-  a2aRenderSearchResults();
+  if (!query) showFound("", nothing);
+  // Lists call this whenever they are drawn again.
+  else if (query !== found) asking = pageAfter(ASK_AFTER_MS, () => searchContents(query));
 }
 
 async function searchContents(query: string): Promise<void> {
-  const reply = await api(`/api/a2a/search?q=${encodeURIComponent(query)}`).catch(() => null);
-  if (_a2aListFilter.trim() !== query) return;
-  _a2aSearchRes = fit(CHAT_HITS, reply).results;
+  // The owner may have gone on typing.
+  const show = (answered: string, markup: Markup) =>
+    _a2aListFilter.trim() === query && showFound(answered, markup);
+  // What was found for the word before doesn't stay for long.
+  const isQuick = pageAfter(ASK_AFTER_MS, () => show("", html`<p class="hits-none">正在搜索…</p>`));
+  try {
+    const reply = await api(`/api/a2a/search?q=${encodeURIComponent(query)}`);
+    show(query, chatHitsHTML(fit(CHAT_HITS, reply).results, query, on.a2aGotoHit));
+  } catch (failure) {
+    show("", failedHTML(failure));
+  }
+  isQuick();
+}
+
+function showFound(query: string, markup: Markup): void {
+  found = query;
+  _a2aSearchRes = markup;
   a2aRenderSearchResults();
 }
+
+const failedHTML = (failure: unknown): Markup =>
+  html`<p class="hits-none">没能搜索聊天记录：<span>${messageOf(failure)}</span> ${btn("重试", on.a2aSearchAgain(), "quiet")}</p>`;
+
+const a2aSearchAgain = (): Promise<void> => searchContents(_a2aListFilter.trim());
 
 /** Shows what was found last. */
 export function a2aRenderSearchResults(): void {
   const box = document.getElementById("wx-srch-box");
-  if (!box) return;
-  const found = _a2aSearchRes && chatHitsHTML(_a2aSearchRes, _a2aListFilter.trim(), on.a2aGotoHit);
-  drawChanged(box, found ?? nothing);
+  if (box) drawChanged(box, _a2aSearchRes);
 }
 
 /** Opens the conversation, whose drawing then scrolls to the message. */
@@ -54,7 +73,7 @@ function a2aGotoHit(key: string, messageId: string): void {
   byName.a2aOpenConv?.(key);
 }
 
-export const on = expose({ a2aFilterList, a2aGotoHit });
+export const on = expose({ a2aFilterList, a2aSearchAgain, a2aGotoHit });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

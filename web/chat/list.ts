@@ -13,6 +13,7 @@ import { on as actions } from "./contact-actions";
 import {
   agentRows,
   contactRow,
+  friendName,
   friendRow,
   groupContactRow,
   groupRow,
@@ -91,7 +92,7 @@ function conversations(data: A2aData): Row[] {
 const { compare } = new Intl.Collator();
 
 export const friendsByName = ({ friends }: A2aData): Friend[] =>
-  [...friends].sort((a, b) => compare(a.note, b.note));
+  [...friends].sort((a, b) => compare(friendName(a), friendName(b)));
 
 function contacts(data: A2aData): Row[] {
   const friends = friendsByName(data);

@@ -3,7 +3,7 @@
 // meanwhile is overwritten.
 
 import { byName } from "../core/by-name";
-import { type ApiError, api } from "../core/daemon";
+import { type ApiError, say } from "../core/daemon";
 import { chatDraftSent } from "../core/drafts";
 import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
@@ -56,7 +56,7 @@ export async function sendFrom(face: Face, words?: string): Promise<void> {
     vozudOrganizationID() === organization;
   try {
     const to = organization ? { org_id: organization } : conv && { conv_id: conv };
-    await inTurn(sentence, () => api("/api/autonomy/chat", "POST", payload(sentence, to, reply)));
+    await inTurn(sentence, () => say("/api/autonomy/chat", payload(sentence, to, reply)));
     chatDraftSent(sentence.draftKey, sentence.typed, true);
     if (shown()) await renderMainChat(face, true);
     else settle(sentence);

@@ -1,7 +1,7 @@
 // Ending the turn that the Vozud is working on, from any of the buttons that offer it.
 
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
+import { say } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
 import { fit } from "../core/shape";
 import { redrawConversation, refreshConversation } from "./conversation";
@@ -25,10 +25,10 @@ async function stopTurn(words: typeof DESKTOP_WORDS): Promise<void> {
   if (isStopping()) return;
   turns.stopped = turns.running;
   redrawConversation();
-  // Each window stops only the conversation it shows.
+  // Each window stops only the conversation it shows. The next turn is stopped by itself, whatever became of this.
   const query = chat._vozudConvId && `?conv=${encodeURIComponent(chat._vozudConvId)}`;
   try {
-    const { stopped } = fit({ stopped: false }, await api(`/api/autonomy/chat/stop${query}`, "POST"));
+    const { stopped } = fit({ stopped: false }, await say(`/api/autonomy/chat/stop${query}`, undefined));
     if (!stopped) turns.stopped = 0;
     toast(stopped ? words.done : "当前没有进行中的处理");
   } catch (failure) {

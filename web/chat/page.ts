@@ -5,12 +5,12 @@ import { addressQuery, currentAddress, safeDecode } from "../core/address";
 import { mGo } from "../core/back-stack";
 import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { errCard } from "../core/feedback";
 import { isMobileMode } from "../core/layout";
 import { draw, html } from "../core/markup";
 import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../core/page";
+import { pageFrame } from "../core/pages";
 import { fit } from "../core/shape";
-import { soon } from "../core/soon";
+import { showFailure } from "../core/show";
 import { myAgentsRefresh } from "./agent-fold";
 import { avaCheckIn } from "./avatars";
 import { refreshChatBadge, showPending } from "./badges";
@@ -19,8 +19,8 @@ import { a2aRenderVozudConv } from "./main-desktop";
 import { keepTo } from "./main-read";
 import { A2A_STATUS, type A2aData, type A2aStatus, FRIENDS, GROUPS } from "./records";
 import { sessRenderList } from "./sidebar";
-import { paneSoon } from "./soon";
 import { chat, VOZUD } from "./state";
+import { chatLiveStop } from "./stream";
 
 const POLL_MS = 5000;
 
@@ -41,7 +41,7 @@ export async function viewFriends(): Promise<void> {
     // Opened again, it would jump to its end.
     if (open === chat._a2aPeer) refreshOpen();
     else a2aOpenConv(chat._a2aPeer);
-  }
+  } else if (network?.enabled) byName.a2aRenderContactMain?.();
   if (fresh) {
     // Each waits for its own last answer only: a conversation needs nothing of what the lists show.
     const reads = [refreshOpen, refreshLists, () => network?.enabled && refreshChatBadge()];
@@ -50,9 +50,7 @@ export async function viewFriends(): Promise<void> {
       onReread(read);
     }
   }
-  const alive = viewGuard();
   await refreshLists();
-  if (alive() && chat._a2aView === "contacts" && network?.enabled) showContact();
 }
 
 /** Within one route the frame stays, and with it what the owner is doing there. */
@@ -65,21 +63,32 @@ function buildFrame(): void {
   open = "";
   onPageEnd(() => {
     frame = null;
+    leaveOpen();
   });
 }
 
-/** The poll waits no longer for a conversation that the owner has left. */
-let leaveOpen = () => {};
+/** Who waits for the open conversation to be drawn. */
+const waiting = new Set<() => void>();
+
+/** Nobody waits for a conversation that the owner has left: neither the poll nor the row that was pressed. */
+function leaveOpen(): void {
+  for (const end of waiting) end();
+}
+
+const untilLeft = (drawing: Promise<void>): Promise<void> =>
+  new Promise((over) => {
+    const end = () => {
+      waiting.delete(end);
+      over();
+    };
+    waiting.add(end);
+    drawing.finally(end);
+  });
 
 function refreshOpen(): Promise<void> | undefined {
   const key = chat._a2aPeer;
   const reachable = network?.enabled !== false || key === VOZUD || key.startsWith("ag_");
-  const drawing = chat._a2aView === "chat" && reachable && drawConversation(key, true);
-  if (!drawing) return undefined;
-  const left = new Promise<void>((leave) => {
-    leaveOpen = leave;
-  });
-  return Promise.race([drawing, left]);
+  return chat._a2aView === "chat" && reachable ? untilLeft(drawConversation(key, true)) : undefined;
 }
 
 async function refreshLists(): Promise<void> {
@@ -89,18 +98,20 @@ async function refreshLists(): Promise<void> {
     network = status;
     if (!alive()) return;
     if (status.enabled) showPending(status);
-    else if (chat._a2aView === "contacts") return signUp(status);
+    else if (chat._a2aView === "contacts") return byName.a2aOnboard?.(status);
     await readList(status);
   } catch (failure) {
     // What is known stays, and so does the conversation.
     const list = document.getElementById("wx-list");
-    if (alive() && list && !chat._a2aData) draw(list, errCard(failure));
+    if (!alive() || !list || chat._a2aData) return;
+    showFailure(list, failure, refreshLists);
+    if (chat._a2aView === "contacts")
+      draw(document.getElementById("wx-main")!, pageFrame({ title: "通讯录" }));
     return;
   }
   if (!alive()) return;
   a2aRenderList();
-  // The reads before this one may have failed.
-  if (chat._a2aView === "contacts" && document.querySelector("#wx-main > .spin")) showContact();
+  if (chat._a2aView === "contacts") byName.a2aRenderContactMain?.();
 }
 
 /** Reads what the conversation lists show. */
@@ -110,6 +121,8 @@ export async function readList(status: A2aStatus): Promise<void> {
     status.enabled ? readNetwork() : readOwn(status.name),
     myAgentsRefresh(),
   ]);
+  // A read that was asked for later may have been quicker.
+  if (askedAt < chat._a2aDataAt) return;
   chat._a2aData = data;
   chat._a2aDataAt = askedAt;
 }
@@ -140,11 +153,11 @@ export async function a2aOpenConv(key: string): Promise<void> {
   chat._a2aPeer = open = key;
   leaveOpen();
   if (key === VOZUD) keepTo();
+  else chatLiveStop();
   a2aRenderList();
   sessRenderList();
-  const drawing = drawConversation(key, false);
-  if (!drawing) return paneSoon(key);
-  await drawing;
+  await untilLeft(drawConversation(key, false));
+  if (open !== key) return;
   // Lists draw people's pictures as they are known; this is when new ones are asked for.
   if (key !== VOZUD && !key.startsWith("ag_")) avaCheckIn(document.getElementById("wx-main"), key);
 }
@@ -168,29 +181,18 @@ function opensByAddress(key: string): boolean {
   return true;
 }
 
-/** Nothing when the folder that draws this kind of conversation isn't there. */
-function drawConversation(key: string, soft: boolean): Promise<void> | undefined {
-  if (key === VOZUD) return a2aRenderVozudConv(soft);
-  if (key.startsWith("g_")) return byName.groupRenderConv?.(key.slice(2), soft);
-  if (key.startsWith("ag_")) return byName.myAgentRenderConv?.(key.slice(3), soft);
-  return byName.a2aRenderConv?.(key, soft);
+async function drawConversation(key: string, soft: boolean): Promise<void> {
+  if (key === VOZUD) await a2aRenderVozudConv(soft);
+  else if (key.startsWith("g_")) await byName.groupRenderConv?.(key.slice(2), soft);
+  else if (key.startsWith("ag_")) await byName.myAgentRenderConv?.(key.slice(3), soft);
+  else await byName.a2aRenderConv?.(key, soft);
 }
 
 /** Selects a friend's fingerprint, or "new" for the requests. */
 function a2aSelContact(contact: string): void {
   chat._a2aContactSel = contact;
   a2aRenderList();
-  showContact();
-}
-
-function showContact(): void {
-  if (byName.a2aRenderContactMain) byName.a2aRenderContactMain();
-  else paneSoon(chat._a2aContactSel);
-}
-
-function signUp(status: A2aStatus): void {
-  if (byName.a2aOnboard) byName.a2aOnboard(status);
-  else soon("通讯录").desktop();
+  byName.a2aRenderContactMain?.();
 }
 
 function showTerminals(): void {

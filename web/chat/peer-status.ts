@@ -1,9 +1,10 @@
 // How a friend stands towards the owner: whether they can be reached, who answers there, and whether they still
 // have the owner as a friend. Lists, heads of conversations and members of groups show it with the same marks.
 
+import { attempt } from "../core/asking";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
+import { toast } from "../core/feedback";
 import { icon } from "../core/icons";
 import { html, type Markup, nothing } from "../core/markup";
 
@@ -68,16 +69,12 @@ export function notMutualMemberHTML({ fp, not_mutual }: MaybeNotMutual): Markup 
 
 /** Asks for the friendship again. Once it is granted the marks go with the next read. */
 async function notMutualReadd(fingerprint: string, button: HTMLButtonElement): Promise<void> {
+  const address = `/api/a2a/friends/${encodeURIComponent(fingerprint)}/readd`;
+  const asked = await attempt("发送失败：{message}", () => api(address, "POST", {}));
+  if (asked === undefined) return;
   button.disabled = true;
   button.textContent = "已发送申请";
-  try {
-    await api(`/api/a2a/friends/${encodeURIComponent(fingerprint)}/readd`, "POST", {});
-    toast("已重新发送好友申请，对方通过后自动恢复");
-  } catch (failure) {
-    button.disabled = false;
-    button.textContent = "重新加好友";
-    toast(`发送失败：${messageOf(failure)}`, "error");
-  }
+  toast("已重新发送好友申请，对方通过后自动恢复");
 }
 
 /** Says why nothing can be sent to a friend who hasn't accepted yet. */

@@ -2,21 +2,24 @@
 // drawer with all of them, where the owner changes over or begins a new one.
 
 import { addressQuery } from "../core/address";
+import { attempt } from "../core/asking";
 import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { mIcon } from "../core/icons";
 import { t } from "../core/labels";
 import { closeByMask, type Layer, openLayer } from "../core/layers";
 import { draw, element, html, type Markup } from "../core/markup";
-import { countText, mErr, refreshMChatBadge } from "../core/phone-frame";
+import { countText, refreshMChatBadge } from "../core/phone-frame";
 import { fit } from "../core/shape";
+import { show } from "../core/show";
 import { panel } from "../core/state";
+import { leaveConversation } from "./conversation";
 import { keepTo } from "./main-read";
 import { CONVERSATIONS, type MainChatState, type VozudConversation } from "./records";
 import { sessIdFor } from "./session-ids";
 import { chat, VOZUD } from "./state";
+import { switchTo } from "./switching";
 
 const M_CONV_PAGE = 20;
 
@@ -65,25 +68,19 @@ export async function mConvTitleSync({ conv_id, messages }: MainChatState): Prom
 
 let drawer: { readonly mask: HTMLElement; readonly layer: Layer } | null = null;
 
-export async function mConvOpen(): Promise<void> {
+export function mConvOpen(): void {
   if (drawer) return;
   const mask =
     element(html`<div id="m-conv-mask" class="m-sheet-mask"><div class="m-sheet m-conv-sheet" aria-label="${t("会话")}">
     <button type="button" class="m-cell m-conv-new" onclick="${on.mConvNew()}">${mIcon("plus")}新会话</button>
-    <div id="m-conv-list"><div class="spin">载入中…</div></div></div></div>`);
+    <div id="m-conv-list"></div></div></div>`);
   closeByMask(mask, mConvClose);
   document.body.append(mask);
   const sheet = mask.querySelector<HTMLElement>(".m-sheet")!;
   const layer = openLayer({ element: sheet, close: mConvClose, history: true });
   drawer = { mask, layer };
   _mConvShown = M_CONV_PAGE;
-  try {
-    await readConversations();
-    mConvRenderList();
-  } catch (failure) {
-    const list = mask.querySelector("#m-conv-list")!;
-    draw(list, mErr(failure));
-  }
+  show(mask.querySelector<HTMLElement>("#m-conv-list")!, readConversations, listHTML);
 }
 
 function mConvClose(): void {
@@ -95,14 +92,12 @@ function mConvClose(): void {
 /** The conversation on this page, whichever another device has made the current one. */
 const isShown = ({ id }: VozudConversation): boolean => id === chat._vozudConvId;
 
-function mConvRenderList(): void {
-  const list = document.getElementById("m-conv-list");
-  if (!list) return;
+function listHTML(): Markup {
   const left = _mConvList.length - _mConvShown;
   // A conversation in which nobody has spoken isn't in the list, but the owner may be in it.
   const here = !_mConvList.some(isShown) && html`<div class="m-cell on" aria-current="true">新会话</div>`;
   const more = html`<button type="button" class="m-cell m-conv-more" onclick="${on.mConvMore()}">加载更多（还有 ${left} 条）</button>`;
-  draw(list, html`${here}${_mConvList.slice(0, _mConvShown).map(mConvRowHTML)}${left > 0 && more}`);
+  return html`${here}${_mConvList.slice(0, _mConvShown).map(mConvRowHTML)}${left > 0 && more}`;
 }
 
 function mConvRowHTML(conversation: VozudConversation): Markup {
@@ -119,7 +114,7 @@ function mConvRowHTML(conversation: VozudConversation): Markup {
 
 function mConvMore(): void {
   _mConvShown += M_CONV_PAGE;
-  mConvRenderList();
+  draw(document.getElementById("m-conv-list")!, listHTML());
 }
 
 async function mConvPick(id: string): Promise<void> {
@@ -128,25 +123,23 @@ async function mConvPick(id: string): Promise<void> {
     _mConvList.some((conversation) => conversation.id === id && conversation.current && isShown(conversation))
   )
     return;
-  const address = `/api/chat/sessions/${encodeURIComponent(sessIdFor(VOZUD, id))}/switch`;
-  await changeOver(api(address, "POST"), "切换失败：{message}");
+  await changeOver("切换失败：{message}", () => switchTo(sessIdFor(VOZUD, id)));
 }
 
 /** Begins a new conversation; it is on screen when this is done. */
 export async function mConvNew(): Promise<void> {
   leave();
-  await changeOver(api("/api/chat/sessions/new", "POST", { agent: VOZUD }), "新会话失败：{message}");
+  await changeOver("新会话失败：{message}", () => api("/api/chat/sessions/new", "POST", { agent: VOZUD }));
   document.getElementById("m-vozud-input")?.focus();
 }
 
 /** Shows the conversation that the daemon then holds for the current one. */
-async function changeOver(request: Promise<unknown>, failed: string): Promise<void> {
-  try {
-    await request;
-  } catch (failure) {
-    toast(t(failed, { message: messageOf(failure) }), "error");
-    return;
-  }
+async function changeOver(failed: string, request: () => Promise<unknown>): Promise<void> {
+  const back = leaveConversation();
+  // Nor does its title stay.
+  _mConvTitleKey = "";
+  mConvTitleSet(t("我的分身"));
+  if ((await attempt(failed, request)) === undefined) return back();
   keepTo();
   refreshMChatBadge();
   await byName.mRenderVozudConv?.(false);

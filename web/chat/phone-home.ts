@@ -2,8 +2,9 @@
 // segments are the conversations about organizations, for an owner who belongs to any, and the contacts.
 
 import { currentAddress } from "../core/address";
+import { btn } from "../core/buttons";
 import { type Exposed, expose, theValue } from "../core/by-name";
-import { api } from "../core/daemon";
+import { type ApiError, api } from "../core/daemon";
 import { icon } from "../core/icons";
 import type { Row } from "../core/keyed";
 import { draw, drawChanged, html, type Markup } from "../core/markup";
@@ -26,6 +27,7 @@ import { chat } from "./state";
 
 const POLL_MS = 5000;
 const FRAMES = 3;
+const LATE_MS = 300;
 /** Under other addresses the page stays as it was opened. */
 const REFRESHED_AT = ["#/", "#/chat", "#/friends"];
 
@@ -36,8 +38,10 @@ const _mChatTab = stored("m_chattab", oneOf("msg", "org", "contacts"), perTab);
 /** An owner who has left their last organization finds its segment again with the next one. */
 function mChatTabActive(): Segment {
   const chosen = _mChatTab.get();
-  return chosen === "org" && chat._sessOrgs.length === 0 ? "msg" : chosen;
+  return chosen === "org" && !mayBeInOrganizations() ? "msg" : chosen;
 }
+
+const mayBeInOrganizations = (): boolean => chat._sessOrgs.length > 0 || failed.org !== undefined;
 
 function mChatTab(segment: Segment): void {
   _mChatTab.set(segment);
@@ -51,8 +55,8 @@ let screen: HTMLElement | undefined;
 let seen: Place | undefined;
 /** What the daemon said of the network when the page was opened. */
 let network: A2aStatus | undefined;
-/** Why nothing is known yet of friends and groups. */
-let failed: Markup | undefined;
+/** Why nothing is known yet of friends and groups, and of organizations. */
+const failed: { people?: Markup; org?: Markup } = {};
 
 /** The page. */
 export async function mChat(): Promise<void> {
@@ -115,11 +119,21 @@ function showPicture(): void {
 
 async function load(): Promise<void> {
   const alive = viewGuard();
-  const failure = await read().then(() => undefined, mErr);
+  const render = () => alive() && mRenderChat();
+  const organizations = readOrganizations();
+  const why = await read().then(() => undefined, whyHTML);
   // What is known stays.
-  failed = chat._a2aData ? undefined : failure;
-  if (alive()) mRenderChat();
+  failed.people = chat._a2aData ? undefined : why;
+  // The list waits for them no longer than it takes to spare the owner a second drawing.
+  await Promise.race([organizations, new Promise((over) => setTimeout(over, LATE_MS))]);
+  render();
+  organizations.then(render);
 }
+
+const whyHTML = (failure: unknown): Markup =>
+  html`<div>${mErr(failure)}<p class="again">${btn("重试", on.mChatAgain())}</p></div>`;
+
+const mChatAgain = (): Promise<void> => load();
 
 /** Nothing moves while the owner searches, and a poll that fails changes nothing. */
 async function poll(): Promise<void> {
@@ -127,15 +141,24 @@ async function poll(): Promise<void> {
   if (!searching && REFRESHED_AT.includes(currentAddress())) await load();
 }
 
+async function readOrganizations(): Promise<void> {
+  try {
+    takeOrganizations(await api("/api/chat/sessions/organizations"));
+    failed.org = undefined;
+  } catch (failure) {
+    // An older daemon knows of none.
+    const isUnknown = chat._sessOrgs.length === 0 && (failure as ApiError).status !== 404;
+    failed.org = isUnknown ? whyHTML(failure) : undefined;
+  }
+}
+
 async function read(): Promise<void> {
-  const organizations = api("/api/chat/sessions/organizations").then(takeOrganizations, () => {});
   try {
     network ??= fit(A2A_STATUS, await api("/api/a2a/status"));
     await readList(network);
     showChatUnread(unreadIn(chat._a2aData!));
   } finally {
     if (!network) await myAgentsRefresh();
-    await organizations;
   }
 }
 
@@ -147,14 +170,15 @@ function unreadIn({ unread_total, vozud_unread, groups }: A2aData): number {
 /** Draws the page from what is known; elsewhere, or before anything is known, it does nothing. */
 function mRenderChat(): void {
   const data = chat._a2aData;
-  if (!screen?.isConnected || !(data || failed)) return;
+  if (!screen?.isConnected || !(data || failed.people)) return;
   const segment = mChatTabActive();
   if (screen.querySelector<HTMLElement>("#m-chat")?.dataset.segment !== segment) draw(screen, frame(segment));
   drawChanged(screen.querySelector("#m-chat-seg")!, mChatSeg(segment));
+  const why = segment === "org" ? failed.org : failed.people;
   const rows = [
     // Whatever else is known, the owner's Vozud can be reached.
     ...(segment === "msg" ? [vozudRow(data?.vozud_unread ?? 0), ...agentRows()] : []),
-    ...(data ? LISTS[segment](data) : [{ key: "failed", markup: failed! }]),
+    ...(why ? [{ key: "failed", markup: why }] : LISTS[segment](data!)),
   ];
   const wrote = drawList(screen.querySelector("#wx-rows")!, rows, mRenderChat);
   const box = screen.querySelector("input");
@@ -172,7 +196,7 @@ function frame(segment: Segment): Markup {
 }
 
 function mChatSeg(active: Segment): Markup {
-  const organizations = chat._sessOrgs.length > 0;
+  const organizations = mayBeInOrganizations();
   const unread = { msg: panel._mChatUnread, org: chat._sessOrgUnread, contacts: 0 };
   const button = (segment: Segment) => {
     const count = organizations ? unread[segment] : 0;
@@ -208,7 +232,7 @@ const orNone = (rows: Row[], nobody: string, hint: string): Row[] =>
     ? rows
     : [{ key: nobody, markup: html`<div class="empty">${nobody}<small>${hint}</small></div>` }];
 
-export const on = expose({ mChatTab, mRenderChat });
+export const on = expose({ mChatTab, mChatAgain, mRenderChat });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

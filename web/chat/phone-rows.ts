@@ -7,19 +7,20 @@ import { timeOf } from "../core/format";
 import type { Row } from "../core/keyed";
 import { html } from "../core/markup";
 import { avaVer, face } from "./avatars";
-import { named, opens, rowMarkup, statusOf } from "./list-rows";
+import { friendName, named, opens, rowMarkup, statusOf } from "./list-rows";
 import { peerStatusLabel, peerStatusLine } from "./peer-status";
 import type { Friend, OrgSessionRow } from "./records";
 import { VOZUD } from "./state";
 
 export function phoneContactRow(friend: Friend): Row {
-  const { fingerprint, note, pending_confirm, msg_count } = friend;
+  const { fingerprint, pending_confirm, msg_count } = friend;
+  const name = friendName(friend);
   const markup = () => {
     const status = statusOf(friend);
     return rowMarkup({
       ...opens(fingerprint),
-      face: face(fingerprint, note, { count: 0, status }),
-      name: named(note),
+      face: face(fingerprint, name, { count: 0, status }),
+      name: named(name),
       line: pending_confirm
         ? peerStatusLine(status)
         : html`<span>${peerStatusLabel(status)}</span> · 往来 · <span>${msg_count} 条</span>`,

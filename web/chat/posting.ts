@@ -1,7 +1,7 @@
 // Sending to friends and groups. Each request carries one attachment at most, so a message with several becomes a row
 // of requests, and one that breaks off can go on where it stopped. What is said in one conversation arrives in its order.
 
-import { api } from "../core/daemon";
+import { say } from "../core/daemon";
 import { type TrayItem, uploadOf } from "./tray";
 
 interface Posted {
@@ -56,10 +56,10 @@ async function post(
 ): Promise<Posted> {
   let sent = 0;
   try {
-    if (items.length === 0) await api(path, "POST", { body });
+    if (items.length === 0) await say(path, { body });
     for (const item of items) {
       await item.read;
-      await api(path, "POST", { body: sent === 0 ? body : "", attachment: uploadOf(item), ...batch });
+      await say(path, { body: sent === 0 ? body : "", attachment: uploadOf(item), ...batch });
       sent++;
     }
     return { sent: Math.max(sent, 1), error: null };

@@ -31,6 +31,8 @@ export interface PanelPatch {
   readonly bodyText?: string;
   /** The steps are still to be fetched, when the panel opens. */
   readonly pending?: boolean;
+  /** They couldn't be fetched. */
+  readonly unread?: boolean;
   readonly live?: boolean;
   /** Stands in a running turn that has no steps yet. */
   readonly emptyLive?: string;
@@ -188,7 +190,7 @@ function newBody(panel: Panel): Body {
 }
 
 function fill(body: Body, panel: Panel): void {
-  const { live = false, pending, bodyText, emptyLive, privacyNote = "", meta, bare } = panel.options;
+  const { live = false, pending, unread, bodyText, emptyLive, privacyNote = "", meta, bare } = panel.options;
   panel.stale = false;
   const enlarge = html`<button type="button" class="link-btn" title="${t("放大查看")}" onclick="${on.ppMax(panel.key)}">${icon("expand")} ${t("放大")}</button>`;
   // It shares a line with whatever there is, but not with a step.
@@ -200,7 +202,7 @@ function fill(body: Body, panel: Panel): void {
     ? t("正在取处理过程…")
     : live
       ? t(emptyLive || "（刚启动，正在读资料…）")
-      : t("这轮没有留下过程记录");
+      : t(unread ? "没取到处理过程，收起再点开会再取一次" : "这轮没有留下过程记录");
   drawRows(body.rows, rows.length > 0 ? rows : [{ key: "", markup: dimRow(empty) }], keepOpen);
 }
 

@@ -5,6 +5,7 @@ import { fmtDur, timeOf } from "../core/format";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { html, type Markup, nothing } from "../core/markup";
+import { every, type Stop } from "../core/page";
 import type { PanelMeta } from "./process-footer";
 import type { LiveTrace, MsgTrace, OwnerMsg } from "./records";
 
@@ -85,17 +86,17 @@ function procAgeText(since: number): string {
   return t(`已 ${Math.floor(minutes / 60)} 时 ${minutes % 60} 分`);
 }
 
-let _procAgeTimer: ReturnType<typeof setInterval> | undefined;
+let _procAgeTimer: Stop | undefined;
 
 /** One tick for all clocks of running turns. It ends by itself when none is left. */
 function procAgeTimer(): void {
   // The clock that is being built is in the document by then, and nothing has been painted yet.
   queueMicrotask(writeClocks);
-  _procAgeTimer ??= setInterval(() => {
+  _procAgeTimer ??= every(1000, () => {
     if (writeClocks()) return;
-    clearInterval(_procAgeTimer);
+    _procAgeTimer?.();
     _procAgeTimer = undefined;
-  }, 1000);
+  });
 }
 
 function writeClocks(): boolean {

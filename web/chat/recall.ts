@@ -1,15 +1,16 @@
 // Taking messages back, from everybody (recall) or only from the owner's own side (delete), in conversations with
 // friends and groups. Bubbles carry what can be done with them, so that menus find it there.
 
-import { attempt } from "../core/asking";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
 import { uiConfirm } from "../core/dialogs";
-import { toast } from "../core/feedback";
+import { messageOf, toast } from "../core/feedback";
 import { timeOf } from "../core/format";
+import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup, nothing } from "../core/markup";
+import { chatSendErrorIsDefinite } from "../core/sent";
 import { chatAttLabel } from "./attachments";
 import { refreshConversation } from "./conversation";
 import { pcQuoteComposer } from "./quote-chip";
@@ -60,9 +61,13 @@ export function chatCanRecall(m: RecallableMessage): boolean {
 /** The attributes of a message's bubble. */
 export function chatRecallAttr(kind: RecallTarget["kind"], key: string, m: RecallableMessage): Markup {
   if (!m.id) return nothing;
-  const target = [kind, key, [m, ...(m._batch ?? [])].map(({ id }) => id).join()].join("|");
+  const target = markerOf({ kind, key, ids: [m, ...(m._batch ?? [])].map(({ id }) => id) });
   return html`data-del="${target}"${chatCanRecall(m) && html` data-recall="${target}" data-recall-ts="${m.ts}"`}`;
 }
+
+const markerOf = ({ kind, key, ids }: RecallTarget): string => [kind, key, ids.join()].join("|");
+const bubbleOf = (target: RecallTarget) =>
+  document.querySelector<HTMLElement>(`[data-del="${CSS.escape(markerOf(target))}"]`);
 
 function targetIn(marker: string | undefined): RecallTarget | null {
   const [kind, key, list = ""] = (marker ?? "").split("|");
@@ -98,12 +103,21 @@ export async function chatDelDo(target: RecallTarget): Promise<void> {
 async function takeBack(target: RecallTarget, action: "recall" | "delete", failed: string): Promise<void> {
   const conversations = target.kind === "group" ? "groups" : "conversations";
   const messages = `/api/a2a/${conversations}/${encodeURIComponent(target.key)}/messages`;
-  await attempt(failed, async () => {
+  const bubble = bubbleOf(target);
+  bubble?.setAttribute("aria-busy", "true");
+  let failure: unknown;
+  try {
     for (const id of target.ids) await api(`${messages}/${encodeURIComponent(id)}/${action}`, "POST");
-  });
+  } catch (refused) {
+    failure = refused;
+  }
   // Conversations wait with drawing while text in them is selected, and the menu was opened on some.
   getSelection()?.removeAllRanges();
   await refreshConversation();
+  bubble?.removeAttribute("aria-busy");
+  // Without an answer the conversation tells whether it was done.
+  const isDone = !chatSendErrorIsDefinite(failure) && bubble && !bubbleOf(target);
+  if (failure && !isDone) toast(t(failed, { message: messageOf(failure) }), "error");
 }
 
 /** Stands in place of a recalled message. Only its owner still has the text, and can write it anew. */

@@ -110,6 +110,8 @@ export function depart(
   chatAutoGrow(input);
   chatImgClear(tray);
   takeBack();
+  // Whatever the composer holds next is another message, for which the same button is pressed again (core/by-name.ts).
+  queueMicrotask(() => document.dispatchEvent(new Event("change")));
   return sentence;
 }
 

@@ -31,6 +31,17 @@ const agentName = (agent: string) => agent.replace(/^ag_/, "");
 /** What the panel calls the Vozud or a named agent. */
 export const sessAgentName = (agent: string): string => (agent === VOZUD ? t("我的分身") : agentName(agent));
 
+/** What somebody without a name is known by: the beginning of their fingerprint. */
+export const namelessName = (fingerprint: string): string => fingerprint.slice(0, 8);
+
+/** What the lists call whoever a conversation is with. */
+export function partnerName(key: string): string {
+  const { friends = [], groups = [] } = chat._a2aData ?? {};
+  if (key === VOZUD || key.startsWith("ag_")) return sessAgentName(key);
+  if (key.startsWith("g_")) return groups.find(({ gid }) => `g_${gid}` === key)?.name || t("群聊");
+  return friends.find(({ fingerprint }) => fingerprint === key)?.note || namelessName(key);
+}
+
 const TITLE_LENGTH = 18;
 
 /** A title as short as those that the daemon makes. */

@@ -2,8 +2,9 @@
 // draws conversations on the chat page draws it here as well. Also here: beginning a new one, and the menu that
 // deletes one.
 
+import { attempt } from "../core/asking";
 import { byName, type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
+import { type ApiError, api } from "../core/daemon";
 import { uiConfirm } from "../core/dialogs";
 import { chatDraftKey, chatDraftMove } from "../core/drafts";
 import { messageOf, toast } from "../core/feedback";
@@ -14,35 +15,44 @@ import { render } from "../core/router";
 import { fit } from "../core/shape";
 import { myAgentsRefresh } from "./agent-fold";
 import { refreshChatBadge } from "./badges";
+import { leaveConversation, showUnread } from "./conversation";
 import { keepTo } from "./main-read";
 import { openPopover, type Popover } from "./popover";
 import { sessIdFor, sessParseId } from "./session-ids";
-import { sessRefresh, sessShowGroup } from "./sidebar";
-import { paneSoon } from "./soon";
+import { sessRefresh, sessRenderList, sessShowGroup } from "./sidebar";
 import { chat, VOZUD } from "./state";
+import { switchTo } from "./switching";
 
 export { sessTitleFor } from "./session-ids";
 
 const POLL_MS = 5000;
 
-/** Begins a conversation with the Vozud or a named agent and opens it. */
+/** Holds until the owner opens another page or another conversation. */
+function waitGuard(): () => boolean {
+  const alive = viewGuard();
+  const peer = chat._a2aPeer;
+  return () => alive() && chat._a2aPeer === peer;
+}
+
+/** Begins a conversation with the Vozud or a named agent and opens it, unless the owner has gone elsewhere meanwhile. */
 export async function sessNew(agent = VOZUD): Promise<void> {
-  let reply: unknown;
-  try {
-    reply = await api("/api/chat/sessions/new", "POST", { agent });
-  } catch (failure) {
-    toast(`新会话失败：${messageOf(failure)}`, "error");
-    return;
-  }
+  const waits = waitGuard();
+  const back = leaveConversation();
+  const begin = () => api("/api/chat/sessions/new", "POST", { agent });
+  const reply = await attempt("新会话失败：{message}", begin);
+  if (reply === undefined) return waits() ? back() : undefined;
   chat._sessDraft = fit({ id: "", agent }, reply);
   sessShowGroup("personal");
-  sessOpen(chat._sessDraft.id);
+  if (waits()) sessOpen(chat._sessDraft.id);
 }
 
 /** Opens a segment; with the anchor of a message it scrolls there. */
 export function sessOpen(id: string, anchor = ""): void {
   if (anchor) chat._flashMsgId = anchor;
-  const address = `#/s/${encodeURIComponent(id)}`;
+  open(`#/s/${encodeURIComponent(id)}`);
+}
+
+function open(address: string): void {
   // An address that stays the same draws nothing by itself.
   if (location.hash === address) render();
   else location.hash = address;
@@ -65,27 +75,46 @@ export async function viewSession(id: string): Promise<void> {
     $view(),
     html`<div class="page wx-page sess-page"><section id="wx-main"><div class="spin">载入中…</div></section></div>`,
   );
-  sessRefresh();
-
-  const agents = myAgentsRefresh();
+  sessRenderList();
+  const switched = makeCurrent(id, agent, conv);
   try {
-    await makeCurrent(id, agent, conv);
+    await (agent === VOZUD ? openOwn(switched) : openAgents(agent, switched));
   } catch (failure) {
-    if (alive()) leave(`打不开这个会话：${messageOf(failure)}`);
+    if (!alive()) return;
+    const { status = 500 } = failure as ApiError;
+    if (status < 500) leave(`打不开这个会话：${messageOf(failure)}`);
+    else if (agent !== VOZUD)
+      showUnread(document.getElementById("wx-main")!, agent, failure, () => viewSession(id));
     return;
   }
-  if (agent !== VOZUD) await agents;
-  if (!alive()) return;
-  if (agent !== VOZUD && !chat._myAgents.some(({ name }) => `ag_${name}` === agent)) {
-    return leave("没有这个 Agent");
-  }
-  await drawConversation(agent, false);
-  if (!alive()) return;
   // What was unread here has now been seen.
-  sessRefresh();
-  const reads = [() => drawConversation(agent, true), refreshChatBadge];
-  if (agent !== VOZUD) reads.push(myAgentsRefresh);
-  for (const read of reads) {
+  if (alive()) sessRefresh();
+}
+
+/** The Vozud's conversations are read by their names, whichever is the current one. */
+async function openOwn(switched: Promise<void>): Promise<void> {
+  const alive = viewGuard();
+  drawConversation(VOZUD, false);
+  keepReading(() => drawConversation(VOZUD, true));
+  await switched;
+  // Only what is new in the current one can be marked as read.
+  if (alive()) await drawConversation(VOZUD, true);
+}
+
+/** Those of an agent are read only as its current one. */
+async function openAgents(agent: string, switched: Promise<void>): Promise<void> {
+  const alive = viewGuard();
+  const agents = myAgentsRefresh();
+  await switched;
+  const isGone = (await agents) && !chat._myAgents.some(({ name }) => `ag_${name}` === agent);
+  if (!alive()) return;
+  if (isGone) return leave("没有这个 Agent");
+  await drawConversation(agent, false);
+  if (alive()) keepReading(() => drawConversation(agent, true), myAgentsRefresh);
+}
+
+function keepReading(...reads: (() => Promise<unknown>)[]): void {
+  for (const read of [...reads, refreshChatBadge]) {
     pageEvery(POLL_MS, read);
     onReread(read);
   }
@@ -101,7 +130,7 @@ async function makeCurrent(id: string, agent: string, conv: string): Promise<voi
   const listed = chat._sessList.some((row) => row.id === id);
   if (chat._sessDraft?.id === id && !listed) return;
   try {
-    await api(`/api/chat/sessions/${encodeURIComponent(id)}/switch`, "POST");
+    await switchTo(id);
   } catch (failure) {
     // The daemon doesn't switch to a segment without messages, but a new one is current already.
     if ((await currentConv(agent)) !== conv) throw failure;
@@ -118,8 +147,7 @@ async function currentConv(agent: string): Promise<string> {
 
 async function drawConversation(agent: string, soft: boolean): Promise<void> {
   if (agent === VOZUD) await byName.a2aRenderVozudConv?.(soft);
-  else if (byName.myAgentRenderConv) await byName.myAgentRenderConv(agent.slice(3), soft);
-  else if (!soft) paneSoon(agent);
+  else await byName.myAgentRenderConv?.(agent.slice(3), soft);
 }
 
 let menu: Popover | undefined;
@@ -140,7 +168,6 @@ function vozudSessMenu(event: Event, conv: string): void {
 
 async function vozudSessDelete(conv: string): Promise<void> {
   menu?.close();
-  const alive = viewGuard();
   const agreed = await uiConfirm({
     title: "删除这个会话？",
     body: html`只删这一个会话：它从会话列表里消失，不能再切回来。分身已经记下的东西不受影响，别的会话也不动。`,
@@ -148,20 +175,20 @@ async function vozudSessDelete(conv: string): Promise<void> {
     danger: true,
   });
   if (!agreed) return;
-  let reply: unknown;
-  try {
-    reply = await api(`/api/chat/sessions/${encodeURIComponent(sessIdFor(VOZUD, conv))}/delete`, "POST");
-  } catch (failure) {
-    toast(`删除失败：${messageOf(failure)}`, "error");
-    return;
-  }
+  const waits = waitGuard();
+  const back = leaveConversation();
+  const address = `/api/chat/sessions/${encodeURIComponent(sessIdFor(VOZUD, conv))}/delete`;
+  const reply = await attempt("删除失败：{message}", () => api(address, "POST"));
+  if (reply === undefined) return waits() ? back() : undefined;
   toast("已删除");
-  await sessRefresh();
+  sessRefresh();
   const { current_id } = fit({ current_id: "" }, reply);
   const next = sessParseId(current_id);
-  if (!next || !alive()) return;
-  chatDraftMove(chatDraftKey("vozud", "", conv), chatDraftKey("vozud", "", next.conv));
-  sessOpen(current_id);
+  if (next) chatDraftMove(chatDraftKey("vozud", "", conv), chatDraftKey("vozud", "", next.conv));
+  if (!waits()) return;
+  // Another device may have made another one the current one.
+  if (next) sessOpen(current_id);
+  else open("#/chat");
 }
 
 export const on = expose({ sessNew, sessOpen, viewSession, vozudSessMenu, vozudSessDelete });

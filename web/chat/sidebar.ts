@@ -3,8 +3,8 @@
 // the panel is open.
 
 import { currentAddress } from "../core/address";
-import { byName, type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
+import { byName, type Exposed, expose, PATIENCE_MS } from "../core/by-name";
+import { api, say } from "../core/daemon";
 import { icon } from "../core/icons";
 import { drawRows, type Row } from "../core/keyed";
 import { html } from "../core/markup";
@@ -39,18 +39,48 @@ function sessStartPoll(): void {
   every(POLL_MS, sessRefresh);
 }
 
-export async function sessRefresh(): Promise<void> {
+/** The read that is under way, and whether something has changed since it began. */
+let reading: Promise<void> | undefined;
+let readsSince = 0;
+let isOutdated = false;
+
+/** Every page asks for it, and an owner in a hurry opens many: one read at a time leaves room for the pages themselves. */
+export function sessRefresh(): Promise<void> {
   // The open conversation is marked at once, whatever the network does.
   sessRenderList();
+  isOutdated = true;
+  if (!reading || Date.now() > readsSince + PATIENCE_MS) {
+    readsSince = Date.now();
+    reading = readOn();
+  }
+  return reading;
+}
+
+async function readOn(): Promise<void> {
+  while (isOutdated) {
+    isOutdated = false;
+    await readSessions();
+  }
+  reading = undefined;
+}
+
+async function readSessions(): Promise<void> {
   const organizations = api("/api/chat/sessions/organizations").catch(() => null);
   const reply = await api(`/api/chat/sessions?offset=0&limit=${_sessLimit}`).catch(() => null);
-  if (!reply) return;
+  if (!reply) return counted ? undefined : sayUnread();
   const { sessions, total, unread_total } = fit(SESSIONS, reply);
   chat._sessList = sessions;
   counted = { total, unread: unread_total };
   takeOrganizations(await organizations);
   showEnteredOrganization();
   sessRenderList();
+}
+
+/** Nothing is known yet, and the first read has failed. */
+function sayUnread(): void {
+  const list = document.getElementById("sess-list");
+  const again = html`<button type="button" class="sess-more" title="没读到会话，点一下再试" onclick="${on.sessRefresh()}"><span class="rail-label">没读到会话，点一下再试</span></button>`;
+  if (list) drawRows(list, [{ key: "unread", markup: again }]);
 }
 
 /** The rows that the rail has loaded. */
@@ -119,9 +149,9 @@ function organizationRows(): Row[] {
   return rows;
 }
 
-function sessLoadMore(): void {
+function sessLoadMore(): Promise<void> {
   _sessLimit += SESS_PAGE;
-  sessRefresh();
+  return sessRefresh();
 }
 
 function sessOrgLoadMore(): void {
@@ -201,7 +231,7 @@ async function sessOrgMarkRead(id: string): Promise<void> {
     row.unread = 0;
     sessRenderList();
   }
-  await api(`/api/chat/sessions/organizations/${encodeURIComponent(id)}/read`, "POST").catch(() => {});
+  await say(`/api/chat/sessions/organizations/${encodeURIComponent(id)}/read`, undefined).catch(() => {});
 }
 
 const railFolded = stored("sidebar.collapsed", "");

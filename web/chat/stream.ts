@@ -2,6 +2,7 @@
 // one bubble; for everything else the stream only says that a read is due. Without it the conversation polls.
 
 import { host } from "../core/host";
+import { onPageEnd, type Stop } from "../core/page";
 import { fit } from "../core/shape";
 
 type Mode = "sse" | "ws" | "off";
@@ -139,6 +140,8 @@ interface Follower {
   options: FollowOptions;
   text: string;
   stream: Stream;
+  /** With the page at the latest: each stream holds a connection. */
+  stop: Stop;
   reread?: ReturnType<typeof setTimeout>;
   /** A read is under way, and whether another is due after it. */
   reading: boolean;
@@ -159,6 +162,11 @@ export function chatLiveFollow(options: FollowOptions): void {
   const follower = { options, text: "", reading: false, due: false } as Follower;
   _chatLive = follower;
   follower.stream = openStream({ conv: options.conv, onEvent: (event) => followed(follower, event) });
+  follower.stop = onPageEnd(() => {
+    follower.stream.close();
+    clearTimeout(follower.reread);
+    _chatLive = null;
+  });
 }
 
 // Browsers open six connections to an address at most, for all tabs together, and a stream holds one as long as it
@@ -168,9 +176,7 @@ document.addEventListener("visibilitychange", () => {
 });
 
 export function chatLiveStop(): void {
-  _chatLive?.stream.close();
-  clearTimeout(_chatLive?.reread);
-  _chatLive = null;
+  _chatLive?.stop();
 }
 
 export function chatLiveConnected(conv?: string): boolean {

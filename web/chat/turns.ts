@@ -73,7 +73,7 @@ const failed = new Set<string>();
 
 const toBeRead = (key: string) => !_procFetched.has(key) && !failed.has(key);
 
-/** Opens or closes a panel; its steps are read once, and again after a read that failed. */
+/** Opens or closes a panel at each press; its steps are read once, and again after a read that failed. */
 async function toggle(key: string, read: () => Promise<Found | null>): Promise<void> {
   ProcessPanel.update(key, { toggle: true });
   if (_procFetched.has(key) || !ProcessPanel.isOpen(key)) return;
@@ -82,16 +82,16 @@ async function toggle(key: string, read: () => Promise<Found | null>): Promise<v
   // Opened twice while it was being read: the other answer is here already.
   if (_procFetched.has(key)) return;
   (found ? _procFetched : failed).add(key);
-  ProcessPanel.update(key, { steps: [], rawLines: [], ...found, pending: false });
+  ProcessPanel.update(key, { steps: [], rawLines: [], ...found, pending: false, unread: !found });
 }
 
-function msgTraceToggle(key: string, query: string, sid: string): Promise<void> {
-  return toggle(key, () => procFetch(key, query, sid));
+function msgTraceToggle(key: string, query: string, sid: string): void {
+  toggle(key, () => procFetch(key, query, sid));
 }
 
-function agentTraceToggle(name: string, conv: string, ts: number, key: string): Promise<void> {
+function agentTraceToggle(name: string, conv: string, ts: number, key: string): void {
   const address = `/api/a2a/agents/${encodeURIComponent(name)}/trace?ts=${ts}`;
-  return toggle(key, () => read(TRACE, conv ? `${address}&conv=${encodeURIComponent(conv)}` : address));
+  toggle(key, () => read(TRACE, conv ? `${address}&conv=${encodeURIComponent(conv)}` : address));
 }
 
 const TRACE = { steps: [STEP] };

@@ -6,8 +6,9 @@ import { messageOf } from "../core/feedback";
 import { timeOf } from "../core/format";
 import { icon } from "../core/icons";
 import { LANG, t } from "../core/labels";
-import { draw, html, type Markup } from "../core/markup";
+import { draw, html, type Markup, nothing } from "../core/markup";
 import { fit } from "../core/shape";
+import { showFailure } from "../core/show";
 import {
   footLine,
   grouped,
@@ -31,10 +32,18 @@ export interface TraceSource {
 
 /** Opens the record over the whole screen; whatever goes wrong is said there. */
 export async function openTrace({ id, kind, title }: TraceSource): Promise<void> {
-  const screen = maxOpen(html`<b>${id}</b> <span>${title}</span>`, dimRow(t("正在取处理过程…")));
-  const shown = await traceOf(id, kind).catch((failure: unknown) => errorRow(messageOf(failure)));
-  // The owner may have closed it, or opened another.
-  if (screen.isConnected) draw(screen, shown);
+  const screen = maxOpen(html`<b>${id}</b> <span>${title}</span>`, nothing);
+  // The owner may have closed it by then, or opened another.
+  const fill = async (): Promise<void> => {
+    draw(screen, dimRow(t("正在取处理过程…")));
+    try {
+      const shown = await traceOf(id, kind);
+      if (screen.isConnected) draw(screen, shown);
+    } catch (failure) {
+      if (screen.isConnected) showFailure(screen, failure, fill, errorRow(messageOf(failure)));
+    }
+  };
+  await fill();
 }
 
 /** Asks by itself: the page that debugs matters has no client that could be offline. */
@@ -42,17 +51,20 @@ async function traceOf(id: string, kind = ""): Promise<Markup> {
   const answer = await fetch(`/api/autonomy/sessions/trace?id=${encodeURIComponent(id)}`);
   if (answer.ok) return traceHTML(fit(SESSION_TRACE, await answer.json()));
   if (answer.status === 404) return traceLinesHTML(await sessionRecord(id, kind));
-  if (answer.status === 401) return errorRow(t("需要先登录面板"));
-  const body: unknown = await answer.json().catch(() => null);
-  const error = isRecord(body) && typeof body.error === "string" && body.error;
-  return errorRow(error || `HTTP ${answer.status}`);
+  throw await refusal(answer);
 }
 
 async function sessionRecord(id: string, kind: string): Promise<SessionRecord | undefined> {
-  const list: unknown = await fetch(`/api/autonomy/sessions?limit=500${kind && `&kind=${kind}`}`)
-    .then((answer) => (answer.ok ? answer.json() : null))
-    .catch(() => null);
-  return fit(SESSION_RECORDS, list).sessions.find((session) => session.id === id);
+  const answer = await fetch(`/api/autonomy/sessions?limit=500${kind && `&kind=${kind}`}`);
+  if (!answer.ok) throw await refusal(answer);
+  return fit(SESSION_RECORDS, await answer.json()).sessions.find((session) => session.id === id);
+}
+
+async function refusal(answer: Response): Promise<Error> {
+  if (answer.status === 401) return new Error(t("需要先登录面板"));
+  const body: unknown = await answer.json().catch(() => null);
+  const error = isRecord(body) && typeof body.error === "string" && body.error;
+  return new Error(error || `HTTP ${answer.status}`);
 }
 
 const errorRow = (text: string) => plainRow("warn", html`<div class="pp-text">${text}</div>`, "pp-err");

@@ -63,6 +63,16 @@ export function currentAddress(): string {
   return location.hash.length > 1 ? location.hash : "#/";
 }
 
+let shown = "";
+
+/** The address of the page on screen: while another one begins, the browser's bar already shows that one's. */
+export const shownAddress = (): string => shown;
+
+/** The page on screen belongs to the current address from now on. */
+export function setShownAddress(): void {
+  shown = currentAddress();
+}
+
 /** The query part of the current hash address. */
 export function addressQuery(): URLSearchParams {
   return new URLSearchParams(currentAddress().split("?")[1] ?? "");

@@ -33,9 +33,12 @@ export async function attempt<T>(failed: string, work: () => Promise<T>): Promis
   }
 }
 
+/** What buttons say by themselves. */
+const ownWords = new WeakMap<HTMLButtonElement, readonly Node[]>();
+
 /**
- * The same for a button of the phone, which itself says that the work is under way, and why it failed. True when it is
- * done.
+ * The same for a button of the phone, which itself says that the work is under way, and why it failed. When the button is
+ * gone by then, a toast says it. True when it is done.
  */
 export async function attemptOn(
   button: HTMLButtonElement,
@@ -43,13 +46,19 @@ export async function attemptOn(
   failed: string,
   work: () => Promise<unknown>,
 ): Promise<boolean> {
+  const own = ownWords.get(button) ?? [...button.childNodes];
+  ownWords.set(button, own);
   button.disabled = true;
   button.textContent = t(underWay);
   try {
     await work();
+    button.replaceChildren(...own);
+    button.disabled = false;
     return true;
   } catch (failure) {
-    button.textContent = t(failed, { message: messageOf(failure) });
+    const why = t(failed, { message: messageOf(failure) });
+    if (!button.isConnected) toast(why, "error");
+    button.textContent = why;
     button.disabled = false;
     return false;
   }

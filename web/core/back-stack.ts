@@ -3,7 +3,7 @@
 // one, and the back buttons of both layouts follow those; without an earlier address they lead to the page's
 // parent.
 
-import { currentAddress } from "./address";
+import { currentAddress, setShownAddress } from "./address";
 import { byName, type Exposed, expose } from "./by-name";
 import { panel } from "./state";
 import { perTab, stored } from "./stored";
@@ -57,6 +57,7 @@ function recordAddress({ oldURL }: HashChangeEvent): void {
 /** The page stays and only its address changes: a step back still leads away from it. */
 export function renamePage(address: string): void {
   history.replaceState(history.state, "", address);
+  setShownAddress();
   _mNav = mNavNext(_mNav, currentAddress(), false, true);
   storedStack.set(_mNav);
 }
@@ -67,6 +68,9 @@ export function startBackStack(): void {
   storedStack.set(_mNav);
   addEventListener("hashchange", recordAddress);
 }
+
+/** Whether the address that has just been opened is the one before; only until it is recorded. */
+export const isStepBack = (): boolean => _mNavBacking || _mNav.at(-2) === currentAddress();
 
 /** Opens an address; on the phone, the address that is open already is drawn again. */
 export function mGo(address: string): void {

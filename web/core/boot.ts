@@ -2,11 +2,12 @@
 
 import type { Route } from "./address";
 import { byName } from "./by-name";
+import "./confirmed";
 import { loadFoldersWhenIdle } from "./folders";
 import { whenIdle } from "./idle";
 import { applyLanguage, LANG } from "./labels";
 import { organizationPopoutID } from "./layout";
-import { dropSecondClick, every } from "./page";
+import { every } from "./page";
 import { startPhone } from "./phone-router";
 import { drawRail, qzExtLinkClick, type RailEntries, refreshPendingBadge, refreshVersion } from "./rail";
 import { render, useRoutes } from "./router";
@@ -17,7 +18,6 @@ const HEARTBEAT_MS = 5000;
 
 export function boot(routes: readonly Route[], rail: RailEntries): void {
   document.addEventListener("click", qzExtLinkClick, true);
-  document.addEventListener("click", dropSecondClick, true);
   drawRail(rail);
   useRoutes(routes);
   applyLanguage(LANG);

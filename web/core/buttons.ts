@@ -35,6 +35,15 @@ export function iconBtn(sign: IconName, name: string, act: Act, more?: Part): Ma
   return press(act, "icon-btn", icon(sign), html`title="${name}" aria-label="${name}" ${more}`);
 }
 
+/**
+ * The cross at the corner of a dialog, a sheet or a drawer. It may be pressed by a slip, so words that would be lost are
+ * asked about first; a button that says "关闭" gets the same by `leaves`.
+ */
+export function cross(act?: Markup, look = "icon-btn", more?: Part): Markup {
+  return html`<button type="button" class="${look}" title="关闭" aria-label="关闭" ${leaves} ${act && html`onclick="${act}"`} ${more}>${icon("x")}</button>`;
+}
+export const leaves = html`data-leave`;
+
 /** Something that acts, with a look of its own; without an act it is only shown. `more` are further attributes. */
 export function press(act: Act | undefined, look: string, content: Part, more?: Part): Markup {
   if (act === undefined) return html`<span class="${look}" ${more}>${content}</span>`;

@@ -48,10 +48,12 @@ function argument(value: unknown): string {
   return typeof value === "string" ? jsArg(value) : quoted(JSON.stringify(value) ?? "undefined");
 }
 
+const callOf = (name: string, args: readonly unknown[]): Markup =>
+  new Markup(`press(${[name, ...args].map(argument).join(",")})`);
+
 /** Writes a call into markup of a function that a higher folder owns; without that folder it does nothing. */
-export function callUp<K extends keyof Named>(name: K, ...args: Arguments<Parameters<Named[K]>>): Markup {
-  return new Markup(`window.${name}?.(${args.map(argument).join(",")})`);
-}
+export const callUp = <K extends keyof Named>(name: K, ...args: Arguments<Parameters<Named[K]>>): Markup =>
+  callOf(name, args);
 
 /** Puts functions on the window and returns, for each, a function that writes a call of it into markup. */
 export function expose<T extends Record<string, AnyFunction>>(
@@ -59,8 +61,62 @@ export function expose<T extends Record<string, AnyFunction>>(
 ): { readonly [K in keyof T]: CallWriter<T[K]> } {
   Object.assign(globalThis, functions);
   const writers = Object.entries(functions).map(([name, fn]) => {
-    const write = (...args: unknown[]) => new Markup(`${name}(${args.map(argument).join(",")})`);
+    const write = (...args: unknown[]) => callOf(name, args);
     return [name, Object.assign(write, { fn })];
   });
   return Object.fromEntries(writers);
 }
+
+const PRESSES = new Set(["click", "submit"]);
+
+/** How long the same press waits for an answer that doesn't come. */
+export const PATIENCE_MS = 60_000;
+
+interface Press {
+  readonly args: readonly unknown[];
+  readonly typed: number;
+  readonly at: number;
+}
+/** By function, its last press that isn't through yet. */
+const underWay = new Map<string, Press>();
+let typed = 0;
+for (const change of ["input", "change"]) globalThis.addEventListener?.(change, () => typed++, true);
+
+/**
+ * What handlers in markup call. One press is one deed: until its promise is settled the control says that it is under way
+ * (`aria-busy`), and the same press does nothing more, also where it is drawn anew. It is another one as soon as the owner
+ * has typed or chosen something, or has pressed the same function for something else.
+ */
+function press(name: string, ...args: unknown[]): unknown {
+  const call = (globalThis as unknown as Record<string, AnyFunction | undefined>)[name];
+  const { event } = window;
+  if (!event || !PRESSES.has(event.type)) return call?.(...args);
+  const last = underWay.get(name);
+  const waits = last?.typed === typed && Date.now() < last.at + PATIENCE_MS;
+  if (waits && last.args.every((arg, i) => isSame(arg, args[i]))) {
+    // A link or a form that nobody handles would lead away from the page.
+    event.preventDefault();
+    return;
+  }
+  const control = event.currentTarget as Element;
+  const answer = call?.(...args);
+  if (!(answer instanceof Promise)) return answer;
+  const mine = { args, typed, at: Date.now() };
+  underWay.set(name, mine);
+  // What was chosen in a menu goes with it, and the focus is back on the menu's button.
+  const shown = control.isConnected ? control : document.activeElement?.closest("[onclick]");
+  shown?.setAttribute("aria-busy", "true");
+  const end = () => {
+    shown?.removeAttribute("aria-busy");
+    if (underWay.get(name) === mine) underWay.delete(name);
+  };
+  answer.then(end, end);
+  return answer;
+}
+
+function isSame(a: unknown, b: unknown): boolean {
+  if (a instanceof Event) return b instanceof Event && a.target === b.target;
+  return a === b || (!(a instanceof Element) && JSON.stringify(a) === JSON.stringify(b));
+}
+
+Object.assign(globalThis, { press });

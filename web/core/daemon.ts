@@ -2,6 +2,7 @@
 // relay reports that the owner's computer is offline nothing is sent at all, and a probe that asks ever more
 // rarely finds out when it is back.
 
+import { PATIENCE_MS } from "./by-name";
 import { refreshPage } from "./redraw";
 
 export class ApiError extends Error {
@@ -22,21 +23,74 @@ let _tunnelOffline = false;
 let _tunnelProbeDelay = TUNNEL_PROBE_FIRST;
 let _tunnelProbeTimer: ReturnType<typeof setTimeout> | undefined;
 
+type Settle = (arrived: boolean) => void;
+let watch: (path: string, body: unknown) => Settle = () => () => {};
+
+/** Tells of every request that is to change something, and then whether it has arrived. */
+export function watchRequests(watcher: typeof watch): void {
+  watch = watcher;
+}
+
+/** Requests that change something and have no answer yet. One that gets none is given up after a while. */
+const underWay = new Map<string, { readonly answer: Promise<unknown>; readonly until: number }>();
+
+/**
+ * What changes something leaves once: while the answer is out, the very same request gets that answer too. For whoever has
+ * to send it past `api`.
+ */
+export function leavesOnce<T>(
+  method: string,
+  path: string,
+  body: unknown,
+  send: (text?: string) => Promise<T>,
+): Promise<T> {
+  const text = JSON.stringify(body) as string | undefined;
+  const deed = `${method} ${path} ${text}`;
+  const begun = underWay.get(deed);
+  if (begun && Date.now() < begun.until) return begun.answer as Promise<T>;
+  const settle = watch(path, body);
+  const mine = { answer: send(text), until: Date.now() + PATIENCE_MS };
+  underWay.set(deed, mine);
+  const end = (arrived: boolean) => {
+    if (underWay.get(deed) === mine) underWay.delete(deed);
+    settle(arrived);
+  };
+  mine.answer.then(
+    () => end(true),
+    () => end(false),
+  );
+  return mine.answer;
+}
+
 /**
  * Asks the daemon. `path` is a same-origin address with its query encoded; a `body` (`null` included) travels as
  * JSON. A 2xx answer that isn't JSON fails with the parse failure, which has no status.
  */
-export async function api<T = unknown>(
+export function api<T = unknown>(
   path: string,
   method = "GET",
   body?: unknown,
   headers?: Record<string, string>,
 ): Promise<T> {
+  if (method === "GET") return ask(path, method, undefined, headers);
+  return leavesOnce(method, path, body, (text) => ask<T>(path, method, text, headers));
+}
+
+/** Says something to somebody: the same words twice are two messages. */
+export const say = <T = unknown>(path: string, body: unknown): Promise<T> =>
+  ask(path, "POST", JSON.stringify(body), undefined);
+
+async function ask<T>(
+  path: string,
+  method: string,
+  body: string | undefined,
+  headers: Record<string, string> | undefined,
+): Promise<T> {
   if (_tunnelOffline) throw tunnelOfflineError();
   // With its cache in use the browser would let a question wait for the answer to the same one before it.
   const request: RequestInit = { method, headers: { ...headers }, cache: "no-store" };
   if (body !== undefined) {
-    request.body = JSON.stringify(body);
+    request.body = body;
     request.headers = { ...withoutContentType(headers), "Content-Type": "application/json" };
   }
   const answer = await fetch(path, request);

@@ -3,6 +3,7 @@
 
 import { closeByMask, openLayer } from "./layers";
 import { element, html, type Markup } from "./markup";
+import { isUnsaved } from "./unsaved";
 
 export interface ModalOptions {
   readonly title?: string;
@@ -42,11 +43,10 @@ export function uiAlertModal(options: Omit<ModalOptions, "cancelText">): Promise
 
 /** The text as typed, or null when the owner cancelled. */
 export function uiPrompt(options: PromptOptions): Promise<string | null> {
-  const id = `ui-prompt-input-${Math.random().toString(36).slice(2)}`;
   const name = options.title || options.placeholder;
   const field = options.multiline
-    ? html`<textarea id="${id}" class="inp ui-modal-input" rows="4" placeholder="${options.placeholder}" aria-label="${name}"></textarea>`
-    : html`<input id="${id}" class="inp ui-modal-input" type="text" autocomplete="off" placeholder="${options.placeholder}" aria-label="${name}">`;
+    ? html`<textarea name="${name}" class="inp ui-modal-input" rows="4" placeholder="${options.placeholder}" aria-label="${name}"></textarea>`
+    : html`<input name="${name}" class="inp ui-modal-input" type="text" autocomplete="off" placeholder="${options.placeholder}" aria-label="${name}">`;
   return new Promise((resolve) => {
     const dialog = openDialog(
       { ...options, cancelText: options.cancelText || "取消" },
@@ -54,7 +54,7 @@ export function uiPrompt(options: PromptOptions): Promise<string | null> {
       () => !options.multiline && document.activeElement === input,
       (ok) => resolve(ok ? input.value : null),
     );
-    const input = dialog.box.querySelector<HTMLInputElement>(`#${id}`)!;
+    const input = dialog.box.querySelector<HTMLInputElement>(".ui-modal-input")!;
     input.value = options.value ?? "";
     input.focus();
     input.select();
@@ -149,7 +149,10 @@ function openDialog(
   return dialog;
 }
 
-/** One Escape leaves all of them. */
+/** One Escape leaves all of them, down to one that holds words. */
 function cancelAll(): void {
-  for (const dialog of [...openDialogs].reverse()) dialog.answer(false);
+  for (const dialog of [...openDialogs].reverse()) {
+    if (isUnsaved(dialog.box)) return;
+    dialog.answer(false);
+  }
 }

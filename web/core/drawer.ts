@@ -1,15 +1,18 @@
 // The desktop's drawer: one surface at the right edge for details, logs and forms, as wide as the owner likes it.
 
+import { cross } from "./buttons";
 import { type Exposed, expose } from "./by-name";
-import { type Layer, openLayer } from "./layers";
+import { type Layer, openLayer, slipOut } from "./layers";
 import { element, html, type Markup, type Part } from "./markup";
+import { every, type Stop } from "./page";
 import { stored } from "./stored";
+import { isUnsaved } from "./unsaved";
 
 const chosenWidth = stored("quazel-drawer-w", 0);
 const MIN_WIDTH = 360;
 const MAX_PART_OF_WINDOW = 0.92;
 
-let _drawerPoll: ReturnType<typeof setInterval> | undefined;
+let _drawerPoll: Stop = () => {};
 let layer: Layer | undefined;
 
 /**
@@ -26,15 +29,13 @@ export function openDrawer(
 ): HTMLElement {
   closeDrawer();
   const scrim = element(html`<div id="scrim"></div>`);
-  scrim.addEventListener("click", () => {
-    if (!isFilledIn(drawer)) closeDrawer();
-  });
+  scrim.addEventListener("click", () => slipOut(drawer, closeDrawer));
   const drawer =
     element(html`<aside id="drawer" class="drawer ${light && "light"} ${light === "settings" && light}" aria-labelledby="drawer-title">
     <div id="drawer-resize" title="拖动调节宽度"></div>
     <div class="drawer-head">
       <div><h2 id="drawer-title">${title}</h2><div class="sub">${sub}</div></div>
-      <button type="button" class="icon-btn" aria-label="关闭" onclick="${on.closeDrawer()}">✕</button>
+      ${cross(on.closeDrawer())}
     </div>
     ${!!tools?.text && html`<div class="drawer-tools">${tools}</div>`}
     <div id="drawer-body" class="drawer-log">${body}</div>
@@ -43,32 +44,29 @@ export function openDrawer(
   if (width >= MIN_WIDTH && light !== "settings") drawer.style.width = `${width}px`;
   document.body.append(scrim, drawer);
   document.body.classList.add("drawer-open");
-  // Escape leaves it open, and so does a click beside a form that is filled in: a slip would throw it away.
-  layer = openLayer({ element: drawer, close: (asked) => asked === "back" && closeDrawer() });
+  layer = openLayer({ element: drawer, close: closeDrawer, escape: false });
   initDrawerResize();
   return document.getElementById("drawer-body")!;
 }
 
-/** Where words are typed. What is only ticked is quickly done again. */
-const TYPED_IN = "form :is(input:not([type=checkbox], [type=radio]), textarea)";
-
-const isFilledIn = (drawer: Element): boolean =>
-  [...drawer.querySelectorAll<HTMLInputElement>(TYPED_IN)].some(
-    ({ value, defaultValue }) => value !== defaultValue,
-  );
-
 export function closeDrawer(): void {
-  clearInterval(_drawerPoll);
+  _drawerPoll();
   document.getElementById("scrim")?.remove();
   document.getElementById("drawer")?.remove();
   document.body.classList.remove("drawer-open");
   layer?.close();
 }
 
+/** Another page begins. A drawer in which something is written stays: the owner is being asked about it (layers.ts). */
+export function leaveDrawer(): void {
+  const drawer = document.getElementById("drawer");
+  if (drawer && !isUnsaved(drawer)) closeDrawer();
+}
+
 /** Repeats `tick` for as long as the open drawer stays; it has one such timer. */
-export function drawerEvery(ms: number, tick: () => void): void {
-  clearInterval(_drawerPoll);
-  if (document.getElementById("drawer")) _drawerPoll = setInterval(tick, ms);
+export function drawerEvery(ms: number, tick: () => unknown): void {
+  _drawerPoll();
+  if (document.getElementById("drawer")) _drawerPoll = every(ms, tick);
 }
 
 /** Lets the owner drag the open drawer's left edge. */

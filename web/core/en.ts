@@ -126,12 +126,17 @@ export const en: Record<string, string> = {
   复制失败: "Couldn't copy",
   载入失败: "Couldn't load",
   "载入失败:": "Couldn't load:",
-  "载入 diff 失败:": "Couldn't load the diff:",
   当前没有进行中的运行: "Nothing is running",
   "[草稿]": "[Draft]",
   "分身正在处理…": "Your Vozud is working on it…",
   "正在看图，图片较大，需要一点时间…": "Looking at a large picture, this takes a moment…",
   "连接中断，正在确认这句话是否送达…": "The connection broke; checking whether your message arrived…",
+  还没保存: "Not saved yet",
+  "现在关掉，刚写的就没了。": "What you have just written is lost if this closes now.",
+  不要了: "Discard",
+  接着写: "Keep writing",
+  "请填普通数字，单位是百万 token：0.2 就是 20 万；留空或填 0 就是不限":
+    "Enter a plain number, in millions of tokens: 0.2 is 200,000. Empty or 0 means no limit.",
   "🩺 首页加载诊断": "🩺 Home loading times",
   "每次刷新首页各步骤耗时（home 频道 · 每 1.5s 刷新）":
     "What each step of loading the home page took (channel home · every 1.5 s)",

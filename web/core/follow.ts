@@ -81,6 +81,7 @@ export function chatStickWire(area: Element, stuck: boolean): void {
   }
   const follower: Follower = { stuck, knownTop: area.scrollTop };
   followers.set(area, follower);
+  (area as HTMLElement).dataset.follows = "";
 
   const follow = () => {
     if (!area.isConnected) {

@@ -67,15 +67,24 @@ export function uKfmt(tokens: number | null | undefined): string {
   return n >= 10_000 ? `${Number((n / 1000).toFixed(1))}K` : n.toLocaleString("en-US");
 }
 
-/** What a limit's field shows, "1.23"; nothing for no limit. */
+/** What a limit's field shows, "1.23"; nothing for no limit. A small one is written out, or it would read as none. */
 export function tokToMega(tokens: number): string {
-  return tokens > 0 ? String(Math.round(tokens / 10_000) / 100) : "";
+  if (tokens <= 0) return "";
+  return String(tokens < 10_000 ? tokens / TOKEN_MEGA : Math.round(tokens / 10_000) / 100);
 }
 
-/** The tokens that a limit's field stands for; 0, no limit, for anything but a number above 0. */
-export function megaToTok(text: string): number {
-  const tokens = Math.round(Number.parseFloat(text) * TOKEN_MEGA);
-  return tokens > 0 && tokens < Infinity ? tokens : 0;
+const PLAIN_NUMBER = /^(\d+\.?\d*|\.\d+)$/;
+
+/** What a limit's field accepts, for an owner whose "20万" or "0，5" was refused. */
+export const MEGA_ACCEPTS = "请填普通数字，单位是百万 token：0.2 就是 20 万；留空或填 0 就是不限";
+
+/** The tokens that a limit's field stands for: 0, no limit, for "0" and an empty one; undefined for no plain number. */
+export function megaToTok(text: string): number | undefined {
+  const typed = text.trim();
+  if (typed === "") return 0;
+  const mega = PLAIN_NUMBER.test(typed) ? Number(typed) : Infinity;
+  if (mega === Infinity) return undefined;
+  return mega > 0 ? Math.max(1, Math.round(mega * TOKEN_MEGA)) : 0;
 }
 
 /** Cuts a text after `n` units and says so with "…". */
@@ -84,9 +93,15 @@ export function trunc(text: unknown, n: number): string {
   return whole.length > n ? `${whole.slice(0, n)}…` : whole;
 }
 
-/** Folds pictures and files that somebody pasted into a message as base64. */
+/** Lines of base64 are 64 or 76 letters long, or there is only one. An address may be as long as it likes. */
+const PASTED_DATA =
+  /[a-z]{2,12}:\/\/\S+|[A-Za-z0-9+/]{60,}(?:\r?\n[A-Za-z0-9+/]{60,}){2,}(?:\r?\n[A-Za-z0-9+/]+)?={0,2}|[A-Za-z0-9+/]{200,}={0,2}/g;
+
+/** Folds pictures and files that somebody pasted into a message as base64. What people write stays, however long it is. */
 export function collapseB64(text: unknown): string {
-  return String(text ?? "").replace(/[A-Za-z0-9+/=\r\n]{200,}/g, (run) => {
+  return String(text ?? "").replace(PASTED_DATA, (run) => {
+    const isData = !run.includes(":") && [/[a-z]/, /[A-Z]/, /\d/].every((kind) => kind.test(run));
+    if (!isData) return run;
     const kilobytes = Math.round((run.replace(/\s/g, "").length * 3) / 4 / 1024);
     return `［已折叠的图片/附件数据 ~${kilobytes}KB —— 请让对方改用 A2A 附件发送］`;
   });

@@ -10,11 +10,17 @@
 //     layer.close();
 //   }
 
+import { byName } from "./by-name";
+import "./double-click";
+import { forgetLayer, isUnsaved, nothingUnsaved } from "./unsaved";
+
 export interface LayerOptions {
   /** The surface, already in the document. It gets the focus, unless it isn't modal. */
   readonly element: HTMLElement;
   /** Asked for by Escape and the back button. It ends with `layer.close()`, or leaves that out to stay open. */
   readonly close: (asked: "escape" | "back") => void;
+  /** False for one that Escape leaves open. */
+  readonly escape?: boolean;
   /** False for popovers and menus, which leave the rest of the page in reach. */
   readonly modal?: boolean;
   /** Whether the back button closes it, as it does whatever covers the page: such a layer has a history entry. */
@@ -44,6 +50,7 @@ export function openLayer(options: LayerOptions): Layer {
   const { element, modal = true, history = modal } = options;
   const layer: OpenLayer = {
     ...options,
+    close: (asked) => slipOut(element, () => options.close(asked)),
     modal,
     history,
     openedFrom: document.activeElement,
@@ -54,7 +61,6 @@ export function openLayer(options: LayerOptions): Layer {
   };
   element.addEventListener("focusin", entered, { once: true });
   layers.push(layer);
-  changed = true;
   if (modal) {
     element.setAttribute("role", "dialog");
     element.setAttribute("aria-modal", "true");
@@ -72,7 +78,12 @@ function leave(layer: OpenLayer): void {
   const place = layers.indexOf(layer);
   if (place < 0) return;
   layers.splice(place, 1);
-  changed = true;
+  forgetLayer(layer.element);
+  if (askedAbout === layer.element) {
+    // It was saved after all, and the question on top of it is idle.
+    askedAbout = undefined;
+    layers.at(-1)?.close("escape");
+  }
   // What was opened from a menu outlives it, and then gives the focus back to where the menu came from.
   for (const other of layers)
     if (layer.element.contains(other.openedFrom)) other.openedFrom = layer.openedFrom;
@@ -84,29 +95,36 @@ function leave(layer: OpenLayer): void {
   if (layer.history) setTimeout(followInHistory);
 }
 
-/** A layer has opened or closed since the owner last clicked anew. */
-let changed = false;
+/** The surface whose words the owner is being asked about. */
+let askedAbout: Element | undefined;
 
-// The second half of a double click was meant for what the first half has covered or closed.
+/**
+ * Every way out of a surface but saving and "取消" comes through here, since any of them may be a slip: words that would be
+ * lost are asked about first.
+ */
+export function slipOut(surface: Element, close: () => void): void {
+  if (!isUnsaved(surface)) return close();
+  if (askedAbout) return;
+  askedAbout = surface;
+  byName.losesWords!().then((agreed) => {
+    const isOpen = askedAbout === surface;
+    askedAbout = undefined;
+    if (!agreed || !isOpen) return;
+    nothingUnsaved(surface);
+    close();
+  });
+}
+
+// A cross closes by whatever it calls, so it is pressed again once the words may go (buttons.ts).
 addEventListener(
   "click",
   (event) => {
-    if (event.detail < 2) changed = false;
-    if (!changed) return;
+    const cross = (event.target as Element).closest<HTMLElement>("[data-leave]");
+    const surface = cross?.closest("[aria-modal=true]");
+    if (!cross || !surface || !isUnsaved(surface)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-  },
-  true,
-);
-
-let pressedButton = false;
-
-// Nor may it select the text that has come in place of a button: a page with a selection waits before it changes.
-addEventListener(
-  "mousedown",
-  (event) => {
-    if (event.detail < 2) pressedButton = (event.target as Element).closest("button") !== null;
-    else if (pressedButton) event.preventDefault();
+    slipOut(surface, () => cross.click());
   },
   true,
 );
@@ -135,9 +153,11 @@ function followInHistory(): void {
     return;
   }
   const open = withEntry();
-  const mark = open.at(-1)!.mark;
   try {
-    history.pushState({ layers: open.length, ...(mark && { [mark]: 1 }) }, "");
+    for (let count = open.length - missing; count < open.length; count++) {
+      const { mark } = open[count]!;
+      history.pushState({ layers: count + 1, ...(mark && { [mark]: 1 }) }, "");
+    }
   } catch {
     // Browsers refuse when there were too many of late; the layer then does without.
   }
@@ -174,7 +194,7 @@ document.addEventListener("keydown", (event) => {
   if (!top || event.defaultPrevented || event.isComposing || event.keyCode === 229) return;
   if (event.key === "Escape") {
     event.preventDefault();
-    top.close("escape");
+    if (top.escape !== false) top.close("escape");
   } else if (event.key === "Tab" && top.modal) {
     keepFocusInside(top.element, event);
   } else {
@@ -197,13 +217,24 @@ function keepFocusInside(surface: HTMLElement, event: KeyboardEvent): void {
   to?.focus();
 }
 
-/** Closes a surface by a click on its mask; a selection that was dragged out of the box is none. */
+/**
+ * A form is saved and its surface closes, unless that is gone already or the owner has gone on writing in it meanwhile. Says
+ * whether it did.
+ */
+export function closeSaved(form: Element, close: () => void): boolean {
+  const closes = form.isConnected && !isUnsaved(form);
+  if (closes) close();
+  return closes;
+}
+
+/** Closes the surface on a mask by a click beside it; a selection that was dragged out of the box is none. */
 export function closeByMask(mask: HTMLElement, close: () => void): void {
   let pressed: EventTarget | null = mask;
   mask.addEventListener("pointerdown", (event) => {
     pressed = event.target;
   });
   mask.addEventListener("click", (event) => {
-    if (event.target === mask && pressed === mask) close();
+    if (event.target === mask && pressed === mask)
+      slipOut(mask.querySelector("[aria-modal=true]") ?? mask, close);
   });
 }

@@ -1,22 +1,115 @@
-// Coming back to a list, by whatever way, leads to where the owner was when they opened one of its items.
-//
-//   backWhereLeft(show(body, readNotices, noticesHTML), body.closest(".page-scroll"));
+// Coming back to a page leads to where the owner was: what they had typed is there, and its lists stand where they stood
+// when one of their items was opened, or wherever they stood when the owner takes a step back.
 
-import { currentAddress } from "./address";
+import { setShownAddress, shownAddress } from "./address";
+import { isStepBack } from "./back-stack";
+import { leavePage } from "./unsaved";
 
-const left = new Map<string, number>();
+/** Then a page has drawn whatever it draws by itself. */
+const SETTLED_MS = 10_000;
 
-/** `drawn` is a page that shows its list once it has read it; a picture of the last time may be there before. */
-export async function backWhereLeft(drawn: Promise<void>, scroller: Element | null): Promise<void> {
-  if (!scroller) return;
-  const address = currentAddress();
-  const place = left.get(address) ?? 0;
-  left.delete(address);
-  const open = ({ target }: Event) => {
-    if ((target as Element).closest('a[href^="#"]')) left.set(address, scroller.scrollTop);
+interface Place {
+  /** Finds the list again in a page that is drawn anew. */
+  readonly list: string;
+  readonly top: number;
+  readonly opened: boolean;
+  /** What was opened, or else stood in the middle, and how far down. Out of sight, heights are only estimates. */
+  readonly item: string;
+  readonly down: number;
+}
+const left = new Map<string, readonly Place[]>();
+
+/** Since the page began. */
+const scrolled = new Set<Element>();
+let clicked: Node | null = null;
+
+addEventListener("scroll", ({ target }) => target instanceof Element && scrolled.add(target), true);
+addEventListener(
+  "click",
+  ({ target }) => {
+    clicked = target as Node;
+  },
+  true,
+);
+
+const selectorOf = ({ id, classList }: Element): string =>
+  id ? `#${CSS.escape(id)}` : [...classList].map((name) => `.${CSS.escape(name)}`).join("");
+
+/** A conversation begins with its newest message, wherever one was in it. */
+const isList = (element: Element): boolean =>
+  element.scrollTop > 0 && selectorOf(element) !== "" && !element.matches("[data-follows]");
+
+function itemOf(list: Element): Pick<Place, "item" | "down"> {
+  const { left, top, width, height } = list.getBoundingClientRect();
+  const inList = (node: Node | null) => (list.contains(node) ? node : null);
+  const from = inList(clicked) ?? inList(document.elementFromPoint(left + width / 2, top + height / 2));
+  const item = (from instanceof Element ? from : from?.parentElement)?.closest("a[href], [onclick]");
+  if (!item || !list.contains(item)) return { item: "", down: 0 };
+  const name = item.hasAttribute("href") ? "href" : "onclick";
+  return {
+    item: `[${name}="${CSS.escape(item.getAttribute(name)!)}"]`,
+    down: item.getBoundingClientRect().top - top,
   };
-  scroller.addEventListener("click", open, true);
-  if (place) scroller.scrollTop = place;
-  await drawn;
-  if (place && scroller.isConnected) scroller.scrollTop = place;
+}
+
+/** Another page begins, or the same one anew; the old one is still drawn. */
+export function leaveOff(): void {
+  const from = shownAddress();
+  leavePage();
+  setShownAddress();
+  if (shownAddress() === from) return;
+  const view = document.getElementById("view");
+  const lists = [...scrolled].filter((element) => view?.contains(element) && isList(element));
+  left.set(
+    from,
+    lists.map((list) => ({
+      list: selectorOf(list),
+      top: list.scrollTop,
+      opened: list.contains(clicked),
+      ...itemOf(list),
+    })),
+  );
+  scrolled.clear();
+  const places = left.get(shownAddress()) ?? [];
+  const back = isStepBack();
+  leadTo(places.filter(({ opened }) => opened || back));
+}
+
+let stopLeading = () => {};
+
+/** The page comes bit by bit, and is short at first. */
+function leadTo(places: readonly Place[]): void {
+  stopLeading();
+  const view = document.getElementById("view");
+  if (places.length === 0 || !view) return;
+  let frame = 0;
+  const lead = () => {
+    for (const { list, top, item, down } of places) {
+      const scroller = view.querySelector(list);
+      if (!scroller) continue;
+      const there = item ? scroller.querySelector(item) : null;
+      const before = scroller.scrollTop;
+      scroller.scrollTop = there
+        ? before + there.getBoundingClientRect().top - scroller.getBoundingClientRect().top - down
+        : top;
+      // What comes into sight gets its true height.
+      if (scroller.scrollTop !== before) frame = requestAnimationFrame(lead);
+    }
+  };
+  const watcher = new MutationObserver(lead);
+  watcher.observe(view, { childList: true, subtree: true });
+  const timer = setTimeout(() => stopLeading(), SETTLED_MS);
+  const hands = ["wheel", "pointerdown", "keydown"] as const;
+  const takeOver = ({ target }: Event) => {
+    // Whoever asks again for a list that couldn't be read still wants to be led.
+    if (!(target as Element).closest(".again")) stopLeading();
+  };
+  stopLeading = () => {
+    watcher.disconnect();
+    clearTimeout(timer);
+    cancelAnimationFrame(frame);
+    for (const hand of hands) removeEventListener(hand, takeOver, true);
+    stopLeading = () => {};
+  };
+  for (const hand of hands) addEventListener(hand, takeOver, true);
 }

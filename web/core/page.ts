@@ -2,6 +2,8 @@
 // `viewGuard` before its first request and drops whatever arrives after the owner has left. Timers, listeners
 // and clean-up that a page starts through this file end by themselves at the next route.
 
+import { PATIENCE_MS } from "./by-name";
+
 let _viewToken = 0;
 const endings = new Set<() => void>();
 
@@ -22,17 +24,6 @@ export function currentViewToken(): number {
   return _viewToken;
 }
 
-let clickedOn = 0;
-
-/** Whoever double-clicks a row means that one, and not the row that has its place on the next page. */
-export function dropSecondClick(event: MouseEvent): void {
-  if (event.detail < 2) clickedOn = _viewToken;
-  else if (clickedOn !== _viewToken && (event.target as Element).closest(".row-list")) {
-    event.preventDefault();
-    event.stopPropagation();
-  }
-}
-
 /** The element every page is drawn into. */
 export function $view(): HTMLElement {
   return document.getElementById("view")!;
@@ -49,9 +40,6 @@ export function onPageEnd(end: () => void): Stop {
   endings.add(once);
   return once;
 }
-
-/** How long a poll waits for an answer that doesn't come. */
-const PATIENCE_MS = 60_000;
 
 /**
  * Repeats `tick` for as long as the panel is open. While the promise of the last one is still out, the next ones are
@@ -88,10 +76,11 @@ export function onReread(read: () => unknown): Stop {
   return onPageEnd(() => rereads.delete(read));
 }
 
-/** Lets the page read again; false when it can't. */
-export function reread(): boolean {
-  for (const read of rereads) read();
-  return rereads.size > 0;
+/** Lets the page read again, and waits for it; false when it can't. */
+export async function reread(): Promise<boolean> {
+  const reads = [...rereads].map((read) => read());
+  await Promise.all(reads);
+  return reads.length > 0;
 }
 
 /** Runs `run` after a while, unless another route begins first. */

@@ -1,5 +1,6 @@
 // Two actions that concern the whole panel: stopping everything that runs, and signing out.
 
+import { attempt } from "./asking";
 import { type Exposed, expose } from "./by-name";
 import { ApiError, api } from "./daemon";
 import { messageOf, toast } from "./feedback";
@@ -7,12 +8,10 @@ import { fit } from "./shape";
 
 /** Stops every agent run, of apps and collectors alike. */
 export async function doStop(): Promise<void> {
-  try {
-    const { stopped } = fit({ stopped: 0 }, await api("/api/stop", "POST"));
-    toast(stopped > 0 ? `⏹ 已停止 ${stopped} 个进行中的运行` : "当前没有进行中的运行");
-  } catch (failure) {
-    toast(`停止失败: ${messageOf(failure)}`);
-  }
+  const reply = await attempt("停止失败: {message}", () => api("/api/stop", "POST"));
+  if (reply === undefined) return;
+  const { stopped } = fit({ stopped: 0 }, reply);
+  toast(stopped > 0 ? `⏹ 已停止 ${stopped} 个进行中的运行` : "当前没有进行中的运行");
 }
 
 /** Signs the owner out; the daemon then answers the panel's address with the sign-in page. */

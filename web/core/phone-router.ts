@@ -6,6 +6,7 @@ import { startBackStack } from "./back-stack";
 import { byName, type Exposed, expose } from "./by-name";
 import { notificationRouteBegin, notificationRouteNormalize } from "./deep-links";
 import { isMobileMode, PHONE_QUERY } from "./layout";
+import { leaveOff } from "./left-off";
 import { viewRouteBegin } from "./page";
 import { refreshDefaultPwdMark } from "./password-mark";
 import { injectMSessStyles } from "./phone-frame";
@@ -19,6 +20,7 @@ let _routes: readonly Route[] = [];
 export function mobileRender(): void {
   if (!isMobileMode()) return;
   leaveSnapshot();
+  leaveOff();
   viewRouteBegin();
   document.documentElement.classList.add("m");
   byName.mFoldWire?.();

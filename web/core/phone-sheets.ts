@@ -1,6 +1,7 @@
 // What the phone lays over its pages: a sheet at the lower edge, one at a time, and a question that waits for an
 // answer. Both stay open when the address changes; a page closes its sheet before it leads elsewhere.
 
+import { cross } from "./buttons";
 import { type Exposed, expose } from "./by-name";
 import { api } from "./daemon";
 import { messageOf } from "./feedback";
@@ -14,19 +15,20 @@ export interface ConfirmOptions {
   /** The answer destroys something. */
   readonly danger?: boolean;
   readonly okText?: string;
+  readonly cancelText?: string;
 }
 
 /** Asks the owner. The message may be markup, for questions that carry controls. */
 export function mConfirm(
   title: string,
   message: string | Markup,
-  { danger, okText = "确定" }: ConfirmOptions = {},
+  { danger, okText = "确定", cancelText = "取消" }: ConfirmOptions = {},
 ): Promise<boolean> {
   const body =
     message instanceof Markup ? html`<div class="m-confirm-body">${message}</div>` : html`<p>${message}</p>`;
   const mask = element(html`<div class="m-cmask"><div class="m-confirm" aria-labelledby="m-confirm-title">
     <h2 id="m-confirm-title">${title}</h2>${body}
-    <div class="btns"><button type="button" class="btn ghost no">取消</button>
+    <div class="btns"><button type="button" class="btn ghost no">${cancelText}</button>
     <button type="button" class="btn yes ${danger && "danger"}">${okText}</button></div></div></div>`);
   return new Promise((resolve) => {
     const answer = (yes: boolean) => {
@@ -50,7 +52,7 @@ let _mPerfPoll: Stop = () => {};
 export function mSheet(content: Markup): HTMLElement {
   mCloseSheet();
   const mask = element(html`<div id="m-sheet-mask" class="m-sheet-mask"><div class="m-sheet">
-    <button type="button" class="m-sheet-x" aria-label="关闭" onclick="${on.mCloseSheet()}">✕</button>${content}</div></div>`);
+    ${cross(on.mCloseSheet(), "m-sheet-x")}${content}</div></div>`);
   const sheet = mask.querySelector<HTMLElement>(".m-sheet")!;
   const title = sheet.querySelector("h2, h3");
   if (title) {

@@ -2,7 +2,6 @@
 // themselves current. A mark that can't be refreshed keeps what it showed.
 
 import type { RailEntry } from "./address";
-import { once } from "./asking";
 import { byName, callUp, type Exposed, expose, theEvent } from "./by-name";
 import { api } from "./daemon";
 import { host } from "./host";
@@ -52,7 +51,7 @@ export function drawRail(entries: RailEntries): void {
     </nav>
     <hr>
     <section id="pcrail-sess" aria-label="聊天">
-      <button type="button" id="sess-new" title="新聊天" onclick="${on.newChat(theEvent)}">${icon("plus")}<span class="rail-label">新聊天</span></button>
+      <button type="button" id="sess-new" title="新聊天" onclick="${on.newChat()}">${icon("plus")}<span class="rail-label">新聊天</span></button>
       <div id="sess-tabs" class="hidden"></div>
       <div id="sess-list"></div>
     </section>
@@ -68,12 +67,7 @@ export function drawRail(entries: RailEntries): void {
   pcMoreWire();
 }
 
-const beginChat = once(async () => byName.sessNew?.("__vozud__"));
-
-/** A double click begins one conversation, however soon the daemon answers. */
-function newChat({ detail }: MouseEvent): void {
-  if (detail < 2) beginChat();
-}
+const newChat = () => byName.sessNew?.("__vozud__");
 
 /** Marks the entry of the page on screen, and "更多" when that entry stands in its popover. */
 export function lightRail(route: string | undefined): void {

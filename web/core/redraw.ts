@@ -16,6 +16,6 @@ export function redrawPage(): void {
 }
 
 /** The connection is back: the page reads its data again, and is drawn anew only if it can't do that by itself. */
-export function refreshPage(): void {
-  if (!reread()) redrawPage();
+export async function refreshPage(): Promise<void> {
+  if (!(await reread())) redrawPage();
 }

@@ -2,11 +2,13 @@
 // and the phone's own router draws.
 
 import { currentAddress, findRoute, type Route } from "./address";
+import { once } from "./asking";
 import { byName, type Exposed, expose } from "./by-name";
 import { notificationRouteBegin, notificationRouteNormalize } from "./deep-links";
-import { closeDrawer } from "./drawer";
+import { leaveDrawer } from "./drawer";
 import { whenIdle } from "./idle";
 import { organizationPopoutID, PHONE_QUERY } from "./layout";
+import { leaveOff } from "./left-off";
 import { viewRouteBegin } from "./page";
 import { refreshDefaultPwdMark } from "./password-mark";
 import { lightRail, refreshBvConnectBanner, refreshPendingBadge, refreshRailDistill } from "./rail";
@@ -24,7 +26,8 @@ export function render(): void {
   if (organizationPopoutID()) return;
   const phone = matchMedia(PHONE_QUERY).matches;
   document.documentElement.classList.toggle("m", phone);
-  closeDrawer();
+  leaveDrawer();
+  leaveOff();
   viewRouteBegin();
   if (phone) return;
 
@@ -42,15 +45,27 @@ export function render(): void {
   whenIdle(refreshRail);
 }
 
-/** Brings everything around the page up to date. */
-function refreshRail(): void {
-  refreshPendingBadge();
-  byName.refreshChatBadge?.();
-  refreshRailDistill();
-  refreshDefaultPwdMark();
-  refreshBvConnectBanner();
-  byName.sessRefresh?.();
-}
+const LONG_ENOUGH_MS = 10_000;
+
+/**
+ * Brings everything around the page up to date. Quick steps through the panel ask once, or what is around the pages would
+ * take all connections from them while the daemon is slow.
+ */
+const refreshRail = once(() => {
+  const all = [
+    refreshPendingBadge(),
+    byName.refreshChatBadge?.(),
+    refreshRailDistill(),
+    refreshDefaultPwdMark(),
+    refreshBvConnectBanner(),
+    byName.sessRefresh?.(),
+  ];
+  let timer: ReturnType<typeof setTimeout>;
+  const over = new Promise((done) => {
+    timer = setTimeout(done, LONG_ENOUGH_MS);
+  });
+  return Promise.race([Promise.all(all), over]).finally(() => clearTimeout(timer));
+});
 
 export const on = expose({ render });
 declare module "./by-name" {

@@ -31,13 +31,19 @@ export type Schema = Shaped<typeof SCHEMA>;
 let _schema: Schema | null = null;
 let _schemaLoading: Promise<Schema> | null = null;
 
-/** The schema; when none was ever read an empty one, in which every look-up finds nothing. */
-export function loadSchema(): Promise<Schema> {
-  _schemaLoading ??= api("/api/schema")
-    .catch(() => null)
-    .then((reply) => (_schema = reply || !_schema ? fit(SCHEMA, reply) : _schema));
-  return _schemaLoading;
+/** The schema; fails when it can't be read, and then the next reader asks again. */
+export function readSchema(): Promise<Schema> {
+  if (_schemaLoading) return _schemaLoading;
+  const reading = api("/api/schema").then((reply) => (_schema = fit(SCHEMA, reply)));
+  _schemaLoading = reading;
+  reading.catch(() => {
+    if (_schemaLoading === reading) forgetSchema();
+  });
+  return reading;
 }
+
+/** The same for those who can do without it: what is known, or an empty one, in which every look-up finds nothing. */
+export const loadSchema = (): Promise<Schema> => readSchema().catch(() => _schema ?? fit(SCHEMA, undefined));
 
 export function forgetSchema(): void {
   _schemaLoading = null;

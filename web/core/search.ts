@@ -3,6 +3,7 @@
 // and the mouse selects the same rows.
 
 import { latest } from "./asking";
+import { btn } from "./buttons";
 import { byName, type Exposed, expose, theEvent, theValue } from "./by-name";
 import { api } from "./daemon";
 import { messageOf } from "./feedback";
@@ -62,7 +63,7 @@ function gsOpen(): void {
   _gsTab = "";
   _gsDates = OPEN;
   mask = element(html`<div class="gs-mask"><div class="gs" aria-label="搜索">
-    <div class="gs-head">${icon("search")}<input id="gs-q" type="text" placeholder="搜索会话 / 事项 / Wiki / 分身…" aria-label="搜索"
+    <div class="gs-head">${icon("search")}<input id="gs-q" type="text" data-passing placeholder="搜索会话 / 事项 / Wiki / 分身…" aria-label="搜索"
       autocomplete="off" spellcheck="false" role="combobox" aria-expanded="true" aria-controls="gs-body"
       oninput="${on.gsOnInput(theValue)}" onkeydown="${on.gsKey(theEvent)}">
       <button type="button" class="icon-btn" title="关闭（Esc）" onclick="${on.gsClose()}">${icon("x")}</button></div>
@@ -187,7 +188,7 @@ async function gsSearch(query: string): Promise<void> {
   } catch (failure) {
     if (!isLatest()) return;
     gsPaintFilters();
-    gsPaint([], html`搜索失败：<span>${messageOf(failure)}</span>`);
+    gsPaint([], html`搜索失败：<span>${messageOf(failure)}</span><br>${btn("重试", on.gsSetTab(_gsTab))}`);
   }
   wait(false);
 }
@@ -256,7 +257,7 @@ function gsTabsHTML(): Markup {
 
 function gsSetTab(type: string): void {
   _gsTab = type;
-  if (!searchAgain()) gsPaintResults();
+  searchAgain();
   field().focus();
 }
 
@@ -266,12 +267,11 @@ function gsDateApply(dates: Bounds): void {
   searchAgain();
 }
 
-/** Asks once more, under other filters. Says whether there is anything to ask. */
-function searchAgain(): boolean {
+/** Asks once more, perhaps under other filters. */
+function searchAgain(): void {
   gsPaintFilters();
-  if (!_gsQ && !_gsWaits) return false;
-  gsSearch(field().value.trim());
-  return true;
+  const query = field().value.trim();
+  if (query) gsSearch(query);
 }
 
 const on = expose({ gsOpen, gsToggle, gsClose, gsOnInput, gsKey, gsSelect, gsGo, gsSetTab });

@@ -4,27 +4,33 @@
 //   desktop: () => show($view(), readThought, thoughtHTML),
 //   phone: () => show(mShell({ title: "今日一句", back: "#/discover" }), readThought, thoughtHTML),
 
+import { latest } from "./asking";
 import { errCard } from "./feedback";
 import { isMobileMode } from "./layout";
 import { draw, drawChanged, html, type Markup } from "./markup";
 import { onReread, pageEvery, viewGuard } from "./page";
 import { mErr } from "./phone-frame";
 import { mSpin } from "./snapshots";
+import { isUnsaved } from "./unsaved";
 
 export interface ShowOptions<T> {
   /** Reads again so often; an answer that brings nothing new writes nothing. */
   readonly everyMs?: number;
   /** Fills in what is too long to be drawn at once (long-list.ts). */
   readonly fill?: (answer: T) => void;
-  /** Says in words of its own why there is no answer. */
+  /** Says in words of its own why there is no answer; the button to try again stands below. */
   readonly failed?: (failure: unknown) => Markup;
 }
 
 const LOADING = html`<div class="spin">载入中…</div>`;
 
-/** Says why there is no answer, with a button that asks for it again. */
-export function showFailure(host: Element, failure: unknown, read: () => unknown): void {
-  const why = isMobileMode() ? mErr(failure) : errCard(failure);
+/** Says why there is no answer, perhaps in words of the page's own, with a button that asks for it again. */
+export function showFailure(
+  host: Element,
+  failure: unknown,
+  read: () => unknown,
+  why = isMobileMode() ? mErr(failure) : errCard(failure),
+): void {
   drawChanged(host, html`${why}<p class="again"><button type="button" class="btn ghost">重试</button></p>`);
   host.querySelector<HTMLElement>(".again > button")!.onclick = () => {
     draw(host, LOADING);
@@ -42,27 +48,35 @@ export async function show<T>(
   const phone = host.id === "m-screen";
   const { everyMs, fill, failed } = options;
   const alive = viewGuard();
+  const ask = latest();
   let known = false;
   const refresh = async () => {
+    // What stood in a drawer is gone with it.
+    if (!host.isConnected) return stopReading();
+    const isLatest = ask();
     let answer: T;
     try {
       answer = await read();
     } catch (failure) {
       // What was shown stays after a read that failed.
-      if (known || !alive()) return;
-      if (failed) drawChanged(host, failed(failure));
-      else showFailure(host, failure, refresh);
+      if (known || !alive() || !isLatest()) return;
+      showFailure(host, failure, refresh, failed?.(failure));
       return;
     }
+    // The owner may have gone elsewhere in the meantime, or be filling in what was drawn.
+    if (!alive() || !isLatest() || !host.isConnected || (known && isUnsaved(host))) return;
     known = true;
-    // The owner may have gone elsewhere in the meantime.
-    if (!alive()) return;
     drawChanged(host, markup(answer));
     fill?.(answer);
   };
   if (phone) mSpin(host);
   else draw(host, LOADING);
-  onReread(refresh);
+  let stopReading = onReread(refresh);
   await refresh();
-  if (everyMs && alive()) pageEvery(everyMs, refresh);
+  if (!everyMs || !alive()) return;
+  const [stopRereading, stopPolling] = [stopReading, pageEvery(everyMs, refresh)];
+  stopReading = () => {
+    stopRereading();
+    stopPolling();
+  };
 }

@@ -35,6 +35,11 @@ export function mSpin(screen: HTMLElement | null | undefined): boolean {
   const picture = last?.lang === LANG ? last.html : "";
   // What this very page had drawn, every value in it escaped then.
   draw(screen, picture ? trusted(picture) : html`<div class="spin">载入中…</div>`);
+  // The picture takes no words: the page that replaces it does.
+  for (const field of screen.querySelectorAll<HTMLElement>("input, textarea, select")) {
+    field.inert = true;
+    field.dataset.passing = "";
+  }
   return picture !== "";
 }
 

@@ -21,7 +21,7 @@ const PLAZAS = [
 
 export const plaza = stored("qz-disc-plaza", oneOf(...PLAZAS.map(({ id }) => id)));
 
-/** The listing that is open in the market: a reload brings it back. */
+/** The listing that was open last. Whoever comes back to the market finds it again, until they step back to the list. */
 export const openApp = stored("qz-disc-app", "");
 
 export const isPlaza = (id: string): id is ReturnType<typeof plaza.get> =>

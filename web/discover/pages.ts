@@ -6,16 +6,20 @@ import { addSheet } from "../core/sheets";
 import sheet from "./discover.css" with { type: "text" };
 import { discRenderBugPlaza, fbOpenDetail } from "./feedback/pages";
 import { isPlaza, openApp, openFrame, plaza } from "./frame";
-import { discOpenApp, discRenderAppPlaza } from "./market/pages";
+import { discOpenApp, discRenderApp, discRenderAppPlaza } from "./market/pages";
 import { discRenderCapPlaza } from "./plaza/pages";
 
 addSheet("discover", sheet);
 
-/** `sub` names a plaza, which the phone leaves to its pills, or is "fb" with the id of a report. */
+/** `sub` names a plaza, which the phone leaves to its pills; with an `id` it is "fb" for a report, "app" for a listing. */
 export function viewDiscover(sub: string, id: string): unknown {
   if (sub === "fb" && id) {
     plaza.set("bug");
     return fbOpenDetail(id, openFrame());
+  }
+  if (sub === "app" && id) {
+    plaza.set(sub);
+    return discRenderApp(id);
   }
   if (isPlaza(sub) && !isMobileMode()) {
     plaza.set(sub);
@@ -23,6 +27,7 @@ export function viewDiscover(sub: string, id: string): unknown {
   }
   const chosen = plaza.get();
   const app = openApp.get();
+  // On an address of its own, so that a step back leads to the list.
   if (chosen === "app" && app) return discOpenApp(app);
   const body = openFrame();
   if (chosen === "app") return discRenderAppPlaza(body);

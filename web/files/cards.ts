@@ -12,11 +12,9 @@ const MIB = 1024 * 1024;
 export const sizeText = (bytes: number): string =>
   bytes >= MIB ? `${(bytes / MIB).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`;
 
-export const FAILED = "打不开";
-
-/** The file's name and its download, and in red why it isn't shown. */
-export const fileCard = (name: string, why = ""): Markup =>
-  html`<div class="fv-card">${fileTypeIcon(name)}<b data-no-i18n>${name}</b>${why && html`<p class="err">${why}</p>`}${downloadButton("btn")}</div>`;
+/** The file's name and its download, and in red why it isn't shown. `more` stands beside the download. */
+export const fileCard = (name: string, why = "", more?: Markup): Markup =>
+  html`<div class="fv-card">${fileTypeIcon(name)}<b data-no-i18n>${name}</b>${why && html`<p class="err">${why}</p>`}<div class="btns">${more}${downloadButton("btn")}</div></div>`;
 
 /** The line where something was left out. */
 export const cutLine = (what: Markup): Markup =>

@@ -1,11 +1,12 @@
 // The file centre: the owner's data directory, folder by folder. It only reads; files open in the viewer.
 
 import { api } from "../core/daemon";
-import { errCard, messageOf } from "../core/feedback";
+import { errCard } from "../core/feedback";
 import { isMobileMode } from "../core/layout";
 import { drawLong } from "../core/long-list";
 import { html, type Markup } from "../core/markup";
 import { choiceChips, openPage } from "../core/pages";
+import { mErrLine } from "../core/phone-frame";
 import { listRow, rowList } from "../core/pieces";
 import { fit, type Shaped } from "../core/shape";
 import { addSheet } from "../core/sheets";
@@ -42,15 +43,12 @@ export async function viewFiles(dir = "", root: DataRoot = "data"): Promise<void
         const list = body.querySelector(".row-list");
         if (list) drawLong(list, entries, (entry) => entryRow(entry, root, phone));
       },
-      failed: phone ? whyNot : errCard,
+      failed: phone ? mErrLine : errCard,
     },
   );
 }
 
 const EMPTY = html`<div class="empty">空文件夹</div>`;
-
-const whyNot = (failure: unknown): Markup =>
-  html`<div class="m-empty" data-failed>载入失败：<span class="err">${messageOf(failure)}</span></div>`;
 
 /** Where the folder lies, each step a link but the last. */
 function crumbs(here: string): Markup {

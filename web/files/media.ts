@@ -6,7 +6,7 @@ import { fileTypeIcon } from "./names";
 import { playerHTML, wirePlayer } from "./player";
 import type { FvState } from "./state";
 
-export function showMedia(file: FvState, body: HTMLElement): void {
+export function showMedia(file: FvState, body: HTMLElement, failed: () => void): void {
   const { name, url, kind } = file;
   draw(
     body,
@@ -15,7 +15,17 @@ export function showMedia(file: FvState, body: HTMLElement): void {
       : html`<div class="fv-card fv-sound">${fileTypeIcon(name)}<b data-no-i18n>${name}</b><audio src="${url}" controls preload="metadata"></audio></div>`,
   );
   const media = body.querySelector<HTMLMediaElement>("video, audio")!;
-  media.onerror = () => draw(body, fileCard(name, "这个格式这里放不了，下载后用播放器打开"));
+  media.onerror = async () => {
+    if (media.error?.code === MediaError.MEDIA_ERR_NETWORK) return failed();
+    // At the beginning, players don't say whether they can't play it or didn't get it.
+    try {
+      const reply = await file.request("bytes=0-0");
+      reply.body?.cancel();
+    } catch {
+      return failed();
+    }
+    draw(body, fileCard(name, "这个格式这里放不了，下载后用播放器打开"));
+  };
   file.onEnd(() => {
     media.onerror = null;
     media.pause();

@@ -1,8 +1,10 @@
 // Shows a file the way its kind asks for. Nothing that a file says can run: text is escaped, drawings are shown as
 // pictures, pages stand in a frame that may do nothing.
 
+import { btn } from "../core/buttons";
+import { type Exposed, expose } from "../core/by-name";
 import { draw, html } from "../core/markup";
-import { FAILED, fileCard } from "./cards";
+import { fileCard } from "./cards";
 import { csvHTML } from "./csv";
 import type { FileKind } from "./kinds";
 import { markdownHTML } from "./markdown";
@@ -14,7 +16,7 @@ import { showPdf } from "./pdf";
 import { showPicture } from "./picture";
 import { showSheets } from "./sheets";
 import { showSlides } from "./slides";
-import type { FvState } from "./state";
+import { type FvState, fvBody, viewer } from "./state";
 import { longTextHTML, preHTML, readText } from "./text";
 import { showWord } from "./word";
 
@@ -24,8 +26,8 @@ const SHOW: Record<FileKind, Show> = {
   other: ({ name }, body) => draw(body, fileCard(name)),
   image: (file, body) => showPicture(file, body, file.url, () => fail(file, body)),
   pdf: showPdf,
-  video: showMedia,
-  audio: showMedia,
+  video: (file, body) => showMedia(file, body, () => fail(file, body)),
+  audio: (file, body) => showMedia(file, body, () => fail(file, body)),
   docx: showWord,
   doc: showOldWord,
   sheet: showSheets,
@@ -35,6 +37,7 @@ const SHOW: Record<FileKind, Show> = {
   ),
   md: whenRead((text, file, body) => {
     file.text = text;
+    document.getElementById("fv-share")?.removeAttribute("disabled");
     draw(body, html`<div class="md fv-md file-prev-md">${markdownHTML(text, file.url)}</div>`);
   }),
   html: whenRead((text, _file, body) => draw(body, pageHTML(text))),
@@ -52,7 +55,15 @@ export async function render(file: FvState, body: HTMLElement): Promise<void> {
 }
 
 function fail(file: FvState, body: HTMLElement): void {
-  if (!file.ended.aborted) draw(body, fileCard(file.name, FAILED));
+  if (!file.ended.aborted) draw(body, fileCard(file.name, "打不开", btn("重试", on.fileViewerAgain())));
+}
+
+async function fileViewerAgain(): Promise<void> {
+  const { file } = viewer;
+  const body = fvBody();
+  if (!file || !body) return;
+  draw(body, html`<div class="spin">载入中…</div>`);
+  await render(file, body);
 }
 
 /** A text that is too long to be shown whole is shown as text, whatever its kind. */
@@ -76,4 +87,9 @@ function tidied(json: string): string {
   } catch {
     return json;
   }
+}
+
+const on = expose({ fileViewerAgain });
+declare module "../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
 }

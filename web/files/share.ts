@@ -2,7 +2,7 @@
 // the app photographs the page while that holds nothing but the document, and hands the picture on.
 
 import { attempt } from "../core/asking";
-import { btn, iconBtn } from "../core/buttons";
+import { btn, cross } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { toast } from "../core/feedback";
 import { host } from "../core/host";
@@ -35,14 +35,16 @@ const ME = { name: "", name_placeholder: false, fingerprint: "" };
 const PATIENCE_MS = 3000;
 let me: Promise<Shaped<typeof ME>> | undefined;
 
-/** The owner as others know them. Without an answer the picture goes without them. */
+/** The owner as others know them. Without an answer the picture goes without them, and the next one asks again. */
 async function readMe(): Promise<Shaped<typeof ME>> {
   try {
     const reply = await fetch("/api/a2a/status", { signal: AbortSignal.timeout(PATIENCE_MS) });
-    return fit(ME, reply.ok && (await reply.json()));
+    if (reply.ok) return fit(ME, await reply.json());
   } catch {
-    return ME;
+    // The same as a refusal.
   }
+  me = undefined;
+  return ME;
 }
 
 const signed = stored("qz.mdshare.signed", oneOf("1", "0"));
@@ -89,13 +91,15 @@ function fileViewerShareClose(): void {
 }
 
 const barHTML = (actions?: Markup): Markup =>
-  html`<header class="fvs-bar"><b>分享长图</b>${actions}${iconBtn("x", "关闭", on.fileViewerShareClose())}</header>`;
+  html`<header class="fvs-bar"><b>分享长图</b>${actions}${cross(on.fileViewerShareClose())}</header>`;
 
 const isSigned = () => name !== "" && signed.get() === "1";
 
 function signButton(): Markup {
   const hint = !name
-    ? "还没设置名字，长图上署不了名"
+    ? me
+      ? "还没设置名字，长图上署不了名"
+      : "没能读到你的名字，这次署不了名"
     : isSigned()
       ? `长图顶部写着「${name}的澄枢分身」，点一下去掉`
       : "点一下在长图顶部署上你的名字";
@@ -186,11 +190,11 @@ function __qzShareDone(ok: boolean, message?: string): void {
 }
 
 /** Shares the document that is open in the viewer. */
-function fileViewerShare(): void {
+async function fileViewerShare(): Promise<void> {
   const { file } = viewer;
   if (file?.text === undefined) return;
   file.onEnd(fileViewerShareClose);
-  mdShareOpen({ text: file.text, title: file.name.replace(/\.(md|markdown)$/i, ""), url: file.url });
+  await mdShareOpen({ text: file.text, title: file.name.replace(/\.(md|markdown)$/i, ""), url: file.url });
 }
 
 export const on = expose({

@@ -3,6 +3,7 @@
 //
 // Each kind of file draws itself into the viewer's body (render.ts) and gives back what it holds when its FvState ends.
 
+import { cross } from "../core/buttons";
 import { callUp, type Exposed, expose } from "../core/by-name";
 import { icon } from "../core/icons";
 import { type Layer, openLayer } from "../core/layers";
@@ -73,13 +74,13 @@ function viewerHTML({ name, kind, gallery }: FvState): Markup {
   const canShare = kind === "md" && mdShareAvailable();
   return html`<div class="fv-box"><div class="fv-head">${fileTypeIcon(name)}<b id="fv-title">${fileNameHTML(name)}</b>
     ${gallery && html`<small>${gallery.index + 1} / ${gallery.items.length}</small>`}
-    <div class="fv-acts">${canShare && html`<button type="button" class="fv-act" onclick="${callUp("fileViewerShare")}">${icon("share")}<span>分享长图</span></button>`}
+    <div class="fv-acts">${canShare && html`<button type="button" class="fv-act" id="fv-share" disabled onclick="${callUp("fileViewerShare")}">${icon("share")}<span>分享长图</span></button>`}
     ${
       (video || !onPhone) &&
       html`<button type="button" class="fv-act fv-size" title="${size}" aria-label="${size}" onclick="${on.fileViewerMax()}">${icon("expand")}<span>${size}</span></button>`
     }
     <button type="button" class="fv-act fv-dl" title="下载" onclick="${cards.fileViewerDownload()}">${icon("download")}<span>下载</span></button>
-    <button type="button" class="icon-btn" title="关闭" aria-label="关闭" onclick="${on.closeFileViewer()}">${icon("x")}</button></div></div>
+    ${cross(on.closeFileViewer())}</div></div>
     <div class="fv-body" tabindex="0" role="region" aria-label="${name}"><div class="spin">载入中…</div></div>
     ${gallery && stepsHTML(gallery)}${canZoom(kind) && zoomBar()}</div>`;
 }

@@ -2,7 +2,7 @@
 // steps in personally, and hands back.
 
 import { a2aMarkPeerRead } from "../chat/badges";
-import { type ConversationKind, conversationView } from "../chat/conversation";
+import { type ConversationKind, conversationView, redrawConversation } from "../chat/conversation";
 import { chatPeerFailRows, chatPeerFailSettle } from "../chat/failed-sends";
 import type { PlacedRow } from "../chat/latest-first";
 import { followLinkedMessage, wantedMessageQuery } from "../chat/linked-message";
@@ -27,23 +27,28 @@ import { friendFace, messageRows } from "./messages";
 import { ACTIVITY, FRIEND_CONVERSATION, type FriendConversation } from "./records";
 import { rowsOnTheirWay, settleRead } from "./send";
 
-/** A read, with what the owner's Vozud is doing as far as it left no steps. */
-type Read = FriendConversation & {
-  readonly activity: readonly { text: string }[];
-  /** When the daemon was asked. */
-  readonly asked: number;
-};
+/** `asked` is when the daemon was. */
+type Read = FriendConversation & { readonly asked: number };
+
+const isBlind = ({ self_processing, live_traces }: FriendConversation): boolean =>
+  self_processing && live_traces.length === 0;
 
 async function read(fingerprint: string, limit: number): Promise<Read> {
-  const of = encodeURIComponent(fingerprint);
+  const path = `/api/a2a/conversations/${encodeURIComponent(fingerprint)}`;
   const asked = performance.now();
-  const d = fit(
-    FRIEND_CONVERSATION,
-    await api(`/api/a2a/conversations/${of}?limit=${limit}${wantedMessageQuery()}`),
-  );
-  const blind = d.self_processing && d.live_traces.length === 0;
-  const reply = blind && (await api(`/api/a2a/activity/${of}`).catch(() => null));
-  return { ...d, asked, activity: fit(ACTIVITY, reply).lines };
+  const d = fit(FRIEND_CONVERSATION, await api(`${path}?limit=${limit}${wantedMessageQuery()}`));
+  if (isBlind(d)) readActivity(fingerprint);
+  return { ...d, asked };
+}
+
+/** What the owner's Vozud is doing for a friend when it leaves no steps. The conversation doesn't wait for it. */
+let activity = { of: "", ...ACTIVITY };
+
+async function readActivity(fingerprint: string): Promise<void> {
+  const reply = await api(`/api/a2a/activity/${encodeURIComponent(fingerprint)}`).catch(() => null);
+  if (!reply) return;
+  activity = { of: fingerprint, ...fit(ACTIVITY, reply) };
+  redrawConversation();
 }
 
 function friendIn(phone: boolean): ConversationKind<Read> {
@@ -131,7 +136,7 @@ function workingRow(d: Read, fingerprint: string, phone: boolean): PlacedRow[] {
     live: true,
     privacyNote: PP_PRIVACY,
     steps,
-    rawLines: d.activity,
+    rawLines: isBlind(d) && activity.of === fingerprint ? activity.lines : [],
     controls: phone ? nothing : stopControl(),
   });
   return row({ mine: true, meta: procHeadHTML({ tag, since, mobile: phone }), below }, "我的分身正在处理…");

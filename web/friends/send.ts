@@ -5,11 +5,14 @@ import { chatPeerFailNote, chatPeerSend } from "../chat/failed-sends";
 import type { PlacedRow } from "../chat/latest-first";
 import { FRIEND_WAIT_MSG } from "../chat/peer-status";
 import { arrived, depart, giveBack, rowsSaidTo, type Sentence, saidTo, settle } from "../chat/sentences";
-import type { ApiError } from "../core/daemon";
+import { type ApiError, api } from "../core/daemon";
 import { chatDraftSent } from "../core/drafts";
 import { toast } from "../core/feedback";
+import { timeOf } from "../core/format";
 import { pageAfter } from "../core/page";
 import { chatSendErrorIsDefinite } from "../core/sent";
+import { fit } from "../core/shape";
+import { FRIEND_CONVERSATION } from "./records";
 
 /** Most messages are in the history before anybody could miss them. */
 const MISSED_AFTER_MS = 1000;
@@ -59,4 +62,41 @@ const isMissed = ({ since }: Sentence) => Date.now() - since >= MISSED_AFTER_MS;
 /** What has been on its way for so long that the owner would miss it. */
 export function rowsOnTheirWay(draftKey: string, name: string, phone: boolean): PlacedRow[] {
   return saidTo(draftKey).some(isMissed) ? rowsSaidTo(draftKey, name, phone) : [];
+}
+
+const LOOKS_EVERY_MS = 2000;
+/** The daemon may be busy with it for a moment longer. */
+const LOOKS = 3;
+
+/**
+ * A connection that breaks behind a message isn't a failure yet: as soon as the daemon answers again, `look` finds out
+ * whether it has arrived.
+ */
+export async function hasArrived(failure: unknown, look: () => Promise<boolean>): Promise<boolean> {
+  if (chatSendErrorIsDefinite(failure)) return false;
+  for (let looks = 0; looks < LOOKS; ) {
+    try {
+      if (await look()) return true;
+      looks++;
+    } catch (unread) {
+      const { status, tunnelOffline } = unread as ApiError;
+      if (status && !tunnelOffline) looks++;
+    }
+    await new Promise((goOn) => setTimeout(goOn, LOOKS_EVERY_MS));
+  }
+  return false;
+}
+
+const CLOCKS_DIFFER_MS = 120_000;
+
+/** Whether a friend's conversation holds these words of the owner's own, said at about this time or later. */
+export async function isSaidTo(fingerprint: string, words: string, since: number): Promise<boolean> {
+  const reply = await api(`/api/a2a/conversations/${encodeURIComponent(fingerprint)}?limit=15`);
+  return fit(FRIEND_CONVERSATION, reply).messages.some(
+    ({ dir, auto, body, ts }) =>
+      dir === "out" &&
+      !auto &&
+      body.endsWith(words) &&
+      (timeOf(ts)?.getTime() ?? 0) > since - CLOCKS_DIFFER_MS,
+  );
 }

@@ -57,6 +57,7 @@ import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
 import { callSoon } from "../core/soon";
 import { chatAutoGrow, chatEnterSends } from "../core/typing";
+import { hasArrived } from "../friends/send";
 import sheet from "./groups.css" with { type: "text" };
 import { on as mentions, mentionsIn, wireLongPress, wireMentions } from "./mentions";
 import { groupDutyText, groupLeftWords, groupMemberName, groupNamesMerge, whyMute } from "./names";
@@ -386,12 +387,34 @@ function send(gid: string, inputId: string, tray: string): Promise<void> | undef
   return said ? carry(gid, said) : undefined;
 }
 
+/** Whether the history holds one of the messages that a sentence goes out in, behind those before it. */
+async function isThere(
+  gid: string,
+  { body, items }: Sentence,
+  part: number,
+  before: number,
+): Promise<boolean> {
+  const page = fit(GROUP_MESSAGES, await api(`${pathOf(gid)}/messages?limit=15`));
+  const [text, file] = [part === 0 ? body : "", items[part]?.name ?? ""];
+  return page.messages.some(
+    (m, i) =>
+      i + page.offset >= before &&
+      m.dir === "out" &&
+      !m.by &&
+      m.body === text &&
+      (m.artifact_name ?? "") === file,
+  );
+}
+
 /** What can't be sent is back in its composer, and the conversation says why. */
 async function carry(gid: string, said: Sentence): Promise<void> {
+  const before = _grPage.key === keyOf(gid) ? _grPage.total : 0;
   redrawConversation(true);
   const { sent, error } = await chatGroupPost(gid, said.body, said.items);
-  if (error) {
-    giveBack(said, sent);
+  const isSent = error && (await hasArrived(error, () => isThere(gid, said, sent, before)));
+  const through = sent + Number(isSent);
+  if (error && through < Math.max(1, said.items.length)) {
+    giveBack(said, through);
     const again = on.groupSendAgain(gid, said.since);
     showRefused(said, chatFailHTML(chatFailKind(error), again, messageOf(error)));
     return redrawConversation();

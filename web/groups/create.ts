@@ -1,8 +1,10 @@
 // Founding a group: its name, the friends who come, its rules, and how others get in. A drawer on the desktop, a sheet on the
 // phone. The daemon recognises a request that comes twice, so trying again after a lost answer makes no second group.
 
-import { a2aOpenConv, viewFriends } from "../chat/page";
+import { a2aOpenConv } from "../chat/page";
+import { type A2aData, FRIENDS } from "../chat/records";
 import { chat } from "../chat/state";
+import { attemptOn } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -13,10 +15,19 @@ import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
+import { reread } from "../core/page";
 import { mCloseSheet, mSheet } from "../core/phone-sheets";
 import { fit } from "../core/shape";
+import { show } from "../core/show";
+import { keepsChoices } from "../core/unsaved";
 import { groupParseTags } from "./names";
-import { chosenFriends, groupCreatePickerHTML, groupCreatePickerInit, groupMutualFriends } from "./picker";
+import {
+  beginPicking,
+  chosenFriends,
+  groupCreatePickerHTML,
+  groupCreatePickerInit,
+  groupMutualFriends,
+} from "./picker";
 
 const SHARED = {
   room: "chat",
@@ -123,7 +134,7 @@ function formHTML(words: Words, joinChanged: Markup): Markup {
   });
   return html`<p>${words.lead}</p>
     ${formLine("群名", { id: words.name, placeholder: "例如：供需对接冲刺组" })}
-    <h3>选好友（至少 1 位）</h3>${groupCreatePickerHTML()}
+    <h3>选好友（至少 1 位）</h3><div class="grp-friends"></div>
     <h3>${words.rules}</h3>${openingChoice(`${prefix}-tmpl`, "standard", rules)}
     <h3>${words.joining}</h3>${formLine("怎么进群", { id: `${prefix}-join`, value: "invite", choices: ways, change: joinChanged })}
     <label class="grp-tick"><input type="checkbox" id="${prefix}-public"><span>${words.listed}</span></label>
@@ -174,8 +185,9 @@ function typed({ prefix, name: nameId }: Words): NewGroup | string {
   return { name, members, profile: { ...profile, join_price, join_addr, join_note } };
 }
 
-/** The key of a request that may come twice. What the owner has changed since is another request. */
-let lastTry = { body: "", key: "" };
+const NO_TRY = { body: "", key: "" };
+/** The key of a request that may come twice, until it is answered. What the owner has changed since is another one. */
+let lastTry = NO_TRY;
 
 function groupNewIdemKey(): string {
   if (crypto.randomUUID) return crypto.randomUUID();
@@ -184,28 +196,56 @@ function groupNewIdemKey(): string {
 
 const CREATED = { group: { gid: "" }, deduped: false };
 
-async function create(group: NewGroup): Promise<typeof CREATED> {
+/** Those whose group couldn't be founded after its form was closed; they are chosen in the next one. */
+let leftOver: readonly string[] = [];
+
+const layerOf = (form: Element) => form.closest("[aria-modal=true]")!;
+const keepsChosen = (form: Element) => keepsChoices(layerOf(form), () => chosenFriends().length > 0);
+
+async function create(group: NewGroup, button: HTMLButtonElement): Promise<typeof CREATED> {
   const body = JSON.stringify(group);
   if (lastTry.body !== body) lastTry = { body, key: groupNewIdemKey() };
-  return fit(CREATED, await api("/api/a2a/groups/create", "POST", group, { "Idempotency-Key": lastTry.key }));
+  const { key } = lastTry;
+  // They are on their way, and a slip may close the form.
+  keepsChoices(layerOf(button), () => false);
+  try {
+    const reply = await api("/api/a2a/groups/create", "POST", group, { "Idempotency-Key": key });
+    if (lastTry.key === key) lastTry = NO_TRY;
+    return fit(CREATED, reply);
+  } catch (failure) {
+    if (button.isConnected) keepsChosen(button);
+    else leftOver = group.members;
+    throw failure;
+  }
 }
 
-function open({ noFriends }: Words, build: () => void): void {
-  const friends = groupMutualFriends(chat._a2aData?.friends);
-  if (friends.length === 0) return toast(noFriends, "error");
-  lastTry = { body: "", key: "" };
-  build();
-  groupCreatePickerInit(friends);
+async function readFriends(): Promise<A2aData["friends"]> {
+  const data = chat._a2aData ?? fit(FRIENDS, await api("/api/a2a/friends"));
+  return groupMutualFriends(data.friends);
 }
 
-function groupCreateDrawer(): void {
+async function open({ noFriends }: Words, build: () => HTMLElement): Promise<void> {
+  if (chat._a2aData && (await readFriends()).length === 0) return toast(noFriends, "error");
+  const form = build();
+  beginPicking(leftOver);
+  leftOver = [];
+  keepsChosen(form);
+  const picker = (friends: A2aData["friends"]) =>
+    friends.length > 0 ? groupCreatePickerHTML() : html`<p>${noFriends}</p>`;
+  await show(form.querySelector<HTMLElement>(".grp-friends")!, readFriends, picker, {
+    fill: (friends) => friends.length > 0 && groupCreatePickerInit(friends),
+  });
+}
+
+const groupCreateDrawer = (): Promise<void> =>
   open(DESKTOP, () => {
     const title = html`${icon("group")} <span>发起群聊</span>`;
     const form = html`<div class="grp-form">${formHTML(DESKTOP, on.groupCreateJoinChanged())}<p class="err" id="grp-new-hint" role="alert"></p>${btn("建群并发出邀请", on.groupCreateSubmit(theElement), "main")}</div>`;
-    openDrawer(title, "拉好友建群", form, undefined, "settings").classList.add("form-mode");
+    const drawer = openDrawer(title, "拉好友建群", form, undefined, "settings");
+    drawer.classList.add("form-mode");
     document.getElementById(DESKTOP.name)!.focus();
+    return drawer;
   });
-}
 
 async function groupCreateSubmit(button: HTMLButtonElement): Promise<void> {
   const hint = document.getElementById("grp-new-hint")!;
@@ -216,9 +256,10 @@ async function groupCreateSubmit(button: HTMLButtonElement): Promise<void> {
   button.disabled = true;
   button.textContent = t("建群中…");
   try {
-    opened(await create(group), button);
+    opened(await create(group, button), button);
   } catch (failure) {
     hint.textContent = messageOf(failure);
+    if (!hint.isConnected) toast(messageOf(failure), "error");
   }
   button.disabled = false;
   button.textContent = word;
@@ -226,22 +267,23 @@ async function groupCreateSubmit(button: HTMLButtonElement): Promise<void> {
 
 /** Whoever has closed the form meanwhile stays where they are; the group stands in the list. */
 function opened({ group: { gid }, deduped }: typeof CREATED, button: HTMLElement): void {
+  const isOpen = button.isConnected;
   if (deduped) toast("已有同名同成员的群，直接打开", "success");
-  else if (!isMobileMode()) toast("群已建好，邀请已发出", "success");
-  if (!button.isConnected) return;
-  if (isMobileMode()) mCloseSheet();
-  else closeDrawer();
-  a2aOpenConv(`g_${gid}`);
-  if (!isMobileMode()) viewFriends();
+  else if (!isMobileMode() || !isOpen) toast("群已建好，邀请已发出", "success");
+  if (isOpen) {
+    if (isMobileMode()) mCloseSheet();
+    else closeDrawer();
+    a2aOpenConv(`g_${gid}`);
+  }
+  reread();
 }
 
-function mCreateGroupSheet(): void {
-  open(PHONE, () => {
+const mCreateGroupSheet = (): Promise<void> =>
+  open(PHONE, () =>
     mSheet(
       html`<h2>${icon("group")} 发起群聊</h2><div class="grp-form">${formHTML(PHONE, on.mCreateGroupJoinChanged())}${btn("建群并发出邀请", on.mCreateGroupSubmit(theElement), "main")}</div>`,
-    );
-  });
-}
+    ),
+  );
 
 /** The button itself says what is missing. */
 async function mCreateGroupSubmit(button: HTMLButtonElement): Promise<void> {
@@ -250,14 +292,11 @@ async function mCreateGroupSubmit(button: HTMLButtonElement): Promise<void> {
     button.textContent = t(group);
     return;
   }
-  button.disabled = true;
-  button.textContent = t("建群中…");
-  try {
-    opened(await create(group), button);
-  } catch (failure) {
-    button.textContent = t("失败：{message}", { message: messageOf(failure) });
-    button.disabled = false;
-  }
+  let made = CREATED;
+  const found = async () => {
+    made = await create(group, button);
+  };
+  if (await attemptOn(button, "建群中…", "失败：{message}", found)) opened(made, button);
 }
 
 const on = expose({

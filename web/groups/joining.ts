@@ -1,7 +1,7 @@
 // Coming into a group by its link: the daemon finds its card, which says what is asked of whoever wants in. On the phone
 // a scanned code brings the link along.
 
-import { a2aOpenConv, viewFriends } from "../chat/page";
+import { a2aOpenConv } from "../chat/page";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
@@ -13,6 +13,7 @@ import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup, nothing } from "../core/markup";
+import { reread } from "../core/page";
 import { mCloseSheet, mSheet } from "../core/phone-sheets";
 import { fit, type Shaped } from "../core/shape";
 
@@ -174,6 +175,7 @@ async function groupJoinApply(button: HTMLButtonElement): Promise<void> {
     await api("/api/a2a/groups/apply", "POST", { uri, note: typedIn("grp-join-note"), tx_hash });
   } catch (failure) {
     if (button.isConnected) say(messageOf(failure));
+    else toast(messageOf(failure), "error");
     button.textContent = t("重试");
     button.disabled = false;
     return;
@@ -183,7 +185,7 @@ async function groupJoinApply(button: HTMLButtonElement): Promise<void> {
     ? "已申请加入（自动通过），稍后群会出现在列表"
     : "已申请加入（该群自动通过），等群主节点处理后群会出现在列表";
   toast(res.card.join === "open" ? joined : "入群申请已发出，等群主审批", "success");
-  if (!isMobileMode()) viewFriends();
+  await reread();
 }
 
 const on = expose({

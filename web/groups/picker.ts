@@ -23,13 +23,17 @@ let shown = AT_ONCE;
 
 export const chosenFriends = (): string[] => [...chosen];
 
+/** Nobody is chosen yet, or those whose group couldn't be founded behind the owner's back. */
+export function beginPicking(members: readonly string[]): void {
+  chosen = new Set(members);
+  shown = AT_ONCE;
+}
+
 export const groupCreatePickerHTML = (): Markup =>
   html`<div class="grp-picker"><div id="grp-new-chips" class="grp-chips"></div><input class="inp" id="grp-new-q" type="search" placeholder="搜备注或指纹" aria-label="搜备注或指纹" autocomplete="off" oninput="${on.groupCreatePickerRender()}"><div id="grp-new-list" class="grp-picks"></div></div>`;
 
 export function groupCreatePickerInit(mutual: readonly Friend[]): void {
   friends = mutual;
-  chosen = new Set();
-  shown = AT_ONCE;
   drawChips();
   groupCreatePickerRender();
 }

@@ -96,7 +96,7 @@ async function read(): Promise<void> {
 /** In both layouts. */
 export async function viewActivity(): Promise<void> {
   const bound = (word: string, name: keyof typeof period) =>
-    html`<label>${word}<input class="inp" type="datetime-local" value="${period[name]}" onchange="${on.activityBound(name, theValue)}"></label>`;
+    html`<label>${word}<input class="inp" type="datetime-local" data-passing value="${period[name]}" onchange="${on.activityBound(name, theValue)}"></label>`;
   const body = openPage({
     title: "活动日志",
     soft: "分身最近在做什么——工作流水，摘要级记录",

@@ -9,15 +9,14 @@ import { messageOf, toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { icon } from "../core/icons";
 import { isMobileMode } from "../core/layout";
-import { backWhereLeft } from "../core/left-off";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { openPage } from "../core/pages";
 import { refreshMBell } from "../core/phone-frame";
 import { refreshPendingBadge } from "../core/rail";
 import { fit } from "../core/shape";
 import { show } from "../core/show";
-import { INBOX, type Inbox, type Notice, OUTBOX, type Outbox } from "./records";
-import { renderProposals, renderStuckMailStrip } from "./stuck-mail";
+import { INBOX, type Inbox, type Notice } from "./records";
+import { drawStuckMail, readStuckMail, renderProposals } from "./stuck-mail";
 
 /** Places that a notice can't mean: they only lead home. */
 const TOO_GENERAL = ["#/", "#/proposals", "#/chat", "#/dashboard"];
@@ -33,12 +32,9 @@ export function notificationDestination({ id, url }: Notice): string {
   return `${path}?${all}`;
 }
 
-async function read(): Promise<Inbox & { outbox: Outbox }> {
-  const [inbox, outbox] = await Promise.all([
-    api("/api/inbox?tab=notice&limit=0"),
-    api("/api/a2a/outbox").catch(() => null),
-  ]);
-  return { ...fit(INBOX, inbox), outbox: fit(OUTBOX, outbox) };
+async function read(): Promise<Inbox> {
+  readStuckMail();
+  return fit(INBOX, await api("/api/inbox?tab=notice&limit=0"));
 }
 
 /** New ones come, and others are read on another device. */
@@ -58,9 +54,9 @@ function cardHTML(notice: Notice): Markup {
     <small><time>${fmtTime(at)}</time> · <span>${unread ? "未读" : "已读"}</span></small>${icon("chev", "arrow")}</a>`;
 }
 
-function listHTML({ items, outbox }: Inbox & { outbox: Outbox }): Markup {
+function listHTML({ items }: Inbox): Markup {
   const none = html`<div class="empty">${icon("bell")}<h2>暂无系统通知</h2><p>聊天消息在对应会话查看，待拍板在拍板中心处理。</p></div>`;
-  return html`${renderStuckMailStrip(outbox)}${items.length ? html`<div class="notices">${items.map(cardHTML)}</div>` : none}`;
+  return html`<div id="stuck-mail"></div>${items.length ? html`<div class="notices">${items.map(cardHTML)}</div>` : none}`;
 }
 
 /** In both layouts. */
@@ -76,12 +72,10 @@ export function viewNotificationCenter(): Promise<void> {
   const fill = ({ unread_notice }: Inbox) => {
     const button = unread_notice > 0 && btn("全部已读", on.notificationReadAll(), "quiet", "check");
     drawChanged(document.getElementById("notices-read-all")!, html`${button}`);
+    drawStuckMail();
     refreshBells();
   };
-  return backWhereLeft(
-    show(body, read, listHTML, { fill, everyMs: AGAIN_MS }),
-    phone ? body : body.closest(".page-scroll"),
-  );
+  return show(body, read, listHTML, { fill, everyMs: AGAIN_MS });
 }
 
 async function notificationReadAll(): Promise<void> {
@@ -90,7 +84,7 @@ async function notificationReadAll(): Promise<void> {
   } catch (failure) {
     return toast(messageOf(failure), "error");
   }
-  renderProposals();
+  await renderProposals();
 }
 
 export const on = expose({ notificationReadAll });

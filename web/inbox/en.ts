@@ -16,13 +16,13 @@ export const en: Record<string, string> = {
   未知收件人: "an unknown recipient",
   "的一条消息发不出去 ——": ": a message can't be delivered —",
   "的名片有问题 ——": ": something is wrong with this card —",
+  "没能读到有没有发不出去的消息：": "Messages that couldn't be sent can't be listed: ",
   重发: "Send again",
   已放回待发队列: "Back in the outbox",
   "确定放弃这条发不出去的消息？删了就找不回来了。":
     "Give up this message? Once deleted it can't be brought back.",
 
   无法打开提醒: "This notice can't be opened",
-  返回消息中心: "Back to the notifications",
   "← 消息中心": "← Notifications",
   "← 任务运行记录": "← The task's runs",
   "← 应用列表": "← Apps",
@@ -30,7 +30,10 @@ export const en: Record<string, string> = {
   "这条留言已被删除，以下是现有留言。": "This comment was deleted. These are the ones that remain.",
   本次运行: "This run",
   运行记录无法打开: "This run can't be opened",
-  查看通知原文或任务列表: "See the notice or the tasks",
+  "← 通知原文": "← The notice",
+  "← 任务列表": "← Tasks",
+  无法打开留言: "These comments can't be opened",
+  应用无法打开: "This app can't be opened",
 
   "分身最近在做什么——工作流水，摘要级记录": "What your Vozud has been doing, in a line each",
   起: "From",

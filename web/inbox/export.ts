@@ -24,8 +24,10 @@ function row({ id, ts, kind, group, summary, result }: ActivityEntry): string[] 
 
 async function wholePeriod(): Promise<ActivityEntry[]> {
   const all: ActivityEntry[] = [];
+  // The owner may choose another one meanwhile.
+  const bounds = periodQuery();
   for (;;) {
-    const query = `limit=${PAGE}&offset=${all.length}&${periodQuery()}`;
+    const query = `limit=${PAGE}&offset=${all.length}&${bounds}`;
     const { entries } = fit(ACTIVITY, await api(`/api/a2a/activity?${query}`));
     all.push(...entries);
     if (entries.length < PAGE) return all;

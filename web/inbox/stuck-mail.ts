@@ -1,14 +1,18 @@
-// What the Vozud couldn't send to others: each message with its reason, to send again or to give up.
+// What the Vozud couldn't send to others: each message with its reason, to send again or to give up. It is read beside the
+// notices, which don't wait for it.
 
 import { currentAddress } from "../core/address";
+import { latest } from "../core/asking";
 import { btn } from "../core/buttons";
-import { type Exposed, expose, theElement } from "../core/by-name";
+import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
-import { html, type Markup, nothing, type Part } from "../core/markup";
+import { drawChanged, html, type Markup, nothing, type Part } from "../core/markup";
 import { listRow } from "../core/pieces";
 import { refreshPage } from "../core/redraw";
-import type { Outbox } from "./records";
+import { chatSendErrorIsDefinite } from "../core/sent";
+import { fit } from "../core/shape";
+import { OUTBOX, type Outbox } from "./records";
 
 /** The sentence is the panel's, names and reasons aren't. */
 const own = (text: string): Markup => html`<span data-no-i18n>${text}</span>`;
@@ -24,7 +28,7 @@ export function renderStuckMailStrip({ dead, bad_cards }: Outbox): Markup {
     ({ name, peer_name, to, reason, retriable }) =>
       row(
         html`<span>发给 </span>${peer_name || to ? bold(peer_name || to) : html`<b>未知收件人</b>`}<span> 的一条消息发不出去 —— </span>${own(reason)}`,
-        html`${retriable && btn("重发", on.retryStuckMail(name, theElement))}${btn("删除", on.deleteStuckMail(name, theElement), "danger")}`,
+        html`${retriable && btn("重发", on.retryStuckMail(name))}${btn("删除", on.deleteStuckMail(name), "danger")}`,
       ),
   )}${bad_cards.map(({ where, group, name, fp, reason }) =>
     row(
@@ -33,37 +37,59 @@ export function renderStuckMailStrip({ dead, bad_cards }: Outbox): Markup {
   )}</section>`;
 }
 
-/** Reads the message centre again while it is on screen. */
-export function renderProposals(): void {
-  if (currentAddress().startsWith("#/proposals")) refreshPage();
+const unreadHTML = (why: string): Markup =>
+  html`<p class="stuck-mail-unread"><span>没能读到有没有发不出去的消息：</span>${own(why)} ${btn("重试", on.readStuckMail(), "quiet")}</p>`;
+
+let outbox: Outbox | undefined;
+/** Why there is none. */
+let unread = "";
+const ask = latest();
+
+export function drawStuckMail(): void {
+  const place = document.getElementById("stuck-mail");
+  if (place)
+    drawChanged(place, outbox ? renderStuckMailStrip(outbox) : unread ? unreadHTML(unread) : nothing);
 }
+
+/** What is known stays after a read that failed. */
+export async function readStuckMail(): Promise<void> {
+  const isLatest = ask();
+  const read = await api("/api/a2a/outbox").then(
+    (reply) => ({ outbox: fit(OUTBOX, reply), unread: "" }),
+    (failure) => ({ outbox, unread: messageOf(failure) }),
+  );
+  if (!isLatest()) return;
+  ({ outbox, unread } = read);
+  drawStuckMail();
+}
+
+/** Reads the message centre again while it is on screen. */
+export async function renderProposals(): Promise<void> {
+  if (currentAddress().startsWith("#/proposals")) await refreshPage();
+}
+
+const isThere = (name: string): boolean => !!outbox?.dead.some((letter) => letter.name === name);
 
 /** Whatever came of it, the list then shows what the daemon still has. */
-async function tell(
-  button: HTMLElement | undefined,
-  name: string,
-  action: "retry" | "delete",
-  done: string,
-): Promise<void> {
-  button?.toggleAttribute("disabled", true);
+async function tell(name: string, action: "retry" | "delete", done: string): Promise<void> {
   try {
     await api(`/api/a2a/outbox/dead/${encodeURIComponent(name)}/${action}`, "POST");
-    toast(done, "success");
   } catch (failure) {
-    toast(messageOf(failure), "error");
-    button?.toggleAttribute("disabled", false);
+    await readStuckMail();
+    // An answer that got lost says nothing; that the message has gone does.
+    if (chatSendErrorIsDefinite(failure) || isThere(name)) return toast(messageOf(failure), "error");
   }
-  renderProposals();
+  toast(done, "success");
+  await readStuckMail();
 }
 
-const retryStuckMail = (name: string, button?: HTMLElement): Promise<void> =>
-  tell(button, name, "retry", "已放回待发队列");
+const retryStuckMail = (name: string): Promise<void> => tell(name, "retry", "已放回待发队列");
 
-async function deleteStuckMail(name: string, button?: HTMLElement): Promise<void> {
-  if (confirm("确定放弃这条发不出去的消息？删了就找不回来了。")) await tell(button, name, "delete", "已删除");
+async function deleteStuckMail(name: string): Promise<void> {
+  if (confirm("确定放弃这条发不出去的消息？删了就找不回来了。")) await tell(name, "delete", "已删除");
 }
 
-const on = expose({ renderProposals, retryStuckMail, deleteStuckMail });
+const on = expose({ renderProposals, readStuckMail, retryStuckMail, deleteStuckMail });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

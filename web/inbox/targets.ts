@@ -37,9 +37,11 @@ const backLink = (address: string, word: string): Markup =>
   html`<p><a class="notice-back" href="${address}">← ${word}</a></p>`;
 const toCentre = backLink("#/proposals", "消息中心");
 
-/** What stands in place of something that can't be opened. */
-const lost = (title: string, failure: unknown, out: Markup): Markup =>
-  html`<div class="empty" data-failed>${icon("warn")}<h1>${title}</h1><p>${messageOf(failure)}</p>${out}</div>`;
+/** What stands in place of something that can't be opened, with the way back that it would have had. */
+const lost =
+  (title: string, out: Markup) =>
+  (failure: unknown): Markup =>
+    html`${out}<div class="empty" data-failed>${icon("warn")}<h1>${title}</h1><p>${messageOf(failure)}</p></div>`;
 
 /** `id` as it stands in the address. */
 export function viewNotificationDetail(id: string): Promise<void> {
@@ -54,7 +56,7 @@ export function viewNotificationDetail(id: string): Promise<void> {
         if (!marked) markNoticeRead({ id });
         marked = true;
       },
-      failed: (failure) => lost("无法打开提醒", failure, html`<a href="#/proposals">返回消息中心</a>`),
+      failed: lost("无法打开提醒", toCentre),
     },
   );
 }
@@ -77,6 +79,7 @@ export function viewNotificationComments(app: string, id: string): Promise<void>
     },
     {
       fill: (comments) => renderFsComments(name, document.getElementById("fs-cmt-list")!, comments),
+      failed: lost("无法打开留言", toCentre),
     },
   );
 }
@@ -84,26 +87,25 @@ export function viewNotificationComments(app: string, id: string): Promise<void>
 /** One run of a scheduled task. */
 export function viewNotificationRun(id: string, run: string): Promise<void> {
   const notice = addressQuery().get("notice");
-  const out = notice ? noticeAddress(notice) : "#/cron";
+  const out = notice ? backLink(noticeAddress(notice), "通知原文") : backLink("#/cron", "任务列表");
   const path = `/api/cron/tasks/${encodeURIComponent(id)}/runs/${encodeURIComponent(run)}`;
   return show(
     surface("本次运行"),
     async () => fit(CRON_RUN_DETAIL, await api(path)),
     (detail) =>
       html`${backLink(`#/cron/${encodeURIComponent(id)}`, "任务运行记录")}<h1>本次运行</h1><time>${fmtTime(detail.run.started)}</time>${cronRunDetailHTML(detail)}`,
-    {
-      failed: (failure) =>
-        lost("运行记录无法打开", failure, html`<a href="${out}">查看通知原文或任务列表</a>`),
-    },
+    { failed: lost("运行记录无法打开", out) },
   );
 }
 
 /** On the phone; the desktop has a page of its own for it. */
 export function viewMobileNotificationApp(friend: string, app: string): Promise<void> {
+  const toApps = backLink("#/apps", "应用列表");
   return show(
     surface("好友共享应用"),
     () => readFriendApp(friend, app),
-    (address) => html`${backLink("#/apps", "应用列表")}<div class="notice-app">${friendFrame(address)}</div>`,
+    (address) => html`${toApps}<div class="notice-app">${friendFrame(address)}</div>`,
+    { failed: lost("应用无法打开", toApps) },
   );
 }
 

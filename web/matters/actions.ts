@@ -1,19 +1,22 @@
 // What the owner does with a matter: steer it, change what is asked, end it, delete it, or say whether it is done. Each
 // action opens a line of its own, at the head of the open matter or below its row in the list, one at a time. What is
-// typed there is kept here, so that no redraw can lose it.
+// typed there is kept here until it has arrived or is called off, so that no redraw and no other action can lose it.
 
 import { closeMenu, openMenu } from "../chat/popover";
 import { mGo } from "../core/back-stack";
 import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, theEvent, theValue } from "../core/by-name";
-import { api } from "../core/daemon";
+import { type ApiError, api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
 import type { Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup, type Part } from "../core/markup";
+import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
-import { addressOf, matters, pathOf, redrawMatters, setOpen, topOf } from "./state";
+import { keepsWords } from "../core/unsaved";
+import type { Matter } from "./records";
+import { addressOf, isCandidate, matterGet, matters, pathOf, redrawMatters, setOpen, topOf } from "./state";
 
 interface Kind {
   readonly question?: string;
@@ -49,30 +52,46 @@ interface Action {
   readonly kind: string;
   /** It stands below the row of the list. */
   readonly inList: boolean;
-  text: string;
   busy: boolean;
   error: string;
 }
 
 /** The line that is open. */
 let action: Action | null = null;
+
+const keyOf = ({ kind, id }: Action): string => `${kind} ${id}`;
+/** What is typed and not sent yet, by action and matter. */
+const words = new Map<string, string>();
+keepsWords(() => [...words.values()].some(Boolean));
+
+const acceptanceOf = (id: string): string =>
+  matters.cur?.id === id ? matters.cur.acceptance.join("\n") : "";
+const textOf = (of: Action): string =>
+  words.get(keyOf(of)) ?? (of.kind === "acceptance" ? acceptanceOf(of.id) : "");
+
 /** Actions without a line of their own: those under way, and why one failed. */
 const pressed = new Map<string, { readonly busy: boolean; readonly error: string }>();
 
 export const failureOf = (id: string): string => pressed.get(id)?.error ?? "";
 export const isPressed = (id: string): boolean => pressed.get(id)?.busy ?? false;
 
-const failed = (failure: unknown): string =>
-  t("没办成：{message}", { message: messageOf(failure) || t("网络不通") });
-
-const close = (): void => {
-  action = null;
+const failed = (failure: unknown): string => {
+  const message = messageOf(failure) || t("网络不通");
+  return t(chatSendErrorIsDefinite(failure) ? "没办成：{message}" : "不知道办成没有：{message}", { message });
 };
+
+/** Says why it failed where it was begun; a toast does when that is no longer on screen. */
+function tell(why: string): void {
+  redrawMatters();
+  const isSeen = [...document.querySelectorAll(".matter-failed")].some(
+    ({ textContent }) => textContent === why,
+  );
+  if (!isSeen) toast(why, "error");
+}
 
 export function matterAsk(kind: string, id: string, inList: boolean): void {
   closeMenu();
-  const text = kind === "acceptance" ? (matters.cur?.acceptance.join("\n") ?? "") : "";
-  action = { id, kind, inList, text, busy: false, error: "" };
+  action = { id, kind, inList, busy: false, error: "" };
   redrawMatters();
   const line = document.getElementById("matter-action");
   line?.scrollIntoView({ block: "nearest" });
@@ -80,12 +99,13 @@ export function matterAsk(kind: string, id: string, inList: boolean): void {
 }
 
 function matterAskClose(): void {
-  close();
+  if (action) words.delete(keyOf(action));
+  action = null;
   redrawMatters();
 }
 
 const matterActionTyped = (text: string): void => {
-  if (action) action.text = text;
+  if (action) words.set(keyOf(action), text);
 };
 
 /** The open line as a row, where it belongs. */
@@ -95,20 +115,24 @@ export function actionRows(id: string, inList: boolean): Row[] {
   return [{ key: `act ${id}`, made: JSON.stringify([kind, busy, error]), markup: () => actionHTML(action!) }];
 }
 
-function actionHTML({ kind, text, busy, error }: Action): Markup {
+function actionHTML(of: Action): Markup {
+  const { kind, busy, error } = of;
   const { question = "", placeholder, go = "确定", waits, required } = KINDS[kind]!;
   const field =
     !!placeholder &&
-    html`<textarea class="inp" id="mtp-note" rows="${required ? 3 : 2}" data-no-i18n placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.matterActionTyped(theValue)}">${text}</textarea>`;
-  return html`<div class="matter-action" id="matter-action" ${busy && "inert"}>${field}<div class="btns"><span>${busy ? (waits ?? question) : question}</span>
-    ${btn("取消", on.matterAskClose(), "quiet")}${btn(go, on.matterSend(), kind === "delete" ? "danger" : "main")}</div>${!!error && html`<p class="err" role="alert">${error}</p>`}</div>`;
+    html`<textarea class="inp" id="mtp-note" rows="${required ? 3 : 2}" data-no-i18n placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.matterActionTyped(theValue)}">${textOf(of)}</textarea>`;
+  return html`<div class="matter-action" id="matter-action" data-about="${keyOf(of)}" ${busy && "inert"}>${field}<div class="btns"><span>${busy ? (waits ?? question) : question}</span>
+    ${btn("取消", on.matterAskClose(), "quiet")}${btn(go, on.matterSend(), kind === "delete" ? "danger" : "main")}</div>${whyHTML(error)}</div>`;
 }
+
+const whyHTML = (why: string): Part => !!why && html`<p class="err matter-failed" role="alert">${why}</p>`;
 
 async function matterSend(): Promise<void> {
   const sent = action;
   if (!sent || sent.busy) return;
   const { id, kind } = sent;
-  const note = sent.text.trim();
+  const typed = textOf(sent);
+  const note = typed.trim();
   const lines = note
     .split("\n")
     .map((line) => line.trim())
@@ -123,23 +147,62 @@ async function matterSend(): Promise<void> {
   } catch (failure) {
     sent.busy = false;
     sent.error = failed(failure);
-    return redrawMatters();
+    return tell(sent.error);
   }
-  if (action === sent) close();
-  await afterwards(id, kind);
+  if (words.get(keyOf(sent)) === typed) words.delete(keyOf(sent));
+  if (action === sent) action = null;
+  // The next action doesn't wait until everything was read again.
+  afterwards(id, kind);
 }
 
-const post = (id: string, intent: string, more: Record<string, unknown>): Promise<unknown> =>
-  intent === "delete"
-    ? api(`${pathOf(id)}/delete`, "POST", { reason: "主人在事项页删除" })
-    : api(`${pathOf(id)}/change`, "POST", { intent, ...more });
+async function post(id: string, intent: string, more: Record<string, unknown>): Promise<void> {
+  const before = matters.cur;
+  try {
+    if (intent === "delete") await api(`${pathOf(id)}/delete`, "POST", { reason: "主人在事项页删除" });
+    else await api(`${pathOf(id)}/change`, "POST", { intent, ...more });
+  } catch (failure) {
+    if (chatSendErrorIsDefinite(failure) || !(await hasArrived(id, intent, more, before))) throw failure;
+  }
+}
+
+/** What a matter is like once the daemon has taken an action that needs no word. */
+const AFTER: Readonly<Record<string, (m: Matter) => boolean>> = {
+  promote: (m) => !isCandidate(m),
+  move: ({ unplaced }) => !unplaced,
+  confirm: ({ status }) => status === "done",
+  done: ({ status }) => status === "done",
+  pause: ({ paused }) => paused,
+  resume: ({ paused }) => !paused,
+  cancel: ({ status }) => status === "cancelled",
+};
+
+/** How often a text stands in a matter. */
+const countIn = (m: Matter, text: string): number => JSON.stringify(m).split(text).length - 1;
+
+/** The connection broke on the way, so only the matter itself can tell: it holds what the owner has written once more. */
+async function hasArrived(
+  id: string,
+  intent: string,
+  { note, acceptance }: Record<string, unknown>,
+  before: Matter | null,
+): Promise<boolean> {
+  try {
+    const now = await matterGet(id);
+    const said = note || acceptance;
+    if (!said) return !!AFTER[intent]?.(now);
+    const text = JSON.stringify(said).slice(1, -1);
+    return before?.id === id && countIn(now, text) > countIn(before, text);
+  } catch (failure) {
+    return ["delete", "drop"].includes(intent) && (failure as ApiError).status === 404;
+  }
+}
 
 /** The list and the open matter are read again; without it, the next one opens. */
 async function afterwards(id: string, intent: string): Promise<void> {
   const gone = intent === "delete" || intent === "drop";
   byName.refreshMattersBadge?.(true);
   if (gone && isMobileMode() && location.hash === addressOf(id)) return mGo("#/matters");
-  if (gone && matters.sel === id) matters.sel = "";
+  if (gone && matters.sel === id) Object.assign(matters, { sel: "", cur: null });
   await byName.matterReload?.();
 }
 
@@ -153,8 +216,7 @@ async function matterDo(event: Event, intent: string, id: string, to?: string): 
     await post(id, intent, to === undefined ? {} : { to });
   } catch (failure) {
     pressed.set(id, { busy: false, error: failed(failure) });
-    if (intent === "move") toast(failed(failure), "error");
-    return redrawMatters();
+    return tell(failed(failure));
   }
   pressed.delete(id);
   await afterwards(id, intent);
@@ -167,8 +229,7 @@ export const confirmButtons = (id: string, inList: boolean, canConfirm = true): 
 export const candidateButtons = (id: string): Markup =>
   html`<div class="btns" ${isPressed(id) && "inert"}>${btn("转正", on.matterDo(theEvent, "promote", id))}${btn("不要", on.matterDo(theEvent, "drop", id), "quiet")}</div>${errorHTML(id)}`;
 
-const errorHTML = (id: string): Part =>
-  !!failureOf(id) && html`<p class="err" role="alert">${failureOf(id)}</p>`;
+const errorHTML = (id: string): Part => whyHTML(failureOf(id));
 
 async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
   if (isPressed(id)) return;
@@ -181,7 +242,7 @@ async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
     parent = fit({ parent: "" }, reply).parent || fit({ parent: { id: "" } }, reply).parent.id;
   } catch (failure) {
     pressed.set(id, { busy: false, error: failed(failure) });
-    return redrawMatters();
+    return tell(failed(failure));
   }
   pressed.delete(id);
   // Not when the owner has gone on to another one.
@@ -246,9 +307,9 @@ function matterMoveMenu(event: Event, kid: string, parent: string): void {
   );
 }
 
-function matterMoveTo(event: Event, kid: string, to: string): void {
+function matterMoveTo(event: Event, kid: string, to: string): Promise<void> {
   if (to) setOpen(to, true);
-  matterDo(event, "move", kid, to);
+  return matterDo(event, "move", kid, to);
 }
 
 export const on = expose({

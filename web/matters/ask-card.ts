@@ -49,7 +49,7 @@ export function doneRow(outcome: AskOutcome): Row {
 function askHTML(ask: Ask, place: Place): Markup {
   const kind = kindOf(ask);
   const answers = { say: sayHTML, choose: chooseHTML, approve: approveHTML }[kind];
-  return html`<section class="question-card ask ${LOOKS[kind]} ${place.chat && "in-chat"}" data-fold="0" data-i18n ${begunOf(ask.id).busy && "inert"}>${!place.chat && headHTML(ask)}${textHTML(ask, place)}${filesHTML(ask)}${answers(ask)}</section>`;
+  return html`<section class="question-card ask ${LOOKS[kind]} ${place.chat && "in-chat"}" data-about="${ask.id}" data-fold="0" data-i18n ${begunOf(ask.id).busy && "inert"}>${!place.chat && headHTML(ask)}${textHTML(ask, place)}${filesHTML(ask)}${answers(ask)}</section>`;
 }
 
 const titleOf = ({ say, title, to }: Ask): string => say || title || (to && t("发给 {name}", { name: to }));
@@ -230,10 +230,10 @@ const abAnswer = (id: string, text: string): Promise<void> | undefined => {
 };
 
 /** Answers in the owner's words; without any, the field waits for them. */
-function abSayGo(id: string, field: "say" | "otext"): void {
+function abSayGo(id: string, field: "say" | "otext"): Promise<void> | undefined {
   const answer = begunOf(id)[field] ?? "";
-  if (answer.trim()) abAnswer(id, answer);
-  else fieldOf(id, field)?.focus();
+  if (!answer.trim()) fieldOf(id, field)?.focus();
+  return abAnswer(id, answer);
 }
 
 function abOther(id: string): void {

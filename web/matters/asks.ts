@@ -6,8 +6,10 @@ import { byName } from "../core/by-name";
 import { type ApiError, api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
 import { refreshPendingBadge } from "../core/rail";
+import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
-import type { Ask } from "./records";
+import { keepsWords } from "../core/unsaved";
+import { ASKS, type Ask } from "./records";
 
 /** What the owner has begun. Words are kept here from the first letter: the card may be drawn again at any time. */
 export interface Begun {
@@ -39,11 +41,19 @@ export const _ab = {
   open: new Map<string, Ask>(),
   begun: new Map<string, Begun>(),
   done: new Map<string, AskOutcome>(),
+  /** Answered since the last read, so that what came of them is still news. */
+  fresh: new Set<string>(),
+  /** Nobody can answer these any more, whatever an older read says. */
+  over: new Set<string>(),
   /** The rules that came of a question, by its id. */
   learned: new Map<string, { readonly decide: string; readonly text: string }>(),
 };
 
 export const begunOf = (id: string): Begun => _ab.begun.get(id) ?? {};
+
+keepsWords(() =>
+  [..._ab.begun.values()].some(({ draft, reason, otext, say }) => !!(draft || reason || otext || say)),
+);
 
 const listeners = new Set<() => void>();
 /** Called whenever a card has to be drawn again. */
@@ -65,9 +75,9 @@ export function typed(id: string, field: "draft" | "reason" | "otext" | "say", t
 
 /** Only questions that are still open can be answered. */
 export function known(asks: readonly Ask[]): Ask[] {
-  const open = asks.filter(({ id, status }) => id && (!status || status === "open"));
-  for (const ask of open) if (!_ab.done.has(ask.id)) _ab.open.set(ask.id, ask);
-  return open.filter(({ id }) => !_ab.done.has(id));
+  const open = asks.filter(({ id, status }) => id && (!status || status === "open") && !_ab.over.has(id));
+  for (const ask of open) _ab.open.set(ask.id, ask);
+  return open;
 }
 
 export const matterOfAsk = ({ source, matter_id }: Ask): string => source.matter_id || matter_id;
@@ -81,6 +91,12 @@ interface Answer {
   readonly reason?: string;
 }
 
+/** Whether the daemon still waits for an answer; it counts as open when that can't be read either. */
+async function isOpen(id: string): Promise<boolean> {
+  const reply = await api(`/api/asks?status=open&ids=${encodeURIComponent(id)}`).catch(() => null);
+  return !reply || fit(ASKS, reply).items.some((ask) => ask.id === id);
+}
+
 /** Sends one answer. Whatever is pressed until it has arrived changes nothing: an approval goes out once. */
 export async function settle(id: string, { path, body, result, reason = "" }: Answer): Promise<void> {
   const ask = _ab.open.get(id);
@@ -90,18 +106,10 @@ export async function settle(id: string, { path, body, result, reason = "" }: An
   try {
     reply = await api(`/api/asks/${encodeURIComponent(id)}/${path}`, "POST", body);
   } catch (failure) {
-    toast(messageOf(failure), "error");
-    begin(id, { busy: false });
-    // It was answered elsewhere, or has passed.
-    if ((failure as ApiError).status === 409) {
-      _ab.open.delete(id);
-      showElsewhere();
-    }
-    return;
+    // A connection that broke may have carried it all the same.
+    if (chatSendErrorIsDefinite(failure) || (await isOpen(id))) return refuse(id, failure as ApiError);
   }
   const { ask_learn, cell } = fit(REPLY, path === "reject" ? null : reply);
-  _ab.open.delete(id);
-  _ab.begun.delete(id);
   _ab.done.set(id, {
     a: ask,
     result,
@@ -110,6 +118,21 @@ export async function settle(id: string, { path, body, result, reason = "" }: An
     cell: cell || ask.cell,
     learnDone: false,
   });
+  _ab.fresh.add(id);
+  close(id);
+}
+
+function refuse(id: string, failure: ApiError): void {
+  toast(messageOf(failure), "error");
+  // It was answered elsewhere, or has passed.
+  if (failure.status === 409) close(id);
+  else begin(id, { busy: false });
+}
+
+function close(id: string): void {
+  _ab.over.add(id);
+  _ab.open.delete(id);
+  _ab.begun.delete(id);
   changed();
   showElsewhere();
 }

@@ -111,9 +111,8 @@ function traceLink(session: string, word: string): Part {
   );
 }
 
-function matterTrace(id: string, kind: string): void {
+const matterTrace = (id: string, kind: string): Promise<void> =>
   ProcessPanel.openTrace({ id, kind: kind === "chat" ? "chat" : "matter", title: matters.cur?.title ?? "" });
-}
 
 function matterBirthToggle(): void {
   open.set(open.get() === "1" ? "0" : "1");

@@ -60,10 +60,12 @@ const isDeleted = ({ qid, mid }: About): boolean =>
   known?.questions.get(qid)?.status === "deleted" || (known?.deleted.has(mid) ?? false);
 
 /** A question that the list doesn't name counts as open. */
-function isOpen(about: About): boolean {
-  const question = known?.questions.get(about.qid);
-  return !!about.qid && !isDeleted(about) && (!question || isUnanswered(question.status));
+export function isOpenQuestion(id: string): boolean {
+  const question = known?.questions.get(id);
+  return !question || isUnanswered(question.status);
 }
+
+const isOpen = (about: About): boolean => !!about.qid && !isDeleted(about) && isOpenQuestion(about.qid);
 
 /** Whether the owner is waited for; what the Vozud has done already waits for nobody. */
 function isWaiting({ qids }: About): boolean {
@@ -166,7 +168,7 @@ export async function matterCardsHydrate(): Promise<void> {
     deleted: new Set(deleted_matters),
     parents: kid_parents,
   };
-  for (const bubble of document.querySelectorAll<HTMLElement>("[data-about]")) mark(bubble);
+  for (const bubble of document.querySelectorAll<HTMLElement>(".matter-say")) mark(bubble);
   if (document.querySelector("[data-ask-slot]")) byName.matterChatAsksHydrate?.();
 }
 

@@ -2,7 +2,7 @@
 // history with the open questions on top, and its files.
 
 import { iconBtn } from "../core/buttons";
-import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
+import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { icon } from "../core/icons";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { html, type Markup, type Part } from "../core/markup";
@@ -15,10 +15,11 @@ import { askRow, doneRow } from "./ask-card";
 import { _ab, matterOfAsk } from "./asks";
 import { birthHTML } from "./birth";
 import { sizeText } from "./chat-cards";
+import { failedHTML } from "./failed";
 import { inboxCount, stepRows, wovenRows } from "./history";
 import { liveRow, showLive } from "./live";
 import { mtpAgo, mtpPill, mtpPillHTML } from "./pills";
-import type { Ask, Matter, MatterFiles } from "./records";
+import type { Matter, MatterFiles } from "./records";
 import { addressOf, isCandidate, matters, redrawMatters } from "./state";
 
 const skeleton = (phone: boolean, id: string): Markup =>
@@ -27,7 +28,7 @@ const skeleton = (phone: boolean, id: string): Markup =>
     : html`<article class="matter" data-matter="${id}"><header></header><div class="matter-columns"><div class="matter-main"></div><aside><section class="section scripts" id="mtw-sec" hidden></section><div class="matter-files"></div></aside></div></article>`;
 
 /** Draws the open matter into `host`. What looks as before stays, with whatever the owner is doing in it. */
-export function drawDetail(host: HTMLElement, phone: boolean, asks: readonly Ask[]): void {
+export function drawDetail(host: HTMLElement, phone: boolean): void {
   const m = matters.cur;
   drawRows(host, m ? [{ key: m.id, made: "", markup: () => skeleton(phone, m.id) }] : []);
   if (!m) return;
@@ -36,11 +37,11 @@ export function drawDetail(host: HTMLElement, phone: boolean, asks: readonly Ask
   if (phone) {
     drawRows(part(".matter-card"), [...reasonRows(m), ...goalRows(m, true)]);
     drawRows(part(".matter-now"), liveRow());
-    drawRows(part(".matter-pane"), phonePane(m, asks), keepFocus);
+    drawRows(part(".matter-pane"), phonePane(m), keepFocus);
   } else {
-    const rows = [...reasonRows(m), ...goalRows(m, false), ...liveRow(), ...desktopHistory(m, asks)];
+    const rows = [...reasonRows(m), ...goalRows(m, false), ...liveRow(), ...desktopHistory(m)];
     drawRows(host.querySelector(".matter-main")!, rows, keepFocus);
-    drawRows(host.querySelector(".matter-files")!, [{ key: "files", markup: sideFiles(matters.files) }]);
+    drawRows(host.querySelector(".matter-files")!, [{ key: "files", markup: sideFiles() }]);
   }
   showLive(host);
 }
@@ -95,25 +96,34 @@ function goalRows(m: Matter, phone: boolean): Row[] {
   ];
 }
 
-/** The open questions, and those whose answer may become a rule. Without a card the question stands in words. */
-function askRows(m: Matter, asks: readonly Ask[]): Row[] {
-  const decided = [..._ab.done.values()].filter(({ a, askLearn }) => askLearn && matterOfAsk(a) === m.id);
-  const open = asks.filter(({ id }) => !_ab.done.has(id)).sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
+/**
+ * The open questions, and those whose answer is news or may become a rule. Until their cards have come, and without one, the
+ * question stands in words.
+ */
+function askRows(m: Matter): Row[] {
+  const { value: asks = [], failure } = matters.asks;
+  const decided = [..._ab.done.values()].filter(
+    ({ a, askLearn }) => (askLearn || _ab.fresh.has(a.id)) && matterOfAsk(a) === m.id,
+  );
+  const open = asks.filter(({ id }) => !_ab.over.has(id)).sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
   const rows = [...decided.map(doneRow), ...open.map((ask) => askRow(ask, { chat: false }))];
-  return rows.length > 0 ? rows : plainAsk(m);
+  if (rows.length > 0) return rows;
+  const failed = { key: "asks failed", markup: failedHTML(failure, callUp("matterReload")) };
+  return [...plainAsk(m), ...(failure === undefined ? [] : [failed])];
 }
 
 function plainAsk(m: Matter): Row[] {
   const { can_confirm, question_id, group, ask, line } = m;
-  if (can_confirm || isCandidate(m) || (!question_id && group !== "you")) return [];
+  if (can_confirm || isCandidate(m) || (!question_id && group !== "you") || _ab.over.has(question_id))
+    return [];
   const text = ask || mtpPill(m).sub || line;
   if (!text) return [];
   const markup = html`<div class="matter-step waits"><i>${icon("ask")}</i><div data-no-i18n>${text}</div><time>等你</time></div>`;
   return [{ key: "asks", markup }];
 }
 
-function desktopHistory(m: Matter, asks: readonly Ask[]): Row[] {
-  const now = askRows(m, asks);
+function desktopHistory(m: Matter): Row[] {
+  const now = askRows(m);
   const steps = stepRows(m);
   if (now.length + steps.length === 0) return [];
   return [
@@ -130,15 +140,15 @@ function mtpTab(chosen: string): void {
   redrawMatters();
 }
 
-function phonePane(m: Matter, asks: readonly Ask[]): Row[] {
-  const count = matters.files?.groups.reduce((sum, { files }) => sum + files.length, 0);
+function phonePane(m: Matter): Row[] {
+  const count = matters.files.value?.groups.reduce((sum, { files }) => sum + files.length, 0);
   const tabs = [
     { id: "history", label: "经过" },
     { id: "files", label: "文件", count: count || undefined },
   ];
   const bar = { key: "tabs", markup: tabBar("事项", tab, tabs, on.mtpTab) };
-  if (tab === "files") return [bar, { key: "files", markup: filesHTML(matters.files, true) ?? NO_FILES }];
-  const rows = [...askRows(m, asks), ...wovenRows(m)];
+  if (tab === "files") return [bar, { key: "files", markup: filesOr(NO_FILES, true) }];
+  const rows = [...askRows(m), ...wovenRows(m)];
   const received = inboxCount(m);
   return [
     bar,
@@ -149,12 +159,20 @@ function phonePane(m: Matter, asks: readonly Ask[]): Row[] {
 
 export const NO_FILES = html`<div class="empty">没有文件</div>`;
 
-const sideFiles = (files: MatterFiles | null): Markup =>
-  html`<section class="section"><header><h2>文件</h2></header>${filesHTML(files) ?? html`<p class="matter-soft">无</p>`}</section>`;
+const sideFiles = (): Markup =>
+  html`<section class="section"><header><h2>文件</h2></header>${filesOr(html`<p class="matter-soft">无</p>`)}</section>`;
+
+/** The files of the open matter, or what there is to say in their place. */
+function filesOr(none: Markup, large = false): Markup {
+  const { value, failure } = matters.files;
+  if (value) return filesHTML(value, large) ?? none;
+  if (failure === undefined) return html`<p class="matter-soft">载入中…</p>`;
+  return failedHTML(failure, callUp("matterReload"));
+}
 
 /** The files in their groups; null when there is none. */
-export function filesHTML(files: MatterFiles | null, large = false): Markup | null {
-  const groups = files?.groups.filter((group) => group.files.length > 0) ?? [];
+export function filesHTML(files: MatterFiles, large = false): Markup | null {
+  const groups = files.groups.filter((group) => group.files.length > 0);
   if (groups.length === 0) return null;
   return html`<div class="matter-file-groups ${large && "large"}">${groups.map(
     ({ label, files }) =>

@@ -181,6 +181,7 @@ const LEARNED: Record<string, string> = { 直接办: "Just do it", 继续问: "K
 
 export const rules: Rule[] = [
   [/^没办成：(.+)$/, "That didn't work: $1"],
+  [/^不知道办成没有：(.+)$/, "It isn't known whether that worked: $1"],
   [/^这一轮中途出错：(.+)$/, "This run ended with a fault: $1"],
   [
     /^（前 (\d+) 步没有显示，办完后点「看全过程」看完整记录）$/,

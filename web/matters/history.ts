@@ -1,5 +1,6 @@
 // What has happened in a matter, the latest first. On the phone the changes that reached it stand between its steps.
 
+import { attempt } from "../core/asking";
 import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { fmtHM, timeOf } from "../core/format";
 import { type IconName, icon } from "../core/icons";
@@ -128,7 +129,7 @@ export function inboxCount({ inbox }: Matter): Part {
 }
 
 async function matterInboxMore(id: string): Promise<void> {
-  const all = await matterGet(id, "?inbox=all").catch(() => null);
+  const all = await attempt("载入失败: {message}", () => matterGet(id, "?inbox=all"));
   if (!all || matters.cur?.id !== id) return;
   matters.cur = all;
   redrawMatters();

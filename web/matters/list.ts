@@ -20,11 +20,13 @@ type Kid = NonNullable<MatterRow["kids"]>[number];
 /** Finished matters that show without being asked for. */
 const DONE_SHOWN = 3;
 
+export const TITLE: Row = { key: "title", markup: html`<h1>事项</h1>` };
+
 export function drawList(host: HTMLElement, all: MatterList): void {
   const list = ofOrigin(all);
   const groups = GROUPS.filter(([key]) => list[key].length > 0);
   const skeleton: Row[] = [
-    ...(isMobileMode() ? [] : [{ key: "title", markup: html`<h1>事项</h1>` }]),
+    ...(isMobileMode() ? [] : [TITLE]),
     ...originRow(all),
     ...list.groups.filter(({ id, items }) => id && items.length > 0).map(proposalRow),
     ...groups.map(([key, word]) => {

@@ -5,24 +5,25 @@ import { latest } from "../core/asking";
 import { mGo, renamePage } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
 import { type ApiError, api } from "../core/daemon";
-import { errCard } from "../core/feedback";
-import { drawRows } from "../core/keyed";
-import { draw, html, type Markup } from "../core/markup";
-import { $view, onReread, pageAfter, pageListen, viewGuard } from "../core/page";
+import { drawRows, type Row } from "../core/keyed";
+import { drawChanged, html } from "../core/markup";
+import { onReread, pageAfter, pageEvery, pageListen, viewGuard } from "../core/page";
 import { openColumns } from "../core/pages";
-import { mErr, mShell } from "../core/phone-frame";
+import { mShell } from "../core/phone-frame";
 import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
+import { showFailure } from "../core/show";
 import { mSpin } from "../core/snapshots";
-import { known, onAsks } from "./asks";
+import { _ab, known, onAsks } from "./asks";
 import { drawDetail, menuButton } from "./detail";
-import { chosenBy, drawList, elementOf } from "./list";
+import { chosenBy, drawList, elementOf, TITLE } from "./list";
 import { matterLiveStart } from "./live";
 import sheet from "./matters.css" with { type: "text" };
-import { ASKS, type Ask } from "./records";
+import { ASKS, type Ask, type Matter } from "./records";
 import { mtwAttach } from "./scripts";
 import {
   addressOf,
+  type Beside,
   drawnBy,
   matterFilesGet,
   matterGet,
@@ -35,92 +36,136 @@ import "./chat-asks";
 
 addSheet("matters", sheet);
 
-/** The open questions of the open matter. */
-let asks: readonly Ask[] = [];
 let matterReload = async (): Promise<void> => {};
 
 onAsks(() => redrawMatters());
 
-async function readAsks(id: string): Promise<readonly Ask[]> {
-  const reply = await api(`/api/asks?matter=${encodeURIComponent(id)}&status=open`).catch(() => null);
-  return known(fit(ASKS, reply).items);
-}
+const readAsks = async (id: string): Promise<readonly Ask[]> =>
+  known(fit(ASKS, await api(`/api/asks?matter=${encodeURIComponent(id)}&status=open`)).items);
 
-/** The matter with what belongs to it. Its files may fail without it. */
-async function readMatter(id: string) {
-  const [matter, files, open] = await Promise.all([
-    matterGet(id),
-    matterFilesGet(id).catch(() => null),
-    readAsks(id),
+const idsOf = (asks: readonly Ask[] = []): string => asks.map(({ id }) => id).join();
+
+const beside = <T>(reading: Promise<T>): Promise<Beside<T>> =>
+  reading.then(
+    (value) => ({ value }),
+    (failure: unknown) => ({ failure }),
+  );
+
+/** Stands where there is nothing to show yet, or why nothing can be shown. `above` is there in any case. */
+function drawInstead(
+  host: HTMLElement,
+  failure: unknown,
+  again: () => unknown,
+  above: readonly Row[] = [],
+): void {
+  drawRows(host, [
+    ...above,
+    { key: "instead", made: "", markup: () => html`<div class="matter-instead"></div>` },
   ]);
-  return { matter, files, open };
+  const place = host.lastElementChild!;
+  if (failure === undefined) drawChanged(place, html`<div class="spin">载入中…</div>`);
+  else showFailure(place, failure, again);
 }
 
-function take({ matter, files, open }: Awaited<ReturnType<typeof readMatter>>): void {
-  matters.cur = matter;
-  matters.files = files;
-  asks = open;
-}
-
-const WAITING = html`<div class="spin">载入中…</div>`;
 const SLOW_MS = 300;
+const ASKS_MS = 4000;
 
 /** Any other failure leaves what is on screen, with whatever the owner is writing there. */
 const isGone = (failure: unknown): boolean => (failure as ApiError).status === 404;
 
-/** `#/matters`, and `#/matters/<id>` with that one chosen. */
-export async function viewMatters(id = ""): Promise<void> {
+/** Shows one matter at a time in `host`. Only the matter itself is waited for: its files and questions come by themselves. */
+function openReading(host: HTMLElement, phone: boolean) {
   const alive = viewGuard();
-  draw($view(), WAITING);
-  let columns: ReturnType<typeof openColumns> | undefined;
   const newest = latest();
-  matters.sel = id;
-  matters.cur = null;
-  matters.doneOpen = false;
-
-  let instead = WAITING;
+  let wanted = "";
+  let failure: unknown;
 
   const paint = () => {
-    if (!columns || !matters.list) return;
-    drawList(columns.list, matters.list);
-    if (matters.cur || !matters.sel) drawDetail(columns.reading, false, asks);
-    else drawRows(columns.reading, [{ key: "instead", markup: instead }]);
+    if (!alive()) return;
+    if (matters.cur || !wanted) drawDetail(host, phone);
+    // Until then the phone shows its last picture of the page.
+    else if (!phone || failure !== undefined) drawInstead(host, failure, () => open(wanted));
   };
 
-  const showInstead = (markup: Markup) => {
+  const clear = (why?: unknown) => {
     matters.cur = null;
-    instead = markup;
+    failure = why;
     paint();
+    if (!phone) mtwAttach("");
   };
 
-  const open = async (wanted: string) => {
+  const showMatter = (m: Matter) => {
+    const isOther = matters.cur?.id !== m.id;
+    if (isOther) Object.assign(matters, { files: {}, asks: {} });
+    matters.cur = m;
+    matterLiveStart(m, paint, matterReload);
+    paint();
+    if (phone) return;
+    if (isOther) host.scrollTop = 0;
+    mtwAttach(m.id);
+  };
+
+  const open = async (id: string): Promise<void> => {
     const isNewest = newest();
-    matters.sel = wanted;
-    if (!wanted) {
-      matters.cur = null;
+    const isWanted = () => alive() && isNewest();
+    const isShown = () => matters.cur?.id === id;
+    wanted = id;
+    failure = undefined;
+    if (!id) return clear();
+    const take = async (name: "files" | "asks", reading: Promise<Beside<unknown>>) => {
+      const read = await reading;
+      // What was shown stays after a read that failed.
+      if (!isWanted() || (matters[name].value && !read.value)) return;
+      if (name === "asks") _ab.fresh.clear();
+      Object.assign(matters, { [name]: read });
       paint();
-      return mtwAttach("");
-    }
-    const isShown = () => matters.cur?.id === wanted;
+    };
     // The one before would seem to be this one, with its buttons.
-    const notSlow = pageAfter(SLOW_MS, () => isNewest() && !isShown() && showInstead(WAITING));
-    let read: Awaited<ReturnType<typeof readMatter>>;
+    const notSlow = pageAfter(SLOW_MS, () => isNewest() && !isShown() && clear());
+    const [asks, files] = [beside(readAsks(id)), beside(matterFilesGet(id))];
     try {
-      read = await readMatter(wanted);
-    } catch (failure) {
-      if (!alive() || !isNewest() || (isShown() && !isGone(failure))) return;
-      showInstead(errCard(failure));
-      return mtwAttach("");
+      const m = await matterGet(id);
+      if (!isWanted()) return;
+      showMatter(m);
+    } catch (why) {
+      if (isWanted() && (!isShown() || isGone(why))) clear(why);
+      return;
     } finally {
       notSlow();
     }
-    if (!alive() || !isNewest()) return;
-    const other = !isShown();
-    take(read);
-    matterLiveStart(read.matter, paint, matterReload);
-    paint();
-    if (other) columns!.reading.scrollTop = 0;
-    mtwAttach(wanted);
+    take("asks", asks);
+    take("files", files);
+  };
+
+  // The Vozud may ask something at any time, and the owner may have answered elsewhere.
+  pageEvery(ASKS_MS, async () => {
+    const { cur, asks } = matters;
+    if (!cur || document.hidden) return;
+    const open = await readAsks(cur.id).catch(() => null);
+    if (open && alive() && matters.cur === cur && idsOf(open) !== idsOf(asks.value)) await matterReload();
+  });
+  return { open, paint };
+}
+
+/** `#/matters`, and `#/matters/<id>` with that one chosen. */
+export async function viewMatters(id = ""): Promise<void> {
+  const alive = viewGuard();
+  const newest = latest();
+  const { list, reading } = openColumns("rows");
+  list.setAttribute("aria-label", "事项列表");
+  reading.setAttribute("aria-label", "事项详情");
+  Object.assign(matters, { list: null, cur: null, sel: id, doneOpen: false });
+  const matter = openReading(reading, false);
+  let failure: unknown;
+
+  const paintList = () => {
+    if (matters.list) drawList(list, matters.list);
+    else drawInstead(list, failure, readList, [TITLE]);
+  };
+  const paint = () => {
+    if (!alive()) return;
+    paintList();
+    matter.paint();
   };
 
   let named = id;
@@ -135,39 +180,42 @@ export async function viewMatters(id = ""): Promise<void> {
     matters.sel = wanted;
     name(wanted);
     paint();
-    open(wanted);
+    matter.open(wanted);
+  };
+
+  const readList = async () => {
+    const isNewest = newest();
+    const isFirst = !matters.list;
+    failure = undefined;
+    try {
+      const read = await matterListGet();
+      if (!alive() || !isNewest()) return;
+      matters.list = read;
+    } catch (why) {
+      failure = why;
+      if (alive()) paintList();
+      return;
+    }
+    const isChosen = matters.sel !== "";
+    matters.sel ||= topsOf(matters.list)[0]?.id ?? "";
+    paintList();
+    if (isFirst) elementOf(list, matters.sel)?.scrollIntoView({ block: "nearest" });
+    if (isChosen) return;
+    // The one that the address names may have been deleted.
+    if (named) name(matters.sel);
+    await matter.open(matters.sel);
   };
 
   const reload = async () => {
-    const isNewest = newest();
-    try {
-      matters.list = await matterListGet();
-    } catch (failure) {
-      if (!alive()) return;
-      if (!columns) draw($view(), errCard(failure));
-      else if (isNewest()) await open(matters.sel);
-      return;
-    }
-    if (!alive()) return;
-    const isFirst = !columns;
-    columns ??= openColumns("rows");
-    columns.list.setAttribute("aria-label", "事项列表");
-    columns.reading.setAttribute("aria-label", "事项详情");
-    paint();
-    if (isFirst) elementOf(columns.list, matters.sel)?.scrollIntoView({ block: "nearest" });
-    // The owner has chosen another one meanwhile.
-    if (!isNewest()) return;
-    matters.sel ||= topsOf(matters.list)[0]?.id ?? "";
-    // The one that the address names may have been deleted.
-    if (named) name(matters.sel);
-    await open(matters.sel);
+    await Promise.all([readList(), matters.sel && matter.open(matters.sel)]);
   };
 
   matterReload = reload;
   drawnBy(paint);
   chosenBy(choose);
   onReread(reload);
-  pageListen<KeyboardEvent>(document, "keydown", (event) => columns && byArrow(event, columns.list, choose));
+  pageListen<KeyboardEvent>(document, "keydown", (event) => byArrow(event, list, choose));
+  paint();
   await reload();
 }
 
@@ -197,20 +245,16 @@ export async function mMatters(): Promise<void> {
   const screen = mShell({ tab: "matters", title: "事项" });
   mSpin(screen);
   const alive = viewGuard();
-  matters.sel = "";
-  matters.cur = null;
-  let there = false;
-  const paint = () => there && matters.list && drawList(screen, matters.list);
+  Object.assign(matters, { list: null, cur: null, sel: "" });
+  const paint = () => alive() && matters.list && drawList(screen, matters.list);
   const reload = async () => {
     try {
-      matters.list = await matterListGet();
+      const read = await matterListGet();
+      if (alive()) matters.list = read;
     } catch (failure) {
-      if (alive() && !there) draw(screen, mErr(failure));
+      if (alive() && !matters.list) showFailure(screen, failure, reload);
       return;
     }
-    if (!alive()) return;
-    if (!there) draw(screen, html``);
-    there = true;
     paint();
   };
   matterReload = reload;
@@ -224,31 +268,12 @@ export async function mMatters(): Promise<void> {
 export async function mMatter(id: string): Promise<void> {
   const screen = mShell({ title: "事项", back: "#/matters", action: menuButton() });
   mSpin(screen);
-  const alive = viewGuard();
   matters.cur = null;
-  let there = false;
-  const paint = () => there && drawDetail(screen, true, asks);
-  const reload = async () => {
-    let read: Awaited<ReturnType<typeof readMatter>>;
-    try {
-      read = await readMatter(id);
-    } catch (failure) {
-      if (!alive() || (there && !isGone(failure))) return;
-      there = false;
-      draw(screen, mErr(failure));
-      return;
-    }
-    if (!alive()) return;
-    if (!there) draw(screen, html``);
-    there = true;
-    take(read);
-    matterLiveStart(read.matter, paint, reload);
-    paint();
-  };
-  matterReload = reload;
+  const { open, paint } = openReading(screen, true);
+  matterReload = () => open(id);
   drawnBy(paint);
-  onReread(reload);
-  await reload();
+  onReread(matterReload);
+  await matterReload();
 }
 
 /** The owner has answered a question, here or elsewhere. */

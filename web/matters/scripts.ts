@@ -118,7 +118,7 @@ function watchHTML(watch: Watch): Markup {
 }
 
 function logRows(watch: Watch | WatchLog): Row[] {
-  const { lines = [], path = "", cmd = "", source = "" } = watch as Partial<WatchLog>;
+  const { lines, path = "", cmd = "", source = "" } = watch as Partial<WatchLog>;
   const canStop = ["running", "paused"].includes(watch.status);
   const head = html`<header>${iconBtn("back", "返回", on.mtwBack())}<b class="cut" data-no-i18n>${watch.name}</b></header>`;
   const state = html`<div class="script-state ${lookOf(watch)}"><i class="matter-dot"></i><small class="cut">${stateHTML(watch)}</small>${iconBtn("code", "看脚本", on.mtwSrc(), html`aria-pressed="${String(_mtw.src)}"`)}${canStop && iconBtn("stop", "停", on.mtwStop(theElement))}</div>`;
@@ -130,7 +130,7 @@ function logRows(watch: Watch | WatchLog): Row[] {
     ...(_mtw.src ? [{ key: "source", markup: script }] : []),
     {
       key: `log ${watch.id}`,
-      markup: html`<div class="script-log" tabindex="0">${lines.map(lineHTML)}</div>`,
+      markup: html`<div class="script-log" tabindex="0">${lines?.map(lineHTML) ?? "载入中…"}</div>`,
     },
   ];
 }

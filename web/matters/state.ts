@@ -5,6 +5,7 @@ import { api } from "../core/daemon";
 import { dict, fit } from "../core/shape";
 import { stored } from "../core/stored";
 import {
+  type Ask,
   MATTER,
   MATTER_FILES,
   MATTER_LIST,
@@ -14,11 +15,18 @@ import {
   type MatterRow,
 } from "./records";
 
+/** What belongs to a matter and comes by itself. Before the answer neither field is there. */
+export interface Beside<T> {
+  readonly value?: T;
+  readonly failure?: unknown;
+}
+
 export const matters = {
   list: null as MatterList | null,
-  /** The matter on screen, with its files. */
+  /** The matter on screen, with its files and its open questions. */
   cur: null as Matter | null,
-  files: null as MatterFiles | null,
+  files: {} as Beside<MatterFiles>,
+  asks: {} as Beside<readonly Ask[]>,
   /** On the desktop, the id of the chosen row. */
   sel: "",
   doneOpen: false,

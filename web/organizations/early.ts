@@ -3,7 +3,7 @@
 
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf } from "../core/feedback";
+import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { anything, fit } from "../core/shape";
 import "./frame/shell-open";
@@ -53,6 +53,8 @@ async function settle(failed: string, answer: Promise<unknown>): Promise<void> {
     _organizationPreferencesError = "";
   } catch (failure) {
     _organizationPreferencesError = t(failed, { message: messageOf(failure) });
+    const isSeen = document.querySelector("[data-organization-preferences-error]") !== null;
+    if (wish !== undefined && !isSeen) toast(_organizationPreferencesError, "error");
   }
   underWay = wish = undefined;
   organizationPaintPreferences();

@@ -2,6 +2,7 @@
 // invitation. A request whose answer got lost may have been granted. It is kept, and only ever repeated as it was.
 
 import { latest } from "../core/asking";
+import { cross } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
 import { openBox } from "../core/dialogs";
@@ -9,13 +10,16 @@ import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
 import { onPageEnd } from "../core/page";
+import { redrawPage } from "../core/redraw";
 import { fit } from "../core/shape";
+import { nothingUnsaved } from "../core/unsaved";
 import { organizationNavigate } from "./addresses";
 import { ORG_CONNECTION, type OrgConnection, organizationError, organizationRequestID } from "./records";
 import { forgetJoin, organizationPending, type PendingJoin, rememberJoin } from "./remembered";
 import { organizationIsActive, organizations } from "./state";
 
 interface Joining {
+  readonly box: Element;
   readonly close: () => void;
   /** Who answered at the address that stands in the field. */
   discovery?: OrgConnection;
@@ -23,7 +27,6 @@ interface Joining {
   pending?: PendingJoin;
   /** It was sent before this dialog opened, perhaps before a reload. */
   readonly isResumed: boolean;
-  isSending: boolean;
 }
 
 let _organizationJoin: Joining | undefined;
@@ -38,18 +41,16 @@ export function organizationOpenJoin(): void {
     return toast("个人 Agent 身份尚未就绪，请先完成个人身份设置。", "error");
   const pending = organizationPending().join;
   organizationCloseJoin();
-  const { close } = openBox("加入一个组织", dialogHTML(pending), {
+  const { box, close } = openBox("加入一个组织", dialogHTML(pending), {
     into: slot,
-    // A press beside it would lose what is filled in.
-    stays: true,
     dismissed: organizationCloseJoin,
   });
   _organizationJoin = {
+    box,
     close: onPageEnd(close),
     pending,
     discovery: pending && discoveryOf(pending),
     isResumed: pending !== undefined,
-    isSending: false,
   };
   holdAddress(pending !== undefined);
   organizationRenderJoinDetails();
@@ -75,7 +76,7 @@ const discoveryOf = ({
 });
 
 const dialogHTML = (pending?: PendingJoin): Markup => html`
-  <div class="ui-modal-head"><h2>加入一个组织</h2><button type="button" class="icon-btn" aria-label="关闭" onclick="${on.organizationCloseJoin()}">×</button></div>
+  <div class="ui-modal-head"><h2>加入一个组织</h2>${cross(on.organizationCloseJoin())}</div>
   <div class="ui-modal-body org-join"><small>连接组织</small><p>先核对节点身份，再填写邀请与任职信息。</p>
     <form id="org-discover-form" onsubmit="${on.organizationDiscover(theEvent)}">
       <label class="field"><span>组织节点地址</span><input id="org-join-url" class="inp" type="url" required autocomplete="url" placeholder="https://org.example.com" value="${pending?.url}" oninput="${on.organizationForgetDiscovery()}"></label>
@@ -145,7 +146,7 @@ function organizationRenderJoinDetails(): void {
     $("org-join-details"),
     html`<section class="org-found"><small>${pending ? "已核对的组织" : "已发现组织"}</small><h3 data-no-i18n>${organization.name}</h3><p data-no-i18n>${endpoint}</p>
       <p><span>组织身份指纹</span> <code>${organization.id}</code></p></section>
-    <form id="org-join-form" onsubmit="${on.organizationSubmitJoin(theEvent)}">
+    <form id="org-join-form" data-about="${organization.id}" onsubmit="${on.organizationSubmitJoin(theEvent)}">
       ${field("一次性邀请", "org-invite", pending?.invite, html`type="password" placeholder="由组织提供的岗位邀请" autocomplete="off" spellcheck="false"`)}
       ${field("个人 Agent 名称", "org-agent-name", pending?.name ?? identity?.name, name("你的 Agent 在组织中的名字", "off"))}
       ${field("责任人", "org-owner-name", pending?.owner_name, name("负责这位 Agent 的人", "name"))}
@@ -174,41 +175,49 @@ function newRequest({ endpoint, organization }: OrgConnection): PendingJoin {
 async function organizationSubmitJoin(event: Event): Promise<void> {
   event.preventDefault();
   const dialog = _organizationJoin;
-  if (!dialog?.discovery || dialog.isSending) return;
+  if (!dialog?.discovery) return;
   const join = dialog.pending ?? newRequest(dialog.discovery);
   if (!join.invite || !join.name || !join.owner_name) return;
   dialog.pending = join;
   rememberJoin(join);
-  dialog.isSending = true;
   holdAddress(true);
   submitOf("org-join-form").disabled = true;
   say();
   const isShown = () => dialog === _organizationJoin;
+  const { organization_name: name, ...request } = join;
   try {
-    const { organization_name, ...request } = join;
     const reply = await api("/api/organizations/join", "POST", request);
     forgetJoin(join);
-    if (!isShown()) return;
     const { organization } = fit({ organization: { id: "", name: "" } }, reply);
-    toast(t("已加入 {name}", { name: organization.name || organization_name }), "success");
-    organizationNavigate(organization.id || join.organization_id);
+    toast(t("已加入 {name}", { name: organization.name || name }), "success");
+    if (isShown()) organizationNavigate(organization.id || join.organization_id);
+    else refreshList();
   } catch (failure) {
     const { status, code, message } = organizationError(failure);
     const isRefused = status >= 400 && status < 500 && code !== "authentication_required";
     if (isRefused) forgetJoin(join);
-    if (isShown()) joinFailed(dialog, isRefused, message);
+    if (isShown()) return joinFailed(dialog, isRefused, message);
+    const said = isRefused ? "没能加入 {name}：{message}" : "加入 {name} 的结果尚未确认：{message}";
+    toast(t(said, { name, message }), "error");
+    refreshList();
   }
 }
 
-/** Refused, it can be corrected; without an answer it stays as it was sent. */
+/** The dialog was closed before the answer came; the list that it belonged to may still be there. */
+function refreshList(): void {
+  const view = organizations._organizationView;
+  if (view?.id === "" && organizationIsActive(view) && !_organizationJoin) redrawPage();
+}
+
+/** Refused, it can be corrected; without an answer it stays as it was sent, also when the dialog is closed. */
 function joinFailed(dialog: Joining, isRefused: boolean, message: string): void {
-  dialog.isSending = false;
   const values = typed();
   if (isRefused) {
     dialog.pending = undefined;
     holdAddress(dialog.isResumed);
   }
   organizationRenderJoinDetails();
+  if (!isRefused) nothingUnsaved(dialog.box);
   if (isRefused) for (const [i, id] of FIELDS.entries()) $<HTMLInputElement>(id).value = values[i]!;
   (isRefused ? $("org-invite") : submitOf("org-join-form")).focus();
   say(isRefused ? message : t("{message}。结果尚未确认，请使用原请求重试。", { message }));

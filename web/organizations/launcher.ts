@@ -13,7 +13,7 @@ import { fit } from "../core/shape";
 import { organizationRoute } from "./addresses";
 import { on as joining } from "./join";
 import { on as leaving } from "./leave";
-import { listPage, noticeHTML, organizationIcon } from "./look";
+import { ABOUT, listPage, noticeHTML, organizationIcon } from "./look";
 import { ORG_LIST, type OrgConnection, type OrgList } from "./records";
 import {
   organizationLastVisited,
@@ -69,7 +69,7 @@ function listHTML({ organizations: all, identity, identity_error }: OrgList, pen
     );
   const body = html`${join}${leaves}${noIdentity}<div class="org-columns">
     <section aria-label="已加入的组织">${all.length > 0 ? rowList(all.map(rowHTML)) : NONE}</section>${STEPS}</div><div id="org-join-slot"></div>`;
-  return listPage("同一个个人 Agent，连接不同组织。每份任职都有独立的岗位与上下文。", body, all.length > 0);
+  return listPage(ABOUT, body, all.length > 0);
 }
 
 function rowHTML({ endpoint, organization: { id, name } }: OrgConnection): Markup {

@@ -1,7 +1,6 @@
 // Leaving an organization. What it shared closes before anything is sent, and stays closed until it is certain that the
 // owner's agent is out: a request without a good answer is kept, and only ever repeated.
 
-import { onceEach } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -46,7 +45,7 @@ function organizationShowLeave(): void {
 const organizationStay = (): void => closeQuestion();
 
 /** Sends the request, or the same one again. */
-const organizationRetryLeave = onceEach(async (id: string, button?: HTMLButtonElement): Promise<void> => {
+async function organizationRetryLeave(id: string, button?: HTMLButtonElement): Promise<void> {
   closeQuestion();
   if (button) button.disabled = true;
   const view = organizations._organizationView;
@@ -81,13 +80,13 @@ const organizationRetryLeave = onceEach(async (id: string, button?: HTMLButtonEl
           failed: true,
         }),
       );
-    else if (view && organizationIsActive(view)) {
+    else {
       toast(t("退出结果尚未确认：{message}", { message }), "error");
-      organizationNavigate("");
+      if (view && organizationIsActive(view)) organizationNavigate("");
     }
   }
   if (button) button.disabled = false;
-});
+}
 
 export const on = expose({ organizationShowLeave, organizationStay, organizationRetryLeave });
 declare module "../core/by-name" {

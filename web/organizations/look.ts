@@ -12,6 +12,8 @@ export const organizationIcon = (): Markup => mIcon("organization");
 
 const pageHTML = (frame: Markup): Markup => html`<div class="page org-page">${frame}</div>`;
 
+export const ABOUT = "同一个个人 Agent，连接不同组织。每份任职都有独立的岗位与上下文。";
+
 /** The page about all organizations. Only one of its buttons is filled: `joins` says whether that is the one in the head. */
 export const listPage = (soft: string, body: Part, joins = true): Markup =>
   pageHTML(
@@ -26,14 +28,17 @@ export const listPage = (soft: string, body: Part, joins = true): Markup =>
     ),
   );
 
-/** The page of one organization. Its content changes with how the organization can be reached; the rest stays. */
-export const detailPage = ({ endpoint, organization }: OrgConnection, content: Markup): Markup =>
+/**
+ * The page of one organization. Its content changes with how the organization can be reached; the rest stays. It has no
+ * name of its own until its `connection` is known.
+ */
+export const detailPage = (connection: OrgConnection | undefined, content: Markup): Markup =>
   pageHTML(
     pageFrame(
       {
-        title: organization.name,
-        own: true,
-        soft: html`<span data-no-i18n>${endpoint}</span>`,
+        title: connection?.organization.name ?? "组织",
+        own: connection !== undefined,
+        soft: html`<span data-no-i18n>${connection?.endpoint}</span>`,
         above: html`<a href="${ORGANIZATION_LIST}">← 我的组织</a>`,
       },
       html`<div id="org-content">${content}</div><div id="org-leave-slot"></div>`,

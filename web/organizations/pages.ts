@@ -12,7 +12,7 @@ import { organizationDispose } from "./dispose";
 import { organizationShowFailure } from "./failure";
 import "./frame/pages";
 import { openList } from "./launcher";
-import { workingHTML } from "./look";
+import { ABOUT, detailPage, listPage, workingHTML } from "./look";
 import sheet from "./organizations.css" with { type: "text" };
 import { ORGANIZATION_ID_RE } from "./records";
 import { newOrganizationView, organizationIsActive, organizations } from "./state";
@@ -28,7 +28,10 @@ export async function viewOrganizations(id: string): Promise<void> {
   const view = newOrganizationView(id, host);
   onPageEnd(organizationDispose);
   onReread(readAgain);
-  draw(host, workingHTML(id ? "正在验证组织连接…" : "正在读取组织列表…"));
+  const opening = id
+    ? detailPage(undefined, workingHTML("正在验证组织连接…"))
+    : listPage(ABOUT, workingHTML("正在读取组织列表…"));
+  draw(host, opening);
   try {
     if (id === "") {
       const only = await openList(view);

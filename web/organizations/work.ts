@@ -5,6 +5,7 @@ import { latest } from "../core/asking";
 import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, Script, theValue } from "../core/by-name";
 import { api, isRecord } from "../core/daemon";
+import { toast } from "../core/feedback";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { every, type Stop } from "../core/page";
@@ -88,6 +89,8 @@ async function take(it: WorkPanel, busy: "isReading" | "isChanging", answer: Pro
     const isDenied = status === 401 || status === 403;
     if (isLatest() && isDenied) byName.organizationShowFailure?.(it.view, failure);
     else if (isLatest()) it.error = message;
+    // The owner has gone on, and would never know.
+    else if (busy === "isChanging") toast(message, "error");
   }
   it[busy] = false;
   if (isLatest() && isRunning(it)) render(it);

@@ -1,18 +1,18 @@
 // Which devices may sign in with a finger or a face, and whether this one does: a dialog on the desktop, a sheet on the
 // phone, and the subtitle of the row that opens them.
 
-import { btn } from "../core/buttons";
+import { btn, leaves } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { openBox } from "../core/dialogs";
 import { messageOf, toast } from "../core/feedback";
 import { daysAgo, fmtHM, fmtTime, timeOf } from "../core/format";
 import { host } from "../core/host";
 import { icon } from "../core/icons";
+import { t } from "../core/labels";
 import { draw, html, type Markup, replace } from "../core/markup";
 import { mSheet } from "../core/phone-sheets";
 import { listRow, rowList, statusPill } from "../core/pieces";
-import { fit } from "../core/shape";
-import { type MeansKind, QZBio, SIGN_IN_MEANS, type SignInMeans } from "./biometrics";
+import { type MeansKind, QZBio, type SignInMeans } from "./biometrics";
 
 export const bioSubHTML = (): Markup => html`<span id="me-bio-sub">${QZBio.quickStatus()}</span>`;
 
@@ -27,7 +27,7 @@ let closeBox = (): void => {};
 
 function bioOpen(): void {
   closeBox();
-  const foot = html`<button type="button" class="btn ghost">关闭</button>`;
+  const foot = html`<button type="button" class="btn ghost" ${leaves}>关闭</button>`;
   const content = html`<div class="ui-modal-head">${TITLE}</div><div class="ui-modal-body">${BODY}</div><div class="ui-modal-foot">${foot}</div>`;
   const { box, close } = openBox("指纹 / 面容登录", content);
   closeBox = close;
@@ -42,18 +42,17 @@ function mBioOpen(): void {
 
 /** Reads everything afresh. The owner may have closed the screen meanwhile. */
 async function bioFill(): Promise<void> {
-  const [available, [means, failure]] = await Promise.all([
+  const [available, means] = await Promise.all([
     QZBio.platformAvailable(),
-    QZBio.list().then(
-      (known) => [known, ""] as const,
-      (problem) => [fit(SIGN_IN_MEANS, {}), messageOf(problem)] as const,
-    ),
+    QZBio.list().catch((failure: unknown) => messageOf(failure)),
   ]);
   refreshBioMark();
   const body = document.getElementById("bio-body");
   if (!body) return;
   const action = available ? !QZBio.enrolledHere() && enableHTML() : html`<p>${whyNotHere()}</p>`;
-  draw(body, html`<p id="bio-message" class="err" role="alert">${failure}</p>${action}${listHTML(means)}`);
+  const [whyNot, list] =
+    typeof means === "string" ? [means, btn("重试", on.bioFill())] : ["", listHTML(means)];
+  draw(body, html`<p id="bio-message" class="err" role="alert">${whyNot}</p>${action}${list}`);
 }
 
 const enableHTML = (): Markup =>
@@ -86,7 +85,7 @@ function rowHTML(kind: MeansKind, { id, name, created, last_used }: Means, where
     on: isHere,
     pills: isHere && statusPill("fine", "本设备"),
     soft: html`<span>${where}</span>${used && html` · ${whenHTML(used)}`}`,
-    controls: btn(isHere ? "停用" : "删除", on.bioRemoveRow(kind, id, theElement), "quiet"),
+    controls: btn(isHere ? "停用" : "删除", on.bioRemoveRow(kind, id), "quiet"),
   });
 }
 
@@ -106,20 +105,20 @@ async function bioEnableHere(button: HTMLButtonElement): Promise<void> {
   }
 }
 
-async function bioRemoveRow(kind: MeansKind, id: string, button: HTMLButtonElement): Promise<void> {
-  button.disabled = true;
+async function bioRemoveRow(kind: MeansKind, id: string): Promise<void> {
   try {
     await QZBio.remove(kind, id);
     await bioFill();
   } catch (failure) {
     sayWhyNot(failure);
-    button.disabled = false;
   }
 }
 
 function sayWhyNot(failure: unknown): void {
+  const why = QZBio.friendlyError(failure);
   const line = document.getElementById("bio-message");
-  if (line) line.textContent = QZBio.friendlyError(failure);
+  if (line) line.textContent = why;
+  else toast(`${t("指纹 / 面容登录")} · ${t(why)}`, "error");
 }
 
 function bioOpenBrowser(): void {
@@ -130,7 +129,7 @@ function bioOpenBrowser(): void {
   }
 }
 
-export const on = expose({ bioOpen, mBioOpen, bioEnableHere, bioRemoveRow, bioOpenBrowser });
+export const on = expose({ bioOpen, mBioOpen, bioFill, bioEnableHere, bioRemoveRow, bioOpenBrowser });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

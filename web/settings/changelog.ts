@@ -3,7 +3,6 @@
 import { api } from "../core/daemon";
 import { html, type Markup } from "../core/markup";
 import { openPage } from "../core/pages";
-import { mErrLine } from "../core/phone-frame";
 import { statusPill } from "../core/pieces";
 import { fit, type Shaped } from "../core/shape";
 import { show } from "../core/show";
@@ -41,6 +40,4 @@ export function viewChangelog(): Promise<void> {
 }
 
 export const mChangelog = (): Promise<void> =>
-  show(openPage({ title: "更新日志", back: "#/me" }), read, (changes) => releasesHTML(changes, true), {
-    failed: mErrLine,
-  });
+  show(openPage({ title: "更新日志", back: "#/me" }), read, (changes) => releasesHTML(changes, true));

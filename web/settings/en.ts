@@ -47,6 +47,7 @@ export const en: Record<string, string> = {
   悬浮窗已关闭: "Floating window off",
   手机上的设置没写进去: "the phone didn't store the setting",
   电脑上的设置没写进去: "the computer didn't store the setting",
+  没读到现在是开是关: "Couldn't read whether it is on",
   电脑上的设置没读到: "the computer didn't answer",
 
   允许分身获取位置: "Let your Vozud know where you are",
@@ -62,6 +63,8 @@ export const en: Record<string, string> = {
     "Off: turn it on in the system settings (tap “Allow restricted settings” first)",
 
   修改面板密码: "Change panel password",
+  "没等到回应，新密码可能已经生效：登录时两个都试试":
+    "No answer: the new password may already hold. Try both when you sign in",
   "🔒 修改面板密码": "🔒 Change panel password",
   "面板可从公网访问，且 Agent 终端是全权的，":
     "The panel can be reached from the internet, and the agent terminal has full rights: ",
@@ -118,6 +121,13 @@ export const en: Record<string, string> = {
     "Once on, a browser anywhere reaches Quazel on this computer at this address, behind the panel password. ",
   关机即不可访问: "No computer, no access",
   开启远程访问: "Remote access",
+  "关闭远程访问？": "Turn remote access off?",
+  "你正在用这个公网地址打开面板。关闭后这里马上连不上，只能回到那台电脑上重新开启。":
+    "You are using the panel through this very address. It stops working at once, and only on that computer can you turn it on again.",
+  "换掉这个网址？": "Give this address up?",
+  "你正在用这个网址打开面板。保存后它就失效了，要用新网址重新登录。":
+    "You are using the panel through this very address. It stops working, and you sign in anew at the new one.",
+  换掉: "Change it",
   你的公网地址: "Your public address",
   "● 已连接": "● Connected",
   "● 连接中…": "● Connecting…",
@@ -261,6 +271,8 @@ export const en: Record<string, string> = {
     "Visitors see your card and public apps, and can talk a little with your Vozud (how much is set under “Visitors”).",
   "还没有公开链接——先在「远程访问」开启隧道，主页才能被外网访问。本机预览不受影响。":
     "No public link yet: turn on remote access first, so that others can reach the page. You can preview it here all the same.",
+  "你的网址名称被别人占用了，公开链接现在不通向你。先在「远程访问」换一个名称。":
+    "Somebody else has the name in your address, so the public link doesn't lead to you. Choose another one under “Remote access” first.",
   谁能看我的主页: "Who can see my homepage",
   "任何人（公开）": "Anybody (public)",
   只有我自己: "Only me",
@@ -308,7 +320,6 @@ export const en: Record<string, string> = {
   已上架广场: "On the plaza",
   未上架: "Not on the plaza",
   还没生成: "Not written yet",
-  能力卡片还没加载好: "The skill card isn't there yet",
   "🛎 可提供的服务": "🛎 Services",
   分身识别: "as your Vozud sees them",
   "分身还没识别出可提供的服务 —— 点「重新生成」或在下方让它想想":
@@ -365,6 +376,10 @@ export const rules: Rule[] = [
   [/^检查失败: (.*)$/, "Couldn't check: $1"],
   [/^保存失败：(.*)$/, "Couldn't save: $1"],
   [/^现在的状态没读到：(.*)$/, "Couldn't read how it stands: $1"],
+  [/^没等到回应，不确定存上没有：(.*)$/, "No answer, so it may or may not be saved: $1"],
+  [/^公开链接没读到：(.*)$/, "Couldn't read the public link: $1"],
+  [/^陌生人接待没存上：(.*)$/, "Couldn't save how visitors are received: $1"],
+  [/^没能重新整理：(.*)$/, "Couldn't begin compiling: $1"],
   [/^改名失败：(.*)$/, "Couldn't rename: $1"],
   [/^分身已改名为「(.*)」，指纹不变$/, "Your Vozud is now called “$1”; its fingerprint stays"],
   [/^现在谁能看没读到：(.*)$/, "Couldn't read who can see it: $1"],

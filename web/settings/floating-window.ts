@@ -2,13 +2,14 @@
 // and keep it itself is asked; the daemon answers only for a browser on its own machine.
 
 import { lastWish, latest } from "../core/asking";
+import { press } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
 import { theTick } from "../core/forms";
 import { host } from "../core/host";
 import { t } from "../core/labels";
-import { html, type Markup } from "../core/markup";
+import { draw, html, type Markup } from "../core/markup";
 import { mMeChip } from "../core/phone-frame";
 import { listRow } from "../core/pieces";
 import { fit } from "../core/shape";
@@ -17,6 +18,8 @@ const SHELL_ANSWERS_IN_MS = 3000;
 
 /** As it is stored; null until it was read. */
 let _floatOn: boolean | null = null;
+/** It couldn't be read. The switch works all the same. */
+let isUnread = false;
 
 interface Bridge {
   get(): Promise<boolean>;
@@ -30,8 +33,13 @@ export function floatPrefSub(on: boolean | null): string {
     : "关着 · 平时不显示；分身要动手机屏幕时仍会弹出来问你";
 }
 
+const subHTML = (): Markup =>
+  isUnread
+    ? html`<span>没读到现在是开是关</span> ${press(on.floatPrefLoad(), "link-btn", "重试")}`
+    : html`${floatPrefSub(_floatOn)}`;
+
 export function floatPrefRow(phone: boolean): Markup {
-  const sub = html`<span id="${phone ? "m-float-sub" : "me-float-sub"}">${floatPrefSub(_floatOn)}</span>`;
+  const sub = html`<span id="${phone ? "m-float-sub" : "me-float-sub"}">${subHTML()}</span>`;
   const controls = html`<input type="checkbox" role="switch" class="sw" data-float-toggle aria-label="悬浮窗" ${_floatOn && "checked"} ${_floatOn === null && "disabled"} onchange="${on.floatPrefSet(theTick)}">`;
   const look = phone ? { face: mMeChip("monitor", "teal") } : { icon: "monitor" as const };
   return listRow({ name: "悬浮窗", ...look, soft: sub, controls });
@@ -39,8 +47,7 @@ export function floatPrefRow(phone: boolean): Markup {
 
 /** Brings every such row on the page in line with what is known. */
 function floatPrefPaint(): void {
-  for (const sub of document.querySelectorAll("#me-float-sub, #m-float-sub"))
-    sub.textContent = floatPrefSub(_floatOn);
+  for (const sub of document.querySelectorAll("#me-float-sub, #m-float-sub")) draw(sub, subHTML());
   for (const input of document.querySelectorAll<HTMLInputElement>("[data-float-toggle]")) {
     input.checked = _floatOn === true;
     input.disabled = _floatOn === null;
@@ -106,9 +113,10 @@ export async function floatPrefLoad(): Promise<void> {
   const read = bridge
     ? bridge.get()
     : api("/api/float/state").then((reply) => fit({ enabled: false }, reply).enabled);
-  const on = await read.catch(() => false);
+  const on = await read.catch(() => undefined);
   if (!isLatest()) return;
-  _floatOn = on;
+  isUnread = on === undefined;
+  _floatOn = on ?? false;
   floatPrefPaint();
 }
 
@@ -121,6 +129,7 @@ const floatPrefSet = lastWish(async (want: boolean, isLast) => {
     else await api("/api/float/enabled", "POST", { on: want });
     // On the phone it also takes the system's permission, for which the app has just asked.
     _floatOn = bridge && host.QuazelLocal?.floatPref ? await bridge.get() : want;
+    isUnread = false;
     if (isLast() && _floatOn === want) toast(want ? "悬浮窗已打开" : "悬浮窗已关闭");
   } catch (failure) {
     if (isLast()) toast(t("没改成：{message}", { message: messageOf(failure) }), "error");
@@ -131,7 +140,7 @@ const floatPrefSet = lastWish(async (want: boolean, isLast) => {
 
 addEventListener("qz-float-state", floatPrefLoad);
 
-export const on = expose({ floatPrefSet });
+export const on = expose({ floatPrefLoad, floatPrefSet });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -1,7 +1,6 @@
 // The seven groups of settings. Both layouts read this one table; a new setting is a row of the group it fits.
 
 import type { IconName } from "../core/icons";
-import { optional, type Shaped } from "../core/shape";
 
 export interface SettingsGroup {
   readonly id: string;
@@ -22,9 +21,3 @@ export const ME_SET_GROUPS: readonly SettingsGroup[] = [
 
 export const meSetGroup = (id: string): SettingsGroup | null =>
   ME_SET_GROUPS.find((group) => group.id === id) ?? null;
-
-/** Of the network's status, what the owner's page shows. Only `enabled` says that the Vozud has joined the network. */
-export const ME_STATUS = { enabled: false, vozud_name: optional(""), name: optional("") };
-export type MeStatus = Shaped<typeof ME_STATUS>;
-
-export const meName = ({ vozud_name, name }: MeStatus): string => vozud_name || name || "我的分身";

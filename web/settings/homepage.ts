@@ -1,6 +1,6 @@
 // The owner's public homepage: who can see it, and the link to give away. The page itself is the daemon's, at /u.
 
-import { attempt, lastWish, latest } from "../core/asking";
+import { attempt, lastWish } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
@@ -8,10 +8,12 @@ import { api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
-import { draw, html, type Markup } from "../core/markup";
+import { html, type Markup } from "../core/markup";
+import { reread } from "../core/page";
 import { anything, fit, oneOf, type Shaped } from "../core/shape";
+import { show } from "../core/show";
 import { openOver } from "./over-page";
-import { publicAddress, TUNNEL } from "./tunnel";
+import { publicAddress, readTunnel, type TunnelStatus } from "./tunnel";
 
 /** `moments` are the owner's posts; only their number counts here. */
 const HOMEPAGE = {
@@ -22,36 +24,26 @@ const HOMEPAGE = {
 export type Homepage = Shaped<typeof HOMEPAGE>;
 export type Visibility = Homepage["settings"]["homepage_visible_to"];
 
-function openHomepage(): Promise<void> {
+function openHomepage(): void {
   openOver({
     title: html`🌐 我的主页`,
     sub: "访客视角的你：名片 + 公开应用 + 动态 + 和分身聊天",
-    body: html`<div id="uh-body"><div class="spin">载入中…</div></div>`,
+    body: html`${previewHTML()}<div id="uh-address"></div><div id="uh-home"></div>`,
   });
-  return fillHomepage();
+  show(document.getElementById("uh-address")!, readTunnel, linkHTML, {
+    failed: unread("公开链接没读到：{message}"),
+  });
+  show(document.getElementById("uh-home")!, readHomepage, homeHTML, {
+    failed: unread("现在谁能看没读到：{message}"),
+  });
 }
 const myHomepage = openHomepage;
 const mMyHomepage = openHomepage;
 
-const ask = latest();
+const unread = (says: string) => (failure: unknown) =>
+  html`<p class="err">${t(says, { message: messageOf(failure) })}</p>`;
 
-async function fillHomepage(): Promise<void> {
-  const isLatest = ask();
-  const [tunnel, home] = await Promise.all([
-    api("/api/tunnel").catch(() => null),
-    api("/api/moments").then(
-      (reply) => fit(HOMEPAGE, reply),
-      (failure) => messageOf(failure),
-    ),
-  ]);
-  const body = document.getElementById("uh-body");
-  if (!body || !isLatest()) return;
-  const address = publicAddress(fit(TUNNEL, tunnel));
-  draw(
-    body,
-    html`${previewHTML()}${linkHTML(address && `${address}/u`)}${visibilityHTML(home)}${postsHTML(home)}`,
-  );
-}
+const readHomepage = async (): Promise<Homepage> => fit(HOMEPAGE, await api("/api/moments"));
 
 /** On the phone the page itself goes there; the way back leads here. */
 function linkToPage(word: string): Markup {
@@ -61,20 +53,23 @@ function linkToPage(word: string): Markup {
 const previewHTML = (): Markup =>
   html`<p>这是访客看到的你：公开分享页点你头像、发现广场点你名字，都会落到这一页。</p>${linkToPage("👀 预览我的主页")}`;
 
-function linkHTML(address: string): Markup {
+function linkHTML(tunnel: TunnelStatus): Markup {
+  if (tunnel.enabled && tunnel.state === "conflict")
+    return html`<p class="err">你的网址名称被别人占用了，公开链接现在不通向你。先在「远程访问」换一个名称。</p>`;
+  const address = publicAddress(tunnel);
   if (!address)
     return html`<p>还没有公开链接——先在「远程访问」开启隧道，主页才能被外网访问。本机预览不受影响。</p>`;
   const phone = isMobileMode();
   return html`<label for="uh-link">公开链接（发给别人就能看）</label>
-    <div class="with-button"><input class="inp" id="uh-link" readonly value="${address}" onclick="${on.uhSelectLink(theElement)}">${btn(phone ? "复制主页链接" : "复制", on.uhCopyLink())}</div>
+    <div class="with-button"><input class="inp" id="uh-link" readonly value="${address}/u" onclick="${on.uhSelectLink(theElement)}">${btn(phone ? "复制主页链接" : "复制", on.uhCopyLink())}</div>
     ${!phone && html`<p>访客打开即见你的名片、公开应用，还能和你的分身聊几句（上限见「陌生人接待」）。</p>`}`;
 }
 
 const WHO: Record<Visibility, string> = { public: "任何人（公开）", off: "只有我自己" };
 
-/** Without an answer nobody knows who can see the page, so no choice is marked. */
-function visibilityHTML(home: Homepage | string): Markup {
-  const chosen = typeof home === "string" ? undefined : home.settings.homepage_visible_to;
+const homeHTML = (home: Homepage): Markup => html`${visibilityHTML(home)}${postsHTML(home)}`;
+
+function visibilityHTML({ settings: { homepage_visible_to: chosen } }: Homepage): Markup {
   const one = (id: Visibility) =>
     btn(
       WHO[id],
@@ -84,10 +79,7 @@ function visibilityHTML(home: Homepage | string): Markup {
       html`aria-pressed="${String(id === chosen)}"`,
     );
   const later = html`<button type="button" class="btn ghost" disabled title="要认出「你是我的好友」得靠对方用私钥签的访问票，这一层排在下一期">仅好友（下一期）</button>`;
-  const hint = chosen
-    ? html`<p>${(isMobileMode() ? HINTS_PHONE : HINTS)[chosen]}</p>`
-    : html`<p class="err">${t("现在谁能看没读到：{message}", { message: home })}</p>`;
-  return html`<h3>谁能看我的主页</h3><div class="btns">${one("public")}${one("off")}${!isMobileMode() && later}</div>${hint}`;
+  return html`<h3>谁能看我的主页</h3><div class="btns">${one("public")}${one("off")}${!isMobileMode() && later}</div><p>${(isMobileMode() ? HINTS_PHONE : HINTS)[chosen]}</p>`;
 }
 
 const HINTS: Record<Visibility, string> = {
@@ -99,13 +91,12 @@ const HINTS_PHONE: Record<Visibility, string> = {
   public: "公开：任何拿到链接的人都能看到名片、公开应用与公开动态。「仅好友」这一档等下一期的好友访问票。",
 };
 
-function postsHTML(home: Homepage | string): Markup {
-  const { moments, public_count } = fit(HOMEPAGE, home);
+function postsHTML({ moments, public_count }: Homepage): Markup {
   const count = `已发 ${moments.length} 条（其中 ${public_count} 条公开）。`;
   const how = isMobileMode()
     ? html`直接在主页上写；分身拟的会进「聊天 · 拍板中心」，你点一下才发出去。`
     : html`<b>直接在主页上写</b>——打开主页，最上面就是发布框；分身拟的动态会进「聊天 · 拍板中心」，你点一下才发出去。`;
-  return html`<h3>动态</h3><p>${typeof home !== "string" && html`<span>${count}</span>`}${how}</p>${linkToPage("✍ 去主页发动态")}`;
+  return html`<h3>动态</h3><p><span>${count}</span>${how}</p>${linkToPage("✍ 去主页发动态")}`;
 }
 
 /** Shows in the end what was stored, also when that failed. */
@@ -115,7 +106,7 @@ const uhSetVisible = lastWish(async (to: Visibility, isLast) => {
   );
   if (!isLast()) return;
   if (reply) toast(to === "off" ? "主页已对外关闭" : "主页已公开", "success");
-  await fillHomepage();
+  await reread();
 });
 
 const uhSelectLink = (field: HTMLInputElement): void => field.select();

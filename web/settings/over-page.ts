@@ -1,13 +1,16 @@
-// What a settings row opens over its page: a drawer on the desktop, a sheet on the phone.
+// What a settings row opens over its page: a drawer on the desktop, a sheet on the phone. It opens at once; what it shows may
+// come later (`show` fills the body).
 
+import { attempt, attemptOn } from "../core/asking";
 import { closeDrawer, openDrawer } from "../core/drawer";
+import { closeSaved } from "../core/layers";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
 import { mCloseSheet, mSheet } from "../core/phone-sheets";
 
 export interface OverPage {
   readonly title: Markup;
-  readonly body: Markup;
+  readonly body?: Markup;
   /** The drawer's second line. */
   readonly sub?: string;
   /** Saves what is in the body: in the drawer's tool bar, with what that says, or at the end of the sheet. */
@@ -15,15 +18,33 @@ export interface OverPage {
   readonly tools?: string;
 }
 
-export function openOver({ title, body, sub = "", save, tools }: OverPage): void {
-  if (isMobileMode()) mSheet(html`<h2>${title}</h2><div class="over-page">${body}${save}</div>`);
-  else {
-    const bar = save && html`<span>${tools}</span>${save}`;
-    openDrawer(title, sub, html`<div class="over-page">${body}</div>`, bar, "settings");
-  }
+/** Returns the element that holds the body. */
+export function openOver({ title, body, sub = "", save, tools }: OverPage): HTMLElement {
+  const over = html`<div class="over-page">${body}</div>`;
+  const surface = isMobileMode()
+    ? mSheet(html`<h2>${title}</h2>${over}${save}`)
+    : openDrawer(title, sub, over, save && html`<span>${tools}</span>${save}`, "settings");
+  return surface.querySelector<HTMLElement>(".over-page")!;
 }
 
 export function closeOver(): void {
   if (isMobileMode()) mCloseSheet();
   else closeDrawer();
+}
+
+/**
+ * Saves what is in the body, and closes it; whether that went well. On the phone the button itself says why not: a toast
+ * would lie above it.
+ */
+export async function saveOver(
+  button: HTMLButtonElement,
+  failed: string,
+  save: () => Promise<unknown>,
+): Promise<boolean> {
+  const form = document.querySelector(".over-page")!;
+  const done = isMobileMode()
+    ? await attemptOn(button, "保存中…", failed, save)
+    : (await attempt(failed, () => save().then(() => true))) === true;
+  if (done) closeSaved(form, closeOver);
+  return done;
 }

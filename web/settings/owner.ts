@@ -7,9 +7,10 @@ import { currentAddress } from "../core/address";
 import { btn, press } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
+import { messageOf } from "../core/feedback";
 import { icon } from "../core/icons";
-import { draw, html, type Markup } from "../core/markup";
-import { onReread, pageAfter, viewGuard } from "../core/page";
+import { draw, element, html, type Markup } from "../core/markup";
+import { onReread, pageAfter, reread, viewGuard } from "../core/page";
 import { openPage, section } from "../core/pages";
 import { on as actions } from "../core/panel-actions";
 import { mMeChip } from "../core/phone-frame";
@@ -17,12 +18,13 @@ import { listRow, rowList } from "../core/pieces";
 import { fit } from "../core/shape";
 import { mSpin } from "../core/snapshots";
 import { panel } from "../core/state";
+import { isUnsaved } from "../core/unsaved";
 import { on as agency } from "../matters/agency/settings";
 import { mDebugEntryHTML, pcDebugEntryHTML } from "../matters/debug/entry";
 import { organizationLoadPreferences } from "../organizations/early";
 import { fill, headRing, loadBrainLine, loadCron, loadDistill, loadTasks, loadWallet, slot } from "./fills";
 import { floatPrefLoad } from "./floating-window";
-import { ME_SET_GROUPS, ME_STATUS, type MeStatus, meName, meSetGroup, type SettingsGroup } from "./groups";
+import { ME_SET_GROUPS, meSetGroup, type SettingsGroup } from "./groups";
 import { on as home } from "./homepage";
 import { updLocalAppVersion } from "./host-calls";
 import { mLocPaint } from "./phone-device";
@@ -30,18 +32,9 @@ import { on as profile } from "./profile";
 import { pushRead } from "./push";
 import { _meSetRowsHTML, mMeSetRowsHTML } from "./rows";
 import { _loadProfileEditor } from "./skill-card-editor";
+import { type MeStatus, me, meName, NOBODY, readStatus } from "./status";
 import { tunnelRead, tunnelRender } from "./tunnel";
 import { updRowSub } from "./updates";
-
-/** The last status: other groups and later visits are drawn from it at once, and it holds when a read fails. */
-let _meSt: MeStatus | null = null;
-
-async function readStatus(): Promise<MeStatus> {
-  const reply = await api("/api/a2a/status").catch(() => _meSt);
-  const { enabled, vozud_name, name } = fit(ME_STATUS, reply);
-  _meSt = { enabled, vozud_name, name };
-  return _meSt;
-}
 
 const SLOW_MS = 1500;
 
@@ -52,20 +45,34 @@ async function showStatus(host: HTMLElement, markup: (status: MeStatus) => Marku
   const paint = (status: MeStatus, connectedAgain = false) => {
     const from = JSON.stringify(status);
     if (from === drawnFrom && !connectedAgain) return;
-    if (from !== drawnFrom) draw(host, markup(status));
+    // Nobody loses a half-typed address to a new name.
+    if (from !== drawnFrom && !isUnsaved(host)) draw(host, markup(status));
     drawnFrom = from;
     fillRows();
   };
   const refresh = async (connectedAgain: boolean) => {
-    const status = await readStatus();
-    if (alive()) paint(status, connectedAgain);
+    const failure: unknown = await readStatus().then(
+      () => undefined,
+      (why) => why,
+    );
+    if (!alive()) return;
+    paint(me.status ?? NOBODY, connectedAgain);
+    if (me.status) return;
+    // Everything can be set all the same.
+    const place =
+      host.querySelector(".me-who") ?? host.insertBefore(element(html`<div></div>`), host.firstChild);
+    draw(place, unreadHTML(failure));
+    drawnFrom = "";
   };
-  if (_meSt) paint(_meSt);
-  // Everything can be set while the network takes its time.
-  pageAfter(SLOW_MS, () => !drawnFrom && host.querySelector(".spin") && paint(fit(ME_STATUS, null)));
+  if (me.status) paint(me.status);
+  // Nor does anything wait while the network takes its time.
+  pageAfter(SLOW_MS, () => !drawnFrom && host.querySelector(".spin") && paint(NOBODY));
   onReread(() => refresh(true));
   await refresh(false);
 }
+
+const unreadHTML = (failure: unknown): Markup =>
+  html`<p class="err"><span>载入失败：</span><span>${messageOf(failure)}</span></p>${press(on.meReadAgain(), "link-btn", html`${icon("refresh")}重试`)}`;
 
 function headHTML(status: MeStatus, phone: boolean): Markup {
   const name = meName(status);
@@ -191,7 +198,9 @@ export async function mMeSettings(id = ""): Promise<void> {
   onReread(fillRows);
 }
 
-export const on = expose({ meSetGo });
+const meReadAgain = (): Promise<boolean> => reread();
+
+export const on = expose({ meSetGo, meReadAgain });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -10,6 +10,7 @@ import { t } from "../core/labels";
 import { html, type Markup } from "../core/markup";
 import { refreshDefaultPwdMark } from "../core/password-mark";
 import { mCloseSheet, mSheet } from "../core/phone-sheets";
+import { chatSendErrorIsDefinite } from "../core/sent";
 
 const SHORTEST = 6;
 
@@ -51,9 +52,11 @@ async function change(button: HTMLButtonElement, close: () => void, say: (proble
   } catch (failure) {
     button.textContent = "保存";
     button.disabled = false;
-    const problem = t("失败：{message}", { message: messageOf(failure) });
+    const problem = chatSendErrorIsDefinite(failure)
+      ? t("失败：{message}", { message: messageOf(failure) })
+      : t("没等到回应，新密码可能已经生效：登录时两个都试试");
     // The owner may have closed the form since.
-    return button.isConnected ? say(problem) : toast(problem, "error");
+    return button.isConnected ? say(problem) : toast(`${t("修改面板密码")} · ${problem}`, "error");
   }
   if (button.isConnected) close();
   toast("密码已修改，下次登录用新密码", "success");

@@ -1,25 +1,21 @@
 // "分身眼里的你": the picture of its owner that the Vozud has put together from what it has read.
 
+import { attempt } from "../core/asking";
 import { btn } from "../core/buttons";
-import { type Exposed, expose, theElement } from "../core/by-name";
+import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
 import { fmtTime, timeOf } from "../core/format";
-import { t } from "../core/labels";
 import { html, type Markup } from "../core/markup";
-import { pageEvery } from "../core/page";
+import { pageEvery, reread, type Stop } from "../core/page";
 import { openPage } from "../core/pages";
-import { mErrLine } from "../core/phone-frame";
-import { redrawPage } from "../core/redraw";
 import { fit, type Shaped } from "../core/shape";
-import { type ShowOptions, show } from "../core/show";
+import { show } from "../core/show";
 import { linkAgain, mdToHTML } from "../wiki/markdown";
 
 const WIKI_BRAIN = { summary: "", running: false, state: { compiled_at: "", error: "" } };
 type WikiBrain = Shaped<typeof WIKI_BRAIN>;
 
 const POLL_MS = 3000;
-const PATIENCE_MS = 600_000;
 
 const read = async (): Promise<WikiBrain> => fit(WIKI_BRAIN, await api("/api/wiki/brain"));
 
@@ -34,7 +30,7 @@ function portraitPageHTML(brain: WikiBrain): Markup {
   const none = "还没有整理出来。分身读到你的资料后会自动整理；也可以现在点「重新整理」。";
   const again = btn(
     running ? "整理中…" : "重新整理",
-    on.portraitRecompile(theElement),
+    on.portraitRecompile(),
     "plain",
     undefined,
     running && "disabled",
@@ -43,8 +39,19 @@ function portraitPageHTML(brain: WikiBrain): Markup {
     ${summary ? html`<div class="md">${mdToHTML(summary)}</div>` : html`<p class="empty">${none}</p>`}</article>`;
 }
 
-const showIn = (body: HTMLElement, options?: ShowOptions<WikiBrain>): Promise<void> =>
-  show(body, read, portraitPageHTML, { ...options, fill: () => void linkAgain(body) });
+/** Until the Vozud is through, the page looks again and again. */
+function showIn(body: HTMLElement): Promise<void> {
+  let stop: Stop | undefined;
+  const fill = ({ running }: WikiBrain) => {
+    linkAgain(body);
+    if (running) stop ??= pageEvery(POLL_MS, reread);
+    else {
+      stop?.();
+      stop = undefined;
+    }
+  };
+  return show(body, read, portraitPageHTML, { fill });
+}
 
 export const viewPortrait = (): Promise<void> =>
   showIn(
@@ -54,26 +61,11 @@ export const viewPortrait = (): Promise<void> =>
     }),
   );
 
-export const mPortraitView = (): Promise<void> =>
-  showIn(openPage({ title: "分身眼里的你", back: "#/me" }), { failed: mErrLine });
+export const mPortraitView = (): Promise<void> => showIn(openPage({ title: "分身眼里的你", back: "#/me" }));
 
-async function portraitRecompile(button: HTMLButtonElement): Promise<void> {
-  button.disabled = true;
-  button.textContent = t("整理中…");
-  try {
-    await api("/api/wiki/brain/compile", "POST");
-  } catch (failure) {
-    toast(messageOf(failure), "error");
-    button.disabled = false;
-    button.textContent = t("重新整理");
-    return;
-  }
-  const until = Date.now() + PATIENCE_MS;
-  const stop = pageEvery(POLL_MS, async () => {
-    const brain = await read().catch(() => null);
-    if (brain?.running === false) redrawPage();
-    else if (Date.now() > until) stop();
-  });
+async function portraitRecompile(): Promise<void> {
+  const begun = await attempt("没能重新整理：{message}", () => api("/api/wiki/brain/compile", "POST"));
+  if (begun) await reread();
 }
 
 export const on = expose({ portraitRecompile });

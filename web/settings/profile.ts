@@ -1,30 +1,24 @@
 // Who the Vozud is to others: its name, its picture, and the way to the owner's homepage.
 
-import { once } from "../core/asking";
 import { btn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
+import { toast } from "../core/feedback";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
-import { reread, viewGuard } from "../core/page";
+import { reread } from "../core/page";
 import { listRow, rowList } from "../core/pieces";
 import { fit } from "../core/shape";
+import { show } from "../core/show";
 import { chatEnterSends } from "../core/typing";
-import { ME_STATUS, meName } from "./groups";
 import { on as home } from "./homepage";
-import { closeOver, openOver } from "./over-page";
+import { openOver, saveOver } from "./over-page";
+import { type MeStatus, me, meName, readStatus } from "./status";
 
-const readStatus = async () =>
-  fit({ ...ME_STATUS, fingerprint: "" }, await api("/api/a2a/status").catch(() => null));
-
-async function openProfile(): Promise<void> {
-  const alive = viewGuard();
-  const status = await readStatus();
-  if (!alive()) return;
-  const { name = "" } = status;
+function openProfile(): void {
+  const { name = "" } = me.status ?? {};
   const row = (title: string, sign: "edit" | "image" | "globe", soft: Markup | string, act: Markup) =>
     listRow({ name: title, icon: sign, soft, act });
   const rows = [
@@ -38,7 +32,7 @@ async function openProfile(): Promise<void> {
     ),
   ];
   openOver({
-    title: html`${icon("user")} <span data-no-i18n>${meName(status)}</span>`,
+    title: html`${icon("user")} <span data-no-i18n>${meName(me.status)}</span>`,
     body: html`<div class="card">${rowList(rows)}</div>`,
   });
 }
@@ -47,57 +41,49 @@ const mMeProfileSheet = openProfile;
 
 const LONGEST_NAME = 32;
 
-async function renameVozud(): Promise<void> {
-  const alive = viewGuard();
-  const { name = "", fingerprint, enabled } = await readStatus();
-  if (!alive()) return;
+/** The name may have been changed on another device since the page was drawn. */
+function renameVozud(): void {
+  const body = openOver({
+    title: html`${icon("user")} <span>分身名字</span>`,
+    sub: me.status?.name || "未命名",
+    tools: "分身名字",
+    save: btn("保存", on.saveVozudName(theElement), "main", undefined, html`id="vozud-name-save"`),
+  });
+  show(body, readStatus, nameHTML).then(() => body.querySelector("input")?.select());
+}
+
+function nameHTML({ name, fingerprint, enabled }: MeStatus): Markup {
   const phone = isMobileMode();
   const hint = phone
     ? html`这是好友名片上看到的你。改名<b>不换指纹</b>，好友、群、余额都不受影响；好友那边在打开与你的会话或收到你下一条消息时更新，对方手改过的备注会保留。`
     : html`这是好友名片上看到的你。改名<b>不换指纹</b>（<span data-no-i18n>${fingerprint.slice(0, 14)}…</span>），好友、群、余额都不受影响。<br>好友那边不会立刻变：对方打开与你的会话、或收到你下一条消息时会拿到新名片并更新；对方自己手改过的备注会保留。${!enabled && html`<br><b>尚未启用互联</b>——名字在启用那一步设定。`}`;
-  const field = html`<label class="field"><span>分身名字（1–32 字符）</span><input class="inp" id="vozud-name" value="${name}" maxlength="${LONGEST_NAME}" placeholder="${phone ? "1–32 字符，例如：小澄" : "例如：小澄"}" autocomplete="off" onkeydown="${on.vozudNameKey(theEvent)}"></label>`;
-  openOver({
-    title: html`${icon("user")} <span>分身名字</span>`,
-    sub: name || "未命名",
-    tools: "分身名字",
-    save: btn("保存", on.saveVozudName(theElement), "main", undefined, html`id="vozud-name-save"`),
-    body: html`${field}<p>${hint}</p>`,
-  });
-  const input = document.getElementById("vozud-name") as HTMLInputElement;
-  input.focus();
-  input.select();
+  return html`<label class="field"><span>分身名字（1–32 字符）</span><input class="inp" id="vozud-name" value="${name}" maxlength="${LONGEST_NAME}" placeholder="${phone ? "1–32 字符，例如：小澄" : "例如：小澄"}" autocomplete="off" onkeydown="${on.vozudNameKey(theEvent)}"></label><p>${hint}</p>`;
 }
 
 function vozudNameKey(event: KeyboardEvent): void {
   if (!chatEnterSends(event)) return;
   event.preventDefault();
-  saveVozudName(document.getElementById("vozud-name-save") as HTMLButtonElement);
+  document.getElementById("vozud-name-save")!.click();
 }
 
-/** The phone says it on the button, above which a toast would lie. */
-function sayOn(button: HTMLElement, text: string): void {
-  if (isMobileMode()) button.textContent = text;
-  else toast(text, "error");
-}
-
-const saveVozudName = once(async (button: HTMLButtonElement): Promise<void> => {
+async function saveVozudName(button: HTMLButtonElement): Promise<void> {
+  const phone = isMobileMode();
   const name = (document.getElementById("vozud-name") as HTMLInputElement).value.trim();
-  if (!name) return sayOn(button, "名字不能为空");
-  if (name.length > LONGEST_NAME) return sayOn(button, isMobileMode() ? "最多 32 字符" : "名字最多 32 字符");
-  button.disabled = true;
-  if (isMobileMode()) button.textContent = "保存中…";
-  try {
-    const reply = await api("/api/a2a/profile/name", "POST", { name });
-    if (button.isConnected) closeOver();
-    toast(t("分身已改名为「{name}」，指纹不变", { name: fit({ name: "" }, reply).name || name }), "success");
-    // Whatever page is open may show the old name.
-    reread();
-  } catch (failure) {
-    const failed = isMobileMode() ? "保存失败：{message}" : "改名失败：{message}";
-    sayOn(button, t(failed, { message: messageOf(failure) }));
-    button.disabled = false;
+  if (!name || name.length > LONGEST_NAME) {
+    const why = !name ? "名字不能为空" : phone ? "最多 32 字符" : "名字最多 32 字符";
+    if (phone) button.textContent = why;
+    else toast(why, "error");
+    return;
   }
-});
+  let told = name;
+  const done = await saveOver(button, "改名失败：{message}", async () => {
+    told = fit({ name }, await api("/api/a2a/profile/name", "POST", { name })).name;
+  });
+  if (!done) return;
+  toast(t("分身已改名为「{name}」，指纹不变", { name: told }), "success");
+  // Whatever page is open may show the old name.
+  await reread();
+}
 
 export const on = expose({ meProfileOpen, mMeProfileSheet, renameVozud, vozudNameKey, saveVozudName });
 declare module "../core/by-name" {

@@ -1,6 +1,5 @@
 // Lets the Vozud reach this phone while the panel is closed: the browser subscribes to the daemon's notices.
 
-import { once } from "../core/asking";
 import { bytesOf } from "../core/base64url";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -33,7 +32,7 @@ export async function pushRead(): Promise<void> {
   say(Notification.permission === "granted" && !!subscription);
 }
 
-const mEnablePush = once(async (): Promise<void> => {
+async function mEnablePush(): Promise<void> {
   if (isApple() && !isOnHomeScreen()) {
     await uiAlertModal({
       title: "先添加到主屏幕",
@@ -62,7 +61,7 @@ const mEnablePush = once(async (): Promise<void> => {
       body: html`<p>开启失败：<span>${messageOf(failure)}</span></p><p>（iOS 需先把页面「添加到主屏幕」再开）</p>`,
     });
   }
-});
+}
 
 export const on = expose({ mEnablePush });
 declare module "../core/by-name" {

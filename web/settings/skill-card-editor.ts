@@ -1,11 +1,10 @@
 // The skill card as its owner sees it: on the desktop to hide items, to have it rewritten and to publish it; on the phone
 // to read.
 
-import { type Act, btn, press } from "../core/buttons";
+import { type Act, btn, cross, press } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
 import { openBox } from "../core/dialogs";
-import { toast } from "../core/feedback";
-import { draw, html, type Markup, nothing } from "../core/markup";
+import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { openPage, section } from "../core/pages";
 import { listRow, rowList, statusPill } from "../core/pieces";
 import { show } from "../core/show";
@@ -32,34 +31,39 @@ const standing = (hasCard: boolean, published: boolean): string =>
 
 /** Reads the card for its row on the owner's page. */
 export async function _loadProfileEditor(): Promise<void> {
-  await loadSkillCard();
+  await loadSkillCard().catch(() => {});
   renderProfileViews();
 }
 
+/** Leaves alone what hasn't changed, so that the button which was pressed goes on saying so. */
 function renderProfileViews(): void {
   const card = shownCard();
   const row = document.getElementById("me-profile-sub");
   if (row && skillCard.loaded) row.textContent = standing(Boolean(card), skillCard.published);
   const editor = document.getElementById("profile-editor");
-  if (!editor) return;
+  if (!editor || !skillCard.loaded) return;
   const focused = document.activeElement?.id;
   const items = editor.querySelector<HTMLElement>(".ui-modal-body")!;
-  draw(items, skillCard.writes === "new" ? WRITES : itemsHTML(card, true));
+  drawChanged(items, editorHTML());
   // What is hidden now would be lost on the card that is being written.
   items.inert = skillCard.writes !== "";
-  draw(document.getElementById("profile-standing")!, card ? standingPill(skillCard.published) : nothing);
-  const foot = document.getElementById("profile-foot")!;
-  foot.hidden = skillCard.writes === "new";
-  draw(document.getElementById("profile-actions")!, actionsHTML(Boolean(card)));
-  const field = document.getElementById("profile-wish") as HTMLInputElement;
-  field.disabled = skillCard.writes !== "";
-  field.placeholder = field.disabled ? "分身在改…（约 10s）" : "跟分身说怎么改：把摄像头隐藏 / 服务写具体点…";
+  drawChanged(document.getElementById("profile-standing")!, standingHTML(Boolean(card)));
+  document.getElementById("profile-foot")!.hidden = skillCard.writes === "new";
+  drawChanged(document.getElementById("profile-actions")!, actionsHTML(Boolean(card)));
+  (document.getElementById("profile-wish") as HTMLInputElement).disabled = skillCard.writes !== "";
   if (focused) document.getElementById(focused)?.focus({ preventScroll: true });
 }
+
+const editorHTML = (): Markup => (skillCard.writes === "new" ? WRITES : itemsHTML(shownCard(), true));
 
 const WRITES = html`<div class="spin">分身在读 wiki + 扫 skill 生成…（约 20s）</div>`;
 const standingPill = (published: boolean): Markup =>
   statusPill(published ? "fine" : "over", standing(true, published));
+
+function standingHTML(hasCard: boolean): Markup {
+  if (skillCard.writes === "revision") return statusPill("going", "分身在改…（约 10s）");
+  return hasCard ? standingPill(skillCard.published) : nothing;
+}
 
 function actionsHTML(hasCard: boolean): Markup {
   // What was hidden a moment ago has to be stored before anybody else sees the card.
@@ -71,18 +75,20 @@ function actionsHTML(hasCard: boolean): Markup {
 }
 
 function profileOpenEditor(): void {
-  if (!skillCard.loaded) {
-    toast("能力卡片还没加载好", "info");
-    _loadProfileEditor();
-    return;
-  }
-  const head = html`<div class="ui-modal-head"><span>能力名片管理</span><span id="profile-standing"></span><button type="button" class="icon-btn" aria-label="关闭">✕</button></div>`;
-  const wish = html`<div class="with-button"><input class="inp" id="profile-wish" aria-label="跟分身说怎么改" autocomplete="off" onkeydown="${on.profileKey(theEvent)}">${btn("改", on.profileRevise())}</div>`;
-  const content = html`${head}<div class="ui-modal-body" tabindex="0"></div><div class="ui-modal-foot" id="profile-foot">${wish}<div class="btns" id="profile-actions"></div></div>`;
+  const head = html`<div class="ui-modal-head"><span>能力名片管理</span><span id="profile-standing"></span>${cross()}</div>`;
+  const wish = html`<div class="with-button"><input class="inp" id="profile-wish" aria-label="跟分身说怎么改" placeholder="跟分身说怎么改：把摄像头隐藏 / 服务写具体点…" autocomplete="off" onkeydown="${on.profileKey(theEvent)}">${btn("改", on.profileRevise())}</div>`;
+  const content = html`${head}<div class="ui-modal-body" tabindex="0"></div><div class="ui-modal-foot" id="profile-foot" hidden>${wish}<div class="btns" id="profile-actions"></div></div>`;
   const { box, close } = openBox("能力名片管理", content, { look: "wide skill-editor" });
   box.id = "profile-editor";
-  box.querySelector(".icon-btn")!.addEventListener("click", close);
-  if (!shownCard()) profileRegen();
+  box.querySelector("[data-leave]")!.addEventListener("click", close);
+  const body = box.querySelector<HTMLElement>(".ui-modal-body")!;
+  if (skillCard.loaded) beginEditing();
+  else show(body, loadSkillCard, editorHTML, { fill: beginEditing });
+}
+
+/** The first card is written at once, for whoever still wants to see it. */
+function beginEditing(): void {
+  if (!shownCard() && document.getElementById("profile-editor")) profileRegen();
   renderProfileViews();
 }
 
@@ -99,22 +105,21 @@ const profileRegen = () => thenShow(writeCard());
 const profilePublish = () => thenShow(publishCard(true));
 const profileUnpublish = () => thenShow(publishCard(false));
 
+/** The wish stays in its field until the card has followed it. */
 async function profileRevise(): Promise<void> {
   const field = document.getElementById("profile-wish") as HTMLInputElement;
   const instruction = field.value.trim();
   if (!instruction || field.disabled) return;
-  field.value = "";
   const work = reviseCard(instruction);
   await thenShow(work);
-  // Nothing came of it, so it can be said again.
-  if (!(await work)) field.value = instruction;
-  if (field.isConnected) field.focus();
+  if (await work) field.value = "";
+  if (document.activeElement === document.body) field.focus();
 }
 
 function profileKey(event: KeyboardEvent): void {
   if (!chatEnterSends(event)) return;
   event.preventDefault();
-  profileRevise();
+  ((event.target as Element).nextElementSibling as HTMLElement).click();
 }
 
 interface Part {

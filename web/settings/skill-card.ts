@@ -1,7 +1,7 @@
 // The owner's own skill card: what their Vozud offers others. The Vozud writes and revises it; the owner hides what shall
 // stay between the two of them, and decides whether the card is on the plaza at all.
 
-import { attempt, lastWish, latest, once } from "../core/asking";
+import { attempt, lastWish, once } from "../core/asking";
 import { api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
@@ -60,22 +60,28 @@ export const isStored = (part: CardPart, name: string): boolean => !Object.hasOw
 
 export const readSkillCard = async () => fit(SKILL_CARD, await api("/api/a2a/profile"));
 
-const ask = latest();
+let asked = 0;
+let told = 0;
+/** Reads that are still out don't know of what was stored since. */
+const outdateReads = (): void => {
+  told = ++asked;
+};
 
-/** What was known stays when this fails. */
 export async function loadSkillCard(): Promise<void> {
-  const isLatest = ask();
-  const reply = await readSkillCard().catch(() => null);
-  if (!reply || !isLatest()) return;
-  stored = reply.profile;
-  skillCard.published = reply.published;
+  const turn = ++asked;
+  const { profile, published } = await readSkillCard();
+  if (turn < told) return;
+  told = turn;
+  stored = profile;
+  skillCard.published = published;
   skillCard.loaded = true;
 }
+/** What was known stays when this fails. */
+const loadAgain = (): Promise<void> => loadSkillCard().catch(() => {});
 
 async function store(card: CapabilityProfile): Promise<void> {
   const reply = await api("/api/a2a/profile", "POST", card);
-  // Reads that are still out don't know of it.
-  ask();
+  outdateReads();
   stored = fit(SKILL_CARD, reply).profile;
 }
 
@@ -94,7 +100,7 @@ const storeMarks = lastWish(async (marks: Marks, isLast) => {
   } catch (failure) {
     if (!isLast()) return;
     toast(t("保存失败: {message}", { message: messageOf(failure) }), "error");
-    await loadSkillCard();
+    await loadAgain();
   }
   if (isLast()) pressed = {};
 });
@@ -106,7 +112,7 @@ export async function reviseCard(instruction: string): Promise<boolean> {
   const reply = await attempt("改失败: {message}", () =>
     api("/api/a2a/profile/revise", "POST", { instruction }),
   );
-  ask();
+  outdateReads();
   if (reply) stored = fit(CAPABILITY_PROFILE, reply);
   skillCard.writes = "";
   return Boolean(reply);
@@ -125,7 +131,7 @@ export const writeCard = once(async () => {
 });
 
 /** Puts the card on the plaza, or takes it off. */
-export const publishCard = once(async (published: boolean) => {
+export async function publishCard(published: boolean): Promise<void> {
   const [path, done, failed] = published
     ? ["publish", "已上架到发现广场", "上架失败: {message}"]
     : ["unpublish", "已从发现广场下架", "下架失败: {message}"];
@@ -134,5 +140,5 @@ export const publishCard = once(async (published: boolean) => {
     skillCard.published = published;
     toast(done!, "success");
   }
-  await loadSkillCard();
-});
+  await loadAgain();
+}

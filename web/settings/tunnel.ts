@@ -3,8 +3,9 @@
 
 import { isWebAddress } from "../core/address";
 import { lastWish, latest } from "../core/asking";
-import { btn } from "../core/buttons";
+import { btn, press } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
+import { confirmed } from "../core/confirmed";
 import { qzCopy } from "../core/copy";
 import { type ApiError, api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
@@ -14,6 +15,7 @@ import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup, nothing } from "../core/markup";
 import { statusPill, type Tone } from "../core/pieces";
+import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit, oneOf, type Shaped } from "../core/shape";
 
 /** `error` is the relay's explanation of a conflict. */
@@ -36,6 +38,16 @@ const STATES: Record<TunnelStatus["state"], [word: string, tone: Tone]> = {
   off: ["未连接", "over"],
 };
 
+export async function readTunnel(): Promise<TunnelStatus> {
+  try {
+    return fit(TUNNEL, await api("/api/tunnel"));
+  } catch (failure) {
+    // An older daemon doesn't know of it. After any other failure remote access may well be on.
+    if ((failure as ApiError).status === 404) return fit(TUNNEL, {});
+    throw failure;
+  }
+}
+
 /** How it stood when the daemon last said so. */
 let known: TunnelStatus | undefined;
 const ask = latest();
@@ -45,27 +57,27 @@ export async function tunnelRead(): Promise<void> {
   const isLatest = ask();
   let whyNot = nothing;
   try {
-    const reply = await api("/api/tunnel");
-    if (isLatest()) known = fit(TUNNEL, reply);
+    const status = await readTunnel();
+    if (isLatest()) known = status;
   } catch (failure) {
-    if (isLatest()) known ??= fit(TUNNEL, {});
-    // An older daemon doesn't know of it. After any other failure remote access may well be on.
-    if ((failure as ApiError).status !== 404)
-      whyNot = html`<span class="err">${t("现在的状态没读到：{message}", { message: messageOf(failure) })}</span>`;
+    const why = t("现在的状态没读到：{message}", { message: messageOf(failure) });
+    whyNot = html`<span class="err">${why}</span> ${press(on.tunnelRead(), "link-btn", "重试")}`;
   }
   if (isLatest()) tunnelRender(whyNot);
 }
 
-/** Addresses come from the relay; only those of the web become links. */
+/** Where others reach what the owner shows them; "" while there is no such place, or it is somebody else's. */
+export const publicAddress = ({ enabled, state, url }: TunnelStatus): string =>
+  enabled && state !== "conflict" && isWebAddress(url) ? url.replace(/\/+$/, "") : "";
 
-/** Where others reach what the owner shows them; "" while there is no such place. */
-export const publicAddress = ({ enabled, url }: TunnelStatus): string =>
-  enabled && isWebAddress(url) ? url.replace(/\/+$/, "") : "";
+const cardOnPage = () => document.getElementById(isMobileMode() ? "m-tunnel" : "tunnel-body");
 
 /** Shows what is known, with a word on how reading or saving went. What the owner has changed since stays in the form. */
 export function tunnelRender(word: Markup = nothing): void {
-  const card = document.getElementById(isMobileMode() ? "m-tunnel" : "tunnel-body");
-  if (!card || !known) return;
+  const card = cardOnPage();
+  if (!card) return;
+  if (!known)
+    return word === nothing ? undefined : draw(card, html`<div class="tunnel"><p>${word}</p></div>`);
   if (!known.identity_ready || !$("tunnel-on")) return draw(card, cardHTML(known, word));
   draw($("tunnel-address"), addressHTML(known));
   draw($("tunnel-saved"), word);
@@ -103,12 +115,15 @@ const NO_IDENTITY_PHONE = html`<p>远程访问需先在电脑端启用「澄枢�
 function addressHTML({ enabled, state, url, error }: TunnelStatus): Markup {
   if (!enabled || !url) return nothing;
   const [word, tone] = STATES[state];
+  // It leads to somebody else then.
+  const isTheirs = state === "conflict";
   const link = (text: string, look = ""): Markup =>
     html`<a class="${look}" href="${url}" target="_blank" rel="noopener">${text}</a>`;
+  const leads = isWebAddress(url) && !isTheirs;
   return html`<section class="tunnel-address ${tone}"><header>你的公网地址${statusPill(tone, `● ${word}`)}</header>
-    <p data-no-i18n>${isWebAddress(url) ? link(url) : url}</p>
-    ${state === "conflict" && !!error && html`<p class="err" data-no-i18n>${error}</p>`}
-    <div class="btns">${btn("复制", on.tunnelCopy(url, theElement))}${isWebAddress(url) && link("打开 ↗", "btn ghost")}</div></section>`;
+    <p data-no-i18n>${leads ? link(url) : url}</p>
+    ${isTheirs && !!error && html`<p class="err" data-no-i18n>${error}</p>`}
+    ${!isTheirs && html`<div class="btns">${btn("复制", on.tunnelCopy(url, theElement))}${leads && link("打开 ↗", "btn ghost")}</div>`}</section>`;
 }
 
 const $ = (id: string) => document.getElementById(id)!;
@@ -124,6 +139,14 @@ function fill({ enabled, handle: name }: Pick<TunnelStatus, "enabled" | "handle"
   tick.checked = tick.defaultChecked = enabled;
   handle.value = handle.defaultValue = name;
   tunnelSwitch(enabled);
+}
+
+/** A save has failed: the switch shows how it stands, and the name stays for another try. */
+function showStored(stored: TunnelStatus): void {
+  const { handle } = form();
+  const typed = handle.value;
+  fill(stored);
+  handle.value = typed;
 }
 
 /** Flipping the switch saves nothing yet. */
@@ -178,36 +201,66 @@ async function tunnelCheck(): Promise<void> {
 const CONNECTED_MS = 2500;
 let rereads: ReturnType<typeof setTimeout> | undefined;
 
-const save = lastWish(async (wish: { enabled: boolean; handle: string }, isLast) => {
+interface Wish {
+  readonly enabled: boolean;
+  readonly handle: string;
+}
+
+const save = lastWish(async (wish: Wish, isLast) => {
   clearTimeout(rereads);
+  let problem = "";
   try {
     known = fit(TUNNEL, await api("/api/tunnel", "POST", wish));
-    // Reads that are still out don't know of it.
-    ask();
-    if (!isLast()) return;
+  } catch (failure) {
+    const isRefused = chatSendErrorIsDefinite(failure);
+    // The answer may have been on its way through the very tunnel that has just closed.
+    if (!isRefused) known = await readTunnel().catch(() => known);
+    if (isRefused || known!.enabled !== wish.enabled || known!.handle !== wish.handle)
+      problem = t(isRefused ? "保存失败：{message}" : "没等到回应，不确定存上没有：{message}", {
+        message: messageOf(failure),
+      });
+  }
+  // Reads that are still out don't know of it.
+  ask();
+  if (!isLast()) return;
+  if (!problem) {
     tunnelRender(html`<span class="ok">${wish.enabled ? "已保存，正在连接…" : "已保存（已关闭）"}</span>`);
     if (wish.enabled) rereads = setTimeout(readAgain, CONNECTED_MS);
-  } catch (failure) {
-    if (!isLast()) return;
-    if ($("tunnel-on")) fill(known!);
-    tunnelRender(html`<span class="err">${t("保存失败：{message}", { message: messageOf(failure) })}</span>`);
-  }
+  } else if (cardOnPage()) {
+    if ($("tunnel-on")) showStored(known!);
+    tunnelRender(html`<span class="err">${problem}</span>`);
+  } else toast(`${t("远程访问")} · ${problem}`, "error");
 });
 
-function tunnelSave(): Promise<void> {
+/** The panel may be open at the very address that is about to go, and nobody could undo it from there. */
+async function mayLose({ enabled, handle }: Wish): Promise<boolean> {
+  if (!known || publicAddress(known) !== location.origin || (enabled && handle === known.handle)) return true;
+  return enabled
+    ? confirmed("换掉这个网址？", "你正在用这个网址打开面板。保存后它就失效了，要用新网址重新登录。", {
+        okText: "换掉",
+      })
+    : confirmed(
+        "关闭远程访问？",
+        "你正在用这个公网地址打开面板。关闭后这里马上连不上，只能回到那台电脑上重新开启。",
+        { okText: "关闭", danger: true },
+      );
+}
+
+async function tunnelSave(): Promise<void> {
   const { tick, handle } = form();
   const wish = { enabled: tick.checked, handle: handle.value.trim() };
+  if (!(await mayLose(wish))) return;
   fill(wish);
   draw($("tunnel-saved"), html`保存中…`);
-  return save(wish);
+  await save(wish);
 }
 
 /** What was known stays when this fails. */
 async function readAgain(): Promise<void> {
   const isLatest = ask();
-  const reply = await api("/api/tunnel").catch(() => null);
-  if (!reply || !isLatest()) return;
-  known = fit(TUNNEL, reply);
+  const status = await readTunnel().catch(() => undefined);
+  if (!status || !isLatest()) return;
+  known = status;
   tunnelRender();
 }
 
@@ -221,7 +274,7 @@ async function tunnelCopy(url: string, button: HTMLElement): Promise<void> {
   }, COPIED_MS);
 }
 
-const on = expose({ tunnelSwitch, tunnelTyped, tunnelCheck, tunnelSave, tunnelCopy });
+const on = expose({ tunnelRead, tunnelSwitch, tunnelTyped, tunnelCheck, tunnelSave, tunnelCopy });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -53,12 +53,9 @@ function say(side: Side, line: Markup, box = nothing): void {
 }
 
 const UP_TO_DATE_MS = 5000;
-let isChecking = false;
 let restores: ReturnType<typeof setTimeout> | undefined;
 
 async function updCheck(side: Side): Promise<void> {
-  if (isChecking) return;
-  isChecking = true;
   clearTimeout(restores);
   say(side, html`正在检查…`);
   try {
@@ -67,8 +64,6 @@ async function updCheck(side: Side): Promise<void> {
     show(side, result);
   } catch (failure) {
     say(side, updRowSub(), updErrorHTML(failure));
-  } finally {
-    isChecking = false;
   }
 }
 

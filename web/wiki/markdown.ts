@@ -47,13 +47,19 @@ function linkHTML(name: string): string {
         .text;
 }
 
-/** Where links lead nowhere: the documents may not have been read yet, or there are new ones. */
-export async function linkAgain(text: HTMLElement): Promise<void> {
-  const dangling = () => text.querySelectorAll(".wikilink.dangling");
-  if (dangling().length === 0) return;
-  await readTree().catch(() => {});
+const danglingIn = (text: Element) => text.querySelectorAll(".wikilink.dangling");
+
+/** Looks up those links again that lead nowhere. */
+export function link(text: Element): void {
   // What stands in the link was written by `inline`.
-  for (const link of dangling()) replace(link, trusted(linkHTML(link.innerHTML)));
+  for (const dangling of danglingIn(text)) replace(dangling, trusted(linkHTML(dangling.innerHTML)));
+}
+
+/** The same when the documents may not have been read yet, or there are new ones. */
+export async function linkAgain(text: Element): Promise<void> {
+  if (danglingIn(text).length === 0) return;
+  await readTree().catch(() => {});
+  link(text);
 }
 
 function inline(text: string): Markup {

@@ -3,7 +3,7 @@
 
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
-import { ApiError, api } from "../core/daemon";
+import { ApiError, api, leavesOnce } from "../core/daemon";
 import { uiConfirm } from "../core/dialogs";
 import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
@@ -17,6 +17,7 @@ import {
   schemaNode,
 } from "../core/schema";
 import { fit } from "../core/shape";
+import { keepsWords } from "../core/unsaved";
 import { fillPane, takePane } from "./pane";
 import { LEVELS } from "./state";
 import { markOpen, refreshWiki, revealNode } from "./tree";
@@ -31,7 +32,7 @@ function card(type: string, title: Part, buttons: Markup, rows: Part, form = "")
   isShown = takePane();
   markOpen("");
   fillPane(
-    html`<div class="wk-card" ${form && html`oninput="${on.wksTyped(form, theEvent)}"`}><header class="wk-doch"><h2><span class="chip plain">${type}</span>${title}</h2><div class="btns">${buttons}</div></header>${rows}</div>`,
+    html`<div class="wk-card" ${form && html`data-about="${form}" oninput="${on.wksTyped(form, theEvent)}"`}><header class="wk-doch"><h2><span class="chip plain">${type}</span>${title}</h2><div class="btns">${buttons}</div></header>${rows}</div>`,
   );
   if (form) fieldsOf()[0]?.focus();
 }
@@ -82,6 +83,7 @@ function showNodeSchema(id: string): void {
  * whatever was shown in between.
  */
 const _typed = new Map<string, Readonly<Record<string, string>>>();
+keepsWords(() => _typed.size > 0);
 
 const editOf = (id: string) => `edit:${id}`;
 const addTo = (parent: string) => `add:${parent}`;
@@ -201,22 +203,16 @@ function editForm(node: SchemaNode, form: string): void {
 }
 
 /** The schema's own requests go out also while the panel believes the computer offline. */
-async function send(path: string, method: string, body?: object): Promise<void> {
-  const answer = await fetch(path, {
-    method,
-    ...(body && { headers: { "Content-Type": "application/json" }, body: JSON.stringify(body) }),
+const send = (path: string, method: string, body?: object): Promise<void> =>
+  leavesOnce(method, path, body, async (text) => {
+    const headers = { "Content-Type": "application/json" };
+    const answer = await fetch(path, { method, ...(text !== undefined && { headers, body: text }) });
+    if (answer.ok) return;
+    const { error } = fit({ error: "" }, await answer.json().catch(() => null));
+    throw Object.assign(new ApiError(error || answer.statusText), { status: answer.status });
   });
-  if (answer.ok) return;
-  const { error } = fit({ error: "" }, await answer.json().catch(() => null));
-  throw new ApiError(error || answer.statusText);
-}
-
-/** Changes that are on their way: a second click doesn't make them twice. */
-const underWay = new Set<string>();
 
 interface Change {
-  /** The node that it is about. */
-  readonly id: string;
   readonly work: () => Promise<unknown>;
   readonly failed: string;
   readonly done: string;
@@ -228,18 +224,13 @@ interface Change {
 }
 
 /** Makes a change, then shows the wiki as it is now. */
-async function change({ id, work, failed, done, look, shows, form = "" }: Change): Promise<void> {
-  const key = `${failed}${id}`;
-  if (underWay.has(key)) return;
-  underWay.add(key);
+async function change({ work, failed, done, look, shows, form = "" }: Change): Promise<void> {
   const isOpen = isShown;
   const sent = _typed.get(form);
   try {
     await work();
   } catch (failure) {
     return toast(t(failed, { message: messageOf(failure) }), "error");
-  } finally {
-    underWay.delete(key);
   }
   toast(done, look);
   forgetSchema();
@@ -263,7 +254,7 @@ function saveSchemaEdit(id: string): Promise<void> {
     await send(nodePath(id), "PATCH", patchOf({ ...(node && textsOf(node)), ...typedInto(form) }));
   };
   const done = t("已保存,下次 organize 用新规则");
-  return change({ id, work, failed: "保存失败:{message}", done, look: "success", shows: id, form });
+  return change({ work, failed: "保存失败:{message}", done, look: "success", shows: id, form });
 }
 
 /** As it travels. */
@@ -304,7 +295,6 @@ async function saveSchemaAdd(parent: string): Promise<void> {
   };
   if (!node.id || !node.name) return toast(t("id 和中文名必填"), "error");
   await change({
-    id: node.id,
     work: () => send("/api/schema/node", "POST", { parent, node }),
     failed: "添加失败:{message}",
     done: t("已添加 {id}", { id: node.id }),
@@ -324,7 +314,6 @@ async function confirmSchemaDelete(id: string): Promise<void> {
   });
   if (!agreed) return;
   await change({
-    id,
     work: () => send(nodePath(id), "DELETE"),
     failed: "删除失败:{message}",
     done: t("已删除 {name}", { name: id }),
@@ -335,7 +324,6 @@ async function confirmSchemaDelete(id: string): Promise<void> {
 
 function toggleNodeVisible(id: string, visible: boolean): Promise<void> {
   return change({
-    id,
     work: () => api(`${nodePath(id)}/visibility`, "POST", { visible }),
     failed: "操作失败: {message}",
     done: t(visible ? "节点已设为可见" : "节点已设为不可见"),

@@ -7,63 +7,77 @@ import { api } from "../core/daemon";
 import { scoreColor } from "../core/format";
 import { mIcon } from "../core/icons";
 import { drawLong } from "../core/long-list";
-import { draw, html, type Markup } from "../core/markup";
+import { draw, drawChanged, html, type Markup } from "../core/markup";
 import { viewGuard } from "../core/page";
-import { mErr, mShell } from "../core/phone-frame";
+import { mShell } from "../core/phone-frame";
 import { progress } from "../core/pieces";
 import { type SchemaNode, schemaChildrenOf, schemaDimensionsUnder } from "../core/schema";
-import { fit } from "../core/shape";
+import { fit, type Shaped } from "../core/shape";
+import { show, showFailure } from "../core/show";
 import { mSpin } from "../core/snapshots";
 import { mdShareAvailable } from "../files/can-share";
 import { linkAgain, mdToHTML, stripFrontmatter, withoutLinks } from "./markdown";
-import { mMat, wpMobRow, wpRefresh } from "./pins";
-import { readWiki } from "./read";
+import { mMat, wpLoad, wpMobRow, wpRefresh } from "./pins";
+import { readScores, readWiki } from "./read";
 import { WIKI_DOC, type WikiFile } from "./records";
-import { filesByNode, wikiAddress, wpStem } from "./state";
+import { filesByNode, wiki, wikiAddress, wpStem } from "./state";
 import { hiddenUnless, wuTabsHTML } from "./tabs";
-import { WU, wuApplyHit, wuPrefetch } from "./updates";
+import { wuApplyHit, wuPrefetch } from "./updates";
 import { wumMount } from "./updates-phone";
 
 /** Nodes that stand open, by the id of what is below them, and what fills closed ones. */
 const _mWikiOpen = new Set<string>();
 const _mwLazy = new Map<string, (below: HTMLElement) => void>();
-let _mWikiScroll = 0;
 let _mWikiDimsOpen = false;
 
 export async function mWiki(): Promise<void> {
   const screen = mShell({ tab: "wiki", title: "知识库 Wiki" });
-  if (mSpin(screen)) screen.scrollTop = _mWikiScroll;
   const alive = viewGuard();
-  wuPrefetch();
-  let scores: Scores;
-  try {
-    scores = await readWiki(api("/api/scores").catch(() => null));
-  } catch (failure) {
-    if (alive()) draw(screen, mErr(failure));
-    return;
-  }
+  const tree = readWiki();
+  const treeSettled = tree.catch(() => {});
+  // The last picture stands until there is anew what it shows.
+  if (mSpin(screen)) await (wiki._wuTab === "feed" ? wuPrefetch() : treeSettled);
   if (!alive()) return;
+  draw(
+    screen,
+    html`<div id="mw-distill"></div>${wuTabsHTML("m-seg")}<div id="mw-feed" data-wu-pane="feed" ${hiddenUnless("feed")}></div>
+      <div data-wu-pane="tree" ${hiddenUnless("tree")}><div id="mwp-box"></div><div id="mw-tree"><div class="spin">载入中…</div></div></div>`,
+  );
+  fillDistill(document.getElementById("mw-distill")!);
+  wpLoad();
+  fillTree(document.getElementById("mw-tree")!, tree);
+  wumMount(document.getElementById("mw-feed")!, screen);
+}
+
+/** What was last read stands there until the answer. */
+async function fillDistill(host: HTMLElement): Promise<void> {
+  draw(host, wiki.scores ? distillHTML(wiki.scores) : html`<div class="spin">载入中…</div>`);
+  try {
+    drawChanged(host, distillHTML(await readScores()));
+  } catch (failure) {
+    if (!wiki.scores) showFailure(host, failure, () => fillDistill(host));
+  }
+}
+
+async function fillTree(host: HTMLElement, reading: Promise<void>): Promise<void> {
+  try {
+    await reading;
+  } catch (failure) {
+    return showFailure(host, failure, () => fillTree(host, readWiki()));
+  }
+  if (!host.isConnected) return;
   _mwLazy.clear();
   const files = filesByNode();
   const half = (title: string, group: string) => {
     const dimensions = schemaDimensionsUnder(group);
     return html`<h2 class="mw-half">${title}（${dimensions.length} 维）</h2><div class="m-cells">${dimensions.map((node) => subtree(node, 0, files))}</div>`;
   };
-  draw(
-    screen,
-    html`${distillHTML(scores)}${wuTabsHTML("m-seg")}<div id="mw-feed" data-wu-pane="feed" ${hiddenUnless("feed")}></div>
-      <div data-wu-pane="tree" ${hiddenUnless("tree")}><div id="mwp-box"></div>${half("内在 · 你的认知", "internal")}${half("外在 · 你和世界", "external")}</div>`,
-  );
+  draw(host, html`${half("内在 · 你的认知", "internal")}${half("外在 · 你和世界", "external")}`);
   for (const did of _mWikiOpen) build(did);
+  // What names nodes may have come before them.
   wpRefresh();
-  wumMount(document.getElementById("mw-feed")!, screen);
-  screen.scrollTop = _mWikiScroll;
-  // Days out of sight have no height of their own yet, so the number alone doesn't lead back.
-  if (WU.isAway) screen.querySelector(".wu-open")?.scrollIntoView({ block: "center" });
-  WU.isAway = false;
-  screen.addEventListener("scroll", () => (_mWikiScroll = screen.scrollTop), { passive: true });
+  if (wiki.scores) drawChanged(document.getElementById("mw-distill")!, distillHTML(wiki.scores));
 }
-
 function distillHTML({ total, internal, external, dimensions }: Scores): Markup {
   const line = (label: Markup, score: number, colour: string) =>
     html`<div style="--of:${colour}"><p>${label}<b>${score}%</b></p>${progress(score)}</div>`;
@@ -147,22 +161,22 @@ export async function mWikiDoc(path: string): Promise<void> {
     html`<button type="button" class="m-act hidden" id="mw-share" title="分享长图" onclick="${on.mWikiShare()}">${mIcon("share")}</button>`;
   const titleHTML = html`<span data-no-i18n>${title}</span>`;
   const screen = mShell({ titleHTML, back: "#/wiki", ...(action && { action }) });
-  mSpin(screen);
-  const alive = viewGuard();
-  try {
-    const { content, visible } = fit(WIKI_DOC, await api(`/api/wiki/file?path=${encodeURIComponent(path)}`));
-    if (!alive()) return;
-    if (!visible) return draw(screen, html`<p class="m-empty">🔒 此文档已设为不可见</p>`);
-    const text = stripFrontmatter(content);
-    draw(screen, html`<div class="md fv-md">${mdToHTML(text)}</div>`);
-    _mWikiShare = { text: withoutLinks(text), title, url: "" };
-    document.getElementById("mw-share")?.classList.remove("hidden");
-    wuApplyHit(screen, path);
-    linkAgain(screen);
-  } catch (failure) {
-    if (alive()) draw(screen, mErr(failure));
-  }
+  const read = async () => fit(WIKI_DOC, await api(`/api/wiki/file?path=${encodeURIComponent(path)}`));
+  await show(screen, read, docHTML, {
+    fill({ content, visible }) {
+      if (!visible) return;
+      _mWikiShare = { text: withoutLinks(stripFrontmatter(content)), title, url: "" };
+      document.getElementById("mw-share")?.classList.remove("hidden");
+      wuApplyHit(screen, path);
+      linkAgain(screen);
+    },
+  });
 }
+
+const docHTML = ({ content, visible }: Shaped<typeof WIKI_DOC>): Markup =>
+  visible
+    ? html`<div class="md fv-md">${mdToHTML(stripFrontmatter(content))}</div>`
+    : html`<p class="m-empty">🔒 此文档已设为不可见</p>`;
 
 const mWikiShare = (): void => {
   if (_mWikiShare) byName.mdShareOpen?.(_mWikiShare);

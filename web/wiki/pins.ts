@@ -32,8 +32,11 @@ const partsOf = (key: string): { kind: Kind; value: string } => {
   return { kind: key.slice(0, colon) as Kind, value: key.slice(colon + 1) };
 };
 
+/** Reads them anew; what is known stays when that fails. */
 export async function wpLoad(): Promise<void> {
-  _wpPins = fit(PINS, await api("/api/wiki/pins").catch(() => null)).pins;
+  const reply = await api("/api/wiki/pins").catch(() => null);
+  if (reply) _wpPins = fit(PINS, reply).pins;
+  wpRefresh();
 }
 
 const isPinned = (key: string) => _wpPins.some((pin) => keyOf(pin) === key);
@@ -107,9 +110,9 @@ export function wpPinBtn(kind: Kind, value: string, name: string): Markup {
   return html`<button type="button" class="wk-pin ${pinned && "on"}" data-k="${key}" data-nm="${name}" aria-pressed="${String(pinned)}" title="${t(pinned ? "取消置顶" : "置顶")}" onclick="${on.wpTreeToggle(theElement)}">${icon("pin")}</button>`;
 }
 
-function wpTreeToggle(button: HTMLElement): void {
+function wpTreeToggle(button: HTMLElement): Promise<void> {
   const { k = "", nm = "" } = button.dataset;
-  wpSet(k, nm, !isPinned(k));
+  return wpSet(k, nm, !isPinned(k));
 }
 
 const wpUnpinKey = (key: string): Promise<void> => wpSet(key, "", false);
@@ -229,10 +232,10 @@ function phoneRow({ key, kind, name, gone, files }: View, first: boolean, last: 
 const phoneFile = ({ path, maturity }: WikiFile): Markup =>
   html`<div class="mw-row" style="--depth:1"><a class="mw-name" href="${wikiAddress(path)}">${mMat(maturity)} <span class="cut" data-no-i18n>${wpStem(path)}</span></a></div>`;
 
-function wpMobMove(key: string, dir: number): void {
+function wpMobMove(key: string, dir: number): Promise<void> | undefined {
   const keys = _wpPins.map(keyOf);
   const neighbour = keys[keys.indexOf(key) + dir];
-  if (neighbour !== undefined) reorder(key, neighbour, dir > 0);
+  return neighbour === undefined ? undefined : reorder(key, neighbour, dir > 0);
 }
 
 /** The "…" at the end of a row on the phone. */
@@ -248,9 +251,9 @@ function wpMobMore(key: string, said: string): void {
   );
 }
 
-function wpSheetGo(key: string, name: string): void {
+function wpSheetGo(key: string, name: string): Promise<void> {
   mCloseSheet();
-  wpSet(key, name, !isPinned(key));
+  return wpSet(key, name, !isPinned(key));
 }
 
 const MARKS: Readonly<Record<string, string>> = {

@@ -1,14 +1,18 @@
-// What the wiki's pages stand on, read together so that they wait for the daemon only once.
+// What the wiki's pages stand on. Only the tree is waited for; how well the Vozud knows its owner, and what is pinned, come
+// beside it.
 
 import { SCORES, type Scores } from "../chat/records";
 import { api } from "../core/daemon";
-import { loadSchema } from "../core/schema";
+import { readSchema } from "../core/schema";
 import { fit } from "../core/shape";
-import { wpLoad } from "./pins";
-import { readTree } from "./state";
+import { readTree, wiki } from "./state";
 
-/** Reads schema, documents and pins anew, and gives the scores: on the phone nobody waits for those in vain. */
-export async function readWiki(scores = api<unknown>("/api/scores")): Promise<Scores> {
-  const [read] = await Promise.all([scores, readTree(), loadSchema(), wpLoad()]);
-  return fit(SCORES, read);
+/** Reads schema and documents anew. */
+export async function readWiki(): Promise<void> {
+  await Promise.all([readTree(), readSchema()]);
+}
+
+export async function readScores(): Promise<Scores> {
+  wiki.scores = fit(SCORES, await api("/api/scores"));
+  return wiki.scores;
 }

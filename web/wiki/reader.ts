@@ -5,20 +5,21 @@ import { btn } from "../core/buttons";
 import { byName, callUp, type Exposed, expose } from "../core/by-name";
 import { ApiError, api } from "../core/daemon";
 import { uiConfirm } from "../core/dialogs";
-import { errCard, toast } from "../core/feedback";
+import { toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
-import { html, type Markup } from "../core/markup";
+import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { onReread, viewGuard } from "../core/page";
 import { fit } from "../core/shape";
+import { showFailure } from "../core/show";
 import { mdShareAvailable } from "../files/can-share";
-import { mdToHTML, openWith, stripFrontmatter, withoutLinks } from "./markdown";
-import { fillPane, takePane } from "./pane";
+import { link, mdToHTML, openWith, stripFrontmatter, withoutLinks } from "./markdown";
+import { fillPane, paneOf, takePane } from "./pane";
 import { unfold } from "./popovers";
 import { WIKI_DOC } from "./records";
 import { baseName, fileAt, folderOf, wiki } from "./state";
-import { markOpen, refreshWiki } from "./tree";
+import { markOpen, onTree, openTree, refreshWiki } from "./tree";
 import { wuApplyHit, wuSetTab } from "./updates";
 
 /** Opens a document in the reading pane. `stay` leaves the tab as it is. */
@@ -38,9 +39,9 @@ export async function openWikiFile(path: string, stay = false): Promise<void> {
     byName.loadWikiHistory?.(path);
   } catch (failure) {
     if (!alive() || !isLatest()) return;
-    fillPane(errCard(failure));
+    showFailure(fillPane(nothing)!, failure, () => openWikiFile(path, true));
     // Deleted elsewhere: then the tree is out of date as well.
-    if (failure instanceof ApiError && failure.status === 404) refreshWiki();
+    if (failure instanceof ApiError && failure.status === 404) openTree().catch(() => {});
     const stop = onReread(() => {
       stop();
       if (isLatest()) openWikiFile(path, true);
@@ -50,37 +51,43 @@ export async function openWikiFile(path: string, stay = false): Promise<void> {
 
 function docHTML(path: string, visible: boolean, hiddenBy: string, text: string): Markup {
   const name = baseName(path);
-  const file = fileAt(path);
-  const about =
-    file && html` · ${t("最后更新")} ${fmtTime(file.modified)} · ${(file.size / 1024).toFixed(1)} KB`;
   const why =
     hiddenBy === "node" ? "此文件所属节点已设为不可见(可单独把本文档设为可见以覆盖)" : "此文档已设为不可见";
   const word = t(visible ? "设为不可见" : "设为可见");
   const sign = visible ? "🔓" : "🔒";
   const flip = on.toggleWikiVisible(path, !visible);
   return html`<header class="wk-doch"><div><div class="wk-title"><h2>📄 <span data-no-i18n>${name}</span>${!visible && html` <span title="${t("不可见")}">🔒</span>`}</h2><button type="button" class="link-btn" id="doc-hist-link" onclick="${callUp("openWikiHistoryDrawer", path)}"></button></div>
-      <p><span data-no-i18n>${folderOf(path)}</span>${about} · ${t("由应用持续蒸馏写入")}</p></div>
+      <p><span data-no-i18n>${folderOf(path)}</span><span id="wk-about">${aboutHTML(path)}</span> · ${t("由应用持续蒸馏写入")}</p></div>
     <div class="btns">${btn(`${sign} ${word}`, flip, "quiet", undefined, html`title="${word}"`)}${visible && mdShareAvailable() && btn(t("分享长图"), on.wikiShareLongImage(), "quiet", "share")}
       <span class="wk-gear">${btn(t("设置"), on.toggleWikiGear(), "quiet", "gear", html`id="wk-doc-gear" aria-haspopup="true" aria-expanded="false"`)}
       <span id="wk-gear-menu" class="wk-pop pc-ctxmenu danger" hidden><button type="button" onclick="${on.confirmWikiDelete(path)}">${icon("trash")}${t("删除此 wiki")}</button></span></span></div></header>
     ${visible ? html`<div class="md fv-md">${mdToHTML(text)}</div>` : html`<p class="empty">🔒 ${t("不可见")} · ${t(why)}</p>`}`;
 }
 
+/** What only the tree knows of a document. */
+function aboutHTML(path: string): Markup {
+  const file = fileAt(path);
+  if (!file) return nothing;
+  return html` · ${t("最后更新")} ${fmtTime(file.modified)} · ${(file.size / 1024).toFixed(1)} KB`;
+}
+
+// The tree may come later than the document that is open beside it.
+onTree(() => {
+  const about = document.getElementById("wk-about");
+  if (!about) return;
+  drawChanged(about, aboutHTML(wiki.opened));
+  link(paneOf()!);
+});
+
 let _wikiDocShare: { text: string; title: string; url: string } | null = null;
 const wikiShareLongImage = (): void => {
   if (_wikiDocShare) byName.mdShareOpen?.(_wikiDocShare);
 };
 
-/** Documents whose visibility is just being changed: a second click doesn't change it again. */
-const underWay = new Set<string>();
-
 async function toggleWikiVisible(path: string, visible: boolean): Promise<void> {
-  if (underWay.has(path)) return;
-  underWay.add(path);
   const done = await attempt("操作失败: {message}", () =>
     api("/api/wiki/visibility", "POST", { path, visible }),
   );
-  underWay.delete(path);
   if (done === undefined) return;
   toast(visible ? "已设为可见" : "已设为不可见");
   await refreshWiki();

@@ -4,6 +4,7 @@
 import { latest } from "../core/asking";
 import { type Exposed, expose, theEvent, theValue } from "../core/by-name";
 import { api } from "../core/daemon";
+import { messageOf } from "../core/feedback";
 import { hlMark } from "../core/highlight";
 import { icon } from "../core/icons";
 import { draw, html, type Markup } from "../core/markup";
@@ -13,6 +14,7 @@ import { SEARCH_HITS, type WikiSearchHit } from "./records";
 import { folderOf, wpStem } from "./state";
 
 const QUIET_MS = 130;
+const SLOW_MS = 300;
 const GONE_MS = 180;
 const WIDEST = 440;
 
@@ -39,22 +41,36 @@ function wikiSearch(text: string): void {
   // Nobody means a hit that was there before the last word was typed.
   hits = [];
   timer = setTimeout(async () => {
-    const reply = await api(`/api/wiki/search?q=${encodeURIComponent(query)}`).catch(() => null);
-    if (reply && isLatest()) renderWikiSearch(query, fit(SEARCH_HITS, reply).hits);
+    const slow = setTimeout(() => isLatest() && showHits(html`<p class="empty">载入中…</p>`), SLOW_MS);
+    try {
+      const reply = await api(`/api/wiki/search?q=${encodeURIComponent(query)}`);
+      if (isLatest()) renderWikiSearch(query, fit(SEARCH_HITS, reply).hits);
+    } catch (failure) {
+      if (isLatest()) showHits(failedHTML(failure, query));
+    } finally {
+      clearTimeout(slow);
+    }
   }, QUIET_MS);
 }
 
+/** Pressing the button takes nothing from the box, or the list would close. */
+const failedHTML = (failure: unknown, query: string): Markup =>
+  html`<div class="empty"><p>载入失败: <span class="err">${messageOf(failure)}</span></p><button type="button" class="btn ghost" onmousedown="event.preventDefault()" onclick="${on.wikiSearch(query)}">重试</button></div>`;
+
 function renderWikiSearch(query: string, found: readonly WikiSearchHit[]): void {
-  const panel = list();
-  if (!panel) return;
-  hits = found;
-  select(-1);
-  draw(
-    panel,
+  showHits(
     found.length > 0
       ? html`${found.map((hit, i) => hitHTML(hit, i, query))}`
       : html`<p class="empty">没找到「<span data-no-i18n>${query}</span>」</p>`,
   );
+  hits = found;
+}
+
+function showHits(content: Markup): void {
+  const panel = list();
+  if (!panel) return;
+  select(-1);
+  draw(panel, content);
   const { right, bottom } = document.getElementById("wk-search")!.getBoundingClientRect();
   const width = Math.min(WIDEST, innerWidth * 0.8);
   Object.assign(panel.style, {

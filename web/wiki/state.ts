@@ -1,5 +1,6 @@
 // What both layouts of the wiki share for as long as the panel is open.
 
+import type { Scores } from "../chat/records";
 import { api } from "../core/daemon";
 import { fit, type Shaped } from "../core/shape";
 import { WIKI_TREE, type WikiFile } from "./records";
@@ -8,6 +9,8 @@ export const wiki = {
   /** The documents as last read. */
   _wikiTree: {} as Shaped<typeof WIKI_TREE>["tree"],
   node_visible: {} as Record<string, boolean>,
+  /** How well the Vozud knows its owner, as last read. */
+  scores: null as Scores | null,
   /** The tab on show: what has changed, or the tree. */
   _wuTab: "feed" as "feed" | "tree",
   /** The document in the desktop's reading pane; "" while that shows something else. */

@@ -1,40 +1,77 @@
 // The wiki as a tree on the desktop: the dimensions of the owner, below them their documents, each with how far it has
 // come.
 
-import type { Scores } from "../chat/records";
-import { attempt, latest } from "../core/asking";
+import { attempt } from "../core/asking";
 import { callUp, type Exposed, expose, theEvent } from "../core/by-name";
+import { messageOf } from "../core/feedback";
 import { t } from "../core/labels";
 import { drawLong } from "../core/long-list";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
-import { type SchemaNode, schemaChildrenOf, schemaDimensionsUnder } from "../core/schema";
+import { type SchemaNode, schemaChildrenOf, schemaDimensionsUnder, schemaNode } from "../core/schema";
 import { distillHTML } from "./distillation";
 import { on as links } from "./markdown";
-import { wpPinBtn, wpRefresh } from "./pins";
-import { readWiki } from "./read";
+import { wpLoad, wpPinBtn, wpRefresh } from "./pins";
+import { readScores, readWiki } from "./read";
 import type { WikiFile } from "./records";
 import { baseName, fileAt, filesByNode, levelOf, wiki, wikiAddress, wpStem } from "./state";
 
-const columnOf = () => document.querySelector<HTMLElement>(".wk-tree");
+export const columnOf = () => document.querySelector<HTMLElement>(".wk-tree");
 
 /** The documents below each node, as they are drawn. */
 let files = new Map<string, WikiFile[]>();
 
-/** Draws the tree, and the scores above it. Nodes that stood open still do. */
-export function drawTree(scores: Scores): void {
+/** Draws the tree. Nodes that stood open still do. */
+function drawTree(): void {
   const column = columnOf();
   if (!column) return;
   const open = [...column.querySelectorAll(".wk-below:not([hidden])")].map(({ id }) => id);
   files = filesByNode();
   const half = (group: string, title: string) => {
     const dimensions = schemaDimensionsUnder(group);
-    return html`<h2 class="wk-half">${t(`${title} · ${dimensions.length} 维`)}</h2>${dimensions.map((node) => subtree(node, 0, scores.dimensions))}`;
+    return html`<h2 class="wk-half">${t(`${title} · ${dimensions.length} 维`)}</h2>${dimensions.map((node) => subtree(node, 0))}`;
   };
   const markup = html`<div id="wkp-box"></div>${half("internal", "内 在")}${half("external", "外 在")}`;
   if (drawChanged(column, markup)) for (const id of open) toggleDim(id.slice("files-".length), true);
   for (const host of column.querySelectorAll<HTMLElement>("[data-node]")) fill(host);
   wpRefresh();
-  drawChanged(document.getElementById("wkd-distill")!, distillHTML(scores));
+  showScores();
+  drawn();
+}
+
+let drawn = (): void => {};
+/** For what stands beside the tree and is made of it, too. */
+export const onTree = (run: () => void): void => {
+  drawn = run;
+};
+
+/** Writes the scores into the tree, and what they come to above it. */
+function showScores(): void {
+  const head = document.getElementById("wkd-distill");
+  const { scores } = wiki;
+  if (!head || !scores) return;
+  drawChanged(head, distillHTML(scores));
+  for (const cell of columnOf()!.querySelectorAll<HTMLElement>("[data-score]")) {
+    const id = cell.dataset.score!;
+    const score = Object.hasOwn(scores.dimensions, id) ? scores.dimensions[id] : undefined;
+    const text = score ? `${score}%` : "";
+    if (cell.textContent !== text) cell.textContent = text;
+    const isWhole = /^(group|dimension)$/.test(schemaNode(id)!.type) && schemaChildrenOf(id).length > 0;
+    cell.closest(".wk-row")!.classList.toggle("low", isWhole && score !== undefined && score < 40);
+  }
+}
+
+async function wikiScores(): Promise<void> {
+  try {
+    await readScores();
+  } catch (failure) {
+    const head = document.getElementById("wkd-distill");
+    if (head && !wiki.scores)
+      drawChanged(
+        head,
+        html`<p><span>蒸馏度</span> <span class="err" title="${messageOf(failure)}">载入失败</span> <button type="button" class="link-btn" onclick="${on.wikiScores()}">重试</button></p>`,
+      );
+  }
+  showScores();
 }
 
 function fill(host: HTMLElement, wanted?: WikiFile): void {
@@ -42,13 +79,17 @@ function fill(host: HTMLElement, wanted?: WikiFile): void {
   drawLong(host, files.get(node) ?? [], (file) => fileRow(file, Number(depth)), wanted);
 }
 
-const ask = latest();
+/** Reads and draws the tree; fails when it can't be read. What is being read or written beside it stays. */
+export async function openTree(): Promise<void> {
+  wikiScores();
+  wpLoad();
+  await readWiki();
+  drawTree();
+}
 
-/** Brings the tree in line with the daemon. What is being read or written beside it stays. */
+/** Brings a tree that is there in line with the daemon. */
 export async function refreshWiki(): Promise<void> {
-  const isLatest = ask();
-  const scores = await attempt("载入失败: {message}", () => readWiki());
-  if (scores && isLatest()) drawTree(scores);
+  await attempt("载入失败: {message}", openTree);
 }
 
 /** The first document that the tree lists, also inside closed nodes. */
@@ -66,8 +107,8 @@ const indent = (depth: number) => html`style="--depth:${depth}"`;
 const nodeMarks = ({ id }: SchemaNode): Markup =>
   html`${wiki.node_visible[id] === false && lock("节点已设为不可见")}<button type="button" class="wk-info" title="${t("看节点 schema")}" onclick="${callUp("showNodeSchema", id)}">ⓘ</button>`;
 
-function subtree(node: SchemaNode, depth: number, scores: Scores["dimensions"]): Markup {
-  const { id, name, type, multiplicity, scoring } = node;
+function subtree(node: SchemaNode, depth: number): Markup {
+  const { id, name, multiplicity, scoring } = node;
   const children = schemaChildrenOf(id);
   const own = files.get(id) ?? [];
   if (children.length === 0 && multiplicity !== "many") {
@@ -75,18 +116,16 @@ function subtree(node: SchemaNode, depth: number, scores: Scores["dimensions"]):
     if (own.length === 0)
       return html`<div class="wk-row none" id="row-n-${id}" ${indent(depth)}>${levelHTML("空")}<span class="wk-name cut">· ${name}</span>${nodeMarks(node)}</div>`;
   }
-  const score = Object.hasOwn(scores, id) ? scores[id]! : undefined;
-  const low = children.length > 0 && /^(group|dimension)$/.test(type) && score !== undefined && score < 40;
   const below =
     children.length > 0
-      ? children.map((child) => subtree(child, depth + 1, scores))
+      ? children.map((child) => subtree(child, depth + 1))
       : own.length > 0
         ? html`<div data-node="${id}" data-depth="${depth + 1}"></div>`
         : html`<div class="wk-row none" ${indent(depth + 1)}>${t("(空)")}</div>`;
   const did = `n-${id}`;
-  return html`<div class="wk-row node ${low && "low"}" id="row-${did}" ${indent(depth)}><button type="button" class="wk-name" aria-expanded="false" onclick="${on.toggleDim(did)}"><i id="arr-${did}">▸</i><span class="cut">${name}</span>${children.length === 0 && html`<small>${own.length}</small>`}</button>${nodeMarks(
+  return html`<div class="wk-row node" id="row-${did}" ${indent(depth)}><button type="button" class="wk-name" aria-expanded="false" onclick="${on.toggleDim(did)}"><i id="arr-${did}">▸</i><span class="cut">${name}</span>${children.length === 0 && html`<small>${own.length}</small>`}</button>${nodeMarks(
     node,
-  )}<span class="wk-end">${wpPinBtn("node", id, name)}<b>${!!score && `${score}%`}</b></span></div><div class="wk-below" id="files-${did}" hidden>${below}</div>`;
+  )}<span class="wk-end">${wpPinBtn("node", id, name)}<b data-score="${id}"></b></span></div><div class="wk-below" id="files-${did}" hidden>${below}</div>`;
 }
 
 function fileRow({ path, maturity, visible, revisions }: WikiFile, depth: number): Markup {
@@ -143,7 +182,7 @@ function reveal(row: Element): void {
   if (!row.matches(":hover")) column.scrollTop += middle(row) - middle(column);
 }
 
-export const on = expose({ toggleDim });
+export const on = expose({ toggleDim, wikiScores });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -8,6 +8,7 @@ import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { statusPill, type Tone } from "../core/pieces";
+import { keepsWords } from "../core/unsaved";
 import type { WikiUpdate } from "./records";
 import { on as feed, WU, wuHasUnread, wuReject, wuRevert } from "./updates";
 
@@ -100,8 +101,10 @@ export function drawList(
 }
 
 function endHTML(shown: number): Markup {
-  if (WU.failure) return html`<p class="empty">${WU.failure}</p>`;
   if (WU.loading) return html`<p class="wu-loading">加载中…</p>`;
+  const why = WU.failure || WU.stuck;
+  if (why)
+    return html`<div class="empty" data-failed><p>载入失败: <span class="err">${why}</span></p>${btn("重试", feed.wuAgain())}</div>`;
   const none = WU.loaded && shown === 0 && !WU.next;
   return html`${none && html`<p class="empty">${WU.items.length > 0 ? "没有" : "还没有改动"}</p>`}`;
 }
@@ -127,6 +130,7 @@ export function actionsHTML(item: WikiUpdate, ask: Record<Step, Markup>): Markup
 
 /** Why entries are wrong, as far as the owner has written it. It lasts until it is sent or called off. */
 const reasons = new Map<string, string>();
+keepsWords(() => [...reasons.values()].some(Boolean));
 const wuNoteReason = (entry: string, reason: string): void => void reasons.set(entry, reason);
 export const forgetReason = ({ entry_id }: WikiUpdate): boolean => reasons.delete(entry_id);
 
@@ -141,7 +145,7 @@ export function questionHTML(step: Step, item: WikiUpdate, cancel: Markup, go: M
     );
   return ask(
     html`<p>标成〔主人推翻过〕，分身以后不再用这条？</p>
-      <input class="inp" placeholder="原因（可不填）" aria-label="原因（可不填）" value="${reasons.get(entry_id)}" oninput="${on.wuNoteReason(entry_id, theValue)}">`,
+      <input class="inp" placeholder="原因（可不填）" aria-label="原因（可不填）" id="wu-reason-${entry_id}" value="${reasons.get(entry_id)}" oninput="${on.wuNoteReason(entry_id, theValue)}">`,
     "标成推翻",
   );
 }
@@ -154,6 +158,8 @@ export async function carryOut(
   close: () => void,
 ): Promise<boolean> {
   button.disabled = true;
+  const field = button.closest(".wu-ask")?.querySelector("input");
+  field?.toggleAttribute("readonly", true);
   const sent = () => {
     forgetReason(item);
     close();
@@ -161,6 +167,7 @@ export async function carryOut(
   const reason = reasons.get(item.entry_id)?.trim() ?? "";
   const done = step === "reject" ? await wuReject(item, reason, sent) : await wuRevert(item, sent);
   button.disabled = false;
+  field?.toggleAttribute("readonly", false);
   return done;
 }
 

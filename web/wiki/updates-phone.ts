@@ -83,6 +83,8 @@ let asked: { readonly step: Step; readonly item: WikiUpdate } | null = null;
 function ask(step: Step, id: string): void {
   const item = wuFind(id);
   if (!item) return;
+  // The sheet asks before it drops words; whatever was dropped is to stay so.
+  forgetReason(item);
   asked = { step, item };
   mSheet(questionHTML(step, item, on.wuCallOff(), on.wuGo(theElement)));
 }
@@ -95,9 +97,9 @@ function wuCallOff(): void {
   mCloseSheet();
 }
 
-function wuGo(button: HTMLButtonElement): void {
+function wuGo(button: HTMLButtonElement): Promise<boolean> {
   const { step, item } = asked!;
-  carryOut(step, item, button, () => button.isConnected && mCloseSheet());
+  return carryOut(step, item, button, () => button.isConnected && mCloseSheet());
 }
 
 const on = expose({ wuToggle, wuAskReject, wuAskRevert, wuCallOff, wuGo });

@@ -8,6 +8,7 @@ import { messageOf, toast } from "../core/feedback";
 import { restBelow } from "../core/follow";
 import { isMobileMode } from "../core/layout";
 import { element, html } from "../core/markup";
+import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
 import { navigateToWiki } from "./markdown";
 import { UPDATES, type WikiUpdate } from "./records";
@@ -34,13 +35,12 @@ export const WU = {
   next: "",
   loaded: false,
   loading: false,
-  /** Why the first page didn't come. */
+  /** Why the first page didn't come, and why an older one didn't. */
   failure: "",
+  stuck: "",
   unread: 0,
   /** On the phone, the change that stands open. */
   open: "",
-  /** On the phone: the owner has gone from it to its document, and is to find it again when they are back. */
-  isAway: false,
   host: null as HTMLElement | null,
   scroller: null as HTMLElement | null,
   face: null as Face | null,
@@ -66,6 +66,7 @@ export function wuLoad(first: boolean): Promise<void> {
 async function load(first: boolean): Promise<void> {
   if (!first && (!WU.loaded || !WU.next || WU.failure)) return;
   WU.loading = true;
+  WU.stuck = "";
   if (first) WU.failure = "";
   wuRender();
   const from = first ? "" : `&before=${encodeURIComponent(WU.next)}`;
@@ -80,6 +81,7 @@ async function load(first: boolean): Promise<void> {
   } catch (failure) {
     // What was asked for ahead doesn't count as this visit's answer either.
     if (first) Object.assign(WU, { failure: messageOf(failure), prefetchAt: 0 });
+    else WU.stuck = messageOf(failure);
     return;
   } finally {
     WU.loading = false;
@@ -90,8 +92,8 @@ async function load(first: boolean): Promise<void> {
 
 /** Goes on while the end of the list is in sight. Out of sight everything measures 0, and all of it would come. */
 export function wuLoadMore(): void {
-  const { host, scroller } = WU;
-  if (host?.isConnected && host.checkVisibility() && restBelow(scroller!) <= NEAR_PX) wuLoad(false);
+  const { host, scroller, stuck } = WU;
+  if (!stuck && host?.isConnected && host.checkVisibility() && restBelow(scroller!) <= NEAR_PX) wuLoad(false);
 }
 
 /** The list has come into sight, has more room, or is shorter than it was thought to be. */
@@ -107,12 +109,14 @@ export function wuMount(host: HTMLElement, scroller: HTMLElement, face: Face): v
   if (wiki._wuTab === "feed" && !asked) wuLoad(true);
 }
 
-/** Asks for the first page beside what the wiki's page asks for itself. */
-export function wuPrefetch(tab = wiki._wuTab): void {
-  if (tab !== "feed" || WU.loading) return;
+/** Asks for the first page before there is a place for it. */
+export function wuPrefetch(): Promise<void> {
   WU.prefetchAt = Date.now();
-  wuLoad(true);
+  return wuLoad(true);
 }
+
+/** Tries again whatever didn't come. */
+const wuAgain = (): Promise<void> => wuLoad(WU.failure !== "");
 
 export const wuHasUnread = (): boolean => WU.unread > 0 || WU.items.some(({ unread }) => unread);
 
@@ -171,12 +175,15 @@ function wuOpenPage(id: string): void {
   const item = wuFind(id);
   if (!item) return;
   _wuHit = { path: item.path, entry: item.entry_id };
-  if (isMobileMode()) {
-    WU.isAway = true;
-    return mGo(wikiAddress(item.path));
-  }
+  if (isMobileMode()) return mGo(wikiAddress(item.path));
   wuSetTab("tree");
   navigateToWiki(item.path);
+}
+
+/** P1 isn't P12. */
+function isAbout(heading: Element, entry: string): boolean {
+  const text = heading.textContent.trim();
+  return text.startsWith(entry) && !/\w/.test(text[entry.length] ?? "");
 }
 
 /** In a document that was just drawn, lights up the entry that led here. */
@@ -184,12 +191,18 @@ export function wuApplyHit(root: HTMLElement, path: string): void {
   if (_wuHit?.path !== path) return;
   const { entry } = _wuHit;
   _wuHit = null;
-  const heading =
-    entry && [...root.querySelectorAll("h1, h2, h3, h4")].find((h) => h.textContent.trim().startsWith(entry));
+  const heading = entry && [...root.querySelectorAll("h1, h2, h3, h4")].find((one) => isAbout(one, entry));
   if (!heading) return;
   heading.classList.add("wu-hit");
   const area = root.getBoundingClientRect();
   root.scrollTop += heading.getBoundingClientRect().top - area.top - area.height / 2;
+}
+
+/** The connection broke on the way. A change that the daemon has taken back can't be taken back again. */
+async function hasArrived({ id }: WikiUpdate): Promise<boolean> {
+  const reply = await api(`/api/wiki/updates?limit=${WU.items.length + WU_PAGE}`).catch(() => null);
+  const now = fit(UPDATES, reply).items.find((item) => item.id === id);
+  return !!reply && !now?.rejectable && !now?.revertable;
 }
 
 /** The entry is wrong. Says whether the daemon has taken that; `done` closes the question then. */
@@ -198,8 +211,10 @@ export async function wuReject(item: WikiUpdate, reason: string, done: () => voi
   try {
     await api("/api/wiki/entries/op", "POST", request);
   } catch (failure) {
-    toast(messageOf(failure));
-    return false;
+    if (chatSendErrorIsDefinite(failure) || !(await hasArrived(item))) {
+      toast(messageOf(failure), "error");
+      return false;
+    }
   }
   done();
   toast("已标成主人推翻过");
@@ -211,13 +226,15 @@ export async function wuReject(item: WikiUpdate, reason: string, done: () => voi
 }
 
 /** The file goes back to what it was. */
-export async function wuRevert({ patch }: WikiUpdate, done: () => void): Promise<boolean> {
+export async function wuRevert(item: WikiUpdate, done: () => void): Promise<boolean> {
   try {
-    await api("/api/wiki/updates/revert", "POST", { patch });
+    await api("/api/wiki/updates/revert", "POST", { patch: item.patch });
   } catch (failure) {
-    done();
-    toast(messageOf(failure));
-    return false;
+    if (chatSendErrorIsDefinite(failure) || !(await hasArrived(item))) {
+      done();
+      toast(messageOf(failure), "error");
+      return false;
+    }
   }
   done();
   toast("已撤回");
@@ -226,7 +243,7 @@ export async function wuRevert({ patch }: WikiUpdate, done: () => void): Promise
   return true;
 }
 
-export const on = expose({ wuSetTab, wuReadAll, wuOpenPage });
+export const on = expose({ wuAgain, wuSetTab, wuReadAll, wuOpenPage });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

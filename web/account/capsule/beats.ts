@@ -9,6 +9,7 @@ import { toast } from "../../core/feedback";
 import { timeOf } from "../../core/format";
 import { fit } from "../../core/shape";
 import { beganJustNow } from "../early";
+import { callOffLeftJoin } from "../join/left";
 import type { AccountStatus } from "../records";
 import { capsule, syncIndicatorRender } from "./capsule";
 import { awaitRestart, awaitRestartOnce } from "./restart";
@@ -23,6 +24,7 @@ let opState = "";
 let backgroundKey = "";
 
 function syncIndicatorTick(status: AccountStatus | undefined): void {
+  followLeftJoin();
   if (status) {
     feedSpeed(status);
     followTransfer(status);
@@ -33,6 +35,13 @@ function syncIndicatorTick(status: AccountStatus | undefined): void {
 
 function syncIndicatorOffline(): void {
   if (Date.now() > expectsRestartUntil) return;
+  awaitRestart();
+  syncIndicatorRender();
+}
+
+/** The owner has come back from joining another Vozud. If that can't be undone any more, it is shown. */
+async function followLeftJoin(): Promise<void> {
+  if (!(await callOffLeftJoin().catch(() => false))) return;
   awaitRestart();
   syncIndicatorRender();
 }

@@ -1,7 +1,7 @@
 // The capsule at the head of every page, the one place that speaks of data moving between the owner's devices: one sentence,
 // another try when it has failed, and a popover with the details. It draws from what the heartbeat has learnt.
 
-import { attempt, once } from "../../core/asking";
+import { attempt } from "../../core/asking";
 import { btn, iconBtn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -192,7 +192,7 @@ function syncIndicatorDismiss(): void {
   syncIndicatorRender();
 }
 
-const syncIndicatorRetry = once(async (): Promise<void> => {
+async function syncIndicatorRetry(): Promise<void> {
   const state = syncIndicatorState(account._acctStatus);
   if (state?.kind !== "failed") return;
   const { via } = state;
@@ -211,7 +211,7 @@ const syncIndicatorRetry = once(async (): Promise<void> => {
     byName.acctPollStatus?.();
   }
   syncIndicatorRender();
-});
+}
 
 const on = expose({
   syncIndicatorRender,

@@ -1,10 +1,9 @@
 // Where the Vozud is now, and the devices that have joined.
 
-import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { toast } from "../../core/feedback";
+import { messageOf, toast } from "../../core/feedback";
 import { fmtTime, timeOf } from "../../core/format";
 import { type IconName, icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
@@ -15,7 +14,7 @@ import { mConfirm } from "../../core/phone-sheets";
 import { listRow, statusPill } from "../../core/pieces";
 import { partsHTML } from "../progress";
 import type { AccountDevice, AccountStatus } from "../records";
-import { page, pinnedTo, reloadDevices, runningOp } from "./state";
+import { page, pinnedTo, redraw, reloadDevices, runningOp } from "./state";
 
 const strip = (sign: IconName, tone: "" | "good" | "soon", text: Markup): Markup =>
   html`<p class="acct-strip ${tone}">${icon(sign)}<span>${text}</span></p>`;
@@ -116,13 +115,19 @@ function deviceHTML(device: AccountDevice, status: AccountStatus): Markup {
 }
 
 export function deviceRows(status: AccountStatus): Row[] {
-  const { _acctDevices: devices } = page;
-  if (devices.length > 0)
+  const { _acctDevices: devices, unread } = page;
+  if (devices?.length)
     return devices.map((device) => ({ key: device.id, markup: deviceHTML(device, status) }));
+  const line = (markup: Markup): Row[] => [{ key: "", markup: html`<p class="acct-none">${markup}</p>` }];
+  if (!devices && !unread) return line(html`载入中…`);
+  if (!devices)
+    return line(
+      html`<span class="err">${t("设备列表没读到：{message}", { message: unread })}</span>${btn("重试", on.acctReloadDevices())}`,
+    );
   const how =
     status.identity &&
     html`<span>点下面「添加设备」出一个 6 位码，在另一台设备的登录页点「加入已有分身」把它填进去。</span>`;
-  return [{ key: "", markup: html`<p class="acct-none"><span>还没有其它设备。</span>${how}</p>` }];
+  return line(html`<span>还没有其它设备。</span>${how}`);
 }
 
 const WARNING = "它将不能再收发消息；已复制到它上面的密钥拿不回，彻底切断要「换钥匙」（第二期）。";
@@ -133,13 +138,23 @@ async function acctRemove(id: string, name: string): Promise<void> {
     ? await mConfirm(title, WARNING, { danger: true })
     : confirm(`${title}\n\n${WARNING}`);
   if (!isSure) return;
-  const path = `/api/account/devices/${encodeURIComponent(id)}`;
-  if ((await attempt("移除失败：{message}", () => api(path, "DELETE"))) === undefined) return;
+  try {
+    await api(`/api/account/devices/${encodeURIComponent(id)}`, "DELETE");
+  } catch (failure) {
+    await reloadDevices();
+    // Without an answer, or from another device, it may be gone all the same.
+    if (page._acctDevices?.some((device) => device.id === id))
+      return toast(t("移除失败：{message}", { message: messageOf(failure) }), "error");
+  }
+  page._acctDevices = page._acctDevices?.filter((device) => device.id !== id);
+  redraw();
   toast(t("已移除 {name}", { name: name || t("设备") }), "success");
   await reloadDevices();
 }
 
-const on = expose({ acctRemove });
+const acctReloadDevices = reloadDevices;
+
+const on = expose({ acctRemove, acctReloadDevices });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -1,20 +1,21 @@
 // What the owner can change: on which device the Vozud stays, a new device, joining another Vozud, and this device's name.
 
-import { once, onceIn } from "../../core/asking";
-import { type Exposed, expose, theEvent } from "../../core/by-name";
+import { attempt } from "../../core/asking";
+import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtDay, timeOf } from "../../core/format";
 import { theTick } from "../../core/forms";
 import type { Row } from "../../core/keyed";
 import { t } from "../../core/labels";
+import { closeSaved } from "../../core/layers";
 import { html, type Markup } from "../../core/markup";
 import { listRow } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { account, acctExpect, acctRead } from "../early";
 import type { AccountStatus } from "../records";
 import { pairingActs } from "./pairing";
-import { page, pinnedTo, redraw, reloadDevices, runningOp } from "./state";
+import { closeUntouchedName, nameField, page, pinnedTo, redraw, reloadDevices, runningOp } from "./state";
 
 function pinHTML(status: AccountStatus): Markup {
   const pinned = pinnedTo(status);
@@ -64,7 +65,7 @@ const nameHTML = ({ device }: AccountStatus): Markup =>
 const NAME_MAX = 32;
 
 const renameHTML = ({ device }: AccountStatus): Markup =>
-  html`<form id="acct-rename" onsubmit="${on.acctRenameSubmit(theEvent)}"><div><input id="acct-rename-in" class="inp" value="${device.name}" maxlength="${NAME_MAX}" placeholder="1–32 字符，例如：Windows 台式机" aria-label="本机设备名" autocomplete="off"><button class="btn">保存</button></div><small id="acct-rename-msg" role="status"></small></form>`;
+  html`<form id="acct-rename" onsubmit="${on.acctRenameSubmit(theElement)};return false"><div><input id="acct-rename-in" class="inp" value="${device.name}" maxlength="${NAME_MAX}" placeholder="1–32 字符，例如：Windows 台式机" aria-label="本机设备名" autocomplete="off"><button class="btn">保存</button></div><small id="acct-rename-msg" role="status"></small></form>`;
 
 export function manageRows(status: AccountStatus): Row[] {
   const rows: Row[] = [];
@@ -78,56 +79,53 @@ export function manageRows(status: AccountStatus): Row[] {
   return rows;
 }
 
-const acctPinToggle = once(async (isOn: boolean): Promise<void> => {
+async function acctPinToggle(isOn: boolean): Promise<void> {
   page._acctPinBusy = true;
   redraw();
-  try {
-    await api("/api/account/pin-center", "POST", { on: isOn });
-  } catch (failure) {
-    alert(messageOf(failure) || "改不了固定中心");
-  }
+  await attempt("没能改固定中心：{message}", () => api("/api/account/pin-center", "POST", { on: isOn }));
   await acctRead().catch(() => {});
   page._acctPinBusy = false;
   redraw();
-});
+}
 
 function acctRenameToggle(): void {
-  page._acctRenameOpen = !page._acctRenameOpen;
+  const opens = !page._acctRenameOpen;
+  if (opens) page._acctRenameOpen = true;
+  else closeUntouchedName();
   redraw();
-  const field = document.getElementById("acct-rename-in") as HTMLInputElement | null;
+  const field = nameField();
   field?.focus();
-  field?.select();
+  if (opens) field?.select();
   field?.form?.scrollIntoView({ block: "nearest" });
 }
 
-function acctRenameSubmit(event: Event): void {
-  event.preventDefault();
-  const form = event.target as HTMLFormElement;
+async function acctRenameSubmit(form: HTMLElement): Promise<void> {
   const say = (text: string, look = "err") => {
-    const line = form.querySelector("small")!;
+    const line = form.querySelector<HTMLElement>(":scope > small")!;
     line.className = look;
     line.textContent = text;
   };
   const name = form.querySelector("input")!.value.trim();
   if (!name) return say("名字不能为空");
   if (name.length > NAME_MAX) return say("最多 32 字符");
-  onceIn(form, async () => {
-    say("保存中…", "");
-    try {
-      const { remote_error: why } = fit(
-        { remote_error: "" },
-        await api("/api/account/device", "POST", { name }),
-      );
-      page._acctRenameOpen = false;
-      if (why) toast(t("设备名已改，这台设备上的记录没改成：{why}", { why }), "error");
-      else toast(t("本机设备名已改为「{name}」", { name }), "success");
-      const { device } = account._acctStatus ?? {};
-      if (device) acctExpect({ device: { ...device, name } });
-      await reloadDevices();
-    } catch (failure) {
-      say(messageOf(failure) || "保存失败");
-    }
+  say("保存中…", "");
+  let reply: unknown;
+  try {
+    reply = await api("/api/account/device", "POST", { name });
+  } catch (failure) {
+    const why = messageOf(failure) || "保存失败";
+    return form.isConnected ? say(why) : toast(t("设备名没改成：{why}", { why }), "error");
+  }
+  const { remote_error: why } = fit({ remote_error: "" }, reply);
+  say("", "");
+  closeSaved(form, () => {
+    page._acctRenameOpen = false;
   });
+  if (why) toast(t("设备名已改，这台设备上的记录没改成：{why}", { why }), "error");
+  else toast(t("本机设备名已改为「{name}」", { name }), "success");
+  const { device } = account._acctStatus ?? {};
+  if (device) acctExpect({ device: { ...device, name } });
+  await reloadDevices();
 }
 
 const on = expose({ acctPinToggle, acctRenameToggle, acctRenameSubmit });

@@ -2,10 +2,12 @@
 // up to date, piece by piece, so that nothing half typed or half pressed is lost.
 
 import { type Exposed, expose } from "../../core/by-name";
+import type { ApiError } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { drawChanged, html, type Markup } from "../../core/markup";
+import { onPageEnd } from "../../core/page";
 import { openPage, section } from "../../core/pages";
 import { foldRow, rowList } from "../../core/pieces";
 import { addSheet } from "../../core/sheets";
@@ -17,7 +19,7 @@ import sheet from "./devices.css" with { type: "text" };
 import { deviceRows, stripHTML } from "./list";
 import { manageRows } from "./manage";
 import { followCode, pairingRows } from "./pairing";
-import { hasJustEnded, page, pairing, readDevices, reloadDevices } from "./state";
+import { closeUntouchedName, hasJustEnded, page, pairing, readDevices, redraw, reloadDevices } from "./state";
 import { vaultRows } from "./vault";
 
 addSheet("account-devices", sheet);
@@ -26,7 +28,9 @@ const ABOUT =
   "同一分身可装在多台设备，任一时刻只有一台是「中心」在收发消息；其余设备是节点：只读分身、采集照常。";
 
 export function viewAccountDevices(): void {
-  Object.assign(page, { _acctAddOpen: false, _acctRenameOpen: false });
+  page._acctAddOpen = false;
+  // Half a name comes back by itself, if its field is there.
+  onPageEnd(closeUntouchedName);
   const host = openPage({
     title: "设备与节点",
     soft: ABOUT,
@@ -37,14 +41,18 @@ export function viewAccountDevices(): void {
 }
 export const mAccountDevices = viewAccountDevices;
 
+/** The list of devices may take its time. */
 async function read(): Promise<AccountStatus> {
-  const [status] = await Promise.all([acctRead(), readDevices()]);
+  readDevices().then(redraw);
+  const status = await acctRead();
   if (!status) throw new Error("未知错误");
   return status;
 }
 
-const unreadHTML = (failure: unknown): Markup =>
-  html`<div class="empty" data-failed><p class="err"><span>读不到分身账户状态：</span><span>${messageOf(failure)}</span></p><p>老版本后端没有这组接口；升级到 3.12.0 后再来。</p></div>`;
+function unreadHTML(failure: unknown): Markup {
+  const isOld = (failure as ApiError).status === 404;
+  return html`<div class="empty" data-failed><p class="err"><span>读不到分身账户状态：</span><span>${messageOf(failure)}</span></p>${isOld && html`<p>老版本后端没有这组接口；升级到 3.12.0 后再来。</p>`}</div>`;
+}
 
 const FRAME = html`<div id="acct-body"><div id="acct-status"></div>
   ${section("已加入的设备", html`<div id="acct-list" class="row-list"></div>`)}

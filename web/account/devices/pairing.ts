@@ -1,20 +1,21 @@
 // Bringing the Vozud to a new device: this one shows six digits, the new one takes them, and the data moves over. The code
 // belongs to the daemon, so a page that is loaded again finds it.
 
-import { attempt, once } from "../../core/asking";
+import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
+import { messageOf, toast } from "../../core/feedback";
 import { timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
+import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
 import { acctExpect } from "../early";
 import { SyncProgress } from "../progress";
 import type { AccountOp } from "../records";
-import { page, pairing, readAgain, redraw, runningOp } from "./state";
+import { closeUntouchedName, page, pairing, readAgain, redraw, runningOp } from "./state";
 
 /** A code has been asked for and isn't there yet. */
 let isAsking = false;
@@ -85,13 +86,7 @@ export function pairingRows(): Row[] {
   }
 }
 
-/** An untouched field for the name makes way; what has been typed there stays. */
-function closeUntouchedName(): void {
-  const field = document.getElementById("acct-rename-in") as HTMLInputElement | null;
-  if (field?.value === field?.defaultValue) page._acctRenameOpen = false;
-}
-
-const acctAddStart = once(async (): Promise<void> => {
+async function acctAddStart(): Promise<void> {
   if (runningOp() && !pairing()) return;
   page._acctAddOpen = true;
   closeUntouchedName();
@@ -105,20 +100,20 @@ const acctAddStart = once(async (): Promise<void> => {
     acctExpect({ op: { kind: "add", state: "running", started_at: new Date().toISOString(), ...reply } });
   } catch (failure) {
     refused = { kind: "add", state: "failed", error: messageOf(failure) };
+    if (!document.getElementById("acct-add"))
+      toast(t("没能出配对码：{message}", { message: refused.error }), "error");
   }
   isAsking = false;
   redraw();
   // From here on the heartbeat follows it, every second.
   if (!refused) byName.acctPollStatus?.();
-});
+}
 
-function acctAddToggle(): void {
-  if (pairing()?.state !== "running") {
-    acctAddStart();
-    return;
-  }
+function acctAddToggle(): Promise<void> | undefined {
+  if (pairing()?.state !== "running") return acctAddStart();
   page._acctAddOpen = !page._acctAddOpen;
   redraw();
+  return undefined;
 }
 
 function acctAddClose(): void {
@@ -127,14 +122,14 @@ function acctAddClose(): void {
   redraw();
 }
 
-const acctAddCancel = once(async (): Promise<void> => {
+async function acctAddCancel(): Promise<void> {
   const cancel = () => api("/api/account/devices/add/cancel", "POST", {});
   if ((await attempt("取消失败：{message}", cancel)) === undefined) return;
   page._acctAddOpen = false;
   acctExpect({ op: undefined });
   redraw();
   await readAgain();
-});
+}
 
 /** The area stays open as long as there is a code, or news of the last one. */
 export function followCode(): void {

@@ -2,18 +2,29 @@
 
 import { byName } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { messageOf } from "../../core/feedback";
 import { fit } from "../../core/shape";
 import { account, acctRead } from "../early";
 import { ACCOUNT_DEVICE, type AccountDevice, type AccountOp, type AccountStatus } from "../records";
 
 export const page = {
-  _acctDevices: [] as AccountDevice[],
+  /** Nothing until they were read; `unread` says why that has failed. */
+  _acctDevices: undefined as AccountDevice[] | undefined,
+  unread: "",
   /** The area with the pairing code, and the field for this device's name. */
   _acctAddOpen: false,
   _acctRenameOpen: false,
   _acctPinBusy: false,
   _acctVaultBusy: false,
 };
+
+export const nameField = () => document.getElementById("acct-rename-in") as HTMLInputElement | null;
+
+/** What has been typed there stays. */
+export function closeUntouchedName(): void {
+  const field = nameField();
+  if (field && field.value === field.defaultValue) page._acctRenameOpen = false;
+}
 
 /** Shows what is known now. */
 export const redraw = (): void => byName.acctRefreshParts?.();
@@ -24,9 +35,13 @@ export async function readAgain(): Promise<void> {
   redraw();
 }
 
+/** What is known stays when this fails. */
 export async function readDevices(): Promise<void> {
-  const reply = await api("/api/account/devices").catch(() => null);
-  if (reply) page._acctDevices = fit({ devices: [ACCOUNT_DEVICE] }, reply).devices;
+  try {
+    page._acctDevices = fit({ devices: [ACCOUNT_DEVICE] }, await api("/api/account/devices")).devices;
+  } catch (failure) {
+    page.unread = messageOf(failure);
+  }
 }
 
 export async function reloadDevices(): Promise<void> {

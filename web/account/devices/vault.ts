@@ -1,6 +1,6 @@
 // The backup of the Vozud in the cloud: one switch for all devices, and the agreement that stands before it.
 
-import { btn, iconBtn } from "../../core/buttons";
+import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { openBox } from "../../core/dialogs";
@@ -8,6 +8,7 @@ import { messageOf, toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
+import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { mCloseSheet, mSheet } from "../../core/phone-sheets";
@@ -94,7 +95,7 @@ function openConsent(): void {
     closeConsent = mCloseSheet;
     return;
   }
-  const head = html`<span data-no-i18n>${VAULT_CONSENT_TITLE}</span>${iconBtn("x", "关闭", on.acctVaultConsentRefuse())}`;
+  const head = html`<span data-no-i18n>${VAULT_CONSENT_TITLE}</span>${cross(on.acctVaultConsentRefuse())}`;
   const { close } = openBox(
     VAULT_CONSENT_TITLE,
     html`<div class="ui-modal-head">${head}</div><div class="ui-modal-body">${body}</div><div class="ui-modal-foot">${buttons}</div>`,
@@ -125,7 +126,7 @@ async function acctVaultConsentGo(): Promise<void> {
   setSending(true);
   const why = await setVault(true);
   // The owner may have closed it, and even opened it again.
-  if (consent() !== dialog) return;
+  if (consent() !== dialog) return why ? toast(t("云端备份没开成：{why}", { why }), "error") : undefined;
   if (!why) return closeConsent();
   setSending(false);
   draw(error, html`${icon("warn")}${why}`);

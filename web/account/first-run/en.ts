@@ -92,6 +92,7 @@ export const rules: Rule[] = [
   [/^连接 (\d+) 项并继续$/, "Connect $1 and continue"],
   [/^读不到连接列表：(.*)$/, "Couldn't read the list of sources: $1"],
   [/^配色 (\d)$/, "colors $1"],
+  [/^没记下：(.*)$/, "Not noted: $1"],
   [/^头像没存上：(.*)$/, "The avatar wasn't saved: $1"],
   [/^用了 (\d+) 秒$/, "took $1 s"],
 ];

@@ -3,7 +3,9 @@
 
 import { press } from "../../core/buttons";
 import { expose } from "../../core/by-name";
+import { messageOf, toast } from "../../core/feedback";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import type { Stop } from "../../core/page";
 import { progress } from "../../core/pieces";
@@ -131,10 +133,22 @@ function drawFeed(): void {
   if (status.state === "running") tick();
 }
 
-async function judge(id: string, verdict: Verdict, title: string): Promise<void> {
+let telling: Promise<void> = Promise.resolve();
+
+/** Told one after the other, so that the last verdict counts. */
+function judge(id: string, verdict: Verdict, title: string): Promise<void> {
   verdicts.set(id, verdict);
   drawFeed();
-  await tellStep("recognize", { verdict, note: title }).catch(() => {});
+  telling = telling.then(async () => {
+    try {
+      await tellStep("recognize", { verdict, note: title });
+    } catch (failure) {
+      if (verdicts.get(id) === verdict) verdicts.delete(id);
+      drawFeed();
+      toast(t("没记下：{message}", { message: messageOf(failure) }), "error");
+    }
+  });
+  return telling;
 }
 
 /** Into the conversation, which is what all this is for. */

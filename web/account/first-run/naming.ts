@@ -1,9 +1,10 @@
 // The third screen: the owner's name, which is their Vozud's as well, and its face.
 
 import { expose, theElement } from "../../core/by-name";
-import { messageOf } from "../../core/feedback";
+import { messageOf, toast } from "../../core/feedback";
 import { host } from "../../core/host";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
 import { fit } from "../../core/shape";
 import { read, tell, tellStep } from "./requests";
@@ -109,15 +110,15 @@ async function ensureSession(name: string): Promise<boolean> {
 
 const PICTURE_MS = 20_000;
 
-/** The avatar can be changed later, so it never holds anybody up. */
+/** The avatar can be changed later, so it never holds anybody up; by then the next screen shows. */
 async function saveAvatar(hasSession: boolean): Promise<void> {
   if (avatar.kind === "default") return;
-  if (!hasSession) return say("s2", "头像先没存，进去后在「我的」里再换");
+  if (!hasSession) return toast(t("头像先没存，进去后在「我的」里再换"));
   const picture = avatar.kind === "svg" ? { svg: drawnAvatar(avatar.palette) } : { data_url: avatar.address };
   try {
     await tell("/api/homepage/avatar", picture, PICTURE_MS);
   } catch (failure) {
-    say("s2", `头像没存上：${messageOf(failure)}`);
+    toast(t("头像没存上：{message}", { message: messageOf(failure) }), "error");
   }
 }
 

@@ -2,6 +2,7 @@
 // recognised. Their frames stand in the page itself, so that they are there before any script.
 
 import { expose } from "../../core/by-name";
+import "../../core/double-click";
 
 export type Screen = "s0" | "s1" | "s2" | "s3";
 const SCREENS: readonly Screen[] = ["s0", "s1", "s2", "s3"];
@@ -35,17 +36,6 @@ export function go(screen: Screen): void {
   $(screen).focus({ preventScroll: true });
   moments[screen]?.enter();
 }
-
-let pressedOn: Screen = showing;
-/** Whoever double-clicks a button means that one, and not what has its place on the next screen. */
-function dropSecondClick(event: MouseEvent): void {
-  if (event.detail < 2) pressedOn = showing;
-  else if (pressedOn !== showing) {
-    event.preventDefault();
-    event.stopPropagation();
-  }
-}
-addEventListener("click", dropSecondClick, { capture: true });
 
 /** An address may name a screen; any other begins with the welcome. */
 export function goWhereTheAddressSays(): void {

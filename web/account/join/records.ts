@@ -17,3 +17,6 @@ export const JOIN_STATUS = {
   error: "",
 };
 export type JoinStatus = Shaped<typeof JOIN_STATUS>;
+
+/** It is under way, or the daemon is about to restart with what has come. */
+export const goesOn = ({ state }: JoinStatus): boolean => !["idle", "expired", "failed"].includes(state);

@@ -1,6 +1,8 @@
 // What the page knows from asking the daemon how things stand, every few seconds: whether one can sign in, as whom, and
 // what has to happen first.
 
+import { every, type Stop } from "../../core/page";
+import { callOffLeftJoin } from "../join/left";
 import { leave } from "./enter";
 import { offerFinger } from "./finger";
 import { $, LIMIT_MS, page, readStanding, say, setButtons, showLine, signOut } from "./page";
@@ -23,10 +25,11 @@ export async function poll(): Promise<void> {
 
 export function startPolling(): void {
   poll();
-  setInterval(poll, EVERY_MS);
+  every(EVERY_MS, poll);
 }
 
 async function look(): Promise<void> {
+  callOffLeftJoin().catch(() => {});
   const standing = await readStanding(LIMIT_MS);
   if (page.busy || page.leaving) return;
   if (!standing) return showForm();
@@ -48,7 +51,7 @@ async function look(): Promise<void> {
 /** Until it is known how things stand, the form only keeps its place. */
 const showForm = () => document.body.classList.remove("boot");
 
-let quickPoll: ReturnType<typeof setInterval> | undefined;
+let quickPoll: Stop | undefined;
 
 export function showBlock(sync: AuthStatus["sync"]): void {
   page.blocked = sync?.active === true;
@@ -56,10 +59,10 @@ export function showBlock(sync: AuthStatus["sync"]): void {
     const percent = sync.percent !== undefined && Math.min(100, Math.max(0, Math.round(sync.percent)));
     const text = sync.message || "正在同步数据，完成后才能登录";
     showLine(percent === false ? text : `${text} · ${percent}%`, sync.kind);
-    quickPoll ??= setInterval(poll, BLOCKED_EVERY_MS);
+    quickPoll ??= every(BLOCKED_EVERY_MS, poll);
   } else {
     showLine("");
-    clearInterval(quickPoll);
+    quickPoll?.();
     quickPoll = undefined;
   }
   setButtons();

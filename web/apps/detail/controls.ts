@@ -1,17 +1,18 @@
 // Starting, stopping and removing an app. Stopping ends the run of this app alone; removing one says beforehand what goes
 // with it. The two layouts ask and report in their own words.
 
-import { attempt, attemptOn, onceEach } from "../../core/asking";
+import { attempt, attemptOn } from "../../core/asking";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { uiConfirm } from "../../core/dialogs";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
-import { pageAfter } from "../../core/page";
+import { sayFor } from "../../core/phone-frame";
 import { mConfirm } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
 import { isOpen, refreshApp } from "../open-app";
+import { stillWaits } from "../still-waits";
 import { UNINSTALL_PLAN, type UninstallPlan } from "./records";
 import { pathOf } from "./state";
 
@@ -21,7 +22,8 @@ async function stopApp(name: string): Promise<void> {
   await api(`${pathOf(name)}/stop`, "POST").catch(() => {});
 }
 
-const setAppRun = onceEach(async (name: string): Promise<void> => {
+async function setAppRun(name: string): Promise<void> {
+  const waits = stillWaits();
   const resumed = { replay_queued: 0, replay_error: "" };
   try {
     Object.assign(resumed, fit(resumed, await api(`${pathOf(name)}/resume`, "POST")));
@@ -32,21 +34,21 @@ const setAppRun = onceEach(async (name: string): Promise<void> => {
   if (error) toast(t("应用已启动，但积压回放失败: {error}", { error }), "error");
   else if (queued > 0) toast(t("▶ 应用已启动 · {queued} 条落后订阅已入队", { queued }), "success");
   else toast("▶ 应用已启动 · 所有订阅已追平", "success");
-  if (queued > 0 && isOpen(name)) byName.openLogDrawer?.(`app-${name}`, t("启动回放 · 实时监控"));
-  refreshApp(name);
-});
+  if (queued > 0 && waits()) byName.openLogDrawer?.(`app-${name}`, t("启动回放 · 实时监控"));
+  await refreshApp(name);
+}
 
-const setAppStop = onceEach(async (name: string): Promise<void> => {
+async function setAppStop(name: string): Promise<void> {
   try {
     await stopApp(name);
   } catch (failure) {
     return toast(t("停止失败: {message}", { message: messageOf(failure) }));
   }
   toast(t("⏹ 应用 {name} 已停止 · 以后不自动运行", { name }));
-  refreshApp(name);
-});
+  await refreshApp(name);
+}
 
-const mAppTogglePause = onceEach(async (name: string, paused: boolean): Promise<void> => {
+async function mAppTogglePause(name: string, paused: boolean): Promise<void> {
   const [failed, work, said] = paused
     ? [
         "运行失败：{message}",
@@ -56,22 +58,22 @@ const mAppTogglePause = onceEach(async (name: string, paused: boolean): Promise<
     : ["停止失败：{message}", () => stopApp(name).then(() => true), "「{name}」已停止 · 以后不自动运行"];
   if ((await attempt(failed, work)) === undefined) return;
   toast(t(said, { name }), "ok");
-  refreshApp(name);
-});
+  await refreshApp(name);
+}
 
-export const RUN_NOW = "⚗ 立即蒸馏";
 /** By then the run shows in what the daemon says. */
 const STARTED_MS = 1500;
 
 async function mAppRun(name: string): Promise<void> {
   const button = document.getElementById("m-runbtn") as HTMLButtonElement;
+  const says = "已触发，运行中…";
   const start = () => api(`${pathOf(name)}/run`, "POST", {});
-  if (!(await attemptOn(button, "已触发，运行中…", "触发失败：{message}", start))) return;
-  pageAfter(STARTED_MS, () => {
-    button.disabled = false;
-    button.textContent = RUN_NOW;
-    refreshApp(name);
-  });
+  if (!(await attemptOn(button, says, "触发失败：{message}", start))) return;
+  sayFor(STARTED_MS, button, says);
+  button.disabled = true;
+  await new Promise((done) => setTimeout(done, STARTED_MS));
+  button.disabled = false;
+  await refreshApp(name);
 }
 
 interface Words {
@@ -82,11 +84,12 @@ interface Words {
   readonly confirm: (title: string, plan: UninstallPlan) => Promise<boolean>;
 }
 
-const uninstall = ({ noPlan, failed, done, doneWith, confirm }: Words) =>
-  onceEach(async (name: string): Promise<void> => {
+const uninstall =
+  ({ noPlan, failed, done, doneWith, confirm }: Words) =>
+  async (name: string): Promise<void> => {
+    const waits = stillWaits();
     const reply = await attempt(noPlan, () => api(`${pathOf(name)}/uninstall-plan`));
-    // Whoever has gone on would be asked about an app that isn't in sight.
-    if (reply === undefined || !isOpen(name)) return;
+    if (reply === undefined || !waits()) return;
     const plan = fit(UNINSTALL_PLAN, reply);
     if (!(await confirm(t("删除「{title}」？", { title: plan.display_name || name }), plan))) return;
     const deleted = await attempt(failed, () => api(pathOf(name), "DELETE"));
@@ -94,7 +97,7 @@ const uninstall = ({ noPlan, failed, done, doneWith, confirm }: Words) =>
     const { deleted_collectors: gone } = fit({ deleted_collectors: [""] }, deleted);
     toast(gone.length > 0 ? t(doneWith, { gone: gone.join("、") }) : done, "success");
     if (isOpen(name)) location.hash = "#/apps";
-  });
+  };
 
 const items = (plan: UninstallPlan): Markup =>
   html`<ul>${plan.delete_items.map((item) => html`<li data-no-i18n>${item}</li>`)}</ul>`;

@@ -30,7 +30,7 @@ import { appTokenBudgetBtnHTML, appTokenBudgetExhausted, appTokenBudgetHTML } fr
 export function viewApp(name: string): Promise<void> {
   draw(
     $view(),
-    html`<div class="page app-page"><div class="page-frame"><header class="page-head page-bar">${btn("← 返回应用", "#/apps", "quiet")}<p></p><div class="btns" id="app-actions"></div></header>
+    html`<div class="page app-page"><div class="page-frame"><header class="page-head page-bar">${btn("← 返回应用", "#/apps", "quiet")}<h1 data-no-i18n>${name}</h1><p></p><div class="btns" id="app-actions"></div></header>
       <div class="page-scroll" tabindex="0"><div class="page-body" id="page-body"><div class="spin">载入中…</div></div></div></div></div>`,
   );
   // For the names of the wiki's parts in a drawer; the page doesn't wait for it.

@@ -106,11 +106,11 @@ export const en: Record<string, string> = {
   "参考：deepseek-v4-flash 每 1M 约 ¥3–9。": "For comparison: 1M of deepseek-v4-flash costs about ¥3–9.",
   "例：0.2（= 20 万 token）": "e.g. 0.2 (= 200,000 tokens)",
 
+  "· 正在上传…": "· Uploading…",
+
   未找到该阶段: "There is no such stage",
   "✓ 已保存 · 下次运行生效": "✓ Saved · from the next run on",
   "✓ prompt 已保存": "✓ Prompt saved",
-  上次的改动还没有保存: "Your last changes aren't saved yet",
-  放弃改动: "Drop them",
 
   "▶ 应用已启动 · 所有订阅已追平": "▶ App started · all subscriptions are up to date",
   "启动回放 · 实时监控": "Replay after the start · live",

@@ -85,7 +85,7 @@ async function resetSubscriptionCursor(
   if (reply === undefined) return;
   const { previous_sequence: before, sequence: now } = fit({ previous_sequence: 0, sequence: 0 }, reply);
   toast(`${collector} sequence ${before} → ${now} · ${t("已触发回放")}`, "success");
-  refreshApp(name);
+  await refreshApp(name);
 }
 
 const STAGES: Readonly<Record<string, string>> = { distill: "蒸馏", organize: "组织", act: "行动" };

@@ -2,7 +2,7 @@
 // which the owner may look at other apps.
 
 import { appIconHTML } from "../../core/app-icon";
-import { attempt, onceEach } from "../../core/asking";
+import { attempt } from "../../core/asking";
 import { btn, type Look } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -20,14 +20,16 @@ export function appPicture(name: string, detail: AppDetail, look: string): Marku
   return appIconHTML({ name, logo: detail.logo }, look, letter);
 }
 
-/** The apps whose picture is being drawn. */
-const drawing = new Set<string>();
+const DRAWING = " · AI 正在画，约半分钟";
+const UPLOADING = " · 正在上传…";
+/** By app, what its next picture waits for. */
+const underWay = new Map<string, string>();
 
 export const logoTip = (name: string): Markup =>
-  html`<span id="app-logo-tip" role="status">${drawing.has(name) && " · AI 正在画，约半分钟"}</span>`;
+  html`<span id="app-logo-tip" role="status">${underWay.get(name)}</span>`;
 
 export function logoButtons(name: string, { logo }: AppDetail, look: Look, first = look): Markup {
-  const busy = drawing.has(name);
+  const busy = underWay.get(name) === DRAWING;
   const generate = html`id="app-logo-gen" ${busy && "disabled"}`;
   return html`${btn(busy ? "生成中…" : "✨ AI 生成", on.appLogoGen(name), first, undefined, generate)}${btn(
     "上传图片",
@@ -36,15 +38,29 @@ export function logoButtons(name: string, { logo }: AppDetail, look: Look, first
   )}${!!logo && btn("恢复默认", on.appLogoReset(name), look)}`;
 }
 
-const appLogoGen = onceEach(async (name: string): Promise<void> => {
+/** Says on the app's page that its picture is on the way, and how that ended. */
+async function change(
+  name: string,
+  tip: string,
+  failed: string,
+  said: string,
+  work: () => Promise<unknown>,
+): Promise<void> {
   const redraw = () => isOpen(name) && paintApp();
-  drawing.add(name);
+  underWay.set(name, tip);
   redraw();
-  const done = await attempt("生成失败: {message}", () => api(`${logoOf(name)}/generate`, "POST", {}));
-  drawing.delete(name);
+  const done = await attempt(failed, work);
+  underWay.delete(name);
   redraw();
-  if (done !== undefined) changed(name, "Logo 已生成，不满意可以再点一次");
-});
+  if (done === undefined) return;
+  toast(said, "ok");
+  await appLogoReload(name);
+}
+
+const appLogoGen = (name: string): Promise<void> =>
+  change(name, DRAWING, "生成失败: {message}", "Logo 已生成，不满意可以再点一次", () =>
+    api(`${logoOf(name)}/generate`, "POST", {}),
+  );
 
 function appLogoPick(name: string): void {
   const input = document.createElement("input");
@@ -54,27 +70,18 @@ function appLogoPick(name: string): void {
   input.click();
 }
 
-async function upload(name: string, file: File): Promise<void> {
-  const done = await attempt("上传失败: {message}", async () => {
+const upload = (name: string, file: File): Promise<void> =>
+  change(name, UPLOADING, "上传失败: {message}", "Logo 已更换", async () => {
     const isDrawing = file.type === "image/svg+xml";
     const picture = isDrawing ? { svg: await file.text() } : { data_url: await appLogoShrink(file) };
     return api(logoOf(name), "POST", picture);
   });
-  if (done !== undefined) changed(name, "Logo 已更换");
-}
 
-const appLogoReset = onceEach(async (name: string): Promise<void> => {
-  const done = await attempt("恢复失败: {message}", () => api(logoOf(name), "DELETE"));
-  if (done !== undefined) changed(name, "已恢复默认图标");
-});
-
-function changed(name: string, said: string): void {
-  toast(said, "ok");
-  appLogoReload(name);
-}
+const appLogoReset = (name: string): Promise<void> =>
+  change(name, "", "恢复失败: {message}", "已恢复默认图标", () => api(logoOf(name), "DELETE"));
 
 /** Shows the new picture, unless the owner has gone on to another page. */
-const appLogoReload = (name: string): void => refreshApp(name);
+const appLogoReload = (name: string): Promise<void> => refreshApp(name);
 
 const on = expose({ appLogoGen, appLogoPick, appLogoReset, appLogoReload });
 declare module "../../core/by-name" {

@@ -1,7 +1,7 @@
 // What the Vozud is told to do at one stage of a workflow, in a drawer where the owner can change it.
 
 import { btn } from "../../core/buttons";
-import { type Exposed, expose, theElement } from "../../core/by-name";
+import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { openDrawer } from "../../core/drawer";
 import { messageOf, toast } from "../../core/feedback";
@@ -9,27 +9,28 @@ import { t } from "../../core/labels";
 import { html } from "../../core/markup";
 import { refreshApp } from "../open-app";
 import { promptName } from "./flows";
+import type { Step } from "./records";
 import { app, pathOf } from "./state";
 
-/** What was changed and not saved yet, by app, workflow and stage: a drawer is closed by a click beside it. */
-const unsaved = new Map<string, string>();
-const keyOf = (...prompt: string[]) => JSON.stringify(prompt);
+const stepOf = (name: string, flow: string, stage: string): Step | undefined =>
+  app._appDetail?.config.name === name
+    ? app._appDetail.flows
+        .find((one) => one.name === flow)
+        ?.actions.find((action) => action.type === "agent" && action.stage === stage)
+    : undefined;
 
-function showPrompt(flowName: string, stage: string): void {
+function showPrompt(flow: string, stage: string): void {
   const detail = app._appDetail;
   if (!detail) return;
-  const flow = detail.flows.find(({ name }) => name === flowName);
-  const step = flow?.actions.find((action) => action.type === "agent" && action.stage === stage);
-  if (!step) return toast("未找到该阶段");
   const { name } = detail.config;
-  const of = detail.flows.length > 1 && html` · flow <span data-no-i18n>${flowName}</span>`;
-  const kept = unsaved.get(keyOf(name, flowName, stage));
-  const drop = html`<button type="button" class="link-btn" onclick="${on.dropPrompt(name, flowName, stage)}">放弃改动</button>`;
-  const body = html`<textarea id="prompt-editor" class="inp" spellcheck="false" aria-label="${promptName(stage)}" oninput="${on.promptTyped(name, flowName, stage, theElement)}">${kept ?? step.prompt}</textarea>
-    <p id="prompt-hint" role="status">${kept !== undefined && html`<span>上次的改动还没有保存</span> ${drop}`}</p>`;
+  const step = stepOf(name, flow, stage);
+  if (!step) return toast("未找到该阶段");
+  const of = detail.flows.length > 1 && html` · flow <span data-no-i18n>${flow}</span>`;
+  const body = html`<textarea id="prompt-editor" data-about="${`${name} ${flow} ${stage}`}" class="inp" spellcheck="false" aria-label="${promptName(stage)}">${step.prompt}</textarea>
+    <p id="prompt-hint" role="status"></p>`;
   const save = btn(
     "💾 保存",
-    on.saveAppPrompt(name, flowName, stage),
+    on.saveAppPrompt(name, flow, stage),
     "main",
     undefined,
     html`id="prompt-save-btn"`,
@@ -42,31 +43,25 @@ function showPrompt(flowName: string, stage: string): void {
     tools,
     true,
   );
+  // It speaks of what was saved, and no longer of what stands there.
+  editorOf().oninput = () => hintOf().replaceChildren();
 }
 
-function promptTyped(name: string, flow: string, stage: string, { value }: HTMLTextAreaElement): void {
-  unsaved.set(keyOf(name, flow, stage), value);
-}
-
-/** Shows what the app has been told all along. */
-function dropPrompt(name: string, flow: string, stage: string): void {
-  unsaved.delete(keyOf(name, flow, stage));
-  showPrompt(flow, stage);
-}
+const editorOf = () => document.getElementById("prompt-editor") as HTMLTextAreaElement;
+const hintOf = () => document.getElementById("prompt-hint")!;
 
 async function saveAppPrompt(name: string, flow: string, stage: string): Promise<void> {
   // By the time of the answer another prompt may be open.
-  const editor = document.getElementById("prompt-editor") as HTMLTextAreaElement | null;
-  const button = document.getElementById("prompt-save-btn") as HTMLButtonElement | null;
-  const hint = document.getElementById("prompt-hint");
-  if (!editor || !button || !hint) return;
+  const [editor, hint] = [editorOf(), hintOf()];
+  const button = document.getElementById("prompt-save-btn") as HTMLButtonElement;
   const prompt = editor.value;
   button.disabled = true;
   button.textContent = "保存中…";
   try {
     await api(`${pathOf(name)}/prompts`, "POST", { flow, stage, prompt });
-    if (editor.value === prompt) unsaved.delete(keyOf(name, flow, stage));
-    hint.textContent = "✓ 已保存 · 下次运行生效";
+    const step = stepOf(name, flow, stage);
+    if (step) step.prompt = prompt;
+    if (editor.value === prompt) hint.textContent = "✓ 已保存 · 下次运行生效";
     toast("✓ prompt 已保存");
     refreshApp(name);
   } catch (failure) {
@@ -78,7 +73,7 @@ async function saveAppPrompt(name: string, flow: string, stage: string): Promise
   button.textContent = "💾 保存";
 }
 
-export const on = expose({ showPrompt, promptTyped, dropPrompt, saveAppPrompt });
+export const on = expose({ showPrompt, saveAppPrompt });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

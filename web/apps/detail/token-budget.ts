@@ -6,13 +6,14 @@ import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { uiPrompt } from "../../core/dialogs";
 import { toast } from "../../core/feedback";
-import { megaToTok, tokToMega, uKfmt } from "../../core/format";
+import { MEGA_ACCEPTS, megaToTok, tokToMega, uKfmt } from "../../core/format";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { progress } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { refreshApp } from "../open-app";
+import { stillWaits } from "../still-waits";
 import type { AppDetail } from "./records";
 import { pathOf } from "./state";
 
@@ -56,21 +57,28 @@ export function appTokenBudgetBtnHTML(name: string, detail: Budget): Markup {
 /** For lists, which don't know the limit. */
 async function appsQuickTokenBudget(name: string, event?: Event): Promise<void> {
   event?.stopPropagation();
+  const waits = stillWaits();
   const reply = await attempt("读取当前上限失败: {message}", () => api(pathOf(name)));
-  if (reply !== undefined) await editAppTokenBudget(name, fit(LIMIT, reply).daily_token_limit);
+  if (reply !== undefined && waits()) await editAppTokenBudget(name, fit(LIMIT, reply).daily_token_limit);
 }
 
-async function editAppTokenBudget(name: string, current: number): Promise<void> {
+async function editAppTokenBudget(name: string, current: number, typed = tokToMega(current)): Promise<void> {
   const entry = await uiPrompt({
     title: t("每日 Token 上限 · {name}", { name }),
     body: html`<p>单位 <b>M</b> = 100 万非缓存 token（输入 + 输出 + 缓存写，缓存读取不算），可填小数：0.2 = 20 万。填 0 或留空 = 不限。<br>参考：deepseek-v4-flash 每 1M 约 ¥3–9。</p>`,
     placeholder: "例：0.2（= 20 万 token）",
-    value: tokToMega(current),
+    value: typed,
     okText: "保存",
   });
   if (entry === null) return;
+  // What was left alone may be rounded.
+  const wanted = entry === tokToMega(current) ? current : megaToTok(entry);
+  if (wanted === undefined) {
+    toast(MEGA_ACCEPTS, "error");
+    return editAppTokenBudget(name, current, entry);
+  }
   const reply = await attempt("保存失败: {message}", () =>
-    api(`${pathOf(name)}/token-budget`, "POST", { daily_token_limit: megaToTok(entry) }),
+    api(`${pathOf(name)}/token-budget`, "POST", { daily_token_limit: wanted }),
   );
   if (reply === undefined) return;
   const { daily_token_limit: limit } = fit(LIMIT, reply);
@@ -79,7 +87,7 @@ async function editAppTokenBudget(name: string, current: number): Promise<void> 
       ? t("已设：{name} 每日上限 {limit} tok", { name, limit: uKfmt(limit) })
       : t("已取消 {name} 的每日上限", { name });
   toast(said, "success");
-  refreshApp(name);
+  await refreshApp(name);
 }
 
 export const on = expose({ appsQuickTokenBudget, editAppTokenBudget });

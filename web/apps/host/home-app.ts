@@ -1,7 +1,7 @@
 // Making an app the home app, so that "/" opens it in place of the panel, and undoing that.
 
 import { PANEL_PAGE } from "../../core/address";
-import { attempt, once } from "../../core/asking";
+import { attempt } from "../../core/asking";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { confirmed } from "../../core/confirmed";
@@ -10,7 +10,7 @@ import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
-import { html, type Markup, nothing } from "../../core/markup";
+import { draw, html, type Markup, nothing } from "../../core/markup";
 import { readHomeApp, refreshHomeAppEntry } from "../home-entry";
 import { refreshApp } from "../open-app";
 
@@ -30,17 +30,18 @@ export function homeAppBtnHTML(
 const ROOT = html`<code>/</code>`;
 const PANEL = html`<code>${PANEL_PAGE}</code>`;
 
-async function agreed(name: string): Promise<boolean> {
-  const current = await readHomeApp().then(
-    (home) => home.name,
-    () => "",
-  );
-  const instead =
-    !!current &&
-    current !== name &&
-    html`<p>当前首页是「<span data-no-i18n>${current}</span>」，会被替换。</p>`;
-  const body = html`<p>设为首页后，打开这台澄枢的地址（${ROOT}）会直接进「<span data-no-i18n>${name}</span>」；澄枢面板仍在 ${PANEL}，应用右下角有个小澄枢按钮可以回来。访客能不能看到，仍按这个应用的分享设置定。</p>${instead}`;
-  return confirmed("设为首页", body, { okText: "设为首页" });
+function agreed(name: string): Promise<boolean> {
+  const body = html`<p>设为首页后，打开这台澄枢的地址（${ROOT}）会直接进「<span data-no-i18n>${name}</span>」；澄枢面板仍在 ${PANEL}，应用右下角有个小澄枢按钮可以回来。访客能不能看到，仍按这个应用的分享设置定。</p><p id="home-now"></p>`;
+  const answer = confirmed("设为首页", body, { okText: "设为首页" });
+  sayWhatIsReplaced(name, document.getElementById("home-now")!);
+  return answer;
+}
+
+/** The question doesn't wait for it. */
+async function sayWhatIsReplaced(name: string, place: Element): Promise<void> {
+  const current = await readHomeApp().catch(() => undefined);
+  if (current?.name && current.name !== name)
+    draw(place, html`当前首页是「<span data-no-i18n>${current.name}</span>」，会被替换。`);
 }
 
 /** What the owner hears; the phone says it shorter. */
@@ -49,7 +50,7 @@ function success(set: boolean): string {
   return set ? "已把「{name}」设为首页 · 打开 / 直接进应用" : "已取消首页 · / 恢复为澄枢面板";
 }
 
-const setHomeApp = once(async (name: string, set: boolean): Promise<void> => {
+async function setHomeApp(name: string, set: boolean): Promise<void> {
   if (set && !(await agreed(name))) return;
   const done = await attempt(set ? "设为首页失败: {message}" : "取消首页失败: {message}", async () => {
     await api("/api/home-app", "POST", { name: set ? name : "" });
@@ -58,8 +59,8 @@ const setHomeApp = once(async (name: string, set: boolean): Promise<void> => {
   if (!done) return;
   toast(t(success(set), { name }), "success");
   refreshHomeAppEntry();
-  refreshApp(name);
-});
+  await refreshApp(name);
+}
 
 const on = expose({ setHomeApp });
 declare module "../../core/by-name" {

@@ -7,6 +7,7 @@ import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
 import { draw, element, html, type Markup, replace } from "../../core/markup";
 import { onReread, pageAfter } from "../../core/page";
 import { redrawPage } from "../../core/redraw";
@@ -58,6 +59,11 @@ export function appuiStagedLoad(root: Element, frame: HTMLIFrameElement, name: s
   frame.addEventListener("load", () => {
     if (isBlank(frame)) return;
     stopWaiting();
+    const why = refusalIn(frame);
+    if (why !== undefined) {
+      frame.classList.remove("shown");
+      return appuiFail(root, "静态页", why);
+    }
     appuiLog(name, "静态页", since);
     appuiSetStage(root, "数据接口");
     frame.classList.add("shown");
@@ -72,6 +78,23 @@ export function appuiStagedLoad(root: Element, frame: HTMLIFrameElement, name: s
     if (!frame.classList.contains("shown")) redrawPage();
   });
   frame.src = `/apps/${encodeURIComponent(name)}/ui/`;
+}
+
+/** Why the frame holds no page of the app: the daemon has refused it, or the connection broke before it was there. */
+function refusalIn(frame: HTMLIFrameElement): string | undefined {
+  const { contentDocument: page, contentWindow: view } = frame;
+  // An app may well lead on to somebody else's page, which nobody can look into.
+  if (!page) return frame.classList.contains("shown") ? undefined : t("连不上澄枢");
+  const [visit] = view!.performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
+  const status = visit?.responseStatus ?? 0;
+  if (status < 400 && page.contentType !== "application/json") return undefined;
+  // Browsers put more than the answer around it.
+  const said = page.querySelector("pre")?.textContent ?? "";
+  try {
+    return fit({ error: "" }, JSON.parse(said)).error || said;
+  } catch {
+    return said || `HTTP ${status}`;
+  }
 }
 
 /** Some browsers also tell of the empty page that a frame begins with. */

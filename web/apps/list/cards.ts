@@ -43,7 +43,12 @@ function frame(look: string, app: AppListItem, content: Markup): Markup {
 function pinHTML({ name, pinned }: AppListItem, { at, of }: Place, stopsAtEnds = true): Markup {
   const word = pinned ? "取消置顶" : "置顶";
   const state = html`title="${word}" aria-label="${word}" aria-pressed="${String(pinned)}"`;
-  const pin = press(preferences.appsTogglePin(name), `icon-btn ${pinned ? "on" : ""}`, icon("pin"), state);
+  const pin = press(
+    preferences.appsTogglePin(name, !pinned),
+    `icon-btn ${pinned ? "on" : ""}`,
+    icon("pin"),
+    state,
+  );
   if (!pinned || of < 2) return pin;
   const move = (sign: IconName, word: string, by: number, end: number) =>
     iconBtn(sign, word, preferences.appsMoveInPinned(name, by), stopsAtEnds && at === end && "disabled");

@@ -1,6 +1,6 @@
 // What the lists of both layouts say about one app, and what the owner can have it do there and then.
 
-import { attempt, onceEach } from "../../core/asking";
+import { attempt } from "../../core/asking";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -55,7 +55,7 @@ function appsSyncBlocked(): void {
 
 const order = (name: string, what: string) => api(`/api/apps/${encodeURIComponent(name)}/${what}`, "POST");
 
-const appsQuickRun = onceEach(async (name: string): Promise<void> => {
+async function appsQuickRun(name: string): Promise<void> {
   const reply = await attempt("触发失败：{message}", () => order(name, "run"));
   if (reply === undefined) return;
   const { already_running } = fit({ already_running: false }, reply);
@@ -64,9 +64,9 @@ const appsQuickRun = onceEach(async (name: string): Promise<void> => {
       ? t("「{name}」上一轮还在跑，没有重复启动", { name })
       : t("已触发「{name}」运行 · 进详情看进度", { name }),
   );
-});
+}
 
-const appsQuickPause = onceEach(async (name: string, paused: boolean): Promise<void> => {
+async function appsQuickPause(name: string, paused: boolean): Promise<void> {
   const failed = paused ? "恢复失败：{message}" : "暂停失败：{message}";
   const reply = await attempt(failed, () => order(name, paused ? "resume" : "pause"));
   if (reply !== undefined) {
@@ -75,7 +75,7 @@ const appsQuickPause = onceEach(async (name: string, paused: boolean): Promise<v
     toast(paused ? t("「{name}」已恢复", { name }) : t("「{name}」已暂停 · 以后不自动运行", { name }));
   }
   appsRepaintAll();
-});
+}
 
 export const on = expose({ appsSyncBlocked, appsQuickRun, appsQuickPause });
 declare module "../../core/by-name" {

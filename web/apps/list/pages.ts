@@ -57,8 +57,13 @@ export function mHome(): Promise<void> {
   return showList(screen, html`<div id="mapp-body"></div><div id="mh-fs-incoming"></div>`);
 }
 
+/** So long the list waits to be arranged as the owner wants it; then it comes as it is. */
+const ARRANGED_MS = 1000;
+
 async function readList(): Promise<OverviewData> {
-  const [overview] = await Promise.all([api("/api/overview"), loadAppsUI()]);
+  const arranged = loadAppsUI().then(() => appsRepaint());
+  const patience = new Promise<void>((done) => pageAfter(ARRANGED_MS, done));
+  const [overview] = await Promise.all([api("/api/overview"), Promise.race([arranged, patience])]);
   return fit(OVERVIEW, overview);
 }
 

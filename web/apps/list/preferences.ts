@@ -1,7 +1,8 @@
 // How the owner has arranged the list: the daemon keeps it, so every browser shows the same. A change is on screen at once
-// and is sent then; only tags wait for the answer, because the daemon cleans them.
+// and is sent then, in the owner's order, so nobody waits for it before the next press. Only tags wait for the answer,
+// because the daemon cleans them.
 
-import { attempt } from "../../core/asking";
+import { attempt, lastWish } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
@@ -31,38 +32,47 @@ export async function loadAppsUsage(repaint?: () => void): Promise<void> {
   repaint?.();
 }
 
-export async function appsSetView(change: Partial<AppsView>): Promise<void> {
+/** It holds for this page in any case. */
+const saveView = lastWish(async (view: AppsView): Promise<void> => {
+  await api("/api/apps-ui/view", "POST", view).catch(() => {});
+});
+
+export function appsSetView(change: Partial<AppsView>): void {
   const view = { ...appsView(), ...change };
   apps._appsUI = { ...(apps._appsUI ?? fit(APPS_UI, undefined)), view };
   appsRepaintAll();
-  // It holds for this page in any case.
-  await api("/api/apps-ui/view", "POST", view).catch(() => {});
+  saveView(view);
 }
 
-export function appsClearFilters(): Promise<void> {
+export function appsClearFilters(): void {
   apps._appsSearch = "";
   // The button that was pressed goes with the filters.
   document.getElementById("apps-q")?.focus();
-  return appsSetView({ status: "", source: "", tags: [] });
+  appsSetView({ status: "", source: "", tags: [] });
 }
 
 const itemOf = (name: string): AppListItem | undefined => apps._appsList.find((item) => item.name === name);
 
+let pinsSaved: Promise<unknown> = Promise.resolve();
+
 /** What was pinned last comes first. */
-export async function appsTogglePin(name: string): Promise<void> {
+export function appsTogglePin(name: string, pinned: boolean): void {
   const item = itemOf(name);
   if (!item) return;
   const orders = apps._appsList.filter(({ pinned }) => pinned).map(({ order }) => order);
-  item.pinned = !item.pinned;
-  item.order = item.pinned ? Math.min(0, ...orders) - 1 : 0;
+  item.pinned = pinned;
+  item.order = pinned ? Math.min(0, ...orders) - 1 : 0;
   appsRepaintAll();
-  await attempt("置顶失败：{message}", () =>
-    api("/api/apps-ui/pin", "POST", { app: name, pinned: item.pinned }),
-  );
+  const save = () => api("/api/apps-ui/pin", "POST", { app: name, pinned });
+  pinsSaved = pinsSaved.then(() => attempt("置顶失败：{message}", save));
 }
 
+const saveOrder = lastWish(async (names: readonly string[]): Promise<void> => {
+  await attempt("排序保存失败：{message}", () => api("/api/apps-ui/order", "POST", { apps: names }));
+});
+
 /** Moves a pinned app one up (-1) or down (1) among those that are shown. */
-export async function appsMoveInPinned(name: string, delta: number): Promise<void> {
+export function appsMoveInPinned(name: string, delta: number): void {
   const { pinned } = appsArrange(apps._appsList, appsView(), apps._appsSearch);
   const from = pinned.findIndex((item) => item.name === name);
   const to = from + delta;
@@ -71,9 +81,7 @@ export async function appsMoveInPinned(name: string, delta: number): Promise<voi
   moved.splice(to, 0, ...moved.splice(from, 1));
   for (const [order, item] of moved.entries()) item.order = order;
   appsRepaintAll();
-  await attempt("排序保存失败：{message}", () =>
-    api("/api/apps-ui/order", "POST", { apps: moved.map((item) => item.name) }),
-  );
+  saveOrder(moved.map((item) => item.name));
 }
 
 /** False when they couldn't be saved. */

@@ -3,7 +3,7 @@
 
 import { once } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { type ApiError, api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
@@ -72,8 +72,10 @@ async function progressOf(name: string): Promise<{ piece: Markup; runs: boolean 
     const { running, processing } = fit(APP_DETAIL, await api(`/api/apps/${encodeURIComponent(name)}`));
     if (!running) return { piece: done("✓"), runs: false };
     return { piece: html`<span data-no-i18n><b>${name}</b> ${procText(processing)}</span>`, runs: true };
-  } catch {
-    return { piece: done("?"), runs: false };
+  } catch (failure) {
+    // Without an answer it may well be running.
+    const { status, tunnelOffline } = failure as ApiError;
+    return { piece: done("?"), runs: !status || tunnelOffline === true };
   }
 }
 

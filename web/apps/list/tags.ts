@@ -40,6 +40,8 @@ function appsTagSuggest(chip: HTMLElement, tag: string): void {
   const input = chip.closest(".ui-modal")?.querySelector<HTMLInputElement>(".ui-modal-input");
   if (!input) return;
   const tags = split(input.value);
+  // It counts like a word that was typed.
+  input.dispatchEvent(new InputEvent("beforeinput", { bubbles: true }));
   input.value = (tags.includes(tag) ? tags : [...tags, tag]).join("，");
   input.focus();
 }

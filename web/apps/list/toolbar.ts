@@ -29,6 +29,7 @@ export function openToolbar(host: Element): void {
   const box = searchBox()!;
   chatWireComposition(box.id);
   box.addEventListener("compositionend", () => appsOnSearch(box.value));
+  syncToolbar();
 }
 
 function appsToolbarHTML(): Markup {
@@ -117,10 +118,9 @@ function appsOnSearch(text: string): void {
   _appsSearchT = setTimeout(appsRepaintAll, SEARCH_AFTER_MS);
 }
 
-const appsChoose = (key: keyof AppsView, value: string): Promise<void> => appsSetView({ [key]: value });
+const appsChoose = (key: keyof AppsView, value: string): void => appsSetView({ [key]: value });
 
-const appsSwitchLayout = (): Promise<void> =>
-  appsSetView({ layout: appsView().layout === "grid" ? "list" : "grid" });
+const appsSwitchLayout = (): void => appsSetView({ layout: appsView().layout === "grid" ? "list" : "grid" });
 
 function mAppsSortSheet(): void {
   const chosen = appsView().sort;

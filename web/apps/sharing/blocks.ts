@@ -1,11 +1,10 @@
 // The blocks of the share dialog: each reads by itself, and after a change shows what the daemon has by now.
 
 import { latest, onceIn } from "../../core/asking";
-import { errCard } from "../../core/feedback";
+import { noAnswer } from "../../core/inspect/log-drawer";
 import { drawRows, keepFocus } from "../../core/keyed";
-import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
-import { mErr } from "../../core/phone-frame";
+import { showFailure } from "../../core/show";
 
 const asks = new WeakMap<Element, ReturnType<typeof latest>>();
 
@@ -22,15 +21,14 @@ export async function fillBlock<T>(
   const ask = asks.get(block) ?? latest();
   asks.set(block, ask);
   const isLatest = ask();
-  const show = (content: Markup) =>
-    drawRows(block, [{ key: "all", markup: html`<div>${content}</div>` }], keepFocus);
   try {
     const answer = await read();
     if (!isLatest()) return;
-    show(markup(answer));
+    drawRows(block, [{ key: "all", markup: html`<div>${markup(answer)}</div>` }], keepFocus);
     fill?.(answer);
   } catch (failure) {
-    if (isLatest()) show(isMobileMode() ? mErr(failure) : errCard(failure));
+    if (isLatest())
+      showFailure(block, failure, () => fillBlock(block, read, markup, fill), noAnswer(failure));
   }
 }
 

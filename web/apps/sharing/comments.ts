@@ -6,13 +6,14 @@ import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { confirmed } from "../../core/confirmed";
 import { api } from "../../core/daemon";
-import { errCard, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
+import { noAnswer } from "../../core/inspect/log-drawer";
 import { isMobileMode } from "../../core/layout";
 import { drawLong } from "../../core/long-list";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
-import { mErr } from "../../core/phone-frame";
 import { listRow, statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { PUBLIC_STATS, type PublicShareStats, SHARE_COMMENT, type ShareComment } from "./records";
 
 export type { ShareComment } from "./records";
@@ -71,7 +72,8 @@ export async function fsPublicLoadComments(name: string): Promise<void> {
     if (isLatest() && list === openList())
       renderFsComments(name, list, fit({ comments: [SHARE_COMMENT] }, reply).comments);
   } catch (failure) {
-    if (isLatest() && list === openList()) draw(list, isMobileMode() ? mErr(failure) : errCard(failure));
+    if (isLatest() && list === openList())
+      showFailure(list, failure, () => fsPublicLoadComments(name), noAnswer(failure));
   }
 }
 
@@ -85,18 +87,20 @@ async function fsCommentDelete(name: string, id: string): Promise<void> {
     toast("已删除", "success");
   });
   // By now another app's comments may stand there.
-  if (list?.isConnected) fsPublicLoadComments(name);
-  if (counts) fsRefreshCounts(name, counts);
+  await Promise.all([
+    list?.isConnected && fsPublicLoadComments(name),
+    counts && fsRefreshCounts(name, counts),
+  ]);
 }
 
-export const readCounts = async (name: string): Promise<PublicShareStats> =>
+const readCounts = async (name: string): Promise<PublicShareStats> =>
   fit(PUBLIC_STATS, await api(publicPath(name, "/stats")));
 
-export const fsPublicCountsHTML = ({ views, likes, comments, shares }: PublicShareStats): Markup =>
+const fsPublicCountsHTML = ({ views, likes, comments, shares }: PublicShareStats): Markup =>
   html`👁 阅读 ${views} · 👍 ${likes} · 💬 ${comments} · 🔁 ${shares}`;
 
 /** What can't be read keeps showing what it showed. */
-async function fsRefreshCounts(name: string, line: Element): Promise<void> {
+export async function fsRefreshCounts(name: string, line: Element): Promise<void> {
   const counts = await readCounts(name).catch(() => null);
   if (counts) drawChanged(line, fsPublicCountsHTML(counts));
 }

@@ -1,7 +1,7 @@
 // Everything by which an app leaves the owner's machine, in one place: organizations, a public link, friends, the market.
 // On the phone a sheet with the link and the friends; the market has rows of its own on the app's page.
 
-import { btn } from "../../core/buttons";
+import { btn, leaves } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { openBox } from "../../core/dialogs";
 import { t } from "../../core/labels";
@@ -40,30 +40,40 @@ function openDialog(title: Markup, name: string, published: boolean, fromMarket:
   });
   const content = html`<h2 class="ui-modal-head"><span>${title}</span></h2>
     <div class="ui-modal-body fs-blocks" tabindex="0">${blockHTML("fs-org-block")}${blockHTML("fs-public-block")}${friends}${listing}</div>
-    <div class="ui-modal-foot">${btn("关闭", on.fsClose())}</div>`;
+    <div class="ui-modal-foot">${btn("关闭", on.fsClose(), "plain", undefined, leaves)}</div>`;
   const { close } = openBox(t("分享"), content, { look: "wide", marks: html`id="fs-mask"` });
   fsCloseDialog = close;
 }
 
 function fsMarketButtonsHTML(name: string, published: boolean, fromMarket: boolean): Markup {
-  // What they begin has a dialog of its own.
-  const act = (word: string, call: Markup, look?: "danger") => btn(word, html`${on.fsClose()};${call}`, look);
-  const accept = act("✓ 接受作者转交", authors.acceptAppTransfer(name));
+  const act = (word: string, work: keyof typeof MARKET, look?: "danger") =>
+    btn(word, on.fsMarket(work, name, published), look);
+  const accept = act("✓ 接受作者转交", "accept");
   const buttons = published
-    ? [
-        act("↻ 更新广场版本", market.shareApp(name, true)),
-        act("⇢ 转交作者", authors.transferApp(name)),
-        act("⊗ 下架", market.unpublishApp(name), "danger"),
-      ]
+    ? [act("↻ 更新广场版本", "share"), act("⇢ 转交作者", "transfer"), act("⊗ 下架", "unpublish", "danger")]
     : fromMarket
-      ? [act("↑ 发布为我的版本", market.shareApp(name, false)), accept]
-      : act("↑ 分享到广场", market.shareApp(name, false));
+      ? [act("↑ 发布为我的版本", "share"), accept]
+      : act("↑ 分享到广场", "share");
   return html`<div class="btns">${buttons}</div>`;
+}
+
+const MARKET = {
+  share: market.shareApp.fn,
+  unpublish: market.unpublishApp.fn,
+  transfer: authors.transferApp.fn,
+  accept: authors.acceptAppTransfer.fn,
+};
+
+/** What it asks has dialogs of its own. This one stays below them until it is through, with the button that says so. */
+async function fsMarket(work: keyof typeof MARKET, name: string, published: boolean): Promise<void> {
+  const close = fsCloseDialog;
+  await MARKET[work](name, published);
+  close();
 }
 
 const fsClose = (): void => fsCloseDialog();
 
-const on = expose({ openFriendShare, fsClose });
+const on = expose({ openFriendShare, fsMarket, fsClose });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -13,20 +13,23 @@ import { html, type Markup } from "../../core/markup";
 import { section } from "../../core/pages";
 import { fit } from "../../core/shape";
 import { changeBlock, fillBlock } from "./blocks";
-import { fsPublicCountsHTML, fsPublicLoadComments, publicPath, readCounts } from "./comments";
-import { PUBLIC_SHARE, type PublicShareState, type PublicShareStats } from "./records";
+import { fsPublicLoadComments, fsRefreshCounts, publicPath } from "./comments";
+import { PUBLIC_SHARE, type PublicShareState } from "./records";
 
 export async function fsRenderPublic(name: string): Promise<void> {
   const block = document.getElementById("fs-public-block");
   if (!block) return;
-  const read = () => Promise.all([api(publicPath(name)), readCounts(name)]);
-  await fillBlock(block, read, ([state, counts]) =>
-    fsPublicBlockHTML(name, fit(PUBLIC_SHARE, state), counts),
-  );
+  const read = async () => fit(PUBLIC_SHARE, await api(publicPath(name)));
+  const fill = () => {
+    // The link doesn't wait for how many came.
+    const counts = block.querySelector("#fs-public-counts");
+    if (counts) fsRefreshCounts(name, counts);
+  };
+  await fillBlock(block, read, (share) => fsPublicBlockHTML(name, share), fill);
 }
 
-function fsPublicBlockHTML(name: string, share: PublicShareState, counts: PublicShareStats): Markup {
-  const body = share.enabled ? enabledHTML(name, share, counts) : disabledHTML(name, share);
+function fsPublicBlockHTML(name: string, share: PublicShareState): Markup {
+  const body = share.enabled ? enabledHTML(name, share) : disabledHTML(name, share);
   const hint = html`<p class="fs-remark">提示：上架应用广场后，访客装好澄枢即可一键获得此应用</p>`;
   return section("🌐 公开分享", html`${body}${hint}`, { soft: "公开链接 = 应用全页 + 安装引导 · 随时可关" });
 }
@@ -43,11 +46,11 @@ function disabledHTML(name: string, { tunnel_ready }: PublicShareState): Markup 
   return html`<p>未开启 · 开启后生成公开链接，任何人无需登录即可访问应用</p>${open}`;
 }
 
-function enabledHTML(name: string, { url }: PublicShareState, counts: PublicShareStats): Markup {
+function enabledHTML(name: string, { url }: PublicShareState): Markup {
   const phone = isMobileMode();
   return html`<p>${phone ? "✅ 已开启 · 任何人打开链接即可访问（应用全页 + 安装引导气泡）" : "✅ 已开启 · 任何人打开下面的链接即可访问（应用全页 + 安装引导气泡）"}</p>
     <div class="fs-address"><code data-no-i18n>${url}</code>${btn(phone ? "复制" : "复制链接", on.fsCopyPublic(url))}</div>
-    <p id="fs-public-counts">${fsPublicCountsHTML(counts)}</p>
+    <p id="fs-public-counts"></p>
     <div class="btns">${btn("管理留言", on.fsPublicToggleComments(name, theElement), "plain", undefined, html`aria-expanded="false"`)}${btn("关闭公开分享", on.fsPublicRevoke(name, theElement), "danger")}</div>
     <div id="fs-cmt-list"></div>`;
 }

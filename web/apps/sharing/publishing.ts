@@ -1,7 +1,7 @@
 // Putting an app on the market as a template, without its owner's data, and taking it off again. The Vozud does the work on
-// the owner's machine, and it goes on whether the panel looks on or not.
+// the owner's machine, and it goes on whether its dialog is open or not. Its end is told in any case.
 
-import { attempt, once } from "../../core/asking";
+import { attempt } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { confirmed } from "../../core/confirmed";
 import { type ApiError, api } from "../../core/daemon";
@@ -12,7 +12,8 @@ import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
 import { refreshApp } from "../open-app";
-import { shareProgressOpen } from "./progress";
+import { stillWaits } from "../still-waits";
+import { isDone, type Progress, shareProgressOpen, whyNot } from "./progress";
 import { SHARE_JOB, SHARE_OUTCOME, SHARE_START, type ShareJobStatus, type ShareOutcome } from "./records";
 
 const pathOf = (name: string, what: string): string => `/api/apps/${encodeURIComponent(name)}/${what}`;
@@ -25,14 +26,17 @@ const readJob = (name: string): Promise<ShareJobStatus | undefined> =>
   );
 
 /** `published`: this machine has listed the app before, so this is an update. */
-const shareApp = once(async (name: string, published: boolean): Promise<void> => {
+async function shareApp(name: string, published: boolean): Promise<void> {
+  const waits = stillWaits();
   // The dialog may have been closed while the work went on.
-  if (!isMobileMode() && (await readJob(name))?.state === "running") return void shareFollow(name);
+  const isUnderWay = followed.has(name) || (!isMobileMode() && (await readJob(name))?.state === "running");
+  if (!waits()) return;
+  if (isUnderWay) return void shareFollow(name);
   samples = true;
   const okText = "确认分享";
   if (!(await confirmed("分享到应用广场", questionHTML(name, published), { okText }))) return;
   shareFollow(name, samples || !published);
-});
+}
 
 /** Whether sample data and new pictures are wanted, as the open question has it. */
 let samples = true;
@@ -56,15 +60,23 @@ const STATUS_EVERY_MS = 2000;
 const MISSES = 3;
 const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
-/** Shows the work until it ends or its dialog is closed. Begins it too, when it is said what to make. */
+/** By app, the dialog of the work that is being followed; it may be closed by now. */
+const followed = new Map<string, Progress>();
+
+/** Shows the work, and how it has ended. Begins it too, when it is said what to make. */
 async function shareFollow(name: string, withMock?: boolean): Promise<void> {
-  const progress = shareProgressOpen(name, withMock);
+  const isFollowed = followed.has(name);
+  followed.set(name, shareProgressOpen(name, withMock));
+  if (isFollowed) return;
   const refused = withMock === undefined ? undefined : await begin(name, withMock);
-  const outcome = refused ?? (await outcomeOf(name, progress.isOpen));
-  if (!outcome) return;
+  const outcome = refused ?? (await outcomeOf(name));
+  const progress = followed.get(name)!;
+  followed.delete(name);
   const skipped = withMock === false ? t(" 本次跳过造数据与截图，广场封面保留旧图。") : "";
-  await progress.end({ ...outcome, warning: outcome.warning + skipped });
-  refreshApp(name);
+  if (progress.isOpen()) await progress.end({ ...outcome, warning: outcome.warning + skipped });
+  else if (isDone(outcome)) toast(t("「{name}」已上架到应用广场", { name }), "success");
+  else toast(t("「{name}」上架失败：{message}", { name, message: whyNot(outcome) }), "error");
+  await refreshApp(name);
 }
 
 const failure = (error: string): ShareOutcome => ({ ...fit(SHARE_OUTCOME, {}), error });
@@ -82,14 +94,12 @@ async function begin(name: string, mock_data: boolean): Promise<ShareOutcome | u
   }
 }
 
-async function outcomeOf(name: string, isWanted: () => boolean): Promise<ShareOutcome | undefined> {
-  let misses = 0;
-  while (isWanted()) {
+async function outcomeOf(name: string): Promise<ShareOutcome> {
+  for (let misses = 0; ; await wait(STATUS_EVERY_MS)) {
     const job = await readJob(name);
     if (job?.state === "done") return job.result ?? failure("");
     if (job) misses = job.state === "none" ? misses + 1 : 0;
     if (misses === MISSES) return failure(t("上架没有跑起来或被中断了，请重试"));
-    await wait(STATUS_EVERY_MS);
   }
 }
 
@@ -102,7 +112,7 @@ async function unpublishApp(name: string): Promise<void> {
   await attempt("下架失败: {message}", async () => {
     await api(pathOf(name, "unpublish"), "POST");
     toast("已从应用广场下架", "success");
-    refreshApp(name);
+    await refreshApp(name);
   });
 }
 

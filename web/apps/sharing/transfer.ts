@@ -12,6 +12,7 @@ import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup } from "../../core/markup";
 import { fit, type Shaped } from "../../core/shape";
 import { refreshApp } from "../open-app";
+import { stillWaits } from "../still-waits";
 import { TRANSFERRED } from "./records";
 
 const FRIEND = { fingerprint: "", note: "" };
@@ -19,10 +20,8 @@ type Friend = Shaped<typeof FRIEND>;
 
 const labelOf = ({ fingerprint, note }: Friend): string => note || fingerprint;
 
-/** Nobody when they can't be read: a fingerprint can still be typed. */
 async function readFriends(): Promise<Friend[]> {
-  const reply = await api("/api/a2a/friends").catch(() => null);
-  const { friends } = fit({ friends: [FRIEND] }, reply);
+  const { friends } = fit({ friends: [FRIEND] }, await api("/api/a2a/friends"));
   return friends
     .filter(({ fingerprint }) => fingerprint)
     .sort((a, b) => labelOf(a).localeCompare(labelOf(b)));
@@ -30,7 +29,9 @@ async function readFriends(): Promise<Friend[]> {
 
 /** The full fingerprint of the new author; "" when there is none. */
 async function pickAppTransferTarget(name: string): Promise<string> {
-  const friends = await readFriends();
+  const waits = stillWaits();
+  const friends = await attempt("好友读取失败：{message}", readFriends);
+  if (!friends || !waits()) return "";
   if (friends.length > 0) return pickFriend(name, friends);
   const typed = await uiPrompt({
     title: "转交作者",
@@ -87,7 +88,12 @@ function pickFriend(name: string, friends: readonly Friend[]): Promise<string> {
       resolve(fingerprint);
     };
 
-    search.oninput = field.oninput = paint;
+    search.oninput = paint;
+    field.oninput = () => {
+      // What couldn't be sent the last time stands in it again.
+      field.hidden = false;
+      paint();
+    };
     list.onclick = ({ target: clicked }) => {
       const row = (clicked as Element).closest<HTMLElement>("[data-fingerprint]");
       if (!row) return;
@@ -135,7 +141,7 @@ async function acceptAppTransfer(name: string): Promise<void> {
     const upgraded = version && t(" · 版本已升级为 {version}", { version });
     const id = isMobileMode() ? "" : t("，新应用 ID：{new_id}", { new_id });
     toast(t("作者转交已完成") + upgraded + id, "success");
-    refreshApp(name);
+    await refreshApp(name);
   });
 }
 

@@ -14,6 +14,7 @@ import { every, onReread, viewGuard } from "../../core/page";
 import { choiceChips, openPage, section } from "../../core/pages";
 import { statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { fromIcon, SCENE_CATS, SCENE_KINDS } from "./kinds";
 import {
   scenes,
@@ -107,6 +108,7 @@ const block = (id: string) => document.getElementById(id);
 
 /** Draws again whatever of the scenes is on the page, and nothing else. */
 export function scnRepaint(): void {
+  if (!scenes._scn) return;
   const [stats, body, empty] = ["scn-stats", "scn-body", "scn-empty"].map(block);
   if (stats) drawChanged(stats, scnStatsHTML());
   if (body) drawRows(body, scnBodyRows(), keepFocus);
@@ -117,22 +119,23 @@ export function scnRepaint(): void {
   drawChanged(empty, html`${scnGrid(cards.slice(0, FIRST))}${more}`);
 }
 
-async function readPool(): Promise<boolean> {
-  const reply = await api("/api/scenes").catch(() => null);
-  if (reply) scenes._scn = fit(SCENE_POOL, reply);
-  return reply !== null;
+async function readPool(): Promise<void> {
+  scenes._scn = fit(SCENE_POOL, await api("/api/scenes"));
+}
+
+/** Which scheduled tasks are on. The cards don't wait for it. */
+async function readTasks(): Promise<void> {
+  const { tasks } = fit(CRON_NAMES, await api("/api/cron/tasks"));
+  scenes._scnCron = new Set(tasks.filter(({ enabled }) => enabled).map(({ name }) => name));
+  scnRepaint();
 }
 
 let stopWaiting = () => {};
 
-/** Reads the pool and which scheduled tasks are on; what can't be read stays as it was. */
+/** Reads the pool; without an answer the last one stays, and the caller says why. */
 export async function scnFetch(): Promise<void> {
-  if (!(await readPool())) scenes._scn ??= fit(SCENE_POOL, null);
-  const reply = await api("/api/cron/tasks").catch(() => null);
-  if (reply) {
-    const { tasks } = fit(CRON_NAMES, reply);
-    scenes._scnCron = new Set(tasks.filter(({ enabled }) => enabled).map(({ name }) => name));
-  }
+  readTasks().catch(() => {});
+  await readPool();
   stopWaiting();
   if (scenes._scn!.generating) waitForPicks();
 }
@@ -143,7 +146,7 @@ function waitForPicks(): void {
   const isShown = () => !!(block("scn-body") ?? block("scn-empty"));
   const stop = every(GENERATING_MS, async () => {
     if (!isShown()) return stop();
-    await readPool();
+    await readPool().catch(() => {});
     if (scenes._scn!.generating && Date.now() < until) return;
     stop();
     scnRepaint();
@@ -151,14 +154,12 @@ function waitForPicks(): void {
   stopWaiting = stop;
 }
 
-export async function scnRefetchNow(): Promise<void> {
-  if (await readPool()) scnRepaint();
-}
+export const scnRefetchNow = (): Promise<void> => readPool().then(scnRepaint, () => {});
 export const scnRefetchSoon = (): unknown => setTimeout(scnRefetchNow, SOON_MS);
 
-/** The scenes under an empty conversation, once the folder is there. */
+/** The scenes under an empty conversation, once the folder is there. The first ones stay while nothing is known. */
 async function scnFillEmpty(): Promise<void> {
-  if (!scenes._scn) await scnFetch();
+  if (!scenes._scn) await scnFetch().catch(() => {});
   scnRepaint();
 }
 
@@ -171,12 +172,16 @@ export async function viewScenes(): Promise<void> {
     wide: true,
     phone: { tab: "scenes" },
   });
-  const loading = html`<div class="spin">载入中…</div>`;
-  drawChanged(body, html`<div id="scn-body">${loading}</div>`);
-  if (scenes._scn) scnRepaint();
+  drawChanged(body, html`<div id="scn-body"><div class="spin">载入中…</div></div>`);
+  scnRepaint();
   const refresh = async () => {
-    await scnFetch();
-    if (alive()) scnRepaint();
+    try {
+      await scnFetch();
+    } catch (failure) {
+      if (alive() && !scenes._scn) showFailure(block("scn-body")!, failure, refresh);
+      return;
+    }
+    scnRepaint();
   };
   onReread(refresh);
   await refresh();

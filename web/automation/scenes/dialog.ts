@@ -1,24 +1,27 @@
 // What stands between a scene's card and its start: what it uses, what the owner allows by starting it, what was found
 // beforehand, how it will be done and how it went before. Its main button says what to do next.
 
+import { attempt } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
-import { btn, iconBtn, press } from "../../core/buttons";
+import { btn, cross, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { openBox } from "../../core/dialogs";
+import { messageOf, toast } from "../../core/feedback";
 import { fmtDay, fmtHM, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
+import { viewGuard } from "../../core/page";
 import { mCloseSheet, mSheet } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
 import { scnDismiss, scnFetch } from "./catalogue";
 import { SCENE_KINDS } from "./kinds";
 import { scenes, scnConnected, scnConnText, scnFind, scnMissing, scnPbStat, scnRunning } from "./pool";
 import { SCENE_CHECK, type SceneCheck } from "./records";
-import { scnRunStart, startTemplate } from "./start";
+import { goToChat, scnRunStart, startTemplate } from "./start";
 import type { SceneCard } from "./templates";
 
 interface SceneDialogState {
@@ -30,6 +33,8 @@ interface SceneDialogState {
   readonly host: HTMLElement;
   readonly close: () => void;
   check?: SceneCheck;
+  /** Why it isn't known whether it can start. */
+  failure?: string;
   showRuns: boolean;
   mkApp: boolean;
 }
@@ -63,9 +68,8 @@ export function scnOpen(id: string): void {
   const state = { s, sel: ticked(s), fromEmpty, host, close, showRuns: false, mkApp: false };
   _scnOpen = state;
   scnRenderDlg();
-  if (!scenes._scn) learnConnections(state);
   api("/api/scenes/open", "POST", { id, cat: s.cat }).catch(() => {});
-  if (s.pick) readCheck(state);
+  learn(state);
 }
 
 const forget = (): void => {
@@ -79,17 +83,25 @@ function scnClose(): void {
 }
 
 /** Under an empty conversation a card can be tapped before anything is known of the sources. */
-async function learnConnections(state: SceneDialogState): Promise<void> {
-  await scnFetch();
-  for (const i of ticked(state.s)) state.sel.add(i);
+async function learn(state: SceneDialogState): Promise<void> {
+  const { s, sel } = state;
+  try {
+    if (!scenes._scn) {
+      await scnFetch();
+      for (const i of ticked(s)) sel.add(i);
+    }
+    if (s.pick) state.check = fit(SCENE_CHECK, await api(`/api/scenes/check?id=${encodeURIComponent(s.id)}`));
+  } catch (failure) {
+    state.failure = messageOf(failure);
+  }
   if (_scnOpen === state) scnRenderDlg();
 }
 
-async function readCheck(state: SceneDialogState): Promise<void> {
-  const reply = await api(`/api/scenes/check?id=${encodeURIComponent(state.s.id)}`).catch(() => null);
-  if (!reply || _scnOpen !== state) return;
-  state.check = fit(SCENE_CHECK, reply);
+async function scnLearnAgain(): Promise<void> {
+  const state = _scnOpen!;
+  state.failure = undefined;
   scnRenderDlg();
+  await learn(state);
 }
 
 function scnRenderDlg(): void {
@@ -103,20 +115,25 @@ interface Next {
   readonly act?: Markup;
   readonly starts?: true;
   readonly plain?: true;
+  /** What is wrong. */
+  readonly why?: string;
 }
 
-function nextOf({ s, sel, check, mkApp }: SceneDialogState): Next {
+function nextOf({ s, sel, check, failure, mkApp }: SceneDialogState): Next {
+  const checking: Next = failure
+    ? { word: "重试", act: on.scnLearnAgain(), why: failure }
+    : { word: "正在检查" };
   const missing = scnMissing(s, sel);
   const fix = check ? (check.preflight.find(({ ok }) => !ok)?.fix ?? "") : (s.fix ?? "");
   if (check?.busy) return { word: "正在主聊里办", act: on.scnGoChat() };
   if (s.made) return { word: "打开应用", act: on.scnOpenApp(s.made) };
   if (scnRunning(s)) return { word: "已在跑", plain: true };
-  if (!scenes._scn) return { word: "正在检查" };
+  if (!scenes._scn) return checking;
   if (missing) return { word: scnConnText(missing, true), act: on.scnConnect(missing) };
   if (fix && !mkApp) return { word: html`<span data-no-i18n>${fix}</span>` };
-  if (s.pb && !check && !mkApp) return { word: "正在检查" };
+  if (s.pb && !check && !mkApp) return checking;
   const enough = !s.needOne || sel.size > 0;
-  return { word: "马上开始", starts: true, act: enough ? on.scnStart() : undefined };
+  return { word: "马上开始", starts: true, act: enough ? on.scnStart(s.id) : undefined };
 }
 
 /** What the owner agrees to by starting. */
@@ -143,7 +160,7 @@ function usesHTML({ s, sel, mkApp }: SceneDialogState, own: Part): Markup {
     const { name, tone, icon: sign } = SCENE_KINDS[kind]!;
     const connected = scnConnected(kind);
     const optional = isOptional(s, i);
-    const link = !connected && btn(scnConnText(kind), on.scnConnect(kind), "quiet");
+    const link = !!scenes._scn && !connected && btn(scnConnText(kind), on.scnConnect(kind), "quiet");
     const inside = html`<span class="app-tile ${tone}">${icon(sign)}</span><span><b>${name}</b><small ${own}>${text}</small></span>${optional && !running && connected && tick(sel.has(i))}`;
     const act = optional && !running && connected ? on.scnToggle(i) : undefined;
     return html`<li>${press(act, "scn-use", inside, act && html`aria-pressed="${String(sel.has(i))}"`)}${link}</li>`;
@@ -192,12 +209,12 @@ function dialogHTML(state: SceneDialogState): Markup {
   );
   const consent = !!next.starts && html`<p class="scn-consent">点「马上开始」即表示同意以上授权</p>`;
   const off = !next.act && html`disabled`;
-  return html`<div><header><h2 ${own}>${s.t}</h2>${!isMobileMode() && iconBtn("x", "关闭", on.scnClose())}</header>
+  return html`<div><header><h2 ${own}>${s.t}</h2>${!isMobileMode() && cross(on.scnClose())}</header>
     <div class="scn-dlg-body">${!!s.why && html`<p ${own}>${s.why}</p>`}${usesHTML(state, own)}
     ${allowed.length > 0 && part("需要你授权", html`<ul class="scn-list">${allowed}</ul>${consent}`)}
     ${!!found?.length && part("开始前检查", html`<ul class="scn-list">${found}</ul>`)}
-    ${part("怎么办", html`<p ${own}>${s.how}</p>${methodHTML(s)}`)}${runsHTML(state)}</div>
-    <footer>${s.pick && !s.pinned && btn("不感兴趣", on.scnNotForMe(), "quiet")}${
+    ${part("怎么办", html`<p ${own}>${s.how}</p>${methodHTML(s)}`)}${runsHTML(state)}${!!next.why && html`<p class="err" role="alert">载入失败: <span>${next.why}</span></p>`}</div>
+    <footer>${s.pick && !s.pinned && btn("不感兴趣", on.scnNotForMe(s.id), "quiet")}${
       !!check?.runs.length &&
       btn(showRuns ? "收起记录" : `运行记录 ${check.runs.length}`, on.scnRunsToggle(), "quiet")
     }<i></i>${btn("取消", on.scnClose())}${btn(next.word, next.act ?? html``, next.plain ? "plain" : "main", undefined, off)}</footer></div>`;
@@ -214,10 +231,9 @@ const scnToggle = (i: number): void => change(({ sel }) => void (sel.delete(i) |
 const scnMkAppToggle = (): void => change((state) => void (state.mkApp = !state.mkApp));
 const scnRunsToggle = (): void => change((state) => void (state.showRuns = !state.showRuns));
 
-function scnNotForMe(): void {
-  const id = _scnOpen?.s.id;
+function scnNotForMe(id: string): Promise<void> {
   scnClose();
-  if (id) scnDismiss(id);
+  return scnDismiss(id);
 }
 
 function scnConnect(kind: string): void {
@@ -227,7 +243,7 @@ function scnConnect(kind: string): void {
 
 function scnGoChat(): void {
   scnClose();
-  mGo("#/chat/__vozud__");
+  goToChat();
 }
 
 export function scnOpenApp(name: string): void {
@@ -235,19 +251,28 @@ export function scnOpenApp(name: string): void {
   mGo(`#/appui/${encodeURIComponent(name)}`);
 }
 
-/** The dialog is gone before anything is sent, so a second click can't start it twice. */
-async function scnStart(): Promise<void> {
-  if (!_scnOpen) return;
-  const { s, sel, fromEmpty, mkApp } = _scnOpen;
-  scnClose();
-  if (!s.pick) return startTemplate(s, sel, fromEmpty);
+/** What was chosen stays until the daemon has begun. */
+async function scnStart(id: string): Promise<void> {
+  const state = _scnOpen;
+  if (state?.s.id !== id) return;
+  const { s, sel, fromEmpty, mkApp } = state;
+  if (!s.pick) {
+    scnClose();
+    return startTemplate(s, sel, fromEmpty);
+  }
   const off = s.uses.flatMap((_, i) => (isOptional(s, i) && !sel.has(i) ? [i] : []));
-  await scnRunStart(s, fromEmpty, off, mkApp);
+  if (!(await scnRunStart(s, off, mkApp))) return;
+  // Whoever has closed it meanwhile does something else by now.
+  if (_scnOpen !== state || !state.host.isConnected) return toast("已经在办了，进度在聊天里");
+  scnClose();
+  if (!fromEmpty) goToChat();
 }
 
 /** From the quote of a started scene; one that ran once may have left the pool. */
 async function scnGoCard(id: string): Promise<void> {
-  if (!scenes._scn) await scnFetch();
+  const alive = viewGuard();
+  if (!scenes._scn && !(await attempt("{message}", () => scnFetch().then(() => true)))) return;
+  if (!alive()) return;
   if (scnFind(id)) scnOpen(id);
   else mGo("#/scenes");
 }
@@ -263,6 +288,7 @@ const on = expose({
   scnGoChat,
   scnOpenApp,
   scnStart,
+  scnLearnAgain,
   scnGoCard,
 });
 declare module "../../core/by-name" {

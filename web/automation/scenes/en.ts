@@ -38,6 +38,7 @@ export const en: Record<string, string> = {
   在办: "Under way",
   等你确认: "Waits for you",
   "没打开聊天，稍后再试": "The chat didn't open. Try again in a moment",
+  "已经在办了，进度在聊天里": "Under way. The chat shows how far it is",
 
   微信: "WeChat",
   邮箱: "Mail",

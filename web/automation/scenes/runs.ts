@@ -4,10 +4,11 @@
 import { waitingDots } from "../../chat/streaming";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { ApiError, api } from "../../core/daemon";
+import { type ApiError, api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { mdActivity } from "../../core/markdown";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
+import { chatSendErrorIsDefinite } from "../../core/sent";
 import { fit } from "../../core/shape";
 import { SCENE_RUN, type SceneRun } from "./records";
 
@@ -33,24 +34,42 @@ function scnRunWatch(id: string): void {
   if (!polls.has(id) && !isSettled(runs.get(id))) scnRunRewatch(id);
 }
 
-async function scnRunRewatch(id: string): Promise<void> {
+/** Follows a run anew; resolves as soon as it is known how it stands now. */
+const scnRunRewatch = (id: string): Promise<void> => new Promise((known) => void follow(id, known));
+
+async function follow(id: string, known: () => void): Promise<void> {
   const turn = {};
   polls.set(id, turn);
   const isMine = () => polls.get(id) === turn;
   while (isMine() && blocksOf(id).length > 0) {
     try {
       const run = fit(SCENE_RUN, await api(`/api/scenes/run?id=${encodeURIComponent(id)}`));
-      if (!isMine()) return;
+      if (!isMine()) break;
       runs.set(id, run);
       scnRunPaint(id);
+      known();
       if (isSettled(run)) break;
     } catch (failure) {
-      // A broken connection passes; a refusal stays.
-      if (failure instanceof ApiError && failure.status) break;
+      // A refusal stays; everything else passes.
+      if (isRefusal(failure)) {
+        if (isMine() && !runs.has(id)) sayWhyNot(id, failure);
+        break;
+      }
     }
     await new Promise((done) => setTimeout(done, AGAIN_MS));
   }
   if (isMine()) polls.delete(id);
+  known();
+}
+
+function isRefusal(failure: unknown): boolean {
+  const { status = 0 } = failure as Partial<ApiError>;
+  return status >= 400 && status < 500;
+}
+
+function sayWhyNot(id: string, failure: unknown): void {
+  for (const block of blocksOf(id))
+    drawChanged(block, html`<p class="scn-soft" data-no-i18n>${messageOf(failure)}</p>`);
 }
 
 function scnRunPaint(id: string): void {
@@ -98,8 +117,15 @@ function runningHTML(run: SceneRun): Markup {
 
 const prepared = (text: string): Part => !!text && html`<div data-no-i18n>${mdActivity(text)}</div>`;
 
-function askingHTML({ id, output, asking }: SceneRun): Markup {
-  return html`${prepared(output)}<p class="scn-asks" ${!!asking && "data-no-i18n"}>${asking || "要继续吗？"}</p><div class="btns">${btn("不了", on.scnRunConfirm(id, false))}${btn("确认", on.scnRunConfirm(id, true), "main")}</div>`;
+/** Tells the questions of a run apart: two of them may have the same words. */
+const questionOf = ({ steps, asking }: SceneRun): string =>
+  `${steps.findIndex(({ status }) => status === "ask")} ${asking}`;
+
+function askingHTML(run: SceneRun): Markup {
+  const { id, output, asking } = run;
+  const say = (word: string, ok: boolean, look?: "main") =>
+    btn(word, on.scnRunConfirm(id, ok, questionOf(run)), look);
+  return html`${prepared(output)}<p class="scn-asks" ${!!asking && "data-no-i18n"}>${asking || "要继续吗？"}</p><div class="btns">${say("不了", false)}${say("确认", true, "main")}</div>`;
 }
 
 function doneHTML({ id, output, app, app_label, draft, draft_state }: SceneRun): Markup {
@@ -140,7 +166,7 @@ function scopeHTML({ id, scope: { auto_n, clusters } }: SceneRun): Markup {
   const buttons = single
     ? html`${btn("先不管", on.scnRunStop(id))}${btn("处理", on.scnScopeSubmit(id, true), "main")}`
     : html`${btn("这次全处理", on.scnScopeSubmit(id, true))}${btn("就处理选中的", on.scnScopeSubmit(id, false), "main", undefined, html`data-chosen`)}`;
-  return html`<div class="scn-scope"><p>${head}</p>${clusters.map(cluster)}<input class="inp" placeholder="${hint}" aria-label="${hint}" oninput="${sync}" autocomplete="off">
+  return html`<div class="scn-scope"><p>${head}</p>${clusters.map(cluster)}<input class="inp" id="scn-refine-${id}" placeholder="${hint}" aria-label="${hint}" oninput="${sync}" autocomplete="off">
     <label class="scn-learn"><span>以后这类照我这次选的办，不用再问我</span><input type="checkbox" role="switch" class="sw"></label><div class="btns">${buttons}</div></div>`;
 }
 
@@ -195,25 +221,29 @@ function scnScopeSync(id: string): void {
   }
 }
 
-/** Sends the owner's word; the run then tells what came of it. */
-async function answer(id: string, path: string, body: object, always = true): Promise<void> {
-  let refused = false;
+/** Sends the owner's word; the run then tells what came of it, also when the connection broke on the way. */
+async function answer(id: string, path: string, body: object): Promise<void> {
   try {
     await api(`/api/scenes/run/${path}`, "POST", { id, ...body });
   } catch (failure) {
-    refused = true;
-    toast(messageOf(failure), "error");
+    if (chatSendErrorIsDefinite(failure)) toast(messageOf(failure), "error");
   }
-  if (always || !refused) await scnRunRewatch(id);
+  // What stands there is over, and the next question isn't known yet: nothing must be agreed to meanwhile.
+  runs.delete(id);
+  await scnRunRewatch(id);
 }
 
 async function scnScopeSubmit(id: string, all: boolean): Promise<void> {
   const choice = choiceIn(id);
   if (!all && isEmpty(choice)) return toast("先挑几簇，或补一句细化", "error");
-  await answer(id, "scope", { ...choice, all }, false);
+  await answer(id, "scope", { ...choice, all });
 }
 
-const scnRunConfirm = (id: string, ok: boolean): Promise<void> => answer(id, "confirm", { ok });
+async function scnRunConfirm(id: string, ok: boolean, question: string): Promise<void> {
+  const run = runs.get(id);
+  if (run && questionOf(run) === question) await answer(id, "confirm", { ok });
+}
+
 const scnRunStop = (id: string): Promise<void> => answer(id, "stop", {});
 
 async function scnRunDraft(id: string, save: boolean): Promise<void> {

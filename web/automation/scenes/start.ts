@@ -7,9 +7,10 @@ import { mSendVozud } from "../../chat/phone-main";
 import { sessNew } from "../../chat/session-window";
 import { chat, VOZUD } from "../../chat/state";
 import { currentAddress } from "../../core/address";
+import { attempt } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { LANG, t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { fit } from "../../core/shape";
@@ -24,23 +25,28 @@ const MAIN_CHAT = `#/chat/${VOZUD}`;
 const LOOK_MS = 80;
 const PATIENCE_MS = 8000;
 
+/** Begins a run; true when the daemon has. */
 export async function scnRunStart(
   card: SceneCard,
-  fromEmpty: boolean,
   off: readonly number[],
   mk_app: boolean,
-): Promise<void> {
-  if (!fromEmpty && currentAddress() !== MAIN_CHAT) mGo(MAIN_CHAT);
-  try {
-    const run = fit(SCENE_RUN, await api("/api/scenes/run", "POST", { id: card.id, off, mk_app }));
-    // Its message is then drawn complete the moment it arrives.
-    runs.set(run.id, run);
-  } catch (failure) {
-    return toast(messageOf(failure), "error");
-  }
+): Promise<boolean> {
+  const reply = await attempt("{message}", () =>
+    api("/api/scenes/run", "POST", { id: card.id, off, mk_app }),
+  );
+  if (!reply) return false;
+  const run = fit(SCENE_RUN, reply);
+  // Its message is then drawn complete the moment it arrives.
+  runs.set(run.id, run);
   if (card.freq === "一次") scnDrop(card.id);
   else if (card.pinned) scnRefetchNow();
   else scnRefetchSoon();
+  return true;
+}
+
+/** Where the run shows. */
+export function goToChat(): void {
+  if (currentAddress() !== MAIN_CHAT) mGo(MAIN_CHAT);
 }
 
 /** What is asked of the Vozud, with what the owner has left out. */
@@ -89,7 +95,7 @@ async function freshConversation(): Promise<boolean> {
     const made = chat._sessDraft?.id;
     return made !== undefined && made !== before && scnWaitFor(() => chat._sessCur === made);
   }
-  if (currentAddress() !== MAIN_CHAT) mGo(MAIN_CHAT);
+  goToChat();
   await scnWaitFor(() => composer() !== null && chat._vozudConvId !== "");
   const before = chat._vozudConvId;
   await mConvNew();

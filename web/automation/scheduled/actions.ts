@@ -1,7 +1,7 @@
 // What one does to a task from its card or its sheet. The daemon's own word is the last one: the page reads again after
 // each.
 
-import { attempt, onceEach } from "../../core/asking";
+import { attempt, lastWish } from "../../core/asking";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
 import { reread, viewGuard } from "../../core/page";
@@ -21,28 +21,41 @@ async function tell(work: () => Promise<unknown>, done: string, failed = "{messa
   return !!worked;
 }
 
-/** A refused switch goes back to where it was. */
-export async function enableTask(
-  id: string,
-  enabled: boolean,
-  failed?: string,
-  box?: HTMLElement,
-): Promise<void> {
-  const set = () => api(taskPath(id, "/enabled"), "POST", { enabled });
-  if (!(await tell(set, enabled ? "已启用" : "已停用", failed)) && box)
-    (box as HTMLInputElement).checked = !enabled;
-  reread();
+interface Switched {
+  readonly enabled: boolean;
+  readonly failed?: string;
+  /** The switch, which goes back when it was refused. */
+  readonly box?: HTMLElement;
 }
 
-/** A second click before the page has changed is the same one. */
-export const steerTask = onceEach(async (id: string, action: "run" | "stop", done: string) => {
+/** Each task has its own, so that quick changes of one end in the last one. */
+const switches = new Map<string, (wish: Switched) => Promise<void>>();
+
+const switchOf = (id: string) =>
+  lastWish(async ({ enabled, failed, box }: Switched, isLast) => {
+    const set = () => api(taskPath(id, "/enabled"), "POST", { enabled });
+    const done = await tell(set, enabled ? "已启用" : "已停用", failed);
+    if (!isLast()) return;
+    if (!done && box) (box as HTMLInputElement).checked = !enabled;
+    await reread();
+  });
+
+export function enableTask(id: string, wish: Switched): Promise<void> {
+  const save = switches.get(id) ?? switchOf(id);
+  switches.set(id, save);
+  return save(wish);
+}
+
+export async function steerTask(id: string, action: "run" | "stop", done: string): Promise<void> {
   const alive = viewGuard();
   await tell(() => api(taskPath(id, `/${action}`), "POST", {}), done);
   await new Promise((then) => setTimeout(then, SETTLED_MS));
-  if (alive()) reread();
-});
+  if (alive()) await reread();
+}
 
-export async function deleteTask(id: string, workspaceToo: boolean): Promise<void> {
-  await tell(() => api(taskPath(id, workspaceToo ? "?workspace=1" : ""), "DELETE"), "已删除");
-  reread();
+/** True when it is gone. */
+export async function deleteTask(id: string, workspaceToo: boolean): Promise<boolean> {
+  const done = await tell(() => api(taskPath(id, workspaceToo ? "?workspace=1" : ""), "DELETE"), "已删除");
+  await reread();
+  return done;
 }

@@ -2,7 +2,7 @@
 // Vozud is needed at all. The daemon says what a schedule comes to and refuses what it can't keep.
 
 import { latest, onceIn } from "../../core/asking";
-import { btn } from "../../core/buttons";
+import { btn, press } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { uiPrompt } from "../../core/dialogs";
@@ -11,10 +11,12 @@ import { messageOf, toast } from "../../core/feedback";
 import { daysAgo, fmtDay, fmtHM, fmtMs, fmtTime, timeOf } from "../../core/format";
 import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
+import { noAnswer } from "../../core/inspect/log-drawer";
 import { t } from "../../core/labels";
-import { draw, element, html, type Markup } from "../../core/markup";
+import { draw, html, type Markup } from "../../core/markup";
 import { pageAfter, reread } from "../../core/page";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { taskPath } from "./actions";
 import {
   CRON_PREVIEW,
@@ -47,8 +49,9 @@ const NOTIFY = [
   { id: "off", label: "不通知" },
 ];
 
-/** The installed skills; asked for once. */
+/** The installed skills, as far as they are known. */
 let _skills: readonly string[] | undefined;
+let _skillsUnread = false;
 /** Runs a day of the schedule that was previewed last. */
 let _perDay = 0;
 
@@ -56,8 +59,28 @@ const field = (id: string) => document.getElementById(`cron-${id}`) as HTMLInput
 const textOf = (id: string) => field(id).value.trim();
 
 function skillChip(name: string, chosen: boolean): Markup {
-  const missing = !_skills!.includes(name);
+  const missing = !!_skills && !_skills.includes(name);
   return html`<button type="button" class="cron-skill ${chosen && "on"} ${missing && "miss"}" data-skill="${name}" aria-pressed="${String(chosen)}" onclick="${on.cronToggleSkill(theElement)}"><span data-no-i18n>${name}</span>${missing && html` · <span>未装</span>`}</button>`;
+}
+
+const chosenSkills = (): string[] =>
+  [...document.querySelectorAll<HTMLElement>("#cron-skills .on")].map((chip) => chip.dataset.skill!);
+
+/** What is chosen stays, also where the list of all comes later or not at all. */
+function drawSkills(chosen: readonly string[]): void {
+  const all = [...new Set([...(_skills ?? []), ...chosen])];
+  const again = html`<span class="cron-note"><span class="err">没读到本机装了哪些</span> ${press(on.cronReadSkills(), "link-btn", "重试")}</span>`;
+  draw(
+    document.getElementById("cron-skills")!,
+    html`${all.map((one) => skillChip(one, chosen.includes(one)))}<button type="button" class="cron-skill" onclick="${on.cronAddSkill()}">+ 其他</button>${_skillsUnread && again}`,
+  );
+}
+
+async function cronReadSkills(): Promise<void> {
+  const reply = await api("/api/cron/skills").catch(() => null);
+  if (reply) _skills = fit(CRON_SKILLS, reply).skills;
+  _skillsUnread = !_skills;
+  if (document.getElementById("cron-skills")) drawSkills(chosenSkills());
 }
 
 const cronToggleSkill = (chip: HTMLElement): void =>
@@ -100,13 +123,11 @@ function triggerHTML(command: string): Markup {
 }
 
 function formHTML(task: CronTask): Markup {
-  const { id, name, prompt, schedule, skills, memory = true, notify = "on_output", timeout, trigger } = task;
+  const { id, name, prompt, schedule, memory = true, notify = "on_output", timeout, trigger } = task;
   const part = (title: string, hint: string, body: Markup) =>
     html`<section class="cron-part"><h3><span>${title}</span>${!!hint && html`<small>${hint}</small>`}</h3>${body}</section>`;
-  const known = _skills!.map((one) => skillChip(one, skills.includes(one)));
-  const others = skills.filter((one) => !_skills!.includes(one)).map((one) => skillChip(one, true));
   const limit = TIMEOUTS.some((one) => one.id === timeout) ? timeout : "";
-  return html`<form id="cron-form" data-id="${id}" onsubmit="return false">
+  return html`<form id="cron-form" data-id="${id}" data-about="cron-task ${id}" onsubmit="return false">
     ${part("名字", "", html`<input class="inp" id="cron-name" maxlength="60" aria-label="名字" value="${name}" placeholder="比如：盯着阿棠的微信" autocomplete="off">`)}
     ${part(
       "做什么",
@@ -118,7 +139,7 @@ function formHTML(task: CronTask): Markup {
     ${part(
       "用到的技能",
       "本机已装的可直接选",
-      html`<div class="cron-chips" id="cron-skills">${known}${others}<button type="button" class="cron-skill" onclick="${on.cronAddSkill()}">+ 其他</button></div><p class="cron-note">没装的技能也可以先选上（会标黄），运行前言里会如实告诉分身「本机未安装」。</p>`,
+      html`<div class="cron-chips" id="cron-skills"></div><p class="cron-note">没装的技能也可以先选上（会标黄），运行前言里会如实告诉分身「本机未安装」。</p>`,
     )}
     <details class="cron-more"><summary>${icon("chev")}<span>高级</span></summary>
       ${formLine("单次超时", { id: "cron-timeout", value: limit, choices: TIMEOUTS })}${formLine("通知我", { id: "cron-notify", value: notify, choices: NOTIFY })}
@@ -129,17 +150,29 @@ function formHTML(task: CronTask): Markup {
 
 /** Opens a stored task; without an id a new one, perhaps begun from a template. */
 async function cronEdit(id = "", template = -1): Promise<void> {
-  let task: CronTask;
-  try {
-    task = id ? fit(CRON_TASK_REPLY, await api(taskPath(id))).task : newTask(template);
-  } catch (failure) {
-    return toast(messageOf(failure), "error");
-  }
-  _skills ??= fit(CRON_SKILLS, await api("/api/cron/skills").catch(() => null)).skills;
   const sub = "用你自己的话写，怎么做由分身判断。";
-  openDrawer(id ? "编辑定时任务" : "新建定时任务", sub, formHTML(task), undefined, true);
-  if (!id) field("name").focus();
+  const loading = html`<div class="spin">载入中…</div>`;
+  const body = openDrawer(id ? "编辑定时任务" : "新建定时任务", sub, loading, undefined, true);
+  if (!id) return fillIn(body, newTask(template));
+  const read = async (): Promise<void> => {
+    let reply: unknown;
+    try {
+      reply = await api(taskPath(id));
+    } catch (failure) {
+      return showFailure(body, failure, read, noAnswer(failure));
+    }
+    // Another one may be open by now.
+    if (body.isConnected) await fillIn(body, fit(CRON_TASK_REPLY, reply).task);
+  };
+  await read();
+}
+
+async function fillIn(body: HTMLElement, task: CronTask): Promise<void> {
+  draw(body, formHTML(task));
+  drawSkills(task.skills);
+  if (!task.id) field("name").focus();
   cronPickPreset(cronPresetOf(task.schedule), true);
+  await cronReadSkills();
 }
 
 function newTask(template: number): CronTask {
@@ -214,12 +247,15 @@ function cronTriggerWarn(): void {
   document.getElementById("cron-warn")!.hidden = _perDay <= NEEDS_TRIGGER || textOf("trigger") !== "";
 }
 
+const tries = latest();
+
 /** Runs the command once, without calling the Vozud. */
 async function cronTriggerTest(): Promise<void> {
   const command = textOf("trigger");
   if (!command) return toast("先填一条命令", "error");
   const box = document.getElementById("cron-tried")!;
   const task_id = document.getElementById("cron-form")!.dataset.id;
+  const isLatest = tries();
   box.hidden = false;
   draw(box, html`<span>试运行中…</span>`);
   let markup: Markup;
@@ -228,7 +264,7 @@ async function cronTriggerTest(): Promise<void> {
   } catch (failure) {
     markup = html`<span class="err">${messageOf(failure)}</span>`;
   }
-  draw(box, markup);
+  if (isLatest()) draw(box, markup);
 }
 
 function triedHTML(reply: unknown): Markup {
@@ -252,40 +288,47 @@ async function cronAddSkill(): Promise<void> {
     placeholder: "skill 名",
   });
   const name = answer?.trim().toLowerCase();
-  const chips = document.getElementById("cron-skills");
-  if (!name || !chips) return;
+  if (!name || !document.getElementById("cron-skills")) return;
   if (!SKILL_NAME.test(name)) return toast("技能名只能是小写字母、数字和 . _ -", "error");
-  if (!chips.querySelector(`[data-skill="${name}"]`)) chips.prepend(element(skillChip(name, true)));
+  drawSkills([...new Set([...chosenSkills(), name])]);
 }
 
 const cronCancel = (): void => closeDrawer();
+
+/** What stands in the form. */
+function taskIn() {
+  return {
+    name: field("name").value,
+    prompt: field("prompt").value,
+    schedule: cronReadSchedule(),
+    skills: chosenSkills(),
+    timeout: field("timeout").value,
+    notify: field("notify").value,
+    memory: field("memory").checked,
+    trigger: { command: field("trigger").value },
+  };
+}
 
 /** What was typed stays until the daemon has taken it; saving twice makes one task. */
 async function cronSave(runAfter: boolean): Promise<void> {
   const form = document.getElementById("cron-form")!;
   await onceIn(form, async () => {
     const { id } = form.dataset;
-    const chosen = form.querySelectorAll<HTMLElement>("#cron-skills .on");
-    const body = {
-      name: field("name").value,
-      prompt: field("prompt").value,
-      schedule: cronReadSchedule(),
-      skills: [...chosen].map((chip) => chip.dataset.skill),
-      timeout: field("timeout").value,
-      notify: field("notify").value,
-      memory: field("memory").checked,
-      trigger: { command: field("trigger").value },
-    };
+    const body = taskIn();
     let saved: string;
     try {
       const reply = id ? await api(taskPath(id), "PUT", body) : await api("/api/cron/tasks", "POST", body);
       saved = fit(CRON_TASK_REPLY, reply).task.id;
     } catch (failure) {
-      return toast(messageOf(failure) || "保存失败", "error");
+      const message = messageOf(failure) || t("保存失败");
+      return toast(form.isConnected ? message : t("定时任务没保存：{message}", { message }), "error");
     }
-    // The owner may have closed it and be writing another by now.
-    if (form.isConnected) closeDrawer();
     toast(id ? "已保存" : "已创建", "success");
+    if (form.isConnected) {
+      // The owner may have gone on writing, and that belongs to the same task.
+      form.dataset.id = saved;
+      if (JSON.stringify(taskIn()) === JSON.stringify(body)) closeDrawer();
+    }
     if (runAfter && saved) await runOnce(saved);
     pageAfter(SAVED_MS, reread);
   });
@@ -309,6 +352,7 @@ export const on = expose({
   cronTriggerTest,
   cronToggleSkill,
   cronAddSkill,
+  cronReadSkills,
   cronSave,
 });
 declare module "../../core/by-name" {

@@ -138,6 +138,7 @@ export const en: Record<string, string> = {
   用到的技能: "Skills",
   本机已装的可直接选: "Installed ones can be chosen here",
   "+ 其他": "+ Other",
+  没读到本机装了哪些: "Couldn't read which ones are installed",
   "没装的技能也可以先选上（会标黄），运行前言里会如实告诉分身「本机未安装」。":
     "Skills that aren't installed can be chosen too (marked yellow); your Vozud is told so.",
   加一个技能: "Add a skill",
@@ -191,6 +192,7 @@ export const en: Record<string, string> = {
 const UNITS: Record<string, string> = { 天: "a day", 周: "a week", 月: "a month" };
 
 export const rules: Rule[] = [
+  [/^定时任务没保存：(.+)$/, "The scheduled task isn't saved: $1"],
   [
     /^(\d+) 个任务 · (\d+) 个在跑 · 今天检查 (\d+) 次 · 叫了分身 (\d+) 次 · 有产出 (\d+) 次$/,
     "$1 tasks · $2 running · today: $3 checks, $4 calls of your Vozud, $5 with output",

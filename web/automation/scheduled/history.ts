@@ -4,11 +4,12 @@ import { latest } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { openDrawer } from "../../core/drawer";
-import { messageOf, toast } from "../../core/feedback";
 import { fmtHM, fmtMs, fmtTimeSec, timeOf } from "../../core/format";
+import { noAnswer } from "../../core/inspect/log-drawer";
 import { draw, html, type Markup } from "../../core/markup";
 import { statusPill, type Tone } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { taskPath } from "./actions";
 import { CRON_RUNS, CRON_TASK_REPLY, type CronRun } from "./records";
 import { on as detail } from "./run-detail";
@@ -54,51 +55,59 @@ function lineHTML(id: string, run: CronRun): Markup {
 
 const ask = latest();
 
-/** Reads the lines of the open drawer; of several answers only the latest counts. */
-export async function cronHistoryLoad(id: string, outputOnly: boolean): Promise<void> {
-  const lines = document.getElementById("cron-runs");
-  if (!lines) return;
+/** Reads the lines of a drawer; of several answers only the latest counts. */
+async function cronHistoryLoad(lines: HTMLElement, id: string, outputOnly: boolean): Promise<void> {
   const isLatest = ask();
-  const path = taskPath(id, `/runs?limit=100${outputOnly ? "&output_only=1" : ""}`);
-  let markup: Markup;
+  let runs: readonly CronRun[];
   try {
-    const { runs } = fit(CRON_RUNS, await api(path));
-    const head = html`<div class="cron-run head" aria-hidden="true"><span>时间</span><span>触发</span><span>状态</span><span>耗时</span><span>摘要</span></div>`;
-    markup = runs.length
-      ? html`${head}${runs.map((run) => lineHTML(id, run))}`
-      : html`<p class="soft cron-none">还没有运行记录</p>`;
+    const path = taskPath(id, `/runs?limit=100${outputOnly ? "&output_only=1" : ""}`);
+    ({ runs } = fit(CRON_RUNS, await api(path)));
   } catch (failure) {
-    markup = html`<p class="err">载入失败: ${messageOf(failure)}</p>`;
+    if (isLatest())
+      showFailure(lines, failure, () => cronHistoryLoad(lines, id, outputOnly), noAnswer(failure));
+    return;
   }
-  if (isLatest()) draw(lines, markup);
+  if (!isLatest()) return;
+  const head = html`<div class="cron-run head" aria-hidden="true"><span>时间</span><span>触发</span><span>状态</span><span>耗时</span><span>摘要</span></div>`;
+  const all = html`${head}${runs.map((run) => lineHTML(id, run))}`;
+  draw(lines, runs.length ? all : html`<p class="soft cron-none">还没有运行记录</p>`);
 }
 
-export async function cronHistory(id: string): Promise<void> {
-  let reply: unknown;
-  try {
-    reply = await api(taskPath(id));
-  } catch (failure) {
-    return toast(messageOf(failure), "error");
-  }
-  const { name, describe, today, run_count } = fit(CRON_TASK_REPLY, reply).task;
-  const counts = boldNumbers(
-    "今天检查 {checks} 次 · 叫了分身 {agent} 次 · 有产出 {output} 次 · 失败 {failed} 次 · 累计 {run_count} 次",
-    { ...today, run_count },
-  );
-  openDrawer(
-    html`<span data-no-i18n>${name}</span> · <span>运行历史</span>`,
-    html`<span data-no-i18n>${describe}</span> · <span>保留最近 200 条，连续的跳过和「脚本说无事」合成一行</span>`,
-    html`<p class="soft">${counts}</p>
-    <p class="cron-filter"><label><input type="checkbox" onchange="${on.cronHistoryFilter(id, theElement)}">只看有产出的</label> · <span>点一行看完整输出</span></p>
-    <div id="cron-runs"><p class="soft">载入中…</p></div>`,
+/** `name` and `describe` are the task's own, where they are known already. */
+export async function cronHistory(id: string, name = "", describe = ""): Promise<void> {
+  const own = (text: string) => !!text && html`<span data-no-i18n>${text}</span> · `;
+  const body = openDrawer(
+    html`${own(name)}<span>运行历史</span>`,
+    html`${own(describe)}<span>保留最近 200 条，连续的跳过和「脚本说无事」合成一行</span>`,
+    html`<p class="soft">载入中…</p>`,
     undefined,
     true,
   );
-  await cronHistoryLoad(id, false);
+  const read = async (): Promise<void> => {
+    let reply: unknown;
+    try {
+      reply = await api(taskPath(id));
+    } catch (failure) {
+      return showFailure(body, failure, read, noAnswer(failure));
+    }
+    const { today, run_count } = fit(CRON_TASK_REPLY, reply).task;
+    const counts = boldNumbers(
+      "今天检查 {checks} 次 · 叫了分身 {agent} 次 · 有产出 {output} 次 · 失败 {failed} 次 · 累计 {run_count} 次",
+      { ...today, run_count },
+    );
+    draw(
+      body,
+      html`<p class="soft">${counts}</p>
+      <p class="cron-filter"><label><input type="checkbox" onchange="${on.cronHistoryFilter(id, theElement)}">只看有产出的</label> · <span>点一行看完整输出</span></p>
+      <div id="cron-runs"><p class="soft">载入中…</p></div>`,
+    );
+    await cronHistoryLoad(body.querySelector("#cron-runs")!, id, false);
+  };
+  await read();
 }
 
 const cronHistoryFilter = (id: string, box: HTMLElement): Promise<void> =>
-  cronHistoryLoad(id, (box as HTMLInputElement).checked);
+  cronHistoryLoad(document.getElementById("cron-runs")!, id, (box as HTMLInputElement).checked);
 
 export const on = expose({ cronHistory, cronHistoryFilter });
 declare module "../../core/by-name" {

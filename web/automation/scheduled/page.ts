@@ -5,7 +5,6 @@ import { btn, iconBtn } from "../../core/buttons";
 import { byName, type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { uiConfirm } from "../../core/dialogs";
-import { messageOf } from "../../core/feedback";
 import { fmtMs, fmtTime, timeOf } from "../../core/format";
 import { theTick } from "../../core/forms";
 import { icon } from "../../core/icons";
@@ -102,7 +101,7 @@ export function cronCard(task: CronTask): Markup {
     <p class="cron-when">${icon(kind === "every" ? "clock" : "calendar")}<span data-no-i18n>${describe}</span>${skills.map(skill)}${has_trigger && html`<span class="cron-chip" title="${trigger.command}">先脚本判断</span>`}</p>
     ${cronLastLine(task)}
     <p class="cron-counts">${boldNumbers(counts, today)}${today.failed > 0 && html`<span class="err">失败 ${today.failed} 次</span>`}${timingHTML(task)}<span>${cronPerDay(task)}</span></p>
-    <div class="btns">${running ? btn("停止", on.cronStop(id), "stop", undefined, stop) : btn("立即运行", on.cronRunNow(id), "plain", "play")}${btn("历史", history.cronHistory(id), "quiet", "history")}${btn("编辑", editor.cronEdit(id), "quiet", "edit")}${iconBtn("trash", "删除", on.cronDelete(id, name))}</div></article>`;
+    <div class="btns">${running ? btn("停止", on.cronStop(id), "stop", undefined, stop) : btn("立即运行", on.cronRunNow(id), "plain", "play")}${btn("历史", history.cronHistory(id, name, describe), "quiet", "history")}${btn("编辑", editor.cronEdit(id), "quiet", "edit")}${iconBtn("trash", "删除", on.cronDelete(id, name))}</div></article>`;
 }
 
 function cronEmpty(): Markup {
@@ -123,7 +122,7 @@ function statsHTML({ tasks, summary, model }: CronTaskList): Markup {
 const FRAME = html`<div id="cron-stats"></div><div id="cron-list"></div>`;
 
 /** The cards keep their elements, so nobody loses a button that they are about to press. */
-function fill(list: CronTaskList): void {
+function drawTasks(list: CronTaskList): void {
   drawChanged(document.getElementById("cron-stats")!, statsHTML(list));
   const rows = list.tasks.map((task) => ({ key: task.id, markup: cronCard(task) }));
   drawRows(
@@ -143,14 +142,22 @@ export async function viewCron(sub: string): Promise<void> {
     actions: btn("新建任务", editor.cronEdit(), "main", "plus"),
     back: "#/me",
   });
+  let wanted = safeDecode(sub);
   const read = async () => fit(CRON_TASKS, await api("/api/cron/tasks"));
-  const failed = (failure: unknown) => html`<p class="err">载入失败: ${messageOf(failure)}</p>`;
-  await show(body, read, () => FRAME, { everyMs: AGAIN_MS, fill, failed });
-  if (sub && document.getElementById("cron-list")) await cronHistory(safeDecode(sub));
+  await show(body, read, () => FRAME, {
+    everyMs: AGAIN_MS,
+    fill(list) {
+      drawTasks(list);
+      const task = list.tasks.find(({ id }) => id === wanted);
+      // The owner may have begun to write another one meanwhile.
+      if (wanted && !document.getElementById("drawer")) cronHistory(wanted, task?.name, task?.describe);
+      wanted = "";
+    },
+  });
 }
 
 const cronToggle = (id: string, enabled: boolean, box: HTMLElement): Promise<void> =>
-  enableTask(id, enabled, "操作失败: {message}", box);
+  enableTask(id, { enabled, failed: "操作失败: {message}", box });
 
 const cronRunNow = (id: string): Promise<void> => steerTask(id, "run", "已开始运行，结果稍后出现在「上次」");
 

@@ -4,17 +4,16 @@ import { addressQuery, safeDecode } from "../../core/address";
 import { btn, press } from "../../core/buttons";
 import { byName, type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { theTick } from "../../core/forms";
 import { icon } from "../../core/icons";
-import { html, type Markup, type Part } from "../../core/markup";
-import { viewGuard } from "../../core/page";
+import { noAnswer } from "../../core/inspect/log-drawer";
+import { draw, html, type Markup, type Part } from "../../core/markup";
 import { openPage } from "../../core/pages";
 import { mCloseSheet, mConfirm, mSheet } from "../../core/phone-sheets";
 import { statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
-import { show } from "../../core/show";
+import { show, showFailure } from "../../core/show";
 import { deleteTask, enableTask, steerTask, taskPath } from "./actions";
 import {
   CRON_RUNS,
@@ -78,7 +77,7 @@ function mCronRunBtn({ id, running }: CronTask, inSheet = false): Markup {
 
 function rowHTML(task: CronTask): Markup {
   const { id, name, kind, describe, enabled } = task;
-  const open = on.mCronDetail(id);
+  const open = on.mCronDetail(id, name);
   return html`<div class="m-cron ${!enabled && "off"}"><header>${press(open, "m-cron-name", name, html`data-no-i18n`)}${badge(task)}
     <input type="checkbox" role="switch" class="sw" ${enabled && "checked"} aria-label="${name}" onchange="${on.mCronToggle(id, theTick, theElement)}"></header>
     ${press(open, "m-cron-open", html`<span>${icon(kind === "every" ? "clock" : "calendar")}<span data-no-i18n>${describe}</span>${timing(task)}${counts(task)}</span><span>${lastLine(task)}</span>`)}
@@ -95,12 +94,16 @@ function listHTML({ tasks }: CronTaskList): Markup {
 export async function mCron(sub: string): Promise<void> {
   const run = addressQuery().get("run");
   if (sub && run) return void byName.viewNotificationRun?.(safeDecode(sub), run);
-  const alive = viewGuard();
-  let some = false;
+  let wanted = safeDecode(sub);
   const read = async () => fit(CRON_TASKS, await api("/api/cron/tasks"));
   const screen = openPage({ title: "定时任务", back: "#/me" });
-  await show(screen, read, listHTML, { fill: ({ tasks }) => (some = tasks.length > 0) });
-  if (sub && some && alive()) await mCronDetail(safeDecode(sub));
+  await show(screen, read, listHTML, {
+    fill({ tasks }) {
+      const task = tasks.find(({ id }) => id === wanted);
+      if (wanted) mCronDetail(wanted, task?.name ?? wanted);
+      wanted = "";
+    },
+  });
 }
 
 const TAGS: Readonly<Record<string, string>> = { catchup: "补跑", retry: "重试" };
@@ -111,36 +114,42 @@ function runHTML(id: string, run: CronRun): Markup {
   return html`<button type="button" class="m-cron-run" aria-expanded="false" onclick="${detail.cronRunOpen(theElement, id, run.run_id)}"><time>${fmtTime(run.started).slice(-5)}</time>${outcome(run, many, tag)}</button><div class="cron-run-panel" hidden></div>`;
 }
 
-async function mCronDetail(id: string): Promise<void> {
-  const alive = viewGuard();
-  let task: CronTask;
-  let runs: CronRun[];
-  try {
-    ({ task } = fit(CRON_TASK_REPLY, await api(taskPath(id))));
-    ({ runs } = fit(CRON_RUNS, await api(taskPath(id, `/runs?limit=${RUNS}`))));
-  } catch (failure) {
-    return toast(messageOf(failure), "error");
-  }
-  if (!alive()) return;
-  const { name, describe, skills, prompt, enabled } = task;
+async function mCronDetail(id: string, name: string): Promise<void> {
+  const sheet = mSheet(html`<div class="m-cron-sheet"><h2 data-no-i18n>${name}</h2><div></div></div>`);
+  const body = sheet.querySelector(".m-cron-sheet > div")!;
+  const read = async (): Promise<void> => {
+    let replies: [unknown, unknown];
+    try {
+      replies = await Promise.all([api(taskPath(id)), api(taskPath(id, `/runs?limit=${RUNS}`))]);
+    } catch (failure) {
+      return showFailure(body, failure, read, noAnswer(failure));
+    }
+    draw(body, detailHTML(fit(CRON_TASK_REPLY, replies[0]).task, fit(CRON_RUNS, replies[1]).runs));
+  };
+  draw(body, html`<p class="soft">载入中…</p>`);
+  await read();
+}
+
+function detailHTML(task: CronTask, runs: readonly CronRun[]): Markup {
+  const { id, name, describe, skills, prompt, enabled } = task;
   const lines = runs.length ? runs.map((run) => runHTML(id, run)) : html`<p class="soft">还没跑过</p>`;
-  mSheet(html`<div class="m-cron-sheet"><h2 data-no-i18n>${name}</h2><p class="soft" data-no-i18n>${[describe, ...skills].join(" · ")}</p>
+  return html`<p class="soft" data-no-i18n>${[describe, ...skills].join(" · ")}</p>
     <p class="m-cron-prompt" data-no-i18n>${prompt}</p><h3>最近运行</h3><div>${lines}</div>
     <div class="btns">${mCronRunBtn(task, true)}${btn(enabled ? "停用" : "启用", on.mCronToggle(id, !enabled))}${btn("删除", on.mCronDelete(id, name), "danger")}</div>
-    <p class="m-cron-note">编辑请在电脑上做</p></div>`);
+    <p class="m-cron-note">编辑请在电脑上做</p>`;
 }
 
 async function mCronDelete(id: string, name: string): Promise<void> {
+  const sheet = document.querySelector(".m-cron-sheet");
   const text = html`<span>删掉「</span><span data-no-i18n>${name}</span><span>」和它的运行记录？正在跑的话会先停下，分身留的笔记会保留。</span>`;
   if (!(await mConfirm("删除定时任务", text))) return;
-  await deleteTask(id, false);
-  mCloseSheet();
+  if ((await deleteTask(id, false)) && sheet?.isConnected) mCloseSheet();
 }
 
 /** The buttons of the sheet close it first. */
 function mCronToggle(id: string, enabled: boolean, box?: HTMLElement): Promise<void> {
   if (!box) mCloseSheet();
-  return enableTask(id, enabled, undefined, box);
+  return enableTask(id, { enabled, box });
 }
 
 function mCronRun(id: string, inSheet: boolean): Promise<void> {

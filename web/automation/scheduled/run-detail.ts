@@ -3,11 +3,12 @@
 import type { Exposed } from "../../core/by-name";
 import { expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
 import { fmtTimeSec } from "../../core/format";
+import { noAnswer } from "../../core/inspect/log-drawer";
 import { mdActivity } from "../../core/markdown";
 import { draw, html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { taskPath } from "./actions";
 import { CRON_RUN_DETAIL, type CronRunDetail } from "./records";
 
@@ -54,11 +55,14 @@ export async function cronRunOpen(row: HTMLElement, id: string, runID: string): 
   if (panel.hidden) return;
   draw(panel, html`<p class="soft">载入中…</p>`);
   const path = taskPath(id, `/runs/${encodeURIComponent(runID)}`);
-  try {
-    draw(panel, cronRunDetailHTML(fit(CRON_RUN_DETAIL, await api(path))));
-  } catch (failure) {
-    draw(panel, html`<p class="err">载入失败: ${messageOf(failure)}</p>`);
-  }
+  const read = async (): Promise<void> => {
+    try {
+      draw(panel, cronRunDetailHTML(fit(CRON_RUN_DETAIL, await api(path))));
+    } catch (failure) {
+      showFailure(panel, failure, read, noAnswer(failure));
+    }
+  };
+  await read();
 }
 
 export const on = expose({ cronRunOpen });

@@ -69,17 +69,16 @@ export function fillDiscover(): void {
   const { cat, catErr, catMore, dq } = _sk;
   const say = (key: string, content: Markup) =>
     drawRows(host, [{ key, markup: html`<div class="empty">${content}</div>` }]);
-  if (catErr)
-    say("failed", html`<p class="err" data-no-i18n>${catErr}</p>${btn("重试", on.skCatalogAgain())}`);
-  else if (!cat) say("wait", html`<p>载入中…</p>`);
+  const failed = !!catErr && html`<p class="err" data-no-i18n>${catErr}</p>`;
+  if (!cat) say("wait", failed ? html`${failed}${btn("重试", on.skCatalogAgain())}` : html`<p>载入中…</p>`);
   else if (!cat.length) say("none", html`<p>${dq ? "没有匹配的技能" : "这个来源里没有技能"}</p>`);
   else
     drawRows(
       host,
       cat.map((item) => ({ key: keyOf(item), markup: itemHTML(item) })),
     );
-  const more = !catErr && !!catMore && btn("加载更多", on.skCatalogMore(), "quiet");
-  draw(document.getElementById("sk-cat-more")!, html`${more}`);
+  const more = !!cat && !!catMore && btn("加载更多", on.skCatalogMore(), "quiet");
+  draw(document.getElementById("sk-cat-more")!, html`${!!cat && failed}${more}`);
 }
 
 const ask = latest();
@@ -128,8 +127,17 @@ function skSearchKey(event: KeyboardEvent): void {
 
 const skCatalogMore = (): Promise<void> => skCatalog(false, _sk.catMore);
 const skCatalogAgain = (): Promise<void> => skCatalog(true);
-const skInstall = (source: string, id: string): Promise<void> =>
-  skAct(`cat:${source}/${id}`, "安装中", () => skPost("install", { source, id }), "装好了");
+
+function skInstall(source: string, id: string): Promise<void> {
+  const key = `cat:${source}/${id}`;
+  const install = async () => {
+    await skPost("install", { source, id });
+    _sk.cat = _sk.cat?.map((item) =>
+      keyOf(item) === key ? { ...item, installed: true, update: false } : item,
+    );
+  };
+  return skAct(key, "安装中", install, "装好了");
+}
 
 const on = expose({ skSrc, skSearchNow, skSearchKey, skCatalogMore, skCatalogAgain, skInstall });
 declare module "../../core/by-name" {

@@ -1,5 +1,6 @@
 // The skills that the agents on the owner's machine can use: what is installed, what catalogues offer, and where those are.
 
+import { latest } from "../../core/asking";
 import { renamePage } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
@@ -10,6 +11,7 @@ import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
 import { openPage, tabBar } from "../../core/pages";
 import { fit } from "../../core/shape";
+import { leavePage } from "../../core/unsaved";
 import { discoverHTML, fillDiscover, skCatalog } from "./discover";
 import { fillInstalled, installedHTML, wireSearch } from "./installed";
 import { SKILL_SOURCES, SKILLS } from "./records";
@@ -30,15 +32,18 @@ export async function viewSkills(tab: string): Promise<void> {
   });
   draw(body, html`<div id="sk-card"><div class="spin">载入中…</div></div>`);
   shown = undefined;
-  if (_sk.data) skRender();
+  skRender();
   onReread(skLoad);
   await skLoad();
 }
 
 const card = (): HTMLElement | null => document.getElementById("sk-card");
 
+const ask = latest();
+
 async function skLoad(): Promise<void> {
   const alive = viewGuard();
+  const isLatest = ask();
   let replies: [unknown, unknown];
   try {
     replies = await Promise.all([api("/api/skills?check=1"), api("/api/skills/sources")]);
@@ -48,48 +53,53 @@ async function skLoad(): Promise<void> {
       draw(card()!, html`<div class="empty" data-failed><p>${messageOf(failure)}</p>${again}</div>`);
     return;
   }
-  if (!alive()) return;
+  // An older answer may not know what was done since.
+  if (!alive() || !isLatest()) return;
   _sk.data = fit(SKILLS, replies[0]);
   _sk.sources = fit(SKILL_SOURCES, replies[1]).sources;
-  const open = _sk.sources.filter(({ enabled }) => enabled).map(({ id }) => id);
+  const open = openSources().map(({ id }) => id);
   if (!open.includes(_sk.src)) _sk.src = open[0] ?? "";
   skRender();
   if (_sk.tab === "discover" && !_sk.cat) await skCatalog();
 }
 
+const openSources = () => _sk.sources.filter(({ enabled }) => enabled);
+
 /** What the card was drawn for; its fields stay until that changes. */
 let shown: string | undefined;
 
-const BODIES: Readonly<Record<string, { head: () => Markup; fill: () => void }>> = {
-  installed: { head: installedHTML, fill: fillInstalled },
-  discover: { head: discoverHTML, fill: fillDiscover },
+/** `made` is what its fields were made of. */
+const BODIES: Readonly<Record<string, { head: () => Markup; made: () => unknown; fill: () => void }>> = {
+  installed: { head: installedHTML, made: () => [_sk.lib, _sk.data!.skills.length], fill: fillInstalled },
+  discover: { head: discoverHTML, made: () => [_sk.src, openSources()], fill: fillDiscover },
   sources: {
     head: sourcesHTML,
+    made: () => "",
     fill: () => drawChanged(document.getElementById("sk-sources")!, sourceRows()),
   },
 };
 
 function skRender(): void {
-  const { data, sources, tab, lib, src } = _sk;
-  if (!card() || !data) return;
-  const libraries = data.libraries.filter(({ count }) => count > 0).length;
-  const newer = data.skills.filter(({ update }) => update).length;
-  const open = sources.filter(({ enabled }) => enabled);
-  drawChanged(
-    document.getElementById("sk-stats")!,
-    html`<span>${data.skills.length} 个技能 · 来自 ${libraries} 个技能库</span>${newer > 0 && html` · <span>${newer} 个有新版</span>`}`,
-  );
+  const { data, tab } = _sk;
+  if (!card()) return;
   const tabs = [
-    { id: "installed", label: "已安装", count: data.skills.length },
+    { id: "installed", label: "已安装", count: data?.skills.length },
     { id: "discover", label: "发现" },
-    { id: "sources", label: "来源", count: open.length },
+    { id: "sources", label: "来源", count: data && openSources().length },
   ];
   drawChanged(
     document.getElementById("sk-tabs")!,
     tabBar("技能", tab, tabs, (id) => on.skGo(id)),
   );
-  const { head, fill } = BODIES[tab] ?? BODIES.installed!;
-  const now = JSON.stringify([tab, lib, src, data.skills.length, tab === "discover" && open]);
+  if (!data) return;
+  const libraries = data.libraries.filter(({ count }) => count > 0).length;
+  const newer = data.skills.filter(({ update }) => update).length;
+  drawChanged(
+    document.getElementById("sk-stats")!,
+    html`<span>${data.skills.length} 个技能 · 来自 ${libraries} 个技能库</span>${newer > 0 && html` · <span>${newer} 个有新版</span>`}`,
+  );
+  const { head, made, fill } = BODIES[tab] ?? BODIES.installed!;
+  const now = JSON.stringify([tab, made()]);
   if (shown !== now) {
     draw(card()!, head());
     wireSearch();
@@ -99,13 +109,15 @@ function skRender(): void {
 }
 
 function skGo(tab: string): void {
+  // What is typed in a tab is there again when the owner comes back to it.
+  leavePage();
   _sk.tab = TABS.includes(tab) ? tab : "installed";
   renamePage(`#/${isMobileMode() ? "mskills" : "skills"}/${tab}`);
   skRender();
   if (tab === "discover" && !_sk.cat) skCatalog();
 }
 
-Object.assign(pages, { skRender, skLoad, skCatalog });
+Object.assign(pages, { skRender, skLoad });
 
 const on = expose({ skGo, skLoad });
 declare module "../../core/by-name" {

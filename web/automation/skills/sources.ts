@@ -80,20 +80,24 @@ async function skSrcDel(id: string): Promise<void> {
   if (confirm("删除这个来源？")) await change(() => api(path(id), "DELETE"));
 }
 
-const fieldOf = (id: string) => document.getElementById(`sk-src-${id}`) as HTMLInputElement;
+const fieldOf = (id: string) => document.getElementById(`sk-src-${id}`) as HTMLInputElement | null;
 
 /** The daemon judges what was typed; what it refuses stays in the form. */
 async function skSrcAdd(): Promise<void> {
-  const [name, url, kind] = ["name", "url", "kind"].map((id) => fieldOf(id).value);
+  const typed = ["name", "url", "kind"].map((id) => [id, fieldOf(id)!.value] as const);
   let added: string;
   try {
-    const reply = await api("/api/skills/sources", "POST", { name, url, kind });
+    const reply = await api("/api/skills/sources", "POST", Object.fromEntries(typed));
     added = fit({ source: { id: "" } }, reply).source.id;
   } catch (failure) {
     return toast(messageOf(failure));
   }
   toast("已添加");
-  for (const id of ["name", "url", "kind"]) fieldOf(id).value = "";
+  // The owner may be writing the next one by now.
+  for (const [id, value] of typed) {
+    const field = fieldOf(id);
+    if (field?.value === value) field.value = "";
+  }
   Object.assign(_sk, { src: added || _sk.src, cat: undefined });
   await pages.skLoad();
 }

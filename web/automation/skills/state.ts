@@ -33,8 +33,6 @@ export const pages = {
   skRender: () => {},
   /** Reads skills and sources again. */
   skLoad: async () => {},
-  /** Reads the catalogue from its first page. */
-  skCatalog: async (_force?: boolean, _cursor?: string) => {},
 };
 
 /** Does something to a skill; how it stands shows at its row. */
@@ -57,8 +55,9 @@ export async function skAct(
   }
   _sk.busy.delete(key);
   toast(done);
+  // The catalogue that is open keeps its place, and what was done there stands in it already.
+  if (_sk.tab !== "discover") _sk.cat = undefined;
   await pages.skLoad();
-  if (_sk.tab === "discover") await pages.skCatalog();
 }
 
 export const skPost = (action: string, body: object): Promise<unknown> =>

@@ -1,17 +1,28 @@
 // The terminal sessions beside the conversations: their list in the column, the open one in the main pane.
 
 import { chat } from "../../chat/state";
+import { latest } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { uiConfirm } from "../../core/dialogs";
-import { messageOf } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
+import { noAnswer } from "../../core/inspect/log-drawer";
+import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { viewGuard } from "../../core/page";
 import { listRow, rowList, statusDot } from "../../core/pieces";
 import { agentRunnerLabel } from "../../core/runners";
+import { showFailure } from "../../core/show";
 import type { AgentDir, AgentSession } from "./records";
-import { beginSession, endSession, projectOf, readDirs, readSessions, terminalPage } from "./sessions";
+import {
+  beginSession,
+  endSession,
+  projectOf,
+  readDirs,
+  readSessions,
+  type Sessions,
+  terminalPage,
+} from "./sessions";
 
 let _agentOthersExp = false;
 
@@ -31,40 +42,80 @@ function rowHTML({ id, title, live, updated_at, ...session }: AgentSession, ends
 
 const BUILT_IN = html`<div class="term-hint"><p>当前用的是内置 <b data-no-i18n>VelAgent</b><span>，直接在</span><a href="#/chat">「聊天」</a><span>和你的分身对话即可，无需创建 Agent 会话。</span></p><p>（换成宿主 Agent —— Claude / Hermes / Codex —— 才会在这里起独立的终端会话。）</p></div>`;
 
-async function listHTML(): Promise<Markup> {
-  const { mine, others, runner, builtin } = await readSessions();
-  if (builtin) return BUILT_IN;
+function partsOf({ mine, others, runner, builtin }: Sessions): Row[] {
+  if (builtin) return [{ key: "built-in", markup: BUILT_IN }];
   const live = mine.filter((session) => session.live);
   const ended = mine.filter((session) => !session.live);
-  const part = (title: Part, rows: Part) => html`<h3>${title}</h3>${rows}`;
+  const part = (key: string, title: Part, rows: Part): Row => ({
+    key,
+    markup: html`<section><h3>${title}</h3>${rows}</section>`,
+  });
   const rows = (sessions: readonly AgentSession[], ends: boolean) =>
     rowList(sessions.map((session) => rowHTML(session, ends)));
+  const none = html`<p class="term-hint">还没有会话，点「+ 新建」开始。</p>`;
   const background = html`<span>分身 · 后台会话（${others.length}）</span> ${_agentOthersExp ? "▾" : "▸"}`;
-  return html`<header class="term-head"><h2>${agentRunnerLabel(runner)} 会话</h2>${btn("+ 新建", on.agentNew())}</header>
-    ${live.length > 0 && part("运行中", rows(live, true))}
-    ${part("我的会话（点开续聊）", ended.length > 0 ? rows(ended, false) : html`<p class="term-hint">还没有会话，点「+ 新建」开始。</p>`)}
-    ${others.length > 0 && part(press(on.agentToggleOthers(), "link-btn", background, html`aria-expanded="${String(_agentOthersExp)}"`), _agentOthersExp && rows(others, false))}`;
+  const fold = press(
+    on.agentToggleOthers(),
+    "link-btn",
+    background,
+    html`aria-expanded="${String(_agentOthersExp)}"`,
+  );
+  const head = html`<header class="term-head"><h2>${agentRunnerLabel(runner)} 会话</h2>${btn("+ 新建", on.agentNew())}</header>`;
+  return [
+    { key: "head", markup: head },
+    ...(live.length > 0 ? [part("live", "运行中", rows(live, true))] : []),
+    part("ended", "我的会话（点开续聊）", ended.length > 0 ? rows(ended, false) : none),
+    ...(others.length > 0 ? [part("others", fold, _agentOthersExp && rows(others, false))] : []),
+  ];
 }
+
+/** As it was read last. */
+let sessions: Sessions | undefined;
+const asksForList = latest();
 
 async function agentRenderList(): Promise<void> {
   const column = document.getElementById("wx-list");
   if (!column) return;
   const alive = viewGuard();
-  const list = await listHTML().catch(
-    (failure) => html`<p class="term-hint err">载入失败: ${messageOf(failure)}</p>`,
-  );
-  if (alive()) draw(column, html`<div class="term-list">${list}</div>`);
+  const isLatest = asksForList();
+  if (!column.querySelector(".term-list")) draw(column, html`<div class="term-list"></div>`);
+  drawList();
+  let answer: Sessions;
+  try {
+    answer = await readSessions();
+  } catch (failure) {
+    // What is known stays.
+    if (!alive() || !isLatest() || sessions) return;
+    return showFailure(column.firstElementChild!, failure, agentRenderList, noAnswer(failure));
+  }
+  if (!alive() || !isLatest()) return;
+  sessions = answer;
+  const live = [...answer.mine, ...answer.others].filter((session) => session.live);
+  // One that has ended isn't opened again; what it said last stays on the screen.
+  if (!live.some(({ id }) => id === chat._agentOpenId)) chat._agentOpenId = "";
+  drawList();
+}
+
+const LOADING: Row = { key: "loading", markup: html`<div class="spin">载入中…</div>` };
+
+function drawList(): void {
+  const list = document.querySelector("#wx-list > .term-list");
+  if (list) drawRows(list, sessions ? partsOf(sessions) : [LOADING], keepFocus);
 }
 
 function agentToggleOthers(): void {
   _agentOthersExp = !_agentOthersExp;
-  agentRenderList();
+  drawList();
 }
+
+/** The pane shows what it was asked for last, whatever comes later. */
+const asksForPane = latest();
 
 /** Shows a session in the main pane; the page in its frame is the same as in a tab of its own. */
 function agentOpenInMain(id = chat._agentOpenId): void {
   if (!id) return;
   chat._agentOpenId = id;
+  asksForPane();
   const main = pane();
   if (!main) return;
   const address = terminalPage(id);
@@ -75,18 +126,27 @@ function agentOpenInMain(id = chat._agentOpenId): void {
   agentRenderList();
 }
 
-async function agentOpen(id: string, live: boolean): Promise<void> {
+async function begin(how: { cwd?: string } | { resume: string }): Promise<void> {
   const alive = viewGuard();
-  const open = live ? id : await beginSession({ resume: id });
-  if (open && alive()) agentOpenInMain(open);
+  const isWanted = asksForPane();
+  const id = await beginSession(how);
+  if (!id || !alive()) return;
+  if (isWanted()) agentOpenInMain(id);
+  else await agentRenderList();
+}
+
+async function agentOpen(id: string, live: boolean): Promise<void> {
+  if (live) agentOpenInMain(id);
+  else await begin({ resume: id });
 }
 
 async function agentNew(): Promise<void> {
   const alive = viewGuard();
+  const isWanted = asksForPane();
   const dirs = await readDirs();
   const main = pane();
-  if (!alive()) return;
-  if (dirs.length < 2 || !main) return agentNewIn(main ? (dirs[0]?.path ?? "") : "");
+  if (!dirs || !main || !alive() || !isWanted()) return;
+  if (dirs.length < 2) return agentNewIn(dirs[0]?.path ?? "");
   const row = ({ path, name, default: usual, count }: AgentDir) =>
     listRow({
       name,
@@ -103,11 +163,7 @@ async function agentNew(): Promise<void> {
   );
 }
 
-async function agentNewIn(cwd: string): Promise<void> {
-  const alive = viewGuard();
-  const id = await beginSession(cwd ? { cwd } : {});
-  if (id && alive()) agentOpenInMain(id);
-}
+const agentNewIn = (cwd: string): Promise<void> => begin(cwd ? { cwd } : {});
 
 async function agentEnd(id: string): Promise<void> {
   const sure = await uiConfirm({
@@ -117,8 +173,8 @@ async function agentEnd(id: string): Promise<void> {
     cancelText: "继续运行",
     danger: true,
   });
-  if (!sure || !(await endSession(id))) return;
-  if (id === chat._agentOpenId) {
+  if (!sure) return;
+  if ((await endSession(id)) && id === chat._agentOpenId) {
     chat._agentOpenId = "";
     const main = pane();
     if (main) draw(main, html`<div class="empty"><p>会话已结束。选择左侧会话或新建一个。</p></div>`);

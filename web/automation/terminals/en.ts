@@ -37,7 +37,10 @@ export const en: Record<string, string> = {
   终端: "Terminal",
   按键: "Keys",
   "连接中…": "Connecting…",
-  会话已结束或不可达: "The session has ended or can't be reached",
+  会话已结束: "The session has ended",
+  "正在打开会话…": "Opening the session…",
+  "正在结束…": "Ending it…",
+  "没结束成，会话还在运行": "Couldn't end it; the session is still running",
   "结束这个会话？": "End this session?",
   "对话记录已自动保存，日后还能续聊。": "Its record is saved, and you can go on with it later.",
 

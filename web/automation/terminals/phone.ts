@@ -2,19 +2,29 @@
 
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
+import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
-import { html, type Markup, type Part } from "../../core/markup";
-import { reread } from "../../core/page";
+import { drawChanged, html, type Markup, type Part } from "../../core/markup";
+import { reread, viewGuard } from "../../core/page";
 import { openPage, section } from "../../core/pages";
 import { mCloseSheet, mConfirm, mSheet } from "../../core/phone-sheets";
 import { listRow, rowList, statusDot } from "../../core/pieces";
 import { runnerLabel } from "../../core/runners";
-import { fit } from "../../core/shape";
 import { show } from "../../core/show";
-import { AGENT_SESSIONS, type AgentDir, type AgentSession } from "./records";
-import { beginSession, endSession, projectOf, readDirs, readSessions, terminalPage } from "./sessions";
+import type { AgentDir, AgentSession } from "./records";
+import {
+  beginSession,
+  endSession,
+  projectOf,
+  readDirs,
+  readSessions,
+  type Sessions,
+  terminalPage,
+} from "./sessions";
 
 let _mAgentExp = false;
+/** As it was read last; until then a picture of the page may show. */
+let sessions: Sessions | undefined;
 
 const KINDS: Readonly<Record<string, string>> = { agent: "分身", other: "电脑" };
 
@@ -34,7 +44,7 @@ function rowHTML(session: AgentSession, ends = false): Markup {
   });
 }
 
-function listHTML({ mine, others, runner }: Awaited<ReturnType<typeof readSessions>>): Markup {
+function listHTML({ mine, others, runner }: Sessions): Markup {
   const live = mine.filter((session) => session.live);
   const ended = mine.filter((session) => !session.live);
   const begin = listRow({
@@ -62,23 +72,35 @@ function listHTML({ mine, others, runner }: Awaited<ReturnType<typeof readSessio
 }
 
 export function mAgents(): Promise<void> {
-  const screen = openPage({ title: "分身会话", back: "#/me" });
-  // Without an answer there is still a new session to begin.
-  return show(screen, () => readSessions().catch(() => fit(AGENT_SESSIONS, null)), listHTML);
+  const read = async () => {
+    sessions = await readSessions();
+    return sessions;
+  };
+  return show(openPage({ title: "分身会话", back: "#/me" }), read, listHTML);
 }
 
 function mAgentToggleOthers(): void {
   _mAgentExp = !_mAgentExp;
-  reread();
+  if (sessions) drawChanged(document.getElementById("m-screen")!, listHTML(sessions));
 }
 
 async function mAgentOpen(id: string, live: boolean): Promise<void> {
-  const open = live ? id : await beginSession({ resume: id });
-  if (open) location.assign(terminalPage(open));
+  if (live) location.assign(terminalPage(id));
+  else await begin({ resume: id });
+}
+
+async function begin(how: { cwd?: string } | { resume: string }): Promise<void> {
+  const alive = viewGuard();
+  toast("正在打开会话…");
+  const id = await beginSession(how);
+  // Whoever has gone elsewhere finds it among those that run.
+  if (id && alive()) location.assign(terminalPage(id));
 }
 
 async function mAgentNew(): Promise<void> {
+  const alive = viewGuard();
   const dirs = await readDirs();
+  if (!dirs || !alive()) return;
   if (dirs.length < 2) return mAgentNewIn(dirs[0]?.path ?? "");
   const row = ({ path, name, default: usual, count }: AgentDir) =>
     listRow({
@@ -95,15 +117,16 @@ async function mAgentNew(): Promise<void> {
   );
 }
 
-async function mAgentNewIn(cwd: string): Promise<void> {
+function mAgentNewIn(cwd: string): Promise<void> {
   mCloseSheet();
-  const id = await beginSession(cwd ? { cwd } : {});
-  if (id) location.assign(terminalPage(id));
+  return begin(cwd ? { cwd } : {});
 }
 
 async function mAgentEnd(id: string): Promise<void> {
   const sure = await mConfirm("结束会话", "结束这个运行中的会话？记录已自动保存，可日后续聊。");
-  if (sure && (await endSession(id))) reread();
+  if (!sure) return;
+  await endSession(id);
+  await reread();
 }
 
 const on = expose({ mAgentToggleOthers, mAgentOpen, mAgentNew, mAgentNewIn, mAgentEnd });

@@ -1,15 +1,16 @@
 // How many tokens may be used in a day: in all, by each part of the panel, by each app. What is used up calls no model until
 // midnight.
 
+import { attempt, latest } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
-import { type Exposed, expose, theValue } from "../../core/by-name";
+import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
-import { megaToTok, tokToMega, uKfmt } from "../../core/format";
-import { t } from "../../core/labels";
+import { toast } from "../../core/feedback";
+import { MEGA_ACCEPTS, megaToTok, tokToMega, uKfmt } from "../../core/format";
 import { html, type Markup, type Part } from "../../core/markup";
 import { nameList } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { nothingUnsaved } from "../../core/unsaved";
 import { TOKEN_BUDGET, type TokenBudget } from "./records";
 import { percent, usage } from "./state";
 
@@ -18,8 +19,6 @@ const SOON = 80;
 
 let isOpen = false;
 let isEditing = false;
-/** What is typed and not saved yet, by field. Another range of time is another page, and the editor outlives it. */
-const typed = new Map<string, string>();
 
 const isUsedUp = (used: number, limit: number): boolean => limit > 0 && used >= limit;
 
@@ -32,8 +31,12 @@ function bar(used: number, limit: number): Markup {
   return html`<span class="budget-bar ${look}"><i style="width:${share}%"></i></span><small><span>已用 ${uKfmt(used)} / 上限 ${uKfmt(limit)} ${share}%</span>${over && html` <b class="err">已用尽 · 今天不再调用</b>`}</small>`;
 }
 
+/** A field for numbers would say nothing of a "20万" that it doesn't take. */
 const field = (id: string, tokens: number, label: string): Markup =>
-  html`<input class="inp" type="number" min="0" step="0.1" id="${id}" value="${typed.get(id) ?? tokToMega(tokens)}" placeholder="留空 = 不限" aria-label="${label}" oninput="${on.usageBudgetTyped(id, theValue)}">`;
+  html`<input class="inp" inputmode="decimal" id="${id}" value="${tokToMega(tokens)}" placeholder="留空 = 不限" aria-label="${label}" autocomplete="off">`;
+
+const TOTAL = "tb-total";
+const fieldOf = (module: string): string => `tb-mod-${module}`;
 
 function summaryHTML({ daily_total, usage: now, modules, apps, blocked }: TokenBudget): Markup {
   const used = uKfmt(now.total);
@@ -85,6 +88,8 @@ export function budgetHTML(): Markup {
   const budget = usage.budget;
   const head = (buttons: Part) =>
     html`<header><h3>每日 Token 额度</h3><small>· 总量 → 按模块 → 每个应用，任一用尽当天不再调用，零点自动恢复</small><span class="btns">${buttons}</span></header>`;
+  if (!budget && !usage.noBudget)
+    return html`<section class="budget closed"><h3>每日 Token 额度</h3><p>载入中…</p></section>`;
   if (!budget)
     return html`<section class="budget">${head(false)}<p><span>暂时拿不到额度设置（接口未就绪或拉取失败）。</span> ${press(on.usageAgain(), "link-btn", "重试 ›")}</p></section>`;
   const edit = btn("设置额度", on.usageBudgetEdit(), "plain", "edit");
@@ -100,7 +105,7 @@ export function budgetHTML(): Markup {
     now.total,
     daily_total,
     isUsedUp(now.total, daily_total),
-    isEditing ? field("tb-total", daily_total, "全天总量") : undefined,
+    isEditing ? field(TOTAL, daily_total, "全天总量") : undefined,
   );
   const each = modules.map(({ key, label, desc, used, limit }) =>
     row(
@@ -109,12 +114,13 @@ export function budgetHTML(): Markup {
       used,
       limit,
       !!blocked[key],
-      isEditing ? field(`tb-mod-${key}`, limit, label) : undefined,
+      isEditing ? field(fieldOf(key), limit, label) : undefined,
     ),
   );
   const hint =
     "1M = 100 万计费 token，和上面的计费总量是同一个数（含缓存读）。可填小数（0.5 = 50 万）。参考：deepseek-v4-flash 每 1M 约 ¥3–9。留空或 0 = 不限。";
-  return html`<section class="budget">${head(buttons)}${whole}${each}${appsHTML(budget)}${isEditing && html`<p class="bv-soft">${hint}</p>`}</section>`;
+  // Another range of time is another page, and the editor outlives it.
+  return html`<section class="budget" id="usage-budget" data-about="usage-budget">${head(buttons)}${whole}${each}${appsHTML(budget)}${isEditing && html`<p class="bv-soft">${hint}</p>`}</section>`;
 }
 
 function usageBudgetToggle(): void {
@@ -125,38 +131,72 @@ function usageBudgetToggle(): void {
 function usageBudgetEdit(): void {
   isOpen = isEditing = true;
   usage.paint();
-  document.getElementById("tb-total")?.focus();
+  document.getElementById(TOTAL)?.focus();
 }
 
-const usageBudgetTyped = (id: string, text: string): void => void typed.set(id, text);
+const form = () => document.getElementById("usage-budget");
 
-function usageBudgetCancel(): void {
+function endEditing(): void {
   isEditing = false;
-  typed.clear();
+  const here = form();
+  if (here) nothingUnsaved(here);
   usage.paint(false);
 }
 
-/** What a field says; one that was left alone keeps the exact limit, which it may show rounded. */
-function limitIn(id: string, stored: number): number {
-  const text = (document.getElementById(id) as HTMLInputElement).value;
-  return text === tokToMega(stored) ? stored : megaToTok(text);
+/** What the owner has changed, by field; undefined when they have to mend something first. */
+function changedLimits(form: Element): Map<string, number> | undefined {
+  const limits = new Map<string, number>();
+  for (const field of form.querySelectorAll("input")) {
+    // Left alone, a limit stays exact that shows rounded.
+    if (field.value === field.defaultValue) continue;
+    const tokens = megaToTok(field.value);
+    if (tokens === undefined) {
+      toast(MEGA_ACCEPTS, "error");
+      field.focus();
+      return undefined;
+    }
+    limits.set(field.id, tokens);
+  }
+  return limits;
+}
+
+const ask = latest();
+
+export async function readBudget(): Promise<void> {
+  const isLatest = ask();
+  const read = await api("/api/token-budget").then(
+    (reply) => ({ budget: fit(TOKEN_BUDGET, reply), noBudget: false }),
+    () => ({ noBudget: !usage.budget }),
+  );
+  if (!isLatest()) return;
+  Object.assign(usage, read);
+  usage.paint();
 }
 
 async function usageBudgetSave(): Promise<void> {
-  const { daily_total, modules } = usage.budget!;
-  const body = {
-    daily_total: limitIn("tb-total", daily_total),
-    by_module: Object.fromEntries(modules.map(({ key, limit }) => [key, limitIn(`tb-mod-${key}`, limit)])),
-  };
-  try {
-    usage.budget = fit(TOKEN_BUDGET, await api("/api/token-budget", "POST", body));
-  } catch (failure) {
-    return toast(t("保存失败: {message}", { message: messageOf(failure) }), "error");
-  }
-  isEditing = false;
-  typed.clear();
+  const sent = form()!;
+  const limits = changedLimits(sent);
+  if (!limits) return;
+  // It closes with the answer, and with it whatever would be typed until then.
+  sent.inert = true;
+  const saved = await attempt("保存失败: {message}", async () => {
+    // The daemon takes all limits at once, and others may have been set elsewhere since this page was read.
+    const { daily_total, modules } = fit(TOKEN_BUDGET, await api("/api/token-budget"));
+    const by_module = modules.map(({ key, limit }) => [key, limits.get(fieldOf(key)) ?? limit]);
+    const body = {
+      daily_total: limits.get(TOTAL) ?? daily_total,
+      by_module: Object.fromEntries(by_module),
+    };
+    return api("/api/token-budget", "POST", body);
+  });
+  sent.inert = false;
+  if (saved === undefined) return;
+  // The owner may be elsewhere by now.
+  nothingUnsaved(sent);
+  ask();
+  usage.budget = fit(TOKEN_BUDGET, saved);
   toast("每日 Token 额度已保存", "success");
-  usage.paint(false);
+  endEditing();
 }
 
 const usageAgain = (): Promise<void> => usage.load();
@@ -164,8 +204,7 @@ const usageAgain = (): Promise<void> => usage.load();
 export const on = expose({
   usageBudgetToggle,
   usageBudgetEdit,
-  usageBudgetTyped,
-  usageBudgetCancel,
+  usageBudgetCancel: endEditing,
   usageBudgetSave,
   usageAgain,
 });

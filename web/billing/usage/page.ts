@@ -14,9 +14,9 @@ import { onReread, viewGuard } from "../../core/page";
 import { choiceChips, openPage, section, viewSwitch } from "../../core/pages";
 import { type Figure, figures } from "../../core/pieces";
 import { fit } from "../../core/shape";
-import { on as budget, budgetHTML } from "./budget";
+import { on as budget, budgetHTML, readBudget } from "./budget";
 import { dot, uKindMeta, uSourceMeta } from "./names";
-import { TOKEN_BUDGET, USAGE, type UsageReport } from "./records";
+import { USAGE, type UsageReport } from "./records";
 import { paintSessions, resetSessions, on as sessions, sessionsHTML, toFirstPage } from "./sessions";
 import { percent, RANGES, rangeLabel, usage, uYuan } from "./state";
 
@@ -203,29 +203,23 @@ function paint(keep = true): void {
   paintSessions();
 }
 
-async function load(): Promise<void> {
+/** What is shown already stays after a read that failed. */
+async function readReport(): Promise<void> {
   const { range } = usage;
   const alive = viewGuard();
-  const budget = isMobileMode()
-    ? Promise.resolve(undefined)
-    : api("/api/token-budget").then(
-        (reply) => fit(TOKEN_BUDGET, reply),
-        () => undefined,
-      );
   const asked = range === "session" ? "today" : range;
-  let report: UsageReport | undefined;
-  let failed = "";
-  try {
-    report = fit(USAGE, await api(`/api/usage?range=${encodeURIComponent(asked)}`));
-  } catch (failure) {
-    failed = messageOf(failure) || "拉取失败";
-  }
-  const limits = await budget;
+  const read = await api(`/api/usage?range=${encodeURIComponent(asked)}`).then(
+    (reply) => ({ report: fit(USAGE, reply), failed: "" }),
+    (failure) => ({ failed: usage.report ? "" : messageOf(failure) || "拉取失败" }),
+  );
   if (!alive() || range !== usage.range) return;
-  // Limits that are being typed outlive a read that fails.
-  const isTyping = document.getElementById("tb-total") !== null;
-  Object.assign(usage, { report, failed, budget: limits ?? (isTyping ? usage.budget : undefined) });
+  Object.assign(usage, read);
   paint();
+}
+
+/** The figures don't wait for the limits, which the phone doesn't show. */
+async function load(): Promise<void> {
+  await Promise.all([readReport(), isMobileMode() || readBudget()]);
 }
 
 Object.assign(usage, { paint, load });

@@ -219,13 +219,19 @@ function sortBarHTML(count: number): Markup {
 }
 
 function jumpField(pages: number): Markup {
-  return html`<input class="inp" type="number" id="usage-jump" min="1" max="${pages}" placeholder="${list.page}" aria-label="页码" onchange="${on.usageJump(theValue)}">`;
+  return html`<input class="inp" type="number" id="usage-jump" data-passing min="1" max="${pages}" placeholder="${list.page}" aria-label="页码" onchange="${on.usageJump(theValue)}">`;
 }
 
 function phonePager(pages: number): Markup {
   const { page } = list;
   const step = (word: string, to: number) =>
-    btn(word, on.usageGoPage(to), "plain", undefined, (to < 1 || to > pages) && html`disabled`);
+    btn(
+      word,
+      on.usageGoPage(to),
+      "plain",
+      undefined,
+      html`data-again ${(to < 1 || to > pages) && "disabled"}`,
+    );
   const middle = list.jumping
     ? html`<span>第</span> ${jumpField(pages)} <span>/ ${pages} 页</span>`
     : press(on.usageJumpOpen(), "link-btn", `第 ${page} / ${pages} 页`);
@@ -246,7 +252,7 @@ function pagerHTML(count: number): Part {
   );
   const sizes = SIZES.map((n) => ({ id: String(n), label: `每页 ${n} 条` }));
   const step = (sign: "back" | "chev", name: string, to: number) =>
-    iconBtn(sign, name, on.usageGoPage(to), (to < 1 || to > pages) && html`disabled`);
+    iconBtn(sign, name, on.usageGoPage(to), html`data-again ${(to < 1 || to > pages) && "disabled"}`);
   return html`<div class="usage-pager"><span>第 ${number((page - 1) * size + 1)}–${number(Math.min(count, page * size))} 条 / 共 ${number(count)} 条</span>
     <select class="inp" aria-label="每页" onchange="${on.usageSetPageSize(theValue)}">${options(sizes, String(size))}</select><div>${step("back", "上一页", page - 1)}${numbers}${step("chev", "下一页", page + 1)}</div><label><span>前往</span> ${jumpField(pages)} <span>/ ${pages} 页</span></label></div>`;
 }

@@ -18,6 +18,8 @@ export const usage = {
   source: "all",
   trendSource: "all",
   budget: undefined as TokenBudget | undefined,
+  /** It couldn't be read. */
+  noBudget: false,
   /** Draws all of the body. */
   paint: (_keepTyped?: boolean) => {},
   /** Reads all of it again. */

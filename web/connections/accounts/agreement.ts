@@ -1,6 +1,5 @@
 // The agreement on reading the WeChat of this computer. The owner accepts it once, before the first connection.
 
-import { once } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -72,10 +71,12 @@ export function cxConsentHTML(): Markup {
   return html`<div class="cx-agreement" tabindex="0" role="region" aria-label="${WX_CONSENT_TITLE}" data-no-i18n>${WX_CONSENT.map(section)}</div>`;
 }
 
-let asked: { readonly dialog: Dialog; readonly face: Markup; readonly agreed: () => void } | undefined;
+let asked:
+  | { readonly dialog: Dialog; readonly face: Markup; readonly agreed: () => Promise<void> }
+  | undefined;
 
 /** Goes on at once when the owner has agreed before, and otherwise when they do. */
-export async function cxWeChatConsentGate(face: Markup, agreed: () => void): Promise<void> {
+export async function cxWeChatConsentGate(face: Markup, agreed: () => Promise<void>): Promise<void> {
   const before = openNow();
   const reply = await api(ADDRESS).catch(() => null);
   if (openNow() !== before) return;
@@ -110,7 +111,7 @@ function cxConsentCheck(isTicked: boolean): void {
   button().disabled = !isTicked;
 }
 
-const cxConsentGo = once(async (): Promise<void> => {
+async function cxConsentGo(): Promise<void> {
   const mine = asked;
   if (!mine || !box().checked) return;
   draw(document.getElementById("cx-agree-error")!, nothing);
@@ -125,8 +126,8 @@ const cxConsentGo = once(async (): Promise<void> => {
   }
   if (asked !== mine) return;
   mine.dialog.close();
-  mine.agreed();
-});
+  await mine.agreed();
+}
 
 function cxConsentRefuse(): void {
   asked?.dialog.close();

@@ -2,7 +2,7 @@
 // taking it back.
 
 import { isWebAddress } from "../../core/address";
-import { attempt, onceEach } from "../../core/asking";
+import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -21,26 +21,25 @@ import { connectors, cxConn, cxConns, cxEntry, cxLoad, cxPhone, cxRender } from 
 import { cxWaitAuth, openBeside } from "./waiting";
 
 /** Adds an account; with `re` it authorises a connection again, or changes what it signs in with. */
-function cxAdd(id: string, re = false): void {
-  if (id === "wechat" && !re) cxWeChatConsentGate(cxLogo(described(id)), () => cxAddGo(id, re));
-  else cxAddGo(id, re);
+function cxAdd(id: string, re = false): Promise<void> {
+  if (id !== "wechat" || re) return cxAddGo(id, re);
+  return cxWeChatConsentGate(cxLogo(described(id)), () => cxAddGo(id, re));
 }
 
 const described = (id: string) =>
   cxEntry(id, true) ?? cxPhone().find((card) => card.id === id) ?? { id, name: id };
 
-function cxAddGo(id: string, re: boolean): void {
+async function cxAddGo(id: string, re: boolean): Promise<void> {
   const entry = cxEntry(id, re);
   if (!entry) return;
   // A scanned code fills the fields by itself.
-  if (entry.fields.length === 0 || entry.auth === "qrcode") cxSubmit(entry, re, {});
-  else
-    openForm({
-      entry,
-      title: formTitle(entry, re),
-      face: cxLogo(entry),
-      submit: (typed, form) => cxSubmit(entry, re, typed, form),
-    });
+  if (entry.fields.length === 0 || entry.auth === "qrcode") return cxSubmit(entry, re, {});
+  openForm({
+    entry,
+    title: formTitle(entry, re),
+    face: cxLogo(entry),
+    submit: (typed, form) => cxSubmit(entry, re, typed, form),
+  });
 }
 
 const signsInBrowser = ({ auth }: ConnectorCatalogEntry) => auth === "oauth" || auth === "device";
@@ -58,9 +57,6 @@ function formTitle(entry: ConnectorCatalogEntry, re: boolean): string {
   return isFurther ? say("再加一个账号 · {name}", name) : signInTitle(entry, re);
 }
 
-/** The requests that are out. Whoever closes the form of one doesn't have to wait for the answer. */
-const submitted = new Map<string, OpenForm | undefined>();
-
 async function cxSubmit(
   entry: ConnectorCatalogEntry,
   re: boolean,
@@ -68,8 +64,6 @@ async function cxSubmit(
   form?: OpenForm,
 ): Promise<void> {
   const { id } = entry;
-  if (submitted.has(id) && submitted.get(id)?.isOpen() !== false) return;
-  submitted.set(id, form);
   const before = openNow();
   const page = signsInBrowser(entry) && !host.QuazelLocal?.openUrl ? reservePage() : null;
   if (form) form.busy();
@@ -81,7 +75,6 @@ async function cxSubmit(
   } catch (failure) {
     error = messageOf(failure);
   }
-  if (submitted.get(id) === form) submitted.delete(id);
   if (!form) markBusy(id, false);
   // The owner may be filling in another one by now.
   const isAwaited = openNow() === before;
@@ -89,12 +82,14 @@ async function cxSubmit(
   page?.close();
   const { connection, auth_qr, authorize_url } = reply ?? {};
   if (connection?.status === "connected") {
+    const name = connection.name || entry.name;
     if (isAwaited && before) cxClose();
-    if (isAwaited || !form) connected(connection.id || id, connection.name || entry.name);
+    if (isAwaited) connected(connection.id || id, name);
+    else toast(say("{name} 已连接", name), "success");
   } else if (!auth_qr && !authorize_url) {
     error ||= connection?.error || t("连接失败");
-    if (form) form.failed(error);
-    else toast(error, "error");
+    if (form?.isOpen()) form.failed(error);
+    else toast(t("{name} 没连上：{message}", { name: t(entry.name), message: error }), "error");
   }
   await cxLoad();
 }
@@ -153,7 +148,7 @@ const addressOf = (id: string) => `/api/connectors/${encodeURIComponent(id)}`;
 
 const REFRESHED = { error: "", connection: { name: "" } };
 
-const cxRetry = onceEach(async (id: string): Promise<void> => {
+async function cxRetry(id: string): Promise<void> {
   markBusy(id, true);
   const reply = await attempt("{message}", () => api(`${addressOf(id)}/refresh`, "POST"));
   markBusy(id, false);
@@ -163,7 +158,7 @@ const cxRetry = onceEach(async (id: string): Promise<void> => {
     else toast(say("{name} 已恢复", connection.name || id), "success");
   }
   await cxLoad();
-});
+}
 
 let farewell: { readonly dialog: Dialog; readonly id: string } | undefined;
 
@@ -185,7 +180,7 @@ function drawFarewell({ dialog, id }: NonNullable<typeof farewell>, busy = false
   });
 }
 
-const cxDisc = onceEach(async (id: string): Promise<void> => {
+async function cxDisc(id: string): Promise<void> {
   const asked = farewell!;
   const { name } = described(id);
   drawFarewell(asked, true);
@@ -195,7 +190,7 @@ const cxDisc = onceEach(async (id: string): Promise<void> => {
   toast(say("已断开 {name}", name), "success");
   if (asked.dialog.isOpen()) asked.dialog.close();
   else await cxLoad();
-});
+}
 
 export const on = expose({ cxAdd, cxRetry, cxAskDisc, cxDisc });
 declare module "../../core/by-name" {

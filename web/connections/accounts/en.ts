@@ -86,6 +86,7 @@ export const rules: Rule[] = [
   [/^更新凭据 · (.+)$/, "Change sign-in · $1"],
   [/^再加一个账号 · (.+)$/, "Another account · $1"],
   [/^(?!●)(.+) 已连接$/, "$1 is connected"],
+  [/^(.+) 没连上：(.+)$/, "Couldn't connect $1: $2"],
   [/^(.+) 已恢复$/, "$1 works again"],
   [/^断开 (.+)？$/, "Disconnect $1?"],
   [/^已断开 (.+)$/, "$1 is disconnected"],

@@ -18,7 +18,7 @@ interface Form {
   readonly title: string;
   readonly face: Markup;
   readonly dialog: Dialog;
-  readonly submit: (typed: Record<string, string>, form: OpenForm) => void;
+  readonly submit: (typed: Record<string, string>, form: OpenForm) => Promise<void>;
   /** `busy` while the daemon is asked, `signing-in` while the owner does so within the Android app. */
   phase: "edit" | "busy" | "signing-in";
 }
@@ -115,13 +115,13 @@ function cxFormHelp(link: HTMLElement): void {
   link.setAttribute("aria-expanded", String(!text.hidden));
 }
 
-function cxFormGo(): void {
+async function cxFormGo(): Promise<void> {
   if (form?.phase !== "edit" || !isReady()) return;
   const mine = form;
   const typed = mine.entry.fields.map(({ key }, i) => [key, fieldOf(i)!.value] as const);
   const isOpen = () => form === mine;
   const at = document.activeElement;
-  mine.submit(Object.fromEntries(typed.filter(([, value]) => value !== "")), {
+  await mine.submit(Object.fromEntries(typed.filter(([, value]) => value !== "")), {
     isOpen,
     busy: () => enter("busy"),
     failed(error) {

@@ -1,7 +1,7 @@
 // The dialog over the connections: a card in the middle of the desktop, a sheet at the lower edge of the phone. There is
 // one at a time, and what comes next takes its place in it. It outlives the page that it was opened from.
 
-import { iconBtn } from "../../core/buttons";
+import { cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { closeByMask, type Layer, openLayer } from "../../core/layers";
 import { isMobileMode } from "../../core/layout";
@@ -77,7 +77,7 @@ function drawParts({ face, title, body, foot, wide = false }: DialogParts): void
   const [head, middle, end] = box().children as unknown as [Element, Element, Element];
   const focused = document.activeElement;
   box().classList.toggle("wide", wide);
-  drawChanged(head, html`${face}<h2 id="cx-dlg-title">${title}</h2>${iconBtn("x", "关闭", on.cxClose())}`);
+  drawChanged(head, html`${face}<h2 id="cx-dlg-title">${title}</h2>${cross(on.cxClose())}`);
   drawChanged(middle, body);
   drawChanged(end, foot);
   if (!focused?.isConnected) box().focus({ preventScroll: true });

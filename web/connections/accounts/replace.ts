@@ -1,7 +1,7 @@
 // Where connections and collectors meet: an older collector goes on through a connection, and a connection leads to the
 // collectors that use it.
 
-import { attempt, onceEach } from "../../core/asking";
+import { attempt } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
@@ -10,17 +10,14 @@ import { isMobileMode } from "../../core/layout";
 import { refreshPage } from "../../core/redraw";
 import { connectors, cxLoad } from "./state";
 
-const replaceOld = onceEach(async (old: string, connection: string, template: string): Promise<void> => {
+async function cxReplace(connection: string, template: string, old: string): Promise<void> {
   const address = `/api/connectors/${encodeURIComponent(connection)}/replace`;
   const done = await attempt("{message}", () => api(address, "POST", { template, old }).then(() => true));
   if (!done) return;
   toast(t("已换成连接器采集"), "success");
   if (connectors._cx?.root.isConnected) await cxLoad();
-  else refreshPage();
-});
-
-const cxReplace = (connection: string, template: string, old: string): Promise<void> =>
-  replaceOld(old, connection, template);
+  else await refreshPage();
+}
 
 const FLASH_MS = 2500;
 

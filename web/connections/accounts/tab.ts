@@ -81,7 +81,7 @@ function devicesHTML(devices: readonly DeviceGroup[], chosen: DeviceGroup | unde
     const isAway = !one.self && !one.online;
     return chip(
       one.id,
-      html`<span data-no-i18n>${one.name}</span>${isAway && html`<span> · 离线</span>`}`,
+      html`<span class="cut" data-no-i18n>${one.name}</span>${isAway && html`<span> · 离线</span>`}`,
       one === chosen,
     );
   };

@@ -17,7 +17,7 @@ import { listRow, rowList, statusDot } from "../../core/pieces";
 import { fit, type Shaped } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import sheet from "./bot.css" with { type: "text" };
-import { isConnected, readWeixin, type Side, type WeixinStatus, weixin, wxLoadRow, wxWho } from "./row";
+import { isConnected, readWeixin, type Side, type WeixinStatus, wxLoadRow, wxWho } from "./row";
 
 addSheet("connections-bot", sheet);
 
@@ -45,14 +45,13 @@ async function wxOpen(side: Side): Promise<void> {
   _wxSide = side === "m" ? "m" : "pc";
   _wxKey = "";
   wxShow();
-  const wasBound = weixin.status?.bound;
   const isLatest = ask();
   const status = await readWeixin().catch((failure: unknown) => messageOf(failure));
   if (!isLatest() || !box()) return;
-  if (typeof status !== "string" && isConnected(status)) return draw(box()!, wxBoundHTML(status));
   // A new login would cut off a contact that is perhaps still bound.
-  if (typeof status === "string" && wasBound)
+  if (typeof status === "string")
     return draw(box()!, html`<p class="err">${status}</p>${btn("重试", on.wxOpen(_wxSide))}`);
+  if (isConnected(status)) return draw(box()!, wxBoundHTML(status));
   draw(box()!, wxLoginHTML(NEW_LOGIN));
   await wxStart();
 }
@@ -109,7 +108,7 @@ function wxLoginHTML(login: WeixinLogin): Markup {
   return html`${(status !== "failed" || content) && code}<div class="wx-says" role="status">${stateHTML(login)}</div>`;
 }
 
-const again = (word: string, look?: "main") => btn(word, on.wxRefresh(theElement), look);
+const again = (word: string, look?: "main") => btn(word, on.wxRefresh(), look);
 
 function stateHTML({ status, error, retry }: WeixinLogin): Markup {
   const waits = (word: string) => statusDot("going", word);
@@ -178,8 +177,7 @@ function wxApply(login: WeixinLogin): boolean {
   return false;
 }
 
-function wxRefresh(button: HTMLButtonElement): Promise<void> {
-  button.disabled = true;
+function wxRefresh(): Promise<void> {
   _wxKey = "";
   return wxStart();
 }
@@ -205,9 +203,7 @@ async function wxVerify(button: HTMLButtonElement): Promise<void> {
 
 async function wxUnbind(button: HTMLButtonElement): Promise<void> {
   if (!(await uiConfirm({ title: t("解绑微信"), okText: t("解绑"), danger: true }))) return;
-  button.disabled = true;
   const done = await attempt("{message}", () => api("/api/weixin/unbind", "POST").then(() => true));
-  button.disabled = false;
   if (!done) return;
   if (button.isConnected) wxClose();
   wxLoadRow(_wxSide);

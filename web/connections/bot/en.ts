@@ -3,6 +3,7 @@
 import type { Rule } from "../../core/dictionary-types";
 
 export const en: Record<string, string> = {
+  在微信里直接跟分身说话: "Talk to your Vozud in WeChat",
   "在微信里直接跟分身说话 · 没绑": "Talk to your Vozud in WeChat · not linked",
   要重新扫码: "Scan again",
   登录过期了: "the login has expired",

@@ -31,7 +31,8 @@ export const wxWho = (): Markup =>
 
 function wxRowSub(): Markup {
   const { status } = weixin;
-  if (!status?.bound) return html`<span>在微信里直接跟分身说话 · 没绑</span>`;
+  if (!status) return html`<span>在微信里直接跟分身说话</span>`;
+  if (!status.bound) return html`<span>在微信里直接跟分身说话 · 没绑</span>`;
   if (!isConnected(status)) return html`${statusPill("soon", "要重新扫码")} <span>登录过期了</span>`;
   const since = timeOf(status.account.bound_at);
   return html`${statusPill("fine", "已连上")} <span>${wxWho()}</span>${since && html`<span> · ${fmtDay(since).slice(5)} 绑定</span>`}`;

@@ -1,7 +1,6 @@
 // What the owner can do with a collector: collect now, switch it on and off, begin anew, delete it. The same on the
 // desktop and the phone, which differ in how they say it.
 
-import { attempt, attemptOn } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -12,43 +11,49 @@ import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { mConfirm } from "../../core/phone-sheets";
+import { chatSendErrorIsDefinite } from "../../core/sent";
 import { fit } from "../../core/shape";
-import { collectorPath, isOpen, redrawCollector } from "./address";
+import { collectorPath, isOpen, redrawCollector, redrawWhenBegun } from "./address";
 import { logChannel } from "./history";
 import { COLLECTED, RESET } from "./records";
 
-/** The daemon answers when the run has ended; meanwhile its log is there to be watched. */
-async function doRefresh(id: string, button: HTMLElement): Promise<void> {
-  (button as HTMLButtonElement).disabled = true;
-  button.textContent = t("running");
-  openLogDrawer(logChannel(id), "本次采集 · 实时监控");
-  await attempt("采集失败: {message}", async () => {
-    const { stopped, new_events } = fit(COLLECTED, await api(`${collectorPath(id)}/refresh`, "POST"));
-    toast(t(stopped ? "⏹ 采集已停止" : `采集完成 · ${new_events} 条新变化`));
-  });
+/** What only lost its connection may have been done all the same; the page tells. */
+const whyNot = (failed: string, failure: unknown): string =>
+  t(chatSendErrorIsDefinite(failure) ? failed : "{message}", { message: messageOf(failure) });
+
+/** The daemon answers when the run has ended; meanwhile the page follows it. */
+async function collect(id: string, failed: string, work: () => Promise<unknown>): Promise<void> {
+  const following = redrawWhenBegun(id);
+  try {
+    await work();
+  } catch (failure) {
+    toast(whyNot(failed, failure), "error");
+  }
+  await following;
   await redrawCollector(id);
 }
 
-/** By then the daemon has written down what the run has brought. */
-const WRITTEN_MS = 1800;
-
-async function mColRefresh(id: string, button: HTMLElement): Promise<void> {
-  const collect = () => api(`${collectorPath(id)}/refresh`, "POST", {});
-  if (await attemptOn(button as HTMLButtonElement, "采集中…", "采集失败：{message}", collect))
-    setTimeout(() => redrawCollector(id), WRITTEN_MS);
+function doRefresh(id: string): Promise<void> {
+  openLogDrawer(logChannel(id), "本次采集 · 实时监控");
+  return collect(id, "采集失败: {message}", async () => {
+    const { stopped, new_events } = fit(COLLECTED, await api(`${collectorPath(id)}/refresh`, "POST"));
+    toast(t(stopped ? "⏹ 采集已停止" : `采集完成 · ${new_events} 条新变化`));
+  });
 }
+
+const mColRefresh = (id: string): Promise<void> =>
+  collect(id, "采集失败：{message}", () => api(`${collectorPath(id)}/refresh`, "POST", {}));
 
 async function armCollector(id: string, armed: boolean): Promise<void> {
   const phone = isMobileMode();
   try {
     await api(`${collectorPath(id)}/${armed ? "arm" : "disarm"}`, "POST");
+    if (!phone) toast(t(armed ? "✓ 采集器 {id} 已激活" : "⏸ 采集器 {id} 已禁用", { id }));
   } catch (failure) {
     const message = messageOf(failure);
     if (phone) toast(t("操作失败：{message}", { message }), "error");
     else toast(t(armed ? "激活失败: {message}" : "禁用失败: {message}", { message }));
-    return;
   }
-  if (!phone) toast(t(armed ? "✓ 采集器 {id} 已激活" : "⏸ 采集器 {id} 已禁用", { id }));
   await redrawCollector(id);
 }
 
@@ -62,7 +67,12 @@ async function attemptWith(
   const label = [...button.childNodes];
   (button as HTMLButtonElement).disabled = true;
   button.textContent = t(underWay);
-  if (await attempt(failed, () => work().then(() => true))) return true;
+  try {
+    await work();
+    return true;
+  } catch (failure) {
+    toast(whyNot(failed, failure), "error");
+  }
   (button as HTMLButtonElement).disabled = false;
   button.replaceChildren(...label);
   return false;

@@ -1,8 +1,7 @@
 // Where a collector is shown, and how what has changed it draws that page again.
 
 import { currentAddress, safeDecode } from "../../core/address";
-import { byName } from "../../core/by-name";
-import { isMobileMode } from "../../core/layout";
+import { reread } from "../../core/page";
 
 export const collectorAddress = (id: string): string => `#/collector/${encodeURIComponent(id)}`;
 
@@ -16,5 +15,14 @@ export function isOpen(id: string): boolean {
 
 /** Unless the owner has gone on meanwhile. */
 export async function redrawCollector(id: string): Promise<void> {
-  if (isOpen(id)) await (isMobileMode() ? byName.mCollectorDetail : byName.viewCollector)?.(id);
+  if (isOpen(id)) await reread();
+}
+
+/** By then the daemon says that it collects. */
+const BEGUN_MS = 800;
+
+/** What was begun shows on the page while it goes on. */
+export async function redrawWhenBegun(id: string): Promise<void> {
+  await new Promise((begun) => setTimeout(begun, BEGUN_MS));
+  await redrawCollector(id);
 }

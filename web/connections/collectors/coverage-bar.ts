@@ -1,7 +1,6 @@
 // The box that shows which stretches of time a collector has covered. Unfolded, it lets the owner drag out a period, see
 // what is missing in it, and have that collected.
 
-import { onceEach } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -11,7 +10,7 @@ import { LANG, t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { viewSwitch } from "../../core/pages";
 import { fit } from "../../core/shape";
-import { collectorPath, redrawCollector } from "./address";
+import { collectorPath, isOpen, redrawWhenBegun } from "./address";
 import {
   agoText,
   chooseSpan,
@@ -206,10 +205,7 @@ function covSetSpan(id: string, span: string): void {
   drawCoverage(id);
 }
 
-/** By then the daemon says that it collects. */
-const BEGUN_MS = 800;
-
-const covStartCollect = onceEach(async (id: string): Promise<void> => {
+async function covStartCollect(id: string): Promise<void> {
   if (chosenGaps().length === 0) return toast(t("所选区间已全部采集过 ✓ 无需采集"));
   try {
     const reply = await api(`${collectorPath(id)}/collect-range`, "POST", chosenPeriod());
@@ -217,8 +213,10 @@ const covStartCollect = onceEach(async (id: string): Promise<void> => {
   } catch (failure) {
     return toast(`✗ ${messageOf(failure)}`);
   }
-  setTimeout(() => redrawCollector(id), BEGUN_MS);
-});
+  cov.desOpen = false;
+  if (isOpen(id)) drawCoverage(id);
+  await redrawWhenBegun(id);
+}
 
 const on = expose({ covToggleDes, covSetSpan, covStartCollect });
 declare module "../../core/by-name" {

@@ -44,14 +44,15 @@ export const cov = {
 
 const monthsAgo = (time: Date): number => (Date.now() - time.getTime()) / COV_MS_MO;
 
-export function covLoadState({ coverage, collecting, collecting_kind }: CollectorDetail): void {
+/** What the owner was choosing stays, unless the page has just been opened. */
+export function covLoadState(
+  { coverage, collecting, collecting_kind }: CollectorDetail,
+  isFirst: boolean,
+): void {
   const oldest = timeOf(coverage.oldest_seen);
+  if (isFirst)
+    Object.assign(cov, { spanMonths: SPAN, spanAll: false, selMo: CHOSEN, drag: "", desOpen: false });
   Object.assign(cov, {
-    spanMonths: SPAN,
-    spanAll: false,
-    selMo: CHOSEN,
-    drag: "",
-    desOpen: false,
     collecting,
     collectingKind: collecting_kind,
     hasOldest: oldest !== null,

@@ -3,7 +3,7 @@
 
 import { latest } from "../../core/asking";
 import { btn } from "../../core/buttons";
-import { type Exposed, expose, theElement } from "../../core/by-name";
+import { theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { fmtDur, fmtTime, timeOf } from "../../core/format";
 import { on as shared } from "../../core/inspect/detail-page";
@@ -12,8 +12,8 @@ import { LOG, on as logs } from "../../core/inspect/log-drawer";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { LANG, t } from "../../core/labels";
 import { draw, drawChanged, html, type Markup, type Part } from "../../core/markup";
-import { $view, onReread, pageEvery, type Stop, viewGuard } from "../../core/page";
-import { pageFrame, section } from "../../core/pages";
+import { $view, onReread, pageEvery, viewGuard } from "../../core/page";
+import { openPage, pageFrame, section } from "../../core/pages";
 import { listRow, rowList, statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { showFailure } from "../../core/show";
@@ -29,80 +29,73 @@ import { COLLECTOR_DETAIL, type CollectorDetail, type Subscribers } from "./reco
 export const readCollector = async (id: string): Promise<CollectorDetail> =>
   fit(COLLECTOR_DETAIL, await api(collectorPath(id)));
 
-/** The page on screen; its runs are drawn anew only when there is another one. */
-const shown = { id: "", runs: 0, drawings: 0 };
 const byId = (id: string) => document.getElementById(id);
-const isShown = (id: string): boolean => shown.id === id && byId("collector-state") !== null;
-
-const newest = latest();
-let isCurrent = () => false;
-let stopFollowing: Stop = () => {};
-let stopRereading: Stop = () => {};
-
-/** Also draws the page in place of itself, after something was done; the owner then stays where they were in it. */
-export async function viewCollector(id: string): Promise<void> {
-  const alive = viewGuard();
-  const isNewest = newest();
-  const mine = () => alive() && isNewest();
-  isCurrent = mine;
-  if (!isShown(id)) draw($view(), html`<div class="spin">载入中…</div>`);
-  stopRereading();
-  stopRereading = onReread(() => (isShown(id) ? pollCollecting(id) : viewCollector(id)));
-  try {
-    const detail = await readCollector(id);
-    if (mine()) paint(id, detail);
-  } catch (failure) {
-    if (!mine()) return;
-    stopFollowing();
-    showFailure($view(), failure, () => viewCollector(id));
-  }
-}
-
-function paint(id: string, detail: CollectorDetail): void {
-  const view = $view();
-  const scrolled = view.querySelector(".page-scroll")?.scrollTop ?? 0;
-  covLoadState(detail);
-  // Never kept as it is: a button may still say what was being done.
-  const made = String(++shown.drawings);
-  drawRows(view, [{ key: "collector", made, markup: () => pageHTML(id, detail) }], keepFocus);
-  Object.assign(shown, { id, runs: -1 });
-  patch(id, detail);
-  drawCoverage(id);
-  view.querySelector(".page-scroll")!.scrollTop = scrolled;
-  stopFollowing();
-  if (detail.collecting) follow(id, detail);
-}
 
 const CLOCK_MS = 1000;
-const POLL_MS = 2000;
+/** So often the page reads again while a run is under way, and while none is. */
+const RUNNING_MS = 2000;
+const IDLE_MS = 10_000;
 
-function follow(id: string, { collecting_since }: CollectorDetail): void {
-  const since = timeOf(collecting_since)?.getTime() ?? Date.now();
-  const updateColElapsed = () => {
-    const clock = byId("collector-elapsed");
-    if (clock) clock.textContent = fmtDur((Date.now() - since) / 1000);
+/** The page on screen: since when a run has been going on, and how many there are. */
+const shown = { since: 0, runs: 0 };
+
+export async function viewCollector(id: string): Promise<void> {
+  const alive = viewGuard();
+  const ask = latest();
+  const body = openPage({ ...FRAME, title: id });
+  let readAt = 0;
+  const refresh = async (): Promise<void> => {
+    const isLatest = ask();
+    let detail: CollectorDetail;
+    try {
+      detail = await readCollector(id);
+    } catch (failure) {
+      // What was shown stays.
+      if (alive() && !readAt) showFailure(body, failure, refresh);
+      return;
+    }
+    // The period that the owner is just dragging would be lost; the next time will do.
+    if (!alive() || !isLatest() || cov.drag) return;
+    paint(id, detail, !readAt);
+    readAt = Date.now();
+    if (detail.collecting) await showActivity(id);
   };
-  const timers = [pageEvery(CLOCK_MS, updateColElapsed), pageEvery(POLL_MS, () => pollCollecting(id))];
-  stopFollowing = () => {
-    for (const stop of timers) stop();
-  };
-  updateColElapsed();
-  pollCollecting(id);
+  draw(body, html`<div class="spin">载入中…</div>`);
+  onReread(refresh);
+  pageEvery(CLOCK_MS, showElapsed);
+  pageEvery(RUNNING_MS, () => (cov.collecting || Date.now() > readAt + IDLE_MS) && refresh());
+  await refresh();
 }
 
-/** Brings the page up to date where it stands. Only the beginning or the end of a run draws it anew. */
-async function pollCollecting(id: string): Promise<void> {
-  const mine = isCurrent;
-  const detail = await readCollector(id).catch(() => null);
-  if (!detail || !mine()) return;
-  if (detail.collecting === cov.collecting) patch(id, detail);
-  // The period that the owner is just dragging would be lost; the next time will do.
-  else if (!cov.drag) return paint(id, detail);
-  if (!detail.collecting) return;
+/** Only what the owner can do draws the page anew; they then stay where they were in it. */
+function paint(id: string, detail: CollectorDetail, isFirst: boolean): void {
+  const { config, placement, owner_options, collecting, collecting_since } = detail;
+  const view = $view();
+  const scrolled = view.querySelector(".page-scroll")!.scrollTop;
+  const made = JSON.stringify([id, config, placement, owner_options, collecting]);
+  const isNew = drawRows(view, [{ key: "collector", made, markup: () => pageHTML(id, detail) }], keepFocus);
+  if (isNew) {
+    covLoadState(detail, isFirst);
+    drawCoverage(id);
+    shown.runs = -1;
+  }
+  patch(id, detail);
+  shown.since = timeOf(collecting_since)?.getTime() ?? Date.now();
+  showElapsed();
+  if (isNew) view.querySelector(".page-scroll")!.scrollTop = scrolled;
+}
+
+function showElapsed(): void {
+  const clock = byId("collector-elapsed");
+  if (clock) clock.textContent = fmtDur((Date.now() - shown.since) / 1000);
+}
+
+/** What the run says about itself. */
+async function showActivity(id: string): Promise<void> {
   const log = await api(`/api/logs?channel=${encodeURIComponent(logChannel(id))}`).catch(() => null);
   const last = fit(LOG, log).at(-1);
   const activity = byId("collector-activity");
-  if (last && activity && mine()) drawChanged(activity, html`⋯ <span data-no-i18n>${last.msg}</span>`);
+  if (last && activity) drawChanged(activity, html`⋯ <span data-no-i18n>${last.msg}</span>`);
 }
 
 /** What changes while a run is under way. The coverage, in which the owner may be choosing a period, isn't part of it. */
@@ -119,18 +112,22 @@ function patch(id: string, detail: CollectorDetail): void {
   drawHistory(byId("collector-runs")!, id, detail);
 }
 
+const FRAME = {
+  icon: "inboxs",
+  own: true,
+  above: html`<a href="#/collectors">← 返回连接</a>`,
+  soft: "系统层采集器 · 定时拉取数据到共享 Lake",
+} as const;
+
 function pageHTML(id: string, detail: CollectorDetail): Markup {
   const { config, collecting } = detail;
   const badge = config.armed
     ? html`<span title="已激活 — daemon 按 refresh_interval 自动调度">${statusPill("fine", "● 已激活")}</span>`
     : html`<span title="未激活 — daemon 不会自动跑此采集器">${statusPill("over", "⏸ 未激活")}</span>`;
   const head = {
-    icon: "inboxs",
+    ...FRAME,
     title: config.display_name || id,
-    own: true,
     beside: html`<span data-no-i18n>${id}</span> ${badge}`,
-    above: html`<a href="#/collectors">← 返回连接</a>`,
-    soft: "系统层采集器 · 定时拉取数据到共享 Lake",
     actions: buttons(id, detail),
     below: html`<div class="collector-facts"><div id="collector-state"></div>${collectorPlaceControl(id, detail)}</div>${collecting && html`<p id="collector-activity">⋯ 采集启动中…</p>`}`,
   } as const;
@@ -145,7 +142,7 @@ function pageHTML(id: string, detail: CollectorDetail): Markup {
 function buttons(id: string, { config, collecting, placement }: CollectorDetail): Part {
   const collect = collecting
     ? btn("采集中…", html``, "main", undefined, "disabled")
-    : !collectorNotOnServer(placement) && btn(t("refreshNow"), actions.doRefresh(id, theElement), "main");
+    : !collectorNotOnServer(placement) && btn(t("refreshNow"), actions.doRefresh(id), "main");
   const state = config.armed
     ? [collect, btn("⏸ 禁用", actions.armCollector(id, false))]
     : btn("▶ 激活", actions.armCollector(id, true), "main");
@@ -221,9 +218,4 @@ function configHTML({ config, placement }: CollectorDetail): Markup {
   const own = (text: string) => !!text && html`<b data-no-i18n>${text}</b>`;
   return html`<div class="collector-config">${line("refresh_interval", own(config.refresh_interval))}${line("retention", own(config.retention))}${line("在哪台设备", html`<b>${collectorPlaceLabel(placement, config.node)}</b>`)}
     <h3>采集意图 prompt</h3><p class="collector-prompt" data-no-i18n>${config.prompt.trim()}</p></div>`;
-}
-
-const on = expose({ viewCollector });
-declare module "../../core/by-name" {
-  interface Named extends Exposed<typeof on> {}
 }

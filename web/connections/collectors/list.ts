@@ -9,12 +9,12 @@ import { api } from "../../core/daemon";
 import { fmtTime } from "../../core/format";
 import { t } from "../../core/labels";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
-import { $view, onReread, viewGuard } from "../../core/page";
+import { onReread, viewGuard } from "../../core/page";
 import { openPage, section, tabBar } from "../../core/pages";
 import { mChip } from "../../core/phone-frame";
 import { listRow, rowList } from "../../core/pieces";
 import { fit } from "../../core/shape";
-import { show, showFailure } from "../../core/show";
+import { show } from "../../core/show";
 import { on as connections } from "../accounts/replace";
 import { connectors, cxRead } from "../accounts/state";
 import { cxMount } from "../accounts/tab";
@@ -29,35 +29,25 @@ const CONNECTORS = "connectors";
 const readCollectors = async (): Promise<CollectorItem[]> =>
   fit(COLLECTORS, await api("/api/overview")).collectors;
 
-/** `#/collectors`, and `#/collectors/connectors` with the other tab. */
+/** `#/collectors`, and `#/collectors/connectors` with the other tab. Each says by itself what the other tab holds. */
 export async function viewCollectors(tab = ""): Promise<void> {
   const alive = viewGuard();
-  const view = $view();
-  let body: HTMLElement | undefined;
-  const refresh = async () => {
-    let collectors: CollectorItem[];
-    try {
-      collectors = await readCollectors();
-    } catch (failure) {
-      if (!body && alive()) showFailure(view, failure, refresh);
-      return;
-    }
-    if (!alive()) return;
-    const isFirst = body === undefined;
-    body ??= openFrame(tab);
-    document.getElementById("collectors-n")!.textContent = String(collectors.length);
-    drawChanged(document.getElementById("collectors-sum")!, sumHTML(collectors));
-    if (tab !== CONNECTORS && drawChanged(body, cardsHTML(collectors)))
-      body.querySelector(".cx-flash")?.scrollIntoView({ block: "center" });
-    if (!isFirst) return;
-    if (tab !== CONNECTORS) return cxTabCount(alive);
-    draw(body, html`<div id="cx-root"></div>`);
-    // It also writes its count.
-    await cxMount(body.firstElementChild as HTMLElement, false);
+  const body = openFrame(tab);
+  const read = async () => {
+    const collectors = await readCollectors();
+    if (alive()) showSums(collectors);
+    return collectors;
   };
-  draw(view, html`<div class="spin">载入中…</div>`);
-  onReread(refresh);
-  await refresh();
+  if (tab === CONNECTORS) {
+    const readSums = () => read().catch(() => {});
+    onReread(readSums);
+    readSums();
+    draw(body, html`<div id="cx-root"></div>`);
+    return cxMount(body.firstElementChild as HTMLElement, false);
+  }
+  cxTabCount(alive);
+  const flash = () => body.querySelector(".cx-flash")?.scrollIntoView({ block: "center" });
+  await show(body, read, cardsHTML, { fill: flash });
 }
 
 function openFrame(tab: string): HTMLElement {
@@ -82,10 +72,14 @@ function openFrame(tab: string): HTMLElement {
   });
 }
 
-function sumHTML(collectors: readonly CollectorItem[]): Markup {
+function showSums(collectors: readonly CollectorItem[]): void {
   const active = collectors.filter(({ armed }) => armed).length;
   const runs = collectors.reduce((sum, { refreshes }) => sum + refreshes, 0);
-  return html`${collectors.length} 个连接 · ${active} 已激活 · 累计 ${runs.toLocaleString()} 次采集`;
+  drawChanged(document.getElementById("collectors-n")!, html`${collectors.length}`);
+  drawChanged(
+    document.getElementById("collectors-sum")!,
+    html`${collectors.length} 个连接 · ${active} 已激活 · 累计 ${runs.toLocaleString()} 次采集`,
+  );
 }
 
 /** Writes how many connections there are into the other tab; without an answer it shows no count. */
@@ -194,8 +188,8 @@ function rowHTML(collector: CollectorItem): Markup {
   });
 }
 
-function connAskAgent(): void {
-  _askAgentInChat(
+function connAskAgent(): Promise<void> {
+  return _askAgentInChat(
     t(
       "帮我添加一个数据连接：先告诉我现在支持接入哪些数据源（微信、滴答清单、飞书日历、本地文件等），然后一步步引导我完成配置。我想接的是：",
     ),

@@ -1,34 +1,38 @@
 // The phone's page of one collector: how it stood when it was opened, and what can be done with it.
 
 import { btn } from "../../core/buttons";
-import { type Exposed, expose, theElement } from "../../core/by-name";
 import { fmtTime } from "../../core/format";
 import { settingRow } from "../../core/forms";
+import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { html, type Markup } from "../../core/markup";
 import { openPage, section } from "../../core/pages";
 import { mChip } from "../../core/phone-frame";
 import { listRow, rowList } from "../../core/pieces";
 import { show } from "../../core/show";
-import { mSnapSave } from "../../core/snapshots";
 import { on as actions } from "./actions";
 import { againHTML, eventsText, readCollector } from "./detail";
 import { collectorNotOnServer, collectorPlaceControl } from "./placement";
 import type { CollectorDetail, RefreshEntry } from "./records";
 
+const AGAIN_MS = 5000;
+
 export async function mCollectorDetail(id: string): Promise<void> {
-  // Drawn again after something was done, the page shows itself until the answer is there.
-  mSnapSave();
   const body = openPage({ title: id, own: true, back: "#/" });
   await show(
     body,
     () => readCollector(id),
-    (detail) => pageHTML(id, detail),
+    () => html`<div id="collector-parts"></div>`,
+    {
+      everyMs: AGAIN_MS,
+      // Parts that are as they were keep their elements, so nobody loses a button that they are about to press.
+      fill: (detail) => drawRows(document.getElementById("collector-parts")!, partsOf(id, detail), keepFocus),
+    },
   );
 }
 
 const RUNS = 30;
 
-function pageHTML(id: string, detail: CollectorDetail): Markup {
+function partsOf(id: string, detail: CollectorDetail): Row[] {
   const { config, lake, subscribers, history } = detail;
   const readers = subscribers.map(({ name, last_seq }) =>
     listRow({
@@ -40,32 +44,28 @@ function pageHTML(id: string, detail: CollectorDetail): Markup {
   );
   const prompt = config.prompt.trim();
   const none = (words: string) => html`<p class="collector-note">${words}</p>`;
-  return html`${headHTML(id, detail)}${buttonsHTML(id, detail)}
-    ${section("在哪台设备", html`<div class="card">${settingRow("在哪台设备", collectorPlaceControl(id, detail))}</div>`)}
-    ${section(
-      "Lake 状态",
-      html`${rowList([
-        listRow({ name: "events.jsonl", value: eventsText(lake.events) }),
-        listRow({ name: "当前游标 max seq", value: lake.max_seq }),
-        listRow({ name: "retention", value: html`<span data-no-i18n>${config.retention || "—"}</span>` }),
-        listRow({ name: "最近采集", value: fmtTime(lake.last_observed) }),
-      ])}${againHTML(id, detail)}`,
-    )}
-    ${section(
-      "采集配置",
-      rowList([
-        listRow({
-          name: "refresh_interval",
-          value: html`<span data-no-i18n>${config.refresh_interval || "—"}</span>`,
-        }),
-        !!prompt && listRow({ name: "采集意图 prompt", soft: html`<span data-no-i18n>${prompt}</span>` }),
-      ]),
-    )}
-    ${section("被哪些应用订阅", readers.length > 0 ? rowList(readers) : none("还没有应用订阅"))}
-    ${section(
-      "采集记录（按次）",
-      history.length > 0 ? rowList(history.slice(0, RUNS).map(runRow)) : none("还没有采集记录"),
-    )}`;
+  const place = html`<div class="card">${settingRow("在哪台设备", collectorPlaceControl(id, detail))}</div>`;
+  const state = rowList([
+    listRow({ name: "events.jsonl", value: eventsText(lake.events) }),
+    listRow({ name: "当前游标 max seq", value: lake.max_seq }),
+    listRow({ name: "retention", value: html`<span data-no-i18n>${config.retention || "—"}</span>` }),
+    listRow({ name: "最近采集", value: fmtTime(lake.last_observed) }),
+  ]);
+  const interval = html`<span data-no-i18n>${config.refresh_interval || "—"}</span>`;
+  const settings = rowList([
+    listRow({ name: "refresh_interval", value: interval }),
+    !!prompt && listRow({ name: "采集意图 prompt", soft: html`<span data-no-i18n>${prompt}</span>` }),
+  ]);
+  const runs = history.slice(0, RUNS).map(runRow);
+  return [
+    headHTML(id, detail),
+    buttonsHTML(id, detail),
+    section("在哪台设备", place),
+    section("Lake 状态", html`${state}${againHTML(id, detail)}`),
+    section("采集配置", settings),
+    section("被哪些应用订阅", readers.length > 0 ? rowList(readers) : none("还没有应用订阅")),
+    section("采集记录（按次）", runs.length > 0 ? rowList(runs) : none("还没有采集记录")),
+  ].map((markup, i) => ({ key: String(i), markup }));
 }
 
 function headHTML(id: string, detail: CollectorDetail): Markup {
@@ -88,11 +88,13 @@ function stateHTML({ collecting, history, lake }: CollectorDetail): Markup {
   return html`○ 未采集`;
 }
 
-function buttonsHTML(id: string, { config, placement }: CollectorDetail): Markup {
+function buttonsHTML(id: string, { config, collecting, placement }: CollectorDetail): Markup {
+  const collect = collecting
+    ? btn("采集中…", html``, "main", undefined, "disabled")
+    : btn("↻ 立即采集一次", actions.mColRefresh(id), "main");
   const buttons = config.armed
     ? [
-        !collectorNotOnServer(placement) &&
-          btn("↻ 立即采集一次", actions.mColRefresh(id, theElement), "main"),
+        (collecting || !collectorNotOnServer(placement)) && collect,
         btn("⏸ 禁用自动采集", actions.armCollector(id, false)),
       ]
     : btn("▶ 激活（让 daemon 定时采集）", actions.armCollector(id, true), "main");
@@ -109,9 +111,4 @@ function runRow({ ok, time, added, note, error }: RefreshEntry): Markup {
     name: html`<b class="${ok ? "ok" : "err"}">${ok ? "✓" : "⚠"}</b> ${fmtTime(time)}`,
     soft: more.length > 0 && more.map((part, i) => html`${i > 0 && " · "}${part}`),
   });
-}
-
-const on = expose({ mCollectorDetail });
-declare module "../../core/by-name" {
-  interface Named extends Exposed<typeof on> {}
 }

@@ -21,7 +21,7 @@ export function collectorNotOnServer(placement: Placement | undefined): boolean 
 const SIGNS: Readonly<Record<string, IconName>> = { center: "globe", node: "server" };
 const _placeIcon = (placement?: Placement): Markup => icon(SIGNS[placement?.kind ?? ""] ?? "monitor");
 
-const own = (name: string): Markup => html`<span data-no-i18n>${name}</span>`;
+const own = (name: string): Markup => html`<span class="cut" data-no-i18n>${name}</span>`;
 
 export function collectorPlaceLabel(placement: Placement | undefined, node: string): Markup {
   const name = placement?.label || node;
@@ -59,10 +59,10 @@ async function setCollectorOwner(id: string, node: string, select: HTMLElement):
     await redrawCollector(id);
   } catch (failure) {
     toast(messageOf(failure), "error");
-    list.disabled = false;
     // It still runs where it ran.
     for (const option of list.options) option.selected = option.defaultSelected;
   }
+  list.disabled = false;
 }
 
 const on = expose({ setCollectorOwner });

@@ -11,8 +11,9 @@ import type { Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { drawManyRows } from "../../core/long-list";
 import { drawChanged, html, type Markup } from "../../core/markup";
+import { chatSendErrorIsDefinite } from "../../core/sent";
 import { fit } from "../../core/shape";
-import { IMPORT_JOB } from "../accounts/records";
+import { IMPORT_JOB, type ImportJob } from "../accounts/records";
 import type { Changes, Conversation } from "./conversations";
 import { wxiAvHTML } from "./faces";
 import { wxiImpBackground, wxiImpOpen } from "./progress";
@@ -129,14 +130,26 @@ export async function wxiStartImport(close: () => void): Promise<void> {
     .map(({ key }) => [key, wxiSinceOf(state, key).date] as const)
     .filter(([, date]) => date);
   const since = dates.length > 0 && { since: Object.fromEntries(dates) };
-  const job = await attempt("{message}", async () =>
-    fit(IMPORT_JOB, await api("/api/connectors/wechat/import", "POST", { ...apart(added), names, ...since })),
-  );
+  const job = await attempt("{message}", () => begin({ ...apart(added), names, ...since }));
   if (!job) return;
   // Whoever has closed the picker meanwhile does something else by now.
   if (!isOpen()) return wxiImpBackground();
   close();
   wxiImpOpen(job, names);
+}
+
+const ADDRESS = "/api/connectors/wechat/import";
+
+async function begin(whom: object): Promise<ImportJob> {
+  try {
+    return fit(IMPORT_JOB, await api(ADDRESS, "POST", whom));
+  } catch (failure) {
+    if (chatSendErrorIsDefinite(failure)) throw failure;
+    // Only the connection broke: it may have begun all the same.
+    const job = fit(IMPORT_JOB, await api(`${ADDRESS}/status`));
+    if (["", "idle", "done"].includes(job.state)) throw failure;
+    return job;
+  }
 }
 
 const on = expose({ wxiClearAdd });

@@ -1,7 +1,6 @@
 // How this device's own sources are connected: the Android app asks for permissions, says where the phone is, and lets
 // the Vozud operate it. The daemon then reads, and the tab follows until the first data is there.
 
-import { once } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
@@ -140,7 +139,7 @@ const RESTRICTS_SINCE = 33;
 let _cxA11yRestrictedTried = false;
 
 /** The Vozud operates the phone through the system's accessibility service, else through its debugging interface. */
-function cxAdbConnect(id: string): void {
+async function cxAdbConnect(id: string): Promise<void> {
   if (!app()?.openA11ySettings || !app()?.a11yState) return cxAdbPair(id);
   const { enabled, sdk } = answerOf(A11Y, () => app()!.a11yState!()) ?? A11Y;
   // Whoever has been there once needs the service's own page next.
@@ -158,18 +157,17 @@ addEventListener("qz-a11y-state", () => {
   if (!document.hidden) cxLoad();
 });
 
-function cxAdbPair(id: string): void {
+async function cxAdbPair(id: string): Promise<void> {
   try {
     app()!.startAdbPairing!();
   } catch {
-    cxAdbGo(id);
-    return;
+    return cxAdbGo(id);
   }
   mark(id, "wait");
   cxPhStartPoll(5 * MINUTE_MS);
 }
 
-const cxAdbGo = once(async (id: string): Promise<void> => {
+async function cxAdbGo(id: string): Promise<void> {
   mark(id, "run");
   try {
     await api("/api/phone/connect", "POST", { addr: "" });
@@ -180,7 +178,7 @@ const cxAdbGo = once(async (id: string): Promise<void> => {
   mark(id, "wait");
   await cxLoad();
   cxPhStartPoll(5 * MINUTE_MS);
-});
+}
 
 const WATCH_EVERY_MS = 8000;
 /** How those cards stand that change without the owner: the one for operating the phone, and one with an import. */

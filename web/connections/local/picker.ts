@@ -2,12 +2,10 @@
 // there is on the left, what changes on the right. It has no address of its own and stays until it is closed.
 
 import { moveInMenu } from "../../chat/bubble-menu";
-import { onceIn } from "../../core/asking";
-import { btn } from "../../core/buttons";
+import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
-import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
 import { LANG } from "../../core/labels";
 import { closeByMask, type Layer, openLayer } from "../../core/layers";
@@ -16,6 +14,7 @@ import { drawChanged, element, html, type Markup, nothing } from "../../core/mar
 import { statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
+import { keepsChoices } from "../../core/unsaved";
 import { changesHTML, drawChanges, moreBtn, takeBack, wxiStartImport } from "./changes";
 import { type Changes, type Conversation, Conversations, wxiSortLoad } from "./conversations";
 import { wxiAvatarsWant, wxiAvHTML } from "./faces";
@@ -54,6 +53,10 @@ export async function wxiOpen(): Promise<void> {
   openWindow(state);
   state.wxiRender();
 
+  await read(state);
+}
+
+async function read(state: ImportPicker): Promise<void> {
   let sessions: WechatSessions | undefined;
   try {
     sessions = await readSessions();
@@ -67,6 +70,13 @@ export async function wxiOpen(): Promise<void> {
   }
   state.wxiRender();
   if (!state.statsReady) wxiPollStats(state);
+}
+
+async function wxiReadAgain(): Promise<void> {
+  const state = picker._wxi!;
+  state.err = "";
+  state.wxiRender();
+  await read(state);
 }
 
 const STATS_EVERY_MS = 2000;
@@ -92,7 +102,7 @@ async function wxiPollStats(state: ImportPicker): Promise<void> {
 function openWindow(state: ImportPicker): void {
   const mask =
     element(html`<div id="wxi-mask" class="wxi-mask on"><div class="wxi" aria-labelledby="wxi-title">
-    <header><div><h2 id="wxi-title">选择要采集的联系人 / 群</h2><span id="wxi-count"></span></div><button type="button" class="icon-btn" title="关闭" aria-label="关闭" onclick="${on.wxiClose()}">${icon("x")}</button></header>
+    <header><div><h2 id="wxi-title">选择要采集的联系人 / 群</h2><span id="wxi-count"></span></div>${cross(on.wxiClose())}</header>
     <div class="wxi-body">
       <div class="wxi-choose">${toolsHTML()}
         <div class="wxi-scroll" id="wxi-list" tabindex="0"><p id="wxi-says" role="status"></p>${sectionHTML("f")}${sectionHTML("g")}</div></div>
@@ -109,12 +119,15 @@ function openWindow(state: ImportPicker): void {
   };
   layer = openLayer({
     element: surface,
-    // The choice may be long work, so only what says so closes it.
-    close: (asked) => !foldMenus() && asked === "escape" && wxiClose(),
+    close: () => foldMenus() || wxiClose(),
     keys: (event) => {
       const menu = mask.querySelector<HTMLElement>(".pc-ctxmenu:not([hidden])");
       if (menu && !(event.target as Element).matches("select")) moveInMenu(menu, event);
     },
+  });
+  keepsChoices(surface, () => {
+    const { added, removed } = state.all?.changes() ?? NO_CHANGES;
+    return added.length + removed.length > 0;
   });
   listen(mask, state, foldMenus);
 }
@@ -124,18 +137,21 @@ function listen(mask: HTMLElement, state: ImportPicker, foldMenus: () => boolean
   // What was pressed may have been drawn anew since, so its place is that at the time of the press.
   const at = (event: Event, place: string) =>
     event.composedPath().find((part): part is HTMLElement => part instanceof Element && part.matches(place));
-  // A press beside the menu of a start date only puts it away.
+  // A press beside the menu of a start date only puts it away, and so does one beside the window.
   mask.addEventListener(
     "click",
     (event) => {
-      if (!state.sp || at(event, "#wxi-sp, .wxi-since")) return;
+      const isBeside = state.sp ? !at(event, "#wxi-sp, .wxi-since") : event.target === mask;
+      if (!isBeside || !foldMenus()) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      foldMenus();
     },
     true,
   );
-  closeByMask(mask, () => foldMenus() || wxiClose());
+  mask.addEventListener("keydown", (event) => {
+    if (event.key === "Escape" && foldMenus()) event.preventDefault();
+  });
+  closeByMask(mask, wxiClose);
   mask.addEventListener("click", (event) => {
     const more = at(event, "[data-wxi-more]");
     if (more) wxiMore(more.dataset.wxiMore as ListName);
@@ -191,7 +207,7 @@ function drawList(state: ImportPicker): readonly Conversation[] {
   const { F, G } = all?.wxiFiltered(state) ?? { F: [], G: [] };
   drawChanged(
     $("wxi-says"),
-    html`${wordsFor(state, F.length + G.length)}${!!err && html`<span data-no-i18n>${err}</span>`}`,
+    html`${wordsFor(state, F.length + G.length)}${!!err && html`<span data-no-i18n>${err}</span> ${btn("重试", on.wxiReadAgain())}`}`,
   );
 
   const wish = JSON.stringify([q.trim(), filter, [...tags], sort]);
@@ -321,12 +337,21 @@ function wxiListScroll(list: HTMLElement): void {
     wxiMore(which);
 }
 
+/** What is being confirmed stays as it is until the answer. */
+async function wxiConfirm(): Promise<void> {
+  const parts = [...$("wxi-mask").querySelectorAll<HTMLElement>(".wxi-body, #wxi-all")];
+  for (const part of parts) part.inert = true;
+  await wxiStartImport(wxiClose);
+  for (const part of parts) part.inert = false;
+}
+
 const on = expose({
   wxiOpen,
+  wxiReadAgain,
   wxiClose,
   wxiExpand,
   wxiToggleAll,
-  wxiConfirm: (): Promise<void> => onceIn($("wxi-mask"), () => wxiStartImport(wxiClose)),
+  wxiConfirm,
 });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}

@@ -1,7 +1,7 @@
 // How far an import of conversations has come. The daemon does it in the background, whether somebody looks or not, so
 // this window can be left at any time and opened again from the WeChat card.
 
-import { attempt, once } from "../../core/asking";
+import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -22,8 +22,8 @@ const LOCAL_ONLY = "本机解密读取，只落到你分身的记忆里，不上
 const GOES_ON = "已安排到后台，关掉这页也会继续";
 const DONE_WITH_FAILURES = "采集完成，有几个没读成";
 
-/** The last that the daemon has said, on this page. */
-let _impSt: ImportJob = fit(IMPORT_JOB, { state: "idle" });
+/** The last that the daemon has said since the window was opened. */
+let _impSt: ImportJob | undefined;
 /** Names for rows that come without one. */
 const _impNames = new Map<string, string>();
 
@@ -41,7 +41,8 @@ export function wxiImpOpen(job?: ImportJob, names: Readonly<Record<string, strin
     const layer = openLayer({ element: mask.firstElementChild as HTMLElement, close: leave });
     open = { mask, layer, stop: every(POLL_MS, wxiImpPoll) };
   }
-  take(job);
+  _impSt = job;
+  wxiImpPaint(job ?? fit(IMPORT_JOB, null));
   wxiImpPoll();
 }
 
@@ -54,8 +55,9 @@ async function wxiImpPoll(): Promise<void> {
 
 function take(reply: unknown): void {
   const job = fit(IMPORT_JOB, reply);
-  if (job.state) _impSt = job;
-  if (open) wxiImpPaint(_impSt);
+  if (!job.state) return;
+  _impSt = job;
+  if (open) wxiImpPaint(job);
 }
 
 function wxiImpPaint(job: ImportJob): void {
@@ -78,6 +80,7 @@ function stateOf({ state, total, done, failed, msgs, note }: ImportJob): {
   readonly buttons: Part;
 } {
   const finish = btn("完成", on.wxiImpDone(), "main");
+  if (!state) return { title: "载入中…", says: "", buttons: btn("后台继续", on.wxiImpHide()) };
   if (state === "idle")
     return { title: "没有在进行的导入", says: "", buttons: btn("知道了", on.wxiImpHide()) };
   if (state !== "done")
@@ -117,16 +120,19 @@ export function wxiImpBackground(): void {
   cxLoad();
 }
 
-const leave = (): void => (["idle", "done"].includes(_impSt.state) ? wxiImpHide() : wxiImpBackground());
+const leave = (): void => {
+  if (!_impSt || ["idle", "done"].includes(_impSt.state)) wxiImpHide();
+  else wxiImpBackground();
+};
 
-const wxiImpDone = once(async (): Promise<void> => {
-  const { failed } = _impSt;
+async function wxiImpDone(): Promise<void> {
+  const { failed } = _impSt!;
   // Should it fail, the card still tells of the import.
   await api("/api/connectors/wechat/import/dismiss", "POST", {}).catch(() => null);
   wxiImpHide();
   toast(failed > 0 ? DONE_WITH_FAILURES : "采集完成，已落到分身记忆", "ok");
   await cxLoad();
-});
+}
 
 /** One conversation, or all that have failed. */
 async function wxiImpRetry(key?: string): Promise<void> {

@@ -4,11 +4,12 @@
 import { type Exposed, expose } from "../by-name";
 import { api } from "../daemon";
 import { openDrawer } from "../drawer";
-import { messageOf } from "../feedback";
 import { fmtTime } from "../format";
 import { t } from "../labels";
 import { draw, html, type Markup } from "../markup";
 import { anything, dict, fit, type Shaped } from "../shape";
+import { showFailure } from "../show";
+import { noAnswer } from "./log-drawer";
 
 const EVT_PAGE = 200;
 
@@ -49,7 +50,7 @@ async function renderEvtPage(id: string, offset: number): Promise<void> {
     body.scrollTop = 0;
     initEvtResize(body);
   } catch (failure) {
-    if (turn === asked) draw(body, html`${messageOf(failure)}`);
+    if (turn === asked) showFailure(body, failure, () => renderEvtPage(id, offset), noAnswer(failure));
   }
 }
 
@@ -58,7 +59,7 @@ const NO_EVENTS = html`<p class="none">events.jsonl 为空，还没采集到任�
 function pagerHTML(id: string, { events, total, offset }: LakePage): Markup {
   const button = (label: string, active: boolean, to: number) =>
     active
-      ? html`<button type="button" class="tool pg-btn" onclick="${on.renderEvtPage(id, to)}">${label}</button>`
+      ? html`<button type="button" class="tool pg-btn" data-again onclick="${on.renderEvtPage(id, to)}">${label}</button>`
       : html`<button type="button" class="tool pg-btn off" disabled>${label}</button>`;
   return html`<span>共 ${total} 条</span>${button("‹ 上一页", offset > 0, Math.max(0, offset - EVT_PAGE))}<span>第 ${
     total && offset + 1
@@ -100,7 +101,7 @@ function tableHTML(events: readonly LakeEvent[]): Markup {
     })}</tr>`;
   return html`<table class="evtbl" style="width:${width}px"><colgroup>${columns.map((column) => html`<col style="width:${column.width}px">`)}</colgroup>
     <thead><tr class="evtbl-h">${columns.map(({ title }, i) => html`<th id="evt-c${i}">${title}<i class="col-rz" data-col="${i}"></i></th>`)}</tr>
-    <tr class="evtbl-f">${columns.map((_, i) => html`<td><input type="text" placeholder="筛选…" aria-labelledby="evt-c${i}" oninput="${on.filterEvtTable()}"></td>`)}</tr></thead>
+    <tr class="evtbl-f">${columns.map((_, i) => html`<td><input type="text" data-passing placeholder="筛选…" aria-labelledby="evt-c${i}" oninput="${on.filterEvtTable()}"></td>`)}</tr></thead>
     <tbody data-no-i18n>${events.map(row)}</tbody></table>`;
 }
 

@@ -1,5 +1,6 @@
 // The log of an app's or a collector's runs in the drawer, as it is being written.
 
+import { once } from "../asking";
 import { type Exposed, expose } from "../by-name";
 import { api } from "../daemon";
 import { drawerEvery, openDrawer } from "../drawer";
@@ -26,19 +27,32 @@ export function openLogDrawer(channel: string, sub = ""): void {
     <button type="button" class="tool" onclick="${on.fillLogDrawer(channel)}">${icon("refresh")}立即刷新</button>
     <button type="button" class="tool" title="立即终止正在运行的 Agent 进程；这不是关闭日志窗口" onclick="${actions.doStop()}">■ 停止运行</button>`;
   openDrawer(title, sub || channel, html`<p>载入中…</p>`, tools);
-  fillLogDrawer(channel);
-  drawerEvery(EVERY_MS, () => fillLogDrawer(channel));
+  known = [];
+  // One question at a time, however long its answer takes: "停止运行" needs one of the browser's few connections.
+  const fill = once(() => fillLogDrawer(channel));
+  fill();
+  drawerEvery(EVERY_MS, fill);
 }
+
+/** The rows of the log in the open drawer. They stay when a later read fails. */
+let known: readonly Row[] = [];
 
 async function fillLogDrawer(channel: string): Promise<void> {
   const body = document.getElementById("drawer-body");
   if (!body) return;
-  const rows = await api(`/api/logs?channel=${encodeURIComponent(channel)}`).then(
-    (reply) => logRows(fit(LOG, reply)),
-    (failure) => [{ key: "failure", markup: html`<p>${messageOf(failure)}</p>` }],
+  const read = await api(`/api/logs?channel=${encodeURIComponent(channel)}`).then(
+    (reply) => ({ rows: logRows(fit(LOG, reply)) }),
+    (failure) => ({ failed: { key: "failure", markup: noAnswer(failure) } }),
   );
-  drawLog(body, rows);
+  // It may be the log of another channel by now.
+  if (!body.isConnected) return;
+  if ("rows" in read) known = read.rows;
+  drawLog(body, "rows" in read ? known : [...known, read.failed]);
 }
+
+/** Why something is missing in a drawer. */
+export const noAnswer = (failure: unknown): Markup =>
+  html`<p class="none">载入失败: <span>${messageOf(failure)}</span></p>`;
 
 /** Shows the rows of a log, and its end to whoever isn't reading further up. */
 export function drawLog(area: Element, rows: readonly Row[]): void {

@@ -4,13 +4,13 @@
 import { type Exposed, expose } from "../by-name";
 import { api } from "../daemon";
 import { openDrawer } from "../drawer";
-import { messageOf } from "../feedback";
 import { fmtTime } from "../format";
 import { t } from "../labels";
-import { draw, html, type Markup } from "../markup";
+import { draw, html, type Markup, nothing } from "../markup";
 import { fit, type Shaped } from "../shape";
+import { showFailure } from "../show";
 import { diffHTML, fileDiffHTML } from "./diff";
-import { LOG, logLineHTML } from "./log-drawer";
+import { LOG, type LogLine, logLineHTML, noAnswer } from "./log-drawer";
 
 const REVISIONS = [{ hash: "", time: "", message: "" }];
 type WikiRevision = Shaped<typeof REVISIONS>[number];
@@ -19,12 +19,30 @@ async function diffAt(address: string): Promise<string> {
   return fit({ diff: "" }, await api(address)).diff;
 }
 
-const noDiff = (failure: unknown) => html`载入 diff 失败: <span>${messageOf(failure)}</span>`;
+/** Fills a part of the drawer, unless that is gone by the time of the answer. */
+async function fill<T>(
+  host: Element,
+  read: () => Promise<T>,
+  show: (answer: T) => void,
+  meanwhile = "载入中…",
+): Promise<void> {
+  draw(host, html`${meanwhile}`);
+  try {
+    const answer = await read();
+    if (host.isConnected) show(answer);
+  } catch (failure) {
+    showFailure(host, failure, () => fill(host, read, show, meanwhile), noAnswer(failure));
+  }
+}
 
 export async function showWikiDiff(app: string, runId: string): Promise<void> {
-  const body = openDrawer("🔀 本次运行的 wiki 变更", runId, html`载入中…`);
+  const body = openDrawer("🔀 本次运行的 wiki 变更", runId, nothing);
   const address = `/api/apps/${encodeURIComponent(app)}/runs/${encodeURIComponent(runId)}/wikidiff`;
-  draw(body, await diffAt(address).then(diffHTML, noDiff));
+  await fill(
+    body,
+    () => diffAt(address),
+    (diff) => draw(body, diffHTML(diff)),
+  );
 }
 
 async function historyOf(path: string): Promise<WikiRevision[]> {
@@ -35,9 +53,10 @@ async function historyOf(path: string): Promise<WikiRevision[]> {
 export async function loadWikiHistory(path: string): Promise<void> {
   const link = document.getElementById("doc-hist-link");
   if (!link) return;
-  const { length } = await historyOf(path).catch(() => []);
-  // It stands among the owner's own texts, which nobody else translates.
-  link.textContent = length > 0 ? t(`🕘 修改历史 · ${length} ›`) : "";
+  const revisions = await historyOf(path).catch(() => undefined);
+  // It stands among the owner's own texts, which nobody else translates. The drawer says why they can't be counted.
+  if (!revisions) link.textContent = t("🕘 修改历史");
+  else link.textContent = revisions.length > 0 ? t(`🕘 修改历史 · ${revisions.length} ›`) : "";
 }
 
 /** The file whose revisions the drawer lists. */
@@ -45,20 +64,20 @@ let _histPath = "";
 let _histRevs: readonly WikiRevision[] = [];
 
 export async function openWikiHistoryDrawer(path: string): Promise<void> {
-  const lists = html`<div id="hist-list">载入中…</div><div id="hist-diff"></div>`;
+  const lists = html`<div id="hist-list"></div><div id="hist-diff"></div>`;
   const body = openDrawer("🕘 修改历史", path.split("/").at(-1)!, lists);
   body.classList.add("hist-mode");
   const list = body.firstElementChild!;
-  try {
-    const revisions = await historyOf(path);
-    if (!list.isConnected) return;
-    _histPath = path;
-    _histRevs = revisions;
-    draw(list, revisions.length > 0 ? html`${revisions.map(revisionHTML)}` : html`暂无修改记录`);
-    selectRevision(0);
-  } catch (failure) {
-    draw(list, html`载入失败: <span>${messageOf(failure)}</span>`);
-  }
+  await fill(
+    list,
+    () => historyOf(path),
+    (revisions) => {
+      _histPath = path;
+      _histRevs = revisions;
+      draw(list, revisions.length > 0 ? html`${revisions.map(revisionHTML)}` : html`暂无修改记录`);
+      selectRevision(0);
+    },
+  );
 }
 
 /** The run of an app that wrote a revision. */
@@ -70,41 +89,44 @@ function revisionHTML(revision: WikiRevision, i: number): Markup {
     ${!!runOf(revision) && html`<button type="button" class="tool" title="看这次运行的应用日志" onclick="${on.showRunLog(i)}">📜 运行日志 ›</button>`}</div>`;
 }
 
-/** Only what was chosen last is shown below the list. */
-let chosen = 0;
-
-async function showBelow(i: number, meanwhile: string, load: Promise<Markup>): Promise<void> {
-  const pane = document.getElementById("hist-diff");
-  if (!pane) return;
-  const turn = ++chosen;
+/** What is shown below the list belongs to one of its rows; each choice has an element of its own. */
+function below(i: number): Element | undefined {
   for (const row of document.querySelectorAll(".hist-row"))
     row.classList.toggle("on", row.id === `hrow-${i}`);
-  draw(pane, html`${meanwhile}`);
-  const shown = await load;
-  if (turn === chosen) draw(pane, shown);
+  const pane = document.getElementById("hist-diff");
+  pane?.replaceChildren(document.createElement("div"));
+  return pane?.firstElementChild ?? undefined;
 }
 
-function selectRevision(i: number): void {
+async function selectRevision(i: number): Promise<void> {
   const revision = _histRevs[i];
-  if (!revision) return;
+  const pane = revision && below(i);
+  if (!pane) return;
   const address = `/api/wiki/filediff?path=${encodeURIComponent(_histPath)}&commit=${encodeURIComponent(revision.hash)}`;
-  showBelow(i, "载入中…", diffAt(address).then(fileDiffHTML, noDiff));
+  await fill(
+    pane,
+    () => diffAt(address),
+    (diff) => draw(pane, fileDiffHTML(diff)),
+  );
 }
 
-function showRunLog(i: number): void {
+async function showRunLog(i: number): Promise<void> {
   const run = _histRevs[i] && runOf(_histRevs[i]);
-  if (run) showBelow(i, "载入运行日志…", runLog(run));
+  const pane = run && below(i);
+  if (!pane) return;
+  // The app that writes the wiki.
+  const address = `/api/apps/agenda/runs/${encodeURIComponent(run)}/log`;
+  await fill(
+    pane,
+    async () => fit(LOG, await api(address)),
+    (lines) => draw(pane, runLogHTML(run, lines)),
+    "载入运行日志…",
+  );
 }
 
-async function runLog(run: string): Promise<Markup> {
-  try {
-    // The app that writes the wiki.
-    const lines = fit(LOG, await api(`/api/apps/agenda/runs/${encodeURIComponent(run)}/log`));
-    if (lines.length === 0) return html`没找到这次运行的日志记录。`;
-    return html`<h3 class="runlog-h">📜 运行日志 · ${run}</h3><div class="runlog">${lines.map(logLineHTML)}</div>`;
-  } catch (failure) {
-    return html`载入失败: <span>${messageOf(failure)}</span>`;
-  }
+function runLogHTML(run: string, lines: readonly LogLine[]): Markup {
+  if (lines.length === 0) return html`没找到这次运行的日志记录。`;
+  return html`<h3 class="runlog-h">📜 运行日志 · ${run}</h3><div class="runlog">${lines.map(logLineHTML)}</div>`;
 }
 
 export const on = expose({

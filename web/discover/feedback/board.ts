@@ -11,12 +11,12 @@ import { fmtTime } from "../../core/format";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
-import { backWhereLeft } from "../../core/left-off";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { onReread } from "../../core/page";
 import { type Choice, choiceChips, searchField, toolbar, wordChoice } from "../../core/pages";
 import { listRow, rowList } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { followTyping } from "../../core/typing";
 import { fbWaitLine } from "./confirming";
 import {
@@ -66,10 +66,9 @@ export function discRenderBugPlaza(body: HTMLElement): Promise<void> {
     html`<div class="fb-board">${guideHTML()}${toolsHTML()}<div id="fb-types"></div><div id="fb-chips"></div><p id="fb-count" role="status"></p><div id="fb-list"><div class="spin">加载中…</div></div></div>`,
   );
   followTyping("fb-q", fbSearchInput);
-  // The phone shows at once what it knows.
-  if (isMobileMode()) drawBoard();
+  drawBoard();
   onReread(readBoard);
-  return backWhereLeft(readBoard(), body.closest(".page-scroll, .m-screen"));
+  return readBoard();
 }
 
 function guideHTML(): Markup {
@@ -98,23 +97,35 @@ function toolsHTML(): Markup {
 }
 
 const ask = latest();
+/** The question that the reports on the board answer. */
+let answered = "";
 
 async function readBoard(): Promise<void> {
   const isLatest = ask();
   const query = new URLSearchParams({ limit: String(MOST), sort: board.sort });
   if (board.keyword) query.set("kw", board.keyword);
-  const reply = await api(`/api/feedback?${query}`).catch(() => null);
-  if (!isLatest()) return;
-  const { entries, mine_fp, offline } = fit(FEEDBACK_LIST, reply);
-  board.entries = entries;
-  board.offline = offline || !reply;
-  if (reply) board.mineFP = mine_fp;
-  drawBoard();
+  const question = String(query);
+  try {
+    const reply = await api(`/api/feedback?${question}`);
+    if (!isLatest()) return;
+    const { entries, mine_fp: mineFP, offline } = fit(FEEDBACK_LIST, reply);
+    Object.assign(board, { entries, mineFP, offline });
+    answered = question;
+    drawBoard();
+  } catch (failure) {
+    if (!isLatest() || question === answered) return;
+    // What is shown answers another question.
+    Object.assign(board, { entries: undefined, offline: false });
+    answered = "";
+    drawBoard();
+    const list = byId("fb-list");
+    if (list) showFailure(list, failure, readBoard);
+  }
 }
 
-/** Brings everything but the field and its neighbours up to date, if the board is on the page and has been read. */
+/** Brings everything but the field and its neighbours up to date, if the board is on the page. */
 function drawBoard(): void {
-  if (!byId("fb-list") || !board.entries) return;
+  if (!byId("fb-list")) return;
   const among = candidates();
   const found = wanted(among);
   const pages = Math.max(1, Math.ceil(found.length / PAGE_SIZE));
@@ -124,6 +135,7 @@ function drawBoard(): void {
   fill("fb-types", { types: typesHTML() });
   fill("fb-chips", { status: statusesHTML(among), dates: datesHTML() });
   drawChanged(byId("fb-count")!, countHTML(found.length));
+  if (!board.entries) return;
   if (found.length === 0) fill("fb-list", { nothing: nothingHTML() });
   else
     fill("fb-list", { reports: rowList(page.map(rowHTML)), ...(pages > 1 && { pager: pagerHTML(pages) }) });
@@ -147,11 +159,11 @@ function toggle(label: string, isOn: boolean, act: Markup, count?: number): Mark
   return press(act, isOn ? "on" : "", content, html`aria-pressed="${String(isOn)}"`);
 }
 
-/** Only the desktop has room for how many there are. */
+/** Only the desktop has room for how many there are, once that is known. */
 function statusesHTML(among: readonly FeedbackEntry[]): Markup {
   const { status, mineOnly } = board;
   const count = (filter: string, mine: boolean) =>
-    isMobileMode() ? undefined : countUnder(among, filter, mine);
+    isMobileMode() || !board.entries ? undefined : countUnder(among, filter, mine);
   const all = STATUSES.map((choice) => ({ ...choice, count: count(choice.id, mineOnly) }));
   const mine = toggle("我提交的", mineOnly, on.fbSetFilter("mine"), count(status, true));
   return html`<div class="fb-line">${choiceChips("状态", status, all, (id) => on.fbSetFilter(id))}<div class="choice-chips">${mine}</div></div>`;
@@ -167,7 +179,7 @@ function datesHTML(): Markup {
 
 /** The field itself writes days the way the browser likes; only its calendar is used. */
 const dayHTML = (id: string, day: string, otherwise: string): Markup =>
-  html`<span class="fb-day">${press(on.fbPickDate(id), day && "on", day || otherwise, html`aria-label="${otherwise}${day && ` ${day}`}"`)}<input type="date" id="${id}" value="${day}" aria-label="${otherwise}" tabindex="-1" aria-hidden="true" onchange="${on.fbSetRange()}"></span>`;
+  html`<span class="fb-day">${press(on.fbPickDate(id), day && "on", day || otherwise, html`aria-label="${otherwise}${day && ` ${day}`}"`)}<input type="date" id="${id}" value="${day}" aria-label="${otherwise}" tabindex="-1" aria-hidden="true" data-passing onchange="${on.fbSetRange()}"></span>`;
 
 function countHTML(count: number): Markup {
   const isAway = board.offline && html`<span class="err">⚠ 官方反馈板暂不可达，显示本地缓存</span>`;
@@ -186,7 +198,7 @@ function nothingHTML(): Markup {
 function pagerHTML(pages: number): Markup {
   const { page } = board;
   const step = (word: string, to: number) =>
-    btn(word, on.fbGoPage(to), "quiet", undefined, (to < 1 || to > pages) && html`disabled`);
+    btn(word, on.fbGoPage(to), "quiet", undefined, html`data-again ${(to < 1 || to > pages) && "disabled"}`);
   return html`<nav class="fb-pager" aria-label="分页">${step("‹ 上一页", page - 1)}<span>第 ${page} / ${pages} 页</span>${step("下一页 ›", page + 1)}</nav>`;
 }
 
@@ -273,9 +285,10 @@ async function fbCopyTalk(): Promise<void> {
   else if (!isMobileMode()) toast("复制失败，请手动输入", "error");
 }
 
-function fbGoChat(): void {
-  fbCopyTalk();
+function fbGoChat(): Promise<void> {
+  const copied = fbCopyTalk();
   location.hash = isMobileMode() ? "#/chat" : "#/friends";
+  return copied;
 }
 
 const on = expose({

@@ -1,32 +1,27 @@
 // A report that was fixed waits until whoever filed it says that the fix works. The owner says so on the list or on the
 // report.
 
-import { attempt, onceEach } from "../../core/asking";
-import { press } from "../../core/buttons";
-import { type Exposed, expose, theElement } from "../../core/by-name";
+import { attempt } from "../../core/asking";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
 import { html, type Markup, nothing } from "../../core/markup";
 import { reread } from "../../core/page";
 import { statusPill } from "../../core/pieces";
 
-export const confirmButton = (id: string): Markup =>
-  press(on.fbConfirmFixed(id, theElement), "btn ghost", "确认已解决");
+export const confirmButton = (id: string): Markup => btn("确认已解决", on.fbConfirmFixed(id));
 
 export const fbWaitLine = (id: string, status: string, mine: boolean): Markup =>
   status === "fixed" ? html`${statusPill("soon", "待确认")}${mine && confirmButton(id)}` : nothing;
 
-const fbConfirmFixed = onceEach(async (id: string, button: HTMLButtonElement): Promise<void> => {
-  button.disabled = true;
+async function fbConfirmFixed(id: string): Promise<void> {
   const address = `/api/feedback/${encodeURIComponent(id)}/confirm`;
   const reply = await attempt("确认失败：{message}", async () => ({ done: await api(address, "POST", {}) }));
-  if (!reply) {
-    button.disabled = false;
-    return;
-  }
+  if (!reply) return;
   toast("已确认，这条反馈已归档");
-  reread();
-});
+  await reread();
+}
 
 const on = expose({ fbConfirmFixed });
 declare module "../../core/by-name" {

@@ -5,7 +5,7 @@ import { on as nav, renamePage } from "../../core/back-stack";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
-import { api } from "../../core/daemon";
+import { type ApiError, api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { t } from "../../core/labels";
@@ -16,6 +16,7 @@ import { onReread, viewGuard } from "../../core/page";
 import { section } from "../../core/pages";
 import { agentRunnerLabel, runnerLabel } from "../../core/runners";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { viewNotificationDetail } from "../../inbox/targets";
 import { _fbAttHtml } from "./attachments";
 import { discRenderBugPlaza } from "./board";
@@ -37,27 +38,32 @@ const readReport = async (id: string): Promise<FeedbackReport> =>
   fit(FEEDBACK_REPORT, await api(`/api/feedback/${encodeURIComponent(id)}`));
 
 /** Draws the report into a part of the page; the address says which one it is. */
-export async function fbOpenDetail(id: string, body: HTMLElement): Promise<void> {
+export function fbOpenDetail(id: string, body: HTMLElement): Promise<void> {
   const alive = viewGuard();
-  draw(body, html`<div class="fb-report">${backHTML()}<div class="spin">加载中…</div></div>`);
+  draw(body, html`<div class="fb-report">${backHTML()}<div><div class="spin">加载中…</div></div></div>`);
+  const place = body.firstElementChild!.lastElementChild!;
   const read = async () => {
-    const report = await readReport(id);
-    if (alive()) drawChanged(body, reportHTML(report));
+    try {
+      const report = await readReport(id);
+      if (alive()) drawChanged(body, reportHTML(report));
+    } catch (failure) {
+      // What is shown stays when it can't be read again.
+      if (!alive() || !place.isConnected) return;
+      const isGone = (failure as ApiError).status === 404;
+      if (!isGone && !noticeInAddress()) return showFailure(place, failure, read);
+      toast(t("详情加载失败：{message}", { message: messageOf(failure) }), "error");
+      await goWithout(body);
+    }
   };
-  try {
-    await read();
-  } catch (failure) {
-    toast(t("详情加载失败：{message}", { message: messageOf(failure) }), "error");
-    if (alive()) await goWithout(body);
-    return;
-  }
-  // What is shown stays when it can't be read again.
-  if (alive()) onReread(() => read().catch(() => {}));
+  onReread(read);
+  return read();
 }
+
+const noticeInAddress = (): string | null => addressQuery().get("notice");
 
 /** The notice that led here says at least something; otherwise the list takes the report's place. */
 function goWithout(body: HTMLElement): Promise<void> {
-  const notice = addressQuery().get("notice");
+  const notice = noticeInAddress();
   if (notice) return viewNotificationDetail(encodeURIComponent(notice));
   renamePage("#/discover");
   return discRenderBugPlaza(body);

@@ -1,20 +1,21 @@
 // The page of one app of the market: what it looks like, what it needs, and the button that installs or updates it.
 
-import { onceEach } from "../../core/asking";
+import { currentAddress } from "../../core/address";
+import { mGo } from "../../core/back-stack";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { mIcon } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
-import { onReread } from "../../core/page";
+import { onPageEnd, onReread } from "../../core/page";
 import { mShell } from "../../core/phone-frame";
 import { statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { openApp, openFrame } from "../frame";
 import { pictureHTML } from "./covers";
 import {
@@ -26,62 +27,76 @@ import {
   versionOf,
   WORKING,
 } from "./install";
-import { discBackToMarket, market } from "./list";
+import { market } from "./list";
 import { authorOf, emojiOf, installsOf, MARKET_ENTRY, type MarketEntry, nameOf, tablesOf } from "./records";
 
 /** The app on screen. Its host leaves the document with it, so a late answer finds no place to draw. */
-let shown: { readonly id: string; readonly host: HTMLElement; entry?: MarketEntry } | undefined;
+let shown:
+  | {
+      readonly id: string;
+      readonly host: HTMLElement;
+      readonly read: () => Promise<void>;
+      entry?: MarketEntry;
+    }
+  | undefined;
 
 /** What a press has made of the buttons, by the id of their app. */
 const buttons = new Map<string, InstallButton>();
 
 const known = (id: string) => market.entries?.find((entry) => entry.id === id);
 
-/** Nothing when it can't be read. */
-async function readApp(id: string): Promise<MarketEntry | undefined> {
-  const reply = await api(`/api/app-market/${encodeURIComponent(id)}`).catch(() => null);
-  return reply ? fit(MARKET_ENTRY, reply) : undefined;
-}
+const readApp = async (id: string): Promise<MarketEntry> =>
+  fit(MARKET_ENTRY, await api(`/api/app-market/${encodeURIComponent(id)}`));
 
-export async function discOpenApp(id: string): Promise<void> {
+const LIST = "#/discover";
+
+/** Draws the page of one app, which the address names. */
+export function discRenderApp(id: string): Promise<void> {
   openApp.set(id);
+  onPageEnd(() => {
+    // Whoever leaves for the list is to see the list.
+    if (currentAddress() !== LIST) return;
+    openApp.clear();
+    market.left = id;
+  });
   const host = isMobileMode() ? phoneHost() : desktopHost();
-  const mine = { id, host, entry: undefined as MarketEntry | undefined };
-  shown = mine;
   if (buttons.get(id) !== WORKING) buttons.delete(id);
-  mine.entry = (await readApp(id)) ?? known(id);
-  if (!host.isConnected) return;
-  if (!mine.entry) {
-    toast("应用加载失败", "error");
-    return discBackToMarket();
-  }
-  drawApp();
-  onReread(() => readAgain(id));
+  const read = async () => {
+    try {
+      mine.entry = await readApp(id);
+    } catch (failure) {
+      // The list knows at least something.
+      mine.entry ??= known(id);
+      if (!mine.entry) return showFailure(host, failure, read);
+    }
+    drawApp();
+  };
+  const mine: NonNullable<typeof shown> = { id, host, read };
+  shown = mine;
+  onReread(read);
+  return read();
 }
 
 const LOADING = html`<div class="spin">加载中…</div>`;
 
 function desktopHost(): HTMLElement {
-  const body = document.getElementById("page-body") ?? openFrame();
-  draw(body, html`<div class="market-app">${backHTML()}${LOADING}</div>`);
-  body.closest(".page-scroll")!.scrollTop = 0;
-  return body.firstElementChild as HTMLElement;
+  const body = openFrame();
+  draw(
+    body,
+    html`${press(on.discBackToMarket(), "link-btn", "← 返回应用广场")}<div class="market-app">${LOADING}</div>`,
+  );
+  return body.lastElementChild as HTMLElement;
 }
 
 function phoneHost(): HTMLElement {
   const back = html`<button type="button" class="m-back" title="返回" onclick="${on.discBackToMarket()}">${mIcon("back")}</button>`;
-  const screen = mShell({ leftHTML: back });
+  const screen = mShell({ leftHTML: back, title: "应用广场" });
   screen.classList.add("page-body", "market-app");
   draw(screen, LOADING);
   return screen;
 }
 
-async function readAgain(id: string): Promise<void> {
-  const entry = await readApp(id);
-  if (!entry || shown?.id !== id) return;
-  shown.entry = entry;
-  drawApp();
-}
+const discBackToMarket = (): void => mGo(LIST);
 
 function drawApp(): void {
   if (!shown?.entry || !shown.host.isConnected) return;
@@ -93,15 +108,12 @@ function drawApp(): void {
       html`<span data-no-i18n>${emojiOf(entry)} ${nameOf(entry)}</span>`,
     );
   const parts = [
-    ...(phone ? [] : [{ key: "back", markup: backHTML() }]),
     { key: "picture", markup: figureHTML(entry) },
     { key: "about", markup: aboutHTML(entry) },
     { key: "install", markup: installHTML(id, entry) },
   ];
   drawRows(host, parts, keepFocus);
 }
-
-const backHTML = (): Markup => press(on.discBackToMarket(), "link-btn", "← 返回应用广场");
 
 function figureHTML(entry: MarketEntry): Markup {
   const caption = isMobileMode()
@@ -195,40 +207,42 @@ function standingHTML(entry: MarketEntry): Part {
 }
 
 /** The owner may go elsewhere meanwhile and come back: the button says how it stands either way. */
-const discInstallApp = onceEach(async (id: string, confirmed: boolean): Promise<void> => {
+async function discInstallApp(id: string, confirmed: boolean): Promise<void> {
   const before = buttons.get(id);
+  const isShown = () => shown?.id === id && shown.host.isConnected;
   // On the phone the button keeps its words when something is missing.
   const label = isMobileMode() && shown?.entry && (before ?? installButton(shown.entry)).label;
   const say = (button: InstallButton | undefined) => {
     if (button) buttons.set(id, button);
     else buttons.delete(id);
-    if (shown?.id === id) drawApp();
+    if (isShown()) drawApp();
   };
   say(WORKING);
-  const outcome = await install(id, known(id)?.name ?? "", confirmed);
+  const outcome = await install(id, shown?.entry?.name ?? "", isShown, confirmed);
   if (outcome === "unchanged") say(before);
   else if (outcome === "unsupported") say(UNSUPPORTED);
   else if (typeof outcome === "object") {
     say(label ? { ...ANYWAY, label } : ANYWAY);
-    const entry = (await readApp(id)) ?? shown?.entry;
-    if (shown?.id === id && entry) {
-      shown.entry = { ...entry, local_missing: outcome.missing };
+    const entry = await readApp(id).catch(() => shown?.entry);
+    if (isShown() && entry) {
+      shown!.entry = { ...entry, local_missing: outcome.missing };
       drawApp();
     }
   } else {
-    say({ label: outcome === "upgraded" ? "✓ 已更新" : "✓ 已安装", off: true });
-    await readAgain(id);
-    if (!isMobileMode()) say(undefined);
+    const isDone = outcome !== "unknown";
+    if (isDone) say({ label: outcome === "upgraded" ? "✓ 已更新" : "✓ 已安装", off: true });
+    if (isShown()) await shown!.read();
+    if (!isDone || !isMobileMode()) say(undefined);
   }
   // A button that is switched off loses the focus. After an install it stays off, and the way back is next.
-  if (document.activeElement !== document.body || !shown?.host.isConnected || shown.id !== id) return;
+  if (document.activeElement !== document.body || !isShown()) return;
   const next =
-    shown.host.querySelector(".market-install .btn:enabled") ??
-    document.querySelector(".market-app > .link-btn, .m-back");
+    shown!.host.querySelector(".market-install .btn:enabled") ??
+    document.querySelector("#page-body > .link-btn, .m-back");
   (next as HTMLElement).focus({ preventScroll: true });
-});
+}
 
-const on = expose({ discOpenApp, discBackToMarket, discInstallApp });
+const on = expose({ discBackToMarket, discInstallApp });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -32,7 +32,6 @@ export const en: Record<string, string> = {
   暂无封面预览: "No preview yet",
 
   "← 返回应用广场": "← Back to the market",
-  应用加载失败: "The app couldn't be loaded",
   "应用界面预览（示例数据）": "Preview with sample data",
   "📸 应用界面预览（示例数据）": "📸 Preview with sample data",
   上架时分身用示例数据给真实界面截的图: "taken of the real app when it was published",
@@ -50,6 +49,7 @@ export const en: Record<string, string> = {
   数据结构: "Data structure",
   "已装到「我的应用」": "Installed in “My apps”",
 
+  "连接断了，安装可能还在继续": "The connection broke. The install may still be going on",
   补齐依赖并安装: "Install with what it needs",
   "处理中…": "Working…",
   "🚫 本机系统不支持": "🚫 Not for this system",
@@ -92,6 +92,11 @@ const [apps, installs, tables, files] = [
 ];
 
 export const rules: Rule[] = [
+  [/^刷新失败：(.*)$/, "Couldn't refresh: $1"],
+  [
+    /^「(.+)」还没更新：你改过它的文件，请回到它的页面选怎么处理$/,
+    "“$1” isn't updated yet: you have changed its files. Go back to its page and choose what to do with them",
+  ],
   [/^共 (\d+) 个应用上架中$/, (_, n) => `${apps(_, n)} on the market`],
   [/^· (\d+) 装$/, (_, n) => `· ${installs(_, n)}`],
   [/^(\d+) 人已装$/, installs],

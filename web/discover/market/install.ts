@@ -9,6 +9,7 @@ import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html } from "../../core/markup";
 import { mConfirm } from "../../core/phone-sheets";
+import { chatSendErrorIsDefinite } from "../../core/sent";
 import { fit } from "../../core/shape";
 import { MARKET_INSTALL, type MarketEntry, type MarketInstall, type Needs } from "./records";
 
@@ -46,13 +47,18 @@ export function installButton(entry: MarketEntry): InstallButton {
 /** What is done with the files that the owner has changed: saved beside the new ones, left alone, or replaced. */
 type Policy = "backup" | "keep" | "overwrite";
 
-/** How a press ended: with the app installed, with nothing changed, or with what is still missing. */
-export type Outcome = "installed" | "upgraded" | "unchanged" | "unsupported" | { readonly missing: Needs };
+/** How a press ended: with the app installed, with nothing changed, without a word, or with what is still missing. */
+export type Outcome =
+  "installed" | "upgraded" | "unchanged" | "unknown" | "unsupported" | { readonly missing: Needs };
 
-/** Asks whatever there is to ask, and says how it ended. `name` is what the app will go by here, if that is known. */
+/**
+ * Asks whatever there is to ask while the app's page `isShown`, and says how it ended. `name` is what the app will go by
+ * here, if that is known.
+ */
 export async function install(
   id: string,
   name: string,
+  isShown: () => boolean,
   confirmed: boolean,
   policy?: Policy,
 ): Promise<Outcome> {
@@ -62,16 +68,21 @@ export async function install(
   try {
     reply = fit(MARKET_INSTALL, await api(address, "POST"));
   } catch (failure) {
-    toast(messageOf(failure) || "安装失败", "error");
-    return "unchanged";
+    const isCertain = chatSendErrorIsDefinite(failure);
+    toast(isCertain ? messageOf(failure) || "安装失败" : "连接断了，安装可能还在继续", "error");
+    return isCertain ? "unchanged" : "unknown";
   }
   if (reply.unsupported_os) {
     toast(reply.unsupported_note || "本机系统不支持这个应用", "error");
     return "unsupported";
   }
   if (reply.needs_confirm === "local_modified") {
+    if (!isShown()) {
+      toast(t("「{name}」还没更新：你改过它的文件，请回到它的页面选怎么处理", { name }), "error");
+      return "unchanged";
+    }
     const chosen = await (isMobileMode() ? askForBackup : pickPolicy)(reply.upgrade);
-    return chosen ? install(id, name, true, chosen) : "unchanged";
+    return chosen ? install(id, name, isShown, true, chosen) : "unchanged";
   }
   if (reply.ok) {
     appAddedToast(whatWasDone(reply, confirmed), name);

@@ -3,7 +3,7 @@
 import { addSheet } from "../../core/sheets";
 import sheet from "./market.css" with { type: "text" };
 
-export { discOpenApp } from "./app";
-export { discRenderAppPlaza } from "./list";
+export { discRenderApp } from "./app";
+export { discOpenApp, discRenderAppPlaza } from "./list";
 
 addSheet("market", sheet);

@@ -1,6 +1,6 @@
 // One Vozud of the plaza: the pieces of its card, and everything the card says, in a dialog or the phone's sheet.
 
-import { press } from "../../core/buttons";
+import { btn, cross, leaves, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { openBox } from "../../core/dialogs";
 import { icon } from "../../core/icons";
@@ -45,7 +45,7 @@ export function discOpenCard(id: string): void {
 
 function boxHTML(card: PlazaCard): Markup {
   const print = html`<small>🔑 ${shortPrint(card)}</small>`;
-  return html`<div class="ui-modal-head">${faceHTML(card, print)}${scoreHTML(card)}<button type="button" class="icon-btn" aria-label="关闭">✕</button></div>
+  return html`<div class="ui-modal-head">${faceHTML(card, print)}${scoreHTML(card)}${cross()}</div>
     <div class="ui-modal-body" tabindex="0">${aboutHTML(card)}<p class="cap-ask">${icon("chat")}想找 TA 合作？在聊天里跟你的分身说</p></div>`;
 }
 
@@ -53,7 +53,7 @@ function sheetHTML(card: PlazaCard): Markup {
   const print = html`<small>${shortPrint(card)}</small>`;
   return html`<h2>${faceHTML(card, print)}</h2><p>${standingHTML(card)}${scoreHTML(card)}</p>${aboutHTML(card)}
     <p class="cap-ask"><b>想找 TA 合作？</b><span>在聊天里跟你的分身说，让它去联系和拟任务。</span></p>
-    <div class="btns">${press(sheets.mCloseSheet(), "btn ghost", "关闭")}</div>`;
+    <div class="btns">${btn("关闭", sheets.mCloseSheet(), "plain", undefined, leaves)}</div>`;
 }
 
 interface Item {

@@ -13,6 +13,7 @@ import { onReread } from "../../core/page";
 import { choiceChips, searchField } from "../../core/pages";
 import { progress } from "../../core/pieces";
 import { distillRing } from "../../core/rail";
+import { showFailure } from "../../core/show";
 import { followTyping } from "../../core/typing";
 import { on as cards, faceHTML, standingHTML, tagsHTML } from "./card";
 import { cardsOf, type PlazaCard, plaza, shortPrint } from "./records";
@@ -29,13 +30,17 @@ export function discRenderCapPlaza(body: HTMLElement): Promise<void> {
     body,
     html`<div class="cap-plaza">${isMobileMode() ? PHONE_HEAD : headHTML()}<div id="cap-grid"></div></div>`,
   );
-  if (!isMobileMode()) followTyping("cap-q", showCards);
+  if (!isMobileMode())
+    followTyping("cap-q", (text) => {
+      plaza.search = text;
+      showCards();
+    });
   onReread(readCards);
   return discSetFilter(plaza.tag);
 }
 
 const headHTML = (): Markup =>
-  html`<div class="toolbar">${searchField("cap-q", "🔍 搜索分身名称或技能…", "")}<small id="cap-count" role="status"></small></div>
+  html`<div class="toolbar">${searchField("cap-q", "🔍 搜索分身名称或技能…", plaza.search)}<small id="cap-count" role="status"></small></div>
     <div id="cap-filter"></div><p>只读浏览——想合作？在聊天里跟你的分身说</p>`;
 
 /** The phone can't search yet, and its field takes nothing. */
@@ -58,10 +63,16 @@ const ask = latest();
 async function readCards(): Promise<void> {
   const isLatest = ask();
   const query = plaza.tag === ALL ? "" : `?tags=${encodeURIComponent(plaza.tag)}`;
-  const reply = await api(`/api/discover${query}`).catch(() => null);
-  if (!isLatest()) return;
-  plaza.cards = cardsOf(reply);
-  showCards();
+  try {
+    const reply = await api(`/api/discover${query}`);
+    if (!isLatest()) return;
+    plaza.cards = cardsOf(reply);
+    showCards();
+  } catch (failure) {
+    const grid = byId("cap-grid");
+    // What was shown stays when it can't be read again.
+    if (isLatest() && grid && !plaza.cards) showFailure(grid, failure, readCards);
+  }
 }
 
 /** Shows the cards that the tag and the search field leave. */
@@ -83,13 +94,12 @@ function showCards(): void {
 
 /** On the phone the directory alone decides. */
 function isWanted(card: PlazaCard): boolean {
-  const field = byId("cap-q") as HTMLInputElement | null;
-  if (!field) return true;
+  if (isMobileMode()) return true;
   const { name, summary, intro, skillTags, tags, skills } = card;
   if (plaza.tag !== ALL && !skillTags.includes(plaza.tag)) return false;
   const about = skills.flatMap(({ title, desc }) => [title, desc]);
   const words = [name, summary, intro, ...skillTags, ...tags, ...about].join(" ");
-  return words.toLowerCase().includes(field.value.toLowerCase());
+  return words.toLowerCase().includes(plaza.search.toLowerCase());
 }
 
 const LOADING = html`<div class="spin">加载中…</div>`;

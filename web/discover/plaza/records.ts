@@ -33,8 +33,13 @@ export function cardsOf(reply: unknown): PlazaCard[] {
   }));
 }
 
-/** The tag lasts as long as the panel is open. Until the directory has answered there are no cards. */
-export const plaza: { tag: string; cards?: readonly PlazaCard[] } = { tag: "全部" };
+export const plaza = {
+  /** What the owner looks for. Both last as long as the panel is open. */
+  tag: "全部",
+  search: "",
+  /** None until the directory has answered. */
+  cards: undefined as readonly PlazaCard[] | undefined,
+};
 
 export const cardOf = (id: string): PlazaCard | undefined => plaza.cards?.find((card) => card.id === id);
 

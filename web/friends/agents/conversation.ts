@@ -38,7 +38,7 @@ import { agentTurnProcHTML } from "../../chat/turns";
 import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { callUp, type Exposed, expose, theEvent } from "../../core/by-name";
-import { type ApiError, api } from "../../core/daemon";
+import { type ApiError, api, say } from "../../core/daemon";
 import { chatDraftKey } from "../../core/drafts";
 import { messageOf, toast } from "../../core/feedback";
 import { collapseB64, fmtDay, timeOf } from "../../core/format";
@@ -48,11 +48,11 @@ import { mdActivity } from "../../core/markdown";
 import { drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { statusPill, type Tone } from "../../core/pieces";
 import { chatQuoteHTML } from "../../core/quotes";
-import { chatSendErrorIsDefinite } from "../../core/sent";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { chatAutoGrow, chatEnterSends } from "../../core/typing";
 import { AGENT_CONVERSATION, type AgentConversation, type AgentMessage, type WokeInfo } from "../records";
+import { hasArrived } from "../send";
 import sheet from "./agents.css" with { type: "text" };
 
 addSheet("friends", sheet, "agents-sheet");
@@ -119,7 +119,7 @@ function desktopHead({ busy, conv_id, messages }: AgentConversation, key: string
   const name = nameOf(key);
   const settings = btn("Agent 设置", callUp("myAgentSettingsDrawer", name), "quiet", "gear");
   return html`<header class="wx-convh">${face(key, name)}<h1 class="sess-ttl cut" data-no-i18n>${sessTitleFor(key, conv_id, messages)}</h1>
-    <span class="chip">${icon("bot")}<span data-no-i18n>${name}</span></span>${busy && busyMark}<span class="conv-tools">${settings}</span></header>`;
+    <span class="chip ag-who">${icon("bot")}<span class="cut" data-no-i18n title="${name}">${name}</span></span>${busy && busyMark}<span class="conv-tools">${settings}</span></header>`;
 }
 
 function drawTitle({ busy }: AgentConversation, key: string): void {
@@ -139,8 +139,8 @@ function messageRows(d: AgentConversation, name: string, phone: boolean): Placed
   let before = "";
   return d.messages.flatMap((m, i) => {
     const at = i + d.offset;
-    // Two messages can be of the same moment.
-    const key = `${m.ts} ${m.role}`;
+    // A search finds it by its time. Two messages can be of the same moment.
+    const key = m.ts === before ? `${idOf(m)}-${m.role}` : idOf(m);
     const separator = chatTimeSep(before, m.ts);
     before = m.ts;
     const row = {
@@ -158,9 +158,10 @@ function messageRows(d: AgentConversation, name: string, phone: boolean): Placed
   });
 }
 
+const idOf = ({ ts }: AgentMessage): string => `msg-ag-${timeOf(ts)?.getTime() ?? 0}`;
+
 function messageRow(m: AgentMessage, name: string, conv: string, phone: boolean): Markup {
-  const id = `msg-ag-${timeOf(m.ts)?.getTime() ?? 0}`;
-  const common = { id, ts: m.ts, phone };
+  const common = { id: idOf(m), ts: m.ts, phone };
   const body = collapseB64(m.body);
   if (m.role === "owner") {
     const bubble = ownerBubble(agentReplyInner(name, m, chatQuoteHTML(body)), phone);
@@ -267,8 +268,8 @@ function phoneComposer(d: AgentConversation, name: string) {
 }
 
 /** Whether the history holds it behind the messages before it. Given back, it would be done twice. */
-async function hasArrived(name: string, { body }: Sentence, before: number): Promise<boolean> {
-  const reply = await api(`${pathOf(name)}/messages?limit=15`).catch(() => null);
+async function isThere(name: string, { body }: Sentence, before: number): Promise<boolean> {
+  const reply = await api(`${pathOf(name)}/messages?limit=15`);
   const { messages, offset } = fit(AGENT_CONVERSATION, reply);
   return messages.some((m, i) => i + offset >= before && m.role === "owner" && m.body === body);
 }
@@ -281,13 +282,12 @@ async function send(name: string, inputId: string, tray: string): Promise<void> 
   const { total } = window;
   redrawConversation(true);
   try {
-    const post = () =>
-      api(`${pathOf(name)}/chat`, "POST", { body: said.body, ...chatOwnerAttPayload(said.items) });
+    const post = () => say(`${pathOf(name)}/chat`, { body: said.body, ...chatOwnerAttPayload(said.items) });
     const { queued } = fit({ queued: false }, await inTurn(said, post));
     arrived(said);
     if (queued) toast(t("{name} 还在干上一件，这句排上了，干完接着办", { name }));
   } catch (failure) {
-    if (!chatSendErrorIsDefinite(failure) && (await hasArrived(name, said, total))) {
+    if (await hasArrived(failure, () => isThere(name, said, total))) {
       arrived(said);
       return refreshConversation();
     }

@@ -5,10 +5,10 @@ import { myAgentsRefresh } from "../../chat/agent-fold";
 import { isOpen } from "../../chat/conversation";
 import { a2aRenderList } from "../../chat/list";
 import { a2aOpenConv } from "../../chat/page";
-import type { NamedAgent } from "../../chat/records";
+import { AGENTS, type NamedAgent } from "../../chat/records";
 import { sessNew } from "../../chat/session-window";
 import { chat, VOZUD } from "../../chat/state";
-import { attempt, attemptOn, onceIn } from "../../core/asking";
+import { attempt, attemptOn } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
@@ -19,8 +19,12 @@ import { messageOf, toast } from "../../core/feedback";
 import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
-import { html, type Markup } from "../../core/markup";
+import { closeSaved } from "../../core/layers";
+import { html, type Markup, nothing } from "../../core/markup";
+import { viewGuard } from "../../core/page";
 import { mCloseSheet, mSheet } from "../../core/phone-sheets";
+import { fit } from "../../core/shape";
+import { show } from "../../core/show";
 
 const pathOf = (name: string) => `/api/a2a/agents/${encodeURIComponent(name)}`;
 
@@ -87,12 +91,11 @@ const formIn = (prefix: string): Form => ({
   workdir: typedIn(`${prefix}-workdir`).trim(),
 });
 
-/** The agent as the lists know it, else as the daemon does. */
-async function agentOf(name: string): Promise<NamedAgent | undefined> {
-  const listed = () => chat._myAgents.find((agent) => agent.name === name);
-  if (!listed()) await myAgentsRefresh();
-  if (!listed()) toast("没有这个 Agent", "error");
-  return listed();
+async function readAgent(name: string): Promise<NamedAgent> {
+  const { agents } = fit(AGENTS, await api("/api/a2a/agents"));
+  const agent = agents.find((one) => one.name === name);
+  if (!agent) throw new Error(t("没有这个 Agent"));
+  return agent;
 }
 
 const identity = (name: string): Markup =>
@@ -108,38 +111,38 @@ const confirmDelete = (name: string, words: Words): Promise<boolean> =>
 
 const FORM = "myag-f";
 
-function formDrawer(title: string, sub: string, body: Markup): void {
-  const drawing = html`${icon("bot")} <span>${title}</span>`;
-  const hint = html`<p class="err" id="${FORM}-hint" role="alert"></p>`;
-  const form = html`<form class="ag-form" onsubmit="return false">${body}${hint}</form>`;
-  openDrawer(drawing, sub, form, undefined, true).classList.add("form-mode");
+function formDrawer(title: string, sub: string, body: Markup): HTMLElement {
+  const drawer = openDrawer(html`${icon("bot")} <span>${title}</span>`, sub, body, undefined, true);
+  drawer.classList.add("form-mode");
+  return drawer;
 }
+
+const formHTML = (body: Markup, about = ""): Markup =>
+  html`<form class="ag-form" ${!!about && html`data-about="${about}"`} onsubmit="return false">${body}<p class="err" id="${FORM}-hint" role="alert"></p></form>`;
 
 const hintLine = () => document.getElementById(`${FORM}-hint`)!;
 
 /** Sends the form in the drawer. By the time of the answer another one may be open there, or the owner be elsewhere. */
-async function submitForm(work: () => Promise<unknown>, done: (wasOpen: boolean) => unknown): Promise<void> {
+async function submitForm(work: () => Promise<unknown>, done: (closed: boolean) => unknown): Promise<void> {
   const hint = hintLine();
-  await onceIn(hint, async () => {
-    hint.textContent = "";
-    try {
-      await work();
-    } catch (failure) {
-      if (hint.isConnected) hint.textContent = messageOf(failure);
-      else toast(messageOf(failure), "error");
-      return;
-    }
-    const wasOpen = hint.isConnected;
-    if (wasOpen) closeDrawer();
-    await done(wasOpen);
-  });
+  hint.textContent = "";
+  try {
+    await work();
+  } catch (failure) {
+    if (hint.isConnected) hint.textContent = messageOf(failure);
+    else toast(messageOf(failure), "error");
+    return;
+  }
+  await done(closeSaved(hint.parentElement!, closeDrawer));
 }
 
 function myAgentCreateDrawer(): void {
   formDrawer(
     "创建 Agent",
     "独立干活的智能体",
-    html`<p>${DESKTOP.create}</p>${nameLine(FORM)}${fieldsHTML(FORM, DESKTOP)}${btn("创建", on.myAgentCreateSubmit(), "main")}`,
+    formHTML(
+      html`<p>${DESKTOP.create}</p>${nameLine(FORM)}${fieldsHTML(FORM, DESKTOP)}${btn("创建", on.myAgentCreateSubmit(), "main")}`,
+    ),
   );
   document.getElementById(`${FORM}-name`)!.focus();
 }
@@ -151,22 +154,24 @@ async function myAgentCreateSubmit(): Promise<void> {
     return;
   }
   const create = () => api("/api/a2a/agents", "POST", { name, ...formIn(FORM) });
-  await submitForm(create, async (wasOpen) => {
+  await submitForm(create, async (closed) => {
     toast(t("Agent「{name}」已创建——点开会话吩咐它干活", { name }), "success");
-    if (wasOpen && chat._sessMode) return sessNew(`ag_${name}`);
+    if (closed && chat._sessMode) return sessNew(`ag_${name}`);
+    if (closed) a2aOpenConv(`ag_${name}`);
     await myAgentsRefresh();
-    if (wasOpen) a2aOpenConv(`ag_${name}`);
+    a2aRenderList();
   });
 }
 
-async function myAgentSettingsDrawer(name: string): Promise<void> {
-  const agent = await agentOf(name);
-  if (!agent) return;
-  formDrawer(
-    t("Agent 设置 · {name}", { name }),
-    name,
+function myAgentSettingsDrawer(name: string): Promise<void> {
+  const form = (agent: NamedAgent) =>
     html`${identity(name)}<p>${DESKTOP.settings}</p>${fieldsHTML(FORM, DESKTOP, agent)}
-      <div class="btns">${btn("保存", on.myAgentSaveSubmit(name), "main", "save")}${btn("删除这个 Agent", on.myAgentDelete(name), "danger", "x")}</div>`,
+      <div class="btns">${btn("保存", on.myAgentSaveSubmit(name), "main", "save")}${btn("删除这个 Agent", on.myAgentDelete(name), "danger", "x")}</div>`;
+  const drawer = formDrawer(t("Agent 设置 · {name}", { name }), name, nothing);
+  return show(
+    drawer,
+    () => readAgent(name),
+    (agent) => formHTML(form(agent), name),
   );
 }
 
@@ -175,13 +180,14 @@ async function myAgentSaveSubmit(name: string): Promise<void> {
   await submitForm(save, saved);
 }
 
-function saved(): Promise<void> {
+async function saved(): Promise<void> {
   toast("已保存（下一轮生效）", "success");
-  return myAgentsRefresh();
+  await myAgentsRefresh();
 }
 
 async function myAgentDelete(name: string): Promise<void> {
   const form = hintLine();
+  const isHere = viewGuard();
   if (!(await confirmDelete(name, DESKTOP))) return;
   const done = await attempt("{message}", async () => {
     await api(pathOf(name), "DELETE");
@@ -189,61 +195,69 @@ async function myAgentDelete(name: string): Promise<void> {
   });
   if (!done) return;
   if (form.isConnected) closeDrawer();
+  if (chat._a2aPeer === `ag_${name}`) {
+    // Whoever has gone to another page stays there.
+    if (isHere()) a2aOpenConv(VOZUD);
+    else chat._a2aPeer = VOZUD;
+  }
   await myAgentsRefresh();
-  if (chat._a2aPeer === `ag_${name}`) a2aOpenConv(VOZUD);
-  else a2aRenderList();
+  a2aRenderList();
 }
 
 const SHEET = "m-ag-f";
 
 function mMyAgentCreateSheet(): void {
-  mSheet(html`<h2>${icon("bot")} 创建 Agent</h2><small>${PHONE.create}</small>
-    ${nameLine(SHEET)}${fieldsHTML(SHEET, PHONE)}${btn("创建", on.mMyAgentCreateSubmit(), "main", undefined, SUBMIT)}`);
+  mSheet(html`<h2>${icon("bot")} 创建 Agent</h2><form class="ag-form" onsubmit="return false"><small>${PHONE.create}</small>
+    ${nameLine(SHEET)}${fieldsHTML(SHEET, PHONE)}${btn("创建", on.mMyAgentCreateSubmit(), "main", undefined, SUBMIT)}</form>`);
 }
 
 /** Progress and failure show on the button itself. */
 const SUBMIT = html`id="m-ag-submit"`;
+const sheetButton = (name: string) => document.getElementById(`m-ag-${name}`) as HTMLButtonElement;
 
 async function submitSheet(
-  id: string,
   busy: string,
   work: () => Promise<unknown>,
-  done: (wasOpen: boolean) => unknown,
+  done: (closed: boolean) => unknown,
 ): Promise<void> {
-  const button = document.getElementById(id) as HTMLButtonElement;
+  const button = sheetButton("submit");
+  const form = button.closest("form")!;
   if (!(await attemptOn(button, busy, "失败：{message}", work))) return;
-  const wasOpen = button.isConnected;
-  if (wasOpen) mCloseSheet();
-  await done(wasOpen);
+  await done(closeSaved(form, mCloseSheet));
 }
 
 async function mMyAgentCreateSubmit(): Promise<void> {
   const name = typedIn(`${SHEET}-name`).trim();
   if (!name) {
-    document.getElementById("m-ag-submit")!.textContent = t("名字不能为空");
+    sheetButton("submit").textContent = t("名字不能为空");
     return;
   }
   const create = () => api("/api/a2a/agents", "POST", { name, ...formIn(SHEET) });
-  const open = (wasOpen: boolean) => wasOpen && mGo(`#/chat/ag_${encodeURIComponent(name)}`);
-  await submitSheet("m-ag-submit", "创建中…", create, open);
+  const open = (closed: boolean) => closed && mGo(`#/chat/ag_${encodeURIComponent(name)}`);
+  await submitSheet("创建中…", create, open);
 }
 
-async function mMyAgentSheet(name: string): Promise<void> {
-  const agent = await agentOf(name);
-  if (!agent) return;
-  mSheet(html`<h2>Agent 设置</h2>${identity(name)}<small>${PHONE.settings}</small>${fieldsHTML(SHEET, PHONE, agent)}
-    <div class="btns">${btn("保存", on.mMyAgentSaveSubmit(name), "main", undefined, SUBMIT)}${btn("删除这个 Agent", on.mMyAgentDelete(name), "danger", undefined, html`id="m-ag-delete"`)}</div>`);
+function mMyAgentSheet(name: string): Promise<void> {
+  const sheet = mSheet(
+    html`<h2>Agent 设置</h2><form class="ag-form" data-about="${name}" onsubmit="return false"></form>`,
+  );
+  const form = (agent: NamedAgent) =>
+    html`${identity(name)}<small>${PHONE.settings}</small>${fieldsHTML(SHEET, PHONE, agent)}
+      <div class="btns">${btn("保存", on.mMyAgentSaveSubmit(name), "main", undefined, SUBMIT)}${btn("删除这个 Agent", on.mMyAgentDelete(name), "danger", undefined, html`id="m-ag-delete"`)}</div>`;
+  return show(sheet.querySelector("form")!, () => readAgent(name), form);
 }
 
 async function mMyAgentSaveSubmit(name: string): Promise<void> {
   const save = () => api(pathOf(name), "POST", formIn(SHEET));
-  await submitSheet("m-ag-submit", "保存中…", save, saved);
+  await submitSheet("保存中…", save, saved);
 }
 
 async function mMyAgentDelete(name: string): Promise<void> {
+  const button = sheetButton("delete");
   if (!(await confirmDelete(name, PHONE))) return;
-  const remove = () => api(pathOf(name), "DELETE");
-  await submitSheet("m-ag-delete", "删除中…", remove, () => isOpen(`ag_${name}`, true) && mGo("#/chat"));
+  if (!(await attemptOn(button, "删除中…", "失败：{message}", () => api(pathOf(name), "DELETE")))) return;
+  if (button.isConnected) mCloseSheet();
+  if (isOpen(`ag_${name}`, true)) mGo("#/chat");
 }
 
 const on = expose({

@@ -5,7 +5,7 @@ import { a2aOpenConv } from "../../chat/page";
 import { chat } from "../../chat/state";
 import { latest } from "../../core/asking";
 import { renamePage } from "../../core/back-stack";
-import { iconBtn } from "../../core/buttons";
+import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
@@ -139,7 +139,9 @@ async function chLoad(): Promise<void> {
     if (panel.kind === "date") chCalRender();
     else showFound(foundHTML(found, kind, q));
   } catch (failure) {
-    if (isLatest()) showFound(emptyLine(messageOf(failure) || "加载失败"));
+    if (!isLatest()) return;
+    const why = messageOf(failure) || "加载失败";
+    showFound(html`<div class="empty"><p>${why}</p>${btn("重试", on.chLoad())}</div>`);
   }
 }
 
@@ -204,7 +206,7 @@ function chGo(id: string): void {
   a2aOpenConv(peer);
 }
 
-const on = expose({ chOpen, chClose, chInput, chKind, chMonth, chGoDate, chGo });
+const on = expose({ chOpen, chClose, chLoad, chInput, chKind, chMonth, chGoDate, chGo });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -1,7 +1,7 @@
 // "分身头像": the picture of the owner that friends and groups see. It is drawn by AI, uploaded, or the letter on its colour.
 
 import { face, ownPictureChanged, SELF } from "../../chat/avatars";
-import { attempt, once } from "../../core/asking";
+import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -16,8 +16,9 @@ import { appLogoShrink } from "../../core/square-picture";
 const PICTURE = "/api/homepage/avatar";
 
 let _myAvaName = "";
-/** It takes half a minute, during which the editor may be closed and opened again. */
-let generating = false;
+/** What is being done to the picture. Drawing takes half a minute, and the editor may be closed and opened again. */
+let doing = "";
+const DRAWS = "AI 正在画，约半分钟";
 
 function myAvatarOpen(name: string): void {
   _myAvaName = name || t("我");
@@ -28,12 +29,16 @@ function myAvatarOpen(name: string): void {
 }
 
 function editorHTML(): Markup {
+  const off = doing !== "" && "disabled";
   return html`${face(SELF, _myAvaName, { size: "big" })}
-    <p>好友和群友点开你的头像、看你的主页时看到的就是它${generating && html`<span role="status"> · AI 正在画，约半分钟</span>`}</p>
-    <div class="btns">${btn(generating ? "生成中…" : "✨ AI 生成", on.myAvatarGen(), "main", undefined, generating && "disabled")}${btn(
+    <p>好友和群友点开你的头像、看你的主页时看到的就是它${doing && html`<span role="status"> · ${doing}</span>`}</p>
+    <div class="btns">${btn(doing === DRAWS ? "生成中…" : "✨ AI 生成", on.myAvatarGen(), "main", undefined, off)}${btn(
       "上传图片",
       on.myAvatarPick(),
-    )}${btn("恢复默认", on.myAvatarReset())}</div>
+      "plain",
+      undefined,
+      off,
+    )}${btn("恢复默认", on.myAvatarReset(), "plain", undefined, off)}</div>
     <p><small>别人要看到，你这台中心得开着远程访问</small></p>`;
 }
 
@@ -43,21 +48,27 @@ function redraw(): void {
 }
 
 /** Changes the picture, here and wherever else it stands on the page. */
-async function change(said: string, failed: string, work: () => Promise<unknown>): Promise<void> {
-  if ((await attempt(failed, work)) === undefined) return;
-  ownPictureChanged();
-  toast(said, "ok");
+async function change(
+  does: string,
+  said: string,
+  failed: string,
+  work: () => Promise<unknown>,
+): Promise<void> {
+  doing = does;
+  redraw();
+  const changed = (await attempt(failed, work)) !== undefined;
+  doing = "";
+  if (changed) {
+    ownPictureChanged();
+    toast(said, "ok");
+  }
+  redraw();
 }
 
-const myAvatarGen = once(async (): Promise<void> => {
-  generating = true;
-  redraw();
-  await change("头像已生成，不满意可以再点一次", "生成失败: {message}", () =>
+const myAvatarGen = (): Promise<void> =>
+  change(DRAWS, "头像已生成，不满意可以再点一次", "生成失败: {message}", () =>
     api(`${PICTURE}/generate`, "POST", {}),
   );
-  generating = false;
-  redraw();
-});
 
 function myAvatarPick(): void {
   const input = document.createElement("input");
@@ -68,15 +79,14 @@ function myAvatarPick(): void {
 }
 
 const upload = (file: File): Promise<void> =>
-  change("头像已更换", "上传失败: {message}", async () => {
+  change("正在上传…", "头像已更换", "上传失败: {message}", async () => {
     const isDrawing = file.type === "image/svg+xml";
     const picture = isDrawing ? { svg: await file.text() } : { data_url: await appLogoShrink(file) };
     return api(PICTURE, "POST", picture);
   });
 
-const myAvatarReset = once(() =>
-  change("已恢复默认头像", "恢复失败: {message}", () => api(PICTURE, "DELETE")),
-);
+const myAvatarReset = (): Promise<void> =>
+  change("正在恢复…", "已恢复默认头像", "恢复失败: {message}", () => api(PICTURE, "DELETE"));
 
 const on = expose({ myAvatarOpen, myAvatarGen, myAvatarPick, myAvatarReset });
 declare module "../../core/by-name" {

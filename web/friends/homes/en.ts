@@ -25,6 +25,7 @@ export const en: Record<string, string> = {
   "正在取关注的人的动态…": "Getting the posts of those you follow…",
   刷新: "Refresh",
   关注的人还没有新动态: "Nothing new from those you follow",
+  其他人还没有新动态: "Nothing new from the others",
   还没关注任何人: "You don't follow anybody yet",
   "在群聊或好友会话里点头像打开 TA 的主页，点「关注」":
     "Press a face in a group or a friend's conversation to open their homepage, then “Follow”",
@@ -33,6 +34,7 @@ export const en: Record<string, string> = {
   "好友和群友点开你的头像、看你的主页时看到的就是它":
     "Friends and group members see it beside your words and on your homepage",
   "· AI 正在画，约半分钟": "· AI is drawing; half a minute or so",
+  "· 正在恢复…": "· Bringing it back…",
   "✨ AI 生成": "✨ Draw with AI",
   "生成中…": "Drawing…",
   上传图片: "Upload a picture",

@@ -2,6 +2,7 @@
 // replies to a post; to somebody who isn't a friend that arrives as a friend request.
 
 import { face } from "../../chat/avatars";
+import { FRIENDS } from "../../chat/records";
 import { isWebAddress } from "../../core/address";
 import { attempt } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
@@ -18,7 +19,8 @@ import { openPage, section } from "../../core/pages";
 import { trouble } from "../../core/pieces";
 import { fit, optional } from "../../core/shape";
 import { chatAutoGrow } from "../../core/typing";
-import { load, loadPage } from "./loading";
+import { hasArrived, isSaidTo } from "../send";
+import { loadPage } from "./loading";
 import { keepReply, ownReplyHTML, phMomentHTML } from "./moments";
 import { type HomeFeed, PEER_HOME, type PeerHome } from "./records";
 
@@ -31,28 +33,36 @@ let answered = -1;
 /** What opened the field, and gets the focus back. */
 let openedBy: HTMLElement | null = null;
 
+const readHome = async (fingerprint: string): Promise<PeerHome> =>
+  fit(PEER_HOME, await api(pathOf(fingerprint)));
+
 function openPeerHome(fingerprint: string): Promise<void> {
   const host = openPage({ title: "TA 的主页", back: "#/" });
-  return loadPage(host, () => peerHomeRender(host, fingerprint));
+  return loadPage(
+    host,
+    "正在打开 TA 的主页…",
+    () => readHome(fingerprint),
+    (home) => homeHTML(home, fingerprint),
+    (home) => {
+      _phData = home;
+      // It stands below what scrolls, so it never covers a post.
+      (host.closest(".page-scroll") ?? host).after(element(composeHTML(fingerprint)));
+      textField().addEventListener("input", () => chatAutoGrow(textField()));
+      chatRestoreDraft("ph-text", null);
+      const title = document.querySelector(".m-title");
+      if (title) draw(title, html`${nameOf(home, fingerprint)} 的主页`);
+    },
+  );
 }
 export const viewPeerHome = openPeerHome;
 export const mPeerHome = openPeerHome;
 
-async function peerHomeRender(host: HTMLElement, fingerprint: string): Promise<void> {
-  const home = await load(
-    host,
-    "正在打开 TA 的主页…",
-    async () => fit(PEER_HOME, await api(pathOf(fingerprint))),
-    (home) => homeHTML(home, fingerprint),
-  );
-  if (!home) return;
+/** Their computer may be on again. */
+async function phAgain(fingerprint: string, button: HTMLElement): Promise<void> {
+  const home = await attempt("{message}", () => readHome(fingerprint));
+  if (!home || !button.isConnected) return;
   _phData = home;
-  // It stands below what scrolls, so it never covers a post.
-  (host.closest(".page-scroll") ?? host).after(element(composeHTML(fingerprint)));
-  textField().addEventListener("input", () => chatAutoGrow(textField()));
-  chatRestoreDraft("ph-text", null);
-  const title = document.querySelector(".m-title");
-  if (title) draw(title, html`${nameOf(home, fingerprint)} 的主页`);
+  draw(button.closest(".page-body")!, homeHTML(home, fingerprint));
 }
 
 const nameOf = ({ name, feed }: PeerHome, fingerprint: string): string =>
@@ -70,7 +80,7 @@ function homeHTML(home: PeerHome, fingerprint: string): Markup {
         is_friend && btn("发消息", on.phGoChat(fingerprint))
       }</div></header>
     ${feed && profileHTML(feed, address.replace(/\/u\/?$/, ""))}
-    ${feed ? section("动态", momentsHTML(feed, fingerprint)) : trouble(error || "TA 的主页现在打不开", "")}
+    ${feed ? section("动态", momentsHTML(feed, fingerprint)) : html`${trouble(error || "TA 的主页现在打不开", "")}<p class="again">${btn("重试", on.phAgain(fingerprint, theElement))}</p>`}
     <footer class="ph-foot"><a href="#/following">关注的动态 ›</a>${!!address && outside(address, "在浏览器里打开")}</footer>`;
 }
 
@@ -174,15 +184,18 @@ function phReplyTo(i: number): void {
   document.querySelectorAll(".ph-moment")[i]?.scrollIntoView({ block: "nearest", behavior: "smooth" });
 }
 
+/** What was typed is there again when the bar is. */
 function phComposeClose(): void {
-  const field = textField();
-  field.value = "";
-  // Its draft goes, too.
-  field.dispatchEvent(new Event("input", { bubbles: true }));
   const bar = compose();
   const focused = document.activeElement;
   bar.hidden = true;
   if (focused === document.body || bar.contains(focused)) openedBy?.focus({ preventScroll: true });
+}
+
+/** Whether somebody has a friend request of the owner's. */
+async function isAsked(fingerprint: string): Promise<boolean> {
+  const { friends } = fit(FRIENDS, await api("/api/a2a/friends"));
+  return friends.some((friend) => friend.fingerprint === fingerprint);
 }
 
 async function phSend(fingerprint: string, button: HTMLButtonElement): Promise<void> {
@@ -190,20 +203,31 @@ async function phSend(fingerprint: string, button: HTMLButtonElement): Promise<v
   const text = field.value.trim();
   if (!text) return field.focus();
   const alive = viewGuard();
-  const post = _phData.feed?.moments[answered];
+  const { feed, is_friend: isFriend } = _phData;
+  const post = feed?.moments[answered];
   const place = document.querySelectorAll(".ph-replies")[answered];
   button.disabled = field.readOnly = true;
   button.textContent = t("发送中…");
   const draftKey = chatDraftKey("home", fingerprint);
   chatDraftSending(draftKey, text);
-  const greet = () => api(`${pathOf(fingerprint)}/greet`, "POST", { text, moment_text: post?.text ?? "" });
-  const reply = await attempt("没发出去：{message}", greet);
-  chatDraftSent(draftKey, text, reply !== undefined);
+  const since = Date.now();
+  const look = () => (isFriend ? isSaidTo(fingerprint, text, since) : isAsked(fingerprint));
+  const reply = await attempt("没发出去：{message}", async () => {
+    try {
+      const greeting = { text, moment_text: post?.text ?? "" };
+      return fit({ via: "" }, await api(`${pathOf(fingerprint)}/greet`, "POST", greeting));
+    } catch (failure) {
+      if (await hasArrived(failure, look)) return { via: isFriend ? "message" : "friend_request" };
+      throw failure;
+    }
+  });
   button.disabled = field.readOnly = false;
   button.textContent = t("发送");
-  if (reply === undefined) return;
-  const { via } = fit({ via: "" }, reply);
-  toast(via === "friend_request" ? "已发出，TA 通过好友申请后就能聊了" : "已发给 TA", "ok");
+  if (reply) field.value = "";
+  chatDraftSent(draftKey, text, reply !== undefined);
+  // The page may have been opened anew meanwhile.
+  if (reply === undefined) return chatRestoreDraft("ph-text", null);
+  toast(reply.via === "friend_request" ? "已发出，TA 通过好友申请后就能聊了" : "已发给 TA", "ok");
   if (post?.id) {
     keepReply(fingerprint, post.id, text);
     place?.append(element(ownReplyHTML(text)));
@@ -211,7 +235,7 @@ async function phSend(fingerprint: string, button: HTMLButtonElement): Promise<v
   if (alive()) phComposeClose();
 }
 
-const on = expose({ phGroup, phFollow, phGoChat, phReplyTo, phSend, phComposeClose });
+const on = expose({ phAgain, phGroup, phFollow, phGoChat, phReplyTo, phSend, phComposeClose });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -9,6 +9,7 @@ import { drawChanged, html, type Markup } from "../../core/markup";
 import { pageFrame, section } from "../../core/pages";
 import { figures, listRow, rowList, statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { _missionStatusLabel, missionTone } from "../mission-status";
 import { MISSION_RELATED, type Mission, type MissionRelatedMessage } from "../records";
 import { _missionTimeline } from "./timeline";
@@ -75,14 +76,19 @@ function bodyHTML(m: Mission, phone: boolean): Markup {
     <div id="mission-related" data-mission="${id}"></div>`;
 }
 
-/** Fills in the messages below the mission on screen; without an answer there is nothing to show. */
+/** Fills in the messages below the mission on screen. */
 export async function showRelated(phone: boolean): Promise<void> {
   const slot = document.getElementById("mission-related");
   if (!slot) return;
-  const id = slot.dataset.mission!;
-  const reply = await api(`/api/a2a/missions/${encodeURIComponent(id)}/related`).catch(() => null);
-  if (!reply) return;
-  const { related } = fit(MISSION_RELATED, reply);
+  const path = `/api/a2a/missions/${encodeURIComponent(slot.dataset.mission!)}/related`;
+  let related: readonly MissionRelatedMessage[];
+  try {
+    ({ related } = fit(MISSION_RELATED, await api(path)));
+  } catch (failure) {
+    // What was there stays.
+    if (!slot.querySelector(".section")) showFailure(slot, failure, () => showRelated(phone));
+    return;
+  }
   // When the owner has gone on, this place has left the page.
   const rows = related.map((message) => relatedRow(message, phone ? "" : related[0]!.peer, phone));
   drawChanged(slot, related.length > 0 ? section(`相关消息 · ${related.length}`, rowList(rows)) : html``);

@@ -1,5 +1,5 @@
 // The missions that the owner's Vozud has given to others and taken on: on the desktop beside the one that is open, on the
-// phone each on a page of its own. A list that can't be read shows as an empty one.
+// phone each on a page of its own.
 
 import { currentAddress } from "../../core/address";
 import { latest } from "../../core/asking";
@@ -10,12 +10,12 @@ import { fmtTime } from "../../core/format";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { isMobileMode } from "../../core/layout";
-import { draw, drawChanged, html, type Markup } from "../../core/markup";
+import { drawChanged, html, type Markup } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
 import { openColumns, openPage, section, tabBar } from "../../core/pages";
 import { listRow, rowList } from "../../core/pieces";
 import { fit } from "../../core/shape";
-import { show } from "../../core/show";
+import { show, showFailure } from "../../core/show";
 import { missionAddress, missionGroup } from "../mission-status";
 import { MISSION, MISSIONS, type Mission, type MissionLists } from "../records";
 import {
@@ -30,12 +30,7 @@ import {
 
 const tasks = { _taskTab: "sent" as Direction, _taskDetailID: "" };
 
-const readMissions = (): Promise<MissionLists | null> =>
-  api("/api/a2a/missions").then(
-    (reply) => fit(MISSIONS, reply),
-    () => null,
-  );
-const NO_MISSIONS: MissionLists = { sent: [], received: [] };
+const readMissions = async (): Promise<MissionLists> => fit(MISSIONS, await api("/api/a2a/missions"));
 
 function find(
   { sent, received }: MissionLists,
@@ -80,7 +75,6 @@ function newColumns(): Columns {
   const { list, reading } = openColumns("rows");
   list.setAttribute("aria-label", "任务列表");
   reading.setAttribute("aria-label", "任务详情");
-  draw(list, html`<div class="spin">载入中…</div>`);
   return { list, reading };
 }
 
@@ -96,9 +90,15 @@ export async function viewTasks(sub = "", id = ""): Promise<void> {
   refresh = async () => {
     const isNewest = newest();
     paint(here);
-    const missions = await readMissions();
-    if (!alive() || !isNewest()) return;
-    here.missions = missions ?? here.missions ?? NO_MISSIONS;
+    try {
+      const missions = await readMissions();
+      if (!alive() || !isNewest()) return;
+      here.missions = missions;
+    } catch (failure) {
+      const unread = document.getElementById("missions-unread");
+      if (unread && alive() && isNewest()) showFailure(unread, failure, refresh);
+      return;
+    }
     paint(here);
     await showRelated(false);
   };
@@ -106,12 +106,18 @@ export async function viewTasks(sub = "", id = ""): Promise<void> {
   await refresh();
 }
 
+const UNREAD = {
+  key: "unread",
+  markup: html`<div id="missions-unread"><div class="spin">载入中…</div></div>`,
+};
+
 function paint({ list, reading, missions }: Columns): void {
-  if (!missions) return;
   const { _taskTab: tab, _taskDetailID: open } = tasks;
   const head = html`<header class="missions-head"><h1>任务汇总</h1><p>来自各会话任务卡 · 只读</p>${tabs()}</header>`;
-  const rows = groupRows(missions[tab], (mission) => desktopRow(mission, tab, mission.id === open));
+  const row = (mission: Mission) => desktopRow(mission, tab, mission.id === open);
+  const rows = missions ? groupRows(missions[tab], row) : [UNREAD];
   drawRows(list, [{ key: "head", markup: head }, ...rows], keepFocus);
+  if (!missions) return;
   const found = open && find(missions, open);
   drawChanged(reading, found ? missionHTML(found.mission, found.dir, false) : NONE_OPEN);
 }
@@ -155,7 +161,7 @@ export function mViewTasks(): Promise<void> {
       act: missionAddress(m.id),
     });
   return show(openPage({ title: "任务汇总", back: "#/me", tabs: tabs() }), readMissions, (missions) => {
-    const groups = groupRows((missions ?? NO_MISSIONS)[tasks._taskTab], row);
+    const groups = groupRows(missions[tasks._taskTab], row);
     return html`${NOTICE}${groups.map(({ markup }) => (typeof markup === "function" ? markup() : markup))}`;
   });
 }
@@ -167,7 +173,7 @@ export async function mGoTaskDetailById(id: string): Promise<void> {
   if (currentAddress().split("?")[0] !== address) return mGo(address);
   const read = async () => {
     const unknown = { mission: { ...fit(MISSION, {}), id }, dir: "received" as const };
-    return find((await readMissions()) ?? NO_MISSIONS, id) ?? unknown;
+    return find(await readMissions(), id) ?? unknown;
   };
   const markup = ({ mission, dir }: Awaited<ReturnType<typeof read>>) => missionHTML(mission, dir, true);
   const body = openPage({ title: "任务详情", back: "#/tasks" });

@@ -9,6 +9,7 @@ import { onReread, viewGuard } from "../../core/page";
 import { openPage, tabBar } from "../../core/pages";
 import { figures, rowList, statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { type DozuvadaEntry, type DozuvadaWallet, REWARD_RULES, type RewardRules, WALLET } from "../records";
 import { type LedgerFilter, latestFirst, ledgerCard, ledgerSection, NO_ENTRIES } from "./ledger";
 import { honorHTML, rulesHTML } from "./rewards";
@@ -24,12 +25,9 @@ const wallet = {
 
 /** Past the shared client, which asks nothing while the owner's computer is offline: the ledger isn't kept there. */
 async function ask(path: string): Promise<unknown> {
-  try {
-    const answer = await fetch(path);
-    return answer.ok ? await answer.json() : null;
-  } catch {
-    return null;
-  }
+  const answer = await fetch(path);
+  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  return answer.json();
 }
 
 const sum = (entries: readonly DozuvadaEntry[], value: (entry: DozuvadaEntry) => number): number =>
@@ -51,7 +49,7 @@ function sourceHTML(data: DozuvadaWallet | null): Markup | false {
 
 function heroHTML(phone: boolean): Markup {
   const data = wallet._dozuvadaData;
-  const balance = (data?.balance ?? 0).toLocaleString();
+  const balance = data?.balance.toLocaleString() ?? "—";
   const below = phone ? html`<p>zu</p>` : html`<p>zu · 充值 / 结算由分身处理</p>`;
   return html`<section class="wallet-hero"><div><h2>zu余额</h2> ${sourceHTML(data)}<strong>✦ ${balance}</strong>${below}</div>${honorHTML(data?.reward)}${phone && html`<p>充值 / 结算由分身处理</p>`}</section>`;
 }
@@ -69,16 +67,21 @@ function totalsHTML(entries: readonly DozuvadaEntry[]): Markup {
   ]);
 }
 
+/** Stands in place of whatever follows from the ledger. */
+const UNREAD: Row = {
+  key: "unread",
+  markup: html`<div id="wallet-unread"><div class="spin">载入中…</div></div>`,
+};
+
 function desktopRows(): Row[] {
   const { _dozuvadaData: data, _dozuvadaRules: rules, _dozuvadaFilter: filter } = wallet;
-  const entries = data?.entries ?? [];
+  const hero = { key: "hero", markup: heroHTML(false) };
+  if (!data) return [hero, UNREAD, ...rulesRow(rules)];
+  const ledger = ledgerSection(data.entries, filter, (field, value) => on.filterLedger(field, value));
   return [
-    { key: "hero", markup: heroHTML(false) },
-    { key: "totals", markup: totalsHTML(entries) },
-    {
-      key: "ledger",
-      markup: ledgerSection(entries, filter, (field, value) => on.filterLedger(field, value)),
-    },
+    hero,
+    { key: "totals", markup: totalsHTML(data.entries) },
+    { key: "ledger", markup: ledger },
     ...rulesRow(rules),
   ];
 }
@@ -104,9 +107,10 @@ function phoneRows(): Row[] {
     { key: "hero", markup: heroHTML(true) },
     { key: "tabs", markup: tabs },
   ];
+  if (!data) return [...top, UNREAD, ...(tab === "wallet" ? rulesRow(rules) : [])];
   if (tab === "ledger")
-    return [...top, { key: "ledger", markup: data?.entries.length ? rowList("") : NO_ENTRIES }];
-  const summary = data?.entries.length
+    return [...top, { key: "ledger", markup: data.entries.length ? rowList("") : NO_ENTRIES }];
+  const summary = data.entries.length
     ? summaryHTML(data)
     : html`<p class="wallet-summary">暂无记录。充值 / 结算由分身处理。</p>`;
   return [...top, { key: "summary", markup: summary }, ...rulesRow(rules)];
@@ -114,7 +118,7 @@ function phoneRows(): Row[] {
 
 let refresh = async (): Promise<void> => {};
 
-/** Draws what is known, and again with each answer. One that fails changes nothing. */
+/** Draws what is known, and again with each answer. */
 function open(body: HTMLElement, rows: () => Row[]): Promise<void> {
   const alive = viewGuard();
   const paint = () => {
@@ -124,13 +128,18 @@ function open(body: HTMLElement, rows: () => Row[]): Promise<void> {
     if (cards) drawLong(cards, latestFirst(wallet._dozuvadaData!.entries), ledgerCard);
   };
   const readWallet = async () => {
-    const reply = await ask("/api/a2a/dozuvada");
-    if (reply) wallet._dozuvadaData = fit(WALLET, reply);
-    paint();
+    try {
+      wallet._dozuvadaData = fit(WALLET, await ask("/api/a2a/dozuvada"));
+      paint();
+    } catch (failure) {
+      const unread = document.getElementById("wallet-unread");
+      if (unread && alive()) showFailure(unread, failure, refresh);
+    }
   };
   const readRules = async () => {
     if (wallet._dozuvadaRules) return;
-    const reply = fit(REWARD_RULES, await ask("/api/a2a/reward/rules"));
+    // They are beside the point.
+    const reply = fit(REWARD_RULES, await ask("/api/a2a/reward/rules").catch(() => null));
     if (reply.rules.length > 0) wallet._dozuvadaRules = reply;
     paint();
   };

@@ -1,16 +1,17 @@
 // Adding a friend by their card: the owner pastes it, or has scanned it, and sends a request that the friend accepts.
 
-import { attemptOn, onceIn } from "../../core/asking";
-import { btn } from "../../core/buttons";
+import { attemptOn } from "../../core/asking";
+import { btn, leaves } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { closeDrawer, openDrawer } from "../../core/drawer";
 import { messageOf, toast } from "../../core/feedback";
 import { mIcon } from "../../core/icons";
-import { draw, html } from "../../core/markup";
+import { html } from "../../core/markup";
 import { reread } from "../../core/page";
 import { section } from "../../core/pages";
 import { mCloseSheet, mSheet } from "../../core/phone-sheets";
+import { show } from "../../core/show";
 import { callSoon } from "../../core/soon";
 import { on as own, ownCardHTML, phoneCardHTML, readCard } from "./own-card";
 
@@ -26,7 +27,7 @@ function typed(): { card_uri: string; note: string } {
 
 const request = (form: ReturnType<typeof typed>) => api("/api/a2a/friends/add", "POST", form);
 
-async function a2aAddFriendDrawer(): Promise<void> {
+function a2aAddFriendDrawer(): Promise<void> {
   const form = section(
     "贴入对方名片，发好友申请",
     html`<p>对方在 TA 的澄枢「新的朋友」里通过验证后，你们即成为好友</p>
@@ -41,55 +42,48 @@ async function a2aAddFriendDrawer(): Promise<void> {
     undefined,
     "settings",
   );
-  const mine = body.querySelector("#a2a-add-own")!;
   document.getElementById(CARD)!.focus();
   const what = "对方贴进 TA 的「＋ 加好友」即可向你发申请";
-  draw(
-    mine,
-    await readCard().then(
-      (card) => ownCardHTML("我的名片（发给朋友）", what, card),
-      () => html`<p>（未取到我的名片——先在「聊天」完成注册后再来复制）</p>`,
-    ),
+  return show(body.querySelector<HTMLElement>("#a2a-add-own")!, readCard, (card) =>
+    ownCardHTML("我的名片（发给朋友）", what, card),
   );
 }
 
 async function a2aSendRequest(): Promise<void> {
   const hint = document.getElementById("a2a-add-error")!;
-  await onceIn(hint, async () => {
-    hint.textContent = "";
-    try {
-      await request(typed());
-    } catch (failure) {
-      hint.textContent = messageOf(failure);
-      return;
-    }
-    if (hint.isConnected) closeDrawer();
-    toast("申请已发出，等对方通过验证。", "success");
-  });
+  hint.textContent = "";
+  try {
+    await request(typed());
+  } catch (failure) {
+    if (hint.isConnected) hint.textContent = messageOf(failure);
+    else toast(messageOf(failure), "error");
+    return;
+  }
+  if (hint.isConnected) closeDrawer();
+  toast("申请已发出，等对方通过验证。", "success");
+  await reread();
 }
 
 /** `scanned` is the card that a code held. */
-async function mAddFriendSheet(scanned = ""): Promise<void> {
+function mAddFriendSheet(scanned = ""): Promise<void> {
   const sheet = mSheet(html`<h2>加好友</h2><div class="friend-form">
-    ${btn(html`${mIcon("qr")}我的二维码`, own.mMyQRSheet())}${btn("发起群聊（拉好友建群）", callSoon("mCreateGroupSheet"), "plain", "group")}
+    ${btn(html`${mIcon("qr")}我的二维码`, own.mMyQRSheet(), "plain", undefined, leaves)}${btn("发起群聊（拉好友建群）", callSoon("mCreateGroupSheet"), "plain", "group", leaves)}
     <label class="field"><span>${scanned ? "扫到的名片（确认后发送申请）" : "或输入对方的名片"}</span><textarea class="inp code" id="${CARD}" rows="3" spellcheck="false" placeholder="quazel://card?...">${scanned}</textarea></label>
     <input class="inp" id="${NOTE}" placeholder="给对方的验证留言（可选）" aria-label="给对方的验证留言（可选）" autocomplete="off">
     ${btn("发送好友申请", on.mDoAddFriend(theElement), "main")}
     <h3>我的名片（发给朋友）</h3><div class="friend-form"></div></div>`);
-  const uri = await readCard().then(
-    (card) => card.uri,
-    () => "",
+  return show(sheet.querySelector<HTMLElement>("h3 + div")!, readCard, ({ uri }) =>
+    phoneCardHTML(uri, "一键复制我的名片", true),
   );
-  draw(sheet.querySelector("h3 + div")!, phoneCardHTML(uri, "一键复制我的名片", true));
 }
 
 async function mDoAddFriend(button: HTMLButtonElement): Promise<void> {
   const { card_uri, note } = typed();
-  if (!card_uri) return;
+  if (!card_uri) return document.getElementById(CARD)!.focus();
   const send = () => request({ card_uri, note: note.trim() });
   if (!(await attemptOn(button, "发送中…", "失败：{message}", send))) return;
   if (button.isConnected) mCloseSheet();
-  reread();
+  await reread();
 }
 
 export const on = expose({ a2aAddFriendDrawer, a2aSendRequest, mAddFriendSheet, mDoAddFriend });

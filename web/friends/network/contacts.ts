@@ -55,7 +55,7 @@ function contactHTML(friend: Friend | undefined): Markup {
     <div class="btns">${btn("查看会话", page.a2aOpenConv(fingerprint), "main", "chat")}${btn(
       "好友设置",
       settings.a2aFriendSettings(fingerprint),
-    )}${btn("TA 的档案", contacts.a2aViewPeopleDoc(note))}</div>
+    )}${!!note && btn("TA 的档案", contacts.a2aViewPeopleDoc(note))}</div>
     <p class="friend-remark">分身对 TA 的分寸来自「外交准则 + TA 的 wiki 人物档案」。往来越多，档案越厚，分身越懂 TA。</p></div>`;
 }
 

@@ -66,8 +66,6 @@ export const en: Record<string, string> = {
   发申请: "Send the request",
   "我的名片（发给朋友）": "My card, to send to friends",
   "对方贴进 TA 的「＋ 加好友」即可向你发申请": "They paste it under “+ Add a friend” to send you a request",
-  "（未取到我的名片——先在「聊天」完成注册后再来复制）":
-    "(Couldn't get your card. Join the network under “Chat” first)",
   "申请已发出，等对方通过验证。": "Request sent. Now they have to accept it.",
   我的二维码: "My code",
   "发起群聊（拉好友建群）": "Start a group with friends",

@@ -7,93 +7,116 @@ import { viewFriends } from "../../chat/page";
 import { peerStatusLine, peerStatusOf } from "../../chat/peer-status";
 import { FRIEND, FRIENDS, type Friend } from "../../chat/records";
 import { chat } from "../../chat/state";
-import { attempt, attemptOn, onceIn } from "../../core/asking";
+import { attempt, attemptOn } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { closeDrawer, openDrawer } from "../../core/drawer";
 import { icon } from "../../core/icons";
-import { html, type Markup } from "../../core/markup";
+import { closeSaved } from "../../core/layers";
+import { html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
 import { section } from "../../core/pages";
 import { mCloseSheet, mSheet } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
+import { show } from "../../core/show";
 
 const NOTE = "a2a-fs-note";
 const PROTOCOL = "a2a-fs-protocol";
+const SAVE = "a2a-fs-save";
 const EXAMPLE = "例：TA 是我的合伙人，什么都帮；或：最近闹矛盾，谨慎对待。";
 
-/** The form is built anew for each friend, whom its first field names. */
-const noteField = ({ note, fingerprint }: Friend, label?: string): Markup =>
-  html`<input class="inp" id="${NOTE}" data-peer="${fingerprint}" value="${note}" ${!!label && html`aria-label="${label}"`} autocomplete="off">`;
+/** Somebody who is no friend has neither name nor rules. */
+async function readFriend(fingerprint: string): Promise<{ friend: Friend; known: boolean }> {
+  const { friends } = fit(FRIENDS, await api("/api/a2a/friends"));
+  const friend = friends.find((one) => one.fingerprint === fingerprint);
+  return { friend: friend ?? fit(FRIEND, { fingerprint }), known: friend !== undefined };
+}
+
+const noteField = ({ note }: Friend, label?: string): Markup =>
+  html`<input class="inp" id="${NOTE}" value="${note}" ${!!label && html`aria-label="${label}"`} autocomplete="off">`;
 
 const protocolField = ({ protocol }: Friend, example: string, label?: string): Markup =>
   html`<textarea class="inp" id="${PROTOCOL}" rows="5" placeholder="${example}" ${!!label && html`aria-label="${label}"`}>${protocol}</textarea>`;
 
 const linkedHTML = (words: string): Markup => html`<p class="fine">${icon("check")}${words}</p>`;
 
-function typed(): { fingerprint: string; note: string; protocol: string } {
-  const note = document.getElementById(NOTE) as HTMLInputElement;
-  const protocol = document.getElementById(PROTOCOL) as HTMLTextAreaElement;
-  return { fingerprint: note.dataset.peer!, note: note.value, protocol: protocol.value };
+const formHTML = (fingerprint: string, content: Markup): Markup =>
+  html`<div class="friend-form" data-about="${fingerprint}">${content}</div>`;
+
+/** The form on screen, which names its friend. */
+const formOnScreen = () => document.getElementById(NOTE)!.closest<HTMLElement>("[data-about]")!;
+
+function save(form: HTMLElement): Promise<unknown> {
+  const valueIn = (id: string) => form.querySelector<HTMLInputElement | HTMLTextAreaElement>(`#${id}`)!.value;
+  const friend = { fingerprint: form.dataset.about, note: valueIn(NOTE), protocol: valueIn(PROTOCOL) };
+  return api("/api/a2a/friends/set", "POST", friend);
 }
 
-const save = () => api("/api/a2a/friends/set", "POST", typed());
-
 /** The desktop's drawer. */
-function a2aFriendSettings(fingerprint: string): void {
-  const friend = chat._a2aData?.friends.find((one) => one.fingerprint === fingerprint);
-  if (!friend) return;
-  const { note, has_doc } = friend;
-  const linked = has_doc
+function a2aFriendSettings(fingerprint: string): Promise<void> {
+  const listed = chat._a2aData?.friends.find((one) => one.fingerprint === fingerprint);
+  const name = listed?.note || fingerprint.slice(0, 8);
+  const bar = html`<span>备注名 / 专属准则 · 保存即生效</span>${btn("保存", on.a2aFsSave(), "main", undefined, html`id="${SAVE}" disabled`)}`;
+  const title = html`${icon("more")} 好友设置 · <span data-no-i18n>${name}</span>`;
+  const drawer = openDrawer(title, name, nothing, bar, "settings");
+  return show(
+    drawer,
+    () => readFriend(fingerprint),
+    ({ friend }) => formHTML(fingerprint, desktopForm(friend)),
+    { fill: ({ known }) => document.getElementById(SAVE)!.toggleAttribute("disabled", !known) },
+  );
+}
+
+function desktopForm(friend: Friend): Markup {
+  const linked = friend.has_doc
     ? linkedHTML("已关联到 wiki 人物档案（external/network 下匹配到该人的档案）—— 分身对话时会读它了解 TA")
-    : html`<p>○ 未关联人物档案（external/network 下没找到名字含「<span data-no-i18n>${personNameJs(note)}</span>」的档案）。备注名写上真实姓名、并在 wiki 里建该人档案后即自动关联。</p>`;
-  const form = html`<div class="friend-form">${section(
+    : html`<p>○ 未关联人物档案（external/network 下没找到名字含「<span data-no-i18n>${personNameJs(friend.note)}</span>」的档案）。备注名写上真实姓名、并在 wiki 里建该人档案后即自动关联。</p>`;
+  return html`${section(
     "备注名",
     html`<p>用真实姓名——分身据此自动关联 wiki 人物档案</p>${noteField(friend, "备注名")}${linked}`,
   )}${section(
     "专属交流准则",
     html`<p>只对 TA 生效；与总外交准则<b>冲突时以这条为准</b>。留空 = 用总准则。</p>${protocolField(friend, EXAMPLE, "专属交流准则")}`,
-  )}</div>`;
-  const bar = html`<span>备注名 / 专属准则 · 保存即生效</span>${btn("保存", on.a2aFsSave(), "main")}`;
-  const title = html`${icon("more")} 好友设置 · <span data-no-i18n>${note}</span>`;
-  openDrawer(title, note, form, bar, "settings");
+  )}`;
 }
 
 async function a2aFsSave(): Promise<void> {
+  const form = formOnScreen();
   const alive = viewGuard();
-  const form = document.getElementById(NOTE)!;
-  await onceIn(form, async () => {
-    const saved = await attempt("{message}", save);
-    if (saved === undefined) return;
-    if (form.isConnected) closeDrawer();
-    if (alive()) await viewFriends();
-  });
+  const saved = await attempt("{message}", () => save(form));
+  if (saved === undefined) return;
+  closeSaved(form, closeDrawer);
+  if (alive()) await viewFriends();
 }
 
 /** The phone's sheet. */
-async function mShowFriendInfo(fingerprint: string): Promise<void> {
-  const alive = viewGuard();
-  const reply = await attempt("{message}", () => api("/api/a2a/friends"));
-  if (reply === undefined || !alive()) return;
-  const known = fit(FRIENDS, reply).friends.find((one) => one.fingerprint === fingerprint);
-  const friend = known ?? fit(FRIEND, { fingerprint });
+function mShowFriendInfo(fingerprint: string): Promise<void> {
+  const sheet = mSheet(html`<h2>好友信息</h2><div></div>`);
+  return show(
+    sheet.querySelector<HTMLElement>("h2 + div")!,
+    () => readFriend(fingerprint),
+    ({ friend, known }) => formHTML(fingerprint, phoneForm(friend, known)),
+  );
+}
+
+function phoneForm(friend: Friend, known: boolean): Markup {
   const { note, online, peer_human, pending_confirm, msg_count, has_doc } = friend;
   const status = peerStatusLine(peerStatusOf(online, peer_human, pending_confirm));
   const linked = has_doc
     ? linkedHTML("已关联到 wiki 人物档案 —— 分身对话时会读它了解 TA")
     : html`<p>○ 未关联人物档案。把备注名写成真实姓名、并在 wiki 建该人档案后会自动关联。</p>`;
-  mSheet(html`<h2>${note ? html`<span data-no-i18n>${note}</span>` : "好友"} <small>${status}<i>·</i><span>往来 ${msg_count} 条</span></small></h2>
-    <div class="friend-form">
-      <label class="field"><span>备注名（用真实姓名，自动关联档案）</span>${noteField(friend)}</label>${linked}
-      <label class="field"><span>专属交流准则（只对 TA 生效）</span>${protocolField(friend, `${EXAMPLE}\n留空 = 用总外交准则。`)}</label>
-      <p>与总外交准则冲突时，<b>以这条为准</b>。其余按总准则 + TA 的档案 + 关系来。</p>
-      ${btn("保存", on.mFsSave(theElement), "main", undefined, !known && "disabled")}</div>`);
+  return html`<p class="friend-state"><b>${note ? html`<span data-no-i18n>${note}</span>` : "好友"}</b> ${status}<i>·</i><span>往来 ${msg_count} 条</span></p>
+    <label class="field"><span>备注名（用真实姓名，自动关联档案）</span>${noteField(friend)}</label>${linked}
+    <label class="field"><span>专属交流准则（只对 TA 生效）</span>${protocolField(friend, `${EXAMPLE}\n留空 = 用总外交准则。`)}</label>
+    <p>与总外交准则冲突时，<b>以这条为准</b>。其余按总准则 + TA 的档案 + 关系来。</p>
+    ${btn("保存", on.mFsSave(theElement), "main", undefined, !known && "disabled")}`;
 }
 
 async function mFsSave(button: HTMLButtonElement): Promise<void> {
-  if (!(await attemptOn(button, "保存中…", "保存失败：{message}", save))) return;
-  if (button.isConnected) mCloseSheet();
+  const form = formOnScreen();
+  if (!(await attemptOn(button, "保存中…", "保存失败：{message}", () => save(form)))) return;
+  closeSaved(form, mCloseSheet);
   await refreshConversation();
 }
 

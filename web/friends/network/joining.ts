@@ -1,11 +1,10 @@
 // Joining the network on which Vozuds meet. Until the owner has an identity there, this stands in place of the contacts.
 
 import type { A2aStatus } from "../../chat/records";
-import { once } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
+import { messageOf, toast } from "../../core/feedback";
 import { draw, html } from "../../core/markup";
 import { openPage } from "../../core/pages";
 import { redrawPage } from "../../core/redraw";
@@ -30,7 +29,7 @@ function a2aOnboard({ name, name_placeholder, default_proxy }: A2aStatus): void 
   );
 }
 
-const a2aRegister = once(async (): Promise<void> => {
+async function a2aRegister(): Promise<void> {
   const field = nameField();
   if (!field) return;
   const name = field.value.trim();
@@ -40,11 +39,12 @@ const a2aRegister = once(async (): Promise<void> => {
   try {
     await api("/api/a2a/register", "POST", { name });
   } catch (failure) {
-    hint.textContent = messageOf(failure);
+    if (hint.isConnected) hint.textContent = messageOf(failure);
+    else toast(messageOf(failure), "error");
     return;
   }
   if (field.isConnected) redrawPage();
-});
+}
 
 const on = expose({ a2aOnboard, a2aRegister });
 declare module "../../core/by-name" {

@@ -1,6 +1,5 @@
 // The owner's card, by which others add them: as a text to copy, and on the phone as a code to scan.
 
-import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
@@ -8,12 +7,12 @@ import { api } from "../../core/daemon";
 import { openDrawer } from "../../core/drawer";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
-import { draw, html, type Markup } from "../../core/markup";
-import { viewGuard } from "../../core/page";
+import { html, type Markup, nothing } from "../../core/markup";
 import { section } from "../../core/pages";
 import { COPIED_MS, sayFor } from "../../core/phone-frame";
 import { mSheet } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
+import { show } from "../../core/show";
 import { type A2aCard, CARD } from "../records";
 
 export const readCard = async (): Promise<A2aCard> => fit(CARD, await api("/api/a2a/card"));
@@ -33,14 +32,15 @@ export function ownCardHTML(title: string, what: string, { uri, card }: A2aCard)
   );
 }
 
-async function a2aShowMyCard(): Promise<void> {
-  const alive = viewGuard();
-  const own = await attempt("{message}", readCard);
-  if (!own || !alive()) return;
+function a2aShowMyCard(): Promise<void> {
   const what = "把这张名片发给朋友（微信/当面），对方贴进「＋ 加好友」即可向你发申请";
-  const body = html`<div class="friend-form">${ownCardHTML("我的名片", what, own)}
-    <p class="warns">记得备份 <code>~/.quazel/a2a/identity.json</code>（私钥即身份，丢了不可恢复）。</p></div>`;
-  openDrawer(html`${icon("card")} 我的名片`, own.card.name, body, undefined, "settings");
+  const drawer = openDrawer(html`${icon("card")} 我的名片`, "", nothing, undefined, "settings");
+  return show(
+    drawer,
+    readCard,
+    (own) => html`<div class="friend-form">${ownCardHTML("我的名片", what, own)}
+      <p class="warns">记得备份 <code>~/.quazel/a2a/identity.json</code>（私钥即身份，丢了不可恢复）。</p></div>`,
+  );
 }
 
 const cardField = (id: string) => document.getElementById(id) as HTMLTextAreaElement | null;
@@ -76,13 +76,16 @@ async function mCopyMyCard(button: HTMLElement): Promise<void> {
   sayFor(FAILED_MS, button, "复制失败，请长按选中手动复制");
 }
 
-async function mMyQRSheet(): Promise<void> {
-  const sheet = mSheet(html`<h2>我的二维码名片</h2><div class="friend-form own-code">
-    <b></b><img src="/api/a2a/card/qr.svg?t=${Date.now()}" alt="我的名片二维码">
-    <p>让对方用澄枢「扫一扫」扫这个码</p><div></div></div>`);
-  const { uri, card } = await readCard().catch(() => fit(CARD, null));
-  draw(sheet.querySelector("b")!, card.name ? html`<span data-no-i18n>${card.name}</span>` : html`我的分身`);
-  draw(sheet.querySelector(".own-code > div")!, phoneCardHTML(uri, "复制名片链接", false));
+function mMyQRSheet(): Promise<void> {
+  const sheet = mSheet(html`<h2>我的二维码名片</h2><div class="friend-form own-code"></div>`);
+  const code = `/api/a2a/card/qr.svg?t=${Date.now()}`;
+  return show(
+    sheet.querySelector<HTMLElement>(".friend-form")!,
+    readCard,
+    ({ uri, card: { name } }) =>
+      html`<b>${name ? html`<span data-no-i18n>${name}</span>` : "我的分身"}</b><img src="${code}" alt="我的名片二维码">
+        <p>让对方用澄枢「扫一扫」扫这个码</p><div>${phoneCardHTML(uri, "复制名片链接", false)}</div>`,
+  );
 }
 
 export const on = expose({ a2aShowMyCard, a2aCopyCard, a2aSelectCard, mCopyMyCard, mMyQRSheet });

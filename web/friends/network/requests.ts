@@ -1,42 +1,54 @@
 // The phone's sheet of those who want to be the owner's friends.
 
 import { face } from "../../chat/avatars";
-import { FRIENDS } from "../../chat/records";
-import { attempt, attemptOn } from "../../core/asking";
+import { type A2aData, FRIENDS } from "../../chat/records";
+import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
-import { type Exposed, expose, theElement } from "../../core/by-name";
+import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { html } from "../../core/markup";
-import { reread, viewGuard } from "../../core/page";
+import { drawChanged, html, type Markup } from "../../core/markup";
+import { reread } from "../../core/page";
 import { mCloseSheet, mSheet } from "../../core/phone-sheets";
 import { listRow, rowList } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { show } from "../../core/show";
 import { on as adding } from "./adding";
 
-async function mFriendRequests(): Promise<void> {
-  const alive = viewGuard();
-  const reply = await attempt("{message}", () => api("/api/a2a/friends"));
-  if (reply === undefined || !alive()) return;
-  const rows = fit(FRIENDS, reply).requests_in.map(({ id, name, from, note }) =>
+const LIST = "m-friend-requests";
+
+const readRequests = async () => fit(FRIENDS, await api("/api/a2a/friends")).requests_in;
+
+function mFriendRequests(): Promise<void> {
+  mSheet(
+    html`<h2>新的朋友</h2><div class="friend-form"><div id="${LIST}"></div>${btn("贴名片加好友", adding.mAddFriendSheet(), "plain", "addc")}</div>`,
+  );
+  return show(document.getElementById(LIST)!, readRequests, requestsHTML);
+}
+
+function requestsHTML(requests: A2aData["requests_in"]): Markup {
+  const rows = requests.map(({ id, name, from, note }) =>
     listRow({
       name: name || from.slice(0, 12),
       own: true,
       face: face("", name || from),
       soft: note ? html`<span data-no-i18n>${note}</span>` : "（无验证消息）",
-      controls: btn("通过", on.mAcceptReq(id, theElement)),
+      controls: btn("通过", on.mAcceptReq(id)),
     }),
   );
-  const list = rows.length > 0 ? rowList(rows) : html`<div class="empty">暂无新申请</div>`;
-  mSheet(
-    html`<h2>新的朋友</h2><div class="friend-form">${list}${btn("贴名片加好友", adding.mAddFriendSheet(), "plain", "addc")}</div>`,
-  );
+  return rows.length > 0 ? rowList(rows) : html`<div class="empty">暂无新申请</div>`;
 }
 
-async function mAcceptReq(id: string, button: HTMLButtonElement): Promise<void> {
-  const accept = () => api("/api/a2a/friends/accept", "POST", { id, note: "" });
-  if (!(await attemptOn(button, "…", "失败", accept))) return;
-  if (button.isConnected) mCloseSheet();
-  reread();
+async function mAcceptReq(id: string): Promise<void> {
+  const list = document.getElementById(LIST)!;
+  const accepted = await attempt("{message}", () => api("/api/a2a/friends/accept", "POST", { id, note: "" }));
+  if (accepted === undefined) {
+    // It may have been handled elsewhere.
+    const now = await readRequests().catch(() => null);
+    if (now) drawChanged(list, requestsHTML(now));
+    return;
+  }
+  if (list.isConnected) mCloseSheet();
+  await reread();
 }
 
 const on = expose({ mFriendRequests, mAcceptReq });

@@ -2,7 +2,7 @@
 
 import { refreshConversation } from "../../chat/conversation";
 import { openPopover, type Popover } from "../../chat/popover";
-import { attempt } from "../../core/asking";
+import { attempt, lastWish } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { icon } from "../../core/icons";
@@ -64,11 +64,26 @@ function dmRevertOpen(button: HTMLElement): void {
 const GAP = 4;
 const EDGE = 8;
 
-async function dmRevertPick(fingerprint: string, revert: string): Promise<void> {
+/** By friend: quick changes end in the last one. */
+const savers = new Map<string, (revert: string) => Promise<void>>();
+
+function saverOf(fingerprint: string): (revert: string) => Promise<void> {
+  const saver =
+    savers.get(fingerprint) ??
+    lastWish(async (revert: string, isLast) => {
+      await attempt("保存失败：{message}", () =>
+        api("/api/a2a/friends/local", "POST", { fingerprint, revert }),
+      );
+      if (isLast()) await refreshConversation();
+    });
+  savers.set(fingerprint, saver);
+  return saver;
+}
+
+function dmRevertPick(fingerprint: string, revert: string): Promise<void> {
   menu?.close();
   mCloseSheet();
-  await attempt("保存失败：{message}", () => api("/api/a2a/friends/local", "POST", { fingerprint, revert }));
-  await refreshConversation();
+  return saverOf(fingerprint)(revert);
 }
 
 const on = expose({ dmRevertOpen, dmRevertPick });

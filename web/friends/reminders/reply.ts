@@ -1,10 +1,12 @@
 // Answers a friend who waits, without leaving the owner's own conversation: what they wrote, and a draft by the Vozud that
 // the owner can change before it goes out as their own word.
 
-import { btn } from "../../core/buttons";
+import { attempt } from "../../core/asking";
+import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { openBox } from "../../core/dialogs";
+import { chatDraftKey, chatDraftSending, chatDraftSent, chatRestoreDraft } from "../../core/drafts";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtHM, timeOf } from "../../core/format";
 import { t } from "../../core/labels";
@@ -13,6 +15,7 @@ import { html, type Markup } from "../../core/markup";
 import { mCloseSheet, mSheet } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
+import { hasArrived, isSaidTo } from "../send";
 import { _dmCards, type DmRemind, dmRemindMarkReplied } from "./card";
 import sheet from "./reply.css" with { type: "text" };
 
@@ -23,11 +26,13 @@ let close = (): void => {};
 const itemOf = (id: string, peer: string) => _dmCards.get(id)?.items.find((item) => item.peer === peer);
 
 const field = () => document.getElementById("dmr-text") as HTMLTextAreaElement | null;
-const button = (name: string) => document.getElementById(`dmr-${name}`) as HTMLButtonElement | null;
+const button = (name: string) => document.getElementById(`dmr-${name}`) as HTMLButtonElement;
 
-/** What the owner has written themselves and not sent, by reminder and friend: a slip closes the dialog. */
-const unsent = new Map<string, string>();
-const keyOf = (id: string, peer: string) => `${id} ${peer}`;
+/** What the owner has written is kept under it, as in any conversation: a slip may close the dialog. */
+const keyOf = (id: string, peer: string) => chatDraftKey("remind", `${id}:${peer}`);
+
+/** Replies on their way. The dialog may be closed and opened again meanwhile, and nobody gets two. */
+const underWay = new Map<string, string>();
 
 export function dmRemindReply(id: string, peer: string): void {
   const item = itemOf(id, peer);
@@ -41,30 +46,40 @@ export function dmRemindReply(id: string, peer: string): void {
   } else {
     close = openBox(
       title,
-      html`<div class="ui-modal-head"><span data-no-i18n>${title}</span><button type="button" class="icon-btn" aria-label="关闭" onclick="${on.dmRemindClose()}">✕</button></div><div class="ui-modal-body">${content}</div>`,
+      html`<div class="ui-modal-head"><span data-no-i18n>${title}</span>${cross(on.dmRemindClose())}</div><div class="ui-modal-body">${content}</div>`,
     ).close;
   }
   const text = field()!;
-  text.addEventListener("input", () => unsent.set(keyOf(id, peer), text.value));
-  const own = unsent.get(keyOf(id, peer));
-  if (own?.trim()) write(text, own);
-  else dmRemindLoadDraft(id, peer, false);
+  text.focus();
+  const going = underWay.get(keyOf(id, peer));
+  if (going !== undefined) {
+    text.value = going;
+    return showState();
+  }
+  chatRestoreDraft(text.id, null);
+  if (!text.value) dmRemindLoadDraft(id, peer, false);
 }
 
-function write(text: HTMLTextAreaElement, words: string): void {
-  text.disabled = button("redraft")!.disabled = false;
-  text.placeholder = t("写下你要回的话");
-  text.value = words;
-  text.focus();
+/** A reply that is on its way can only be read. */
+function showState(isDrafting = false): void {
+  const text = field();
+  if (!text) return;
+  const isGoing = underWay.has(text.dataset.draftKey!);
+  const [redraft, send] = [button("redraft"), button("send")];
+  text.readOnly = send.disabled = isGoing;
+  redraft.disabled = isGoing || isDrafting;
+  text.placeholder = t(isDrafting ? "分身正在起草…" : "写下你要回的话");
+  redraft.textContent = t(isDrafting ? "分身正在起草…" : "重新起草");
+  send.textContent = t(isGoing ? "发送中…" : "发送");
 }
 
 function dialogHTML(id: string, { peer, name, msgs }: DmRemind["items"][number], title: string): Markup {
   return html`<div class="dmr-reply"><h3>${t("{name} 的原话", { name: name || t("好友") })}</h3>
     <ul data-no-i18n>${msgs.map(({ at, body }) => html`<li><time>${clockOf(at)}</time><p>${body}</p></li>`)}</ul>
     <h3>分身起草的回复 <small>可以直接改，发出去就是你本人说的</small></h3>
-    <textarea class="inp" id="dmr-text" rows="5" disabled data-no-i18n aria-label="${title}"></textarea>
+    <textarea class="inp" id="dmr-text" rows="5" data-draft-key="${keyOf(id, peer)}" data-no-i18n aria-label="${title}"></textarea>
     <p class="err" id="dmr-err" role="alert"></p>
-    <div class="btns"><button type="button" class="link-btn" id="dmr-redraft" disabled onclick="${on.dmRemindRedraft(id, peer)}">重新起草</button>
+    <div class="btns"><button type="button" class="link-btn" id="dmr-redraft" onclick="${on.dmRemindRedraft(id, peer)}">重新起草</button>
       ${btn("取消", on.dmRemindClose(), "quiet")}${btn("发送", on.dmRemindSend(id, peer), "main", undefined, html`id="dmr-send"`)}</div></div>`;
 }
 
@@ -80,50 +95,51 @@ async function dmRemindLoadDraft(id: string, peer: string, fresh: boolean): Prom
   const text = field();
   if (!text) return;
   const before = text.value;
-  text.value = "";
-  text.placeholder = t("分身正在起草…");
-  text.disabled = button("redraft")!.disabled = true;
-  document.getElementById("dmr-err")!.textContent = "";
+  const says = document.getElementById("dmr-err")!;
+  says.textContent = "";
+  showState(true);
   let draft = "";
-  let failure = "";
   try {
     const path = `/api/a2a/dm-remind/${encodeURIComponent(id)}/draft`;
     draft = fit({ draft: "" }, await api(path, "POST", { peer, fresh })).draft;
-  } catch (error) {
-    failure = messageOf(error);
+  } catch (failure) {
+    says.textContent = t("分身没起草成（{message}），你可以自己写。", { message: messageOf(failure) });
   }
   // Closed meanwhile, or open for somebody else.
   if (field() !== text) return;
-  if (draft) unsent.delete(keyOf(id, peer));
-  // Without a new draft the owner has at least what they had.
-  write(text, draft || before);
-  if (failure)
-    document.getElementById("dmr-err")!.textContent = t("分身没起草成（{message}），你可以自己写。", {
-      message: failure,
-    });
+  // The owner's own words are better than any draft.
+  if (draft && text.value === before) text.value = draft;
+  showState();
 }
 
 const dmRemindRedraft = (id: string, peer: string): Promise<void> => dmRemindLoadDraft(id, peer, true);
 
 async function dmRemindSend(id: string, peer: string): Promise<void> {
   const text = field();
-  const send = button("send");
   const body = text?.value.trim();
-  if (!text || !send) return;
+  if (!text) return;
   if (!body) {
     toast("回复是空的", "error");
     return text.focus();
   }
-  send.disabled = true;
-  try {
-    await api(`/api/a2a/conversations/${encodeURIComponent(peer)}/send`, "POST", { body });
-  } catch (failure) {
-    send.disabled = false;
-    toast(t("没发出去：{message}", { message: messageOf(failure) }), "error");
-    return;
-  }
-  unsent.delete(keyOf(id, peer));
-  if (field() === text) close();
+  const key = keyOf(id, peer);
+  if (underWay.has(key)) return;
+  underWay.set(key, text.value);
+  chatDraftSending(key, body);
+  showState();
+  const since = Date.now();
+  const sent = await attempt("没发出去：{message}", async () => {
+    try {
+      await api(`/api/a2a/conversations/${encodeURIComponent(peer)}/send`, "POST", { body });
+    } catch (failure) {
+      if (!(await hasArrived(failure, () => isSaidTo(peer, body, since)))) throw failure;
+    }
+    return true;
+  });
+  underWay.delete(key);
+  if (sent && field()?.dataset.draftKey === key) close();
+  chatDraftSent(key, body, sent === true);
+  if (!sent) return showState();
   dmRemindMarkReplied(id, peer);
   toast(t("已发给 {name}", { name: itemOf(id, peer)?.name || t("对方") }));
 }

@@ -14,9 +14,11 @@ import { settingRow } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { isMobileMode } from "../../core/layout";
 import { drawChanged, html, type Markup } from "../../core/markup";
+import { fit } from "../../core/shape";
+import { hasArrived } from "../../friends/send";
 import { groupMemberName, groupOf } from "../names";
-import type { GroupView } from "../records";
-import { change, changed, fieldOf, pathOf, ready, sending, showSaved, workOn } from "./changes";
+import { GROUP_REPLY, type GroupView } from "../records";
+import { change, changed, fieldOf, pathOf, sending, showSaved, workOn } from "./changes";
 import type { GroupLocal } from "./records";
 import { limitsOf, wakeName } from "./rules";
 import { groupAgentCollect, seatsDrawn, seatsSaved } from "./seats";
@@ -45,7 +47,7 @@ export function boardHTML(view: GroupView): Markup {
 export function boardDrawn(view: GroupView): void {
   const { gid, pins, local, profile = {} } = view;
   const pin = ({ id, body, from, ts }: GroupView["pins"][number]) =>
-    html`<div class="grp-pin"><p class="grp-text" data-no-i18n>${body}</p>${canPin(view) && btn("撤下", on.groupUnpin(gid, id, theElement), "quiet")}${!isMobileMode() && html`<small><span data-no-i18n>${groupMemberName(view, from)}</span> · ${fmtTime(ts)}</small>`}</div>`;
+    html`<div class="grp-pin"><p class="grp-text" data-no-i18n>${body}</p>${canPin(view) && btn("撤下", on.groupUnpin(gid, id), "quiet")}${!isMobileMode() && html`<small><span data-no-i18n>${groupMemberName(view, from)}</span> · ${fmtTime(ts)}</small>`}</div>`;
   const none = html`<p class="card-b">还没有公告</p>`;
   drawChanged(
     document.getElementById("grp-pins")!,
@@ -71,17 +73,27 @@ async function groupPinSubmit(gid: string, button: HTMLButtonElement): Promise<v
   const typed = field.value;
   const body = typed.trim();
   if (!body) return toast("公告内容不能为空", "error");
-  const post = () => api(`${pathOf(gid)}/pin`, "POST", { body });
+  const isPosted = async () => {
+    const { group } = fit(GROUP_REPLY, await api(pathOf(gid)));
+    return group.pins.some((pin) => pin.body === body);
+  };
+  const post = async () => {
+    try {
+      await api(`${pathOf(gid)}/pin`, "POST", { body });
+    } catch (failure) {
+      if (!(await hasArrived(failure, isPosted))) throw failure;
+    }
+    return true;
+  };
   if (!(await workOn(button, "置顶中…", "{message}", post))) return;
-  ready(button, "置顶公告");
   toast("公告已置顶（全群可见）", "success");
   // The next one may have been begun.
   if (field.value === typed) field.value = "";
   await changed(gid);
 }
 
-const groupUnpin = (gid: string, id: string, button: HTMLButtonElement): Promise<boolean> =>
-  change(button, { gid, what: "unpin", body: { id }, done: "公告已撤下" });
+const groupUnpin = (gid: string, id: string): Promise<void> =>
+  change({ gid, what: "unpin", body: { id }, done: "公告已撤下" });
 
 type Wish = Pick<GroupLocal, "vozud_on" | "mode" | "muted"> & Partial<GroupLocal>;
 

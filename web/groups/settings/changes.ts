@@ -6,8 +6,8 @@ import { attempt, attemptOn } from "../../core/asking";
 import { byName } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
-import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
+import { nothingUnsaved } from "../../core/unsaved";
 import type { GroupView } from "../records";
 
 /** The group whose settings are open, as it was read last. */
@@ -23,16 +23,11 @@ export interface Change {
   readonly done: string;
 }
 
-/** True when it is done. */
-export async function change(button: HTMLButtonElement, { gid, what, body, done }: Change): Promise<boolean> {
-  button.disabled = true;
+export async function change({ gid, what, body, done }: Change): Promise<void> {
   const reply = await attempt("{message}", () => api(`${pathOf(gid)}/${what}`, "POST", body));
-  if (reply !== undefined) {
-    toast(done, "success");
-    await changed(gid);
-  }
-  button.disabled = false;
-  return reply !== undefined;
+  if (reply !== undefined) toast(done, "success");
+  // What was refused may have been handled elsewhere.
+  await changed(gid);
 }
 
 /** Shows how the group stands now, in its settings, if they are still open, and in the conversation below them. */
@@ -49,15 +44,7 @@ export async function workOn(
   work: () => Promise<unknown>,
 ): Promise<boolean> {
   if (isMobileMode()) return attemptOn(button, underWay, "失败：{message}", work);
-  button.disabled = true;
-  const reply = await attempt(failed, work);
-  button.disabled = false;
-  return reply !== undefined;
-}
-
-export function ready(button: HTMLButtonElement, word: string): void {
-  button.textContent = t(word);
-  button.disabled = false;
+  return (await attempt(failed, work)) !== undefined;
 }
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
@@ -83,7 +70,10 @@ export function sending(ids: readonly string[]): () => void {
   const sent = ids.map(fieldOf).filter((field) => !!field);
   const contents = sent.map(contentOf);
   return () => {
-    for (const [i, field] of sent.entries())
-      if (contentOf(field) === contents[i]) field.dataset.saved = contents[i];
+    for (const [i, field] of sent.entries()) {
+      if (contentOf(field) !== contents[i]) continue;
+      field.dataset.saved = contents[i];
+      nothingUnsaved(field.parentElement!);
+    }
   };
 }

@@ -34,12 +34,14 @@ export const en: Record<string, string> = {
   "解散中…": "Dissolving…",
   "退出群聊（存档保留）": "Leave group (archive stays)",
   退出群聊: "Leave group",
+  已退出群聊: "You left the group",
   "确定退出？退群后本群从列表消失，聊天存档保留在本机。":
     "Leave? The group disappears from your list; the archive stays on this computer.",
   退出: "Leave",
   "退出中…": "Leaving…",
   "删除这条群记录（存档保留）": "Delete from list (archive stays)",
   删除群记录: "Delete from list",
+  群记录已删除: "Deleted from the list",
   "群主已解散此群：群与历史只读保留在本机":
     "The owner dissolved this group. It stays on this computer, to read only",
   "你已被移出此群：群与历史只读保留在本机，被重新拉回后自动恢复":

@@ -61,23 +61,33 @@ async function groupDissolve(gid: string, button: HTMLButtonElement): Promise<vo
   gone(gid, button, isHere);
 }
 
-const QUESTIONS: Readonly<Record<string, readonly [title: string, body: string, answer: string]>> = {
-  "": ["退出群聊", "确定退出？退群后本群从列表消失，聊天存档保留在本机。", "退出"],
-  dissolved: ["删除群记录", "此群已被群主解散。删除后它从列表消失，聊天存档仍保留在本机。", "删除"],
+const QUESTIONS: Readonly<
+  Record<string, readonly [title: string, body: string, answer: string, done: string]>
+> = {
+  "": ["退出群聊", "确定退出？退群后本群从列表消失，聊天存档保留在本机。", "退出", "已退出群聊"],
+  dissolved: [
+    "删除群记录",
+    "此群已被群主解散。删除后它从列表消失，聊天存档仍保留在本机。",
+    "删除",
+    "群记录已删除",
+  ],
   left: [
     "删除群记录",
     "你已不在此群。删除后它从列表消失，聊天存档仍保留在本机；若群主再拉你，会作为新加入重新出现。",
     "删除",
+    "群记录已删除",
   ],
 };
 
 /** `left` says why the owner is out already; "" when they aren't. */
 async function groupLeave(gid: string, left: string, button: HTMLButtonElement): Promise<void> {
-  const [title, body, okText] = QUESTIONS[left]!;
+  const [title, body, okText, done] = QUESTIONS[left]!;
   if (!(await uiConfirm({ title, body: html`<p>${body}</p>`, okText, danger: true }))) return;
   const isHere = viewGuard();
   const leave = () => api(`${pathOf(gid)}/leave`, "POST");
-  if (await workOn(button, left ? "删除中…" : "退出中…", "{message}", leave)) gone(gid, button, isHere);
+  if (!(await workOn(button, left ? "删除中…" : "退出中…", "{message}", leave))) return;
+  toast(done, "success");
+  gone(gid, button, isHere);
 }
 
 const on = expose({ groupDissolve, groupLeave });

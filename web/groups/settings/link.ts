@@ -88,15 +88,15 @@ function applicationRow(gid: string, { fp, name, note, payment }: JoinApplicatio
     name: named(name, fp),
     own: true,
     soft: (note || hash) && html`<span data-no-i18n>${note}</span> ${paid}`,
-    controls: html`${btn("拒绝", on.groupRejectApp(gid, fp, theElement), "quiet")}${btn("通过", on.groupApproveApp(gid, fp, theElement))}`,
+    controls: html`${btn("拒绝", on.groupRejectApp(gid, fp), "quiet")}${btn("通过", on.groupApproveApp(gid, fp))}`,
   });
 }
 
-const groupApproveApp = (gid: string, fp: string, button: HTMLButtonElement): Promise<boolean> =>
-  change(button, { gid, what: "applications/approve", body: { fp }, done: words().approved });
+const groupApproveApp = (gid: string, fp: string): Promise<void> =>
+  change({ gid, what: "applications/approve", body: { fp }, done: words().approved });
 
-const groupRejectApp = (gid: string, fp: string, button: HTMLButtonElement): Promise<boolean> =>
-  change(button, { gid, what: "applications/reject", body: { fp }, done: "已拒绝（不通知对方）" });
+const groupRejectApp = (gid: string, fp: string): Promise<void> =>
+  change({ gid, what: "applications/reject", body: { fp }, done: "已拒绝（不通知对方）" });
 
 const on = expose({ groupQRToggle, groupCopyURI, groupApproveApp, groupRejectApp });
 declare module "../../core/by-name" {

@@ -3,7 +3,7 @@
 import { face } from "../../chat/avatars";
 import { notMutualMemberHTML } from "../../chat/peer-status";
 import { btn } from "../../core/buttons";
-import { type Exposed, expose, theElement } from "../../core/by-name";
+import { type Exposed, expose } from "../../core/by-name";
 import { uiConfirm } from "../../core/dialogs";
 import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
@@ -56,7 +56,7 @@ function memberRow(member: GroupMember): Markup {
     own: true,
     pills: html`${notMutualMemberHTML(member)}${isOwner ? statusPill("fine", "群主") : statusPill("over", t("member"))}`,
     soft: agents.length > 0 && html`<span>座席：</span><span data-no-i18n>${agents.join("、")}</span>`,
-    controls: my_role === "owner" && !isOwner && btn("移除", on.groupKick(gid, fp, theElement), "quiet"),
+    controls: my_role === "owner" && !isOwner && btn("移除", on.groupKick(gid, fp), "quiet"),
   });
 }
 
@@ -66,7 +66,7 @@ function friendRow({ fp, name, card_name }: GroupMember): Markup {
     face: face(fp, name || groupShortFp(fp)),
     name: named(label, fp),
     own: true,
-    controls: btn("拉进群", on.groupInvite(settings.view!.gid, fp, theElement), "quiet", "plus"),
+    controls: btn("拉进群", on.groupInvite(settings.view!.gid, fp), "quiet", "plus"),
   });
 }
 
@@ -94,18 +94,18 @@ const friends = pager({
   more: (n) => btn(t("加载更多（还有 {n} 位）", { n }), on.groupInviteMore(), "quiet"),
 });
 
-async function groupKick(gid: string, fp: string, button: HTMLButtonElement): Promise<void> {
+async function groupKick(gid: string, fp: string): Promise<void> {
   const who = t("确定把 {name}（{fp}）移出群？", {
     name: groupMemberName(settings.view!, fp),
     fp: groupShortFp(fp),
   });
   const body = html`<p>${who}</p><p>${words().newKey}</p>`;
   if (await uiConfirm({ title: "移除成员", body, okText: "移除", danger: true }))
-    await change(button, { gid, what: "kick", body: { fp }, done: "已移除并换钥" });
+    await change({ gid, what: "kick", body: { fp }, done: "已移除并换钥" });
 }
 
-const groupInvite = (gid: string, fp: string, button: HTMLButtonElement): Promise<boolean> =>
-  change(button, { gid, what: "invite", body: { fp }, done: words().invited });
+const groupInvite = (gid: string, fp: string): Promise<void> =>
+  change({ gid, what: "invite", body: { fp }, done: words().invited });
 
 const on = expose({
   groupMembersSearch: () => everybody.search(),

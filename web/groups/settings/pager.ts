@@ -3,11 +3,12 @@
 
 import { latest } from "../../core/asking";
 import { api } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
+import { messageOf, toast } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
 import { groupNamesMerge } from "../names";
 import { pathOf } from "./changes";
 import { GROUP_MEMBERS, type GroupMember, type GroupMembersPage } from "./records";
@@ -29,7 +30,7 @@ export interface Pager {
   /** Reads the first page. What the owner searches for stays. */
   open(gid: string): Promise<void>;
   search(): void;
-  more(byItself?: boolean): void;
+  more(): Promise<void>;
 }
 
 const TYPING_MS = 220;
@@ -48,7 +49,7 @@ export function pager({ id, scope, limit, row, none, failed, more, taken }: Page
   const ask = latest();
   const part = (name: string) => document.getElementById(`${id}-${name}`);
   const nearEnd = new IntersectionObserver(
-    (seen) => seen.some(({ isIntersecting }) => isIntersecting) && next(true),
+    (seen) => seen.some(({ isIntersecting }) => isIntersecting) && next(),
     { threshold: IN_SIGHT },
   );
 
@@ -63,8 +64,10 @@ export function pager({ id, scope, limit, row, none, failed, more, taken }: Page
       if (isLatest()) take(page, from);
     } catch (failure) {
       const list = part("list");
-      if (isLatest() && isFirst && list)
-        draw(list, html`<p>${t(failed, { message: messageOf(failure) })}</p>`);
+      const why = t(failed, { message: messageOf(failure) });
+      if (isLatest() && isFirst && list) showFailure(list, failure, () => read(true), html`<p>${why}</p>`);
+      // What comes by itself comes again when it is asked for.
+      else if (isLatest() && byThemselves === 0) toast(why, "error");
     }
     if (isLatest()) isLoading = false;
   }
@@ -86,9 +89,9 @@ export function pager({ id, scope, limit, row, none, failed, more, taken }: Page
     if (end.firstElementChild) nearEnd.observe(end.firstElementChild);
   }
 
-  function next(byItself = false): void {
-    if (byItself && byThemselves >= MOST_BY_THEMSELVES) return;
-    byThemselves = byItself ? byThemselves + 1 : 0;
+  function next(): void {
+    if (byThemselves >= MOST_BY_THEMSELVES) return;
+    byThemselves++;
     read(false);
   }
 
@@ -108,6 +111,9 @@ export function pager({ id, scope, limit, row, none, failed, more, taken }: Page
       byThemselves = 0;
       wait = setTimeout(read, TYPING_MS, true);
     },
-    more: next,
+    more() {
+      byThemselves = 0;
+      return read(false);
+    },
   };
 }

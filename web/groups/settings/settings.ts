@@ -3,27 +3,31 @@
 
 import { myAgentsRefresh } from "../../chat/agent-fold";
 import { chat } from "../../chat/state";
-import { attempt, latest } from "../../core/asking";
+import { latest } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { openDrawer } from "../../core/drawer";
+import { messageOf, toast } from "../../core/feedback";
 import type { IconName } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
+import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
 import { drawChanged, html, type Markup } from "../../core/markup";
-import { viewGuard } from "../../core/page";
 import { tabBar } from "../../core/pages";
 import { mSheet } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
+import { showFailure } from "../../core/show";
 import { perTab, stored } from "../../core/stored";
-import { groupNamesMerge } from "../names";
+import { groupNamesMerge, groupOf } from "../names";
 import { GROUP_REPLY, type GroupView } from "../records";
 import { boardDrawn, boardHTML } from "./board";
 import { pathOf, settings } from "./changes";
 import { applicationsDrawn, linkDrawn } from "./link";
 import { membersDrawn, membersHTML } from "./members";
-import { GROUP_APPLICATIONS, type JoinApplication } from "./records";
+import { GROUP_APPLICATIONS } from "./records";
 import { joiningHTML, rulesDrawn, rulesHTML } from "./rules";
+import { seatsDrawn } from "./seats";
 import sheet from "./settings.css" with { type: "text" };
 
 addSheet("groups", sheet, "groups-settings-sheet");
@@ -50,67 +54,71 @@ function groupTabCurrent(gid: string): string {
   return group === gid && Object.hasOwn(GRP_TABS, tab) ? tab : GRP_TAB_DEFAULT;
 }
 
-interface Read {
-  readonly view: GroupView;
-  readonly applications: readonly JoinApplication[];
-}
-
-async function read(gid: string): Promise<Read> {
-  const [reply] = await Promise.all([api(pathOf(gid)), chat._myAgents.length === 0 && myAgentsRefresh()]);
-  const { group, names } = fit(GROUP_REPLY, reply);
+async function read(gid: string): Promise<GroupView> {
+  const { group, names } = fit(GROUP_REPLY, await api(pathOf(gid)));
   groupNamesMerge(gid, names);
-  const view = { ...group, gid };
-  if (view.my_role !== "owner") return { view, applications: [] };
-  const waiting = await api(`${pathOf(gid)}/applications`).catch(() => null);
-  return { view, applications: fit(GROUP_APPLICATIONS, waiting).applications };
+  return { ...group, gid };
 }
 
 const ask = latest();
 let waiting = 0;
 
-async function open(
-  gid: string,
-  build: (view: GroupView, body: Markup, tabs: Markup) => void,
-): Promise<void> {
-  const isHere = viewGuard();
-  const peer = chat._a2aPeer;
-  const isLatest = ask();
-  const now = await attempt("{message}", () => read(gid));
-  if (!now || !isHere() || !isLatest() || chat._a2aPeer !== peer) return;
-  const tabs = html`<div id="grp-set-tabs"></div>`;
-  build(now.view, html`<div id="grp-set" data-gid="${gid}"></div>`, tabs);
-  show(now);
-}
-
 const subHTML = ({ members, version, my_role }: GroupView): Markup =>
   html`<span>${members}人</span> · <span>名单 v${version}</span>${my_role === "owner" && html` · <span>我是群主</span>`}`;
 
-const groupSettingsDrawer = (gid: string): Promise<void> =>
-  open(gid, ({ name }, body, tabs) => {
-    const sub = html`<span data-no-i18n>${name || gid}</span> · <span id="grp-set-sub"></span>`;
-    openDrawer("群设置", sub, body, tabs, "settings");
-  });
+const TABS = html`<div id="grp-set-tabs"></div>`;
+const paneHost = (gid: string): Markup =>
+  html`<div id="grp-set" data-about="${gid}"><div class="spin">载入中…</div></div>`;
 
-const mGroupInfoSheet = (gid: string): Promise<void> =>
-  open(gid, ({ name }, body, tabs) => {
-    const head = html`<h2 data-no-i18n>${name || gid}</h2><small id="grp-set-sub"></small>`;
-    mSheet(html`${head}${tabs}${body}`).classList.add("grp-settings");
-  });
-
-const isOpen = (gid: string): boolean => document.getElementById("grp-set")?.dataset.gid === gid;
-
-/** After a change; settings that were closed meanwhile stay closed. */
-async function groupSettingsReread(gid: string): Promise<void> {
-  if (!isOpen(gid)) return;
-  const isLatest = ask();
-  const now = await attempt("{message}", () => read(gid));
-  if (now && isLatest() && isOpen(gid)) show(now);
+function groupSettingsDrawer(gid: string): Promise<void> {
+  const name = groupOf(gid)?.name || t("群");
+  const sub = html`<span data-no-i18n>${name}</span><span id="grp-set-sub"></span>`;
+  openDrawer("群设置", sub, paneHost(gid), TABS, "settings");
+  return begin(gid);
 }
 
-function show({ view, applications }: Read): void {
+function mGroupInfoSheet(gid: string): Promise<void> {
+  const name = groupOf(gid)?.name || t("群");
+  const head = html`<h2 data-no-i18n>${name}</h2><small id="grp-set-sub"></small>`;
+  mSheet(html`${head}${TABS}${paneHost(gid)}`).classList.add("grp-settings");
+  return begin(gid);
+}
+
+function begin(gid: string): Promise<void> {
+  waiting = 0;
+  showTab(gid);
+  return groupSettingsReread(gid);
+}
+
+/** The settings of this group, if they are open. */
+function openPanes(gid: string): HTMLElement | null {
+  const panes = document.getElementById("grp-set");
+  return panes?.dataset.about === gid ? panes : null;
+}
+
+/** Also after each change; settings that were closed meanwhile stay closed. */
+async function groupSettingsReread(gid: string): Promise<void> {
+  if (!openPanes(gid)) return;
+  const isLatest = ask();
+  let view: GroupView;
+  try {
+    view = await read(gid);
+  } catch (failure) {
+    const panes = openPanes(gid);
+    if (!panes || !isLatest()) return;
+    // What is shown stays.
+    if (panes.querySelector(".grp-pane")) toast(messageOf(failure), "error");
+    else showFailure(panes, failure, () => groupSettingsReread(gid));
+    return;
+  }
+  if (!isLatest() || !openPanes(gid)) return;
+  show(view);
+  await Promise.all([showSeats(view), showApplications(view)]);
+}
+
+function show(view: GroupView): void {
   settings.view = view;
-  waiting = applications.length;
-  drawChanged(document.getElementById("grp-set-sub")!, subHTML(view));
+  drawChanged(document.getElementById("grp-set-sub")!, html`${!isMobileMode() && " · "}${subHTML(view)}`);
   const panes = Object.entries(GRP_TABS).map(
     ([key, { markup }]) => html`<div class="grp-pane" data-pane="${key}">${markup(view)}</div>`,
   );
@@ -118,9 +126,33 @@ function show({ view, applications }: Read): void {
   showTab(view.gid);
   linkDrawn(view);
   rulesDrawn(view);
-  applicationsDrawn(view.gid, applications);
   boardDrawn(view);
   membersDrawn(view);
+}
+
+/** On a page that doesn't show them the owner's agents may not be known yet. */
+async function showSeats(view: GroupView): Promise<void> {
+  if (chat._myAgents.length > 0) return;
+  await myAgentsRefresh();
+  if (openPanes(view.gid)) seatsDrawn(view, chat._myAgents);
+}
+
+const askWho = latest();
+
+async function showApplications({ gid, my_role }: GroupView): Promise<void> {
+  if (my_role !== "owner") return;
+  const isLatest = askWho();
+  try {
+    const { applications } = fit(GROUP_APPLICATIONS, await api(`${pathOf(gid)}/applications`));
+    if (!isLatest() || !openPanes(gid)) return;
+    waiting = applications.length;
+    applicationsDrawn(gid, applications);
+    showTab(gid);
+  } catch (failure) {
+    const host = isLatest() && openPanes(gid)?.querySelector("#grp-applications");
+    if (host && !host.querySelector(".list-row"))
+      showFailure(host, failure, () => showApplications(settings.view!));
+  }
 }
 
 function showTab(gid: string): void {

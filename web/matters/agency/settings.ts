@@ -6,6 +6,7 @@ import { mGo } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { messageOf } from "../../core/feedback";
 import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
@@ -13,10 +14,11 @@ import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
 import { options, viewSwitch } from "../../core/pages";
-import { mErr, mShell } from "../../core/phone-frame";
+import { mShell } from "../../core/phone-frame";
 import { foldRow, listRow } from "../../core/pieces";
 import { fit, optional, type Shaped } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
+import { showFailure } from "../../core/show";
 import { AB_LV } from "../ask-card";
 import sheet from "./agency.css" with { type: "text" };
 import { drawTwoWays, type Side } from "./row";
@@ -57,33 +59,44 @@ const AB_SRC: Readonly<Record<string, string>> = {
 const DECISIONS = Object.entries(AB_LV).map(([id, label]) => ({ id, label }));
 
 const _abSet = {
+  /** As the daemon has them. */
   d: null as Settings | null,
   err: undefined as unknown,
+  /** What the owner has chosen and the daemon doesn't have yet: the mode, and the items by their ids. */
+  mode: undefined as string | undefined,
+  wished: new Map<string, string>(),
   /** The exception form, by side. */
   add: { pc: false, m: false },
   open: false,
 };
 
 const panelOf = (side: Side) => document.getElementById(`ab-panel-${side}`);
-const itemsOf = (d: Settings): readonly Item[] => d.checklist ?? [];
+const itemsOf = (d: Settings): readonly Item[] =>
+  (d.checklist ?? []).map((item) => ({ ...item, value: _abSet.wished.get(item.id) ?? item.value }));
+const modeOf = (d: Settings): string => _abSet.mode ?? d.mode;
 
 /** What the Vozud has only concluded is no rule of the owner's. */
 const exceptionsOf = (d: Settings): Exception[] => d.exceptions.filter(({ source }) => source !== "inferred");
 
-async function abSetLoad(side: Side): Promise<void> {
+/** For a page that has just begun. */
+function abSetLoad(side: Side): Promise<void> {
+  _abSet.d = null;
+  _abSet.err = undefined;
+  return reload(side);
+}
+
+async function reload(side: Side): Promise<void> {
   try {
     _abSet.d = fit(SETTINGS, await api("/api/agency"));
-    _abSet.err = undefined;
   } catch (failure) {
-    _abSet.d = null;
     _abSet.err = failure;
   }
   paint(side);
 }
 
 function abSummary(d: Settings): string {
-  if (d.mode === "full") return "全权";
-  if (d.mode === "all") return "都先问我";
+  if (modeOf(d) === "full") return "全权";
+  if (modeOf(d) === "all") return "都先问我";
   const count = (value: string) => itemsOf(d).filter((item) => item.value === value).length;
   const denied = count("deny") > 0 ? ` · ${count("deny")} 项不许` : "";
   return `按清单问 · ${count("ask")} 项问我${denied} · ${exceptionsOf(d).length} 条例外`;
@@ -101,13 +114,15 @@ function paint(side: Side): void {
   panel.hidden = !open;
   if (!open) draw(panel, nothing);
   else if (d) drawSettings(panel, d, side);
-  else if (_abSet.err) draw(panel, side === "m" ? mErr(_abSet.err) : nothing);
+  else if (_abSet.err) showFailure(panel, _abSet.err, () => abSetLoad(side), whyHTML(_abSet.err));
   else draw(panel, html`<div class="spin">载入中…</div>`);
 }
 
+const whyHTML = (failure: unknown): Markup =>
+  html`<div class="card"><p class="card-b">载入失败: <span class="err">${messageOf(failure)}</span></p></div>`;
+
 /** Each part by itself, so that an exception which is being written outlives the others. */
 function drawSettings(panel: HTMLElement, d: Settings, side: Side): void {
-  panel.querySelector(":scope > .spin")?.remove();
   const items = itemsOf(d);
   const known = new Set(items.map(({ id }) => id));
   const others = exceptionsOf(d).filter(({ on }) => !known.has(on));
@@ -116,7 +131,7 @@ function drawSettings(panel: HTMLElement, d: Settings, side: Side): void {
   const rows: Row[] = [
     {
       key: "mode",
-      markup: html`<div class="ab-mode">${viewSwitch("办事方式", d.mode, modes, (id) => on.abSetMode(id, side))}</div>`,
+      markup: html`<div class="ab-mode">${viewSwitch("办事方式", modeOf(d), modes, (id) => on.abSetMode(id, side))}</div>`,
     },
     ...dimensions.flatMap((dimension) => {
       const own = items.filter(({ dim }) => dim === dimension.id);
@@ -146,7 +161,7 @@ function groupHTML(
     (item) => html`${itemHTML(item, side)}<div class="ab-rules">${rulesOf(item).map(exceptionHTML)}</div>`,
   );
   const isOpen = panel.querySelector(`[data-dim="${CSS.escape(id)}"] [aria-expanded=true]`) !== null;
-  const rest = d.mode === "list" ? "" : "ab-rests";
+  const rest = modeOf(d) === "list" ? "" : "ab-rests";
   return html`<div class="${rest}" data-dim="${id}" ${!!rest && "inert"}>${foldRow({ name: label, pills }, below, isOpen)}</div>`;
 }
 
@@ -195,39 +210,45 @@ function abSetToggle(side: Side): void {
   paint(side);
 }
 
-const saveMode = lastWish(
-  async ({ mode, before, side }: { mode: string; before: string; side: Side }, isLast) => {
-    const done = await attempt("{message}", () => api("/api/agency", "POST", { mode }));
-    if (!isLast()) return;
-    if (done !== undefined) return abSetLoad(side);
-    if (_abSet.d) _abSet.d = { ..._abSet.d, mode: before };
+const saveMode = lastWish(async ({ mode, side }: { mode: string; side: Side }, isLast) => {
+  const done = await attempt("{message}", () => api("/api/agency", "POST", { mode }));
+  if (done !== undefined && _abSet.d) _abSet.d = { ..._abSet.d, mode };
+  if (isLast()) _abSet.mode = undefined;
+  paint(side);
+  if (done !== undefined && isLast()) reload(side);
+});
+
+function abSetMode(mode: string, side: Side): Promise<void> | undefined {
+  const { d } = _abSet;
+  if (!d || modeOf(d) === mode) return;
+  _abSet.mode = mode;
+  paint(side);
+  return saveMode({ mode, side });
+}
+
+const itemSaver = (id: string) =>
+  lastWish(async ({ decide, side }: { decide: string; side: Side }, isLast) => {
+    const reply = await attempt("{message}", () => api("/api/agency/item", "POST", { id, decide }));
+    const { d } = _abSet;
+    if (reply !== undefined && d) {
+      // The daemon may settle on another one.
+      const { value } = fit({ value: decide }, reply);
+      const checklist = d.checklist?.map((item) => (item.id === id ? { ...item, value } : item));
+      _abSet.d = { ...d, checklist };
+    }
+    if (isLast()) _abSet.wished.delete(id);
     paint(side);
-  },
-);
+  });
+const itemSavers = new Map<string, ReturnType<typeof itemSaver>>();
 
-async function abSetMode(mode: string, side: Side): Promise<void> {
-  const { d } = _abSet;
-  if (!d || d.mode === mode) return;
-  _abSet.d = { ...d, mode };
+function abSetItem(id: string, decide: string, side: Side): Promise<void> | undefined {
+  const item = _abSet.d && itemsOf(_abSet.d).find((one) => one.id === id);
+  if (!item || item.value === decide) return;
+  _abSet.wished.set(id, decide);
   paint(side);
-  await saveMode({ mode, before: d.mode, side });
-}
-
-function setValue(id: string, value: string, side: Side): void {
-  const { d } = _abSet;
-  if (!d) return;
-  const checklist = itemsOf(d).map((item) => (item.id === id ? { ...item, value } : item));
-  _abSet.d = { ...d, checklist };
-  paint(side);
-}
-
-async function abSetItem(id: string, decide: string, side: Side): Promise<void> {
-  const before = _abSet.d && itemsOf(_abSet.d).find((item) => item.id === id)?.value;
-  if (before === null || before === undefined || before === decide) return;
-  setValue(id, decide, side);
-  const reply = await attempt("{message}", () => api("/api/agency/item", "POST", { id, decide }));
-  // The daemon may settle on another one.
-  setValue(id, reply === undefined ? before : fit({ value: decide }, reply).value, side);
+  const save = itemSavers.get(id) ?? itemSaver(id);
+  itemSavers.set(id, save);
+  return save({ decide, side });
 }
 
 function abSetAdd(side: Side, open: boolean): void {
@@ -244,8 +265,9 @@ async function abSetAddGo(side: Side): Promise<void> {
   const exception = { text, on: chosen("ab-on"), decide: chosen("ab-decide") || "auto" };
   const done = await attempt("{message}", () => api("/api/agency/exception", "POST", exception));
   if (done === undefined) return;
-  _abSet.add[side] = false;
-  await abSetLoad(side);
+  // The owner may have written on meanwhile.
+  _abSet.add[side] = field.isConnected && field.value.trim() !== text;
+  await reload(side);
   unfold(exception.on, side);
 }
 
@@ -259,13 +281,13 @@ function unfold(item: string, side: Side): void {
 async function abExRemove(ref: string): Promise<void> {
   const path = `/api/agency/exception/${encodeURIComponent(ref)}/remove`;
   const done = await attempt("{message}", () => api(path, "POST", {}));
-  if (done !== undefined) await abSetLoad(isMobileMode() ? "m" : "pc");
+  if (done !== undefined) await reload(isMobileMode() ? "m" : "pc");
 }
 
 /** A rule was added elsewhere. */
 function abSetInvalidate(): void {
   const side = isMobileMode() ? "m" : "pc";
-  if (panelOf(side) || document.getElementById(`ab-row-${side}`)) abSetLoad(side);
+  if (panelOf(side) || document.getElementById(`ab-row-${side}`)) reload(side);
 }
 
 /** The phone's page. */

@@ -8,6 +8,7 @@ import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
+import { viewGuard } from "../../core/page";
 import { openPage, section } from "../../core/pages";
 import { mConfirm } from "../../core/phone-sheets";
 import { foldRow, listRow, rowList, statusPill, type Tone } from "../../core/pieces";
@@ -35,25 +36,18 @@ export { mDebugPurgeSelect } from "./purge";
 
 addSheet("matters", sheet, "debug-sheet");
 
-interface Read {
-  readonly d: DebugSnapshot;
-  readonly asks: AsksDay | null;
-}
-
-async function read(): Promise<Read> {
-  const d = fit(DEBUG_SNAPSHOT, await api("/api/matters/debug"));
-  const asks = d.engine_on ? await api(mdAsksURL()).catch(() => null) : null;
-  return { d, asks: asks ? fit(ASKS_DAY, asks) : null };
-}
+const read = async (): Promise<DebugSnapshot> => fit(DEBUG_SNAPSHOT, await api("/api/matters/debug"));
+const readAsks = async (): Promise<AsksDay> => fit(ASKS_DAY, await api(mdAsksURL()));
 
 /** The page of `#/internal-debug`. */
 export async function mInternalDebug(): Promise<void> {
   const refresh = html`<button type="button" class="m-act" onclick="${on.mInternalDebug()}">刷新</button>`;
   const body = openPage({ title: "内部调试", back: "#/me", phone: { action: refresh } });
   await show(body, read, pageHTML, {
-    fill({ d }) {
-      const host = document.getElementById("md-oae");
-      if (d.engine_on && host) loadEffectiveness(host, { compact: true });
+    fill() {
+      const [asks, effectiveness] = ["md-asks", "md-oae"].map((id) => document.getElementById(id));
+      if (asks && !asks.firstChild) show(asks, readAsks, asksCard);
+      if (effectiveness) loadEffectiveness(effectiveness, { compact: true });
     },
     failed: (failure) =>
       html`<div class="empty">${t("读取失败：{message}", { message: mdApiErr(failure) })}</div>`,
@@ -101,18 +95,16 @@ const card = (title: Part, body: Part, beside?: Part): Markup =>
 const newestFirst = <One>(all: readonly One[]): One[] => [...all].reverse();
 const joined = (...parts: readonly (string | false)[]): string => parts.filter(Boolean).join(" · ");
 
-function pageHTML({ d, asks }: Read): Markup {
+function pageHTML(d: DebugSnapshot): Markup {
   if (!d.engine_on) return html`<div class="empty">事项引擎未启用（当前引擎：${d.engine || "未知"}）</div>`;
   const fake =
     d.runner === "mock" &&
     html`<p class="md-alert">模拟数据：当前 runner 是 Mock，下面的事项、问题、成果都是模拟生成的，不是真实运行成果。</p>`;
   const purge = rowList(listRow({ name: "清理调试数据", icon: "gear", act: "#/internal-debug/purge" }));
-  return html`<p class="md-soft">只读 · 更新于 ${mdT(d.now)}</p>${fake}${purge}${asksCard(asks)}${card("OAE", html`<div id="md-oae"></div>`)}${overviewCard(d)}${guardCard(d)}${jevCard(d)}${listsHTML(d)}`;
+  return html`<p class="md-soft">只读 · 更新于 ${mdT(d.now)}</p>${fake}${purge}<div id="md-asks"></div>${card("OAE", html`<div id="md-oae"></div>`)}${overviewCard(d)}${guardCard(d)}${jevCard(d)}${listsHTML(d)}`;
 }
 
-function asksCard(asks: AsksDay | null): Markup {
-  const title = "今日打扰主人";
-  if (!asks) return card(title, html`<p class="md-soft">读取失败</p>`);
+function asksCard(asks: AsksDay): Markup {
   const { day, tz, tz_note, rounds, questions, repeats, important, consults } = asks;
   const rows = mdKV([
     ["打扰轮次", rounds],
@@ -148,7 +140,7 @@ function asksCard(asks: AsksDay | null): Markup {
   );
   const asked = asks.consult_items.map((one) => mdItem(one.title, mdT(one.at)));
   return card(
-    title,
+    "今日打扰主人",
     html`${rows}${mdSection("分类", asks.categories.length, categories, true)}${mdSection("明细", items.length, items)}${mdSection("主人主动咨询", asked.length, asked)}`,
     [mdTag(day), mdTag(tz_note, "warn")],
   );
@@ -396,6 +388,7 @@ const lastRunHTML = (run: DutyRun): Markup =>
 
 async function mDebugRunDuty(duty: string, title: string, button: HTMLButtonElement): Promise<void> {
   const since = mdDutySince(duty);
+  const alive = viewGuard();
   button.disabled = true;
   try {
     const reply = await api("/api/matters/duties/run", "POST", { duty, ...(since && { since }) });
@@ -406,7 +399,7 @@ async function mDebugRunDuty(duty: string, title: string, button: HTMLButtonElem
   } catch (failure) {
     toast(t("没有跑：{message}", { message: mdApiErr(failure) }), "error");
   }
-  await mInternalDebug();
+  if (alive()) await mInternalDebug();
 }
 
 const MD_STATUS: Readonly<Record<string, string>> = {
@@ -501,6 +494,7 @@ async function mDebugDeleteMatter(id: string, title: string, button: HTMLButtonE
   const question = html`<p>${MD_DEL_WILL}</p><p>${MD_DEL_KEEP}</p><textarea class="inp" rows="2" placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.mdReason(theValue)}"></textarea>`;
   if (!(await mConfirm(t("删除「{name}」？", { name: title }), question, { danger: true, okText: "删除" })))
     return;
+  const alive = viewGuard();
   button.disabled = true;
   try {
     await api(`/api/matters/${encodeURIComponent(id)}/delete`, "POST", { reason: _mdDelReason });
@@ -508,7 +502,7 @@ async function mDebugDeleteMatter(id: string, title: string, button: HTMLButtonE
   } catch (failure) {
     toast(t("没有删除：{message}", { message: mdApiErr(failure) }), "error");
   }
-  await mInternalDebug();
+  if (alive()) await mInternalDebug();
 }
 
 const on = expose({ mInternalDebug, mDebugRunDuty, mDebugDeleteMatter, mdReason });

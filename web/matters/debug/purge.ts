@@ -8,6 +8,7 @@ import { toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
+import { viewGuard } from "../../core/page";
 import { openPage } from "../../core/pages";
 import { mConfirm } from "../../core/phone-sheets";
 import { fit, type Shaped } from "../../core/shape";
@@ -47,7 +48,7 @@ export async function mDebugPurgeSelect(): Promise<void> {
 
 function pageHTML(groups: readonly Group[]): Markup {
   const field = (id: string, label: string, value: string) =>
-    html`<label>${label}<input class="inp" type="datetime-local" step="1" id="${id}" value="${mdLocalInput(value)}"></label>`;
+    html`<label>${label}<input class="inp" type="datetime-local" step="1" id="${id}" data-passing value="${mdLocalInput(value)}"></label>`;
   const card = html`<div class="card md-range">${field("md-from", "从", _mdPurge.since)}${field("md-to", "到", _mdPurge.until)}${btn("筛选", on.mdPurgeRange())}</div>`;
   return html`${card}${groups.map(groupHTML)}<div class="md-all">${btn("整批清理", on.mDebugPurge(theElement), "danger")}</div><div class="md-bar">${goButton()}</div>`;
 }
@@ -111,6 +112,7 @@ async function mdPurgeGo(button: HTMLButtonElement): Promise<void> {
   if (keys.length === 0) return;
   const sure = await mConfirm(`删除 ${keys.length} 项？`, "删前备份", { danger: true, okText: "删除" });
   if (!sure) return;
+  const alive = viewGuard();
   button.disabled = true;
   try {
     const { error, backup_dir, not_touched } = fit(PURGED, await post({ ...range(), keys, dry_run: false }));
@@ -121,11 +123,12 @@ async function mdPurgeGo(button: HTMLButtonElement): Promise<void> {
   } catch (failure) {
     toast(t("没有删除：{message}", { message: mdApiErr(failure) }), "error");
   }
-  await mDebugPurgeSelect();
+  if (alive()) await mDebugPurgeSelect();
 }
 
 /** All of it, whatever is chosen; the owner sees first how much that is. */
 async function mDebugPurge(button: HTMLButtonElement): Promise<void> {
+  const alive = viewGuard();
   button.disabled = true;
   const since = MD_PURGE_SINCE;
   let found: Shaped<typeof DRY>;
@@ -136,6 +139,7 @@ async function mDebugPurge(button: HTMLButtonElement): Promise<void> {
     return toast(`没能列出清单：${mdApiErr(failure)}`, "error");
   }
   button.disabled = false;
+  if (!alive()) return;
   if (found.items.length === 0) return toast("没有要清理的调试数据");
   const counts = new Map<string, number>();
   for (const { category } of found.items)
@@ -151,7 +155,7 @@ async function mDebugPurge(button: HTMLButtonElement): Promise<void> {
   } catch (failure) {
     toast(`没有清理：${mdApiErr(failure)}`, "error");
   }
-  await mDebugPurgeSelect();
+  if (alive()) await mDebugPurgeSelect();
 }
 
 const on = expose({ mdPurgeRange, mdPurgeToggle, mdPurgeAll, mdPurgeGo, mDebugPurge });

@@ -1,6 +1,7 @@
 // What the floating window knows, and how it asks for it. The window is never the active one: browsers then run timers about
 // once a second and no animation frames at all, so everything here goes by timers.
 
+import { leavesOnce } from "../../core/daemon";
 import { anything, fit, optional, type Shaped } from "../../core/shape";
 
 const ITEM = { id: "", title: "", line: "", active: true };
@@ -201,20 +202,25 @@ export const pollAsks = alone(async () => {
   draw();
 });
 
-async function send(path: string, body: object): Promise<void> {
-  await fetch(path, {
-    method: "POST",
-    credentials: "same-origin",
-    headers: { "Content-Type": "application/json" },
-    body: JSON.stringify(body),
-  }).catch(() => {});
+/** Says whether the daemon has taken it. */
+async function send(path: string, body: object): Promise<boolean> {
+  const headers = { "Content-Type": "application/json" };
+  const answer = await leavesOnce("POST", path, body, (text) =>
+    fetch(path, { method: "POST", credentials: "same-origin", headers, body: text }),
+  ).catch(() => null);
   setTimeout(poll, SOON_MS);
+  return answer?.ok ?? false;
 }
+
+/** The second half of a double click would answer what has come in the place of the question. */
+const SETTLES_MS = 600;
+let decidedAt = 0;
 
 /** The owner's answer to a request for the screen. */
 export function decide(choice: string): void {
   const { screen } = float;
-  if (!screen) return;
+  if (!screen || Date.now() - decidedAt < SETTLES_MS) return;
+  decidedAt = Date.now();
   if (choice === "stop" || choice === "terminate") float.screen = undefined;
   draw();
   send("/api/float/screen", { id: screen.id, choice });
@@ -223,7 +229,7 @@ export function decide(choice: string): void {
 /** The time to answer runs from here on. */
 export const reportShown = (id: string): void => void send("/api/float/screen", { id, choice: "shown" });
 
-export function stop(id: string): void {
+export async function stop(id: string): Promise<void> {
   if (float.stopping.has(id)) return;
   float.stopping.add(id);
   draw();
@@ -231,7 +237,9 @@ export function stop(id: string): void {
     toHost(`float-stop:${id}`);
     centerAt = 0;
     setTimeout(poll, CENTER_SOON_MS);
-  } else {
-    send(`/api/matters/${encodeURIComponent(id)}/change`, { intent: "pause", note: "在悬浮框点了停" });
+    return;
   }
+  const body = { intent: "pause", note: "在悬浮框点了停" };
+  // It goes on, and can be stopped again.
+  if (!(await send(`/api/matters/${encodeURIComponent(id)}/change`, body))) float.stopping.delete(id);
 }

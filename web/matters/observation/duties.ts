@@ -34,15 +34,17 @@ export function sinceField({ name, title, takes_since, input_mark }: Duty): Mark
   if (!takes_since) return false;
   const value = mdLocalInput(input_mark);
   const label = `${title || name} · ${t("上次看到")}`;
-  return html`<input type="datetime-local" class="inp" step="1" id="md-since-${name}" aria-label="${label}" value="${value}" data-drawn="${value}" data-mark="${input_mark}">${!value && html`<small>从启动时</small>`}`;
+  return html`<input type="datetime-local" class="inp" step="1" id="md-since-${name}" data-passing aria-label="${label}" value="${value}" data-drawn="${value}" data-mark="${input_mark}">${!value && html`<small>从启动时</small>`}`;
 }
 
 /** Where the owner wants it to begin; the mark itself when they left it alone. */
 export function mdDutySince(name: string): string {
   const field = document.getElementById(`md-since-${name}`) as HTMLInputElement | null;
   if (!field?.value) return "";
-  const { drawn, mark } = field.dataset;
-  return field.value === drawn && mark ? mark : mdInputISO(field.value);
+  const { drawn = "", mark } = field.dataset;
+  const since = mdInputISO(field.value);
+  // Browsers leave out seconds that are 00, so the texts may differ where the times don't.
+  return mark && since === mdInputISO(drawn) ? mark : since;
 }
 
 const OUTCOMES: Readonly<Record<string, string>> = { fired: "已触发", skipped: "跳过", disabled: "已停用" };

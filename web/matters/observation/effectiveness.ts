@@ -158,10 +158,16 @@ export async function loadEffectiveness(
     view.report = fit(REPORT, await api(`/api/matters/oae?days=${days}&base=${base}`));
   } catch (failure) {
     const says = t("读取失败：{message}", { message: messageOf(failure) });
-    drawChanged(view.host ?? host, html`<p class="oae-soft">${says}</p>`);
+    const again = html`<button type="button" class="link-btn" onclick="${on.oaeAgain(days)}">重试</button>`;
+    drawChanged(view.host ?? host, html`<p class="oae-soft">${says} ${again}</p>`);
     return;
   }
   paint();
+}
+
+async function oaeAgain(days: number): Promise<void> {
+  const { host, compact } = view;
+  if (host) await loadEffectiveness(host, { compact, days });
 }
 
 function oaeOpen(key: string): void {
@@ -413,7 +419,7 @@ function scenesTable({ scenes }: Report): Markup {
     <p class="oae-soft">叫停 ${stopped} 次 · token ${tokens}</p><p class="oae-soft">出卡 ${funnel.picked} · 点开 ${funnel.opened} · 开始 ${funnel.started} · 办成 ${funnel.ok}</p>`;
 }
 
-const on = expose({ oaeOpen });
+const on = expose({ oaeAgain, oaeOpen });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -8,7 +8,7 @@ import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
 import { timeOf } from "../../core/format";
 import { t } from "../../core/labels";
-import { draw, html, type Markup, type Part } from "../../core/markup";
+import { draw, html, type Markup, nothing, type Part } from "../../core/markup";
 import { fit, oneOf, type Shaped } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { stored } from "../../core/stored";
@@ -65,10 +65,8 @@ function dbgTab(id: string): void {
   if (id === "oae") loadEffectiveness(area("area-oae"));
 }
 
-function dbgRefresh(): void {
-  if (area("area-run").hidden) loadEffectiveness(area("area-oae"));
-  else load();
-}
+const dbgRefresh = (): Promise<void> =>
+  area("area-run").hidden ? loadEffectiveness(area("area-oae")) : load();
 
 const time = (wire: string): string => timeOf(wire)?.toLocaleString() ?? "";
 
@@ -105,17 +103,17 @@ async function load(): Promise<void> {
   }
   area("read-at").textContent = `${t("更新于")} ${time(d.now)}`;
   if (!d.engine_on) return draw(host, note(`事项引擎未启用（当前引擎：${d.engine || "未知"}）。`));
-  const asks = await api(mdAsksURL()).catch(() => null);
-  const usage = await api("/api/matters/usage").catch(() => null);
   const runs = d.matters
     .flatMap((matter) => matter.sessions.map((run) => ({ run, matter })))
     .sort((a, b) => b.run.started.localeCompare(a.run.started));
   draw(
     host,
-    html`${engineHTML(d, runs.length)}${asksHTML(asks ? fit(ASKS_DAY, asks) : null)}${usageHTML(usage ? fit(FLOW_USAGE, usage) : null)}
+    html`${engineHTML(d, runs.length)}<div id="asks-day"></div><div id="flow-usage"></div>
       <h2>能力缺口（如实上报）</h2>${d.gaps.map((gap) => note(gap))}${guardHTML(d)}${jevHTML(d)}${dutiesHTML(d.duties)}${mattersHTML(d.matters)}${runsHTML(runs.slice(0, MOST_RUNS))}
       <h2>主聊回合</h2><p class="soft">最近 20 轮；全过程同样按会话 ID 取。</p><div id="chat-runs"><p class="soft">载入中…</p></div>${recordsHTML(d)}`,
   );
+  fillAsks();
+  fillUsage();
   fillChatRuns();
   fillWikiReads();
   const wanted = /session=([^&]+)/.exec(location.hash)?.[1];
@@ -189,8 +187,8 @@ function asksHTML(day: AsksDay | null): Markup {
   )}`;
 }
 
-function usageHTML(usage: FlowUsage | null): Markup | false {
-  if (!usage || usage.off) return false;
+function usageHTML(usage: FlowUsage): Markup {
+  if (usage.off) return nothing;
   const four = ({ calls, input, output, cache_read }: Tokens) => [calls, input, output, cache_read];
   const { matters, total, chat, jev_unattributed, jev_unattributed_refs } = usage;
   const rows = matters.map((one) => [
@@ -551,6 +549,16 @@ async function sessionsOf(query: string): Promise<readonly Session[]> {
   const { sessions } = fit(SESSION_RECORDS, reply);
   const raw = fit({ sessions: [{ wiki_read_chars: 0, wiki_read_over: false }] }, reply).sessions;
   return sessions.map((session, i) => ({ ...session, ...raw[i] }));
+}
+
+async function fillAsks(): Promise<void> {
+  const reply = await api(mdAsksURL()).catch(() => null);
+  draw(area("asks-day"), asksHTML(reply ? fit(ASKS_DAY, reply) : null));
+}
+
+async function fillUsage(): Promise<void> {
+  const reply = await api("/api/matters/usage").catch(() => null);
+  if (reply) draw(area("flow-usage"), usageHTML(fit(FLOW_USAGE, reply)));
 }
 
 async function fillChatRuns(): Promise<void> {

@@ -13,19 +13,24 @@ export interface BrainSelection {
   readonly host: string;
 }
 
-export const brain = {
+export const NOTHING_CHOSEN = {
   /** Nothing while the page follows what is saved. */
   sel: undefined as BrainSelection | undefined,
   /** A stored key is being replaced. */
   keyEditing: false,
   wbKeyEditing: false,
-  /** The models of the program that is chosen. */
+  /** How the last save went; it stays while lists arrive, until the owner chooses something else. */
+  said: nothing as Markup,
+};
+
+export const brain = {
+  ...NOTHING_CHOSEN,
+  /** The models of the program that is chosen, or why they couldn't be read. */
   models: undefined as ModelsView | undefined,
+  unread: "",
   /** Lists of models, by program and by who pays. */
   options: new Map<string, ModelOptions>(),
   stagesOpen: false,
-  /** How the last save went; it stays while lists arrive, until the owner chooses something else. */
-  said: nothing as Markup,
 };
 
 export const config = (): BrainConfig => account.config!;

@@ -48,6 +48,7 @@ export const en: Record<string, string> = {
   "自定义模型 ID…": "Another model ID…",
   "手填模型 ID，如 deepseek-v4-flash": "A model ID, such as deepseek-v4-flash",
   "正在载入模型配置…": "Loading the models…",
+  "模型配置没读到：": "Couldn't read the models: ",
   "宿主默认 / Auto": "The agent's own choice",
   "宿主默认/Auto": "the agent's own choice",
   "清单与价格来自 Brivora": "List and prices come from Brivora",
@@ -63,6 +64,7 @@ export const rules: Rule[] = [
   [/^跟随默认（(?!宿主默认)(.+)）$/, "As the default ($1)"],
   [/^留空 = (.+)；或手填模型 ID$/, "Empty = as the default; or enter a model ID"],
   [/^打开 (\S+) 生成 API Key$/, "Open $1 to make an API key"],
+  [/^分身的大脑没存上：(.*)$/, "Your Vozud's brain wasn't saved: $1"],
   [/^内置 · (.+)$/, "Built-in · $1"],
   [
     /^外部宿主 · (.+?)( · 宿主默认模型)?$/,

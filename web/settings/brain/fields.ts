@@ -7,8 +7,30 @@ import { formLine } from "../../core/forms";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 import { statusDot } from "../../core/pieces";
+import { keepsWords } from "../../core/unsaved";
 import { brain, config } from "./choice";
 import { page } from "./models";
+
+const KEY_FIELDS = ["va-key", "va-base", "va-wb-key"];
+export const keyFields = (): HTMLInputElement[] =>
+  KEY_FIELDS.flatMap((id) => (document.getElementById(id) as HTMLInputElement | null) ?? []);
+
+/** By field, what was typed there and isn't saved, while another card is chosen. */
+const typed = new Map<string, string>();
+keepsWords(() => [...typed.keys()].some((id) => !document.getElementById(id)));
+
+/** Keys and addresses belong to several cards: what was typed there goes along to the next one. */
+export function carryKeys(choose: () => void): void {
+  for (const { id, value, defaultValue } of keyFields())
+    if (value === defaultValue) typed.delete(id);
+    else typed.set(id, value);
+  choose();
+  for (const field of keyFields()) field.value = typed.get(field.id) ?? field.value;
+}
+
+export function keysSaved(fields: readonly HTMLInputElement[]): void {
+  for (const { id } of fields) typed.delete(id);
+}
 
 const state = (set: boolean): Markup => (set ? statusDot("fine", "已配置") : statusDot("over", "未配置"));
 

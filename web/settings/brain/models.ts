@@ -1,7 +1,7 @@
 // The models to choose from, for the program that is chosen: the account's list with its prices, or what the program itself
 // can list. Where it can't, an id is typed. A list that is still on its way is never saved as a choice.
 
-import { models as accountList, shown as accountShown, bvModelsLoad } from "../../billing/client";
+import { models as accountList, shown as accountShown } from "../../billing/client";
 import { bvRunnerUsesSource, bvSourceOf } from "../../billing/early";
 import {
   accountModelSelect,
@@ -22,7 +22,7 @@ import { element, html, type Markup, nothing, type Part } from "../../core/marku
 import { type Choice, options } from "../../core/pages";
 import { fit } from "../../core/shape";
 import { brain, config, selected } from "./choice";
-import { MODEL_OPTIONS, MODELS_VIEW, type ModelOptions } from "./records";
+import { MODEL_OPTIONS, MODELS_VIEW, type ModelOptions, type ModelsView } from "./records";
 
 const CUSTOM = "__custom__";
 
@@ -74,11 +74,20 @@ export async function syncModels(anew = false): Promise<void> {
   const { mode, host } = selected();
   const isKnown = mode !== "vel" && host !== "" && brain.models?.runner === host;
   // What is known stays on screen meanwhile: somebody may be filling it in.
-  if (!isKnown) brain.models = undefined;
+  if (!isKnown) Object.assign(brain, { models: undefined, unread: "" });
   if (mode === "vel" || !host || (isKnown && !anew)) return;
-  const reply = await api(`/api/config/models?runner=${encodeURIComponent(host)}`).catch(() => null);
+  let view: ModelsView | undefined;
+  let whyNot = "";
+  try {
+    const reply = await api(`/api/config/models?runner=${encodeURIComponent(host)}`);
+    view = fit({ models: MODELS_VIEW }, reply).models;
+  } catch (failure) {
+    whyNot = messageOf(failure);
+  }
   if (!isLatest()) return;
-  brain.models = reply ? fit({ models: MODELS_VIEW }, reply).models : undefined;
+  // What is known stays when it can't be read anew.
+  if (view || !isKnown) brain.models = view;
+  brain.unread = whyNot;
   page.repaint();
 }
 
@@ -132,10 +141,14 @@ function control(id: string, host: string, value: string, follows: string): Mark
   return html`<select class="inp" id="${id}" aria-label="模型" onchange="${on.vaModelCustom(theElement)}">${options(all, value)}</select>`;
 }
 
+const unreadHTML = (): Markup =>
+  html`<p class="err"><span>模型配置没读到：</span><span data-no-i18n>${brain.unread}</span> ${press(on.vaModelsAgain(), "link-btn", "重试")}</p>`;
+
 /** The models of a program with stages, and its save button. */
 export function runnerModelsHTML(host: string, save: (word: string, off: boolean) => Markup): Markup {
   const view = brain.models;
-  if (view?.runner !== host) return html`<p class="bv-soft">正在载入模型配置…</p>`;
+  if (view?.runner !== host)
+    return brain.unread ? unreadHTML() : html`<p class="bv-soft">正在载入模型配置…</p>`;
   const account = onAccount(host);
   const value = account ? bvModelValue() : view.default;
   const usual = account ? value || bvDefaultModel() : value;
@@ -177,9 +190,9 @@ function vaOptionsAgain(host: string): void {
   loadOptions(host, true);
 }
 
-export const loadAccountModels = (): Promise<void> => bvModelsLoad();
+const vaModelsAgain = (): Promise<void> => syncModels(true);
 
-const on = expose({ vaModelCustom, vaStages, vaOptionsAgain });
+const on = expose({ vaModelCustom, vaStages, vaOptionsAgain, vaModelsAgain });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -14,12 +14,23 @@ import { api } from "../../core/daemon";
 import { formLine, type Option, openingChoice } from "../../core/forms";
 import { drawRows, keepFocus, keepTyped } from "../../core/keyed";
 import { isMobileMode } from "../../core/layout";
-import { draw, html, type Markup, nothing, type Part } from "../../core/markup";
+import { html, type Markup, nothing, type Part } from "../../core/markup";
+import { onPageEnd } from "../../core/page";
 import { openPage, section } from "../../core/pages";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
-import { brain, config, externalRunner, hostByName, readyHosts, selected, userHosts } from "./choice";
-import { ownKeyFields, workBuddyField } from "./fields";
+import {
+  type BrainSelection,
+  brain,
+  config,
+  externalRunner,
+  hostByName,
+  NOTHING_CHOSEN,
+  readyHosts,
+  selected,
+  userHosts,
+} from "./choice";
+import { carryKeys, ownKeyFields, workBuddyField } from "./fields";
 import { onAccount, page, runnerModelsHTML, syncModels, trouble, velModelHTML } from "./models";
 import { on as saving } from "./save";
 
@@ -104,7 +115,7 @@ function restartHTML(): Part {
   );
 }
 
-/** What is typed and not saved yet stays, unless it has just been saved. */
+/** What is typed and not saved yet stays, unless its form makes way for another one. */
 function repaint(keep = true): void {
   const host = document.getElementById("velagent-body");
   if (!host || !account.config) return;
@@ -125,50 +136,51 @@ export async function viewBrain(): Promise<void> {
   });
   shown.bvRepaint = repaint;
   const read = async () => fit(BRAIN_CONFIG, await api("/api/config/velagent"));
-  const frame = html`<div id="velagent-body"></div><section class="section"><header><h2>用量与成本</h2></header><div id="va-usage"><p>载入中…</p></div></section>`;
+  const frame = html`<div id="velagent-body"></div><section class="section"><header><h2>用量与成本</h2></header><div id="va-usage"></div></section>`;
+  // What was typed comes back by itself, into the form that it was typed in.
+  onPageEnd(() => {
+    const fields = [...document.querySelectorAll<HTMLInputElement>("#velagent-body input")];
+    const isUntouched = fields.every(({ value, defaultValue }) => value === defaultValue);
+    if (fields.length > 0 && isUntouched) Object.assign(brain, NOTHING_CHOSEN);
+  });
   let known = false;
   await show(body, read, () => frame, {
     fill: (config) => {
       account.config = config;
-      if (!known) Object.assign(brain, { sel: undefined, keyEditing: false, said: nothing });
+      if (!known) showUsage();
       known = true;
       repaint();
       syncModels();
-      readUsage();
       bvRefreshAll();
       bvModelsLoad();
     },
   });
 }
 
-async function readUsage(): Promise<void> {
-  const place = document.getElementById("va-usage");
-  if (!place) return;
-  const lines = await api("/api/usage?range=all").then(
-    (reply) => bvUsageLinesHTML(fit(USAGE, reply)),
-    () => html`<p>用量暂不可用</p>`,
-  );
-  draw(place, lines);
+function showUsage(): void {
+  const read = async () => fit(USAGE, await api("/api/usage?range=all"));
+  const failed = () => html`<p>用量暂不可用</p>`;
+  show(document.getElementById("va-usage")!, read, bvUsageLinesHTML, { failed });
 }
 
-/** Another card: nothing is sent, and what was typed for the last one is dropped. */
-function vaPick(id: string): void {
-  brain.said = nothing;
-  const [mode, host = ""] = id.split(":");
-  if (mode === "ready") brain.sel = { mode, host };
-  else if (mode === "host") brain.sel = { mode, host: externalRunner() };
-  else brain.sel = { mode: "vel", host: "" };
-  repaint(false);
+/** Another card: nothing is sent. */
+function choose(selection: BrainSelection): void {
+  carryKeys(() => {
+    Object.assign(brain, { sel: selection, said: nothing });
+    repaint(false);
+  });
   syncModels();
+}
+
+function vaPick(id: string): void {
+  const [mode, host = ""] = id.split(":");
+  if (mode === "ready") choose({ mode, host });
+  else choose(mode === "host" ? { mode, host: externalRunner() } : { mode: "vel", host: "" });
   if (bvSourceOf() === "brivora") bvModelsLoad();
 }
 
 function vaPickHost(host: string): void {
-  if (!host) return;
-  brain.said = nothing;
-  brain.sel = { mode: "host", host };
-  repaint(false);
-  syncModels();
+  if (host) choose({ mode: "host", host });
 }
 
 const on = expose({ vaPick, vaPickHost });

@@ -4,14 +4,14 @@
 import { bvOwnBalInvalidate, shown } from "../../billing/client";
 import { account, bvSourceOf } from "../../billing/early";
 import { BRAIN_CONFIG } from "../../billing/records";
-import { onceIn } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
+import { messageOf, toast } from "../../core/feedback";
+import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
 import { brain, config, selected } from "./choice";
-import { changedAddress } from "./fields";
+import { changedAddress, keyFields, keysSaved } from "./fields";
 import { loadOptions, onAccount, page, syncModels } from "./models";
 import { MODELS_VIEW } from "./records";
 
@@ -19,10 +19,12 @@ type Field = HTMLInputElement | HTMLSelectElement | null;
 const fieldOf = (id: string) => document.getElementById(id) as Field;
 const textIn = (id: string): string => fieldOf(id)?.value.trim() ?? "";
 
-function say(word: Markup): void {
+/** Where the owner sees it; false when they have left the page. */
+function say(word: Markup): boolean {
   brain.said = word;
   const place = document.getElementById("va-msg");
   if (place) draw(place, word);
+  return place !== null;
 }
 
 async function post(path: string, body: object): Promise<void> {
@@ -94,26 +96,35 @@ async function saveRunner(host: string): Promise<string | undefined> {
   return undefined;
 }
 
-/** One press, one save. */
-async function vaSave(): Promise<void> {
-  const body = document.getElementById("velagent-body");
-  if (!body) return;
-  await onceIn(body, async () => {
-    const { mode, host } = selected();
-    let refused: string | undefined;
-    try {
-      refused = await (mode === "vel" ? saveVel() : saveRunner(host));
-    } catch (failure) {
-      return say(
-        html`<span class="err"><span>保存失败：</span><span data-no-i18n>${messageOf(failure)}</span></span>`,
-      );
-    }
-    if (refused) return say(html`<span class="err">${refused}</span>`);
-    brain.sel = undefined;
-    page.repaint(false);
-    await syncModels();
-    say(html`<span class="brain-saved">已保存，即时生效</span>`);
-  });
+async function save(): Promise<void> {
+  if (!document.getElementById("velagent-body")) return;
+  const { mode, host } = selected();
+  const keys = keyFields();
+  let refused: string | undefined;
+  try {
+    refused = await (mode === "vel" ? saveVel() : saveRunner(host));
+  } catch (failure) {
+    const why = messageOf(failure);
+    const isSeen = say(
+      html`<span class="err"><span>保存失败：</span><span data-no-i18n>${why}</span></span>`,
+    );
+    if (!isSeen) toast(t("分身的大脑没存上：{message}", { message: why }), "error");
+    return;
+  }
+  if (refused) return void say(html`<span class="err">${refused}</span>`);
+  brain.sel = undefined;
+  keysSaved(keys);
+  page.repaint();
+  await syncModels();
+  say(html`<span class="brain-saved">已保存，即时生效</span>`);
+}
+
+let saving: Promise<void> = Promise.resolve();
+
+/** One save after the other: what was typed or chosen during one belongs to the next. */
+function vaSave(): Promise<void> {
+  saving = saving.then(save, save);
+  return saving;
 }
 
 export const on = expose({ vaSave });

@@ -1,0 +1,85 @@
+// A page that only the tests have: a diary, written the way any page is, without a thought of owners in a hurry.
+
+import { route } from "../web/core/address";
+import { attempt } from "../web/core/asking";
+import { boot } from "../web/core/boot";
+import { btn } from "../web/core/buttons";
+import { type Exposed, expose } from "../web/core/by-name";
+import { api } from "../web/core/daemon";
+import { openBox } from "../web/core/dialogs";
+import { closeDrawer, openDrawer } from "../web/core/drawer";
+import { formLine } from "../web/core/forms";
+import { isMobileMode } from "../web/core/layout";
+import { html, type Markup } from "../web/core/markup";
+import { openPage } from "../web/core/pages";
+import { mCloseSheet, mSheet } from "../web/core/phone-sheets";
+import { listRow, rowList } from "../web/core/pieces";
+import { refreshPage } from "../web/core/redraw";
+import { show } from "../web/core/show";
+import { rail, routes } from "../web/routes";
+
+const DAYS = Array.from({ length: 60 }, (_, i) => `第 ${i + 1} 天`);
+let days = DAYS;
+
+/** Its days come a little later, as lists do. */
+const readDays = (): Promise<readonly string[]> => new Promise((done) => setTimeout(done, 50, days));
+
+function viewDiary(): void {
+  show(openPage({ title: "日记", back: "#/discover" }), readDays, diaryHTML);
+}
+
+function diaryHTML(days: readonly string[]): Markup {
+  const rows = days.map((day) =>
+    listRow({
+      name: day,
+      act: `#/diary/${encodeURIComponent(day)}`,
+      controls: btn("撕掉", on.tearOut(day), "quiet"),
+    }),
+  );
+  const field = formLine(
+    "今天",
+    { id: "today", value: "晴" },
+    { beside: btn("记下", on.writeDown("today")) },
+  );
+  return html`${field}${btn("写信", on.writeLetter())}${btn("留言", on.leaveNote())}${rowList(rows)}`;
+}
+
+const letterForm = (): Markup =>
+  html`${formLine("信", { id: "letter", kind: "area" })}${btn("寄出", on.writeDown("letter"), "main")}${btn("取消", on.closeLetter())}`;
+
+function writeLetter(): void {
+  if (isMobileMode()) mSheet(html`<h2>写信</h2>${letterForm()}`);
+  else openDrawer("写信", "", letterForm(), undefined, true);
+}
+const closeLetter = () => (isMobileMode() ? mCloseSheet() : closeDrawer());
+
+async function writeDown(id: string): Promise<void> {
+  const { value: text } = document.getElementById(id) as HTMLInputElement;
+  const answer = await attempt("没记下：{message}", () => api("/api/diary", "POST", { text }));
+  if (answer && id === "letter") closeLetter();
+}
+
+const leaveNote = (): void => void openBox("留言", html`<input id="note" aria-label="留言">`);
+
+async function tearOut(day: string): Promise<void> {
+  await api(`/api/diary/${encodeURIComponent(day)}`, "DELETE", { at: Math.random() });
+  days = days.filter((one) => one !== day);
+  await refreshPage();
+}
+
+const on = expose({ writeLetter, closeLetter, writeDown, leaveNote, tearOut });
+declare module "../web/core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}
+
+const pages = [
+  route("diary", { title: "日记", visit: [], desktop: viewDiary, phone: viewDiary }),
+  route("diary/:day", {
+    title: "一天",
+    visit: [],
+    desktop: ({ day }) => openPage({ title: day, back: "#/diary" }),
+    phone: ({ day }) => openPage({ title: day, back: "#/diary" }),
+  }),
+];
+
+boot([...pages, ...routes], rail);

@@ -1,0 +1,158 @@
+// What every page gets without asking for it: nothing typed is lost by a slip, nothing pressed twice happens twice, and
+// going back leads to where one was.
+
+import type { Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
+import { withPages } from "./modules";
+import { desktop, expect, phone, test } from "./panel";
+
+const deeds = (daemon: Daemon) => daemon.requests("/api/diary*");
+const layer = (page: Page) => page.locator("[aria-modal=true]").first();
+const question = (page: Page) => page.getByText("现在关掉，刚写的就没了。");
+
+for (const [name, layout] of Object.entries({ desktop, phone })) {
+  test.describe(name, () => {
+    test.use(layout);
+
+    test.beforeEach(async ({ page, daemon }) => {
+      await withPages(page, "core-hurry");
+      await daemon.overrule({ path: "/api/diary*", body: { ok: true } });
+      await page.goto("/#/discover");
+      await page.goto("/#/diary");
+      await expect(page.getByText("第 60 天")).toBeVisible();
+    });
+
+    const slips: Record<string, (page: Page) => Promise<unknown>> = {
+      "a click beside it": (page) => page.mouse.click(5, 5),
+      Back: (page) => page.goBack(),
+      "its cross": (page) => page.getByRole("button", { name: "关闭" }).click(),
+    };
+    if (name === "phone") slips.Escape = (page) => page.keyboard.press("Escape");
+    for (const [way, slip] of Object.entries(slips)) {
+      test(`${way} closes a form at once, and asks when something was written`, async ({ page }) => {
+        await page.getByRole("button", { name: "写信" }).click();
+        await expect(layer(page)).toBeVisible();
+        await slip(page);
+        await expect(layer(page)).toHaveCount(0);
+
+        await page.getByRole("button", { name: "写信" }).click();
+        await page.locator("#letter").fill("亲爱的");
+        await slip(page);
+        await question(page).waitFor();
+        await page
+          .getByRole("button", { name: /接着写|取消/ })
+          .last()
+          .click();
+        await expect(question(page)).toHaveCount(0);
+        await expect(page.locator("#letter")).toHaveValue("亲爱的");
+
+        await slip(page);
+        await page.getByRole("button", { name: "不要了" }).click();
+        await expect(layer(page)).toHaveCount(0);
+        await expect(page).toHaveURL(/#\/diary$/);
+        await page.goBack();
+        await expect(page).toHaveURL(/#\/discover$/);
+      });
+    }
+
+    test("another page asks, too, and leaves the form open", async ({ page }) => {
+      await page.getByRole("button", { name: "写信" }).click();
+      await page.locator("#letter").fill("亲爱的");
+      await page.evaluate(() => {
+        location.hash = "#/changelog";
+      });
+      await page.getByRole("button", { name: "接着写" }).click();
+      await expect(page.locator("#letter")).toHaveValue("亲爱的");
+      await page.getByRole("button", { name: "寄出" }).click();
+      await expect(layer(page)).toHaveCount(0);
+      await expect(page).toHaveURL(/#\/changelog$/);
+    });
+
+    test("saving and 取消 close without a question", async ({ page }) => {
+      for (const button of ["取消", "寄出"]) {
+        await page.getByRole("button", { name: "写信" }).click();
+        await page.locator("#letter").fill("亲爱的");
+        await page.getByRole("button", { name: button }).click();
+        await expect(layer(page)).toHaveCount(0);
+      }
+    });
+
+    test("what fails after its form was closed is said, and the words are there again", async ({
+      page,
+      daemon,
+    }) => {
+      await daemon.overrule({ path: "/api/diary", held: true, status: 500, body: { error: "墨水用完了" } });
+      await page.getByRole("button", { name: "写信" }).click();
+      await page.locator("#letter").fill("亲爱的");
+      await page.getByRole("button", { name: "寄出" }).click();
+      await expect.poll(() => deeds(daemon)).toHaveLength(1);
+      // They are on their way, so there is nothing to ask.
+      await page.goBack();
+      await expect(layer(page)).toHaveCount(0);
+      await daemon.release();
+      await expect(page.getByText("没记下：墨水用完了")).toBeVisible();
+      await page.getByRole("button", { name: "写信" }).click();
+      await expect(page.locator("#letter")).toHaveValue("亲爱的");
+      await expect(page.getByText("还没保存")).toBeVisible();
+    });
+
+    test("what was written on a page is there when one comes back, until it is saved", async ({ page }) => {
+      await page.locator("#today").fill("多云");
+      await page.goto("/#/discover");
+      await page.goBack();
+      await expect(page.locator("#today")).toHaveValue("多云");
+      await expect(page.getByText("还没保存")).toBeVisible();
+      await page.getByRole("button", { name: "记下" }).click();
+      await expect(page.getByText("还没保存")).toHaveCount(0);
+      await page.goto("/#/discover");
+      await page.goBack();
+      await expect(page.locator("#today")).toHaveValue("晴");
+    });
+
+    test("a reload asks only while something would be lost", async ({ page }) => {
+      const asked: string[] = [];
+      page.on("dialog", (dialog) => {
+        asked.push(dialog.type());
+        return dialog.accept();
+      });
+      await page.locator("#today").fill("多云");
+      await page.getByRole("button", { name: "记下" }).click();
+      await expect(page.locator("[aria-busy]")).toHaveCount(0);
+      await page.reload();
+      expect(asked).toEqual([]);
+      await page.locator("#today").fill("多云");
+      await page.reload();
+      expect(asked).toEqual(["beforeunload"]);
+    });
+
+    test("pressed twice, it happens once, and the next row stays", async ({ page, daemon }) => {
+      await page.locator(".list-row", { hasText: "第 1 天" }).first().getByRole("button").dblclick();
+      await expect(page.getByText("第 1 天", { exact: true })).toHaveCount(0);
+      await expect(page.getByText("第 2 天", { exact: true })).toBeVisible();
+
+      await daemon.overrule({ path: "/api/diary*", held: true, body: { ok: true } });
+      const button = page.locator(".list-row", { hasText: "第 2 天" }).first().getByRole("button");
+      await button.click();
+      await expect(button).toHaveAttribute("aria-busy", "true");
+      await button.click();
+      await daemon.release();
+      await expect(page.getByText("第 2 天", { exact: true })).toHaveCount(0);
+      expect(await deeds(daemon)).toHaveLength(2);
+    });
+
+    test("back leads to the place in the list, and a link from elsewhere to its beginning", async ({
+      page,
+    }) => {
+      const row = page.getByText("第 50 天");
+      await row.click();
+      await expect(page).toHaveURL(/%E5%A4%A9$/);
+      await page.getByRole("button", { name: "返回" }).click();
+      await expect(row).toBeInViewport();
+      await page.evaluate(() => {
+        location.hash = "#/wiki";
+      });
+      await page.goBack();
+      await expect(row).toBeInViewport();
+    });
+  });
+}

@@ -1,0 +1,65 @@
+// The brain page in a hurry: keys that are typed and not saved yet. What it saves, and where models come from, is tested with the
+// account (billing-account.test.ts).
+
+import type { Page } from "@playwright/test";
+import { desktop, expect, phone, test } from "./panel";
+
+const body = (page: Page) => page.locator("#velagent-body");
+const key = (page: Page) => body(page).getByLabel("DeepSeek API Key");
+const save = (page: Page) => page.locator(".brain-save button");
+
+async function openWithOwnKey(page: Page): Promise<void> {
+  await page.goto("/#/wiki");
+  await page.request.post("/api/brivora/source", { data: { source: "own_key" } });
+  await page.goto("/#/brain");
+  await expect(key(page)).toBeVisible();
+}
+
+for (const [name, layout] of Object.entries({ desktop, phone })) {
+  test.describe(name, () => {
+    test.use(layout);
+
+    test("a key whose save fails after the owner has left is told, and is there again", async ({
+      page,
+      daemon,
+    }) => {
+      await openWithOwnKey(page);
+      await key(page).fill("sk-secret-5678");
+      const path = "/api/config/velagent";
+      await daemon.overrule({ path, method: "POST", held: true, status: 500, body: { error: "磁盘满了" } });
+      await save(page).click();
+      await expect.poll(async () => (await daemon.requests(path)).at(-1)!.method).toBe("POST");
+      await page.goBack();
+      await expect(body(page)).toHaveCount(0);
+      await daemon.release();
+      await expect(page.getByText("分身的大脑没存上：磁盘满了")).toBeVisible();
+      await page.goto("/#/brain");
+      await expect(key(page)).toHaveValue("sk-secret-5678");
+      await expect(page.getByText("还没保存")).toBeVisible();
+    });
+  });
+}
+
+test("a click on another card doesn't cost the key", async ({ page }) => {
+  await openWithOwnKey(page);
+  await key(page).fill("sk-secret-5678");
+  await body(page).getByText("选择一个").click();
+  await expect(key(page)).toHaveCount(0);
+  await body(page).getByText("VelAgent", { exact: true }).click();
+  await expect(key(page)).toHaveValue("sk-secret-5678");
+});
+
+test("models that couldn't be read say so, and can be asked for again", async ({ page, daemon }) => {
+  await daemon.overrule({
+    path: "/api/config/models",
+    method: "GET",
+    status: 500,
+    body: { error: "磁盘忙" },
+  });
+  await page.goto("/#/brain");
+  await body(page).getByText("ZOD", { exact: true }).click();
+  await expect(body(page)).toContainText("模型配置没读到：磁盘忙");
+  await daemon.clear();
+  await body(page).getByRole("button", { name: "重试" }).click();
+  await expect(save(page)).toBeVisible();
+});

@@ -1,0 +1,209 @@
+// Words that the owner has typed and that are nowhere else yet. Nobody has to announce them: a text field counts from
+// its first letter, and its words are safe as soon as a request that holds them has arrived at the daemon.
+//
+// Before a slip closes a layer with such words, layers.ts asks. What is typed on a page stays when the owner goes elsewhere,
+// and so do the words of a dialog whose saving fails behind the owner's back: where the same field appears again, it holds
+// them and says that they aren't saved yet. Fields that look the same may belong to different things; then the form names
+// its own: `data-about="${gid}"`.
+
+import { shownAddress } from "./address";
+import { watchRequests } from "./daemon";
+import { element, html } from "./markup";
+
+type Field = HTMLInputElement | HTMLTextAreaElement;
+
+/** What only looks for something (`data-passing`) is quickly typed again, and composers keep their drafts by themselves. */
+const FIELDS =
+  ":is(textarea, input:not([type=search], [type=checkbox], [type=radio], [type=range], [type=color], [type=file])):not([data-draft-key], [data-passing])";
+
+/** Fewer are quickly ticked again. */
+const MANY_TICKS = 3;
+
+/** Requests that only try what was typed don't save it. */
+const ONLY_TRIES = /\/(preview|[\w-]*test|check|resolve)$/;
+
+/** By surface (a layer, or the page): what its fields held before the owner typed in them. */
+const touched = new Map<Element, Map<string, string>>();
+const choices = new WeakMap<Element, () => boolean>();
+const keepers = new Set<() => boolean>();
+
+/** Words that lost their field before they were saved. */
+interface Left {
+  readonly key: string;
+  readonly before: string;
+  readonly typed: string;
+  /** The element that held them, which may still be there for a moment. */
+  readonly in: Field;
+}
+let left: Left[] = [];
+/** The same from layers that have just closed. They come back only if they are sent off and don't arrive. */
+let sentOff: Left[] = [];
+
+/** What requests carry that are on their way. */
+const underWay = new Set<ReadonlySet<string>>();
+
+const isField = (target: EventTarget | null): target is Field =>
+  target instanceof Element && target.matches(FIELDS);
+const fieldsOf = (part: Element) => [...part.querySelectorAll<Field>(FIELDS)];
+const lineOf = (field: Field) => field.closest(".form-line, .setting-row") ?? field.parentElement;
+const surfaceOf = (part: Element) => part.closest("[aria-modal=true], #view");
+
+/** Names a field for good: by what its form is about, or else by its page or the title of its layer. */
+function keyOf(field: Field): string {
+  const about = field.closest<HTMLElement>("[data-about]")?.dataset.about;
+  const surface = surfaceOf(field)!;
+  const place = about ?? (surface.id === "view" ? shownAddress() : titleOf(surface));
+  return `${place} ${field.id || field.name || field.placeholder}`;
+}
+
+function titleOf(layer: Element): string {
+  // A layer that is closing is out of the document already.
+  const title = layer.querySelector(`[id="${layer.getAttribute("aria-labelledby")}"]`);
+  return layer.getAttribute("aria-label") || title?.textContent || layer.className;
+}
+
+/** The owner begins to change what stands in the field. */
+function touch(field: Field, before = field.value): void {
+  const surface = surfaceOf(field);
+  if (!surface) return;
+  const known = touched.get(surface) ?? new Map<string, string>();
+  touched.set(surface, known);
+  if (!known.has(keyOf(field))) known.set(keyOf(field), before);
+}
+addEventListener("beforeinput", ({ target }) => isField(target) && touch(target), true);
+
+function forget(field: Field): void {
+  touched.get(surfaceOf(field)!)?.delete(keyOf(field));
+  lineOf(field)?.querySelector(":scope > .unsaved")?.remove();
+}
+
+/** What stands in a layer or a page, or in a part of one, in place of something else. */
+function changedIn(part: Element): Left[] {
+  const known = touched.get(surfaceOf(part) ?? part);
+  if (!known?.size) return [];
+  return fieldsOf(part).flatMap((field) => {
+    const key = keyOf(field);
+    const before = known.get(key);
+    return before === undefined || before === field.value
+      ? []
+      : [{ key, before, typed: field.value, in: field }];
+  });
+}
+
+const isOnItsWay = ({ typed }: Left) => [...underWay].some((texts) => texts.has(typed.trim()));
+
+/** Whether something would be lost if this layer or page, or this part of one, were gone now. */
+export function isUnsaved(part: Element): boolean {
+  const ticks = [...part.querySelectorAll<HTMLInputElement>("[type=checkbox]:not(.sw)")];
+  return (
+    changedIn(part).some((word) => !isOnItsWay(word)) ||
+    choices.get(part)?.() === true ||
+    ticks.filter(({ checked, defaultChecked }) => checked !== defaultChecked).length >= MANY_TICKS
+  );
+}
+
+/** A layer holds more than its fields show, such as people who were picked: `has` says whether it would be a loss. */
+export function keepsChoices(layer: Element, has: () => boolean): void {
+  choices.set(layer, has);
+}
+
+/** A folder keeps words itself while their field isn't on screen: a reload asks for as long as `has` says so. */
+export function keepsWords(has: () => boolean): void {
+  keepers.add(has);
+}
+
+/** What stands in the fields is saved, or given up. Only for words that reach the daemon in another form. */
+export function nothingUnsaved(part: Element): void {
+  const fields = fieldsOf(part);
+  const keys = new Set(fields.map(keyOf));
+  left = left.filter(({ key }) => !keys.has(key));
+  for (const field of fields) forget(field);
+  choices.delete(part);
+}
+
+/** A layer closes. Its words matter only if they are being sent, or will be in a moment. */
+export function forgetLayer(layer: Element): void {
+  const words = changedIn(layer);
+  touched.delete(layer);
+  if (words.length === 0) return;
+  sentOff.push(...words);
+  setTimeout(() => {
+    sentOff = sentOff.filter((word) => !words.includes(word) || isOnItsWay(word));
+  });
+}
+
+/** Another page begins, or the same one anew; the old one is still drawn. */
+export function leavePage(): void {
+  const view = document.getElementById("view");
+  if (!view) return;
+  keep(changedIn(view));
+  touched.delete(view);
+}
+
+function keep(words: readonly Left[]): void {
+  if (words.length === 0) return;
+  left = [...left.filter(({ key }) => !words.some((word) => word.key === key)), ...words];
+  returning.observe(document.body, { childList: true, subtree: true });
+  giveBack();
+}
+
+/** Looks for the fields of what was left; while nothing is, it rests. */
+const returning = new MutationObserver(giveBack);
+
+function giveBack(): void {
+  for (const surface of document.querySelectorAll("#view, [aria-modal=true]")) {
+    for (const field of fieldsOf(surface)) {
+      const word = left.find(({ key, in: old }) => old !== field && key === keyOf(field));
+      if (word) fillIn(field, word);
+    }
+  }
+  if (left.length === 0) returning.disconnect();
+}
+
+function fillIn(field: Field, word: Left): void {
+  const { before, typed } = word;
+  const isEmptyYet = field.value === "" && before !== "" && typed !== "";
+  if (isEmptyYet) return;
+  left = left.filter((other) => other !== word);
+  // The page may have kept them by itself. Any other value was saved meanwhile.
+  const isHere = field.value === typed;
+  if (!isHere && field.value !== before) return;
+  touch(field, before);
+  if (!isHere) {
+    field.value = typed;
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+  }
+  lineOf(field)?.append(element(html`<small class="unsaved">还没保存</small>`));
+}
+
+function* textsIn(value: unknown): Generator<string> {
+  if (typeof value === "string") yield value.trim();
+  else if (typeof value === "number") yield String(value);
+  else if (typeof value === "object" && value !== null)
+    for (const part of Object.values(value)) yield* textsIn(part);
+}
+
+watchRequests((path, body) => {
+  if (ONLY_TRIES.test(path) || touched.size + left.length + sentOff.length === 0) return () => {};
+  const texts: ReadonlySet<string> = new Set(textsIn(body));
+  underWay.add(texts);
+  return (arrived) => {
+    underWay.delete(texts);
+    const isIn = ({ typed }: Left) => texts.has(typed.trim());
+    if (arrived) {
+      for (const surface of touched.keys())
+        for (const word of changedIn(surface).filter(isIn)) forget(word.in);
+      left = left.filter((word) => !isIn(word));
+    } else keep(sentOff.filter(isIn));
+    sentOff = sentOff.filter((word) => !isIn(word));
+  };
+});
+
+// Closing the tab or reloading it is the one way out that no page sees coming.
+addEventListener("beforeunload", (event) => {
+  const isOpen = [...document.querySelectorAll("[aria-modal=true]")].some(isUnsaved);
+  const view = document.getElementById("view");
+  const isTyped = view !== null && changedIn(view).length > 0;
+  const isKept = [...keepers].some((has) => has());
+  if (isOpen || isTyped || isKept || left.length > 0 || sentOff.length > 0) event.preventDefault();
+});
