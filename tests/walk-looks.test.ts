@@ -1,7 +1,8 @@
 // What the walks look for, tried on faults made on purpose beside the same thing done well.
 
+import { withPages } from "./modules";
 import { desktop, expect, phone, test } from "./panel";
-import { openForWalk, visit } from "./walk";
+import { openForWalk, prepareWalk, visit } from "./walk";
 import type { Look, Walk } from "./walk-page";
 
 declare const __walk: Walk;
@@ -92,5 +93,30 @@ for (const [name, layout, cases] of [
         expect(names, `${look}: ${markup}`).toEqual(expected);
       }
     });
+  });
+}
+
+/** An address of walk-hasty.pages.ts, and what is wrong there. */
+const HASTY: [address: string, look: Look, fault?: string][] = [
+  ["#/twice", "hurry", "send “寄出” sends POST /api/diary"],
+  ["#/once", "hurry"],
+  ["#/loose", "hurry", "openLoose “记” opens “随手记”, which loses words by Escape, a click beside it"],
+  ["#/safe", "hurry"],
+  ["#/late", "hurry", "readLate “读”: its late answer draws into the next page"],
+  ["#/in-time", "hurry"],
+  ["#/pretending", "failing", "says “还没有日记” though it couldn't be read"],
+  ["#/honest", "failing"],
+];
+
+for (const [address, look, fault] of HASTY) {
+  test(`${look} finds ${fault ? "the fault" : "nothing"} at ${address}`, async ({ page, daemon }) => {
+    await withPages(page, "walk-hasty");
+    await daemon.overrule({ path: "/api/diary", body: { ok: true } });
+    await prepareWalk(page);
+    if (look === "failing") await page.addInitScript(() => __walk.refuseReads());
+    await page.goto(`/${address}`);
+    const found = await page.evaluate((look) => __walk.look([look]), look);
+    expect(found.map((one) => one.fault).join()).toContain(fault ?? "");
+    expect(found.length > 0).toBe(fault !== undefined);
   });
 }

@@ -72,19 +72,33 @@ export async function timersOf(page: Page): Promise<number> {
   return page.evaluate(() => __walk.timers.size);
 }
 
+/** The same in a document of its own, which knows nothing yet. */
+async function openAnew(page: Page, address: string, looks: readonly Look[]): Promise<Finding[]> {
+  await page.goto("about:blank");
+  await page.goto(`/${address}`);
+  return page.evaluate((looks) => __walk.look(looks), looks);
+}
+
 interface Walking {
   readonly part: number;
   readonly start?: string;
   readonly looks: readonly Look[];
+  /** The daemon refuses to be read, from the first word on. */
+  readonly refused?: boolean;
   /** Fills by itself as the walk goes on, such as the errors of the console. */
   readonly heard?: string[];
 }
 
 /** Goes to every address and looks at it. Returns each fault once, with the addresses where it is. */
-export async function walk(page: Page, { part, start, looks, heard = [] }: Walking): Promise<string[]> {
+export async function walk(
+  page: Page,
+  { part, start, looks, refused, heard = [] }: Walking,
+): Promise<string[]> {
   const found = new Map<string, { example: string; places: Set<string> }>();
-  for (const address of await openForWalk(page, part, start)) {
-    const seen = await visit(page, address, looks);
+  const addresses = await openForWalk(page, part, start);
+  if (refused) await page.addInitScript(() => __walk.refuseReads());
+  for (const address of addresses) {
+    const seen = await (refused ? openAnew : visit)(page, address, looks);
     for (const { fault, example } of [...seen, ...heard.splice(0).map((fault) => ({ fault, example: "" }))]) {
       const known = found.get(fault) ?? { example, places: new Set() };
       found.set(fault, known);

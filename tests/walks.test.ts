@@ -66,6 +66,20 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
         expect(await walk(page, { part, looks: ["barriers"] })).toEqual([]);
       });
 
+      test("nothing goes out twice, and no answer comes to the next page", async ({
+        page,
+        daemon,
+        errors,
+      }) => {
+        // The sample data leads to a few things that aren't there.
+        daemon.troubled = true;
+        expect(await walk(page, { part, looks: ["hurry"], heard: errors })).toEqual([]);
+      });
+
+      test("what can't be read says why, and another try brings it", async ({ page, errors }) => {
+        expect(await walk(page, { part, looks: ["failing"], refused: true, heard: errors })).toEqual([]);
+      });
+
       for (const [answer, overrule] of Object.entries(WRONG_ANSWERS)) {
         test(`a daemon that answers with ${answer} leaves no page blank`, async ({
           page,

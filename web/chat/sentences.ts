@@ -15,7 +15,7 @@
 //
 // Until then the conversation shows it at its end, with `sentenceRows`.
 
-import { type Exposed, expose } from "../core/by-name";
+import { beginAnother, type Exposed, expose } from "../core/by-name";
 import {
   chatDraftKey,
   chatDraftLeave,
@@ -110,8 +110,8 @@ export function depart(
   chatAutoGrow(input);
   chatImgClear(tray);
   takeBack();
-  // Whatever the composer holds next is another message, for which the same button is pressed again (core/by-name.ts).
-  queueMicrotask(() => document.dispatchEvent(new Event("change")));
+  // Whatever the composer holds next is another message, for which the same button is pressed again.
+  beginAnother();
   return sentence;
 }
 

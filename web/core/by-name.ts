@@ -80,7 +80,12 @@ interface Press {
 /** By function, its last press that isn't through yet. */
 const underWay = new Map<string, Press>();
 let typed = 0;
-for (const change of ["input", "change"]) globalThis.addEventListener?.(change, () => typed++, true);
+
+/** What is pressed next is another deed, even if it is the same function: what it is about has changed. */
+export function beginAnother(): void {
+  typed++;
+}
+for (const change of ["input", "change"]) globalThis.addEventListener?.(change, beginAnother, true);
 
 /**
  * What handlers in markup call. One press is one deed: until its promise is settled the control says that it is under way
@@ -99,9 +104,9 @@ function press(name: string, ...args: unknown[]): unknown {
     return;
   }
   const control = event.currentTarget as Element;
+  const mine = { args, typed, at: Date.now() };
   const answer = call?.(...args);
   if (!(answer instanceof Promise)) return answer;
-  const mine = { args, typed, at: Date.now() };
   underWay.set(name, mine);
   // What was chosen in a menu goes with it, and the focus is back on the menu's button.
   const shown = control.isConnected ? control : document.activeElement?.closest("[onclick]");

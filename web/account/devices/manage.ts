@@ -1,6 +1,6 @@
 // What the owner can change: on which device the Vozud stays, a new device, joining another Vozud, and this device's name.
 
-import { attempt } from "../../core/asking";
+import { attempt, lastWish } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
@@ -79,14 +79,15 @@ export function manageRows(status: AccountStatus): Row[] {
   return rows;
 }
 
-async function acctPinToggle(isOn: boolean): Promise<void> {
+const acctPinToggle = lastWish(async (isOn: boolean, isLast) => {
   page._acctPinBusy = true;
   redraw();
   await attempt("没能改固定中心：{message}", () => api("/api/account/pin-center", "POST", { on: isOn }));
+  if (!isLast()) return;
   await acctRead().catch(() => {});
   page._acctPinBusy = false;
   redraw();
-}
+});
 
 function acctRenameToggle(): void {
   const opens = !page._acctRenameOpen;

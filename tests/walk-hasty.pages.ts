@@ -1,0 +1,76 @@
+// A page that only the tests have, with the faults that hasty owners find, each beside the same thing done well.
+
+import { route } from "../web/core/address";
+import { boot } from "../web/core/boot";
+import { btn } from "../web/core/buttons";
+import { type Exposed, expose } from "../web/core/by-name";
+import { api } from "../web/core/daemon";
+import { openBox } from "../web/core/dialogs";
+import { draw, element, html } from "../web/core/markup";
+import { $view, viewGuard } from "../web/core/page";
+import { openPage } from "../web/core/pages";
+import { show } from "../web/core/show";
+import { rail, routes } from "../web/routes";
+
+const send = () => void fetch("/api/diary", { method: "POST", body: String(Math.random()) });
+const wellSent = () => api("/api/diary", "POST", {});
+
+/** Knows nothing of layers, as if it had been written past them. */
+function openLoose(): void {
+  const box = element(
+    html`<div role="dialog" aria-modal="true" aria-label="随手记" style="position:fixed;inset:30%;background:#fff"><input id="loose"></div>`,
+  );
+  document.body.append(box);
+  addEventListener("keydown", ({ key }) => key === "Escape" && box.remove());
+  addEventListener("click", ({ target }) => !box.contains(target as Node) && box.remove(), { capture: true });
+}
+const openSafe = () => void openBox("日记", html`<input id="safe">`);
+
+async function readLate(): Promise<void> {
+  await api("/api/diary");
+  draw($view(), html`<p>晚到的日记</p>`);
+}
+async function readInTime(): Promise<void> {
+  const alive = viewGuard();
+  await api("/api/diary");
+  if (alive()) document.getElementById("page-body")!.append("日记");
+}
+
+const on = expose({ send, wellSent, openLoose, openSafe, readLate, readInTime });
+declare module "../web/core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}
+
+const days = html`<p>昨天晴</p><p>今天多云</p><p>明天有雨</p>`;
+
+/** Calls its days empty when they couldn't be read. */
+async function viewPretending(): Promise<void> {
+  const body = openPage({ title: "日记" });
+  const answer = await api("/api/diary").catch(() => null);
+  draw(body, answer ? days : html`<p>还没有日记</p>`);
+}
+
+const page = (at: string, desktop: () => unknown) => route(at, { title: "日记", visit: [], desktop });
+const button = (name: string, act: ReturnType<typeof on.send>) => () =>
+  draw(openPage({ title: "日记" }), btn(name, act));
+
+boot(
+  [
+    page("twice", button("寄出", on.send())),
+    page("once", button("寄出", on.wellSent())),
+    page("loose", button("记", on.openLoose())),
+    page("safe", button("记", on.openSafe())),
+    page("late", button("读", on.readLate())),
+    page("in-time", button("读", on.readInTime())),
+    page("pretending", viewPretending),
+    page("honest", () =>
+      show(
+        openPage({ title: "日记" }),
+        () => api("/api/diary"),
+        () => days,
+      ),
+    ),
+    ...routes,
+  ],
+  rail,
+);

@@ -1,0 +1,63 @@
+// Stands between the page and the daemon. While a walk presses buttons, what would change something never gets there: the
+// sample data stays as it is, and the walk answers in the daemon's place. Requests can also wait until the walk wants.
+
+const { fetch } = window;
+
+interface Waiting {
+  /** What it would change: method, address and body. Nothing for one that only reads. */
+  readonly deed: string;
+  /** What was pressed when it left. */
+  readonly from: string;
+  readonly goOn: () => void;
+}
+
+export const traffic = {
+  /** Requests that the daemon hasn't answered yet. */
+  open: 0,
+  /** Whether the daemon hears only of what reads. */
+  guarded: false,
+  /** Why nothing can be read, when that is so. */
+  refuses: "",
+  /** What has to wait for the walk's word. */
+  holds: "nothing" as "nothing" | "changes" | "everything",
+  waiting: [] as Waiting[],
+  from: "",
+};
+
+export function send(...request: Parameters<typeof fetch>): Promise<Response> {
+  const [address, { method = "GET", body, signal } = {}] = request;
+  const reads = /^(get|head)$/i.test(method);
+  const go = (): Promise<Response> => {
+    // An answer that fits nearly everything: whatever is missing in it, pages take as empty.
+    if (!reads && traffic.guarded) return Promise.resolve(Response.json({ ok: true }));
+    if (reads && traffic.refuses && new URL(String(address), location.href).pathname.startsWith("/api/"))
+      return Promise.resolve(Response.json({ error: traffic.refuses }, { status: 500 }));
+    traffic.open++;
+    return fetch(...request).finally(() => traffic.open--);
+  };
+  if (traffic.holds === "nothing" || (reads && traffic.holds === "changes")) return go();
+  const deed = reads ? "" : `${method} ${address} ${textOf(body)}`.trim();
+  return new Promise((resolve, reject) => {
+    const one: Waiting = { deed, from: traffic.from, goOn: () => resolve(go()) };
+    traffic.waiting.push(one);
+    signal?.addEventListener("abort", () => {
+      traffic.waiting = traffic.waiting.filter((other) => other !== one);
+      reject(signal.reason);
+    });
+  });
+}
+
+function textOf(body: BodyInit | null | undefined): string {
+  if (body instanceof FormData)
+    return [...body]
+      .map(([name, part]) => `${name}=${typeof part === "string" ? part : part.name}`)
+      .join("&");
+  return body instanceof Blob ? `${body.size} bytes` : String(body ?? "");
+}
+
+/** Lets go on what waits, or what `which` chooses of it. */
+export function release(which: (one: Waiting) => boolean = () => true): void {
+  const chosen = traffic.waiting.filter(which);
+  traffic.waiting = traffic.waiting.filter((one) => !chosen.includes(one));
+  for (const one of chosen) one.goOn();
+}
