@@ -183,8 +183,10 @@ test.describe("on a computer", () => {
     const provider = await opened;
     await provider.getByRole("button", { name: "允许" }).click();
     await provider.close();
-    // Longer than a round of the poll, which has nothing else to wait for.
-    await page.waitForTimeout(2500);
+    // The poll goes on, though it has nothing else to wait for.
+    const reads = async () => (await daemon.requests("/api/onboarding/sources")).length;
+    const before = await reads();
+    await expect.poll(reads).toBeGreaterThan(before + 1);
     await daemon.wait(5000);
     await expect(docs).toContainText("已连接，正在读");
     await daemon.wait(9000);

@@ -65,9 +65,10 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
     },
     {
       name: "the owner looks at another page when it is refused",
-      before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, delay: 300, times: 1 }),
-      after: async (page) => {
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, held: true, times: 1 }),
+      after: async (page, daemon) => {
         await leave(page);
+        await daemon.release();
         await page.waitForTimeout(500);
         await back(page);
       },
@@ -75,9 +76,10 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
     },
     {
       name: "the owner looks at another page when the connection breaks",
-      before: (_, daemon) => daemon.overrule({ method: "POST", path, cut: true, delay: 300, times: 1 }),
-      after: async (page) => {
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, cut: true, held: true, times: 1 }),
+      after: async (page, daemon) => {
         await leave(page);
+        await daemon.release();
         await page.waitForTimeout(500);
         await page.clock.fastForward(46_000);
         await back(page);
@@ -86,10 +88,11 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
     },
     {
       name: "the owner leaves another half-written one behind when it is refused",
-      before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, delay: 300, times: 1 }),
-      after: async (page) => {
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, held: true, times: 1 }),
+      after: async (page, daemon) => {
         await composer(page).pressSequentially(NEWER);
         await leave(page);
+        await daemon.release();
         await page.waitForTimeout(500);
         await back(page);
         await expect(composer(page)).toHaveValue(NEWER);
@@ -99,15 +102,19 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
     },
     {
       name: "the next one is sent while it is being refused",
-      before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, delay: 300, times: 1 }),
-      after: (page) => say(page, NEWER),
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, held: true, times: 1 }),
+      after: async (page, daemon) => {
+        await say(page, NEWER);
+        await daemon.release();
+      },
       end: "composer",
     },
     {
       name: "the next one is sent while its connection breaks",
-      before: (_, daemon) => daemon.overrule({ method: "POST", path, cut: true, delay: 300, times: 1 }),
-      after: async (page) => {
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, cut: true, held: true, times: 1 }),
+      after: async (page, daemon) => {
         await say(page, NEWER);
+        await daemon.release();
         await expect(messages(page)).toContainText("连接中断，正在确认这句话是否送达…");
         await page.clock.fastForward(46_000);
       },
@@ -125,12 +132,13 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
     },
     {
       name: "a new conversation is begun and used while it is being refused",
-      before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, delay: 1000, times: 1 }),
-      after: async (page) => {
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, held: true, times: 1 }),
+      after: async (page, daemon) => {
         await page.getByRole("button", { name: "新聊天" }).click();
         await expect(page.locator(".sess-ttl")).toContainText("新会话");
         await say(page, NEWER);
         await expect(messages(page)).toContainText(NEWER);
+        await daemon.release();
         await page.waitForTimeout(1000);
         await page.goto("/#/s/vozud:today");
       },

@@ -25,6 +25,8 @@ for (const [layout, device] of Object.entries({ desktop: {}, phone })) {
       await page.goto("/#/proposals");
       for (const [title, there] of places) {
         await notice(page, title).click();
+        // Its row in the list may say the same.
+        await expect(page.locator(".notices")).toHaveCount(0);
         await expect(page.locator("#view"), title).toContainText(there, { timeout: 20_000 });
         await page.goBack();
         await expect(notice(page, title)).not.toHaveClass(/unread/);

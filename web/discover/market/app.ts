@@ -8,7 +8,7 @@ import { api } from "../../core/daemon";
 import { fmtTime } from "../../core/format";
 import { mIcon } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { LANG, t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { onPageEnd, onReread } from "../../core/page";
@@ -188,7 +188,7 @@ function changedHTML({ local_modified: files }: MarketEntry): Markup | false {
   const names = files.slice(0, NAMED).join(t("、")) + (files.length > NAMED ? "…" : "");
   return (
     files.length > 0 &&
-    html`<p class="market-changed"><span>⚠ 你装后改过 ${files.length} 个文件</span><span data-no-i18n>（${names}）</span><span>——更新时会先请你选保护方式</span></p>`
+    html`<p class="market-changed"><span>⚠ 你装后改过 ${files.length} 个文件</span><span data-no-i18n>${LANG === "en" ? ` (${names}) ` : `（${names}）`}</span><span>——更新时会先请你选保护方式</span></p>`
   );
 }
 
