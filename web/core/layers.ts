@@ -103,10 +103,11 @@ let askedAbout: Element | undefined;
  * lost are asked about first.
  */
 export function slipOut(surface: Element, close: () => void): void {
-  if (!isUnsaved(surface)) return close();
+  // The pages that stand alone have nothing to ask with.
+  if (!isUnsaved(surface) || !byName.losesWords) return close();
   if (askedAbout) return;
   askedAbout = surface;
-  byName.losesWords!().then((agreed) => {
+  byName.losesWords().then((agreed) => {
     const isOpen = askedAbout === surface;
     askedAbout = undefined;
     if (!agreed || !isOpen) return;
