@@ -63,3 +63,17 @@ test("models that couldn't be read say so, and can be asked for again", async ({
   await body(page).getByRole("button", { name: "重试" }).click();
   await expect(save(page)).toBeVisible();
 });
+
+test("a card that is chosen while another one is being saved stays chosen", async ({ page, daemon }) => {
+  await page.goto("/#/brain");
+  const cards = page.locator("#velagent-body").getByRole("radio");
+  await expect(cards.last()).toBeVisible();
+  await daemon.overrule({ path: "/api/config/velagent", method: "POST", held: true, headers: {} });
+  await page.getByRole("button", { name: "保存配置" }).click();
+  await expect.poll(() => daemon.requests("/api/config/velagent")).not.toHaveLength(0);
+  await cards.last().check();
+  await daemon.release();
+  await expect(page.locator("[aria-busy]")).toHaveCount(0);
+  await expect(cards.last()).toBeChecked();
+  await expect(page.getByText("已保存，即时生效")).toHaveCount(0);
+});

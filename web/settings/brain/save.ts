@@ -100,6 +100,7 @@ async function save(): Promise<void> {
   if (!document.getElementById("velagent-body")) return;
   const { mode, host } = selected();
   const keys = keyFields();
+  const chosen = brain.sel;
   let refused: string | undefined;
   try {
     refused = await (mode === "vel" ? saveVel() : saveRunner(host));
@@ -112,11 +113,13 @@ async function save(): Promise<void> {
     return;
   }
   if (refused) return void say(html`<span class="err">${refused}</span>`);
-  brain.sel = undefined;
+  // What was chosen meanwhile isn't saved, and stays.
+  const isAll = brain.sel === chosen;
+  if (isAll) brain.sel = undefined;
   keysSaved(keys);
   page.repaint();
   await syncModels();
-  say(html`<span class="brain-saved">已保存，即时生效</span>`);
+  if (isAll) say(html`<span class="brain-saved">已保存，即时生效</span>`);
 }
 
 let saving: Promise<void> = Promise.resolve();
