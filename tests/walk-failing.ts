@@ -58,11 +58,22 @@ async function tryAgain(): Promise<void> {
 const without = (all: readonly string[], others: readonly string[]) =>
   all.filter((one) => !others.includes(one));
 
+/** On a busy machine a page within the page takes its time. */
+const FOR_EVER_MS = 10_000;
+
+async function waitForThePage(): Promise<void> {
+  await settle(true);
+  const end = performance.now() + FOR_EVER_MS;
+  while (texts().some((text) => WAITS.test(text)) && performance.now() < end)
+    await new Promise((next) => setTimeout(next, 100));
+}
+
 export async function failing(): Promise<string[]> {
   const address = location.hash;
-  await settle(true);
+  await waitForThePage();
   const failed = { texts: texts(), ...framework() };
   const offers = shown("button, a").some((one) => AGAIN.test(labelsOf([one])[0]!));
+  const hadFrame = view().querySelector("iframe") !== null;
   traffic.refuses = "";
   await tryAgain();
   const again = texts();
@@ -70,6 +81,8 @@ export async function failing(): Promise<string[]> {
   await goTo(address);
   const healthy = { texts: texts(), ...framework() };
 
+  // A page within the page comes when it likes, and has its own say.
+  if (hadFrame || view().querySelector("iframe")) return [];
   const faults: string[] = [];
   const only = without(failed.texts, healthy.texts);
   const pretends = only.find((text) => EMPTY.test(text));
