@@ -285,3 +285,19 @@ test.describe("phone", () => {
     expect(written(await daemon.requests("/api/apps/pills"))).toEqual(["DELETE /api/apps/pills"]);
   });
 });
+
+test("a limit that wasn't taken names its app, and is there again", async ({ page, daemon }) => {
+  await daemon.overrule({
+    path: "/api/apps/morning-brief/token-budget",
+    status: 500,
+    body: { error: "磁盘满了" },
+  });
+  await page.goto("/#/apps");
+  const limit = page.locator("[data-app=morning-brief]").getByRole("button", { name: "上限" });
+  await limit.click();
+  await page.getByRole("dialog").getByRole("textbox").fill("3");
+  await page.keyboard.press("Enter");
+  await expect(page.getByText("「晨间简报」的上限没存上：磁盘满了")).toBeVisible();
+  await limit.click();
+  await expect(page.getByRole("dialog").getByRole("textbox")).toHaveValue("3");
+});

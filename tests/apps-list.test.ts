@@ -195,9 +195,9 @@ test("an app is run and paused where it stands, and a refusal is told", async ({
   await open(page);
   const agenda = card(page, "agenda");
   await press(agenda, "运行");
-  await expect(page.getByText("已触发「agenda」运行 · 进详情看进度")).toBeVisible();
+  await expect(page.getByText("已触发「日程管家」运行 · 进详情看进度")).toBeVisible();
   await press(agenda, "运行");
-  await expect(page.getByText("「agenda」上一轮还在跑，没有重复启动")).toBeVisible();
+  await expect(page.getByText("「日程管家」上一轮还在跑，没有重复启动")).toBeVisible();
 
   await daemon.overrule({
     path: "/api/apps/agenda/pause",

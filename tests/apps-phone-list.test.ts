@@ -61,7 +61,7 @@ test("the foot of a card never opens the app; its head does", async ({ page }) =
   const ledger = card(page, "ledger");
   await ledger.getByText("每月", { exact: true }).tap();
   await tap(ledger, "运行");
-  await expect(page.getByText("已触发「ledger」运行 · 进详情看进度")).toBeVisible();
+  await expect(page.getByText("已触发「家庭账本」运行 · 进详情看进度")).toBeVisible();
   await tap(ledger, "上移");
   await expect(cards(page).first()).toContainText("家庭账本");
   await expect(ledger.getByRole("button", { name: "上移" })).toBeDisabled();

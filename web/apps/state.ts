@@ -15,6 +15,10 @@ export const apps = {
   _appsRec: [] as RecommendedApp[],
 };
 
+/** What people call an app, as far as the list is known. */
+export const titleKnownOf = (name: string): string =>
+  apps._appsList.find((item) => item.name === name)?.display_name || name;
+
 /** Draws the list anew, in whichever layout it is on screen. */
 export function appsRepaintAll(): void {
   byName.appsRepaint?.();

@@ -14,6 +14,7 @@ import { html, type Markup, nothing } from "../core/markup";
 import { viewGuard } from "../core/page";
 import { fit } from "../core/shape";
 import { show } from "../core/show";
+import { chat } from "./state";
 
 const a2aAccept = (requestId: string): Promise<void> => answer(requestId, "accept");
 const a2aRejectFriendReq = (requestId: string): Promise<void> => answer(requestId, "reject");
@@ -21,7 +22,12 @@ const a2aRejectFriendReq = (requestId: string): Promise<void> => answer(requestI
 /** One answer to each request, whichever button was pressed first. */
 const answer = onceEach(async (id: string, action: "accept" | "reject"): Promise<void> => {
   const alive = viewGuard();
-  await attempt("{message}", () => api(`/api/a2a/friends/${action}`, "POST", { id }));
+  const answered = await attempt("{message}", () => api(`/api/a2a/friends/${action}`, "POST", { id }));
+  const data = chat._a2aData;
+  if (answered !== undefined && data) {
+    chat._a2aData = { ...data, requests_in: data.requests_in.filter((request) => request.id !== id) };
+    if (alive()) byName.a2aRenderContactMain?.();
+  }
   // What is refused may have been answered on another device.
   if (alive()) await byName.viewFriends?.();
 });

@@ -164,7 +164,6 @@ export const en: Record<string, string> = {
   暂无修改记录: "No revisions yet",
   "📜 运行日志 ›": "📜 run log ›",
   看这次运行的应用日志: "The app's log of this run",
-  "载入运行日志…": "Loading the run's log…",
   "没找到这次运行的日志记录。": "There is no log of this run.",
   "（暂无日志，下拉刷新一次首页再看）": "(No log yet: pull down to refresh the home page, then look again)",
   "这一页还没有建好。": "This page isn't built yet.",

@@ -38,6 +38,10 @@ export function messageOf(failure: unknown): string {
   return failure instanceof Error ? failure.message : String(failure);
 }
 
+/** Stands in place of a part of a drawer, a sheet or a page that couldn't be read. */
+export const noAnswer = (failure: unknown): Markup =>
+  html`<p class="none">载入失败: <span>${messageOf(failure)}</span></p>`;
+
 /** Stands in a page's place when its first load failed. */
 export function errCard(failure: unknown): Markup {
   return html`<div class="card"><div class="card-b">载入失败: <span>${messageOf(failure)}</span><br><a href="#/">${t("backHome")}</a></div></div>`;

@@ -5,7 +5,7 @@
 //   phone: () => show(mShell({ title: "今日一句", back: "#/discover" }), readThought, thoughtHTML),
 
 import { latest } from "./asking";
-import { errCard } from "./feedback";
+import { errCard, noAnswer } from "./feedback";
 import { isMobileMode } from "./layout";
 import { draw, drawChanged, html, type Markup } from "./markup";
 import { onReread, pageEvery, viewGuard } from "./page";
@@ -36,6 +36,25 @@ export function showFailure(
     draw(host, LOADING);
     read();
   };
+}
+
+/**
+ * Reads once into a part of a drawer or a sheet, unless that is gone by the time of the answer. What it then shows is left
+ * to the owner, who may be filling it in.
+ */
+export async function showOnce<T>(
+  host: Element,
+  read: () => Promise<T>,
+  fill: (answer: T) => unknown,
+): Promise<void> {
+  draw(host, LOADING);
+  let answer: T;
+  try {
+    answer = await read();
+  } catch (failure) {
+    return showFailure(host, failure, () => showOnce(host, read, fill), noAnswer(failure));
+  }
+  if (host.isConnected) await fill(answer);
 }
 
 /** Draws into `host` until another route begins. Resolves after the first answer. */

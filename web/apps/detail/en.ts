@@ -189,6 +189,7 @@ export const rules: Rule[] = [
   ],
   [/^读取当前上限失败: (.*)$/, "Couldn't read the limit: $1"],
   [/^每日 Token 上限 · (.*)$/, "Daily token limit · $1"],
+  [/^「(.*)」的上限没存上：(.*)$/, "The limit of “$1” wasn't saved: $2"],
   [/^已设：(.*) 每日上限 (.+) tok$/, "$1 may use $2 tokens a day"],
   [/^已取消 (.*) 的每日上限$/, "$1 has no daily limit any more"],
   [/^运行失败[:：] ?(.*)$/, "Couldn't start it: $1"],

@@ -13,6 +13,7 @@ import { html, type Markup } from "../../core/markup";
 import { progress } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { refreshApp } from "../open-app";
+import { titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";
 import type { AppDetail } from "./records";
 import { pathOf } from "./state";
@@ -62,9 +63,18 @@ async function appsQuickTokenBudget(name: string, event?: Event): Promise<void> 
   if (reply !== undefined && waits()) await editAppTokenBudget(name, fit(LIMIT, reply).daily_token_limit);
 }
 
-async function editAppTokenBudget(name: string, current: number, typed = tokToMega(current)): Promise<void> {
+/** By app, what the owner has typed and the daemon didn't take. */
+const refused = new Map<string, string>();
+
+async function editAppTokenBudget(
+  name: string,
+  current: number,
+  typed = refused.get(name) ?? tokToMega(current),
+): Promise<void> {
+  const title = titleKnownOf(name);
+  refused.delete(name);
   const entry = await uiPrompt({
-    title: t("每日 Token 上限 · {name}", { name }),
+    title: t("每日 Token 上限 · {name}", { name: title }),
     body: html`<p>单位 <b>M</b> = 100 万非缓存 token（输入 + 输出 + 缓存写，缓存读取不算），可填小数：0.2 = 20 万。填 0 或留空 = 不限。<br>参考：deepseek-v4-flash 每 1M 约 ¥3–9。</p>`,
     placeholder: "例：0.2（= 20 万 token）",
     value: typed,
@@ -77,15 +87,18 @@ async function editAppTokenBudget(name: string, current: number, typed = tokToMe
     toast(MEGA_ACCEPTS, "error");
     return editAppTokenBudget(name, current, entry);
   }
-  const reply = await attempt("保存失败: {message}", () =>
+  const reply = await attempt(`「${title}」的上限没存上：{message}`, () =>
     api(`${pathOf(name)}/token-budget`, "POST", { daily_token_limit: wanted }),
   );
-  if (reply === undefined) return;
+  if (reply === undefined) {
+    refused.set(name, entry);
+    return;
+  }
   const { daily_token_limit: limit } = fit(LIMIT, reply);
   const said =
     limit > 0
-      ? t("已设：{name} 每日上限 {limit} tok", { name, limit: uKfmt(limit) })
-      : t("已取消 {name} 的每日上限", { name });
+      ? t("已设：{name} 每日上限 {limit} tok", { name: title, limit: uKfmt(limit) })
+      : t("已取消 {name} 的每日上限", { name: title });
   toast(said, "success");
   await refreshApp(name);
 }

@@ -11,7 +11,7 @@ import { html, type Markup, type Part } from "../../core/markup";
 import { statusDot } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import type { AppListItem } from "../records";
-import { apps, appsRepaintAll } from "../state";
+import { apps, appsRepaintAll, titleKnownOf } from "../state";
 import { appsIsFailed, appsSyncing, appsUsageOf } from "./arrange";
 
 /** Where the app opens: its own interface, or else what there is to know about it. */
@@ -61,8 +61,8 @@ async function appsQuickRun(name: string): Promise<void> {
   const { already_running } = fit({ already_running: false }, reply);
   toast(
     already_running
-      ? t("「{name}」上一轮还在跑，没有重复启动", { name })
-      : t("已触发「{name}」运行 · 进详情看进度", { name }),
+      ? t("「{name}」上一轮还在跑，没有重复启动", { name: titleKnownOf(name) })
+      : t("已触发「{name}」运行 · 进详情看进度", { name: titleKnownOf(name) }),
   );
 }
 
@@ -72,7 +72,8 @@ async function appsQuickPause(name: string, paused: boolean): Promise<void> {
   if (reply !== undefined) {
     const item = apps._appsList.find((item) => item.name === name);
     if (item) item.paused = !paused;
-    toast(paused ? t("「{name}」已恢复", { name }) : t("「{name}」已暂停 · 以后不自动运行", { name }));
+    const says = paused ? "「{name}」已恢复" : "「{name}」已暂停 · 以后不自动运行";
+    toast(t(says, { name: titleKnownOf(name) }));
   }
   appsRepaintAll();
 }

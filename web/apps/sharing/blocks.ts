@@ -1,7 +1,7 @@
 // The blocks of the share dialog: each reads by itself, and after a change shows what the daemon has by now.
 
 import { latest, onceIn } from "../../core/asking";
-import { noAnswer } from "../../core/inspect/log-drawer";
+import { noAnswer } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { html, type Markup } from "../../core/markup";
 import { showFailure } from "../../core/show";

@@ -11,12 +11,11 @@ import { messageOf, toast } from "../../core/feedback";
 import { daysAgo, fmtDay, fmtHM, fmtMs, fmtTime, timeOf } from "../../core/format";
 import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
-import { noAnswer } from "../../core/inspect/log-drawer";
 import { t } from "../../core/labels";
-import { draw, html, type Markup } from "../../core/markup";
+import { draw, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, reread } from "../../core/page";
 import { fit } from "../../core/shape";
-import { showFailure } from "../../core/show";
+import { showOnce } from "../../core/show";
 import { taskPath } from "./actions";
 import {
   CRON_PREVIEW,
@@ -151,20 +150,13 @@ function formHTML(task: CronTask): Markup {
 /** Opens a stored task; without an id a new one, perhaps begun from a template. */
 async function cronEdit(id = "", template = -1): Promise<void> {
   const sub = "用你自己的话写，怎么做由分身判断。";
-  const loading = html`<div class="spin">载入中…</div>`;
-  const body = openDrawer(id ? "编辑定时任务" : "新建定时任务", sub, loading, undefined, true);
+  const body = openDrawer(id ? "编辑定时任务" : "新建定时任务", sub, nothing, undefined, true);
   if (!id) return fillIn(body, newTask(template));
-  const read = async (): Promise<void> => {
-    let reply: unknown;
-    try {
-      reply = await api(taskPath(id));
-    } catch (failure) {
-      return showFailure(body, failure, read, noAnswer(failure));
-    }
-    // Another one may be open by now.
-    if (body.isConnected) await fillIn(body, fit(CRON_TASK_REPLY, reply).task);
-  };
-  await read();
+  await showOnce(
+    body,
+    () => api(taskPath(id)),
+    (reply) => fillIn(body, fit(CRON_TASK_REPLY, reply).task),
+  );
 }
 
 async function fillIn(body: HTMLElement, task: CronTask): Promise<void> {

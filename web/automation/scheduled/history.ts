@@ -4,12 +4,12 @@ import { latest } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { openDrawer } from "../../core/drawer";
+import { noAnswer } from "../../core/feedback";
 import { fmtHM, fmtMs, fmtTimeSec, timeOf } from "../../core/format";
-import { noAnswer } from "../../core/inspect/log-drawer";
-import { draw, html, type Markup } from "../../core/markup";
+import { draw, html, type Markup, nothing } from "../../core/markup";
 import { statusPill, type Tone } from "../../core/pieces";
 import { fit } from "../../core/shape";
-import { showFailure } from "../../core/show";
+import { showFailure, showOnce } from "../../core/show";
 import { taskPath } from "./actions";
 import { CRON_RUNS, CRON_TASK_REPLY, type CronRun } from "./records";
 import { on as detail } from "./run-detail";
@@ -79,17 +79,11 @@ export async function cronHistory(id: string, name = "", describe = ""): Promise
   const body = openDrawer(
     html`${own(name)}<span>运行历史</span>`,
     html`${own(describe)}<span>保留最近 200 条，连续的跳过和「脚本说无事」合成一行</span>`,
-    html`<p class="soft">载入中…</p>`,
+    nothing,
     undefined,
     true,
   );
-  const read = async (): Promise<void> => {
-    let reply: unknown;
-    try {
-      reply = await api(taskPath(id));
-    } catch (failure) {
-      return showFailure(body, failure, read, noAnswer(failure));
-    }
+  const showTask = (reply: unknown): Promise<void> => {
     const { today, run_count } = fit(CRON_TASK_REPLY, reply).task;
     const counts = boldNumbers(
       "今天检查 {checks} 次 · 叫了分身 {agent} 次 · 有产出 {output} 次 · 失败 {failed} 次 · 累计 {run_count} 次",
@@ -101,9 +95,9 @@ export async function cronHistory(id: string, name = "", describe = ""): Promise
       <p class="cron-filter"><label><input type="checkbox" onchange="${on.cronHistoryFilter(id, theElement)}">只看有产出的</label> · <span>点一行看完整输出</span></p>
       <div id="cron-runs"><p class="soft">载入中…</p></div>`,
     );
-    await cronHistoryLoad(body.querySelector("#cron-runs")!, id, false);
+    return cronHistoryLoad(body.querySelector("#cron-runs")!, id, false);
   };
-  await read();
+  await showOnce(body, () => api(taskPath(id)), showTask);
 }
 
 const cronHistoryFilter = (id: string, box: HTMLElement): Promise<void> =>

@@ -7,13 +7,12 @@ import { api } from "../../core/daemon";
 import { fmtTime } from "../../core/format";
 import { theTick } from "../../core/forms";
 import { icon } from "../../core/icons";
-import { noAnswer } from "../../core/inspect/log-drawer";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { openPage } from "../../core/pages";
 import { mCloseSheet, mConfirm, mSheet } from "../../core/phone-sheets";
 import { statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
-import { show, showFailure } from "../../core/show";
+import { show, showOnce } from "../../core/show";
 import { deleteTask, enableTask, steerTask, taskPath } from "./actions";
 import {
   CRON_RUNS,
@@ -117,17 +116,11 @@ function runHTML(id: string, run: CronRun): Markup {
 async function mCronDetail(id: string, name: string): Promise<void> {
   const sheet = mSheet(html`<div class="m-cron-sheet"><h2 data-no-i18n>${name}</h2><div></div></div>`);
   const body = sheet.querySelector(".m-cron-sheet > div")!;
-  const read = async (): Promise<void> => {
-    let replies: [unknown, unknown];
-    try {
-      replies = await Promise.all([api(taskPath(id)), api(taskPath(id, `/runs?limit=${RUNS}`))]);
-    } catch (failure) {
-      return showFailure(body, failure, read, noAnswer(failure));
-    }
-    draw(body, detailHTML(fit(CRON_TASK_REPLY, replies[0]).task, fit(CRON_RUNS, replies[1]).runs));
-  };
-  draw(body, html`<p class="soft">载入中…</p>`);
-  await read();
+  await showOnce(
+    body,
+    () => Promise.all([api(taskPath(id)), api(taskPath(id, `/runs?limit=${RUNS}`))]),
+    ([task, runs]) => draw(body, detailHTML(fit(CRON_TASK_REPLY, task).task, fit(CRON_RUNS, runs).runs)),
+  );
 }
 
 function detailHTML(task: CronTask, runs: readonly CronRun[]): Markup {

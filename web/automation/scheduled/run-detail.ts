@@ -4,11 +4,10 @@ import type { Exposed } from "../../core/by-name";
 import { expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { fmtTimeSec } from "../../core/format";
-import { noAnswer } from "../../core/inspect/log-drawer";
 import { mdActivity } from "../../core/markdown";
 import { draw, html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
-import { showFailure } from "../../core/show";
+import { showOnce } from "../../core/show";
 import { taskPath } from "./actions";
 import { CRON_RUN_DETAIL, type CronRunDetail } from "./records";
 
@@ -53,16 +52,11 @@ export async function cronRunOpen(row: HTMLElement, id: string, runID: string): 
   row.classList.toggle("open", !panel.hidden);
   row.setAttribute("aria-expanded", String(!panel.hidden));
   if (panel.hidden) return;
-  draw(panel, html`<p class="soft">载入中…</p>`);
-  const path = taskPath(id, `/runs/${encodeURIComponent(runID)}`);
-  const read = async (): Promise<void> => {
-    try {
-      draw(panel, cronRunDetailHTML(fit(CRON_RUN_DETAIL, await api(path))));
-    } catch (failure) {
-      showFailure(panel, failure, read, noAnswer(failure));
-    }
-  };
-  await read();
+  await showOnce(
+    panel,
+    () => api(taskPath(id, `/runs/${encodeURIComponent(runID)}`)),
+    (run) => draw(panel, cronRunDetailHTML(fit(CRON_RUN_DETAIL, run))),
+  );
 }
 
 export const on = expose({ cronRunOpen });

@@ -4,7 +4,7 @@ import { once } from "../asking";
 import { type Exposed, expose } from "../by-name";
 import { api } from "../daemon";
 import { drawerEvery, openDrawer } from "../drawer";
-import { messageOf } from "../feedback";
+import { noAnswer } from "../feedback";
 import { restBelow } from "../follow";
 import { fmtClock } from "../format";
 import { icon } from "../icons";
@@ -49,10 +49,6 @@ async function fillLogDrawer(channel: string): Promise<void> {
   if ("rows" in read) known = read.rows;
   drawLog(body, "rows" in read ? known : [...known, read.failed]);
 }
-
-/** Why something is missing in a drawer. */
-export const noAnswer = (failure: unknown): Markup =>
-  html`<p class="none">载入失败: <span>${messageOf(failure)}</span></p>`;
 
 /** Shows the rows of a log, and its end to whoever isn't reading further up. */
 export function drawLog(area: Element, rows: readonly Row[]): void {

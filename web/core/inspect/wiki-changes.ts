@@ -8,9 +8,9 @@ import { fmtTime } from "../format";
 import { t } from "../labels";
 import { draw, html, type Markup, nothing } from "../markup";
 import { fit, type Shaped } from "../shape";
-import { showFailure } from "../show";
+import { showOnce } from "../show";
 import { diffHTML, fileDiffHTML } from "./diff";
-import { LOG, type LogLine, logLineHTML, noAnswer } from "./log-drawer";
+import { LOG, type LogLine, logLineHTML } from "./log-drawer";
 
 const REVISIONS = [{ hash: "", time: "", message: "" }];
 type WikiRevision = Shaped<typeof REVISIONS>[number];
@@ -19,26 +19,10 @@ async function diffAt(address: string): Promise<string> {
   return fit({ diff: "" }, await api(address)).diff;
 }
 
-/** Fills a part of the drawer, unless that is gone by the time of the answer. */
-async function fill<T>(
-  host: Element,
-  read: () => Promise<T>,
-  show: (answer: T) => void,
-  meanwhile = "载入中…",
-): Promise<void> {
-  draw(host, html`${meanwhile}`);
-  try {
-    const answer = await read();
-    if (host.isConnected) show(answer);
-  } catch (failure) {
-    showFailure(host, failure, () => fill(host, read, show, meanwhile), noAnswer(failure));
-  }
-}
-
 export async function showWikiDiff(app: string, runId: string): Promise<void> {
   const body = openDrawer("🔀 本次运行的 wiki 变更", runId, nothing);
   const address = `/api/apps/${encodeURIComponent(app)}/runs/${encodeURIComponent(runId)}/wikidiff`;
-  await fill(
+  await showOnce(
     body,
     () => diffAt(address),
     (diff) => draw(body, diffHTML(diff)),
@@ -68,7 +52,7 @@ export async function openWikiHistoryDrawer(path: string): Promise<void> {
   const body = openDrawer("🕘 修改历史", path.split("/").at(-1)!, lists);
   body.classList.add("hist-mode");
   const list = body.firstElementChild!;
-  await fill(
+  await showOnce(
     list,
     () => historyOf(path),
     (revisions) => {
@@ -103,7 +87,7 @@ async function selectRevision(i: number): Promise<void> {
   const pane = revision && below(i);
   if (!pane) return;
   const address = `/api/wiki/filediff?path=${encodeURIComponent(_histPath)}&commit=${encodeURIComponent(revision.hash)}`;
-  await fill(
+  await showOnce(
     pane,
     () => diffAt(address),
     (diff) => draw(pane, fileDiffHTML(diff)),
@@ -116,11 +100,10 @@ async function showRunLog(i: number): Promise<void> {
   if (!pane) return;
   // The app that writes the wiki.
   const address = `/api/apps/agenda/runs/${encodeURIComponent(run)}/log`;
-  await fill(
+  await showOnce(
     pane,
     async () => fit(LOG, await api(address)),
     (lines) => draw(pane, runLogHTML(run, lines)),
-    "载入运行日志…",
   );
 }
 

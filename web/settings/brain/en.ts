@@ -26,6 +26,7 @@ export const en: Record<string, string> = {
   用量暂不可用: "No usage data for now",
   保存配置: "Save",
   保存并切换: "Save and switch",
+  "已保存；之后改的还没有": "Saved, but not what you have changed since",
   "已保存，即时生效": "Saved, in effect at once",
   "请先填入 DeepSeek API Key": "Enter a DeepSeek API key first",
   "模型还没载入，稍等再存": "The models aren't loaded yet. Try again in a moment",

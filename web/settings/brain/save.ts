@@ -113,13 +113,14 @@ async function save(): Promise<void> {
     return;
   }
   if (refused) return void say(html`<span class="err">${refused}</span>`);
-  // What was chosen meanwhile isn't saved, and stays.
-  const isAll = brain.sel === chosen;
-  if (isAll) brain.sel = undefined;
+  // What was chosen or typed meanwhile isn't saved, and stays.
+  const isAll = brain.sel === chosen && changedAddress() === undefined;
+  if (brain.sel === chosen) brain.sel = undefined;
   keysSaved(keys);
   page.repaint();
   await syncModels();
-  if (isAll) say(html`<span class="brain-saved">已保存，即时生效</span>`);
+  if (!isAll) return void say(html`<span>已保存；之后改的还没有</span>`);
+  say(html`<span class="brain-saved">已保存，即时生效</span>`);
 }
 
 let saving: Promise<void> = Promise.resolve();
