@@ -11,7 +11,7 @@ import { accountState, bvErrorCardHTML } from "./account-cards";
 import { chatFilesOfMsg, chatImgOfMsg, chatOutAttHTML, chatOwnerBubbleInner } from "./attachments";
 import type { PlacedRow } from "./latest-first";
 import { messageAnchor } from "./main-read";
-import { bubbleRow, metaLine } from "./message-row";
+import { bubbleRow, metaLine, ownerBubble } from "./message-row";
 import { ownerTurnBrief, type PanelMeta } from "./process-wiring";
 import type { MainChatState, OwnerMsg } from "./records";
 import { rtMissingRowHTML } from "./runners";
@@ -29,11 +29,6 @@ export interface RowContext {
   /** The call that stops the running turn, and whether a stop is under way. */
   readonly stop: Markup;
   readonly stopping: boolean;
-}
-
-/** The owner's own words: a quote block first, the rest as plain text. */
-export function ownerBubble(inner: { html: Markup; cls: string }, phone: boolean): Markup {
-  return html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}">${inner.html}</div>`;
 }
 
 /** The rows of a message, and what they depend on besides it. */

@@ -28,3 +28,7 @@ export function bubbleRow({ id, ts, mine, phone, who, meta, bubble, below }: Mes
 
 export const metaLine = (text: Part, phone: boolean) =>
   html`<div class="${phone ? "mb-meta" : "wx-meta"}">${text}</div>`;
+
+/** The owner's own words: a quote block first, the rest as plain text. */
+export const ownerBubble = (inner: { html: Markup; cls: string }, phone: boolean) =>
+  html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}">${inner.html}</div>`;

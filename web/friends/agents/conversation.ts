@@ -14,8 +14,7 @@ import {
 import { chatEmojiBtnHTML } from "../../chat/emoji";
 import { composerHostFill, composerHostHTML } from "../../chat/host-chip";
 import type { PlacedRow } from "../../chat/latest-first";
-import { ownerBubble } from "../../chat/main-rows";
-import { bubbleRow, metaLine } from "../../chat/message-row";
+import { bubbleRow, metaLine, ownerBubble } from "../../chat/message-row";
 import { chatPageApply, chatPageState, pagesOf } from "../../chat/paging";
 import { sessLockedAgent, sessPickBtnHTML, sessPickSync } from "../../chat/partner";
 import { phoneComposerBuilt, phoneComposerHTML } from "../../chat/phone-composer";
