@@ -2,18 +2,18 @@
 // that couldn't be sent, and emoji.
 
 import type { Page } from "@playwright/test";
-import { groupMergeBatches } from "../web/chat/group-batches";
+import { groupMergeBatches } from "../web/chat/message/group-batches";
 import { insideAndroidApp } from "./host-shells";
 import { withModules } from "./modules";
 import { expect, phone, test } from "./panel";
 
-declare const modules: typeof import("../web/chat/attachments") &
-  typeof import("../web/chat/copied-message") &
-  typeof import("../web/chat/emoji") &
-  typeof import("../web/chat/people-attachments") &
-  typeof import("../web/chat/posting") &
-  typeof import("../web/chat/send-failures") &
-  typeof import("../web/chat/tray") &
+declare const modules: typeof import("../web/chat/message/attachments") &
+  typeof import("../web/chat/composer/copied-message") &
+  typeof import("../web/chat/composer/emoji") &
+  typeof import("../web/chat/message/people-attachments") &
+  typeof import("../web/chat/composer/posting") &
+  typeof import("../web/chat/composer/send-failures") &
+  typeof import("../web/chat/composer/tray") &
   typeof import("../web/core/markup");
 
 /** One pixel. */
@@ -25,15 +25,15 @@ const MB = 1024 * 1024;
 async function openComposer(page: Page, key: string): Promise<void> {
   await withModules(
     page,
-    "chat/attachments",
-    "chat/copied-message",
-    "chat/emoji",
-    "chat/offline-bar",
-    "chat/people-attachments",
-    "chat/posting",
-    "chat/send-failures",
-    "chat/share-in",
-    "chat/tray",
+    "chat/message/attachments",
+    "chat/composer/copied-message",
+    "chat/composer/emoji",
+    "core/frame/offline-bar",
+    "chat/message/people-attachments",
+    "chat/composer/posting",
+    "chat/composer/send-failures",
+    "chat/composer/share-in",
+    "chat/composer/tray",
     "core/markup",
   );
   await page.goto("/#/following");

@@ -5,7 +5,7 @@ import type { Friend, GroupSummary } from "../web/chat/records";
 import { withModules } from "./modules";
 import { expect, test } from "./panel";
 
-declare const modules: typeof import("../web/chat/contact-actions");
+declare const modules: typeof import("../web/chat/people/contact-actions");
 declare const a2aAccept: (id: string) => Promise<void>;
 declare const a2aRejectFriendReq: typeof a2aAccept;
 
@@ -335,7 +335,7 @@ test("the rules for dealing with others close when they are saved, and only then
 });
 
 test("a contact's note begins with their name", async ({ page }) => {
-  await withModules(page, "chat/contact-actions");
+  await withModules(page, "chat/people/contact-actions");
   await page.goto("/");
   const notes = { "周老师（三年二班）": "周老师", " 林晚 · 设计，上海": "林晚", "(小) 满": "(小)", "  ": "" };
   const names = await page.evaluate((all) => all.map(modules.personNameJs), Object.keys(notes));

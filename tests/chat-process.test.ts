@@ -2,16 +2,16 @@
 // its owner left it while the conversation around it is drawn again and again.
 
 import type { Page } from "@playwright/test";
-import { metaHTML, stepDuration, tokenPair, traceDuration, usagePair } from "../web/chat/process-footer";
-import type { PanelPatch } from "../web/chat/process-panel";
-import { adapt, entriesOf, type Step } from "../web/chat/process-steps";
+import { metaHTML, stepDuration, tokenPair, traceDuration, usagePair } from "../web/chat/steps/footer";
+import type { PanelPatch } from "../web/chat/steps/panel";
+import { adapt, entriesOf, type Step } from "../web/chat/steps/records";
 import { withModules } from "./modules";
 import { expect, test } from "./panel";
 
-declare const modules: typeof import("../web/chat/paging") &
-  typeof import("../web/chat/process-panel") &
-  typeof import("../web/chat/process-wiring") &
-  typeof import("../web/chat/turns") &
+declare const modules: typeof import("../web/chat/conversation/paging") &
+  typeof import("../web/chat/steps/panel") &
+  typeof import("../web/chat/steps/wiring") &
+  typeof import("../web/chat/message/turns") &
   typeof import("../web/core/keyed") &
   typeof import("../web/core/markup");
 
@@ -151,10 +151,10 @@ const notes = (count: number, first = 0) =>
 
 async function openPanel(page: Page): Promise<void> {
   const names = [
-    "chat/paging",
-    "chat/process-panel",
-    "chat/process-wiring",
-    "chat/turns",
+    "chat/conversation/paging",
+    "chat/steps/panel",
+    "chat/steps/wiring",
+    "chat/message/turns",
     "core/keyed",
     "core/markup",
   ];

@@ -5,14 +5,14 @@ import { insideAndroidApp } from "./host-shells";
 import { withModules } from "./modules";
 import { expect, test } from "./panel";
 
-declare const modules: typeof import("../web/chat/bubble-menu") &
-  typeof import("../web/chat/quote-chip") &
-  typeof import("../web/chat/recall") &
+declare const modules: typeof import("../web/chat/message/menu") &
+  typeof import("../web/chat/composer/quote-chip") &
+  typeof import("../web/chat/message/recall") &
   typeof import("../web/core/copy") &
   typeof import("../web/core/markdown") &
   typeof import("../web/core/markup") &
   typeof import("../web/core/page") &
-  typeof import("../web/core/quotes");
+  typeof import("../web/chat/composer/quotes");
 
 const PICTURE =
   "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==";
@@ -21,14 +21,14 @@ const PICTURE =
 async function openConversation(page: Page): Promise<void> {
   await withModules(
     page,
-    "chat/bubble-menu",
-    "chat/quote-chip",
-    "chat/recall",
+    "chat/message/menu",
+    "chat/composer/quote-chip",
+    "chat/message/recall",
     "core/copy",
     "core/markdown",
     "core/markup",
     "core/page",
-    "core/quotes",
+    "chat/composer/quotes",
   );
   await page.goto("/#/changelog");
   await page.evaluate((picture) => {

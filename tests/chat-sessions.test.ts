@@ -5,7 +5,7 @@ import type { Page } from "@playwright/test";
 import { withModules } from "./modules";
 import { expect, test } from "./panel";
 
-declare const modules: typeof import("../web/chat/session-ids");
+declare const modules: typeof import("../web/chat/people/session-ids");
 
 const rail = (page: Page) => page.locator("#sess-list");
 const rowOf = (page: Page, title: string) => rail(page).getByRole("button", { name: title });
@@ -280,7 +280,7 @@ test("the chip names the program and the model that answer", async ({ page, daem
 });
 
 test("ids hold any agent's name, and no other text passes for one", async ({ page }) => {
-  await withModules(page, "chat/session-ids");
+  await withModules(page, "chat/people/session-ids");
   await page.goto("/");
   const agents = ["__vozud__", "ag_译者", "ag_a:b/c", "ag_ag_x", "ag_😀"];
   const back = await page.evaluate(

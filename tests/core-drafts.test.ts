@@ -4,13 +4,13 @@ import type { Page } from "@playwright/test";
 import { withModules } from "./modules";
 import { expect, test } from "./panel";
 
-declare const modules: typeof import("../web/core/drafts") &
+declare const modules: typeof import("../web/chat/composer/drafts") &
   typeof import("../web/core/markup") &
   typeof import("../web/core/page") &
   typeof import("../web/core/typing");
 
 test.beforeEach(async ({ page }) => {
-  await withModules(page, "core/drafts", "core/markup", "core/page", "core/typing");
+  await withModules(page, "chat/composer/drafts", "core/markup", "core/page", "core/typing");
   await page.goto("/#/changelog");
 });
 

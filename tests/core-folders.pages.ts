@@ -2,9 +2,9 @@
 // that others call by name.
 
 import { route } from "../web/core/address";
-import { boot } from "../web/core/boot";
 import { callUp } from "../web/core/by-name";
 import { folder } from "../web/core/folders";
+import { boot } from "../web/core/frame/boot";
 import { draw, html } from "../web/core/markup";
 import { $view } from "../web/core/page";
 import { mShell } from "../web/core/phone-frame";

@@ -2,20 +2,20 @@
 
 import { route } from "../web/core/address";
 import { attempt } from "../web/core/asking";
-import { boot } from "../web/core/boot";
 import { btn } from "../web/core/buttons";
 import { type Exposed, expose } from "../web/core/by-name";
 import { api } from "../web/core/daemon";
-import { openBox } from "../web/core/dialogs";
-import { closeDrawer, openDrawer } from "../web/core/drawer";
 import { formLine } from "../web/core/forms";
+import { boot } from "../web/core/frame/boot";
 import { isMobileMode } from "../web/core/layout";
 import { html, type Markup } from "../web/core/markup";
 import { openPage } from "../web/core/pages";
-import { mCloseSheet, mSheet } from "../web/core/phone-sheets";
 import { listRow, rowList } from "../web/core/pieces";
 import { refreshPage } from "../web/core/redraw";
 import { show } from "../web/core/show";
+import { openBox } from "../web/core/surfaces/dialogs";
+import { closeDrawer, openDrawer } from "../web/core/surfaces/drawer";
+import { mCloseSheet, mSheet } from "../web/core/surfaces/phone-sheets";
 import { rail, routes } from "../web/routes";
 
 const DAYS = Array.from({ length: 60 }, (_, i) => `第 ${i + 1} 天`);

@@ -8,7 +8,7 @@ import { expect, test } from "./panel";
 declare const modules: typeof import("../web/core/inspect/log-drawer") &
   typeof import("../web/core/inspect/lake-drawer") &
   typeof import("../web/core/inspect/diff") &
-  typeof import("../web/core/drawer") &
+  typeof import("../web/core/surfaces/drawer") &
   typeof import("../web/core/inspect/wiki-changes");
 
 const body = (page: Page) => page.locator("#drawer-body");
@@ -20,7 +20,7 @@ test.beforeEach(async ({ page }) => {
     "core/inspect/log-drawer",
     "core/inspect/lake-drawer",
     "core/inspect/diff",
-    "core/drawer",
+    "core/surfaces/drawer",
     "core/inspect/wiki-changes",
   );
   await page.goto("/#/matters");

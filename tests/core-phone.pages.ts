@@ -1,15 +1,15 @@
 // Phone pages that only the tests have, beside the panel's own. They use the frame the way every phone page does.
 
 import { route } from "../web/core/address";
-import { boot } from "../web/core/boot";
 import { byName } from "../web/core/by-name";
 import { api } from "../web/core/daemon";
+import { boot } from "../web/core/frame/boot";
 import { draw, html } from "../web/core/markup";
 import { viewGuard } from "../web/core/page";
 import { mBell, mErr, mShell, mTopTint } from "../web/core/phone-frame";
-import { mConfirm, mSheet } from "../web/core/phone-sheets";
 import { fit } from "../web/core/shape";
 import { mSpin } from "../web/core/snapshots";
+import { mConfirm, mSheet } from "../web/core/surfaces/phone-sheets";
 import { rail, routes } from "../web/routes";
 
 const pages = [

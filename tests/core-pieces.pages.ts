@@ -1,11 +1,10 @@
 // A page that only the tests have: every shared piece, the way pages put them together, with names that are too long.
 
 import { route } from "../web/core/address";
-import { boot } from "../web/core/boot";
 import { btn, iconBtn } from "../web/core/buttons";
 import { type Exposed, expose, theValue } from "../web/core/by-name";
-import { openDrawer } from "../web/core/drawer";
 import { choicePair, formLine, openingChoice, settingRow, stepsBar, theTick } from "../web/core/forms";
+import { boot } from "../web/core/frame/boot";
 import { draw, html, type Markup } from "../web/core/markup";
 import {
   choiceChips,
@@ -35,6 +34,7 @@ import {
   workCard,
   workStep,
 } from "../web/core/pieces";
+import { openDrawer } from "../web/core/surfaces/drawer";
 import { rail, routes } from "../web/routes";
 
 const LONG = "Weekend trail conditions along the whole northern ridge";

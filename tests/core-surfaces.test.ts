@@ -5,9 +5,9 @@ import type { Page } from "@playwright/test";
 import { withModules } from "./modules";
 import { expect, test } from "./panel";
 
-declare const modules: typeof import("../web/core/dialogs") &
-  typeof import("../web/core/drawer") &
-  typeof import("../web/core/layers") &
+declare const modules: typeof import("../web/core/surfaces/dialogs") &
+  typeof import("../web/core/surfaces/drawer") &
+  typeof import("../web/core/surfaces/layers") &
   typeof import("../web/core/markup") &
   typeof import("../web/core/panel-actions");
 declare const answers: unknown[];
@@ -16,7 +16,13 @@ declare const viewer: { open(id: string): void; close(id: string): void };
 
 /** Opens the panel on a page that was reached from another one, so that a step back too many would show. */
 async function openPanel(page: Page): Promise<void> {
-  await withModules(page, "core/dialogs", "core/drawer", "core/layers", "core/markup");
+  await withModules(
+    page,
+    "core/surfaces/dialogs",
+    "core/surfaces/drawer",
+    "core/surfaces/layers",
+    "core/markup",
+  );
   await page.goto("/#/wiki");
   await page.locator("#nav-scenes").click();
   await expect(page).toHaveURL(/#\/scenes$/);

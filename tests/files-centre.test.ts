@@ -2,7 +2,7 @@
 // happen, and however many there are.
 
 import type { Page } from "@playwright/test";
-import type {} from "../web/chat/badges";
+import type {} from "../web/chat/people/badges";
 import type { Named } from "../web/core/by-name";
 import type { Daemon } from "./daemon";
 import { desktop, expect, phone, test } from "./panel";

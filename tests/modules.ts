@@ -1,8 +1,8 @@
 // Lets a test call functions that no page calls by name: the panel as it is built, with some of its modules in reach
 // as the global `modules`.
 //
-//   declare const modules: typeof import("../web/core/dialogs");
-//   await withModules(page, "core/dialogs");
+//   declare const modules: typeof import("../web/core/surfaces/dialogs");
+//   await withModules(page, "core/surfaces/dialogs");
 //   await page.goto("/");
 //   await page.evaluate(() => modules.uiConfirm({ title: "?" }));
 

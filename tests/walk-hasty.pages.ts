@@ -1,15 +1,15 @@
 // A page that only the tests have, with the faults that hasty owners find, each beside the same thing done well.
 
 import { route } from "../web/core/address";
-import { boot } from "../web/core/boot";
 import { btn } from "../web/core/buttons";
 import { type Exposed, expose } from "../web/core/by-name";
 import { api } from "../web/core/daemon";
-import { openBox } from "../web/core/dialogs";
+import { boot } from "../web/core/frame/boot";
 import { draw, element, html } from "../web/core/markup";
 import { $view, viewGuard } from "../web/core/page";
 import { openPage } from "../web/core/pages";
 import { show } from "../web/core/show";
+import { openBox } from "../web/core/surfaces/dialogs";
 import { rail, routes } from "../web/routes";
 
 const send = () => void fetch("/api/diary", { method: "POST", body: String(Math.random()) });

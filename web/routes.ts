@@ -1,15 +1,15 @@
 // Every address of the panel, once: what it shows on the desktop and on the phone, and which entry of the rail
 // it lights. The first route that matches and has a page for the layout draws.
 
-import { viewFriends } from "./chat/page";
-import { mChatConv } from "./chat/phone-dispatch";
-import { mChat } from "./chat/phone-home";
-import { viewSession } from "./chat/session-window";
+import { viewFriends } from "./chat/pages/desktop";
+import { mChatConv } from "./chat/pages/phone-dispatch";
+import { mChat } from "./chat/pages/phone-home";
+import { viewSession } from "./chat/sidebar/session-window";
 import { chat, VOZUD } from "./chat/state";
 import { route } from "./core/address";
 import { byName } from "./core/by-name";
 import { folder } from "./core/folders";
-import type { RailEntries } from "./core/rail";
+import type { RailEntries } from "./core/frame/rail";
 
 export const rail: RailEntries = {
   main: [
@@ -29,8 +29,8 @@ export const rail: RailEntries = {
   notices: { route: "proposals", address: "#/proposals", label: "消息中心", icon: "bell" },
 };
 
-folder(() => import("./core/search"), "gsOpen", "gsToggle");
-folder(() => import("./chat/failed-sends"));
+folder(() => import("./core/search/palette"), "gsOpen", "gsToggle");
+folder(() => import("./chat/message/failed-sends"));
 folder(() => import("./connections/local/picker"), "wxiOpen", "wxiImpOpen");
 folder(() => import("./files/viewer"), "openFile");
 folder(() => import("./files/share"), "mdShareOpen", "fileViewerShare");

@@ -5,12 +5,12 @@ import { attempt, lastWish } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { uiConfirm } from "../core/dialogs";
 import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html } from "../core/markup";
 import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
+import { uiConfirm } from "../core/surfaces/dialogs";
 import { account, bvFmtCny, bvLoadStatus, bvSourceOf, isSource, type Source } from "./early";
 import { bvKeyTail } from "./money";
 import {

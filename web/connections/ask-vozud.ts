@@ -1,6 +1,6 @@
 // Begins a talk with the Vozud about something that it is to set up. The owner finishes the sentence and sends it.
 
-import { ownComposer } from "../chat/share-in";
+import { ownComposer } from "../chat/composer/share-in";
 import { type Exposed, expose } from "../core/by-name";
 
 export async function _askAgentInChat(text: string): Promise<void> {

@@ -2,7 +2,7 @@
 // folders that may not import the folder of the function (calls go up by name, imports only go down).
 //
 //   export const on = expose({ sessOpen });                 // at the foot of the file that owns sessOpen
-//   declare module "../core/by-name" {
+//   declare module "./by-name" {
 //     interface Named extends Exposed<typeof on> {}
 //   }
 //

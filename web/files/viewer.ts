@@ -6,9 +6,9 @@
 import { cross } from "../core/buttons";
 import { callUp, type Exposed, expose } from "../core/by-name";
 import { icon } from "../core/icons";
-import { type Layer, openLayer } from "../core/layers";
 import { draw, element, html, type Markup } from "../core/markup";
 import { addSheet } from "../core/sheets";
+import { type Layer, openLayer } from "../core/surfaces/layers";
 import { mdShareAvailable } from "./can-share";
 import { on as cards } from "./cards";
 import { wireGestures } from "./gestures";

@@ -1,16 +1,16 @@
 // The foot of a conversation with a friend: who answers them, the owner's Vozud or the owner, and what the owner writes in.
 // While the Vozud answers, or before the friend has accepted, nothing can be written, and the composer says why.
 
-import { A2A_DIRECT_LOCK_MSG, on as contacts } from "../chat/contact-actions";
-import { type Composer, redrawConversation, refreshConversation } from "../chat/conversation";
-import { chatEmojiBtnHTML } from "../chat/emoji";
-import { FRIEND_WAIT_MSG, on as status } from "../chat/peer-status";
-import { phoneComposerBuilt, phoneComposerHTML } from "../chat/phone-composer";
-import { chatFileBtnHTML, chatImgBtnHTML, chatImgRenderTray, chatImgWire } from "../chat/tray";
+import { chatDraftKey } from "../chat/composer/drafts";
+import { chatEmojiBtnHTML } from "../chat/composer/emoji";
+import { phoneComposerBuilt, phoneComposerHTML } from "../chat/composer/phone";
+import { chatFileBtnHTML, chatImgBtnHTML, chatImgRenderTray, chatImgWire } from "../chat/composer/tray";
+import { type Composer, redrawConversation, refreshConversation } from "../chat/conversation/view";
+import { A2A_DIRECT_LOCK_MSG, on as contacts } from "../chat/people/contact-actions";
+import { FRIEND_WAIT_MSG, on as status } from "../chat/people/peer-status";
 import { attempt, lastWish } from "../core/asking";
 import { type Exposed, expose, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
-import { chatDraftKey } from "../core/drafts";
 import { theTick } from "../core/forms";
 import { type IconName, icon } from "../core/icons";
 import { isMobileMode } from "../core/layout";

@@ -1,23 +1,28 @@
 // A conversation with a friend, on the desktop and on the phone. The owner reads what the two Vozuds settle between them,
 // steps in personally, and hands back.
 
-import { a2aMarkPeerRead } from "../chat/badges";
-import { type ConversationKind, conversationView, redrawConversation } from "../chat/conversation";
-import { chatPeerFailRows, chatPeerFailSettle } from "../chat/failed-sends";
-import type { PlacedRow } from "../chat/latest-first";
-import { followLinkedMessage, wantedMessageQuery } from "../chat/linked-message";
-import { on as stopping } from "../chat/main-stop";
-import { bubbleRow, type MessageRow } from "../chat/message-row";
-import { _frPage, pagesOf } from "../chat/paging";
-import { friendWaitPillHTML, notMutualStripHTML, peerStatusLine, peerStatusOf } from "../chat/peer-status";
-import { ProcessPanel } from "../chat/process-panel";
-import { PP_PRIVACY, procHeadHTML, procLiveKey, procSinceOf, procVoiceTag } from "../chat/process-wiring";
-import { chatRecallWinSet } from "../chat/recall";
-import { waitingDots } from "../chat/streaming";
+import { chatDraftKey } from "../chat/composer/drafts";
+import type { PlacedRow } from "../chat/conversation/latest-first";
+import { followLinkedMessage, wantedMessageQuery } from "../chat/conversation/linked-message";
+import { _frPage, pagesOf } from "../chat/conversation/paging";
+import { type ConversationKind, conversationView, redrawConversation } from "../chat/conversation/view";
+import { chatPeerFailRows, chatPeerFailSettle } from "../chat/message/failed-sends";
+import { chatRecallWinSet } from "../chat/message/recall";
+import { bubbleRow, type MessageRow } from "../chat/message/row";
+import { waitingDots } from "../chat/message/streaming";
+import { a2aMarkPeerRead } from "../chat/people/badges";
+import {
+  friendWaitPillHTML,
+  notMutualStripHTML,
+  peerStatusLine,
+  peerStatusOf,
+} from "../chat/people/peer-status";
+import { ProcessPanel } from "../chat/steps/panel";
+import { PP_PRIVACY, procHeadHTML, procLiveKey, procSinceOf, procVoiceTag } from "../chat/steps/wiring";
+import { on as stopping } from "../chat/vozud/stop";
 import { iconBtn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { chatDraftKey } from "../core/drafts";
 import { icon } from "../core/icons";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { fit } from "../core/shape";

@@ -2,7 +2,7 @@
 // everything else of this folder loads with its pages.
 
 import "./reminders/card";
-import { agentRows } from "../chat/list-rows";
+import { agentRows } from "../chat/list/rows";
 import { chat } from "../chat/state";
 import { type Exposed, expose } from "../core/by-name";
 import { html, type Markup } from "../core/markup";

@@ -1,22 +1,22 @@
 // One message of a conversation with a friend as a row. Who speaks can always be told: the friend stands on the left, the
 // owner on the right, and what a Vozud wrote for either of them says so above its bubble.
 
-import { accountState, bvErrorCardHTML } from "../chat/account-cards";
-import { face } from "../chat/avatars";
-import { on as contacts } from "../chat/contact-actions";
-import type { PlacedRow } from "../chat/latest-first";
-import { bubbleRow, metaLine } from "../chat/message-row";
-import { notMutualUndelivHTML } from "../chat/peer-status";
-import { chatAttBubbleInner, chatAttOfGroupMsg } from "../chat/people-attachments";
-import { procVoiceTag } from "../chat/process-wiring";
-import { chatRecallAttr, chatRecalledHTML } from "../chat/recall";
-import { chatTimeSep } from "../chat/time-marks";
-import { msgTraceHTML } from "../chat/turns";
+import { chatQuoteHTML } from "../chat/composer/quotes";
+import type { PlacedRow } from "../chat/conversation/latest-first";
+import { chatTimeSep } from "../chat/conversation/time-marks";
+import { chatAttBubbleInner, chatAttOfGroupMsg } from "../chat/message/people-attachments";
+import { chatRecallAttr, chatRecalledHTML } from "../chat/message/recall";
+import { bubbleRow, metaLine } from "../chat/message/row";
+import { msgTraceHTML } from "../chat/message/turns";
+import { face } from "../chat/people/avatars";
+import { on as contacts } from "../chat/people/contact-actions";
+import { notMutualUndelivHTML } from "../chat/people/peer-status";
+import { procVoiceTag } from "../chat/steps/wiring";
+import { accountState, bvErrorCardHTML } from "../chat/vozud/account-cards";
 import { collapseB64, fmtDay } from "../core/format";
 import { icon } from "../core/icons";
 import { mdActivity } from "../core/markdown";
 import { html, type Markup, nothing } from "../core/markup";
-import { chatQuoteHTML } from "../core/quotes";
 import { isMissionStep, missionCard, missionChip, missionStep } from "./mission-cards";
 import type { FriendConversation, FriendMessage } from "./records";
 

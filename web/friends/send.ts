@@ -1,12 +1,20 @@
 // What the owner says to a friend in person. Their Vozud is out of the conversation then.
 
-import { redrawConversation, refreshConversation } from "../chat/conversation";
-import { chatPeerFailNote, chatPeerSend } from "../chat/failed-sends";
-import type { PlacedRow } from "../chat/latest-first";
-import { FRIEND_WAIT_MSG } from "../chat/peer-status";
-import { arrived, depart, giveBack, rowsSaidTo, type Sentence, saidTo, settle } from "../chat/sentences";
+import { chatDraftSent } from "../chat/composer/drafts";
+import type { PlacedRow } from "../chat/conversation/latest-first";
+import { redrawConversation, refreshConversation } from "../chat/conversation/view";
+import { chatPeerFailNote, chatPeerSend } from "../chat/message/failed-sends";
+import {
+  arrived,
+  depart,
+  giveBack,
+  rowsSaidTo,
+  type Sentence,
+  saidTo,
+  settle,
+} from "../chat/message/sentences";
+import { FRIEND_WAIT_MSG } from "../chat/people/peer-status";
 import { type ApiError, api } from "../core/daemon";
-import { chatDraftSent } from "../core/drafts";
 import { toast } from "../core/feedback";
 import { timeOf } from "../core/format";
 import { pageAfter } from "../core/page";

@@ -2,30 +2,28 @@
 // the owner's Vozud and agents, on the left under their names. Those who are at work show below, each with steps, clock and
 // stop of their own.
 
-import { accountState, bvErrorCardHTML } from "../chat/account-cards";
-import { face, ME, SELF } from "../chat/avatars";
-import { markRead } from "../chat/badges";
-import { on as contacts } from "../chat/contact-actions";
+import { chatDraftKey } from "../chat/composer/drafts";
+import { chatEmojiBtnHTML } from "../chat/composer/emoji";
+import { phoneComposerBuilt, phoneComposerHTML } from "../chat/composer/phone";
+import { chatGroupPost } from "../chat/composer/posting";
+import { chatQuoteHTML } from "../chat/composer/quotes";
+import { chatFailBusy, chatFailHTML, chatFailKind, chatFailToast } from "../chat/composer/send-failures";
+import { chatFileBtnHTML, chatImgBtnHTML, chatImgRenderTray, chatImgWire } from "../chat/composer/tray";
+import type { PlacedRow } from "../chat/conversation/latest-first";
+import { followLinkedMessage, wantedMessageQuery } from "../chat/conversation/linked-message";
+import { _grPage, pagesOf } from "../chat/conversation/paging";
+import { chatDaySep } from "../chat/conversation/time-marks";
 import {
   type Composer,
   type ConversationKind,
   conversationView,
   redrawConversation,
   refreshConversation,
-} from "../chat/conversation";
-import { chatEmojiBtnHTML } from "../chat/emoji";
-import { groupMergeBatches } from "../chat/group-batches";
-import type { PlacedRow } from "../chat/latest-first";
-import { followLinkedMessage, wantedMessageQuery } from "../chat/linked-message";
-import { bubbleRow, metaLine } from "../chat/message-row";
-import { _grPage, pagesOf } from "../chat/paging";
-import { chatAttOfGroupMsg, chatAttsBubbleInner } from "../chat/people-attachments";
-import { phoneComposerBuilt, phoneComposerHTML } from "../chat/phone-composer";
-import { mConversation } from "../chat/phone-page";
-import { chatGroupPost } from "../chat/posting";
-import { procHeadHTML, procVoiceTag } from "../chat/process-wiring";
-import { chatRecallAttr, chatRecalledHTML, chatRecallWinSet } from "../chat/recall";
-import { chatFailBusy, chatFailHTML, chatFailKind, chatFailToast } from "../chat/send-failures";
+} from "../chat/conversation/view";
+import { groupMergeBatches } from "../chat/message/group-batches";
+import { chatAttOfGroupMsg, chatAttsBubbleInner } from "../chat/message/people-attachments";
+import { chatRecallAttr, chatRecalledHTML, chatRecallWinSet } from "../chat/message/recall";
+import { bubbleRow, metaLine } from "../chat/message/row";
 import {
   arrived,
   depart,
@@ -34,16 +32,19 @@ import {
   type Sentence,
   sayAgain,
   showRefused,
-} from "../chat/sentences";
+} from "../chat/message/sentences";
+import { waitingDots } from "../chat/message/streaming";
+import { liveTracesHTML, msgTraceHTML } from "../chat/message/turns";
+import { mConversation } from "../chat/pages/phone-conversation";
+import { face, ME, SELF } from "../chat/people/avatars";
+import { markRead } from "../chat/people/badges";
+import { on as contacts } from "../chat/people/contact-actions";
 import { chat } from "../chat/state";
-import { waitingDots } from "../chat/streaming";
-import { chatDaySep } from "../chat/time-marks";
-import { chatFileBtnHTML, chatImgBtnHTML, chatImgRenderTray, chatImgWire } from "../chat/tray";
-import { liveTracesHTML, msgTraceHTML } from "../chat/turns";
+import { procHeadHTML, procVoiceTag } from "../chat/steps/wiring";
+import { accountState, bvErrorCardHTML } from "../chat/vozud/account-cards";
 import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
-import { chatDraftKey } from "../core/drafts";
 import { messageOf, toast } from "../core/feedback";
 import { collapseB64, fmtDay, fmtTime, trunc } from "../core/format";
 import { icon, mIcon } from "../core/icons";
@@ -52,7 +53,6 @@ import { isMobileMode } from "../core/layout";
 import { mdActivity } from "../core/markdown";
 import { drawChanged, html, type Markup, nothing, type Part } from "../core/markup";
 import { statusPill } from "../core/pieces";
-import { chatQuoteHTML } from "../core/quotes";
 import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
 import { callSoon } from "../core/soon";

@@ -1,14 +1,13 @@
 // Founding a group: its name, the friends who come, its rules, and how others get in. A drawer on the desktop, a sheet on the
 // phone. The daemon recognises a request that comes twice, so trying again after a lost answer makes no second group.
 
-import { a2aOpenConv } from "../chat/page";
+import { a2aOpenConv } from "../chat/pages/desktop";
 import { type A2aData, FRIENDS } from "../chat/records";
 import { chat } from "../chat/state";
 import { attemptOn } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
-import { closeDrawer, openDrawer } from "../core/drawer";
 import { messageOf, toast } from "../core/feedback";
 import { formLine, openingChoice } from "../core/forms";
 import { icon } from "../core/icons";
@@ -16,9 +15,10 @@ import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
 import { reread } from "../core/page";
-import { mCloseSheet, mSheet } from "../core/phone-sheets";
 import { fit } from "../core/shape";
 import { show } from "../core/show";
+import { closeDrawer, openDrawer } from "../core/surfaces/drawer";
+import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
 import { keepsChoices } from "../core/unsaved";
 import { groupParseTags } from "./names";
 import {

@@ -1,12 +1,11 @@
 // Coming into a group by its link: the daemon finds its card, which says what is asked of whoever wants in. On the phone
 // a scanned code brings the link along.
 
-import { a2aOpenConv } from "../chat/page";
+import { a2aOpenConv } from "../chat/pages/desktop";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
-import { closeDrawer, openDrawer } from "../core/drawer";
 import { messageOf, toast } from "../core/feedback";
 import { formLine } from "../core/forms";
 import { icon } from "../core/icons";
@@ -14,8 +13,9 @@ import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup, nothing } from "../core/markup";
 import { reread } from "../core/page";
-import { mCloseSheet, mSheet } from "../core/phone-sheets";
 import { fit, type Shaped } from "../core/shape";
+import { closeDrawer, openDrawer } from "../core/surfaces/drawer";
+import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
 
 const RESOLVED = {
   resolve: {

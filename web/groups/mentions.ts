@@ -2,9 +2,8 @@
 // moment later, from all of them. What is sent is plain text; every Vozud looks for its own name. This device remembers whom
 // the owner calls most.
 
-import { on as contacts } from "../chat/contact-actions";
-import { a2aOpenConv } from "../chat/page";
-import { openPopover, type Popover } from "../chat/popover";
+import { a2aOpenConv } from "../chat/pages/desktop";
+import { on as contacts } from "../chat/people/contact-actions";
 import { chat } from "../chat/state";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -14,6 +13,7 @@ import { isMobileMode } from "../core/layout";
 import { element, html } from "../core/markup";
 import { dict, fit } from "../core/shape";
 import { stored } from "../core/stored";
+import { openPopover, type Popover } from "../core/surfaces/popover";
 import { chatAutoGrow, isComposing } from "../core/typing";
 import { groupShortFp } from "./names";
 import type { GroupView } from "./records";

@@ -4,15 +4,15 @@
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { noticeAddress } from "../core/deep-links";
 import { messageOf, toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
+import { noticeAddress } from "../core/frame/deep-links";
+import { refreshPendingBadge } from "../core/frame/rail";
 import { icon } from "../core/icons";
 import { isMobileMode } from "../core/layout";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { openPage } from "../core/pages";
 import { refreshMBell } from "../core/phone-frame";
-import { refreshPendingBadge } from "../core/rail";
 import { fit } from "../core/shape";
 import { show } from "../core/show";
 import { INBOX, type Inbox, type Notice } from "./records";

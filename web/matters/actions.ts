@@ -2,7 +2,6 @@
 // action opens a line of its own, at the head of the open matter or below its row in the list, one at a time. What is
 // typed there is kept here until it has arrived or is called off, so that no redraw and no other action can lose it.
 
-import { closeMenu, openMenu } from "../chat/popover";
 import { mGo } from "../core/back-stack";
 import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, theEvent, theValue } from "../core/by-name";
@@ -14,6 +13,7 @@ import { isMobileMode } from "../core/layout";
 import { html, type Markup, type Part } from "../core/markup";
 import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
+import { closeMenu, openMenu } from "../core/surfaces/popover";
 import { keepsWords } from "../core/unsaved";
 import type { Matter } from "./records";
 import { addressOf, isCandidate, matterGet, matters, pathOf, redrawMatters, setOpen, topOf } from "./state";

@@ -5,7 +5,7 @@ import { attempt } from "../core/asking";
 import { byName } from "../core/by-name";
 import { type ApiError, api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
-import { refreshPendingBadge } from "../core/rail";
+import { refreshPendingBadge } from "../core/frame/rail";
 import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
 import { keepsWords } from "../core/unsaved";

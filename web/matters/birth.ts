@@ -1,7 +1,7 @@
 // Why a matter exists: the words that led to it, who opened it and how that was checked. One choice for all matters says
 // whether it stands open.
 
-import { ProcessPanel } from "../chat/process-panel";
+import { ProcessPanel } from "../chat/steps/panel";
 import { type Exposed, expose } from "../core/by-name";
 import { fmtHM, timeOf } from "../core/format";
 import { icon } from "../core/icons";

@@ -2,8 +2,8 @@
 // start, since the conversation is. What has become of a question is marked on its message in place, and an action that
 // belongs to no matter is decided on a card below the words, which is loaded when there is one.
 
-import { a2aSendVozud } from "../chat/main-desktop";
-import { mSendVozud } from "../chat/phone-main";
+import { a2aSendVozud } from "../chat/pages/desktop-vozud";
+import { mSendVozud } from "../chat/pages/phone-vozud";
 import type { OwnerMsg } from "../chat/records";
 import { mGo } from "../core/back-stack";
 import { byName, type Exposed, expose, theElement, theEvent } from "../core/by-name";

@@ -1,7 +1,7 @@
 // The run that works on the open matter, step by step, for as long as it goes on. Its record stands in the history
 // afterwards; the matter is then read again.
 
-import { ProcessPanel } from "../chat/process-panel";
+import { ProcessPanel } from "../chat/steps/panel";
 import { api } from "../core/daemon";
 import type { Row } from "../core/keyed";
 import { t } from "../core/labels";

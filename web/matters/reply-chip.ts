@@ -1,10 +1,10 @@
 // The owner answers a matter from the main chat: a chip above the text shows which, and the next sentence carries it
 // along, quoted, so that the Vozud knows what it is about.
 
+import { chatQuotePrefix } from "../chat/composer/quotes";
 import { type Exposed, expose } from "../core/by-name";
 import { icon } from "../core/icons";
 import { element, html } from "../core/markup";
-import { chatQuotePrefix } from "../core/quotes";
 
 /** The question of a matter that the next sentence answers. */
 export interface Answered {

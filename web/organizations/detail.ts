@@ -1,7 +1,6 @@
 // One organization, once it is certain that it is still the one that was joined: its own page, or what it shares when it has
 // none, with the agent's work beside it.
 
-import { closeMenu, openMenu } from "../chat/popover";
 import { btn, press } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -10,6 +9,7 @@ import { draw, html, type Markup } from "../core/markup";
 import { section } from "../core/pages";
 import { listRow, rowList } from "../core/pieces";
 import { fit } from "../core/shape";
+import { closeMenu, openMenu } from "../core/surfaces/popover";
 import { ORGANIZATION_LIST } from "./addresses";
 import { organizationMonitorAuthorization, organizationMountFrame } from "./frame/mount";
 import { organizationChatURL, on as sideChat } from "./frame/side-chat";

@@ -4,11 +4,11 @@
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { openBox } from "../core/dialogs";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { draw, html } from "../core/markup";
 import { onPageEnd } from "../core/page";
+import { openBox } from "../core/surfaces/dialogs";
 import { ORGANIZATION_LIST, organizationNavigate } from "./addresses";
 import { organizationStopFrame } from "./frame/stop";
 import { stateHTML, workingHTML } from "./look";

@@ -3,15 +3,15 @@
 
 import { btn, leaves } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { openBox } from "../core/dialogs";
 import { messageOf, toast } from "../core/feedback";
 import { daysAgo, fmtHM, fmtTime, timeOf } from "../core/format";
 import { host } from "../core/host";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { draw, html, type Markup, replace } from "../core/markup";
-import { mSheet } from "../core/phone-sheets";
 import { listRow, rowList, statusPill } from "../core/pieces";
+import { openBox } from "../core/surfaces/dialogs";
+import { mSheet } from "../core/surfaces/phone-sheets";
 import { type MeansKind, QZBio, type SignInMeans } from "./biometrics";
 
 export const bioSubHTML = (): Markup => html`<span id="me-bio-sub">${QZBio.quickStatus()}</span>`;

@@ -4,10 +4,10 @@
 import { attempt } from "../core/asking";
 import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { uiConfirm } from "../core/dialogs";
 import { host } from "../core/host";
 import { t } from "../core/labels";
 import { html } from "../core/markup";
+import { uiConfirm } from "../core/surfaces/dialogs";
 
 const FIRST_RUN = "/onboarding.html";
 

@@ -3,8 +3,8 @@
 
 import { BRAIN_CONFIG } from "../billing/records";
 import { api } from "../core/daemon";
+import { distillRing } from "../core/frame/rail";
 import { draw, html, type Markup } from "../core/markup";
-import { distillRing } from "../core/rail";
 import { fit } from "../core/shape";
 import { MODELS_VIEW } from "./brain/records";
 

@@ -2,12 +2,12 @@
 // is closed, and which version the phone's app has.
 
 import { type Exposed, expose } from "../core/by-name";
-import { openBox } from "../core/dialogs";
 import { type AndroidApp, host } from "../core/host";
 import { icon } from "../core/icons";
 import { html, type Markup } from "../core/markup";
 import { fit, oneOf } from "../core/shape";
 import { addSheet } from "../core/sheets";
+import { openBox } from "../core/surfaces/dialogs";
 import sheet from "./close-window.css" with { type: "text" };
 
 export const CLOSE_ACTIONS = { ask: "每次询问", minimize: "最小化到托盘", quit: "退出澄枢" };

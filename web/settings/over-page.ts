@@ -2,11 +2,11 @@
 // come later (`show` fills the body).
 
 import { attempt, attemptOn } from "../core/asking";
-import { closeDrawer, openDrawer } from "../core/drawer";
-import { closeSaved } from "../core/layers";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
-import { mCloseSheet, mSheet } from "../core/phone-sheets";
+import { closeDrawer, openDrawer } from "../core/surfaces/drawer";
+import { closeSaved } from "../core/surfaces/layers";
+import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
 
 export interface OverPage {
   readonly title: Markup;

@@ -1,7 +1,7 @@
 // "我的": who the owner's Vozud is, and below that every setting, in groups. On the desktop the groups stand beside the
 // rows of the chosen one; on the phone each has a page.
 
-import { face, SELF } from "../chat/avatars";
+import { face, SELF } from "../chat/people/avatars";
 import { wxLoadRow } from "../connections/bot/row";
 import { currentAddress } from "../core/address";
 import { btn, press } from "../core/buttons";

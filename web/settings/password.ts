@@ -4,13 +4,13 @@
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
-import { openBox } from "../core/dialogs";
 import { messageOf, toast } from "../core/feedback";
+import { refreshDefaultPwdMark } from "../core/frame/password-mark";
 import { t } from "../core/labels";
 import { html, type Markup } from "../core/markup";
-import { refreshDefaultPwdMark } from "../core/password-mark";
-import { mCloseSheet, mSheet } from "../core/phone-sheets";
 import { chatSendErrorIsDefinite } from "../core/sent";
+import { openBox } from "../core/surfaces/dialogs";
+import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
 
 const SHORTEST = 6;
 

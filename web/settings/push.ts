@@ -3,10 +3,10 @@
 import { bytesOf } from "../core/base64url";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { uiAlertModal } from "../core/dialogs";
 import { messageOf, toast } from "../core/feedback";
 import { html } from "../core/markup";
 import { fit } from "../core/shape";
+import { uiAlertModal } from "../core/surfaces/dialogs";
 
 const isApple = () => /iPhone|iPad|iPod/.test(navigator.userAgent);
 const isOnHomeScreen = () =>

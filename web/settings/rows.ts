@@ -1,14 +1,14 @@
 // Every row of the owner's page, group by group, in both layouts. A row leads to a page, opens something here, or holds a
 // switch that acts in place; what is behind a row may belong to any other folder.
 
-import { on as people } from "../chat/contact-actions";
+import { on as people } from "../chat/people/contact-actions";
 import { wxRowSubSpan } from "../connections/bot/row";
 import type { Act } from "../core/buttons";
 import { byName } from "../core/by-name";
+import { defaultPwdSubHTML } from "../core/frame/password-mark";
 import { host } from "../core/host";
 import type { IconName } from "../core/icons";
 import { html, Markup, type Part } from "../core/markup";
-import { defaultPwdSubHTML } from "../core/password-mark";
 import { mMeChip } from "../core/phone-frame";
 import { listRow, rowList } from "../core/pieces";
 import { callSoon } from "../core/soon";

@@ -3,11 +3,11 @@
 
 import { type Act, btn, cross, press } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
-import { openBox } from "../core/dialogs";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { openPage, section } from "../core/pages";
 import { listRow, rowList, statusPill } from "../core/pieces";
 import { show } from "../core/show";
+import { openBox } from "../core/surfaces/dialogs";
 import { chatEnterSends } from "../core/typing";
 import type { CapabilityProfile } from "../discover/capability-profile";
 import {

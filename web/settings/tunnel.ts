@@ -5,7 +5,6 @@ import { isWebAddress } from "../core/address";
 import { lastWish, latest } from "../core/asking";
 import { btn, press } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { confirmed } from "../core/confirmed";
 import { qzCopy } from "../core/copy";
 import { type ApiError, api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
@@ -17,6 +16,7 @@ import { draw, html, type Markup, nothing } from "../core/markup";
 import { statusPill, type Tone } from "../core/pieces";
 import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit, oneOf, type Shaped } from "../core/shape";
+import { confirmed } from "../core/surfaces/confirmed";
 
 /** `error` is the relay's explanation of a conflict. */
 export const TUNNEL = {

@@ -4,7 +4,6 @@
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
 import { ApiError, api, leavesOnce } from "../core/daemon";
-import { uiConfirm } from "../core/dialogs";
 import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
@@ -17,6 +16,7 @@ import {
   schemaNode,
 } from "../core/schema";
 import { fit } from "../core/shape";
+import { uiConfirm } from "../core/surfaces/dialogs";
 import { keepsWords } from "../core/unsaved";
 import { fillPane, takePane } from "./pane";
 import { LEVELS } from "./state";

@@ -3,7 +3,7 @@
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { icon } from "../core/icons";
 import { draw, html, type Markup } from "../core/markup";
-import { mCloseSheet, mSheet } from "../core/phone-sheets";
+import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
 import type { DiffLine, WikiUpdate } from "./records";
 import { type Face, WU, wuFind, wuMarkRead, wuMount, wuRender } from "./updates";
 import {

@@ -3,7 +3,6 @@
 import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { openBox } from "../../core/dialogs";
 import { messageOf, toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
 import { icon } from "../../core/icons";
@@ -11,8 +10,9 @@ import type { Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, nothing } from "../../core/markup";
-import { mCloseSheet, mSheet } from "../../core/phone-sheets";
 import { listRow } from "../../core/pieces";
+import { openBox } from "../../core/surfaces/dialogs";
+import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
 import { acctRead } from "../early";
 import { partsHTML, SyncProgress } from "../progress";
 import type { AccountStatus, VaultStatus } from "../records";

@@ -4,13 +4,13 @@
 import { attempt, attemptOn } from "../../core/asking";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { uiConfirm } from "../../core/dialogs";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { sayFor } from "../../core/phone-frame";
-import { mConfirm } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
+import { uiConfirm } from "../../core/surfaces/dialogs";
+import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { isOpen, refreshApp } from "../open-app";
 import { stillWaits } from "../still-waits";
 import { UNINSTALL_PLAN, type UninstallPlan } from "./records";

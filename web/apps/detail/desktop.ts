@@ -1,7 +1,6 @@
 // The page of one app on the desktop: what it is and how it stands, the run under way, what each workflow did run by run,
 // and beside that how far it has read its sources and what it is told to do.
 
-import { openMenu } from "../../chat/popover";
 import { btn, press } from "../../core/buttons";
 import { callUp, type Exposed, expose, theEvent } from "../../core/by-name";
 import { fmtTime, trunc } from "../../core/format";
@@ -14,6 +13,7 @@ import { $view } from "../../core/page";
 import { section, tabBar } from "../../core/pages";
 import { listRow, rowList, statusPill } from "../../core/pieces";
 import { loadSchema } from "../../core/schema";
+import { openMenu } from "../../core/surfaces/popover";
 import { homeAppBtnHTML } from "../host/home-app";
 import { on as controls } from "./controls";
 import { on as drawers } from "./drawers";

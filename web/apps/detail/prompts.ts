@@ -3,10 +3,10 @@
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { openDrawer } from "../../core/drawer";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html } from "../../core/markup";
+import { openDrawer } from "../../core/surfaces/drawer";
 import { refreshApp } from "../open-app";
 import { promptName } from "./flows";
 import type { Step } from "./records";

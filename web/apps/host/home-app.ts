@@ -4,13 +4,13 @@ import { PANEL_PAGE } from "../../core/address";
 import { attempt } from "../../core/asking";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { confirmed } from "../../core/confirmed";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, nothing } from "../../core/markup";
+import { confirmed } from "../../core/surfaces/confirmed";
 import { readHomeApp, refreshHomeAppEntry } from "../home-entry";
 import { refreshApp } from "../open-app";
 

@@ -1,12 +1,12 @@
 // Tags: giving them to an app, filtering by them, and on the desktop the menu that renames and deletes them.
 
-import { closeMenu, openMenu } from "../../chat/popover";
 import { press } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { uiConfirm, uiPrompt } from "../../core/dialogs";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
+import { uiConfirm, uiPrompt } from "../../core/surfaces/dialogs";
+import { closeMenu, openMenu } from "../../core/surfaces/popover";
 import { appsAllTags, appsTagsOf, appsView } from "./arrange";
 import { appsRenameTag, appsSaveTags, appsSetView } from "./preferences";
 

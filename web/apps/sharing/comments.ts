@@ -4,7 +4,6 @@
 import { attempt, latest } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { confirmed } from "../../core/confirmed";
 import { api } from "../../core/daemon";
 import { noAnswer, toast } from "../../core/feedback";
 import { isMobileMode } from "../../core/layout";
@@ -13,6 +12,7 @@ import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { listRow, statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { showFailure } from "../../core/show";
+import { confirmed } from "../../core/surfaces/confirmed";
 import { PUBLIC_STATS, type PublicShareStats, SHARE_COMMENT, type ShareComment } from "./records";
 
 export type { ShareComment } from "./records";

@@ -3,12 +3,12 @@
 
 import { btn, leaves } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { openBox } from "../../core/dialogs";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { section } from "../../core/pages";
-import { mSheet } from "../../core/phone-sheets";
+import { openBox } from "../../core/surfaces/dialogs";
+import { mSheet } from "../../core/surfaces/phone-sheets";
 import { blockHTML } from "./blocks";
 import { fsRenderList } from "./friends";
 import { fsRenderOrg } from "./organizations";

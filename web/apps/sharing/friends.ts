@@ -1,6 +1,6 @@
 // The friends who may open an app and see its live data. Granting needs remote access, taking back doesn't.
 
-import { face } from "../../chat/avatars";
+import { face } from "../../chat/people/avatars";
 import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";

@@ -4,12 +4,12 @@
 import { btn, cross, leaves } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { openBox } from "../../core/dialogs";
 import { drawLog, LOG, logRows } from "../../core/inspect/log-drawer";
 import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { every } from "../../core/page";
 import { fit } from "../../core/shape";
+import { openBox } from "../../core/surfaces/dialogs";
 import type { ShareOutcome } from "./records";
 
 const LOG_EVERY_MS = 1200;

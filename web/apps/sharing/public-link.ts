@@ -4,7 +4,6 @@
 import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { confirmed } from "../../core/confirmed";
 import { qzCopy } from "../../core/copy";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
@@ -12,6 +11,7 @@ import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { section } from "../../core/pages";
 import { fit } from "../../core/shape";
+import { confirmed } from "../../core/surfaces/confirmed";
 import { changeBlock, fillBlock } from "./blocks";
 import { fsPublicLoadComments, fsRefreshCounts, publicPath } from "./comments";
 import { PUBLIC_SHARE, type PublicShareState } from "./records";

@@ -3,7 +3,6 @@
 
 import { attempt } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { confirmed } from "../../core/confirmed";
 import { type ApiError, api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
@@ -11,6 +10,7 @@ import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
+import { confirmed } from "../../core/surfaces/confirmed";
 import { refreshApp } from "../open-app";
 import { stillWaits } from "../still-waits";
 import { isDone, type Progress, shareProgressOpen, whyNot } from "./progress";

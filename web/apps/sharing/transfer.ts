@@ -1,16 +1,16 @@
 // Handing the authorship of a published app to a friend, and taking over one that was offered.
 
-import { face } from "../../chat/avatars";
+import { face } from "../../chat/people/avatars";
 import { attempt } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { confirmed } from "../../core/confirmed";
 import { api } from "../../core/daemon";
-import { openBox, uiPrompt } from "../../core/dialogs";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup } from "../../core/markup";
 import { fit, type Shaped } from "../../core/shape";
+import { confirmed } from "../../core/surfaces/confirmed";
+import { openBox, uiPrompt } from "../../core/surfaces/dialogs";
 import { refreshApp } from "../open-app";
 import { stillWaits } from "../still-waits";
 import { TRANSFERRED } from "./records";

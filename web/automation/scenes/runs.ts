@@ -1,7 +1,7 @@
 // Runs of scenes, drawn into their messages in the conversation. The daemon moves them; the owner chooses, confirms, and
 // can stop them.
 
-import { waitingDots } from "../../chat/streaming";
+import { waitingDots } from "../../chat/message/streaming";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { type ApiError, api } from "../../core/daemon";

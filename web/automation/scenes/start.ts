@@ -1,10 +1,10 @@
 // Starting a scene. One that the daemon has picked becomes a run, which the conversation shows; one that everybody has
 // becomes an ordinary sentence to the Vozud.
 
-import { a2aSendVozud } from "../../chat/main-desktop";
-import { mConvNew } from "../../chat/phone-drawer";
-import { mSendVozud } from "../../chat/phone-main";
-import { sessNew } from "../../chat/session-window";
+import { a2aSendVozud } from "../../chat/pages/desktop-vozud";
+import { mSendVozud } from "../../chat/pages/phone-vozud";
+import { mConvNew } from "../../chat/sidebar/phone-drawer";
+import { sessNew } from "../../chat/sidebar/session-window";
 import { chat, VOZUD } from "../../chat/state";
 import { currentAddress } from "../../core/address";
 import { attempt } from "../../core/asking";

@@ -5,8 +5,6 @@ import { latest, onceIn } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { uiPrompt } from "../../core/dialogs";
-import { closeDrawer, openDrawer } from "../../core/drawer";
 import { messageOf, toast } from "../../core/feedback";
 import { daysAgo, fmtDay, fmtHM, fmtMs, fmtTime, timeOf } from "../../core/format";
 import { formLine } from "../../core/forms";
@@ -16,6 +14,8 @@ import { draw, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, reread } from "../../core/page";
 import { fit } from "../../core/shape";
 import { showOnce } from "../../core/show";
+import { uiPrompt } from "../../core/surfaces/dialogs";
+import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
 import { taskPath } from "./actions";
 import {
   CRON_PREVIEW,

@@ -3,13 +3,13 @@
 import { latest } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { openDrawer } from "../../core/drawer";
 import { noAnswer } from "../../core/feedback";
 import { fmtHM, fmtMs, fmtTimeSec, timeOf } from "../../core/format";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { statusPill, type Tone } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { showFailure, showOnce } from "../../core/show";
+import { openDrawer } from "../../core/surfaces/drawer";
 import { taskPath } from "./actions";
 import { CRON_RUNS, CRON_TASK_REPLY, type CronRun } from "./records";
 import { on as detail } from "./run-detail";

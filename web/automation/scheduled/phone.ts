@@ -9,10 +9,10 @@ import { theTick } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { openPage } from "../../core/pages";
-import { mCloseSheet, mConfirm, mSheet } from "../../core/phone-sheets";
 import { statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { show, showOnce } from "../../core/show";
+import { mCloseSheet, mConfirm, mSheet } from "../../core/surfaces/phone-sheets";
 import { deleteTask, enableTask, steerTask, taskPath } from "./actions";
 import {
   CRON_RUNS,

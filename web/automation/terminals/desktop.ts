@@ -4,7 +4,6 @@ import { chat } from "../../chat/state";
 import { latest } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { uiConfirm } from "../../core/dialogs";
 import { noAnswer } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
@@ -13,6 +12,7 @@ import { viewGuard } from "../../core/page";
 import { listRow, rowList, statusDot } from "../../core/pieces";
 import { agentRunnerLabel } from "../../core/runners";
 import { showFailure } from "../../core/show";
+import { uiConfirm } from "../../core/surfaces/dialogs";
 import type { AgentDir, AgentSession } from "./records";
 import {
   beginSession,

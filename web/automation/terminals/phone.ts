@@ -7,10 +7,10 @@ import { fmtTime } from "../../core/format";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { reread, viewGuard } from "../../core/page";
 import { openPage, section } from "../../core/pages";
-import { mCloseSheet, mConfirm, mSheet } from "../../core/phone-sheets";
 import { listRow, rowList, statusDot } from "../../core/pieces";
 import { runnerLabel } from "../../core/runners";
 import { show } from "../../core/show";
+import { mCloseSheet, mConfirm, mSheet } from "../../core/surfaces/phone-sheets";
 import type { AgentDir, AgentSession } from "./records";
 import {
   beginSession,

@@ -3,9 +3,9 @@
 
 import { cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { closeByMask, type Layer, openLayer } from "../../core/layers";
 import { isMobileMode } from "../../core/layout";
 import { drawChanged, element, html, type Markup, type Part } from "../../core/markup";
+import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
 import { cxLoad } from "./state";
 import "./look";
 

@@ -4,15 +4,15 @@
 import { mGo } from "../../core/back-stack";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { uiConfirm } from "../../core/dialogs";
 import { messageOf, toast } from "../../core/feedback";
 import { openLogDrawer } from "../../core/inspect/log-drawer";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
-import { mConfirm } from "../../core/phone-sheets";
 import { chatSendErrorIsDefinite } from "../../core/sent";
 import { fit } from "../../core/shape";
+import { uiConfirm } from "../../core/surfaces/dialogs";
+import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { collectorPath, isOpen, redrawCollector, redrawWhenBegun } from "./address";
 import { logChannel } from "./history";
 import { COLLECTED, RESET } from "./records";

@@ -1,7 +1,7 @@
 // The faces of WeChat contacts and groups: a letter on a colour, under the picture. The daemon has to dig each picture
 // out of WeChat's own files, so only those are asked for that show, and nobody's twice.
 
-import { a2aAvatarColor } from "../../chat/avatars";
+import { a2aAvatarColor } from "../../chat/people/avatars";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { html, type Markup, replace } from "../../core/markup";

@@ -3,13 +3,13 @@
 
 import { type Exposed, expose } from "../by-name";
 import { api } from "../daemon";
-import { openDrawer } from "../drawer";
 import { noAnswer } from "../feedback";
 import { fmtTime } from "../format";
 import { t } from "../labels";
 import { draw, html, type Markup } from "../markup";
 import { anything, dict, fit, type Shaped } from "../shape";
 import { showFailure } from "../show";
+import { openDrawer } from "../surfaces/drawer";
 
 const EVT_PAGE = 200;
 

@@ -3,7 +3,6 @@
 import { once } from "../asking";
 import { type Exposed, expose } from "../by-name";
 import { api } from "../daemon";
-import { drawerEvery, openDrawer } from "../drawer";
 import { noAnswer } from "../feedback";
 import { restBelow } from "../follow";
 import { fmtClock } from "../format";
@@ -12,6 +11,7 @@ import { drawRows, type Row } from "../keyed";
 import { html, type Markup } from "../markup";
 import { on as actions } from "../panel-actions";
 import { fit, type Shaped } from "../shape";
+import { drawerEvery, openDrawer } from "../surfaces/drawer";
 
 /** A log as the daemon answers it, the oldest line first. */
 export const LOG = [{ time: "", level: "", msg: "" }];

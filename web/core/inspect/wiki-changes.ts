@@ -3,12 +3,12 @@
 
 import { type Exposed, expose } from "../by-name";
 import { api } from "../daemon";
-import { openDrawer } from "../drawer";
 import { fmtTime } from "../format";
 import { t } from "../labels";
 import { draw, html, type Markup, nothing } from "../markup";
 import { fit, type Shaped } from "../shape";
 import { showOnce } from "../show";
+import { openDrawer } from "../surfaces/drawer";
 import { diffHTML, fileDiffHTML } from "./diff";
 import { LOG, type LogLine, logLineHTML } from "./log-drawer";
 

@@ -2,8 +2,8 @@
 
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { type Layer, openLayer } from "../../core/layers";
 import { draw, element, html, type Markup } from "../../core/markup";
+import { type Layer, openLayer } from "../../core/surfaces/layers";
 
 let layer: Layer | undefined;
 let sources: readonly string[] = [];

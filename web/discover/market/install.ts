@@ -3,14 +3,14 @@
 
 import { appAddedToast } from "../../apps/added-toast";
 import { api } from "../../core/daemon";
-import { openBox } from "../../core/dialogs";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html } from "../../core/markup";
-import { mConfirm } from "../../core/phone-sheets";
 import { chatSendErrorIsDefinite } from "../../core/sent";
 import { fit } from "../../core/shape";
+import { openBox } from "../../core/surfaces/dialogs";
+import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { MARKET_INSTALL, type MarketEntry, type MarketInstall, type Needs } from "./records";
 
 export interface InstallButton {

@@ -2,13 +2,13 @@
 
 import { btn, cross, leaves, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { openBox } from "../../core/dialogs";
 import { icon } from "../../core/icons";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 import { section } from "../../core/pages";
-import { mSheet, on as sheets } from "../../core/phone-sheets";
 import { rowList, statusDot, statusPill } from "../../core/pieces";
+import { openBox } from "../../core/surfaces/dialogs";
+import { mSheet, on as sheets } from "../../core/surfaces/phone-sheets";
 import { cardOf, type PlazaCard, shortPrint } from "./records";
 
 /** The letter and the name, with something below them. They lead to the Vozud's homepage when it has one. */

@@ -1,44 +1,45 @@
 // A conversation with one of the owner's named agents, on the desktop and on the phone. The owner gives it work there, also
 // while it is busy, and it reports back, also about what it did in a group that woke it.
 
-import { accountState, bvErrorCardHTML } from "../../chat/account-cards";
-import { agentReplyInner } from "../../chat/attachments";
-import { face } from "../../chat/avatars";
-import { markRead } from "../../chat/badges";
-import {
-  type ConversationKind,
-  conversationView,
-  redrawConversation,
-  refreshConversation,
-} from "../../chat/conversation";
-import { chatEmojiBtnHTML } from "../../chat/emoji";
-import { composerHostFill, composerHostHTML } from "../../chat/host-chip";
-import type { PlacedRow } from "../../chat/latest-first";
-import { bubbleRow, metaLine, ownerBubble } from "../../chat/message-row";
-import { chatPageApply, chatPageState, pagesOf } from "../../chat/paging";
-import { sessLockedAgent, sessPickBtnHTML, sessPickSync } from "../../chat/partner";
-import { phoneComposerBuilt, phoneComposerHTML } from "../../chat/phone-composer";
-import { mConversation } from "../../chat/phone-page";
-import { ProcessPanel } from "../../chat/process-panel";
-import { procHeadHTML, procLiveKey, procSinceOf } from "../../chat/process-wiring";
-import { arrived, depart, giveBack, inTurn, rowsSaidTo, type Sentence } from "../../chat/sentences";
-import { sessTitleFor } from "../../chat/session-ids";
-import { chat } from "../../chat/state";
-import { waitingDots } from "../../chat/streaming";
-import { chatTimeSep } from "../../chat/time-marks";
+import { chatDraftKey } from "../../chat/composer/drafts";
+import { chatEmojiBtnHTML } from "../../chat/composer/emoji";
+import { composerHostFill, composerHostHTML } from "../../chat/composer/host-chip";
+import { phoneComposerBuilt, phoneComposerHTML } from "../../chat/composer/phone";
+import { chatQuoteHTML } from "../../chat/composer/quotes";
 import {
   chatFileBtnHTML,
   chatImgBtnHTML,
   chatImgRenderTray,
   chatImgWire,
   chatOwnerAttPayload,
-} from "../../chat/tray";
-import { agentTurnProcHTML } from "../../chat/turns";
+} from "../../chat/composer/tray";
+import type { PlacedRow } from "../../chat/conversation/latest-first";
+import { chatPageApply, chatPageState, pagesOf } from "../../chat/conversation/paging";
+import { chatTimeSep } from "../../chat/conversation/time-marks";
+import {
+  type ConversationKind,
+  conversationView,
+  redrawConversation,
+  refreshConversation,
+} from "../../chat/conversation/view";
+import { agentReplyInner } from "../../chat/message/attachments";
+import { bubbleRow, metaLine, ownerBubble } from "../../chat/message/row";
+import { arrived, depart, giveBack, inTurn, rowsSaidTo, type Sentence } from "../../chat/message/sentences";
+import { waitingDots } from "../../chat/message/streaming";
+import { agentTurnProcHTML } from "../../chat/message/turns";
+import { mConversation } from "../../chat/pages/phone-conversation";
+import { face } from "../../chat/people/avatars";
+import { markRead } from "../../chat/people/badges";
+import { sessTitleFor } from "../../chat/people/session-ids";
+import { sessLockedAgent, sessPickBtnHTML, sessPickSync } from "../../chat/sidebar/partner";
+import { chat } from "../../chat/state";
+import { ProcessPanel } from "../../chat/steps/panel";
+import { procHeadHTML, procLiveKey, procSinceOf } from "../../chat/steps/wiring";
+import { accountState, bvErrorCardHTML } from "../../chat/vozud/account-cards";
 import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { callUp, type Exposed, expose, theEvent } from "../../core/by-name";
 import { type ApiError, api, say } from "../../core/daemon";
-import { chatDraftKey } from "../../core/drafts";
 import { messageOf, toast } from "../../core/feedback";
 import { collapseB64, fmtDay, timeOf } from "../../core/format";
 import { icon, mIcon } from "../../core/icons";
@@ -46,7 +47,6 @@ import { t } from "../../core/labels";
 import { mdActivity } from "../../core/markdown";
 import { drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { statusPill, type Tone } from "../../core/pieces";
-import { chatQuoteHTML } from "../../core/quotes";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { chatAutoGrow, chatEnterSends } from "../../core/typing";

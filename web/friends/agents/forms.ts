@@ -1,30 +1,30 @@
 // The forms in which the owner makes a named agent, changes what it works by, and deletes it: a drawer on the desktop, a
 // sheet on the phone. The name stays what it was; what is changed holds from the agent's next turn.
 
-import { myAgentsRefresh } from "../../chat/agent-fold";
-import { isOpen } from "../../chat/conversation";
-import { a2aRenderList } from "../../chat/list";
-import { a2aOpenConv } from "../../chat/page";
+import { isOpen } from "../../chat/conversation/view";
+import { myAgentsRefresh } from "../../chat/list/agent-fold";
+import { a2aRenderList } from "../../chat/list/column";
+import { a2aOpenConv } from "../../chat/pages/desktop";
 import { AGENTS, type NamedAgent } from "../../chat/records";
-import { sessNew } from "../../chat/session-window";
+import { sessNew } from "../../chat/sidebar/session-window";
 import { chat, VOZUD } from "../../chat/state";
 import { attempt, attemptOn } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { uiConfirm } from "../../core/dialogs";
-import { closeDrawer, openDrawer } from "../../core/drawer";
 import { messageOf, toast } from "../../core/feedback";
 import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
-import { closeSaved } from "../../core/layers";
 import { html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
-import { mCloseSheet, mSheet } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
+import { uiConfirm } from "../../core/surfaces/dialogs";
+import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
+import { closeSaved } from "../../core/surfaces/layers";
+import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
 
 const pathOf = (name: string) => `/api/a2a/agents/${encodeURIComponent(name)}`;
 

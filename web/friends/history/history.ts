@@ -1,7 +1,7 @@
 // The panel beside a conversation with a friend or a group, which looks through all that was ever said there: by word,
 // by kind and by day. What is found leads to its place in the conversation.
 
-import { a2aOpenConv } from "../../chat/page";
+import { a2aOpenConv } from "../../chat/pages/desktop";
 import { chat } from "../../chat/state";
 import { latest } from "../../core/asking";
 import { renamePage } from "../../core/back-stack";
@@ -11,12 +11,12 @@ import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
-import { type Layer, openLayer } from "../../core/layers";
 import { element, html, type Markup } from "../../core/markup";
 import { onPageEnd, onReread, pageAfter, pageListen, type Stop } from "../../core/page";
 import { searchField } from "../../core/pages";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
+import { type Layer, openLayer } from "../../core/surfaces/layers";
 import { type ChatHistoryPage, HISTORY } from "../records";
 import { calendarHTML, latestMonth } from "./calendar";
 import sheet from "./history.css" with { type: "text" };

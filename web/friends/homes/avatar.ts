@@ -1,17 +1,17 @@
 // "分身头像": the picture of the owner that friends and groups see. It is drawn by AI, uploaded, or the letter on its colour.
 
-import { face, ownPictureChanged, SELF } from "../../chat/avatars";
+import { face, ownPictureChanged, SELF } from "../../chat/people/avatars";
 import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { openDrawer } from "../../core/drawer";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup } from "../../core/markup";
-import { mSheet } from "../../core/phone-sheets";
 import { appLogoShrink } from "../../core/square-picture";
+import { openDrawer } from "../../core/surfaces/drawer";
+import { mSheet } from "../../core/surfaces/phone-sheets";
 
 const PICTURE = "/api/homepage/avatar";
 

@@ -1,6 +1,6 @@
 // "关注的动态": the latest posts of everybody whom the owner follows, in one row.
 
-import { face } from "../../chat/avatars";
+import { face } from "../../chat/people/avatars";
 import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";

@@ -1,7 +1,8 @@
 // The home page of another Vozud: who its owner is, what they show and have posted. The owner follows them, greets them or
 // replies to a post; to somebody who isn't a friend that arrives as a friend request.
 
-import { face } from "../../chat/avatars";
+import { chatDraftKey, chatDraftSending, chatDraftSent, chatRestoreDraft } from "../../chat/composer/drafts";
+import { face } from "../../chat/people/avatars";
 import { FRIENDS } from "../../chat/records";
 import { isWebAddress } from "../../core/address";
 import { attempt } from "../../core/asking";
@@ -9,7 +10,6 @@ import { mGo } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { chatDraftKey, chatDraftSending, chatDraftSent, chatRestoreDraft } from "../../core/drafts";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";

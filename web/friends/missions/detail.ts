@@ -1,6 +1,6 @@
 // One mission in full, the same in both layouts, and the messages that speak of it.
 
-import { face, ME } from "../../chat/avatars";
+import { face, ME } from "../../chat/people/avatars";
 import { press } from "../../core/buttons";
 import { api } from "../../core/daemon";
 import { collapseB64, fmtDay, fmtHM, timeOf } from "../../core/format";

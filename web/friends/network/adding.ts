@@ -4,15 +4,15 @@ import { attemptOn } from "../../core/asking";
 import { btn, leaves } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { closeDrawer, openDrawer } from "../../core/drawer";
 import { messageOf, toast } from "../../core/feedback";
 import { mIcon } from "../../core/icons";
 import { html } from "../../core/markup";
 import { reread } from "../../core/page";
 import { section } from "../../core/pages";
-import { mCloseSheet, mSheet } from "../../core/phone-sheets";
 import { show } from "../../core/show";
 import { callSoon } from "../../core/soon";
+import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
+import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
 import { on as own, ownCardHTML, phoneCardHTML, readCard } from "./own-card";
 
 const CARD = "a2a-add-card";

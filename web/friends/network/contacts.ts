@@ -1,8 +1,8 @@
 // What the contacts view shows beside its list: who wants to be the owner's friend, or one friend.
 
-import { face } from "../../chat/avatars";
-import { on as contacts } from "../../chat/contact-actions";
-import { on as page } from "../../chat/page";
+import { on as page } from "../../chat/pages/desktop";
+import { face } from "../../chat/people/avatars";
+import { on as contacts } from "../../chat/people/contact-actions";
 import type { A2aData, Friend } from "../../chat/records";
 import { chat } from "../../chat/state";
 import { btn } from "../../core/buttons";

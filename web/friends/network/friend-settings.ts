@@ -1,25 +1,25 @@
 // What the owner keeps about a friend: the name that the friend goes by in the panel, by which the Vozud also finds their
 // page in the wiki, and how it behaves towards them alone.
 
-import { personNameJs } from "../../chat/contact-actions";
-import { refreshConversation } from "../../chat/conversation";
-import { viewFriends } from "../../chat/page";
-import { peerStatusLine, peerStatusOf } from "../../chat/peer-status";
+import { refreshConversation } from "../../chat/conversation/view";
+import { viewFriends } from "../../chat/pages/desktop";
+import { personNameJs } from "../../chat/people/contact-actions";
+import { peerStatusLine, peerStatusOf } from "../../chat/people/peer-status";
 import { FRIEND, FRIENDS, type Friend } from "../../chat/records";
 import { chat } from "../../chat/state";
 import { attempt, attemptOn } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { closeDrawer, openDrawer } from "../../core/drawer";
 import { icon } from "../../core/icons";
-import { closeSaved } from "../../core/layers";
 import { html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
 import { section } from "../../core/pages";
-import { mCloseSheet, mSheet } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
+import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
+import { closeSaved } from "../../core/surfaces/layers";
+import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
 
 const NOTE = "a2a-fs-note";
 const PROTOCOL = "a2a-fs-protocol";

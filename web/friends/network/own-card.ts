@@ -4,15 +4,15 @@ import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { api } from "../../core/daemon";
-import { openDrawer } from "../../core/drawer";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { html, type Markup, nothing } from "../../core/markup";
 import { section } from "../../core/pages";
 import { COPIED_MS, sayFor } from "../../core/phone-frame";
-import { mSheet } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
+import { openDrawer } from "../../core/surfaces/drawer";
+import { mSheet } from "../../core/surfaces/phone-sheets";
 import { type A2aCard, CARD } from "../records";
 
 export const readCard = async (): Promise<A2aCard> => fit(CARD, await api("/api/a2a/card"));

@@ -1,14 +1,14 @@
 // What the "＋" of the conversation lists offers: a menu below the desktop's button, a sheet on the phone.
 
-import { moveInMenu } from "../../chat/bubble-menu";
-import { openPopover, type Popover } from "../../chat/popover";
+import { moveInMenu } from "../../chat/message/menu";
 import { type Exposed, expose } from "../../core/by-name";
 import { icon, type PhoneIconName } from "../../core/icons";
 import { element, html, type Markup } from "../../core/markup";
 import { mMeChip } from "../../core/phone-frame";
-import { mSheet, on as sheets } from "../../core/phone-sheets";
 import { listRow, rowList } from "../../core/pieces";
 import { callSoon } from "../../core/soon";
+import { mSheet, on as sheets } from "../../core/surfaces/phone-sheets";
+import { openPopover, type Popover } from "../../core/surfaces/popover";
 import { on as adding } from "./adding";
 
 type Entry = readonly [sign: PhoneIconName, label: string, act: Markup];

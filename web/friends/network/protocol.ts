@@ -1,15 +1,15 @@
-// The phone's editor of the rules that the Vozud follows towards other people; the desktop's is chat/contact-actions.ts.
+// The phone's editor of the rules that the Vozud follows towards other people; the desktop's is chat/people/contact-actions.ts.
 
 import { attemptOn } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { icon } from "../../core/icons";
-import { closeSaved } from "../../core/layers";
 import { html } from "../../core/markup";
-import { mCloseSheet, mSheet } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
+import { closeSaved } from "../../core/surfaces/layers";
+import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
 
 function mEditProtocol(): Promise<void> {
   const sheet = mSheet(html`<h2>${icon("scroll")} 外交准则</h2><div class="friend-form"></div>`);

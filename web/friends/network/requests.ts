@@ -1,6 +1,6 @@
 // The phone's sheet of those who want to be the owner's friends.
 
-import { face } from "../../chat/avatars";
+import { face } from "../../chat/people/avatars";
 import { type A2aData, FRIENDS } from "../../chat/records";
 import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
@@ -8,10 +8,10 @@ import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { reread } from "../../core/page";
-import { mCloseSheet, mSheet } from "../../core/phone-sheets";
 import { listRow, rowList } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
+import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
 import { on as adding } from "./adding";
 
 const LIST = "m-friend-requests";

@@ -1,7 +1,6 @@
 // After how long of the owner's silence their Vozud takes a conversation over again, and the choice of that.
 
-import { refreshConversation } from "../../chat/conversation";
-import { openPopover, type Popover } from "../../chat/popover";
+import { refreshConversation } from "../../chat/conversation/view";
 import { attempt, lastWish } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -9,7 +8,8 @@ import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { element, html, type Markup } from "../../core/markup";
-import { mCloseSheet, mSheet } from "../../core/phone-sheets";
+import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
+import { openPopover, type Popover } from "../../core/surfaces/popover";
 
 const DM_REVERT_OPTS = [
   ["2h", "2 小时"],

@@ -1,20 +1,20 @@
 // Answers a friend who waits, without leaving the owner's own conversation: what they wrote, and a draft by the Vozud that
 // the owner can change before it goes out as their own word.
 
+import { chatDraftKey, chatDraftSending, chatDraftSent, chatRestoreDraft } from "../../chat/composer/drafts";
 import { attempt } from "../../core/asking";
 import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { openBox } from "../../core/dialogs";
-import { chatDraftKey, chatDraftSending, chatDraftSent, chatRestoreDraft } from "../../core/drafts";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtHM, timeOf } from "../../core/format";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
-import { mCloseSheet, mSheet } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
+import { openBox } from "../../core/surfaces/dialogs";
+import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
 import { hasArrived, isSaidTo } from "../send";
 import { _dmCards, type DmRemind, dmRemindMarkReplied } from "./card";
 import sheet from "./reply.css" with { type: "text" };

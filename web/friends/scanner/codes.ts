@@ -1,15 +1,15 @@
 // What a scanned code is, and where it leads. Nothing that a code says is opened or sent before the owner has seen whose
 // address it is.
 
-import { mSendVozud } from "../../chat/phone-main";
-import { ownComposer } from "../../chat/share-in";
+import { ownComposer } from "../../chat/composer/share-in";
+import { mSendVozud } from "../../chat/pages/phone-vozud";
 import { btn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { html, type Markup } from "../../core/markup";
-import { mCloseSheet, mSheet, on as sheets } from "../../core/phone-sheets";
 import { notBuilt } from "../../core/soon";
+import { mCloseSheet, mSheet, on as sheets } from "../../core/surfaces/phone-sheets";
 
 const LONGEST = 2048;
 

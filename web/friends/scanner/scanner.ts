@@ -3,11 +3,11 @@
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { icon } from "../../core/icons";
-import { type Layer, openLayer } from "../../core/layers";
 import { element, html } from "../../core/markup";
 import { every, type Stop } from "../../core/page";
-import { mCloseSheet } from "../../core/phone-sheets";
 import { addSheet } from "../../core/sheets";
+import { type Layer, openLayer } from "../../core/surfaces/layers";
+import { mCloseSheet } from "../../core/surfaces/phone-sheets";
 import {
   letGo,
   listCameras,

@@ -1,8 +1,8 @@
 // The notices of a group, and how the owner's own Vozud and agents take part in it. The latter is saved as soon as it is
 // changed, one wish after the other, so quick changes end in the last one.
 
-import { refreshConversation } from "../../chat/conversation";
-import { a2aRenderList } from "../../chat/list";
+import { refreshConversation } from "../../chat/conversation/view";
+import { a2aRenderList } from "../../chat/list/column";
 import { chat } from "../../chat/state";
 import { attempt, lastWish } from "../../core/asking";
 import { btn } from "../../core/buttons";

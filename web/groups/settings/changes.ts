@@ -1,7 +1,7 @@
 // How the settings change a group: the button waits, a toast says how it went, and what is on screen is read again. Whatever
 // the owner has written and not saved stays.
 
-import { refreshConversation } from "../../chat/conversation";
+import { refreshConversation } from "../../chat/conversation/view";
 import { attempt, attemptOn } from "../../core/asking";
 import { byName } from "../../core/by-name";
 import { api } from "../../core/daemon";

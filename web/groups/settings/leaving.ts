@@ -1,21 +1,21 @@
 // The ways out of a group: its owner dissolves it, everybody else leaves, and whoever is no longer in deletes what the list
 // still shows of it. All of them ask first.
 
-import { viewFriends } from "../../chat/page";
+import { viewFriends } from "../../chat/pages/desktop";
 import { chat, VOZUD } from "../../chat/state";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { uiConfirm } from "../../core/dialogs";
-import { closeDrawer } from "../../core/drawer";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { viewGuard } from "../../core/page";
-import { mCloseSheet } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
+import { uiConfirm } from "../../core/surfaces/dialogs";
+import { closeDrawer } from "../../core/surfaces/drawer";
+import { mCloseSheet } from "../../core/surfaces/phone-sheets";
 import { groupLeftWords } from "../names";
 import type { GroupView } from "../records";
 import { pathOf, settings, workOn } from "./changes";

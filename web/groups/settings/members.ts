@@ -1,14 +1,14 @@
 // Who is in the group, and for its owner the friends who could be. At the foot stands the way out.
 
-import { face } from "../../chat/avatars";
-import { notMutualMemberHTML } from "../../chat/peer-status";
+import { face } from "../../chat/people/avatars";
+import { notMutualMemberHTML } from "../../chat/people/peer-status";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { uiConfirm } from "../../core/dialogs";
 import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { searchField } from "../../core/pages";
 import { listRow, statusPill } from "../../core/pieces";
+import { uiConfirm } from "../../core/surfaces/dialogs";
 import { groupMemberName, groupShortFp } from "../names";
 import type { GroupView } from "../records";
 import { change, settings } from "./changes";

@@ -1,12 +1,11 @@
 // The settings of a group, in four tabs: a drawer on the desktop, a sheet on the phone. They are built once; after every
 // change the parts that show something else now are drawn again, so a text that the owner is writing stays as it is.
 
-import { myAgentsRefresh } from "../../chat/agent-fold";
+import { myAgentsRefresh } from "../../chat/list/agent-fold";
 import { chat } from "../../chat/state";
 import { latest } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { openDrawer } from "../../core/drawer";
 import { messageOf, toast } from "../../core/feedback";
 import type { IconName } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
@@ -14,11 +13,12 @@ import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { tabBar } from "../../core/pages";
-import { mSheet } from "../../core/phone-sheets";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { showFailure } from "../../core/show";
 import { perTab, stored } from "../../core/stored";
+import { openDrawer } from "../../core/surfaces/drawer";
+import { mSheet } from "../../core/surfaces/phone-sheets";
 import { groupNamesMerge, groupOf } from "../names";
 import { GROUP_REPLY, type GroupView } from "../records";
 import { boardDrawn, boardHTML } from "./board";

@@ -1,7 +1,7 @@
 // The engine's inner state on the phone: what it counts in cards, what it keeps in lists that unfold. It shows what was read
 // when it was opened; "刷新" reads again.
 
-import { ProcessPanel } from "../../chat/process-panel";
+import { ProcessPanel } from "../../chat/steps/panel";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -10,11 +10,11 @@ import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
 import { viewGuard } from "../../core/page";
 import { openPage, section } from "../../core/pages";
-import { mConfirm } from "../../core/phone-sheets";
 import { foldRow, listRow, rowList, statusPill, type Tone } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { show } from "../../core/show";
+import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { on as traces } from "../birth";
 import { marked, mdApiErr, mdDutySince, mdT, outcomeWord, sinceField } from "../observation/duties";
 import { loadEffectiveness } from "../observation/effectiveness";

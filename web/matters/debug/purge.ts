@@ -10,9 +10,9 @@ import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { viewGuard } from "../../core/page";
 import { openPage } from "../../core/pages";
-import { mConfirm } from "../../core/phone-sheets";
 import { fit, type Shaped } from "../../core/shape";
 import { show } from "../../core/show";
+import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { mdApiErr, mdInputISO, mdLocalInput, mdT } from "../observation/duties";
 
 /** From when on there were tests at all. */

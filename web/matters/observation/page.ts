@@ -1,8 +1,8 @@
 // The observation page: everything that the engine behind the matters knows of itself, in tables, and how well it does in a
 // second view. It reads when it is opened and when it is asked to; two of its buttons act, all else only shows.
 
-import { ProcessPanel } from "../../chat/process-panel";
 import { SESSION_RECORDS } from "../../chat/records";
+import { ProcessPanel } from "../../chat/steps/panel";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";

@@ -1,0 +1,326 @@
+// Text that was typed and not sent. Every text area with a `data-draft-key` keeps its draft by itself: it survives
+// redraws, a change of conversation and the end of the page. Drafts stay on this device.
+//
+// A send goes through `chatDraftSending` before its text area is emptied and `chatDraftSent` when its outcome is
+// known. In between the text stays stored, but isn't shown as a draft.
+//
+// The key names the conversation for everything else that waits in its composer, too (`onComposer`). Several tabs may
+// show the same one: each keeps its own text, and only what was sent or left behind concerns the others.
+
+import { isRecord } from "../../core/daemon";
+import { trunc } from "../../core/format";
+import { html, type Markup, nothing } from "../../core/markup";
+import { chatAutoGrow } from "../../core/typing";
+import { chatQuoteSplit } from "./quotes";
+
+const CHAT_DRAFTS_LS = "chat.drafts";
+const CHAT_DRAFTS_MAX = 100;
+const CHAT_DRAFT_SAVE_MS = 400;
+const PREVIEW_LENGTH = 40;
+
+interface DraftEntry {
+  /** The text as typed. */
+  readonly v: string;
+  /** When it was written, in Unix milliseconds. */
+  readonly t: number;
+  /** Its page was closed: another one that shows the conversation takes it over. */
+  readonly left?: boolean;
+}
+
+/** The conversation that a text area belongs to. Friends use `peer:<fingerprint>`. */
+export function chatDraftKey(kind: string, id?: string, conv?: string): string {
+  if (kind === "ag") return ["ag", encodeURIComponent(id ?? ""), conv].filter(Boolean).join(":");
+  if (kind !== "vozud") return `${kind}:${id}`;
+  if (conv) return `vozud:${conv}`;
+  return id ? `vozud:org:${id}` : "vozud";
+}
+
+let stored = { text: "", drafts: {} as Record<string, DraftEntry> };
+
+function chatDraftsLoad(): Readonly<Record<string, DraftEntry>> {
+  try {
+    const text = localStorage.getItem(CHAT_DRAFTS_LS) ?? "";
+    // Lists ask once for each row.
+    if (text !== stored.text) stored = { text, drafts: draftsIn(text) };
+    return stored.drafts;
+  } catch {
+    return {};
+  }
+}
+
+function draftsIn(text: string): Record<string, DraftEntry> {
+  try {
+    const drafts: unknown = JSON.parse(text);
+    return isRecord(drafts) ? (drafts as Record<string, DraftEntry>) : {};
+  } catch {
+    return {};
+  }
+}
+
+export function chatDraftPut(key: string, value: string, left = false): void {
+  const drafts = Object.entries(chatDraftsLoad()).filter(([other]) => other !== key);
+  if (value.trim()) drafts.push([key, { v: value, t: Date.now(), ...(left && { left }) }]);
+  drafts.sort(([, a], [, b]) => (a?.t || 0) - (b?.t || 0));
+  try {
+    localStorage.setItem(CHAT_DRAFTS_LS, JSON.stringify(Object.fromEntries(drafts.slice(-CHAT_DRAFTS_MAX))));
+  } catch {
+    // Full or forbidden storage: the text stays in its text area only.
+  }
+}
+
+/** The one write that isn't stored yet, and its timer. */
+let _chatDraftPend: { readonly key: string; readonly value: string } | null = null;
+let _chatDraftTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Texts whose send is under way, in order. */
+const _chatDraftInflight = new Map<string, string[]>();
+const inflight = (key: string) => _chatDraftInflight.get(key) ?? [];
+
+function chatDraftNote(key: string, value: string): void {
+  if (_chatDraftPend?.key !== key) chatDraftFlush();
+  _chatDraftPend = { key, value };
+  clearTimeout(_chatDraftTimer);
+  _chatDraftTimer = setTimeout(chatDraftFlush, CHAT_DRAFT_SAVE_MS);
+}
+
+function chatDraftFlush(): void {
+  clearTimeout(_chatDraftTimer);
+  const pending = _chatDraftPend;
+  _chatDraftPend = null;
+  if (pending) chatDraftPut(pending.key, pending.value);
+}
+
+export function chatDraftGet(key: string): string {
+  if (_chatDraftPend?.key === key) return _chatDraftPend.value;
+  const value: unknown = chatDraftsLoad()[key]?.v;
+  return typeof value === "string" ? value : "";
+}
+
+/** Whether a message is what became of a typed text; a quote in front of it was not typed. */
+function isSentFrom(text: string, body: string): boolean {
+  return [body, chatQuoteSplit(body).rest].some((part) => part.trim() === text.trim());
+}
+
+/** The draft that may be shown: not a text that is being sent. */
+function chatDraftRestorable(key: string): string {
+  const draft = chatDraftGet(key);
+  return inflight(key).some((body) => isSentFrom(draft, body)) ? "" : draft;
+}
+
+export function chatDraftSending(key: string, body: string): void {
+  if (!key) return;
+  chatDraftFlush();
+  _chatDraftInflight.set(key, [...inflight(key), body]);
+}
+
+/** Ends a send. What the owner has typed since stays; a text that wasn't sent becomes the draft again. */
+export function chatDraftSent(key: string, body: string, ok: boolean): void {
+  if (!key) return;
+  const sent = inflight(key).findIndex((text) => isSentFrom(text, body));
+  if (sent >= 0) inflight(key).splice(sent, 1);
+  if (ok) {
+    forget(key, body);
+    const draft = offered.get(key) ?? body;
+    // What was sent in place of it leaves it to whoever has typed it.
+    otherTabs.postMessage({ key, texts: body.includes(draft.trim()) ? [body, draft] : [body] });
+  } else if (!chatDraftRestorable(key).trim()) {
+    chatDraftFlush();
+    chatDraftPut(key, body);
+  }
+}
+
+function forget(key: string, body: string): void {
+  if (!isSentFrom(chatDraftGet(key), body)) return;
+  chatDraftFlush();
+  chatDraftPut(key, "");
+}
+
+/** The draft that each conversation has offered last. Another tab may still show it when more of it has been sent. */
+const offered = new Map<string, string>();
+
+const otherTabs = new BroadcastChannel(CHAT_DRAFTS_LS);
+otherTabs.onmessage = ({ data }: MessageEvent<{ key: string; texts: string[] }>) => {
+  for (const text of data.texts) {
+    for (const input of composersOf(data.key)) if (isSentFrom(input.value, text)) fill(input, "");
+    forget(data.key, text);
+  }
+};
+
+/** What was typed in a conversation that is deleted goes on in another, behind what was typed there. */
+export function chatDraftMove(from: string, to: string): void {
+  const texts = [chatDraftGet(to), chatDraftRestorable(from)].filter((text) => text.trim());
+  chatDraftFlush();
+  chatDraftPut(to, texts.join("\n\n"));
+  chatDraftPut(from, "");
+  _chatDraftInflight.set(to, [...inflight(to), ...inflight(from)]);
+  _chatDraftInflight.delete(from);
+  for (const { moved } of watchers) moved?.(from, to);
+}
+
+interface ComposerWatcher {
+  /** A text area has come to serve a conversation: it was just built, or has changed hands. */
+  serves(input: HTMLTextAreaElement): void;
+  /** What waited in a deleted conversation belongs to another one now. */
+  moved?(from: string, to: string): void;
+}
+
+const watchers: ComposerWatcher[] = [];
+
+/** For what a composer holds beside its text. */
+export function onComposer(watcher: ComposerWatcher): void {
+  watchers.push(watcher);
+}
+
+/** The text areas on the page that serve a conversation and can be written in. */
+export function composersOf(key: string): HTMLTextAreaElement[] {
+  return composers().filter((input) => keyOf(input) === key);
+}
+
+const composers = () => [
+  ...document.querySelectorAll<HTMLTextAreaElement>("textarea[data-draft-key]:enabled"),
+];
+
+/** What a conversation list shows in place of the last message. */
+export function chatDraftPreviewHTML(key: string): Markup {
+  const draft = chatDraftRestorable(key).replace(/\s+/g, " ").trim();
+  return draft
+    ? html`<span class="list-draft">[草稿] <span data-no-i18n>${trunc(draft, PREVIEW_LENGTH)}</span></span>`
+    : nothing;
+}
+
+/** A text area as it was before its composer is drawn again. */
+export interface DraftSnapshot {
+  readonly key: string;
+  readonly value: string;
+  readonly focus: boolean;
+  readonly selStart: number;
+  readonly selEnd: number;
+}
+
+const textArea = (id: string) => document.getElementById(id) as HTMLTextAreaElement | null;
+const keyOf = (input: HTMLTextAreaElement) => input.dataset.draftKey ?? "";
+
+export function chatCaptureDraft(id: string): DraftSnapshot | null {
+  const input = textArea(id);
+  if (input && !input.disabled) noteOnLeaving(keyOf(input), input.value);
+  return (
+    input && {
+      key: keyOf(input),
+      value: input.value,
+      focus: input === document.activeElement,
+      selStart: input.selectionStart,
+      selEnd: input.selectionEnd,
+    }
+  );
+}
+
+/** Fills a text area that was drawn anew: as it was, or from its draft if it now belongs to another conversation. */
+export function chatRestoreDraft(id: string, snapshot: DraftSnapshot | null): void {
+  const input = textArea(id);
+  if (!input) return;
+  const key = keyOf(input);
+  const before = snapshot?.key && key && snapshot.key !== key ? null : snapshot;
+  // One that can't be used stays empty; its draft comes back when it can.
+  if (before?.value && !input.disabled) fill(input, before.value);
+  else fillFromDraft(input);
+  for (const { serves } of watchers) serves(input);
+  if (!before?.focus) return;
+  input.focus();
+  input.setSelectionRange(before.selStart, before.selEnd);
+}
+
+/** Hands a text area that stays on the page to another conversation. */
+export function chatDraftBind(id: string, key: string): void {
+  const input = textArea(id);
+  if (!input || !key || keyOf(input) === key) return;
+  const before = keyOf(input);
+  input.dataset.draftKey = key;
+  if (isNameOf(key, before)) {
+    chatDraftMove(before, key);
+  } else if (before && !input.disabled) {
+    noteOnLeaving(before, input.value);
+    fill(input, "");
+  }
+  fillFromDraft(input);
+  for (const { serves } of watchers) serves(input);
+}
+
+/** Whether a conversation that had none yet has got its name, as the first one does with its first message. */
+function isNameOf(key: string, before: string): boolean {
+  return before !== "" && key.startsWith(`${before}:`) && !key.startsWith("vozud:org:");
+}
+
+function fill(input: HTMLTextAreaElement, text: string): void {
+  input.value = text;
+  chatAutoGrow(input);
+}
+
+function fillFromDraft(input: HTMLTextAreaElement): void {
+  const draft = chatDraftRestorable(keyOf(input));
+  if (!draft || input.disabled || input.value) return;
+  fill(input, draft);
+  offered.set(keyOf(input), draft);
+}
+
+/**
+ * Also catches what code has put into a text area, such as the name of a member. An empty one says nothing: code
+ * empties it for a send, which may yet fail.
+ */
+function noteOnLeaving(key: string, value: string): void {
+  if (value.trim()) chatDraftNote(key, value);
+  chatDraftFlush();
+}
+
+function chatDraftTrack(event: Event): void {
+  const input = event.target;
+  if (!(input instanceof HTMLTextAreaElement) || input.disabled || !keyOf(input)) return;
+  const note = event.type === "input" ? chatDraftNote : noteOnLeaving;
+  note(keyOf(input), input.value);
+}
+
+/** Keeps the words of a page that closes, behind what is stored already. */
+export function chatDraftLeave(key: string, text: string): void {
+  if (key && text.trim()) chatDraftPut(key, both(chatDraftGet(key), text), true);
+}
+
+/** Two texts in one, unless one holds the other. */
+function both(first: string, second: string): string {
+  if (second.includes(first.trim())) return second;
+  return first.includes(second.trim()) ? first : `${first}\n${second}`;
+}
+
+/** Texts on their way may never arrive once the page is gone: they are kept, in front of what was typed since. */
+function keepUnsent(): void {
+  chatDraftFlush();
+  // Another tab may have stored its own text in the place of this one.
+  for (const input of composers()) chatDraftLeave(keyOf(input), input.value);
+  for (const [key, bodies] of _chatDraftInflight) {
+    for (const body of bodies.toReversed()) {
+      const draft = chatDraftGet(key);
+      const kept = draft.trim().startsWith(chatQuoteSplit(body).rest.trim());
+      chatDraftPut(key, kept ? draft : `${body}\n${draft}`.trimEnd(), true);
+    }
+  }
+}
+
+/** Takes over what another tab has left behind, or typing here would replace it. */
+function takeOver({ key: store, oldValue, newValue }: StorageEvent): void {
+  if (store !== CHAT_DRAFTS_LS) return;
+  const [before, now] = [draftsIn(oldValue ?? ""), draftsIn(newValue ?? "")];
+  for (const input of composers()) {
+    const key = keyOf(input);
+    const draft = now[key];
+    const known = before[key]?.left && before[key].t === draft?.t;
+    if (!draft?.left || known || !chatDraftRestorable(key)) continue;
+    fill(input, both(input.value, draft.v));
+    chatDraftNote(key, input.value);
+  }
+}
+
+document.addEventListener("input", chatDraftTrack, true);
+document.addEventListener("focusout", chatDraftTrack, true);
+document.addEventListener("visibilitychange", () => {
+  if (document.hidden) chatDraftFlush();
+});
+addEventListener("pagehide", keepUnsent);
+addEventListener("storage", takeOver);

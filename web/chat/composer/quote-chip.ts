@@ -1,0 +1,121 @@
+// Quoting in a composer: the quote waits in its conversation until the next send there takes it, and a chip shows it.
+// The quote may point at a question of a matter, which the reply then answers.
+
+import { byName, type Exposed, expose, theElement } from "../../core/by-name";
+import { icon } from "../../core/icons";
+import { element, html } from "../../core/markup";
+import { openPopover } from "../../core/surfaces/popover";
+import { composerOf } from "./composer";
+import { onComposer } from "./drafts";
+import { chatQuotePrefix } from "./quotes";
+
+/** The desktop's composers that can take a quote, by their text areas. */
+const PC_QUOTE_INPUTS = ["vozud-input", "a2a-direct-input", "grp-input", "myag-input"];
+
+/** The question of a matter that a message answers. */
+export interface ReplyRef {
+  qid?: string;
+  mid?: string;
+  /** Stands in front of the typed text. */
+  prefix?: string;
+}
+
+/** The composer on screen. */
+export function pcQuoteComposer(): HTMLElement | null {
+  const inputs = PC_QUOTE_INPUTS.map((id) => document.getElementById(id));
+  const input = inputs.find((input) => input?.getClientRects().length);
+  return input ? composerOf(input) : null;
+}
+
+export interface Quoted {
+  readonly name: string;
+  readonly text: string;
+  readonly qid: string;
+  readonly mid: string;
+}
+
+/** By conversation, under the key of its drafts. */
+const quotes = new Map<string, Quoted>();
+
+const keyOf = (composer: Element) => composer.querySelector("textarea")?.dataset.draftKey ?? "";
+
+/** Attaches a quote to a composer, in place of the one it had. */
+export function pcQuoteSet(composer: HTMLElement, quoted: Quoted): void {
+  quotes.set(keyOf(composer), quoted);
+  showQuote(composer);
+}
+
+function showQuote(composer: HTMLElement): void {
+  pcQuotePreviewClose();
+  composer.querySelector(".pc-quote")?.remove();
+  const quoted = quotes.get(keyOf(composer));
+  if (!quoted) return;
+  const line = html`<span data-no-i18n>${prefixOf(quoted).replace(/^> /, "").trim()}</span>`;
+  // On the phone the message itself is a finger's breadth away.
+  const shown = composer.matches("[data-mc]")
+    ? html`<span class="pc-quote-text cut">${line}</span>`
+    : html`<button type="button" class="pc-quote-text cut" title="点一下看原文" onclick="${on.pcQuotePreview(theElement)}">${line}</button>`;
+  const chip = element(html`<div class="pc-quote">${shown}
+    <button type="button" class="icon-btn" title="不引用了" onclick="${on.pcQuoteClear(theElement)}">${icon("x")}</button></div>`);
+  (composer.querySelector(".ma-inputbar, .mc-row") ?? composer.querySelector("textarea"))?.before(chip);
+}
+
+const prefixOf = ({ name, text }: Quoted) => chatQuotePrefix(name, text);
+
+onComposer({
+  serves(input) {
+    const composer = composerOf(input);
+    if (composer) showQuote(composer);
+  },
+});
+
+function pcQuoteClear(part: Element): void {
+  const composer = composerOf(part);
+  if (!composer) return;
+  quotes.delete(keyOf(composer));
+  showQuote(composer);
+}
+
+/** Takes the quote for a send, which puts it in front of the message; `reference` learns what it answers. */
+export function pcQuoteTake(input: Element, reference?: ReplyRef): string {
+  const composer = composerOf(input);
+  const quoted = composer && quotes.get(keyOf(composer));
+  if (!quoted) return "";
+  const { qid, mid } = quoted;
+  if (reference && qid) Object.assign(reference, { qid, mid });
+  pcQuoteClear(composer);
+  return prefixOf(quoted);
+}
+
+/** What a message answers: the reply chosen on a matter, else the quoted question, else a quick reply. */
+export function chatReplyOf(reply: ReplyRef | null, quoted: ReplyRef | null): ReplyRef | null {
+  // Always taken, so that it can't end up on a later message.
+  const quick = byName.matterQuickTake?.() ?? null;
+  if (reply) return reply;
+  return quoted?.qid ? { qid: quoted.qid, mid: quoted.mid ?? "", prefix: "" } : quick;
+}
+
+let pcQuotePreviewClose = () => {};
+
+/** Shows the whole quoted text above its chip. */
+function pcQuotePreview(part: Element): void {
+  pcQuotePreviewClose();
+  const composer = composerOf(part);
+  const quoted = composer && quotes.get(keyOf(composer));
+  if (!quoted) return;
+  const chip = composer.querySelector(".pc-quote")!.getBoundingClientRect();
+  const text = element(
+    html`<div class="pc-quote-pop" data-no-i18n>${quoted.name || "对方"}：${quoted.text.trim()}</div>`,
+  );
+  Object.assign(text.style, {
+    left: `${Math.max(8, chip.left)}px`,
+    bottom: `${innerHeight - chip.top + 6}px`,
+    width: `${Math.max(240, chip.width)}px`,
+  });
+  pcQuotePreviewClose = openPopover(text).close;
+}
+
+export const on = expose({ pcQuotePreview, pcQuoteClear });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

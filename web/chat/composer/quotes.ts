@@ -1,0 +1,35 @@
+// A quoted message travels in the text of its reply: "> name：what was said", a blank line, then the reply. So the
+// daemon, other Vozuds and the model read it too, and nothing but text is ever stored.
+
+import { trunc } from "../../core/format";
+import { html, type Markup, nothing, type Part } from "../../core/markup";
+
+const CHAT_QUOTE_MAX = 50;
+
+/** What stands in front of a reply; a quote within the quoted text is left out. */
+export function chatQuotePrefix(name: string, text: string): string {
+  const said = chatQuoteSplit(text).rest.replace(/\s+/g, " ").trim();
+  return `> ${name || "对方"}：${trunc(said, CHAT_QUOTE_MAX)}\n\n`;
+}
+
+export function chatQuoteSplit(body: string | null | undefined): { quote: string; rest: string } {
+  const lines = (body ?? "").split("\n");
+  let reply = lines.findIndex((line) => !line.startsWith("> "));
+  if (reply === 0) return { quote: "", rest: body ?? "" };
+  if (reply < 0) reply = lines.length;
+  const quote = lines.slice(0, reply).map((line) => line.slice(2));
+  while (lines[reply]?.trim() === "") reply++;
+  return { quote: quote.join("\n"), rest: lines.slice(reply).join("\n") };
+}
+
+/** A message body for its bubble: the quote as a block, then the rest, which is plain text without `renderRest`. */
+export function chatQuoteHTML(
+  body: string | null | undefined,
+  renderRest: (rest: string) => Part = plainText,
+): Markup {
+  const { quote, rest } = chatQuoteSplit(body);
+  return html`${quote && html`<div class="cq-block">${quote}</div>`}${rest ? renderRest(rest) : nothing}`;
+}
+
+/** Text as it was typed, with its line breaks. */
+const plainText = (text: string): Markup => html`<div class="cq-plain">${text}</div>`;

@@ -1,0 +1,330 @@
+// The attachments that wait in a composer until its message is sent. Each composer has a tray of its own, and in it each
+// conversation that the composer serves; files get into it by the two buttons, by pasting and by dragging. Trays live
+// in memory: a reload empties them.
+
+import { byName, type Exposed, expose } from "../../core/by-name";
+import { ApiError } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { icon } from "../../core/icons";
+import { drawRows, type Row } from "../../core/keyed";
+import { t } from "../../core/labels";
+import { element, html, type Markup } from "../../core/markup";
+import { composerOf } from "./composer";
+import { chatCopiedImages, chatCopiedMatch, isPictureOf } from "./copied-message";
+import { onComposer } from "./drafts";
+import {
+  type AttLimits,
+  CHAT_IMG_MIMES,
+  chatAttOpts,
+  chatImgFmtSize,
+  countsAsPicture,
+  type Refusal,
+  refusalOf,
+} from "./limits";
+import { on as pictures } from "./pictures";
+
+/** One waiting attachment. */
+export interface TrayItem {
+  readonly id: string;
+  readonly name: string;
+  readonly size: number;
+  /** Shown as a picture. */
+  readonly image: boolean;
+  /** Shows the file before it is uploaded, for as long as the item is in use. */
+  readonly url: string;
+  /** Its bytes, as requests carry them: "" until the file has been read, and for good if it can't be. */
+  b64: string;
+  /** A picture's measures, so that its bubble has the right shape at once; 0 if it can't be shown. */
+  w: number;
+  h: number;
+  /** Over when the file has been read. */
+  readonly read: Promise<unknown>;
+}
+
+/** The part of a tray that belongs to one conversation. */
+export interface TrayPlace {
+  readonly key: string;
+  /** By the key of its drafts. */
+  readonly conversation: string;
+}
+
+const trays = new Map<string, readonly TrayItem[]>();
+const nameIn = ({ key, conversation }: TrayPlace) => `${key}\n${conversation}`;
+const itemsIn = (place: TrayPlace) => trays.get(nameIn(place)) ?? [];
+
+/** Which conversation each tray serves now. The attachments of the others are there again when they are. */
+const serving = new Map<string, string>();
+export const trayPlace = (key: string): TrayPlace => ({ key, conversation: serving.get(key) ?? "" });
+
+const STRIP = "cimg-tray-";
+
+onComposer({
+  serves(input) {
+    const strip = composerOf(input)?.querySelector(`[id^="${STRIP}"]`);
+    if (!strip) return;
+    const key = strip.id.slice(STRIP.length);
+    // Files may have come before it was known whose they are.
+    const before = serving.has(key) ? null : trayPlace(key);
+    serving.set(key, input.dataset.draftKey ?? "");
+    if (before) move(before, trayPlace(key));
+    chatImgRenderTray(key);
+  },
+  moved(from, to) {
+    for (const key of serving.keys()) move({ key, conversation: from }, { key, conversation: to });
+  },
+});
+
+function move(from: TrayPlace, to: TrayPlace): void {
+  const items = itemsIn(from);
+  trays.delete(nameIn(from));
+  if (items.length > 0) fill(to, [...itemsIn(to), ...items]);
+}
+
+/** What waits in a tray; a sender takes it first, so that a failure can put it back. */
+export const chatImgSnapshot = (key: string): TrayItem[] => [...itemsIn(trayPlace(key))];
+
+export const chatImgCount = (key: string): number => chatImgSnapshot(key).length;
+
+function fill(place: TrayPlace, items: readonly TrayItem[]): void {
+  trays.set(nameIn(place), items);
+  chatImgRenderTray(place.key);
+}
+
+export function chatImgClear(key: string): void {
+  fill(trayPlace(key), []);
+}
+
+/** Puts attachments back after a failed send, in place of whatever the tray holds. */
+export function chatImgRestore(key: string, items: readonly TrayItem[]): void {
+  if (items.length > 0) fill(trayPlace(key), items.slice(0, chatAttOpts(key).maxCount));
+}
+
+/** The same in the conversation that they come from, unless others wait there; false then. */
+export function chatImgPutBack(place: TrayPlace, items: readonly TrayItem[]): boolean {
+  if (itemsIn(place).length > 0) return false;
+  fill(place, items);
+  return true;
+}
+
+function chatImgRemove(key: string, id: string): void {
+  const place = trayPlace(key);
+  fill(
+    place,
+    itemsIn(place).filter((item) => item.id !== id),
+  );
+}
+
+/** Adds files as far as the limits allow, says why the first one was refused, and returns how many were added. */
+export const chatImgAdd = (key: string, files: Iterable<File>): Promise<number> =>
+  chatImgAddTo(trayPlace(key), files);
+
+/** They wait in the tray at once, and are read there: the owner may send right away. */
+export async function chatImgAddTo(place: TrayPlace, files: Iterable<File>): Promise<number> {
+  const limits = chatAttOpts(place.key);
+  const added: TrayItem[] = [];
+  let refused = "";
+  const refuse = (name: string, { why, vars }: Refusal) => {
+    refused ||= t(why, { name: name || t("这个文件"), ...vars });
+  };
+  // A copy: the picker empties its own list as soon as it is used again.
+  for (const file of [...files]) {
+    const refusal = refusalOf(file, itemsIn(place), limits);
+    if (refusal) {
+      refuse(file.name, refusal);
+      if (refusal.full) break;
+      continue;
+    }
+    const item = itemOf(file, limits);
+    added.push(item);
+    fill(place, [...itemsIn(place), item]);
+  }
+  await Promise.all(added.map(({ read }) => read));
+  const lost = added.filter(({ b64 }) => !b64);
+  if (lost[0]) {
+    refuse(lost[0].name, UNREADABLE);
+    fill(
+      place,
+      itemsIn(place).filter((item) => !lost.includes(item)),
+    );
+  }
+  if (refused) toast(refused, "error");
+  return added.length - lost.length;
+}
+
+const UNREADABLE = { why: "{name}读不出来" };
+
+let lastItem = 0;
+
+/** Lets go of a file once neither a tray nor a message on its way holds its item any more. */
+const unused = new FinalizationRegistry<string>((url) => URL.revokeObjectURL(url));
+
+function itemOf(file: File, limits: AttLimits): TrayItem {
+  const name = nameOf(file);
+  const image = countsAsPicture(limits, file.type, name);
+  const url = URL.createObjectURL(file);
+  const bytes = readBase64(file).catch(() => "");
+  const read = Promise.all([bytes, image && measure(url)]).then(([b64, measures]) => {
+    Object.assign(item, { b64 }, measures);
+  });
+  const item: TrayItem = {
+    id: `ci${++lastItem}`,
+    name,
+    size: file.size,
+    image,
+    url,
+    b64: "",
+    w: 0,
+    h: 0,
+    read,
+  };
+  unused.register(item, url);
+  return item;
+}
+
+function readBase64(file: File): Promise<string> {
+  return new Promise((done, failed) => {
+    const reader = new FileReader();
+    reader.onload = () => done(String(reader.result).split(",")[1] ?? "");
+    reader.onerror = failed;
+    reader.readAsDataURL(file);
+  });
+}
+
+function measure(url: string): Promise<{ w: number; h: number }> {
+  const picture = new Image();
+  picture.src = url;
+  return new Promise((done) => {
+    picture.onload = picture.onerror = () => done({ w: picture.naturalWidth, h: picture.naturalHeight });
+  });
+}
+
+/** Others store attachments by name, and every pasted screenshot comes with the same one. */
+function nameOf({ name, type }: File): string {
+  if (name && !/^image\.(png|jpe?g|gif|webp)$/i.test(name)) return name;
+  const now = new Date().toISOString().replace(/\D/g, "").slice(0, 14);
+  const extension = type.split("/")[1] || "png";
+  return `截图-${now}.${extension === "jpeg" ? "jpg" : extension}`;
+}
+
+/** Draws a tray into its composer, if that is on the page. */
+export function chatImgRenderTray(key: string): void {
+  const strip = document.getElementById(STRIP + key);
+  if (!strip) return;
+  const items = chatImgSnapshot(key);
+  const rows: Row[] = items.map((item) => ({ key: item.id, markup: itemHTML(key, item) }));
+  if (items.length > 0) {
+    const size = chatImgFmtSize(items.reduce((sum, item) => sum + item.size, 0));
+    const count = t("{count}/{most} 个 · {size}", {
+      count: items.length,
+      most: chatAttOpts(key).maxCount,
+      size,
+    });
+    rows.push({ key: "sum", markup: html`<span class="cimg-sum">${count}</span>` });
+  }
+  drawRows(strip, rows);
+  strip.classList.toggle("hidden", items.length === 0);
+  byName.mcSync?.(strip);
+}
+
+function itemHTML(key: string, { id, name, size, image, url }: TrayItem): Markup {
+  const tip = `${name} · ${chatImgFmtSize(size)}`;
+  const shown = image
+    ? html`<button type="button" class="cimg-thumb" title="${tip}" data-no-i18n onclick="${pictures.chatImgOpen(url, name)}"><img src="${url}" alt="${name}"></button>`
+    : html`<span class="cimg-file" title="${tip}" data-no-i18n>${icon("doc")}<span class="cut">${name}</span></span>`;
+  return html`<span class="cimg-item">${shown}<button type="button" class="cimg-x" title="移除" onclick="${on.chatImgRemove(key, id)}">${icon("x")}</button></span>`;
+}
+
+export const chatImgBtnHTML = (key: string): Markup =>
+  html`<button type="button" class="icon-btn" title="发送图片（也可以直接 Ctrl+V 粘贴或拖进来）" onclick="${on.chatImgPick(key)}">${icon("image")}</button>`;
+
+export const chatFileBtnHTML = (key: string): Markup =>
+  html`<button type="button" class="icon-btn" title="发送文件" onclick="${on.chatFilePick(key)}">${icon("clip")}</button>`;
+
+const chatImgPick = (key: string): void => pick(trayPlace(key), CHAT_IMG_MIMES.join());
+const chatFilePick = (key: string): void => pick(trayPlace(key), "");
+
+let picker: HTMLInputElement | undefined;
+
+function pick(place: TrayPlace, accept: string): void {
+  const input = (picker ??= document.body.appendChild(element(html`<input type="file" multiple hidden>`)));
+  input.accept = accept;
+  // Emptied, so that choosing the same file again counts as a change.
+  input.value = "";
+  input.onchange = () => chatImgAddTo(place, input.files!);
+  input.click();
+}
+
+/** Which tray a composer fills; one that stays on the page may change hands. */
+const fills = new WeakMap<Element, string>();
+
+/** Lets a composer take files that are pasted into it or dragged onto it. */
+export function chatImgWire(key: string, inputId: string, dropId: string): void {
+  const composer = document.getElementById(dropId) ?? document.getElementById(inputId);
+  if (!composer) return;
+  const wired = fills.has(composer);
+  fills.set(composer, key);
+  if (wired) return;
+  const over = (on: boolean) => composer.classList.toggle("cimg-over", on);
+
+  composer.addEventListener("paste", async (event) => {
+    const files = [...(event.clipboardData?.files ?? [])];
+    const copied = chatCopiedMatch(event.clipboardData, files);
+    if (!copied && files.length === 0) return;
+    event.preventDefault();
+    // The composer may belong to another conversation by the time the pictures are here.
+    const place = trayPlace(fills.get(composer)!);
+    if (!copied || (files[0] && !(await isPictureOf(copied, files[0])))) return chatImgAddTo(place, files);
+    chatInsertText(document.getElementById(inputId) as HTMLTextAreaElement, copied.text);
+    chatImgAddTo(place, await chatCopiedImages(copied.imgs));
+  });
+  composer.addEventListener("dragover", (event) => {
+    if (!bringsFiles(event)) return;
+    event.preventDefault();
+    over(true);
+  });
+  composer.addEventListener("dragleave", (event) => {
+    if (!composer.contains(event.relatedTarget as Node | null)) over(false);
+  });
+  composer.addEventListener("drop", (event) => {
+    if (!bringsFiles(event)) return;
+    event.preventDefault();
+    over(false);
+    chatImgAdd(fills.get(composer)!, event.dataTransfer!.files);
+  });
+}
+
+/** Text that is dragged into the text area is the browser's business. */
+const bringsFiles = (event: DragEvent) => !!event.dataTransfer?.types.includes("Files");
+
+/** Types a text at the caret, so that the owner can undo it. */
+function chatInsertText(input: HTMLTextAreaElement, text: string): void {
+  if (!text) return;
+  input.focus();
+  if (document.execCommand("insertText", false, text)) return;
+  input.setRangeText(text, input.selectionStart, input.selectionEnd, "end");
+  input.dispatchEvent(new Event("input", { bubbles: true }));
+}
+
+interface Upload {
+  readonly name: string;
+  /** The bytes in base64. */
+  readonly data: string;
+}
+
+/** Its file must have been read. One that can't be is refused, as the daemon would refuse it. */
+export function uploadOf({ name, b64 }: TrayItem): Upload {
+  if (!b64) throw Object.assign(new ApiError(t(UNREADABLE.why, { name })), { status: 400 });
+  return { name, data: b64 };
+}
+
+/** What a message to the Vozud or to an agent carries beside its text. */
+export function chatOwnerAttPayload(items: readonly TrayItem[]): { images?: Upload[]; files?: Upload[] } {
+  const images = items.filter(({ image }) => image).map(uploadOf);
+  const files = items.filter(({ image }) => !image).map(uploadOf);
+  return { ...(images.length > 0 && { images }), ...(files.length > 0 && { files }) };
+}
+
+export const on = expose({ chatImgPick, chatFilePick, chatImgRemove });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,176 @@
+// Draws a long conversation as fast as a short one: its latest messages at once, the others a few at a time while
+// nothing else is to be done, without moving what the owner is looking at. The messages stand in parts, and a part out
+// of sight costs the browser nothing.
+
+import { byName } from "../../core/by-name";
+import { setOwnScroll } from "../../core/follow";
+import { drawRows, keepFocus, keepTyped, type Row } from "../../core/keyed";
+import { html } from "../../core/markup";
+import { onPageEnd, pageAfter, type Stop } from "../../core/page";
+import { avaMoveImgs } from "../people/avatars";
+
+const AT_ONCE = 24;
+const PART = 40;
+/** How many rows a frame can take depends on the device. More than a part holds would touch three parts. */
+const STEPS = { least: 16, most: PART };
+const FRAME_MS = 16;
+/** How long a jump to a message may take; adding rows would end it on the way. */
+const JUMP_MS = 1000;
+/** How high a message is thought to be until it is drawn. */
+const GUESSED_PX = 96;
+
+export interface PlacedRow extends Row {
+  /** The place of its message in the whole conversation. What has none stands at the end. */
+  readonly at?: number;
+}
+
+interface Part extends Row {
+  readonly rows: Row[];
+}
+
+const EMPTY_PART = html`<div class="conv-part"></div>`;
+
+function partsOf(rows: readonly PlacedRow[], from: number): Part[] {
+  const parts: Part[] = [];
+  let place = Number.NaN;
+  for (let i = from; i < rows.length; i++) {
+    const row = rows[i]!;
+    const here = row.at === undefined ? -1 : Math.floor(row.at / PART);
+    if (here !== place) parts.push({ key: String(here), made: "", markup: EMPTY_PART, rows: [] });
+    place = here;
+    parts.at(-1)!.rows.push(row);
+  }
+  return parts;
+}
+
+const rowsIn = new WeakMap<Element, readonly Row[]>();
+/** Parts that are still empty, far from a message that the owner has jumped to. */
+const waiting = new WeakMap<Element, readonly Row[]>();
+
+/** Says whether it wrote anything. Most parts of a long conversation hold the very rows of the time before. */
+function drawPart(part: HTMLElement, rows: readonly Row[]): boolean {
+  const before = rowsIn.get(part);
+  if (before?.length === rows.length && rows.every((row, i) => row === before[i])) return false;
+  rowsIn.set(part, rows);
+  if (waiting.delete(part)) {
+    part.style.height = "";
+    part.classList.remove("measured");
+  }
+  return drawRows(part, rows, carryOver);
+}
+
+/** Some messages are cards that the owner fills in. */
+function carryOver(old: Element, fresh: Element): void {
+  avaMoveImgs(old, fresh);
+  keepTyped(old, fresh);
+  keepFocus(old, fresh);
+}
+
+/** Leaves room for the messages of a part and draws them when the owner comes near. */
+function drawWhenNear(area: HTMLElement, part: HTMLElement, rows: readonly Row[]): void {
+  const known = waiting.has(part);
+  waiting.set(part, rows);
+  if (known) return;
+  part.style.height = `${rows.length * GUESSED_PX}px`;
+  const nearness = new IntersectionObserver(
+    (changes) => {
+      if (!changes.some((change) => change.isIntersecting)) return;
+      nearness.disconnect();
+      const latest = waiting.get(part);
+      if (!latest) return;
+      const below = area.scrollHeight - area.scrollTop;
+      const isAbove = part.getBoundingClientRect().bottom < area.getBoundingClientRect().top;
+      drawPart(part, latest);
+      byName.mFoldScan?.();
+      measure(area.firstElementChild!, false);
+      if (isAbove) setOwnScroll(area, area.scrollHeight - below);
+    },
+    { root: area, rootMargin: "200% 0px" },
+  );
+  nearness.observe(part);
+}
+
+/** What each list shows, and the key of its first row. */
+const drawn = new WeakMap<Element, { readonly conversation: string; readonly first: string }>();
+let stopDrawing: Stop = () => {};
+let drawing = false;
+let jumpEnds = 0;
+let step = STEPS.least;
+
+/** Whether loaded messages are still to be drawn. */
+export const isDrawing = (): boolean => drawing;
+
+/**
+ * Brings the list in a scrolling area up to date and says whether anything in it was new. `wanted` is the key of a row
+ * that must be there right away.
+ */
+export function drawLatestFirst(
+  area: HTMLElement,
+  conversation: string,
+  rows: readonly PlacedRow[],
+  wanted: string,
+): boolean {
+  const list = area.firstElementChild!;
+  const before = drawn.get(list);
+  const placeOf = (name: string) => (name ? rows.findIndex(({ key }) => key === name) : -1);
+  const known = before?.conversation === conversation ? placeOf(before.first) : -1;
+  const reach = placeOf(wanted);
+  if (reach >= 0) jumpEnds = Date.now() + JUMP_MS;
+  const latest = rows.length - AT_ONCE;
+  const from = Math.max(0, Math.min(known < 0 ? latest : known, reach < 0 ? latest : reach - AT_ONCE));
+  const parts = partsOf(rows, from);
+  let wrote = drawRows(list, parts);
+  const elements = [...(list.children as Iterable<HTMLElement>)];
+  const jumpedTo = reach < 0 ? -1 : parts.findIndex((part) => part.rows.includes(rows[reach]!));
+  for (const [i, part] of parts.entries()) {
+    const element = elements[i]!;
+    const near = jumpedTo < 0 ? !waiting.has(element) : Math.abs(i - jumpedTo) < 2;
+    if (near || rowsIn.has(element) || i >= parts.length - 2) wrote = drawPart(element, part.rows) || wrote;
+    else drawWhenNear(area, element, part.rows);
+  }
+  if (wrote || from > 0 || reach >= 0) goOn(area, conversation, rows, from);
+  return wrote;
+}
+
+/** Draws the messages before those that are there, a few with each frame. */
+function goOn(area: HTMLElement, conversation: string, rows: readonly PlacedRow[], from: number): void {
+  const list = area.firstElementChild!;
+  drawn.set(list, { conversation, first: rows[from]?.key ?? "" });
+  drawing = from > 0;
+  stopDrawing();
+  const wait = jumpEnds - Date.now();
+  if (wait > 0) {
+    stopDrawing = pageAfter(wait, () => goOn(area, conversation, rows, from));
+    return;
+  }
+  const frame = requestAnimationFrame(() => {
+    const started = performance.now();
+    const below = area.scrollHeight - area.scrollTop;
+    measure(list, from === 0);
+    if (from === 0) return;
+    const next = Math.max(0, from - step);
+    const parts = partsOf(rows, next);
+    drawRows(list, parts);
+    // The step may have filled one part and begun another. Their heights are to be found again.
+    for (const [i, { rows }] of parts.slice(0, 2).entries()) {
+      const part = list.children[i] as HTMLElement;
+      if (drawPart(part, rows)) part.classList.remove("measured");
+    }
+    byName.mFoldScan?.();
+    setOwnScroll(area, area.scrollHeight - below);
+    const quick = performance.now() - started < FRAME_MS;
+    step = quick ? Math.min(step * 2, STEPS.most) : Math.max(step / 2, STEPS.least);
+    goOn(area, conversation, rows, next);
+  });
+  stopDrawing = onPageEnd(() => cancelAnimationFrame(frame));
+}
+
+/** Tells the browser how high the parts are, so that it needn't lay them out when they are out of sight. */
+function measure(list: Element, complete: boolean): void {
+  const parts = [...(list.children as Iterable<HTMLElement>)].slice(complete ? 0 : 1);
+  const fresh = parts.filter((part) => !part.classList.contains("measured"));
+  for (const [part, height] of fresh.map((part) => [part, part.offsetHeight] as const)) {
+    part.style.containIntrinsicHeight = `auto ${height}px`;
+    part.classList.add("measured");
+  }
+}

@@ -1,0 +1,19 @@
+// The message of a friend or a group that the owner wants to see: one that the address names, or one that a search found.
+
+import { addressQuery, currentAddress } from "../../core/address";
+import { notificationMessageQuery } from "../../core/frame/deep-links";
+import { chat } from "../state";
+
+/** Asks the daemon to reach back to it. */
+export const wantedMessageQuery = (): string =>
+  notificationMessageQuery("&") || (chat._flashMsgId && `&message=${encodeURIComponent(chat._flashMsgId)}`);
+
+let followed = "";
+
+/** Lets the next drawing jump to the message that the address names, once. */
+export function followLinkedMessage(): void {
+  const address = currentAddress();
+  if (address === followed) return;
+  followed = address;
+  chat._flashMsgId ||= addressQuery().get("message") ?? "";
+}

@@ -1,0 +1,81 @@
+// Long replies on the phone are folded to a fixed height, with a button that shows them whole. What the owner has
+// opened stays open when its conversation is drawn again.
+
+import { type Exposed, expose } from "../../core/by-name";
+import { t } from "../../core/labels";
+import { $view } from "../../core/page";
+
+/** Taller bubbles are folded; how much of them then shows, the style says. */
+const M_FOLD_OVER = 360;
+const BUBBLES = ".mconv-body .mb-row.them :is(.ma-bubble, .mb-bub):not([data-fold])";
+
+/** Rows that the owner has opened, for the life of the page. */
+const _mFoldOpen = new Set<string>();
+const mFoldKey = (row: HTMLElement): string => row.dataset.messageTs || row.id;
+
+/** A few words needn't be measured, which would take most of the time that a conversation takes to open. */
+const canBeTall = (bubble: HTMLElement): boolean =>
+  bubble.textContent.length > 100 ||
+  bubble.getElementsByTagName("*").length + bubble.textContent.split("\n").length > 9 ||
+  bubble.querySelector("img") !== null;
+
+/** Folds what was drawn since the last time. A bubble that must stay whole is drawn with `data-fold="0"`. */
+function mFoldScan(): void {
+  take(watcher?.takeRecords() ?? []);
+  const bubbles = [...added].flatMap((part) => [...part.querySelectorAll<HTMLElement>(BUBBLES)]);
+  added.clear();
+  // All are measured before the first is changed, so that the page is laid out once.
+  const tall = bubbles.map((bubble) => canBeTall(bubble) && bubble.scrollHeight > M_FOLD_OVER);
+  for (const [i, bubble] of bubbles.entries()) {
+    bubble.dataset.fold = tall[i] ? "1" : "0";
+    if (tall[i]) fold(bubble);
+  }
+}
+
+function fold(bubble: HTMLElement): void {
+  const key = mFoldKey(bubble.closest<HTMLElement>(".mb-row")!);
+  const button = document.createElement("button");
+  button.type = "button";
+  button.className = "m-fold-btn link-btn";
+  const show = (open: boolean) => {
+    bubble.classList.toggle("m-fold-shut", !open);
+    button.textContent = open ? t("收起") : t("展开全文");
+    button.ariaExpanded = String(open);
+  };
+  bubble.classList.add("m-fold");
+  show(_mFoldOpen.has(key));
+  button.addEventListener("click", (event) => {
+    event.stopPropagation();
+    const open = bubble.classList.contains("m-fold-shut");
+    show(open);
+    if (open && key) _mFoldOpen.add(key);
+    else _mFoldOpen.delete(key);
+    // Otherwise the reader would be left in the middle of other messages.
+    if (!open) bubble.scrollIntoView({ block: "nearest" });
+  });
+  bubble.after(button);
+}
+
+/** What has come onto the page and wasn't looked at yet. */
+const added = new Set<Element>();
+let watcher: MutationObserver | undefined;
+
+function take(changes: readonly MutationRecord[]): void {
+  for (const { addedNodes } of changes)
+    for (const node of addedNodes) if (node instanceof Element) added.add(node);
+}
+
+/** Folds whatever is drawn from now on, before it is painted. */
+function mFoldWire(): void {
+  if (watcher) return;
+  watcher = new MutationObserver((changes) => {
+    if (added.size === 0) requestAnimationFrame(mFoldScan);
+    take(changes);
+  });
+  watcher.observe($view(), { childList: true, subtree: true });
+}
+
+export const on = expose({ mFoldScan, mFoldWire });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,54 @@
+// The owner's named agents stand below their Vozud in the conversation list. Folded, only those show that have news,
+// are at work or are open; the chip on the Vozud's row folds and unfolds them. Desktop and phone share the choice.
+
+import { byName, type Exposed, expose, theEvent } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { isMobileMode } from "../../core/layout";
+import { html, type Markup, nothing } from "../../core/markup";
+import { fit, oneOf } from "../../core/shape";
+import { stored } from "../../core/stored";
+import { AGENTS, type NamedAgent } from "../records";
+import { chat } from "../state";
+
+/** Reads the agents again; if that fails the known ones stay, and it is false. */
+export async function myAgentsRefresh(): Promise<boolean> {
+  const reply = await api("/api/a2a/agents").catch(() => null);
+  if (reply) chat._myAgents = fit(AGENTS, reply).agents;
+  return reply !== null;
+}
+
+const folded = stored("chat.agents.folded", oneOf("1", "0"));
+
+export const agFolded = (): boolean => folded.get() === "1";
+
+function agFoldToggle(event: Event): void {
+  // The chip stands in a row that opens a conversation.
+  event.stopPropagation();
+  event.preventDefault();
+  folded.set(agFolded() ? "0" : "1");
+  if (isMobileMode()) byName.mRenderChat?.();
+  else byName.a2aRenderList?.();
+}
+
+/** The agents to list; `openKey` is the conversation on screen. */
+export function agVisible<A extends NamedAgent>(agents: readonly A[], openKey: string): readonly A[] {
+  if (!agFolded()) return agents;
+  return agents.filter(({ name, unread, busy }) => unread > 0 || busy || `ag_${name}` === openKey);
+}
+
+/** Newest first; those never talked to stay last, in their own order. */
+export const agByRecent = <A extends NamedAgent>(agents: readonly A[]): A[] =>
+  [...agents].sort((a, b) => b.last_ts - a.last_ts);
+
+export function agFoldChipHTML(agents: readonly NamedAgent[]): Markup {
+  if (agents.length === 0) return nothing;
+  const open = !agFolded();
+  return html`<button type="button" class="ag-fold ${open && "open"}" aria-expanded="${String(open)}" title="${
+    open ? "收起" : "展开"
+  }自建 Agent" onclick="${on.agFoldToggle(theEvent)}"><span>${agents.length} 个 Agent</span><i aria-hidden="true">›</i></button>`;
+}
+
+export const on = expose({ agFoldToggle });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,123 @@
+// The list column of the chat page: every conversation, newest first below the owner's Vozud and their agents, or in
+// the contacts view everybody they know. Drawing it again is cheap and leaves unchanged rows alone, so whoever changes
+// something that it shows just calls `a2aRenderList`.
+
+import { type Exposed, expose, theElement, theValue } from "../../core/by-name";
+import { icon } from "../../core/icons";
+import { drawRows, type Row } from "../../core/keyed";
+import { draw, html, type Markup } from "../../core/markup";
+import { pageAfter } from "../../core/page";
+import { callSoon } from "../../core/soon";
+import { avaMoveImgs } from "../people/avatars";
+import { on as actions } from "../people/contact-actions";
+import type { A2aData, Friend } from "../records";
+import { chat } from "../state";
+import {
+  agentRows,
+  contactRow,
+  friendName,
+  friendRow,
+  groupContactRow,
+  groupRow,
+  requestsRow,
+  vozudRow,
+} from "./rows";
+import { a2aFilterList, a2aRenderSearchResults, on as search, searchText } from "./search";
+
+/** Draws the column from what is known; without it on the page, or before anything is known, it does nothing. */
+export function a2aRenderList(): void {
+  const column = document.getElementById("wx-list");
+  const data = chat._a2aData;
+  if (!column || !data || chat._a2aView === "agent") return;
+  if (column.dataset.view !== chat._a2aView) {
+    column.dataset.view = chat._a2aView;
+    draw(column, columnFrame());
+    a2aRenderSearchResults();
+  }
+  const list = document.getElementById("wx-rows")!;
+  const rows = chat._a2aView === "chat" ? conversations(data) : contacts(data);
+  const wrote = drawList(list, rows, a2aRenderList);
+  markSelected(list);
+  if (wrote && searchText()) a2aFilterList(searchText());
+}
+
+/** More than any window shows. */
+const AT_FIRST = 40;
+const AT_ONCE = 100;
+
+/** Draws the first rows of a long list and calls `again` for more, so that one of thousands opens like one of ten. */
+export function drawList(list: Element, rows: readonly Row[], again: () => void): boolean {
+  const drawn = list.childElementCount;
+  const wrote = drawRows(list, rows.slice(0, drawn ? drawn + AT_ONCE : AT_FIRST), adopt);
+  if (list.childElementCount < rows.length) pageAfter(0, again);
+  return wrote;
+}
+
+/** Hands the loaded pictures and the focus on to a row that is drawn again. */
+function adopt(old: Element, fresh: Element): void {
+  avaMoveImgs(old, fresh);
+  const focused = [...old.querySelectorAll("button")].indexOf(document.activeElement as HTMLButtonElement);
+  // The new row isn't on the page yet.
+  if (focused >= 0)
+    queueMicrotask(() => fresh.querySelectorAll("button")[focused]?.focus({ preventScroll: true }));
+}
+
+function columnFrame(): Markup {
+  const plus =
+    chat._a2aView === "chat" ? "加好友 / 发起群聊 / 加入群 / 创建 Agent" : "加好友 / 发起群聊 / 加入群";
+  return html`<div class="wx-search">
+      <label>${icon("search")}<input type="search" placeholder="搜索" aria-label="搜索" value="${searchText()}" oninput="${search.a2aFilterList(theValue)}"></label>
+      <button type="button" class="icon-btn" title="社交准则 · 设置" onclick="${actions.a2aEditProtocol()}">${icon("gear")}</button>
+      <button type="button" class="icon-btn" title="${plus}" onclick="${callSoon("a2aPlusMenu", theElement)}">${icon("plus")}</button>
+    </div>
+    <div class="wx-scroll"><div id="wx-rows"></div><div id="wx-srch-box"></div></div>`;
+}
+
+/** The conversations with friends and groups, the latest first. With a friend who hasn't accepted yet there is none. */
+export function talkRows(data: A2aData): Row[] {
+  const friends = data.friends.filter((friend) => !friend.pending_confirm).map(friendRow);
+  return [...friends, ...data.groups.map(groupRow)].sort((a, b) => b.ts - a.ts).map(({ row }) => row);
+}
+
+function conversations(data: A2aData): Row[] {
+  const others = talkRows(data);
+  const none = html`<div class="empty">还没有会话<small>点上方 ＋ 加好友或建群</small></div>`;
+  return [
+    vozudRow(data.vozud_unread),
+    ...agentRows(),
+    ...(others.length > 0 ? others : [{ key: "none", markup: none }]),
+  ];
+}
+
+const { compare } = new Intl.Collator();
+
+export const friendsByName = ({ friends }: A2aData): Friend[] =>
+  [...friends].sort((a, b) => compare(friendName(a), friendName(b)));
+
+function contacts(data: A2aData): Row[] {
+  const friends = friendsByName(data);
+  const title = (key: string, text: string): Row => ({ key, markup: html`<h2 class="wx-sec">${text}</h2>` });
+  const noGroup = html`<p class="wx-none">还没有群——点上方 ＋ 发起群聊或加入群</p>`;
+  return [
+    title("title-new", "新的朋友"),
+    requestsRow(data.requests_in),
+    title("title-friends", `我的好友 (${friends.length})`),
+    ...friends.map(contactRow),
+    title("title-groups", `群聊 (${data.groups.length})`),
+    ...(data.groups.length > 0 ? data.groups.map(groupContactRow) : [{ key: "none", markup: noGroup }]),
+  ];
+}
+
+/** The selection isn't part of the rows, so moving it draws none of them again. */
+function markSelected(list: HTMLElement): void {
+  for (const row of list.querySelectorAll<HTMLElement>(".wx-ci")) {
+    const { peer, contact } = row.dataset;
+    const selected = contact === undefined ? peer === chat._a2aPeer : contact === chat._a2aContactSel;
+    row.classList.toggle("on", selected);
+  }
+}
+
+export const on = expose({ a2aRenderList });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,79 @@
+// The search box of the list column: it hides the rows that don't match at once, and a moment after typing stops asks
+// the daemon for messages that do. The text and what was found outlive the page, until the owner empties the box.
+
+import { btn } from "../../core/buttons";
+import { byName, type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { messageOf } from "../../core/feedback";
+import { drawChanged, html, type Markup, nothing } from "../../core/markup";
+import { pageAfter, type Stop } from "../../core/page";
+import { fit } from "../../core/shape";
+import { CHAT_HITS } from "../records";
+import { chat } from "../state";
+import { chatHitsHTML } from "./hits";
+
+const ASK_AFTER_MS = 300;
+
+let _a2aListFilter = "";
+/** What was found, or why nothing could be. */
+let _a2aSearchRes = nothing;
+/** For which text it was found. */
+let found = "";
+let asking: Stop = () => {};
+
+export const searchText = (): string => _a2aListFilter;
+
+export function a2aFilterList(text: string): void {
+  _a2aListFilter = text;
+  const query = text.trim();
+  for (const row of document.querySelectorAll("#wx-rows > .wx-ci")) {
+    row.toggleAttribute("hidden", !row.textContent!.toLowerCase().includes(query.toLowerCase()));
+  }
+  asking();
+  if (!query) showFound("", nothing);
+  // Lists call this whenever they are drawn again.
+  else if (query !== found) asking = pageAfter(ASK_AFTER_MS, () => searchContents(query));
+}
+
+async function searchContents(query: string): Promise<void> {
+  // The owner may have gone on typing.
+  const show = (answered: string, markup: Markup) =>
+    _a2aListFilter.trim() === query && showFound(answered, markup);
+  // What was found for the word before doesn't stay for long.
+  const isQuick = pageAfter(ASK_AFTER_MS, () => show("", html`<p class="hits-none">正在搜索…</p>`));
+  try {
+    const reply = await api(`/api/a2a/search?q=${encodeURIComponent(query)}`);
+    show(query, chatHitsHTML(fit(CHAT_HITS, reply).results, query, on.a2aGotoHit));
+  } catch (failure) {
+    show("", failedHTML(failure));
+  }
+  isQuick();
+}
+
+function showFound(query: string, markup: Markup): void {
+  found = query;
+  _a2aSearchRes = markup;
+  a2aRenderSearchResults();
+}
+
+const failedHTML = (failure: unknown): Markup =>
+  html`<p class="hits-none">没能搜索聊天记录：<span>${messageOf(failure)}</span> ${btn("重试", on.a2aSearchAgain(), "quiet")}</p>`;
+
+const a2aSearchAgain = (): Promise<void> => searchContents(_a2aListFilter.trim());
+
+/** Shows what was found last. */
+export function a2aRenderSearchResults(): void {
+  const box = document.getElementById("wx-srch-box");
+  if (box) drawChanged(box, _a2aSearchRes);
+}
+
+/** Opens the conversation, whose drawing then scrolls to the message. */
+function a2aGotoHit(key: string, messageId: string): void {
+  chat._flashMsgId = messageId;
+  byName.a2aOpenConv?.(key);
+}
+
+export const on = expose({ a2aFilterList, a2aSearchAgain, a2aGotoHit });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,188 @@
+// The desktop's menu on a message: copy it or a selected part, read it enlarged, quote it, take it back.
+
+import { cross } from "../../core/buttons";
+import { byName } from "../../core/by-name";
+import { chatCopyTextOf, chatSelectionText, qzCopy } from "../../core/copy";
+import { toast } from "../../core/feedback";
+import { type IconName, icon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
+import { element, html } from "../../core/markup";
+import { onPageEnd } from "../../core/page";
+import { closeByMask, openLayer } from "../../core/surfaces/layers";
+import { openPopover } from "../../core/surfaces/popover";
+import { chatCopyMsg } from "../composer/copied-message";
+import { pcQuoteComposer, pcQuoteSet } from "../composer/quote-chip";
+import { BUBBLES } from "../conversation/message-stop";
+import { chatDelDo, chatDelOf, chatRecallDo, chatRecallOf } from "./recall";
+
+const IMAGE_ONLY = "[图片]";
+const FILE_ONLY = "[文件]";
+
+/** The speaker's name for a quote. Bubbles, rows and conversations carry it where a name is shown. */
+export function pcQuoteName(bubble: Element): string {
+  if (bubble.closest(":is(.wx-row, .mb-row).me")) return "我";
+  const named = bubble.closest<HTMLElement>("[data-name]")?.dataset.name;
+  if (named) return named;
+  if (bubble.closest("#vozud-convwrap, #m-vozud-convwrap")) return "分身";
+  return (
+    document.querySelector(".wx-convh :is(.sess-ttl, .nm), .m-top .m-title")?.textContent?.trim() || "对方"
+  );
+}
+
+function pcBubbleText(bubble: Element): string {
+  const text = chatCopyTextOf(bubble, ".cq-block, .cimg-grid, .catt-file, button");
+  if (text) return text;
+  if (bubble.querySelector(".cimg-grid")) return IMAGE_ONLY;
+  return bubble.querySelector(".catt-file") ? FILE_ONLY : "";
+}
+
+interface Item {
+  readonly label: string;
+  readonly icon?: IconName;
+  readonly run: () => void;
+}
+
+/** The menu is asked for with the keyboard. */
+let byKey = false;
+/** A right-click may itself select the word under the pointer; only what was selected before it counts. */
+let selectedBefore = false;
+
+/** What can be done with the place that was clicked; nothing for an empty bubble. */
+function itemsAt(place: Element, bubble: HTMLElement): (Item | "divider")[] {
+  const selection = getSelection();
+  const selected = (byKey || selectedBefore) && bubble.contains(selection?.anchorNode ?? null);
+  const picked = selected ? chatSelectionText(selection) : "";
+  const text = picked || pcBubbleText(bubble);
+  const image =
+    place.closest(".cimg-cell")?.querySelector("img") ?? place.closest<HTMLImageElement>(".cimg-grid img");
+  if (!text && !image) return [];
+
+  const items: (Item | "divider")[] = [];
+  // Now: a reply that ends while the menu is open gets another bubble.
+  const name = pcQuoteName(bubble);
+  const words = text === IMAGE_ONLY || text === FILE_ONLY ? "" : text;
+  const file = place.closest<HTMLElement>(".catt-file");
+  if (image && !picked) {
+    const copied = { url: image.src, name: image.alt || "图片" };
+    items.push({ label: "复制图片", icon: "copy", run: () => sayCopied(chatCopyMsg("", [copied])) });
+  } else if (file && !picked) {
+    items.push({ label: "复制文件名", icon: "copy", run: () => sayCopied(qzCopy(file.dataset.name ?? "")) });
+  } else if (words) {
+    items.push({ label: "复制", icon: "copy", run: () => sayCopied(qzCopy(words)) });
+    items.push({ label: "放大阅读", run: () => pcReadOpen(words, t(name)) });
+  }
+  if (items.length > 0) items.push("divider");
+  items.push({ label: "引用", icon: "quote", run: () => quote(bubble, name, text || IMAGE_ONLY) });
+  const recall = chatRecallOf(bubble);
+  const del = chatDelOf(bubble);
+  if (recall) items.push({ label: "撤回", icon: "undo", run: () => chatRecallDo(recall) });
+  if (del) items.push({ label: "删除", icon: "x", run: () => chatDelDo(del) });
+  return items;
+}
+
+async function sayCopied(copying: Promise<boolean>): Promise<void> {
+  if (await copying) toast("已复制");
+  else toast("复制失败", "error");
+}
+
+/** Quotes into the composer on screen; in a group that also mentions whoever is quoted. */
+function quote(bubble: HTMLElement, name: string, text: string): void {
+  const composer = pcQuoteComposer();
+  const input = composer?.querySelector("textarea");
+  if (!composer || !input || input.disabled) {
+    toast("先打开一个能回复的会话再引用");
+    return;
+  }
+  const { qid = "", mid = "" } = bubble.dataset;
+  pcQuoteSet(composer, { name, text, qid, mid });
+  getSelection()?.removeAllRanges();
+  const { fp, at } = (input.id === "grp-input" && bubble.closest<HTMLElement>("[data-fp]")?.dataset) || {};
+  const mention = fp && (at || byName.grpAtName?.(fp, name));
+  if (mention && !input.value.includes(`@${mention} `)) byName.grpMentionInsert?.(mention);
+  else input.focus();
+}
+
+function openMenu(items: readonly (Item | "divider")[], x: number, y: number): void {
+  const menu = element(html`<div class="pc-ctxmenu" role="menu"></div>`);
+  const { close, signal } = openPopover(menu, (event) => moveInMenu(menu, event));
+  for (const item of items)
+    menu.append(item === "divider" ? document.createElement("hr") : menuItem(item, close));
+  menu.style.left = `${Math.min(x, innerWidth - menu.offsetWidth - 8)}px`;
+  menu.style.top = `${Math.min(y, innerHeight - menu.offsetHeight - 8)}px`;
+  if (byKey) menu.querySelector("button")!.focus();
+  // Its buttons don't take the focus from the mouse, so that the selection stays.
+  menu.addEventListener("mousedown", (event) => event.preventDefault());
+  // Not with every "scroll": a conversation scrolls by itself while a reply is being written.
+  document.addEventListener("wheel", close, { capture: true, passive: true, signal });
+  addEventListener("blur", close, { signal });
+}
+
+function menuItem({ label, icon: name, run }: Item, close: () => void): HTMLElement {
+  const button = element(html`<button type="button" role="menuitem">${icon(name ?? "")}${label}</button>`);
+  button.addEventListener("click", () => {
+    close();
+    run();
+  });
+  return button;
+}
+
+/** The arrow keys in a menu. */
+export function moveInMenu(menu: HTMLElement, event: KeyboardEvent): void {
+  const items = [...menu.querySelectorAll("button")];
+  const at = items.indexOf(document.activeElement as HTMLButtonElement);
+  const next = { ArrowDown: at + 1, ArrowUp: Math.max(at, 0) - 1 }[event.key];
+  if (next === undefined) return;
+  event.preventDefault();
+  items.at(next % items.length)!.focus();
+}
+
+/** A message in large type over the whole window. */
+function pcReadOpen(text: string, name: string): void {
+  const mask = element(html`<div class="pc-read"><div class="pc-read-box" aria-label="放大阅读">
+    <header><b data-no-i18n>${name}</b>${cross()}</header>
+    <div class="pc-read-text" data-no-i18n>${text}</div></div></div>`);
+  document.body.append(mask);
+  const layer = openLayer({
+    element: mask.querySelector<HTMLElement>(".pc-read-box")!,
+    close: () => close(),
+  });
+  const close = onPageEnd(() => {
+    mask.remove();
+    layer.close();
+  });
+  mask.querySelector("button")!.addEventListener("click", close);
+  closeByMask(mask, close);
+}
+
+document.addEventListener(
+  "mousedown",
+  () => {
+    byKey = false;
+    selectedBefore = !!getSelection()?.toString().trim();
+  },
+  true,
+);
+
+document.addEventListener(
+  "keydown",
+  (event) => {
+    byKey = true;
+    // Some systems leave these keys to the page.
+    if (event.key !== "F10" || !event.shiftKey || !(event.target as Element).matches(BUBBLES)) return;
+    event.preventDefault();
+    const { left, bottom } = (event.target as Element).getBoundingClientRect();
+    const place = { clientX: left, clientY: bottom, bubbles: true, cancelable: true };
+    event.target!.dispatchEvent(new MouseEvent("contextmenu", place));
+  },
+  true,
+);
+
+document.addEventListener("contextmenu", (event) => {
+  const place = event.target as Element;
+  const bubble = place.closest<HTMLElement>(BUBBLES);
+  const items = bubble && !isMobileMode() ? itemsAt(place, bubble) : [];
+  if (items.length === 0) return;
+  event.preventDefault();
+  openMenu(items, event.clientX, event.clientY);
+});

@@ -1,0 +1,263 @@
+// What the owner has said and the daemon doesn't hold yet, in every kind of conversation. Whatever happens on its way, a
+// sentence ends in the history, or its words and files are back in the composer of their conversation:
+//
+//   const said = depart(input, `ag:${name}`);
+//   if (!said) return;
+//   redrawConversation(true);
+//   try {
+//     await inTurn(said, () => api(path, "POST", { body: said.body, ...chatOwnerAttPayload(said.items) }));
+//     arrived(said);
+//   } catch (failure) {
+//     giveBack(said);
+//     toast(messageOf(failure), "error");
+//   }
+//   await refreshConversation();
+//
+// Until then the conversation shows it at its end, with `sentenceRows`.
+
+import { beginAnother, type Exposed, expose } from "../../core/by-name";
+import { html, type Markup } from "../../core/markup";
+import { CHAT_SEND_CONFIRM_MS } from "../../core/sent";
+import { chatAutoGrow } from "../../core/typing";
+import {
+  chatDraftKey,
+  chatDraftLeave,
+  chatDraftSending,
+  chatDraftSent,
+  composersOf,
+  onComposer,
+} from "../composer/drafts";
+import { pcQuoteTake } from "../composer/quote-chip";
+import {
+  chatImgClear,
+  chatImgPutBack,
+  chatImgSnapshot,
+  type TrayItem,
+  type TrayPlace,
+  trayPlace,
+} from "../composer/tray";
+import type { PlacedRow } from "../conversation/latest-first";
+import { vozudOrganizationID } from "../conversation/paging";
+import { redrawConversation } from "../conversation/view";
+import type { MainChatState } from "../records";
+import { chatOwnerPendingInner } from "./attachments";
+import { bubbleRow, metaLine, ownerBubble } from "./row";
+
+export interface Sentence {
+  readonly since: number;
+  /** The conversation, by the key of its drafts. */
+  draftKey: string;
+  /** The text as sent, quote included; "" when only attachments went. */
+  readonly body: string;
+  /** What comes back of the text. */
+  readonly typed: string;
+  readonly items: readonly TrayItem[];
+  readonly tray: TrayPlace;
+  /** From when on it is lost if the history doesn't hold it. */
+  due: number;
+  /** The connection broke without an answer: only the history can tell. */
+  net: boolean;
+  /** Why it was refused, to stand under its bubble. */
+  failure: Markup | null;
+}
+
+export const sending = {
+  /** When the owner last sent anything: the next seconds are read more often. */
+  at: 0,
+  sentences: [] as readonly Sentence[],
+};
+
+/** What was said in this conversation and isn't in its history. */
+export const saidTo = (draftKey: string): Sentence[] =>
+  sending.sentences.filter((sentence) => sentence.draftKey === draftKey);
+
+export interface Departure {
+  /** Stands in front of the words; without it the quote of the composer. */
+  readonly before?: string;
+  /** What stands in front doesn't come back with them. */
+  readonly wordsOnly?: boolean;
+}
+
+/** Takes what a composer holds, all of it at once. Null when there is nothing to say. */
+export function depart(
+  input: HTMLTextAreaElement,
+  tray: string,
+  { before, wordsOnly }: Departure = {},
+): Sentence | null {
+  const words = input.value.trim();
+  const items = chatImgSnapshot(tray);
+  if (!words && items.length === 0) return null;
+  const body = (before ?? pcQuoteTake(input)) + words;
+  const draftKey = input.dataset.draftKey ?? "";
+  const sentence: Sentence = {
+    since: Date.now(),
+    draftKey,
+    body,
+    typed: wordsOnly ? words : body,
+    items,
+    tray: trayPlace(tray),
+    due: Number.POSITIVE_INFINITY,
+    net: false,
+    failure: null,
+  };
+  chatDraftSending(draftKey, sentence.typed);
+  sending.at = sentence.since;
+  // What was refused before is back in the composer, or was in what goes now.
+  const others = sending.sentences.filter((other) => !other.failure || other.draftKey !== draftKey);
+  sending.sentences = [...others, sentence];
+  input.value = "";
+  chatAutoGrow(input);
+  chatImgClear(tray);
+  takeBack();
+  // Whatever the composer holds next is another message, for which the same button is pressed again.
+  beginAnother();
+  return sentence;
+}
+
+/** How long a sentence waits for the files of the one before it. */
+const HANGS_MS = 60_000;
+
+/** By conversation, what the next sentence has to wait for. */
+const uploads = new Map<string, Promise<unknown>>();
+
+/** Runs the request of a sentence as soon as its files are read and those of the sentences before it have arrived. */
+export function inTurn<T>(sentence: Sentence, post: () => Promise<T>): Promise<T> {
+  const { draftKey, items } = sentence;
+  const before = uploads.get(draftKey);
+  const request = async () => {
+    await before;
+    await Promise.all(items.map(({ read }) => read));
+    // An upload takes as long as it takes; only then can the history be expected to hold it.
+    if (items.length === 0) sentence.due = Date.now() + CHAT_SEND_CONFIRM_MS;
+    try {
+      return await post();
+    } finally {
+      if (items.length > 0) sentence.due = Date.now() + CHAT_SEND_CONFIRM_MS;
+    }
+  };
+  const answer = request();
+  if (!before && items.length === 0) return answer;
+  const hangs = new Promise((over) => setTimeout(over, HANGS_MS));
+  const over = Promise.race([answer.catch(() => {}), hangs]).then(() => {
+    if (uploads.get(draftKey) === over) uploads.delete(draftKey);
+  });
+  uploads.set(draftKey, over);
+  return answer;
+}
+
+/** Ends the wait for a sentence; false when it was over already. */
+export function settle(sentence: Sentence): boolean {
+  const waited = sending.sentences.includes(sentence);
+  sending.sentences = sending.sentences.filter((other) => other !== sentence);
+  return waited;
+}
+
+/** The daemon has it. */
+export function arrived(sentence: Sentence): void {
+  settle(sentence);
+  chatDraftSent(sentence.draftKey, sentence.typed, true);
+}
+
+/** What came back and waits until its composer is free. */
+interface Returned {
+  readonly of: Sentence;
+  draftKey: string;
+  text: string;
+  tray: TrayPlace;
+  items: readonly TrayItem[];
+}
+
+let returned: Returned[] = [];
+
+/**
+ * Puts a sentence back, each part as soon as the owner has nothing of their own there. Of one that went out in several
+ * requests only the rest comes back; the text went with the first.
+ */
+export function giveBack(sentence: Sentence, sent = 0, text = sentence.typed): void {
+  const { draftKey, tray, items } = sentence;
+  settle(sentence);
+  chatDraftSent(draftKey, text, sent > 0);
+  const rest = items.slice(sent).filter(({ b64 }) => b64);
+  returned.push({ of: sentence, draftKey, text: sent > 0 ? "" : text, tray, items: rest });
+  takeBack();
+}
+
+/** Lets a sentence stand in the conversation with the reason why it was refused. */
+export function showRefused(sentence: Sentence, why: Markup): void {
+  sentence.failure = why;
+  sending.sentences = [...sending.sentences, sentence];
+}
+
+/**
+ * A refused sentence that still waits behind newer words, to go out once more: as much of it as hasn't been sent. Null when
+ * it is back in its composer.
+ */
+export function sayAgain(since: number): Sentence | null {
+  const back = returned.find(({ of }) => of.since === since);
+  if (!back) return null;
+  returned = returned.filter((other) => other !== back);
+  const { of, text, items } = back;
+  return Object.assign(of, { body: text, typed: text, items, failure: null });
+}
+
+/** Called whenever a composer may have become free. */
+function takeBack(): void {
+  for (const back of returned) {
+    const { draftKey, text, tray, items } = back;
+    if (items.length > 0 && chatImgPutBack(tray, items)) back.items = [];
+    const [input] = composersOf(draftKey);
+    if (!text || !input) continue;
+    const typed = input.value.trim();
+    // Its draft may have brought a text back already.
+    if (!typed || typed === text.trim()) back.text = "";
+    if (typed) continue;
+    input.value = text;
+    input.dispatchEvent(new Event("input", { bubbles: true }));
+  }
+  returned = returned.filter(({ text, items }) => text || items.length > 0);
+}
+
+onComposer({
+  serves: takeBack,
+  moved(from, to) {
+    for (const one of [...sending.sentences, ...returned]) if (one.draftKey === from) one.draftKey = to;
+  },
+});
+document.addEventListener("input", takeBack);
+addEventListener("pagehide", () => {
+  for (const { draftKey, text } of returned) chatDraftLeave(draftKey, text);
+});
+
+/** The sentences of a conversation as rows; the ids of their elements begin with `name`, as those of its view do. */
+export function rowsSaidTo(draftKey: string, name: string, phone: boolean): PlacedRow[] {
+  return saidTo(draftKey).flatMap(({ since, body, items, failure }) => {
+    const id = `${name}-optimistic-${since}`;
+    const bubble = ownerBubble(chatOwnerPendingInner(body, items), phone);
+    const said = {
+      key: id,
+      markup: bubbleRow({ id, mine: true, phone, meta: metaLine("刚刚", phone), bubble }),
+    };
+    if (!failure) return [said];
+    const dismiss = html`<button type="button" class="link-btn" onclick="${on.dismissSendFailure(since)}">知道了</button>`;
+    return [
+      said,
+      { key: `${id} failure`, markup: html`<div class="send-failure">${failure}${dismiss}</div>` },
+    ];
+  });
+}
+
+function dismissSendFailure(since: number): void {
+  sending.sentences = sending.sentences.filter((sentence) => sentence.since !== since);
+  redrawConversation();
+}
+
+/** The owner's own conversation, as a read names it. */
+const keyOf = (d: MainChatState) => chatDraftKey("vozud", vozudOrganizationID(), d.conv_id);
+export const saidIn = (d: MainChatState): Sentence[] => saidTo(keyOf(d));
+export const sentenceRows = (d: MainChatState, prefix: string, phone: boolean): PlacedRow[] =>
+  rowsSaidTo(keyOf(d), `${prefix}vozud`, phone);
+
+export const on = expose({ dismissSendFailure });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,207 @@
+// The desktop's chat page: a card with the list column and the main pane. It loads what the list shows, keeps that and
+// the open conversation current, and is the one way in which a conversation of any kind is opened.
+
+import { addressQuery, currentAddress, safeDecode } from "../../core/address";
+import { mGo } from "../../core/back-stack";
+import { byName, type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { isMobileMode } from "../../core/layout";
+import { draw, html } from "../../core/markup";
+import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../../core/page";
+import { pageFrame } from "../../core/pages";
+import { fit } from "../../core/shape";
+import { showFailure } from "../../core/show";
+import { myAgentsRefresh } from "../list/agent-fold";
+import { a2aRenderList } from "../list/column";
+import { chatLiveStop } from "../message/stream";
+import { avaCheckIn } from "../people/avatars";
+import { refreshChatBadge, showPending } from "../people/badges";
+import { A2A_STATUS, type A2aData, type A2aStatus, FRIENDS, GROUPS } from "../records";
+import { sessRenderList } from "../sidebar/sidebar";
+import { chat, VOZUD } from "../state";
+import { keepTo } from "../vozud/read";
+import { a2aRenderVozudConv } from "./desktop-vozud";
+
+const POLL_MS = 5000;
+
+let frame: Element | null = null;
+/** The conversation in the main pane. */
+let open = "";
+/** What the daemon last said of the network. */
+let network: A2aStatus | undefined;
+
+/** Draws the page for the current view; actions that change much call it to load the page again. */
+export async function viewFriends(): Promise<void> {
+  const fresh = !frame?.isConnected;
+  if (fresh) buildFrame();
+  if (chat._a2aView === "agent") return showTerminals();
+  a2aRenderList();
+  if (chat._a2aView === "chat") {
+    chat._a2aPeer ||= VOZUD;
+    // Opened again, it would jump to its end.
+    if (open === chat._a2aPeer) refreshOpen();
+    else a2aOpenConv(chat._a2aPeer);
+  } else if (network?.enabled) byName.a2aRenderContactMain?.();
+  if (fresh) {
+    // Each waits for its own last answer only: a conversation needs nothing of what the lists show.
+    const reads = [refreshOpen, refreshLists, () => network?.enabled && refreshChatBadge()];
+    for (const read of reads) {
+      pageEvery(POLL_MS, read);
+      onReread(read);
+    }
+  }
+  await refreshLists();
+}
+
+/** Within one route the frame stays, and with it what the owner is doing there. */
+function buildFrame(): void {
+  draw(
+    $view(),
+    html`<div class="page wx-page"><aside id="wx-list" aria-label="会话"></aside><section id="wx-main"><div class="spin">载入中…</div></section></div>`,
+  );
+  frame = $view().firstElementChild;
+  open = "";
+  onPageEnd(() => {
+    frame = null;
+    leaveOpen();
+  });
+}
+
+/** Who waits for the open conversation to be drawn. */
+const waiting = new Set<() => void>();
+
+/** Nobody waits for a conversation that the owner has left: neither the poll nor the row that was pressed. */
+function leaveOpen(): void {
+  for (const end of waiting) end();
+}
+
+const untilLeft = (drawing: Promise<void>): Promise<void> =>
+  new Promise((over) => {
+    const end = () => {
+      waiting.delete(end);
+      over();
+    };
+    waiting.add(end);
+    drawing.finally(end);
+  });
+
+function refreshOpen(): Promise<void> | undefined {
+  const key = chat._a2aPeer;
+  const reachable = network?.enabled !== false || key === VOZUD || key.startsWith("ag_");
+  return chat._a2aView === "chat" && reachable ? untilLeft(drawConversation(key, true)) : undefined;
+}
+
+async function refreshLists(): Promise<void> {
+  const alive = viewGuard();
+  try {
+    const status = fit(A2A_STATUS, await api("/api/a2a/status"));
+    network = status;
+    if (!alive()) return;
+    if (status.enabled) showPending(status);
+    else if (chat._a2aView === "contacts") return byName.a2aOnboard?.(status);
+    await readList(status);
+  } catch (failure) {
+    // What is known stays, and so does the conversation.
+    const list = document.getElementById("wx-list");
+    if (!alive() || !list || chat._a2aData) return;
+    showFailure(list, failure, refreshLists);
+    if (chat._a2aView === "contacts")
+      draw(document.getElementById("wx-main")!, pageFrame({ title: "通讯录" }));
+    return;
+  }
+  if (!alive()) return;
+  a2aRenderList();
+  if (chat._a2aView === "contacts") byName.a2aRenderContactMain?.();
+}
+
+/** Reads what the conversation lists show. */
+export async function readList(status: A2aStatus): Promise<void> {
+  const askedAt = Date.now();
+  const [data] = await Promise.all([
+    status.enabled ? readNetwork() : readOwn(status.name),
+    myAgentsRefresh(),
+  ]);
+  // A read that was asked for later may have been quicker.
+  if (askedAt < chat._a2aDataAt) return;
+  chat._a2aData = data;
+  chat._a2aDataAt = askedAt;
+}
+
+async function readNetwork(): Promise<A2aData> {
+  const [friends, groups] = await Promise.all([
+    api("/api/a2a/friends"),
+    api("/api/a2a/groups").catch(() => null),
+  ]);
+  return {
+    ...fit(FRIENDS, friends),
+    groups: groups ? fit(GROUPS, groups).groups : (chat._a2aData?.groups ?? []),
+  };
+}
+
+/** Without the network there is only the owner's own conversation. */
+async function readOwn(name: string): Promise<A2aData> {
+  const unread = await refreshChatBadge();
+  const vozud_unread = unread?.vozud ?? chat._a2aData?.vozud_unread;
+  return { ...fit(FRIENDS, { name: name || "我", vozud_unread }), groups: [] };
+}
+
+/** Opens a conversation: the owner's own, a friend's, a group's or a named agent's. */
+export async function a2aOpenConv(key: string): Promise<void> {
+  if (isMobileMode()) return mGo(`#/chat/${encodeURIComponent(key)}`);
+  byName.chClose?.();
+  if (opensByAddress(key)) return;
+  chat._a2aPeer = open = key;
+  leaveOpen();
+  if (key === VOZUD) keepTo();
+  else chatLiveStop();
+  a2aRenderList();
+  sessRenderList();
+  await untilLeft(drawConversation(key, false));
+  if (open !== key) return;
+  // Lists draw people's pictures as they are known; this is when new ones are asked for.
+  if (key !== VOZUD && !key.startsWith("ag_")) avaCheckIn(document.getElementById("wx-main"), key);
+}
+
+/**
+ * From the contacts, a conversation's own window or any other page, the way to a conversation is its address. An
+ * address that says more than whose conversation it is (a message, an organization) is replaced for another one.
+ * Either way the router draws the page, and this returns true.
+ */
+function opensByAddress(key: string): boolean {
+  const address = `#/chat/${encodeURIComponent(key)}`;
+  if (chat._a2aView !== "chat" || !frame?.isConnected) {
+    location.hash = address;
+    return true;
+  }
+  const [, page, shown] = currentAddress().split("?")[0]!.split("/");
+  const query = addressQuery();
+  const deep = ["message", "conv", "decisions", "org_id"].some((name) => query.has(name));
+  if (page !== "chat" || !deep || safeDecode(shown || VOZUD) === key) return false;
+  location.replace(address);
+  return true;
+}
+
+async function drawConversation(key: string, soft: boolean): Promise<void> {
+  if (key === VOZUD) await a2aRenderVozudConv(soft);
+  else if (key.startsWith("g_")) await byName.groupRenderConv?.(key.slice(2), soft);
+  else if (key.startsWith("ag_")) await byName.myAgentRenderConv?.(key.slice(3), soft);
+  else await byName.a2aRenderConv?.(key, soft);
+}
+
+/** Selects a friend's fingerprint, or "new" for the requests. */
+function a2aSelContact(contact: string): void {
+  chat._a2aContactSel = contact;
+  a2aRenderList();
+  byName.a2aRenderContactMain?.();
+}
+
+function showTerminals(): void {
+  draw(document.getElementById("wx-main")!, html`<div class="empty">选择左侧会话，或点「+ 新建」开始</div>`);
+  byName.agentRenderList?.();
+  if (chat._agentOpenId) byName.agentOpenInMain?.(chat._agentOpenId);
+}
+
+export const on = expose({ viewFriends, a2aOpenConv, a2aSelContact });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,27 @@
+// Which page of the phone shows a conversation: the owner's with their Vozud, or one with a friend, a group or a
+// named agent, which other folders draw.
+
+import { byName, callUp } from "../../core/by-name";
+import { mIcon } from "../../core/icons";
+import { html } from "../../core/markup";
+import { avaCheckIn } from "../people/avatars";
+import { partnerName } from "../people/session-ids";
+import { VOZUD } from "../state";
+import { mConversation } from "./phone-conversation";
+import { mVozudConv } from "./phone-vozud";
+
+/** The page of `#/chat/<key>`. */
+export async function mChatConv(key: string): Promise<void> {
+  if (key === VOZUD) await mVozudConv();
+  else if (key.startsWith("g_")) await byName.mGroupConv?.(key.slice(2));
+  else if (key.startsWith("ag_")) await byName.mMyAgentConv?.(key.slice(3));
+  else await friendPage(key);
+}
+
+async function friendPage(fingerprint: string): Promise<void> {
+  const titleHTML = html`<span data-no-i18n>${partnerName(fingerprint)}</span>`;
+  const action = html`<button type="button" class="m-act" title="好友信息" onclick="${callUp("mShowFriendInfo", fingerprint)}">${mIcon("info")}</button>`;
+  const render = (soft: boolean) => byName.mRenderConv?.(fingerprint, soft);
+  const there = await mConversation({ titleHTML, action }, render);
+  if (there) avaCheckIn(document.getElementById("m-screen"), fingerprint);
+}

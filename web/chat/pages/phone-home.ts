@@ -1,0 +1,238 @@
+// The phone's first page: every conversation, the latest first below the owner's Vozud and their agents. Its other
+// segments are the conversations about organizations, for an owner who belongs to any, and the contacts.
+
+import { currentAddress } from "../../core/address";
+import { btn } from "../../core/buttons";
+import { type Exposed, expose, theValue } from "../../core/by-name";
+import { type ApiError, api } from "../../core/daemon";
+import { icon } from "../../core/icons";
+import type { Row } from "../../core/keyed";
+import { draw, drawChanged, html, type Markup } from "../../core/markup";
+import { onPageEnd, onReread, pageEvery, viewGuard } from "../../core/page";
+import { countText, mBell, mErr, mShell, refreshMBell, showChatUnread } from "../../core/phone-frame";
+import { fit, oneOf } from "../../core/shape";
+import { keepPicture, mSpin } from "../../core/snapshots";
+import { callSoon } from "../../core/soon";
+import { panel } from "../../core/state";
+import { perTab, stored } from "../../core/stored";
+import { myAgentsRefresh } from "../list/agent-fold";
+import { drawList, friendsByName, talkRows } from "../list/column";
+import { phoneContactRow, phoneOrganizationRow } from "../list/phone-rows";
+import { agentRows, groupContactRow, requestsRow, vozudRow } from "../list/rows";
+import { a2aFilterList, a2aRenderSearchResults, on as search, searchText } from "../list/search";
+import { A2A_STATUS, type A2aData, type A2aStatus } from "../records";
+import { takeOrganizations } from "../sidebar/sidebar";
+import { chat } from "../state";
+import { readList } from "./desktop";
+
+const POLL_MS = 5000;
+const FRAMES = 3;
+const LATE_MS = 300;
+/** Under other addresses the page stays as it was opened. */
+const REFRESHED_AT = ["#/", "#/chat", "#/friends"];
+
+const SEGMENTS = { msg: "消息", org: "组织", contacts: "通讯录" } as const;
+type Segment = keyof typeof SEGMENTS;
+const _mChatTab = stored("m_chattab", oneOf("msg", "org", "contacts"), perTab);
+
+/** An owner who has left their last organization finds its segment again with the next one. */
+function mChatTabActive(): Segment {
+  const chosen = _mChatTab.get();
+  return chosen === "org" && !mayBeInOrganizations() ? "msg" : chosen;
+}
+
+const mayBeInOrganizations = (): boolean => chat._sessOrgs.length > 0 || failed.org !== undefined;
+
+function mChatTab(segment: Segment): void {
+  _mChatTab.set(segment);
+  mRenderChat();
+  screen!.scrollTop = 0;
+  load();
+}
+
+let screen: HTMLElement | undefined;
+/** A row that the owner saw when they left, and where. */
+let seen: Place | undefined;
+/** What the daemon said of the network when the page was opened. */
+let network: A2aStatus | undefined;
+/** Why nothing is known yet of friends and groups, and of organizations. */
+const failed: { people?: Markup; org?: Markup } = {};
+
+/** The page. */
+export async function mChat(): Promise<void> {
+  const alive = viewGuard();
+  // Nothing is open beside this list.
+  chat._a2aPeer = "";
+  network = undefined;
+  const before = screen;
+  screen = mShell({ tab: "home", title: "聊天", action: mBell() });
+  refreshMBell();
+  if (before) {
+    // The very rows, as they were left, however many there are.
+    keepPicture(screen);
+    screen.append(...before.childNodes);
+    if (seen) bringBack(seen, FRAMES);
+  } else showPicture();
+  onPageEnd(() => {
+    seen = firstInSight(screen!);
+  });
+  mRenderChat();
+  onReread(load);
+  await load();
+  if (alive()) pageEvery(POLL_MS, poll);
+}
+
+interface Place {
+  readonly row: Element;
+  readonly y: number;
+}
+
+function firstInSight(area: Element): Place | undefined {
+  const { top } = area.getBoundingClientRect();
+  for (const row of area.querySelectorAll(".wx-ci")) {
+    const { top: y, bottom } = row.getBoundingClientRect();
+    if (bottom > top) return { row, y };
+  }
+  return undefined;
+}
+
+/** Heights of rows out of sight are guesses, which only become true as they come into view. */
+function bringBack(place: Place, framesLeft: number): void {
+  const { row, y } = place;
+  if (framesLeft === 0 || !row.isConnected) return;
+  screen!.scrollTop += row.getBoundingClientRect().top - y;
+  requestAnimationFrame(() => bringBack(place, framesLeft - 1));
+}
+
+/** Until the first answer the rows are those of last time. The frame around them is new: the owner may search at once. */
+function showPicture(): void {
+  if (!mSpin(screen)) return;
+  const picture = document.createElement("div");
+  picture.append(...screen!.childNodes);
+  const segment = picture.querySelector<HTMLElement>("#m-chat")?.dataset.segment as Segment;
+  draw(screen!, frame(segment));
+  for (const part of ["#m-chat-seg", "#wx-rows"]) {
+    // An earlier version of the panel may have left the picture.
+    screen!.querySelector(part)!.append(...(picture.querySelector(part)?.childNodes ?? []));
+  }
+}
+
+async function load(): Promise<void> {
+  const alive = viewGuard();
+  const render = () => alive() && mRenderChat();
+  const organizations = readOrganizations();
+  const why = await read().then(() => undefined, whyHTML);
+  // What is known stays.
+  failed.people = chat._a2aData ? undefined : why;
+  // The list waits for them no longer than it takes to spare the owner a second drawing.
+  await Promise.race([organizations, new Promise((over) => setTimeout(over, LATE_MS))]);
+  render();
+  organizations.then(render);
+}
+
+const whyHTML = (failure: unknown): Markup =>
+  html`<div>${mErr(failure)}<p class="again">${btn("重试", on.mChatAgain())}</p></div>`;
+
+const mChatAgain = (): Promise<void> => load();
+
+/** Nothing moves while the owner searches, and a poll that fails changes nothing. */
+async function poll(): Promise<void> {
+  const searching = searchText().trim() !== "" || document.activeElement?.matches("#m-chat input");
+  if (!searching && REFRESHED_AT.includes(currentAddress())) await load();
+}
+
+async function readOrganizations(): Promise<void> {
+  try {
+    takeOrganizations(await api("/api/chat/sessions/organizations"));
+    failed.org = undefined;
+  } catch (failure) {
+    // An older daemon knows of none.
+    const isUnknown = chat._sessOrgs.length === 0 && (failure as ApiError).status !== 404;
+    failed.org = isUnknown ? whyHTML(failure) : undefined;
+  }
+}
+
+async function read(): Promise<void> {
+  try {
+    network ??= fit(A2A_STATUS, await api("/api/a2a/status"));
+    await readList(network);
+    showChatUnread(unreadIn(chat._a2aData!));
+  } finally {
+    if (!network) await myAgentsRefresh();
+  }
+}
+
+function unreadIn({ unread_total, vozud_unread, groups }: A2aData): number {
+  const others = [...groups.filter(({ muted }) => !muted), ...chat._myAgents];
+  return others.reduce((sum, { unread }) => sum + unread, unread_total + vozud_unread);
+}
+
+/** Draws the page from what is known; elsewhere, or before anything is known, it does nothing. */
+function mRenderChat(): void {
+  const data = chat._a2aData;
+  if (!screen?.isConnected || !(data || failed.people)) return;
+  const segment = mChatTabActive();
+  if (screen.querySelector<HTMLElement>("#m-chat")?.dataset.segment !== segment) draw(screen, frame(segment));
+  drawChanged(screen.querySelector("#m-chat-seg")!, mChatSeg(segment));
+  const why = segment === "org" ? failed.org : failed.people;
+  const rows = [
+    // Whatever else is known, the owner's Vozud can be reached.
+    ...(segment === "msg" ? [vozudRow(data?.vozud_unread ?? 0), ...agentRows()] : []),
+    ...(why ? [{ key: "failed", markup: why }] : LISTS[segment](data!)),
+  ];
+  const wrote = drawList(screen.querySelector("#wx-rows")!, rows, mRenderChat);
+  const box = screen.querySelector("input");
+  if (!box) return;
+  if (box !== document.activeElement) box.value = searchText();
+  a2aRenderSearchResults();
+  if (wrote && searchText()) a2aFilterList(searchText());
+}
+
+function frame(segment: Segment): Markup {
+  const box = html`<label class="m-search">${icon("search")}<input type="search" placeholder="搜索聊天记录" aria-label="搜索聊天记录" oninput="${search.a2aFilterList(theValue)}"></label>
+    <div id="wx-srch-box"></div>`;
+  return html`<div id="m-chat" data-segment="${segment}"><div id="m-chat-seg" class="m-seg"></div>${segment === "msg" && box}<div id="wx-rows"></div></div>
+    <button type="button" class="m-fab" title="加好友 / 发起群聊 / 加入群 / 创建 Agent" onclick="${callSoon("mPlusSheet")}">${icon("plus")}</button>`;
+}
+
+function mChatSeg(active: Segment): Markup {
+  const organizations = mayBeInOrganizations();
+  const unread = { msg: panel._mChatUnread, org: chat._sessOrgUnread, contacts: 0 };
+  const button = (segment: Segment) => {
+    const count = organizations ? unread[segment] : 0;
+    return html`<button type="button" class="${segment === active && "on"}" aria-pressed="${String(segment === active)}" onclick="${on.mChatTab(segment)}"><span>${SEGMENTS[segment]}</span>${
+      count > 0 && html` <span class="pending-badge">${countText(count)}</span>`
+    }</button>`;
+  };
+  return html`${button("msg")}${organizations && button("org")}${button("contacts")}`;
+}
+
+const LISTS: Record<Segment, (data: A2aData) => Row[]> = {
+  msg: (data) => [
+    requestsRow(data.requests_in),
+    ...orNone(talkRows(data), "还没有会话", "点右下角 ＋ 加好友或建群"),
+  ],
+  org: () => [title("我的组织", chat._sessOrgs), ...chat._sessOrgs.map(phoneOrganizationRow)],
+  contacts: (data) => [
+    requestsRow(data.requests_in),
+    title("好友", data.friends),
+    ...orNone(friendsByName(data).map(phoneContactRow), "通讯录还没有人", "点右下角 ＋ 加好友"),
+    title("群", data.groups),
+    ...orNone(data.groups.map(groupContactRow), "还没有群", "点右下角 ＋ 发起群聊或加入群"),
+  ],
+};
+
+const title = (name: string, { length }: readonly unknown[]): Row => ({
+  key: name,
+  markup: html`<h2 class="wx-sec">${name} (${length})</h2>`,
+});
+
+const orNone = (rows: Row[], nobody: string, hint: string): Row[] =>
+  rows.length > 0
+    ? rows
+    : [{ key: nobody, markup: html`<div class="empty">${nobody}<small>${hint}</small></div>` }];
+
+export const on = expose({ mChatTab, mChatAgain, mRenderChat });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,110 @@
+// What the owner does about a person: friend requests, home pages, their document in the wiki, and the protocol by
+// which the Vozud deals with everybody.
+
+import { isWebAddress } from "../../core/address";
+import { attempt, onceEach } from "../../core/asking";
+import { mGo } from "../../core/back-stack";
+import { byName, type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { isMobileMode } from "../../core/layout";
+import { html, type Markup, nothing } from "../../core/markup";
+import { viewGuard } from "../../core/page";
+import { fit } from "../../core/shape";
+import { show } from "../../core/show";
+import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
+import { closeSaved } from "../../core/surfaces/layers";
+import { chat } from "../state";
+
+const a2aAccept = (requestId: string): Promise<void> => answer(requestId, "accept");
+const a2aRejectFriendReq = (requestId: string): Promise<void> => answer(requestId, "reject");
+
+/** One answer to each request, whichever button was pressed first. */
+const answer = onceEach(async (id: string, action: "accept" | "reject"): Promise<void> => {
+  const alive = viewGuard();
+  const answered = await attempt("{message}", () => api(`/api/a2a/friends/${action}`, "POST", { id }));
+  const data = chat._a2aData;
+  if (answered !== undefined && data) {
+    chat._a2aData = { ...data, requests_in: data.requests_in.filter((request) => request.id !== id) };
+    if (alive()) byName.a2aRenderContactMain?.();
+  }
+  // What is refused may have been answered on another device.
+  if (alive()) await byName.viewFriends?.();
+});
+
+/** The drawer with the rules that the Vozud follows towards other people. */
+function a2aEditProtocol(): void {
+  const save = html`外交准则 · 改完保存<button type="button" class="btn small" disabled onclick="${on.a2aSaveProtocol()}">保存</button>`;
+  const body = openDrawer("外交准则", "对外处世原则", nothing, save, true);
+  const button = body.parentElement!.querySelector<HTMLButtonElement>(".drawer-tools > button")!;
+  const fill = () => {
+    button.disabled = false;
+  };
+  show(body, readProtocol, protocolHTML, { fill });
+}
+
+const readProtocol = async () => fit({ protocol: "" }, await api("/api/a2a/protocol"));
+
+const protocolHTML = ({ protocol }: { protocol: string }): Markup =>
+  html`<textarea id="a2a-proto" class="inp" aria-label="外交准则" spellcheck="false">${protocol}</textarea>
+    <p>这是你分身对外说话/办事的处世原则（能说什么、不能说什么、什么需你确认）。对每个人的分寸由它 + 那个人的 wiki 档案共同决定。</p>`;
+
+async function a2aSaveProtocol(): Promise<void> {
+  const input = document.getElementById("a2a-proto") as HTMLTextAreaElement;
+  const save = () => api("/api/a2a/protocol", "POST", { protocol: input.value });
+  const saved = await attempt("保存失败：{message}", save);
+  if (saved !== undefined) closeSaved(input.parentElement!, closeDrawer);
+}
+
+/** Goes to a person's home page; the owner's own is a public page outside the panel. */
+function peerHomeGo(fingerprint: string, _name: string, self: boolean): void {
+  const phone = isMobileMode();
+  const address = `#/peerhome/${encodeURIComponent(fingerprint)}`;
+  if (self && phone) location.href = "/u";
+  else if (self) open("/u", "_blank", "noopener");
+  else if (fingerprint && phone) mGo(address);
+  else if (fingerprint) location.hash = address;
+}
+
+/** The address stands on a card that the other side wrote. */
+function a2aOpenPeerHome(address: string): void {
+  if (isWebAddress(address)) open(address, "_blank", "noopener");
+  else toast("这个主页地址不合法，没打开", "error");
+}
+
+function a2aViewPeopleDoc(note: string): void {
+  location.hash = `#/wiki/${encodeURIComponent(`external/people/${note}.md`)}`;
+}
+
+const REMARK_BEGINS = ["（", "(", " ", "·", "，", ",", "、", "；", ";", "：", ":"];
+
+/** The name in a contact's note, without the remarks behind it: people's documents are found by it. */
+export function personNameJs(note: string): string {
+  let name = note.trim();
+  for (const mark of REMARK_BEGINS) {
+    const at = name.indexOf(mark);
+    if (at > 0) name = name.slice(0, at);
+  }
+  return name.trim();
+}
+
+/** Says why the owner can't write to a friend in person just now. */
+export const A2A_DIRECT_LOCK_MSG = "分身正在替你接话 · 要自己说，先关掉上方的「分身参与」";
+
+function a2aDirectLockedHint(): void {
+  toast(A2A_DIRECT_LOCK_MSG);
+}
+
+export const on = expose({
+  a2aAccept,
+  a2aRejectFriendReq,
+  a2aEditProtocol,
+  a2aSaveProtocol,
+  peerHomeGo,
+  a2aOpenPeerHome,
+  a2aViewPeopleDoc,
+  a2aDirectLockedHint,
+});
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,105 @@
+// Who a conversation segment is with. The plus button in the composer shows it and opens the choice. Once the
+// conversation has begun its partner can't change any more; choosing another one before that begins a new segment.
+
+import { byName, type Exposed, expose, theEvent } from "../../core/by-name";
+import { toast } from "../../core/feedback";
+import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { element, html, type Markup, replace } from "../../core/markup";
+import { openPopover, type Popover } from "../../core/surfaces/popover";
+import { face } from "../people/avatars";
+import { sessAgentName } from "../people/session-ids";
+import type { OwnerMsg } from "../records";
+import { chat, VOZUD } from "../state";
+import { sessNew } from "./session-window";
+
+/** What the panel says by itself doesn't begin a conversation. */
+export const sessLockedVozud = (messages: readonly OwnerMsg[]): boolean =>
+  messages.some(({ kind }) => kind !== "system" && kind !== "ob-guide");
+
+export const sessLockedAgent = (messages: readonly unknown[]): boolean => messages.length > 0;
+
+export function sessPickBtnHTML(agent: string, locked: boolean): Markup {
+  const hint = locked ? "对象已锁定（本会话已开聊）" : "选择这个会话和谁聊";
+  return html`<button type="button" class="icon-btn pick-btn ${locked && "locked"}" id="sess-pickbtn" data-agent="${agent}" data-locked="${String(locked)}" title="${hint}"
+    onclick="${on.sessPickToggle(theEvent)}">${icon("plus")}${face(agent, "")}</button>`;
+}
+
+/** Brings the button up to date; the composer around it is never drawn again. */
+export function sessPickSync(agent: string, locked: boolean): void {
+  const button = document.getElementById("sess-pickbtn");
+  if (!button || (button.dataset.agent === agent && button.dataset.locked === String(locked))) return;
+  replace(button, sessPickBtnHTML(agent, locked));
+}
+
+let open: Popover | undefined;
+
+function sessPickToggle(event: Event): void {
+  if (open && !open.signal.aborted) return open.close();
+  const button = event.currentTarget as HTMLElement;
+  const composer = button.closest(".composer")?.getBoundingClientRect();
+  if (!composer) return;
+  const agent = button.dataset.agent || VOZUD;
+  const locked = button.dataset.locked === "true";
+  const surface = element(choiceHTML(agent, locked));
+  surface.style.left = `${composer.left}px`;
+  surface.style.maxWidth = `${composer.width}px`;
+  surface.style.bottom = `${innerHeight - composer.top + 6}px`;
+  open = openPopover(surface, undefined, button);
+  (surface.querySelector<HTMLElement>("button:enabled") ?? surface).focus();
+  if (locked) {
+    const name = sessAgentName(agent);
+    toast(t("本会话已和 {name} 开聊，对象不能换；要换请点侧栏「会话」旁的 ＋", { name }));
+  }
+}
+
+function choiceHTML(agent: string, locked: boolean): Markup {
+  const partner = html`<b data-no-i18n>${sessAgentName(agent)}</b>`;
+  return html`<div class="pick-pop" id="sess-pickpop" tabindex="-1">
+    <p>${locked ? html`${icon("lock")}<span>本会话已和 ${partner} 开聊，对象不能换</span>` : html`<span>这个会话和谁聊 · <b>默认我的分身</b></span>`}</p>
+    ${partners().map((one) => partnerHTML(one, one.key === agent, locked))}
+    <hr>${
+      locked
+        ? html`<p><span>要换对象，点侧栏「会话」旁的 <b>＋</b> 另开一个。</span></p>`
+        : html`<button type="button" onclick="${on.sessPickCreateAgent()}">${icon("plus")}<span>创建新 Agent…</span></button>`
+    }</div>`;
+}
+
+interface Partner {
+  readonly key: string;
+  readonly line: Markup;
+  readonly chip: string;
+}
+
+function partners(): Partner[] {
+  const agents = chat._myAgents.map(({ name, workdir }) => ({
+    key: `ag_${name}`,
+    line: workdir
+      ? html`工作目录 <span data-no-i18n>${workdir}</span>`
+      : html`在自己的工作目录里干活、在这里汇报`,
+    chip: "Agent",
+  }));
+  return [{ key: VOZUD, line: html`默认 · 共享你的全部记忆 · 会主动开口`, chip: "默认" }, ...agents];
+}
+
+function partnerHTML({ key, line, chip }: Partner, chosen: boolean, locked: boolean): Markup {
+  return html`<button type="button" ${locked && "disabled"} ${chosen && html`aria-current="true"`} onclick="${on.sessPickChoose(key)}">
+    ${face(key, "")}<span><b data-no-i18n>${sessAgentName(key)}</b> <span class="chip plain">${chip}</span><small class="cut">${line}</small></span>${chosen && icon("check")}</button>`;
+}
+
+async function sessPickChoose(agent: string): Promise<void> {
+  open?.close();
+  const shown = document.getElementById("sess-pickbtn")?.dataset;
+  if (shown?.locked === "true" || shown?.agent === agent) return;
+  await sessNew(agent);
+}
+
+function sessPickCreateAgent(): void {
+  open?.close();
+  byName.myAgentCreateDrawer?.();
+}
+
+export const on = expose({ sessPickToggle, sessPickChoose, sessPickCreateAgent });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,159 @@
+// The owner's conversations with their Vozud on the phone: the title of the open one in the top bar, and behind it a
+// drawer with all of them, where the owner changes over or begins a new one.
+
+import { addressQuery } from "../../core/address";
+import { attempt } from "../../core/asking";
+import { byName, type Exposed, expose } from "../../core/by-name";
+import { api } from "../../core/daemon";
+import { fmtTime } from "../../core/format";
+import { mIcon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { draw, element, html, type Markup } from "../../core/markup";
+import { countText, refreshMChatBadge } from "../../core/phone-frame";
+import { fit } from "../../core/shape";
+import { show } from "../../core/show";
+import { panel } from "../../core/state";
+import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
+import { leaveConversation } from "../conversation/view";
+import { sessIdFor } from "../people/session-ids";
+import { CONVERSATIONS, type MainChatState, type VozudConversation } from "../records";
+import { chat, VOZUD } from "../state";
+import { keepTo } from "../vozud/read";
+import { switchTo } from "./switching";
+
+const M_CONV_PAGE = 20;
+
+let _mConvList: readonly VozudConversation[] = [];
+let _mConvShown = M_CONV_PAGE;
+
+async function readConversations(): Promise<void> {
+  _mConvList = fit(CONVERSATIONS, await api("/api/autonomy/chat/conversations")).conversations;
+}
+
+/** What the title was found for: the conversation, and whether anybody and whether the owner has spoken in it. */
+let _mConvTitleKey = "";
+
+/** The title of a page that was just opened, until its conversation has been read. */
+export function mConvTitleHTML(): Markup {
+  _mConvTitleKey = "";
+  return html`<button type="button" class="m-conv-title" title="${t("会话")}" onclick="${on.mConvOpen()}"><span id="m-conv-title-t" class="cut" data-no-i18n>${t("我的分身")}</span>${mIcon("down")}</button>`;
+}
+
+function mConvTitleSet(text: string): void {
+  const title = document.getElementById("m-conv-title-t");
+  if (title && title.textContent !== text) title.textContent = text;
+}
+
+/** Brings the title in line with a read. The list that titles come from is only asked when the title can have changed. */
+export async function mConvTitleSync({ conv_id, messages }: MainChatState): Promise<void> {
+  if (!document.getElementById("m-conv-title-t")) return;
+  const spoken = messages.some(({ dir, kind }) => dir === "in" && kind !== "system");
+  const key = `${conv_id}|${messages.length === 0 ? 0 : spoken ? 2 : 1}`;
+  if (key === _mConvTitleKey) return;
+  const another = !_mConvTitleKey.startsWith(`${conv_id}|`);
+  _mConvTitleKey = key;
+  if (messages.length === 0) return mConvTitleSet(t("新会话"));
+  const title = () => _mConvList.find(({ id }) => id === conv_id)?.title;
+  // What the owner sends now goes there, so the name of the one before mustn't stay.
+  if (another) mConvTitleSet(title() || t("我的分身"));
+  const known = await readConversations().then(
+    () => true,
+    () => false,
+  );
+  if (key !== _mConvTitleKey) return;
+  if (known) mConvTitleSet(title() || t("新会话"));
+  // The next read asks again.
+  else _mConvTitleKey = `${conv_id}|`;
+}
+
+let drawer: { readonly mask: HTMLElement; readonly layer: Layer } | null = null;
+
+export function mConvOpen(): void {
+  if (drawer) return;
+  const mask =
+    element(html`<div id="m-conv-mask" class="m-sheet-mask"><div class="m-sheet m-conv-sheet" aria-label="${t("会话")}">
+    <button type="button" class="m-cell m-conv-new" onclick="${on.mConvNew()}">${mIcon("plus")}新会话</button>
+    <div id="m-conv-list"></div></div></div>`);
+  closeByMask(mask, mConvClose);
+  document.body.append(mask);
+  const sheet = mask.querySelector<HTMLElement>(".m-sheet")!;
+  const layer = openLayer({ element: sheet, close: mConvClose, history: true });
+  drawer = { mask, layer };
+  _mConvShown = M_CONV_PAGE;
+  show(mask.querySelector<HTMLElement>("#m-conv-list")!, readConversations, listHTML);
+}
+
+function mConvClose(): void {
+  drawer?.mask.remove();
+  drawer?.layer.close();
+  drawer = null;
+}
+
+/** The conversation on this page, whichever another device has made the current one. */
+const isShown = ({ id }: VozudConversation): boolean => id === chat._vozudConvId;
+
+function listHTML(): Markup {
+  const left = _mConvList.length - _mConvShown;
+  // A conversation in which nobody has spoken isn't in the list, but the owner may be in it.
+  const here = !_mConvList.some(isShown) && html`<div class="m-cell on" aria-current="true">新会话</div>`;
+  const more = html`<button type="button" class="m-cell m-conv-more" onclick="${on.mConvMore()}">加载更多（还有 ${left} 条）</button>`;
+  return html`${here}${_mConvList.slice(0, _mConvShown).map(mConvRowHTML)}${left > 0 && more}`;
+}
+
+function mConvRowHTML(conversation: VozudConversation): Markup {
+  const { id, title, unread, updated_at, last } = conversation;
+  const shown = isShown(conversation);
+  const mark = shown
+    ? mIcon("check")
+    : unread > 0 && html`<span class="pending-badge">${countText(unread)}</span>`;
+  return html`<button type="button" class="m-cell ${shown && "on"}" ${shown && html`aria-current="true"`} onclick="${on.mConvPick(id)}">
+    <span class="m-cell-t"><span class="m-conv-h">${title ? html`<b class="cut" data-no-i18n>${title}</b>` : html`<b>新会话</b>`}${
+      updated_at && html`<time>${fmtTime(updated_at)}</time>`
+    }</span>${last && html`<small class="cut" data-no-i18n>${last}</small>`}</span>${mark}</button>`;
+}
+
+function mConvMore(): void {
+  _mConvShown += M_CONV_PAGE;
+  draw(document.getElementById("m-conv-list")!, listHTML());
+}
+
+async function mConvPick(id: string): Promise<void> {
+  leave();
+  if (
+    _mConvList.some((conversation) => conversation.id === id && conversation.current && isShown(conversation))
+  )
+    return;
+  await changeOver("切换失败：{message}", () => switchTo(sessIdFor(VOZUD, id)));
+}
+
+/** Begins a new conversation; it is on screen when this is done. */
+export async function mConvNew(): Promise<void> {
+  leave();
+  await changeOver("新会话失败：{message}", () => api("/api/chat/sessions/new", "POST", { agent: VOZUD }));
+  document.getElementById("m-vozud-input")?.focus();
+}
+
+/** Shows the conversation that the daemon then holds for the current one. */
+async function changeOver(failed: string, request: () => Promise<unknown>): Promise<void> {
+  const back = leaveConversation();
+  // Nor does its title stay.
+  _mConvTitleKey = "";
+  mConvTitleSet(t("我的分身"));
+  if ((await attempt(failed, request)) === undefined) return back();
+  keepTo();
+  refreshMChatBadge();
+  await byName.mRenderVozudConv?.(false);
+}
+
+/** Closes the drawer for another conversation, which an address that names one would keep away. */
+function leave(): void {
+  mConvClose();
+  if (!addressQuery().has("conv")) return;
+  panel._mNavReplaceNext = true;
+  location.replace(`#/chat/${VOZUD}`);
+}
+
+export const on = expose({ mConvOpen, mConvMore, mConvPick, mConvNew });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

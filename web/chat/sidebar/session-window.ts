@@ -1,0 +1,197 @@
+// One conversation segment with the whole window to itself. Opening it makes it the current one of its agent, so what
+// draws conversations on the chat page draws it here as well. Also here: beginning a new one, and the menu that
+// deletes one.
+
+import { attempt } from "../../core/asking";
+import { byName, type Exposed, expose } from "../../core/by-name";
+import { type ApiError, api } from "../../core/daemon";
+import { messageOf, toast } from "../../core/feedback";
+import { render } from "../../core/frame/router";
+import { icon } from "../../core/icons";
+import { draw, element, html } from "../../core/markup";
+import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../../core/page";
+import { fit } from "../../core/shape";
+import { uiConfirm } from "../../core/surfaces/dialogs";
+import { openPopover, type Popover } from "../../core/surfaces/popover";
+import { chatDraftKey, chatDraftMove } from "../composer/drafts";
+import { leaveConversation, showUnread } from "../conversation/view";
+import { myAgentsRefresh } from "../list/agent-fold";
+import { refreshChatBadge } from "../people/badges";
+import { sessIdFor, sessParseId } from "../people/session-ids";
+import { chat, VOZUD } from "../state";
+import { keepTo } from "../vozud/read";
+import { sessRefresh, sessRenderList, sessShowGroup } from "./sidebar";
+import { switchTo } from "./switching";
+
+export { sessTitleFor } from "../people/session-ids";
+
+const POLL_MS = 5000;
+
+/** Holds until the owner opens another page or another conversation. */
+function waitGuard(): () => boolean {
+  const alive = viewGuard();
+  const peer = chat._a2aPeer;
+  return () => alive() && chat._a2aPeer === peer;
+}
+
+/** Begins a conversation with the Vozud or a named agent and opens it, unless the owner has gone elsewhere meanwhile. */
+export async function sessNew(agent = VOZUD): Promise<void> {
+  const waits = waitGuard();
+  const back = leaveConversation();
+  const begin = () => api("/api/chat/sessions/new", "POST", { agent });
+  const reply = await attempt("新会话失败：{message}", begin);
+  if (reply === undefined) return waits() ? back() : undefined;
+  chat._sessDraft = fit({ id: "", agent }, reply);
+  sessShowGroup("personal");
+  if (waits()) sessOpen(chat._sessDraft.id);
+}
+
+/** Opens a segment; with the anchor of a message it scrolls there. */
+export function sessOpen(id: string, anchor = ""): void {
+  if (anchor) chat._flashMsgId = anchor;
+  open(`#/s/${encodeURIComponent(id)}`);
+}
+
+function open(address: string): void {
+  // An address that stays the same draws nothing by itself.
+  if (location.hash === address) render();
+  else location.hash = address;
+}
+
+/** The page of a segment. */
+export async function viewSession(id: string): Promise<void> {
+  const session = sessParseId(id);
+  if (!session) return leave("会话 id 不合法");
+  const { agent, conv } = session;
+  const alive = viewGuard();
+  if (chat._sessDraft?.id !== id) chat._sessDraft = null;
+  Object.assign(chat, { _sessMode: true, _sessCur: id, _a2aView: "chat", _a2aPeer: agent });
+  if (agent === VOZUD) keepTo(conv);
+  onPageEnd(() => {
+    chat._sessMode = false;
+  });
+  byName.chClose?.();
+  draw(
+    $view(),
+    html`<div class="page wx-page sess-page"><section id="wx-main"><div class="spin">载入中…</div></section></div>`,
+  );
+  sessRenderList();
+  const switched = makeCurrent(id, agent, conv);
+  try {
+    await (agent === VOZUD ? openOwn(switched) : openAgents(agent, switched));
+  } catch (failure) {
+    if (!alive()) return;
+    const { status = 500 } = failure as ApiError;
+    if (status < 500) leave(`打不开这个会话：${messageOf(failure)}`);
+    else if (agent !== VOZUD)
+      showUnread(document.getElementById("wx-main")!, agent, failure, () => viewSession(id));
+    return;
+  }
+  // What was unread here has now been seen.
+  if (alive()) sessRefresh();
+}
+
+/** The Vozud's conversations are read by their names, whichever is the current one. */
+async function openOwn(switched: Promise<void>): Promise<void> {
+  const alive = viewGuard();
+  drawConversation(VOZUD, false);
+  keepReading(() => drawConversation(VOZUD, true));
+  await switched;
+  // Only what is new in the current one can be marked as read.
+  if (alive()) await drawConversation(VOZUD, true);
+}
+
+/** Those of an agent are read only as its current one. */
+async function openAgents(agent: string, switched: Promise<void>): Promise<void> {
+  const alive = viewGuard();
+  const agents = myAgentsRefresh();
+  await switched;
+  const isGone = (await agents) && !chat._myAgents.some(({ name }) => `ag_${name}` === agent);
+  if (!alive()) return;
+  if (isGone) return leave("没有这个 Agent");
+  await drawConversation(agent, false);
+  if (alive()) keepReading(() => drawConversation(agent, true), myAgentsRefresh);
+}
+
+function keepReading(...reads: (() => Promise<unknown>)[]): void {
+  for (const read of [...reads, refreshChatBadge]) {
+    pageEvery(POLL_MS, read);
+    onReread(read);
+  }
+}
+
+function leave(why: string): void {
+  toast(why, "error");
+  location.replace("#/chat");
+}
+
+async function makeCurrent(id: string, agent: string, conv: string): Promise<void> {
+  const alive = viewGuard();
+  const listed = chat._sessList.some((row) => row.id === id);
+  if (chat._sessDraft?.id === id && !listed) return;
+  try {
+    await switchTo(id);
+  } catch (failure) {
+    // The daemon doesn't switch to a segment without messages, but a new one is current already.
+    if ((await currentConv(agent)) !== conv) throw failure;
+    if (alive()) chat._sessDraft = { id, agent };
+  }
+}
+
+async function currentConv(agent: string): Promise<string> {
+  const path =
+    agent === VOZUD ? "/api/autonomy/chat" : `/api/a2a/agents/${encodeURIComponent(agent.slice(3))}/messages`;
+  const reply = await api(`${path}?limit=1`).catch(() => null);
+  return fit({ conv_id: "" }, reply).conv_id;
+}
+
+async function drawConversation(agent: string, soft: boolean): Promise<void> {
+  if (agent === VOZUD) await byName.a2aRenderVozudConv?.(soft);
+  else await byName.myAgentRenderConv?.(agent.slice(3), soft);
+}
+
+let menu: Popover | undefined;
+
+/** The menu of the button in the head of a conversation with the Vozud. */
+function vozudSessMenu(event: Event, conv: string): void {
+  if (menu && !menu.signal.aborted) return menu.close();
+  const button = event.currentTarget as HTMLElement;
+  const surface = element(
+    html`<div class="pc-ctxmenu danger"><button type="button" onclick="${on.vozudSessDelete(conv)}">${icon("x")}删除这个会话</button></div>`,
+  );
+  const { right, bottom } = button.getBoundingClientRect();
+  surface.style.top = `${bottom + 6}px`;
+  surface.style.right = `${Math.max(8, innerWidth - right)}px`;
+  menu = openPopover(surface, undefined, button);
+  surface.querySelector("button")!.focus();
+}
+
+async function vozudSessDelete(conv: string): Promise<void> {
+  menu?.close();
+  const agreed = await uiConfirm({
+    title: "删除这个会话？",
+    body: html`只删这一个会话：它从会话列表里消失，不能再切回来。分身已经记下的东西不受影响，别的会话也不动。`,
+    okText: "删除",
+    danger: true,
+  });
+  if (!agreed) return;
+  const waits = waitGuard();
+  const back = leaveConversation();
+  const address = `/api/chat/sessions/${encodeURIComponent(sessIdFor(VOZUD, conv))}/delete`;
+  const reply = await attempt("删除失败：{message}", () => api(address, "POST"));
+  if (reply === undefined) return waits() ? back() : undefined;
+  toast("已删除");
+  sessRefresh();
+  const { current_id } = fit({ current_id: "" }, reply);
+  const next = sessParseId(current_id);
+  if (next) chatDraftMove(chatDraftKey("vozud", "", conv), chatDraftKey("vozud", "", next.conv));
+  if (!waits()) return;
+  // Another device may have made another one the current one.
+  if (next) sessOpen(current_id);
+  else open("#/chat");
+}
+
+export const on = expose({ sessNew, sessOpen, viewSession, vozudSessMenu, vozudSessDelete });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}

@@ -1,0 +1,113 @@
+// Sending a sentence to the Vozud. It shows at once; the history then decides whether it arrived. Whatever
+// happens on the way, the words end up in the history or back with the owner, and nothing the owner has typed
+// meanwhile is overwritten.
+
+import { byName } from "../../core/by-name";
+import { type ApiError, say } from "../../core/daemon";
+import { messageOf, toast } from "../../core/feedback";
+import { t } from "../../core/labels";
+import { html } from "../../core/markup";
+import { chatSendErrorIsDefinite } from "../../core/sent";
+import { chatDraftSent } from "../composer/drafts";
+import { chatReplyOf, pcQuoteTake, type ReplyRef } from "../composer/quote-chip";
+import { chatFailHTML, chatFailKind } from "../composer/send-failures";
+import { chatImgCount, chatOwnerAttPayload } from "../composer/tray";
+import { vozudOrganizationID } from "../conversation/paging";
+import { depart, giveBack, inTurn, type Sentence, settle, showRefused } from "../message/sentences";
+import { chat } from "../state";
+import { type Face, idOf, inputOf } from "./face";
+import { brainLink } from "./rows";
+import { lookOutFor } from "./settle";
+import { renderMainChat, repaint } from "./view";
+
+/**
+ * Sends what the composer holds. Given words of their own, it sends those alone and leaves the composer as it is, with its
+ * text, its files and its quote. Everything before the request happens at once, which other folders rely on.
+ */
+export async function sendFrom(face: Face, words?: string): Promise<void> {
+  const composer = inputOf(face);
+  const input = words && composer ? aside(composer, words) : composer;
+  const tray = words ? "" : idOf(face, "vozud");
+  if (!composer || !input || (!input.value.trim() && chatImgCount(tray) === 0)) return;
+  const organization = vozudOrganizationID();
+  if (organization && chatImgCount(tray) > 0) {
+    toast("组织会话暂不支持发图片或文件", "error");
+    return;
+  }
+  const quoted: ReplyRef = {};
+  const quote = pcQuoteTake(input, quoted);
+  const matterReply = words || organization || face.phone ? null : (byName.matterReplyTake?.() ?? null);
+  const reply = words || organization ? null : chatReplyOf(matterReply, quoted);
+  const joined =
+    document.getElementById(idOf(face, "vozud-loading")) ??
+    document.getElementById(idOf(face, "vozud-stream"));
+
+  // The phone gives a quote back with the words, the desktop only the words.
+  const before = quote + (reply?.prefix ?? "");
+  const sentence = depart(input, tray, { before, wordsOnly: !face.phone })!;
+  lookOutFor(sentence);
+  const conv = chat._vozudConvId;
+  repaint(face, true);
+
+  const shown = () =>
+    composer.isConnected &&
+    composer.dataset.draftKey === sentence.draftKey &&
+    face.onScreen() &&
+    vozudOrganizationID() === organization;
+  try {
+    const to = organization ? { org_id: organization } : conv && { conv_id: conv };
+    await inTurn(sentence, () => say("/api/autonomy/chat", payload(sentence, to, reply)));
+    chatDraftSent(sentence.draftKey, sentence.typed, true);
+    if (shown()) await renderMainChat(face, true);
+    else settle(sentence);
+  } catch (failure) {
+    if (!chatSendErrorIsDefinite(failure)) {
+      // It may well have arrived. The draft stays until a read has found the sentence or given it back.
+      sentence.net = true;
+      if (shown()) {
+        repaint(face);
+        await renderMainChat(face, true);
+      }
+      return;
+    }
+    // A read may have found out before.
+    if (!settle(sentence)) return;
+    giveBack(sentence);
+    if (!shown()) return;
+    if (matterReply) byName.matterReplySet?.(matterReply.raw);
+    sayWhy(face, sentence, failure as ApiError, joined !== null);
+    repaint(face);
+    await renderMainChat(face, true);
+  }
+}
+
+/** A text area of the same conversation that isn't on the page. */
+function aside({ dataset }: HTMLTextAreaElement, words: string): HTMLTextAreaElement {
+  const input = document.createElement("textarea");
+  input.value = words;
+  input.dataset.draftKey = dataset.draftKey ?? "";
+  return input;
+}
+
+const payload = (
+  { body, items }: Sentence,
+  to: { org_id: string } | { conv_id: string } | "",
+  reply: ReplyRef | null,
+) => ({
+  body,
+  ...to,
+  ...chatOwnerAttPayload(items),
+  ...(reply?.qid && { question_id: reply.qid, matter_id: reply.mid ?? "" }),
+});
+
+const ABOUT_THE_BRAIN = /大脑|api ?key/i;
+
+function sayWhy(face: Face, sentence: Sentence, failure: ApiError, joined: boolean): void {
+  const { status, data, message } = failure;
+  if (status === 409 || (status === 400 && data?.code === "chat_no_image")) return toast(message, "error");
+  if (joined) return toast(t("发送失败：{message}", { message: messageOf(failure) }), "error");
+  const hint = !face.phone && ABOUT_THE_BRAIN.test(message);
+  showRefused(sentence, hint ? brainHint(message) : chatFailHTML(chatFailKind(failure), null, message));
+}
+
+const brainHint = (message: string) => html`<div class="brain-hint">${message}${brainLink()}</div>`;

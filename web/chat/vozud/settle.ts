@@ -1,0 +1,52 @@
+// What becomes of a sentence to the Vozud: a read finds it in the history, or the owner gets it back.
+
+import { toast } from "../../core/feedback";
+import { chatSentCount } from "../../core/sent";
+import { arrived, giveBack, type Sentence, saidIn, saidTo } from "../message/sentences";
+import type { MainChatState, OwnerMsg } from "../records";
+import { chat } from "../state";
+import { type Face, inputOf } from "./face";
+
+const hasAttachment = (m: OwnerMsg) => m.dir === "in" && !m.kind && !!(m.images?.length || m.files?.length);
+
+/** How many messages of the owner could be this one. */
+function countLike(messages: readonly OwnerMsg[], body: string): number {
+  return body ? chatSentCount(messages, body) : messages.filter(hasAttachment).length;
+}
+
+/** How many messages like a sentence there are without it. */
+const others = new WeakMap<Sentence, number>();
+
+/** Notes what the history holds as a sentence sets out. The owner may say the same again. */
+export function lookOutFor(sentence: Sentence): void {
+  const { body, draftKey } = sentence;
+  const same = saidTo(draftKey).filter(
+    (other) => other !== sentence && !other.failure && other.body === body,
+  );
+  others.set(sentence, countLike(chat._vozudLastMsgs, body) + same.length);
+}
+
+/** Settles what was said against a read of its conversation. */
+export function reconcile(_: Face, d: MainChatState): void {
+  for (const sentence of saidIn(d)) {
+    if (sentence.failure) continue;
+    if (countLike(d.messages, sentence.body) > others.get(sentence)!) arrived(sentence);
+    else if (!d.processing && Date.now() > sentence.due) {
+      toast("这句话没送到分身，已放回输入框，请重发", "error");
+      giveBack(sentence, 0, sentence.body);
+    }
+  }
+}
+
+let suggested = { value: "", own: "" };
+
+/** Puts a suggestion into the composer, unsent: behind the owner's words, and in place of the suggestion before. */
+export function suggest(face: Face, text: string): void {
+  const input = inputOf(face);
+  if (!input) return;
+  const own = input.value === suggested.value ? suggested.own : input.value.trim();
+  input.value = [own, text].filter(Boolean).join("\n");
+  suggested = { value: input.value, own };
+  input.dispatchEvent(new Event("input", { bubbles: true }));
+  input.focus();
+}

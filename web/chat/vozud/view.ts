@@ -1,0 +1,167 @@
+// The owner's conversation with their Vozud, on the desktop and on the phone. The daemon's history is the only truth; a
+// sentence on its way and a turn that is running are drawn from local state and decided anew by every read.
+
+import { byName, callUp } from "../../core/by-name";
+import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { html, type Markup, nothing } from "../../core/markup";
+import { chatPendingTypingText, chatProcTypingText } from "../../core/sent";
+import { chatDraftKey } from "../composer/drafts";
+import type { PlacedRow } from "../conversation/latest-first";
+import { vozudOrganizationID } from "../conversation/paging";
+import { type ConversationKind, type ConversationView, conversationView } from "../conversation/view";
+import { bubbleRow } from "../message/row";
+import { saidIn, sending, sentenceRows } from "../message/sentences";
+import { chatLiveFollow, chatLiveStop } from "../message/stream";
+import {
+  chatHandoffEnded,
+  chatHandoffLiveIndex,
+  chatProcRowOn,
+  chatStreamOn,
+  chatStreamPatch,
+  streamRow,
+  waitingDots,
+} from "../message/streaming";
+import { a2aMarkVozudRead } from "../people/badges";
+import type { MainChatState } from "../records";
+import { chat, VOZUD } from "../state";
+import { ProcessPanel } from "../steps/panel";
+import { procElapsedHTML, procHeadHTML, procLiveKey, procMeta } from "../steps/wiring";
+import { vozudOnboardingHTML } from "./distillation";
+import { notificationOwnerContext, notificationOwnerIsHistorical } from "./earlier";
+import { type Face, idOf } from "./face";
+import { vozudOrganizationBar, vozudOrganizationEmptyHTML } from "./organization";
+import { chatVozudPollDelay, type MainRead, mainPaging, mainWindow, readMainChat } from "./read";
+import { messageRows } from "./rows";
+import { reconcile } from "./settle";
+import { isStopping, turnRuns } from "./stop";
+
+const views = new WeakMap<Face, ConversationView>();
+
+function viewOf(face: Face): ConversationView {
+  let view = views.get(face);
+  if (!view) views.set(face, (view = conversationView(vozudIn(face))));
+  return view;
+}
+
+/** Reads the conversation and draws what changed. A hard drawing opens it: it always draws, at the bottom. */
+export const renderMainChat = (face: Face, soft: boolean): Promise<void> => viewOf(face).render(VOZUD, soft);
+
+/** Draws the last read again at once, after local state has changed. */
+export const repaint = (face: Face, toBottom = false): void => viewOf(face).redraw(toBottom);
+
+/** What is the Vozud's own about its conversation. */
+function vozudIn(face: Face): ConversationKind<MainRead> {
+  const { phone } = face;
+  const input = idOf(face, "vozud-input");
+  const bubble = idOf(face, "vozud-stream-text");
+  return {
+    phone,
+    name: idOf(face, "vozud"),
+    paging: mainPaging,
+    read: (_, limit) => readMainChat(limit),
+    taken(d) {
+      const organization = vozudOrganizationID();
+      chat._vozudLastMsgs = d.messages;
+      chat._vozudConvId = organization ? "" : d.conv_id;
+      turnRuns(d);
+      reconcile(face, d);
+      if (organization) return chatLiveStop();
+      const viewing = () => face.onScreen() && !vozudOrganizationID();
+      const write = (text: string) => chatStreamPatch(bubble, { streaming_text: text });
+      chatLiveFollow({ conv: d.conv_id, write, viewing, rerender: () => renderMainChat(face, true) });
+      face.taken?.(d);
+    },
+    head: face.head,
+    strips: (d) =>
+      html`${vozudOrganizationBar(d.organization, phone)}${d.messages.length > 0 && !d.organization && face.strip()}`,
+    rows: (d) => conversationRows(face, d),
+    composer(d) {
+      const draftKey = chatDraftKey("vozud", vozudOrganizationID(), d.conv_id);
+      return {
+        draftKey,
+        input,
+        markup: () => face.composer(draftKey, d),
+        built() {
+          face.composerBuilt();
+          byName.matterReplyChipSync?.();
+          notificationOwnerContext(d);
+        },
+      };
+    },
+    drawn(d) {
+      if (chatStreamOn(d)) chatStreamPatch(bubble, d);
+      face.drawn?.(d);
+    },
+    markRead,
+    readAgainIn: (d) => face.pollDelay(chatVozudPollDelay(d, sending.at)),
+  };
+}
+
+function markRead(d: MainChatState): boolean {
+  const organization = vozudOrganizationID();
+  if (organization) byName.sessOrgMarkRead?.(organization);
+  // A window of its own marks only its conversation, and the daemon takes the current one for that.
+  else if (notificationOwnerIsHistorical(d) || (chat._sessMode && d.conv_id !== d.current_conv_id))
+    return false;
+  else a2aMarkVozudRead();
+  return true;
+}
+
+/** Everything in the message area, in order: the history, the sentence on its way, the turn that is running. */
+function conversationRows(face: Face, d: MainChatState): PlacedRow[] {
+  const { phone, prefix } = face;
+  const liveHandoff = chatHandoffLiveIndex(d.messages, d.processing);
+  if (liveHandoff < 0) chatHandoffEnded();
+  const stop = callUp(phone ? "mVozudStop" : "a2aStopProcessing");
+  const stopping = isStopping();
+  const offset = d.organization ? 0 : mainWindow.offset;
+  const rows = messageRows(d, { phone, offset, liveHandoff, footer: footerOf(d), stop, stopping });
+  const said = saidIn(d);
+  if (d.messages.length === 0 && said.length === 0) {
+    const greeting = d.organization ? vozudOrganizationEmptyHTML(d.organization) : vozudOnboardingHTML();
+    rows.push({ key: "welcome", markup: greeting });
+  }
+  rows.push(...sentenceRows(d, prefix, phone));
+  const pending = said.filter(({ failure }) => !failure);
+  const working = chatProcRowOn(d, liveHandoff);
+  if (working || pending.length > 0) {
+    const net = !d.processing && pending.some((sentence) => sentence.net);
+    rows.push({ key: "working", markup: workingRow(face, d, net, working && stop) });
+  }
+  if (chatStreamOn(d)) rows.push(streamRow(prefix, phone, stop, stopping));
+  return rows;
+}
+
+const footerOf = (d: MainChatState) => procMeta({ runner: d.processing_runner, model: d.processing_model });
+
+/** The Vozud at work: one line that says so, and its steps with the stop below. `stop` ends the turn, once there is one. */
+function workingRow(face: Face, d: MainChatState, net: boolean, stop: Markup | false): Markup {
+  const { phone } = face;
+  const stopping = isStopping();
+  const since = (d.processing && d.processing_since) || sending.at || Date.now();
+  const words = stopping
+    ? t("正在停止…")
+    : d.processing
+      ? chatProcTypingText(d, net)
+      : chatPendingTypingText(net);
+  const controls = stopping
+    ? html`<span>${t("正在停止…")}</span>`
+    : html`${!phone && procElapsedHTML(since)}${stop && stopControl(stop)}`;
+  const steps =
+    stop &&
+    ProcessPanel.render({
+      id: procLiveKey(VOZUD, ""),
+      live: true,
+      rawLines: d.processing_lines,
+      steps: [],
+      meta: footerOf(d),
+      controls,
+    });
+  const bubble = html`<div class="${phone ? "mb-typing" : "wx-typing"}">${waitingDots} ${words} ${procHeadHTML({ since, mobile: phone })}</div>`;
+  return bubbleRow({ id: idOf(face, "vozud-loading"), mine: false, phone, bubble, below: steps || nothing });
+}
+
+/** The button that ends the running turn, beside its steps. */
+const stopControl = (stop: Markup): Markup =>
+  html`<button type="button" class="link-btn pp-stop" title="终止当前处理" onclick="event.stopPropagation();${stop}">${icon("stop")} 终止</button>`;

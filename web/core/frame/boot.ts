@@ -1,0 +1,46 @@
+// Starting the panel: the rail, the routers, and the few timers that live as long as the page.
+
+import type { Route } from "../address";
+import { byName } from "../by-name";
+import "../surfaces/confirmed";
+import { loadFoldersWhenIdle } from "../folders";
+import { whenIdle } from "../idle";
+import { applyLanguage, LANG } from "../labels";
+import { organizationPopoutID } from "../layout";
+import { every } from "../page";
+import { loadSchema } from "../schema";
+import { startPhone } from "./phone-router";
+import { drawRail, qzExtLinkClick, type RailEntries, refreshPendingBadge, refreshVersion } from "./rail";
+import { render, useRoutes } from "./router";
+
+const BADGES_MS = 15_000;
+const HEARTBEAT_MS = 5000;
+
+export function boot(routes: readonly Route[], rail: RailEntries): void {
+  document.addEventListener("click", qzExtLinkClick, true);
+  drawRail(rail);
+  useRoutes(routes);
+  applyLanguage(LANG);
+  render();
+  if (organizationPopoutID()) {
+    byName.organizationPopoutBoot?.();
+    return;
+  }
+  // The phone's router listens after the desktop's, which cleans up first.
+  startPhone(routes);
+  whenIdle(loadTheRest);
+  every(BADGES_MS, () => Promise.all([byName.refreshChatBadge?.(), refreshPendingBadge()]));
+  every(HEARTBEAT_MS, () => byName.acctPollStatus?.());
+  byName.acctPollStatus?.();
+  loadFoldersWhenIdle();
+}
+
+/** What no first screen needs. */
+function loadTheRest(): void {
+  byName.abBoot?.();
+  loadSchema();
+  byName.refreshA2ABadge?.();
+  refreshVersion();
+  byName.organizationLoadPreferences?.();
+  byName.refreshHomeAppEntry?.();
+}

@@ -1,0 +1,29 @@
+// The settings row that changes the panel password warns while the default one is still in use. The row may be
+// drawn before the daemon has answered, so it is rewritten in place. The password itself is never shown.
+
+import { api } from "../daemon";
+import { html, type Markup, replace } from "../markup";
+import { fit } from "../shape";
+
+export const AUTH_STATUS = { authed: false, default_password: false };
+
+let _qzDefaultPwd = false;
+
+export async function refreshDefaultPwdMark(): Promise<void> {
+  const reply = await api("/api/auth/status").catch(() => null);
+  if (!reply) return;
+  const status = fit(AUTH_STATUS, reply);
+  _qzDefaultPwd = status.authed && status.default_password;
+  defaultPwdMarkRows();
+}
+
+/** The subtitle of the password row. */
+export function defaultPwdSubHTML(): Markup {
+  return _qzDefaultPwd
+    ? html`<span data-defpwd-sub class="err">还在用默认密码，建议改一个</span>`
+    : html`<span data-defpwd-sub>公网可访问，务必设强密码</span>`;
+}
+
+function defaultPwdMarkRows(): void {
+  for (const row of document.querySelectorAll("[data-defpwd-sub]")) replace(row, defaultPwdSubHTML());
+}

@@ -1,0 +1,57 @@
+// The phone's router. Which layout the panel has follows from the window's width alone; the addresses are the
+// desktop's own, each with its phone page.
+
+import { currentAddress, findRoute, type Route } from "../address";
+import { startBackStack } from "../back-stack";
+import { byName, type Exposed, expose } from "../by-name";
+import { isMobileMode, PHONE_QUERY } from "../layout";
+import { leaveOff } from "../left-off";
+import { viewRouteBegin } from "../page";
+import { injectMSessStyles } from "../phone-frame";
+import { notificationRouteBegin, notificationRouteNormalize } from "./deep-links";
+import { refreshDefaultPwdMark } from "./password-mark";
+import "./phone-keyboard";
+import { leaveSnapshot, mSnapSave } from "../snapshots";
+import { refreshBvConnectBanner } from "./rail";
+
+let _routes: readonly Route[] = [];
+
+/** Draws the current address on the phone. */
+export function mobileRender(): void {
+  if (!isMobileMode()) return;
+  leaveSnapshot();
+  leaveOff();
+  viewRouteBegin();
+  document.documentElement.classList.add("m");
+  byName.mFoldWire?.();
+  byName.mMsgPressWire?.();
+  refreshDefaultPwdMark();
+  refreshBvConnectBanner();
+  if (notificationRouteNormalize()) return;
+  notificationRouteBegin();
+  const found = findRoute(_routes, "phone", currentAddress());
+  found?.route.phone?.(found.segments, found.route);
+}
+
+/** Starts what the phone layout needs, in both layouts, since a window may become narrow at any time. */
+export function startPhone(routes: readonly Route[]): void {
+  _routes = routes;
+  injectMSessStyles();
+  startBackStack();
+  document.addEventListener("visibilitychange", () => {
+    if (document.visibilityState === "hidden") mSnapSave();
+  });
+  addEventListener("pagehide", mSnapSave);
+  // A page keeps its picture and its inputs when the window crosses the line; the next address picks the layout.
+  matchMedia(PHONE_QUERY).addEventListener("change", () => byName.organizationResizeShell?.());
+  addEventListener("hashchange", mobileRender);
+  mobileRender();
+  addEventListener("pageshow", (event) => {
+    if (event.persisted) mobileRender();
+  });
+}
+
+export const on = expose({ mobileRender });
+declare module "../by-name" {
+  interface Named extends Exposed<typeof on> {}
+}
