@@ -28,6 +28,8 @@ test("sound code passes, and each fault is found in its line", () => {
     "web/chat/rows.ts": 'import {\n  up,\n} from "../core/up";\nimport { Row } from "./records";\n',
     "web/discover/shop.ts": 'import "../apps/list";\nimport "../chat/rows";\n',
     "web/apps/list.ts": "",
+    "web/core/surfaces/drawer.ts": 'import "../markup";\n',
+    "web/core/frame/rail.ts": 'import "../surfaces/drawer";\n',
   };
   expect(faultsIn(test.info().outputPath("sound"), sound)).toEqual([]);
 
@@ -40,6 +42,9 @@ test("sound code passes, and each fault is found in its line", () => {
     "web/chat/c.ts": 'const b = await import("./b");\n',
     "web/chat/server.ts": 'import "../../daemon/chat";\n',
     "web/friends/list.ts": 'import {\n  members,\n} from "../groups/members";\n',
+    "web/core/pages.ts": 'import "./surfaces/drawer";\n',
+    "web/core/surfaces/drawer.ts": 'import "../frame/rail";\n',
+    "web/core/frame/rail.ts": "",
     "web/groups/members.ts": "host\n  .outerHTML += text;\nsetInterval(read, 1500);\n",
     "web/inbox/page.ts": 'import "../panel";\nhost.insertAdjacentHTML("beforeend", text);\n',
     "web/panel.ts": "",
@@ -50,6 +55,8 @@ test("sound code passes, and each fault is found in its line", () => {
     "daemon/chat.ts:2:",
     "web/chat/c.ts:1:",
     "web/chat/server.ts:1:",
+    "web/core/pages.ts:1:",
+    "web/core/surfaces/drawer.ts:1:",
     "web/core/up.ts:3:",
     "web/friends/list.ts:1:",
     "web/groups/members.ts:2:",

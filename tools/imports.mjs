@@ -7,11 +7,27 @@ import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, relative, resolve, sep } from "node:path";
 import { argv, exit } from "node:process";
 
-/** The folders of web/, from the ground up: each may import those before it. */
+/**
+ * The folders of web/, from the ground up: each may import those before it. The two largest have rooms, in the same
+ * order; what stands beside the rooms comes before them.
+ */
 const LAYERS = [
   "core",
+  "core/surfaces",
+  "core/search",
+  "core/inspect",
+  "core/frame",
   "files",
   "chat",
+  "chat/people",
+  "chat/steps",
+  "chat/composer",
+  "chat/conversation",
+  "chat/message",
+  "chat/vozud",
+  "chat/list",
+  "chat/sidebar",
+  "chat/pages",
   "wiki",
   "matters",
   "friends",
@@ -71,8 +87,11 @@ const imports = new Map(
 /** The folder of web/ that a file belongs to; nothing for the files that put a page together. */
 const featureOf = (file) => /^web\/([^/]+)\//.exec(file)?.[1];
 
-/** How high a folder stands; −1 for one that has no place. */
-const heightOf = (file) => LAYERS.indexOf(featureOf(file));
+/** The folder or room that a file belongs to, as far as it has a place in the layers. */
+const roomOf = (file) => LAYERS.findLast((room) => file.startsWith(`web/${room}/`));
+
+/** How high a file stands; −1 for one whose folder has no place. */
+const heightOf = (file) => LAYERS.indexOf(roomOf(file));
 
 function checkLayers(file) {
   const feature = featureOf(file);
@@ -87,8 +106,8 @@ function checkLayers(file) {
     } else if (feature && !featureOf(target)) {
       fault(file, index, `${target} puts a page together; folders don't import it.`);
     } else if (feature && heightOf(file) >= 0 && heightOf(target) > heightOf(file)) {
-      const other = featureOf(target);
-      fault(file, index, `web/${feature} stands below web/${other}: call it by name (web/core/by-name.ts).`);
+      const [low, high] = [roomOf(file), roomOf(target)];
+      fault(file, index, `web/${low} stands below web/${high}: call it by name (web/core/by-name.ts).`);
     }
   }
 }
