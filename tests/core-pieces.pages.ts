@@ -25,14 +25,10 @@ import {
   foldRow,
   infoStrip,
   listRow,
-  questionCard,
   rowList,
   statusDot,
   statusPill,
   trouble,
-  underWay,
-  workCard,
-  workStep,
 } from "../web/core/pieces";
 import { openDrawer } from "../web/core/surfaces/drawer";
 import { rail, routes } from "../web/routes";
@@ -119,28 +115,10 @@ function showing(): Markup {
     "12-22",
     html`${listRow({ name: "Lin Wan", own: true, soft: "linwan.example", controls: html`${btn("重试", on.did("again"))}${btn("删除", on.did("delete"), "danger")}` })}`,
   )}
-  ${underWay("连接中", { says: "2 / 3", clock: "01:24", step: "life/home.md", stop: on.did("stop"), percent: 58 })}
   ${tools}
   ${choiceChips("操作", "all", KINDS, (id) => on.did("chip", id))}
   ${section("应用", rowList(rows), { soft: 4, control: btn("新会话", on.did("add"), "quiet", "plus") })}
   ${section("连接", rowList(folds))}
-  ${questionCard({
-    to: "choose",
-    question: "All three offers are here. Which one?",
-    own: true,
-    soft: "All of them can come on Saturday morning. I lean towards A.",
-    when: "10:16",
-    answers: [
-      {
-        key: "A",
-        label: html`<span data-no-i18n>¥1,280 · four people</span>`,
-        act: on.did("answer", "A"),
-      },
-      { key: "B", label: LONG, act: on.did("answer", "B") },
-    ],
-    others: btn("取消", on.did("no"), "danger"),
-  })}
-  ${workCard({ says: "分身正在处理…", clock: "12", stop: on.did("stop") }, html`${workStep("check", "Mail", "4")}${workStep("search", "Wiki", LONG)}`)}
   ${figures([
     { label: "最近", value: "1.84M", unit: "tok", soft: "312.4K · 86.2K · 1.44M" },
     { label: "时间", value: "¥ 4.62", main: true },

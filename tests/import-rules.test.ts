@@ -47,12 +47,17 @@ test("sound code passes, and each fault is found in its line", () => {
     "web/core/frame/rail.ts": "",
     "web/groups/members.ts": "host\n  .outerHTML += text;\nsetInterval(read, 1500);\n",
     "web/inbox/page.ts": 'import "../panel";\nhost.insertAdjacentHTML("beforeend", text);\n',
-    "web/panel.ts": "",
+    "web/panel.ts": 'import "./apps/state";\n',
+    "web/apps/state.ts":
+      "export const apps = {};\nexport const open = () => {};\nopen();\nexpose({ lost });\n",
     "web/shop/page.ts": "",
     "web/login.html": "<input\n value='letmein'>\n",
   };
   expect(faultsIn(test.info().outputPath("faulty"), faulty).toSorted()).toEqual([
     "daemon/chat.ts:2:",
+    "web/apps/state.ts:1:",
+    "web/apps/state.ts:2:",
+    "web/apps/state.ts:4:",
     "web/chat/c.ts:1:",
     "web/chat/server.ts:1:",
     "web/core/pages.ts:1:",

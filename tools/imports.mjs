@@ -3,7 +3,7 @@
 // to one file, and that file is loaded. Markup is written in one place, and the daemon's default password stands
 // nowhere in the panel.
 
-import { readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { dirname, join, relative, resolve, sep } from "node:path";
 import { argv, exit } from "node:process";
 
@@ -54,7 +54,8 @@ const faults = [];
 
 /** All files below some folders, by their path from the root, with "/" on every system. */
 const files = new Map(
-  ["web", "daemon"]
+  ["web", "daemon", "tests", "bench"]
+    .filter((folder) => existsSync(join(root, folder)))
     .flatMap((folder) => readdirSync(join(root, folder), { recursive: true, withFileTypes: true }))
     .filter((entry) => entry.isFile() && /\.(ts|js|html|css|svg|webmanifest)$/.test(entry.name))
     .map((entry) => join(entry.parentPath, entry.name))
@@ -92,6 +93,9 @@ const roomOf = (file) => LAYERS.findLast((room) => file.startsWith(`web/${room}/
 
 /** How high a file stands; −1 for one whose folder has no place. */
 const heightOf = (file) => LAYERS.indexOf(roomOf(file));
+
+/** Tests and benchmarks may import what they like, but nothing is there for them alone. */
+const isTried = (file) => /^(?:tests|bench)\//.test(file);
 
 function checkLayers(file) {
   const feature = featureOf(file);
@@ -204,6 +208,48 @@ function checkTimers(file) {
     fault(file, index, "Repeat it with every, pageEvery (web/core/page.ts) or drawerEvery, which wait.");
 }
 
+/** By file, every word of its code but for the names of other files. */
+const words = new Map(
+  [...imports.keys()].map((file) => [
+    file,
+    new Set(
+      codeOf(file)
+        .replace(/"\.[^"]*"/g, "")
+        .match(/\w+/g),
+    ),
+  ]),
+);
+
+/** What nobody imports is the file's own business, or nobody's. */
+function checkExports() {
+  const importers = new Map();
+  for (const [file, found] of imports)
+    for (const { target } of found) importers.set(target, [...(importers.get(target) ?? []), file]);
+  for (const file of imports.keys()) {
+    if (!featureOf(file) || featureOf(file) === APP_KIT || /\/en\.ts$/.test(file)) continue;
+    for (const { 1: name, index } of codeOf(file).matchAll(
+      /^export (?:async |abstract )?(?:const|let|function\*?|class|interface|type) (\w+)/gm,
+    )) {
+      const users = (importers.get(file) ?? []).filter((other) => words.get(other).has(name));
+      if (name === "on" || !users.every(isTried)) continue;
+      const isNeeded = codeOf(file).match(new RegExp(`\\b${name}\\b`, "g")).length > 1;
+      if (!isNeeded) fault(file, index, `Nobody uses ${name}${users.length > 0 ? " but tests" : ""}.`);
+      else if (users.length === 0) fault(file, index, `Only this file uses ${name}: no export.`);
+    }
+  }
+}
+
+/** A function on the window that no handler, folder or page calls. What the host shells call, the tests call as they do. */
+function checkCallers() {
+  const called = new Set();
+  for (const file of files.keys()) {
+    const calls = file.endsWith(".html") ? /\b(\w+)\b/g : /(?:\.|")(\w+)\b/g;
+    for (const [, name] of codeOf(file).matchAll(calls)) called.add(name);
+  }
+  for (const { name, file, index } of exposedNames())
+    if (!called.has(name)) fault(file, index, `Nobody calls ${name} by name.`);
+}
+
 function checkPassword(panelFiles) {
   const daemon = [...files].filter(([file]) => file.startsWith("daemon/")).map(([, text]) => text);
   const password = /DEFAULT_PASSWORD = "([^"]+)"/.exec(daemon.join("\n"))?.[1];
@@ -218,9 +264,11 @@ function checkPassword(panelFiles) {
 }
 
 const panelFiles = [...files.keys()].filter((file) => file.startsWith("web/"));
-for (const file of imports.keys()) checkLayers(file);
+for (const file of imports.keys()) if (!isTried(file)) checkLayers(file);
 checkCircles();
 checkNames();
+checkExports();
+checkCallers();
 for (const file of panelFiles) checkMarkup(file);
 for (const file of panelFiles) if (file.endsWith(".ts")) checkTimers(file);
 checkPassword(panelFiles);

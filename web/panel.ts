@@ -13,7 +13,7 @@ import "./core/surfaces/phone-sheets";
 import "./core/pieces";
 import "./core/search/key";
 import "./files/links";
-import "./friends/early";
+import "./friends/reminders/card";
 import "./matters/badge";
 import "./matters/chat-cards";
 import "./matters/reply-chip";

@@ -32,7 +32,7 @@ export const SYNC_PROGRESS = {
 export type SyncProgressRec = Shaped<typeof SYNC_PROGRESS>;
 
 /** What goes on in the background once the Vozud can be used here: first the rest of its own data, then the apps'. */
-export const BG_SYNC = {
+const BG_SYNC = {
   /** "receiving", "applying", "done" or "failed". */
   state: "",
   /** "core", or the apps. */
@@ -51,7 +51,7 @@ export const BG_SYNC = {
 export type BgSync = Shaped<typeof BG_SYNC>;
 
 /** This device sends the Vozud's data to a new one. */
-export const BG_SEND = {
+const BG_SEND = {
   state: "",
   peer_name: "",
   progress: optional(SYNC_PROGRESS),
@@ -60,7 +60,7 @@ export const BG_SEND = {
 };
 export type BgSend = Shaped<typeof BG_SEND>;
 
-export const SYNC_TOTALS = {
+const SYNC_TOTALS = {
   files: COUNT,
   bytes: COUNT,
   transferred_files: COUNT,
@@ -85,7 +85,7 @@ const SYNC_CATEGORY = {
 export type SyncCategory = Shaped<typeof SYNC_CATEGORY>;
 
 /** The last sync into this device that came to its end. */
-export const LAST_SYNC = {
+const LAST_SYNC = {
   at: "",
   /** "join" or "takeover". */
   direction: "",
@@ -96,7 +96,7 @@ export const LAST_SYNC = {
 };
 export type LastSync = Shaped<typeof LAST_SYNC>;
 
-export const ACCOUNT_OP = {
+const ACCOUNT_OP = {
   /** "add" shows a code to a new device, "activate" takes the Vozud over, "resync" fetches what a takeover has missed. */
   kind: "",
   /** "running", "done" or "failed". */
@@ -115,7 +115,7 @@ export const ACCOUNT_OP = {
 };
 export type AccountOp = Shaped<typeof ACCOUNT_OP>;
 
-export const VAULT = {
+const VAULT = {
   opt_in: false,
   /** "on" or "failed"; anything else is on its way there. */
   state: "",

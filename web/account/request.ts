@@ -12,7 +12,7 @@ export class Refused extends Error {
   }
 }
 
-export interface Asking {
+interface Asking {
   readonly method?: string;
   readonly body?: unknown;
   /** How long to wait; without it for ever. */

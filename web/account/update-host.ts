@@ -27,7 +27,7 @@ const HOST_STATE = {
 export type HostState = Shaped<typeof HOST_STATE>;
 
 /** The host keeps it on the window and sends an event after each change. */
-export const hostState = (): HostState => fit(HOST_STATE, host.__qzDesktopUpdate);
+const hostState = (): HostState => fit(HOST_STATE, host.__qzDesktopUpdate);
 
 /** The host's function, if it knows about updates; an older one would do nothing. */
 export const updShell = (): DesktopShell | null =>

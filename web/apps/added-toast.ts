@@ -1,6 +1,5 @@
 // Says that an app was added, and leads to it: after an install from the apps page or from the market.
 
-import { type Exposed, expose } from "../core/by-name";
 import { toasts } from "../core/feedback";
 import { element, html } from "../core/markup";
 
@@ -16,9 +15,4 @@ export function appAddedToast(message: string, name: string): void {
   });
   toasts().append(notice);
   setTimeout(() => notice.remove(), NOTICE_MS);
-}
-
-const on = expose({ appAddedToast });
-declare module "../core/by-name" {
-  interface Named extends Exposed<typeof on> {}
 }

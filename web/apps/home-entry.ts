@@ -9,7 +9,7 @@ import { t } from "../core/labels";
 import { draw, html, nothing } from "../core/markup";
 import { fit, type Shaped } from "../core/shape";
 
-export const HOME_APP = {
+const HOME_APP = {
   /** None is set while this is empty. */
   name: "",
   /** "/" really leads there now. */

@@ -2,7 +2,7 @@
 
 import { anything, dict, oneOf, optional, type Shaped } from "../core/shape";
 
-export const APP_LIST_ITEM = {
+const APP_LIST_ITEM = {
   /** Its key in every address, in `/api/apps/…` and in the owner's preferences. */
   name: "",
   /** What people read; `name` stands in for it. */

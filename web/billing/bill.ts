@@ -39,7 +39,7 @@ const TYPES: Readonly<Record<string, string>> = {
   credit: "信用额度",
   adjust: "调整",
 };
-export const bvTxLabel = (type: string): string => TYPES[type.toLowerCase()] ?? (type || "其它");
+const bvTxLabel = (type: string): string => TYPES[type.toLowerCase()] ?? (type || "其它");
 
 const BOOKING_AHEAD_MS = 8 * 3_600_000;
 const IS_DAY = /^\d{4}-\d\d-\d\d$/;
@@ -51,16 +51,16 @@ function booked(time: string): Date | null {
 }
 
 /** The booking day of a moment; it turns at midnight in Beijing. */
-export const bvBillDayKey = (time: string): string => booked(time)?.toISOString().slice(0, 10) ?? "";
+const bvBillDayKey = (time: string): string => booked(time)?.toISOString().slice(0, 10) ?? "";
 
 /** "2026-09-07" as "9/7". */
-export const bvBillDayLabel = (day: string): string => {
+const bvBillDayLabel = (day: string): string => {
   const [, month, date] = IS_DAY.test(day) ? day.split("-").map(Number) : [];
   return month ? `${month}/${date}` : day;
 };
 
 /** "9/7 10:40", by the service's clock. */
-export function bvBillAtLabel(time: string): string {
+function bvBillAtLabel(time: string): string {
   const date = IS_DAY.test(time) ? null : booked(time);
   return date
     ? `${bvBillDayLabel(bvBillDayKey(time))} ${date.toISOString().slice(11, 16)}`
@@ -68,14 +68,14 @@ export function bvBillAtLabel(time: string): string {
 }
 
 /** From when on the service's window holds everything. */
-export function bvBillSinceLabel({ from_at, from }: BillCoverage): string {
+function bvBillSinceLabel({ from_at, from }: BillCoverage): string {
   const start = from_at || from;
   const label = bvBillAtLabel(start);
   const [, clock] = label.split(" ");
   return clock && bvBillDayKey(start) === bvBillDayKey(new Date().toISOString()) ? `今天 ${clock}` : label;
 }
 
-export function bvBillCoverageText(coverage: BillCoverage): string {
+function bvBillCoverageText(coverage: BillCoverage): string {
   const { truncated, window, from } = coverage;
   if (!truncated)
     return from ? `统计自 ${bvBillDayLabel(from)} 起的全部流水 · 按 Brivora 记账日（北京时间）归日` : "";

@@ -87,7 +87,7 @@ async function change(
   }
 }
 
-export interface SourceSwitchState {
+interface SourceSwitchState {
   readonly source: string;
   readonly pending: Source | null;
   readonly error: string | null;
@@ -99,7 +99,7 @@ type SourceEvent =
 
 export let _bvSrc: SourceSwitchState = { source: "", pending: null, error: null };
 
-export function bvSourceReduce(s: SourceSwitchState, event: SourceEvent): SourceSwitchState {
+function bvSourceReduce(s: SourceSwitchState, event: SourceEvent): SourceSwitchState {
   switch (event.type) {
     case "click":
       if (event.source === (s.pending ?? s.source) || !isSource(event.source)) return { ...s };
@@ -119,10 +119,7 @@ export function bvSourceReduce(s: SourceSwitchState, event: SourceEvent): Source
 const nameOf = (source: string): string => (source === "own_key" ? "自带 key" : "澄枢账户");
 
 /** What to say of a switch, by what was wanted and what came of it. */
-export function bvSwitchToast(
-  want: Source,
-  s: SourceSwitchState,
-): { kind: "success" | "error"; text: string } {
+function bvSwitchToast(want: Source, s: SourceSwitchState): { kind: "success" | "error"; text: string } {
   if (s.error) return { kind: "error", text: `切换结果异常：${s.error}` };
   if (s.source !== want) return { kind: "error", text: `切换未生效：后端仍是${nameOf(s.source)}` };
   return { kind: "success", text: `已切到${nameOf(want)} · 换模型后聊天自动开新会话` };

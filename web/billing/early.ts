@@ -90,7 +90,7 @@ export async function bvLoadStatus(): Promise<BrivoraStatus> {
 let reading: Promise<BrivoraStatus> | undefined;
 
 /** Reads it once, for those who only want to know. */
-export function bvEnsureStatus(): Promise<BrivoraStatus> {
+function bvEnsureStatus(): Promise<BrivoraStatus> {
   if (account._bvStatus) return Promise.resolve(account._bvStatus);
   reading ??= bvLoadStatus().finally(() => {
     reading = undefined;

@@ -12,7 +12,7 @@ export const bvDefaultModel = (config = account.config): string =>
 export const bvModelValue = (config = account.config): string => config?.brivora_model.trim() ?? "";
 
 /** The account no longer offers a model; nobody can tell before the list is there. */
-export const bvModelRetired = (value: string): boolean =>
+const bvModelRetired = (value: string): boolean =>
   value !== "" && !!models._bvModels && !models._bvModels.some(({ id }) => id === value);
 
 const price = (value: Amount): string =>
@@ -23,7 +23,7 @@ const price = (value: Amount): string =>
       : value;
 
 /** "输入 ¥0.5 / 输出 ¥2 每百万" */
-export function bvPricingText(pricing: BrivoraModel["pricing"]): string {
+function bvPricingText(pricing: BrivoraModel["pricing"]): string {
   const input = price(pricing?.prompt ?? pricing?.input);
   const output = price(pricing?.completion ?? pricing?.output);
   return input === "—" && output === "—" ? "" : `输入 ¥${input} / 输出 ¥${output} 每百万`;

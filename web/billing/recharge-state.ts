@@ -5,9 +5,9 @@ import { messageOf } from "../core/feedback";
 import type { BrivoraPackage, OrderStatus, RechargeOrder } from "./records";
 
 /** How long the order is followed at a stretch. */
-export const BV_RC_TIMEOUT_MS = 5 * 60 * 1000;
+const BV_RC_TIMEOUT_MS = 5 * 60 * 1000;
 
-export type ErrorKind =
+type ErrorKind =
   "session_expired" | "owner_mismatch" | "pay_unavailable" | "other" | "expired" | "failed" | "poll";
 
 export interface RechargeState {

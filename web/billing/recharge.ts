@@ -369,7 +369,6 @@ export const on = expose({
   bvRcClose,
   bvRcPick,
   bvRcCheckout,
-  bvRcPollOnce,
   bvRcAskNow,
   bvRcRecheck,
   bvRcRelogin,

@@ -88,7 +88,7 @@ function accountPanel(phone: boolean): Markup {
 }
 
 /** Which way the next turn goes, in a line; `warns` when it won't run as it is set. */
-export function bvCurrentLine(
+function bvCurrentLine(
   status: BrivoraStatus | undefined,
   config: BrainConfig | undefined,
   ownModel = "",
@@ -142,7 +142,7 @@ function keyLine(phone: boolean): Markup {
 }
 
 /** What the line about the own key's money says. */
-export function bvOwnBalLine(balance: OwnKeyBalance | undefined): {
+function bvOwnBalLine(balance: OwnKeyBalance | undefined): {
   readonly tag?: string;
   readonly amount?: string;
   readonly warns?: boolean;

@@ -247,11 +247,11 @@ export const LIVE_TRACE = { voice: "", steps: [STEP], since: optional("") };
 export type LiveTrace = Shaped<typeof LIVE_TRACE>;
 
 /** A turn of a named agent in its conversation. */
-export const AGENT_TURN = { ...MSG_TRACE, ts: "", conv_id: optional(""), trace_steps: optional(0) };
+const AGENT_TURN = { ...MSG_TRACE, ts: "", conv_id: optional(""), trace_steps: optional(0) };
 export type AgentTurn = Shaped<typeof AGENT_TURN>;
 
 /** A background session of the Vozud: `S-<n>` works on a matter, `chat-<n>` answers in the owner's conversation. */
-export const SESSION_RECORD = {
+const SESSION_RECORD = {
   id: "",
   started_at: "",
   duration_ms: 0,

@@ -1,7 +1,6 @@
 // Begins a talk with the Vozud about something that it is to set up. The owner finishes the sentence and sends it.
 
 import { ownComposer } from "../chat/composer/share-in";
-import { type Exposed, expose } from "../core/by-name";
 
 export async function _askAgentInChat(text: string): Promise<void> {
   const input = await ownComposer();
@@ -12,9 +11,4 @@ export async function _askAgentInChat(text: string): Promise<void> {
   input.dispatchEvent(new Event("input", { bubbles: true }));
   input.focus();
   input.setSelectionRange(input.value.length, input.value.length);
-}
-
-export const on = expose({ _askAgentInChat });
-declare module "../core/by-name" {
-  interface Named extends Exposed<typeof on> {}
 }

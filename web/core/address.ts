@@ -19,7 +19,7 @@ type Name<S extends string> = S extends `${":" | "=" | "*"}${infer N}`
     : N
   : never;
 type Names<P extends string> = P extends `${infer S}/${infer Rest}` ? Name<S> | Names<Rest> : Name<P>;
-export type Segments<P extends string> = Readonly<Record<Names<P>, string>>;
+type Segments<P extends string> = Readonly<Record<Names<P>, string>>;
 
 export interface Route<P extends string = string> {
   readonly at: P;

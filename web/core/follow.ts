@@ -9,7 +9,7 @@ import { byName } from "./by-name";
 
 const CHAT_STICK_PX = 80;
 
-export interface ScrollSnap {
+interface ScrollSnap {
   readonly stick: boolean;
   readonly top: number;
 }
@@ -73,7 +73,7 @@ export function setOwnScroll(area: Element, top: number): void {
  * Makes an area follow from now on, or not. Its children are watched one by one, so a long conversation stands in one
  * list element of its own.
  */
-export function chatStickWire(area: Element, stuck: boolean): void {
+function chatStickWire(area: Element, stuck: boolean): void {
   const known = followers.get(area);
   if (known) {
     known.stuck = stuck;

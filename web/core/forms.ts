@@ -10,7 +10,7 @@ import { type Choice, options } from "./pages";
 /** Whether the switch that carries the handler is on. */
 export const theTick = new Script<boolean>("this.checked");
 
-export interface FieldOptions {
+interface FieldOptions {
   /** Unique on the page. */
   readonly id: string;
   /** `area` is a text of several lines. */
@@ -27,7 +27,7 @@ export interface FieldOptions {
   readonly off?: boolean;
 }
 
-export interface LineOptions {
+interface LineOptions {
   readonly hint?: Part;
   /** What is wrong with what stands in the field. */
   readonly error?: Part;

@@ -7,7 +7,7 @@ import { html, type Markup, trusted } from "./markup";
 export type IconName = keyof typeof ICON_SHAPES;
 export type PhoneIconName = IconName | keyof typeof PHONE_ICON_SHAPES;
 
-export const ICONS: Readonly<Record<string, string>> = ICON_SHAPES;
+const ICONS: Readonly<Record<string, string>> = ICON_SHAPES;
 
 /** What the phone's own set is made of: shapes of the desktop set, and a few that only the phone has. */
 const SHARED_WITH_PHONE =

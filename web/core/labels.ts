@@ -30,7 +30,7 @@ export function applyLanguage(language: Language): void {
   document.documentElement.lang = language === "en" ? "en" : "zh-CN";
 }
 
-export const I18N = {
+const I18N = {
   internal: { zh: "内在 · 你是谁", en: "INTERNAL · Who You Are" },
   external: { zh: "外在 · 你和世界", en: "EXTERNAL · You & the World" },
   runs: { zh: "次运行", en: "runs" },

@@ -1,6 +1,5 @@
 // Which of its two layouts the panel has follows from the window's width alone.
 
-import { type Exposed, expose } from "./by-name";
 import { ORGANIZATION_POPOUT_ID } from "./office-window";
 
 export const PHONE_QUERY = "(max-width:768px)";
@@ -11,9 +10,4 @@ export const organizationPopoutID = (): string => ORGANIZATION_POPOUT_ID;
 /** The phone layout applies; never in an organization's office window, however narrow that is. */
 export function isMobileMode(): boolean {
   return matchMedia(PHONE_QUERY).matches && !organizationPopoutID();
-}
-
-const on = expose({ isMobileMode, organizationPopoutID });
-declare module "./by-name" {
-  interface Named extends Exposed<typeof on> {}
 }

@@ -3,7 +3,7 @@
 
 import { esc, type Markup, trusted } from "./markup";
 
-export interface MarkdownOptions {
+interface MarkdownOptions {
   /** Draws images; otherwise their syntax gives "!" and a link. */
   readonly images?: boolean;
   /** Maps each address of a link or image before it is judged, say a relative one to an absolute one. */

@@ -69,7 +69,7 @@ export function drawChanged(host: Element, markup: Markup): boolean {
 }
 
 /** Builds the elements of some markup outside the document. */
-export function fragment(markup: Markup): DocumentFragment {
+function fragment(markup: Markup): DocumentFragment {
   const template = document.createElement("template");
   template.innerHTML = markup.text;
   return template.content;

@@ -20,10 +20,6 @@ export function viewGuard(): () => boolean {
   return () => token === _viewToken;
 }
 
-export function currentViewToken(): number {
-  return _viewToken;
-}
-
 /** The element every page is drawn into. */
 export function $view(): HTMLElement {
   return document.getElementById("view")!;

@@ -13,7 +13,7 @@ import { draw, element, html, type Markup, type Part } from "./markup";
 import { $view } from "./page";
 import { type FrameOptions, mShell } from "./phone-frame";
 
-export interface PageOptions {
+interface PageOptions {
   readonly title: string;
   /** The title is the owner's text or somebody else's, and is never translated. */
   readonly own?: boolean;
@@ -80,7 +80,7 @@ export function openColumns(kind: "tree" | "rows"): { list: HTMLElement; reading
   };
 }
 
-export interface SectionOptions {
+interface SectionOptions {
   /** A remark or a count. */
   readonly soft?: Part;
   /** One link or control at the right. */
@@ -106,7 +106,7 @@ export interface Choice {
 }
 
 /** What choosing one does. */
-export type Choose = (id: string) => Act;
+type Choose = (id: string) => Act;
 
 function choices(look: string, name: string, chosen: string, all: readonly Choice[], choose: Choose): Markup {
   const one = ({ id, label, count, countId, hint, icon: sign, colour }: Choice) =>

@@ -10,11 +10,10 @@ import { host } from "./host";
 import { icon, M_ICONS, mIcon } from "./icons";
 import { draw, html, type Markup } from "./markup";
 import { $view } from "./page";
-import usageStyles from "./phone-usage.css" with { type: "text" };
 import { fit } from "./shape";
 import { panel } from "./state";
 
-export const M_TABS = [
+const M_TABS = [
   { id: "home", icon: "chat", label: "首页", address: "#/" },
   { id: "scenes", icon: "star", label: "场景", address: "#/scenes" },
   { id: "wiki", icon: "wiki", label: "Wiki", address: "#/wiki" },
@@ -77,7 +76,7 @@ export function mTabbar(active: string): Markup {
   )}</nav>`;
 }
 
-export function mMattersTabBadge(): Markup {
+function mMattersTabBadge(): Markup {
   return tabBadge("m-matters-tab-badge", panel._mtpYouN);
 }
 
@@ -200,15 +199,6 @@ export function sayFor(ms: number, button: HTMLElement, words: string): void {
     button.replaceChildren(...label);
     labels.delete(button);
   }, ms);
-}
-
-/** Adds the look of the phone's cost centre to the document. */
-export function injectMSessStyles(): void {
-  if (document.getElementById("m-sess-style")) return;
-  const sheet = document.createElement("style");
-  sheet.id = "m-sess-style";
-  sheet.textContent = usageStyles;
-  document.head.append(sheet);
 }
 
 export const on = expose({ mCopy });

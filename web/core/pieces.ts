@@ -4,7 +4,7 @@
 //
 // Names that the owner or somebody else has given are `own`: they are never translated.
 
-import { type Act, btn, press } from "./buttons";
+import { type Act, press } from "./buttons";
 import { type Exposed, expose, theElement } from "./by-name";
 import { type IconName, icon } from "./icons";
 import { html, type Markup, type Part } from "./markup";
@@ -33,7 +33,7 @@ export function appTile(name: string, sign?: IconName | Markup, off = false): Ma
   return html`<span class="app-tile ${off ? "off" : colour}" data-no-i18n aria-hidden="true">${face}</span>`;
 }
 
-export interface RowOptions {
+interface RowOptions {
   readonly name: Part;
   readonly own?: boolean;
   /** Beside the name: pills. They go below it before they would be cut. */
@@ -89,70 +89,10 @@ function unfold(pressed: HTMLElement): void {
   row.querySelector("[aria-expanded]")!.setAttribute("aria-expanded", String(!below.hidden));
 }
 
-export interface WorkOptions {
-  /** What is being done, in a sentence. */
-  readonly says: Part;
-  readonly clock?: Part;
-  readonly stop?: Act;
-}
-
-/** What is under way on this page: one band, with how much of it is done. */
-export function underWay(
-  state: Part,
-  { says, clock, stop, step, percent }: WorkOptions & { readonly step?: Part; readonly percent?: number },
-): Markup {
-  return html`<section class="under-way"><div><p>${statusDot("going", html`<b>${state}</b>`)}<span>${says}</span></p>${!!step && html`<p>${step}</p>`}</div>${!!clock && html`<time>${clock}</time>`}${!!stop && btn("停止", stop, "stop")}${percent !== undefined && progress(percent)}</section>`;
-}
-
 /** How much of something is done or used. */
 export function progress(percent: number): Markup {
   const width = Math.min(100, Math.max(0, percent));
   return html`<span class="progress"><i style="width:${width}%"></i></span>`;
-}
-
-/** What is under way in a conversation, with its steps as rows of their own (`workStep`). */
-export function workCard({ says, clock, stop }: WorkOptions, steps?: Part): Markup {
-  return html`<section class="work-card"><header><span class="dots"><i></i><i></i><i></i></span><b>${says}</b>${!!clock && html`<time>${clock}</time>`}${!!stop && btn("停止", stop, "stop")}</header>${steps}</section>`;
-}
-
-export const workStep = (sign: IconName, name: Part, soft?: Part): Markup =>
-  html`<p>${icon(sign)}<b>${name}</b><span>${soft}</span></p>`;
-
-export interface Answer {
-  readonly label: Part;
-  /** A letter or a number to call it by. */
-  readonly key?: string;
-  readonly act: Act;
-}
-
-export interface QuestionOptions {
-  /** What the owner is to do: choose one, say something, release something. */
-  readonly to: "choose" | "say" | "release";
-  readonly question: Part;
-  readonly own?: boolean;
-  readonly soft?: Part;
-  readonly when?: Part;
-  readonly answers?: readonly Answer[];
-  /** A field to say something in. */
-  readonly field?: Markup;
-  /** Other ways out, as buttons. */
-  readonly others?: Part;
-}
-
-/** What the Vozud asks: the only box in its column. */
-export function questionCard({
-  to,
-  question,
-  own,
-  soft,
-  when,
-  answers,
-  field,
-  others,
-}: QuestionOptions): Markup {
-  const one = ({ label, key, act }: Answer) =>
-    press(act, "btn ghost", html`${!!key && html`<b>${key}</b>`}<span>${label}</span>`);
-  return html`<section class="question-card ${to}"><header>${icon("ask")}<h3 ${own && "data-no-i18n"}>${question}</h3>${!!when && html`<time>${when}</time>`}</header>${!!soft && html`<p ${own && "data-no-i18n"}>${soft}</p>`}${answers?.map(one)}${field}${!!others && html`<div class="btns">${others}</div>`}</section>`;
 }
 
 /** What went wrong, on top of the page and at most once: a `listRow` for each case, with its buttons as controls. */
@@ -177,7 +117,7 @@ export function figures(all: readonly Figure[]): Markup {
   )}</dl>`;
 }
 
-export interface Column {
+interface Column {
   readonly label: string;
   /** Numbers stand at the right. */
   readonly number?: boolean;

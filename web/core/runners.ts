@@ -13,7 +13,7 @@ const NAMES = {
 };
 
 /** As the daemon names it; a newer daemon may know more of them than the panel, and those show their id. */
-export type RunnerId = keyof typeof NAMES | (string & {});
+type RunnerId = keyof typeof NAMES | (string & {});
 
 export function runnerLabel(runner: RunnerId): string {
   return Object.hasOwn(NAMES, runner) ? NAMES[runner as keyof typeof NAMES] : runner || "Agent";

@@ -13,7 +13,7 @@ import { mErr } from "./phone-frame";
 import { mSpin } from "./snapshots";
 import { isUnsaved } from "./unsaved";
 
-export interface ShowOptions<T> {
+interface ShowOptions<T> {
   /** Reads again so often; an answer that brings nothing new writes nothing. */
   readonly everyMs?: number;
   /** Fills in what is too long to be drawn at once (long-list.ts). */

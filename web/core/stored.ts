@@ -6,7 +6,7 @@
 
 import { fit, type Shaped } from "./shape";
 
-export interface Stored<T> {
+interface Stored<T> {
   get(): T;
   set(value: T): void;
   clear(): void;

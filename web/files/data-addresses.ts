@@ -20,7 +20,7 @@ export function filesHash(rel = ""): string {
 export const filesListURL = (dir = "", root: DataRoot = "data"): string =>
   `/api/files?root=${root}&dir=${encodeURIComponent(dir)}`;
 
-export const filesDlURL = (rel: string, root: DataRoot = "data"): string =>
+const filesDlURL = (rel: string, root: DataRoot = "data"): string =>
   `/api/files/dl?root=${root}&path=${encodeURIComponent(rel)}`;
 
 /** A path as the data directory sees it. */

@@ -119,11 +119,6 @@ export function saveAs(file: Blob, name: string, untilTakenMs = UNTIL_TAKEN_MS):
 }
 
 export const on = expose({
-  fileTypeIconName,
-  fileTypeIcon,
-  fileNameHTML,
-  fileNameOf,
-  fileDlURL,
   fileDownload,
 });
 declare module "../core/by-name" {

@@ -22,7 +22,7 @@ import { viewer } from "./state";
 
 addSheet("share", sheet);
 
-export interface ShareDoc {
+interface ShareDoc {
   readonly text: string;
   /** What the picture is called. */
   readonly title?: string;

@@ -14,7 +14,7 @@ const FV_TEXT_PART = MIB / 2;
 const LINE_REACH = 64 * 1024;
 const LINE_END = 10;
 
-export interface LongText {
+interface LongText {
   readonly total: number;
   readonly head: string;
   readonly tail: string;

@@ -21,12 +21,11 @@ import { ProcessPanel } from "../chat/steps/panel";
 import { PP_PRIVACY, procHeadHTML, procLiveKey, procSinceOf, procVoiceTag } from "../chat/steps/wiring";
 import { on as stopping } from "../chat/vozud/stop";
 import { iconBtn } from "../core/buttons";
-import { type Exposed, expose } from "../core/by-name";
+import { callUp, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { icon } from "../core/icons";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { fit } from "../core/shape";
-import { callSoon } from "../core/soon";
 import { friendComposer, ownWordsNote, syncSwitch, vozudBar } from "./composer";
 import { friendFace, messageRows } from "./messages";
 import { ACTIVITY, FRIEND_CONVERSATION, type FriendConversation } from "./records";
@@ -96,7 +95,7 @@ const statusLine = ({ peer_online, peer_human, pending_confirm }: FriendConversa
 function desktopHead(d: FriendConversation, fingerprint: string): Markup {
   const { note } = d.friend;
   return html`<header class="wx-convh">${friendFace(fingerprint, note)}<h1 class="sess-ttl cut" data-no-i18n>${note || fingerprint}</h1>${statusLine(d)}
-    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callSoon("chOpen", fingerprint, note))}${iconBtn("more", "好友设置", callSoon("a2aFriendSettings", fingerprint))}</span></header>`;
+    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", fingerprint, note))}${iconBtn("more", "好友设置", callUp("a2aFriendSettings", fingerprint))}</span></header>`;
 }
 
 const NAMELESS = 10;

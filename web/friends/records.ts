@@ -16,7 +16,7 @@ const TASK = {
 };
 export type TaskSummary = Shaped<typeof TASK>;
 
-export const FRIEND_MESSAGE = {
+const FRIEND_MESSAGE = {
   id: "",
   /** Missing or "text", "task", "mission_update", or "artifact_chunk": a part of a large file, which is never shown. */
   type: optional(""),
@@ -89,14 +89,13 @@ export const ACTIVITY = { lines: [{ text: "" }] };
 export const CARD = { uri: "", card: { name: "", proxy: [""] } };
 export type A2aCard = Shaped<typeof CARD>;
 
-export const AGENT_FILE = { key: "", name: "", image: false, w: optional(0), h: optional(0), size: 0 };
-export type AgentFile = Shaped<typeof AGENT_FILE>;
+const AGENT_FILE = { key: "", name: "", image: false, w: optional(0), h: optional(0), size: 0 };
 
 /** What has made an agent work; only "group" is shown. */
 const WOKE = { kind: "", group: "", from: "", body: "" };
 export type WokeInfo = Shaped<typeof WOKE>;
 
-export const AGENT_MESSAGE = {
+const AGENT_MESSAGE = {
   ts: "",
   /** "owner", "group" for what the agent said there, else its report. */
   role: "",

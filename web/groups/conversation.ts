@@ -52,10 +52,9 @@ import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { mdActivity } from "../core/markdown";
 import { drawChanged, html, type Markup, nothing, type Part } from "../core/markup";
-import { statusPill } from "../core/pieces";
+import { infoStrip, statusPill } from "../core/pieces";
 import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
-import { callSoon } from "../core/soon";
 import { chatAutoGrow, chatEnterSends } from "../core/typing";
 import { hasArrived } from "../friends/send";
 import sheet from "./groups.css" with { type: "text" };
@@ -148,7 +147,7 @@ function headHTML(view: GroupView): Markup {
     : local.vozud_on &&
       html`<span class="chip" title="我的分身在本群参与自动应答">${icon("bot")}分身在岗</span>`;
   return html`<header class="wx-convh">${face(keyOf(gid), name)}<h1 class="sess-ttl cut" data-no-i18n>${name || t("群")}</h1><span class="conv-note"><span>${members}人</span>${mine && html` · <span>我是群主</span>`}</span>${state}
-    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", keyOf(gid), name))}${iconBtn("more", "群设置", callSoon("groupSettingsDrawer", gid))}</span></header>`;
+    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", keyOf(gid), name))}${iconBtn("more", "群设置", callUp("groupSettingsDrawer", gid))}</span></header>`;
 }
 
 function drawTitle({ name, members, left, left_reason, local }: GroupView): void {
@@ -163,15 +162,14 @@ const PIN_LENGTH = { desktop: 120, phone: 60 };
 /** Who is on duty, and the latest notice; or that the owner is no longer in. */
 function stripsHTML(view: GroupView, phone: boolean): Markup {
   const { gid, left, pins } = view;
-  if (left)
-    return html`<div class="info-strip">${icon("logout")}<span>${groupLeftWords(view).bar}</span></div>`;
+  if (left) return infoStrip("logout", groupLeftWords(view).bar);
   const duty = groupDutyText(view);
   const pin = pins.at(-1);
-  const settings = phone ? callSoon("mGroupInfoSheet", gid) : callSoon("groupSettingsDrawer", gid);
+  const settings = phone ? callUp("mGroupInfoSheet", gid) : callUp("groupSettingsDrawer", gid);
   const notice =
     !!pin &&
     html`<button type="button" class="info-strip" title="点开群设置查看/管理公告" onclick="${settings}">${icon("pin")}<span class="cut" data-no-i18n>${trunc(pin.body, phone ? PIN_LENGTH.phone : PIN_LENGTH.desktop)}</span>${pins.length > 1 && html`<small>共${pins.length}条 ›</small>`}</button>`;
-  return html`${!!duty && html`<div class="info-strip">${icon("bot")}<span class="cut">在岗：<span data-no-i18n title="${duty}">${duty}</span></span></div>`}${notice}`;
+  return html`${!!duty && infoStrip("bot", html`在岗：<span data-no-i18n title="${duty}">${duty}</span>`)}${notice}`;
 }
 
 function messageRows(d: Read, phone: boolean): PlacedRow[] {
@@ -454,7 +452,7 @@ const mRenderGroupConv = (gid: string, soft: boolean): Promise<void> => phone.re
 
 /** The phone's page. */
 async function mGroupConv(gid: string): Promise<void> {
-  const action = html`<button type="button" class="m-act" title="群信息" onclick="${callSoon("mGroupInfoSheet", gid)}">${mIcon("info")}</button>`;
+  const action = html`<button type="button" class="m-act" title="群信息" onclick="${callUp("mGroupInfoSheet", gid)}">${mIcon("info")}</button>`;
   await mConversation({ title: "群聊", action }, (soft) => mRenderGroupConv(gid, soft));
 }
 

@@ -19,7 +19,7 @@ import { groupShortFp } from "./names";
 import type { GroupView } from "./records";
 import type { GroupMember } from "./settings/records";
 
-export interface MentionCandidate {
+interface MentionCandidate {
   /** What stands after "@". */
   readonly name: string;
   /** Whose agent it is. */
@@ -157,7 +157,7 @@ const ASKS_AFTER_MS = 200;
 let asks: ReturnType<typeof setTimeout> | undefined;
 
 /** Looks at the word before the caret, after every key and every click. */
-export function detectMention(input: HTMLTextAreaElement, view: GroupView | null): void {
+function detectMention(input: HTMLTextAreaElement, view: GroupView | null): void {
   clearTimeout(asks);
   const before = input.value.slice(0, input.selectionStart);
   const typed = /(?:^|\s)@([^\s@]*)$/.exec(before);
@@ -203,7 +203,7 @@ function put(input: HTMLTextAreaElement, before: string, after: string): void {
 }
 
 /** Whether the key was for the list. While an input method is at work every key is its own. */
-export function mentionKey(event: KeyboardEvent): boolean {
+function mentionKey(event: KeyboardEvent): boolean {
   const input = event.currentTarget as HTMLTextAreaElement;
   const rows = matches();
   if (word?.input !== input || rows.length === 0 || isComposing(input) || event.isComposing) return false;

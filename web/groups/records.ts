@@ -4,7 +4,7 @@ import { GROUP, LIVE_TRACE, MSG_TRACE, OWNER_MSG } from "../chat/records";
 import { dict, optional, type Shaped } from "../core/shape";
 import { GROUP_LOCAL, GROUP_MEMBER, GROUP_PROFILE } from "./settings/records";
 
-export const GROUP_VIEW = {
+const GROUP_VIEW = {
   gid: "",
   name: "",
   members: GROUP.members,

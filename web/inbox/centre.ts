@@ -22,7 +22,7 @@ import { drawStuckMail, readStuckMail, renderProposals } from "./stuck-mail";
 const TOO_GENERAL = ["#/", "#/proposals", "#/chat", "#/dashboard"];
 
 /** Where the card of a notice leads; one that names no place shows its own text. */
-export function notificationDestination({ id, url }: Notice): string {
+function notificationDestination({ id, url }: Notice): string {
   const current = url.replace("/#/a2a/chat/", "/#/chat/").replace("/#discover", "/#/discover");
   const address = current.includes("#") ? current.slice(current.indexOf("#")) : "";
   if (!address.startsWith("#/") || TOO_GENERAL.includes(address)) return noticeAddress(id);
@@ -44,7 +44,7 @@ const AGAIN_MS = 30_000;
 const preview = (text: string): string => text.replace(/\n\s*\n/g, "\n");
 
 /** Both show how many are unread. */
-export const refreshBells = (): unknown => Promise.all([refreshPendingBadge(), refreshMBell()]);
+const refreshBells = (): unknown => Promise.all([refreshPendingBadge(), refreshMBell()]);
 
 function cardHTML(notice: Notice): Markup {
   const { summary, body, at, status } = notice;

@@ -24,7 +24,7 @@ export const OUTBOX = {
 };
 export type Outbox = Shaped<typeof OUTBOX>;
 
-export const ACTIVITY_ENTRY = {
+const ACTIVITY_ENTRY = {
   /** Only what was said in groups has one. */
   id: "",
   ts: "",

@@ -18,7 +18,7 @@ import { OUTBOX, type Outbox } from "./records";
 const own = (text: string): Markup => html`<span data-no-i18n>${text}</span>`;
 const bold = (text: string): Markup => html`<b data-no-i18n>${text}</b>`;
 
-export function renderStuckMailStrip({ dead, bad_cards }: Outbox): Markup {
+function renderStuckMailStrip({ dead, bad_cards }: Outbox): Markup {
   if (!dead.length && !bad_cards.length) return nothing;
   const head = dead.length
     ? `有 ${dead.length} 条消息发不出去（已停止重试，不会再打扰邮局）`
@@ -89,7 +89,7 @@ async function deleteStuckMail(name: string): Promise<void> {
   if (confirm("确定放弃这条发不出去的消息？删了就找不回来了。")) await tell(name, "delete", "已删除");
 }
 
-const on = expose({ renderProposals, readStuckMail, retryStuckMail, deleteStuckMail });
+const on = expose({ readStuckMail, retryStuckMail, deleteStuckMail });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

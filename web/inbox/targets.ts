@@ -85,7 +85,7 @@ export function viewNotificationComments(app: string, id: string): Promise<void>
 }
 
 /** One run of a scheduled task. */
-export function viewNotificationRun(id: string, run: string): Promise<void> {
+function viewNotificationRun(id: string, run: string): Promise<void> {
   const notice = addressQuery().get("notice");
   const out = notice ? backLink(noticeAddress(notice), "通知原文") : backLink("#/cron", "任务列表");
   const path = `/api/cron/tasks/${encodeURIComponent(id)}/runs/${encodeURIComponent(run)}`;

@@ -72,8 +72,8 @@ const textOf = (of: Action): string =>
 /** Actions without a line of their own: those under way, and why one failed. */
 const pressed = new Map<string, { readonly busy: boolean; readonly error: string }>();
 
-export const failureOf = (id: string): string => pressed.get(id)?.error ?? "";
-export const isPressed = (id: string): boolean => pressed.get(id)?.busy ?? false;
+const failureOf = (id: string): string => pressed.get(id)?.error ?? "";
+const isPressed = (id: string): boolean => pressed.get(id)?.busy ?? false;
 
 const failed = (failure: unknown): string => {
   const message = messageOf(failure) || t("网络不通");

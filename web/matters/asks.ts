@@ -12,7 +12,7 @@ import { keepsWords } from "../core/unsaved";
 import { ASKS, type Ask } from "./records";
 
 /** What the owner has begun. Words are kept here from the first letter: the card may be drawn again at any time. */
-export interface Begun {
+interface Begun {
   /** The text that will go out is being changed; `draft` is what it is now. */
   edit?: boolean;
   draft?: string;
@@ -59,7 +59,7 @@ const listeners = new Set<() => void>();
 /** Called whenever a card has to be drawn again. */
 export const onAsks = (listener: () => void): void => void listeners.add(listener);
 
-export function changed(): void {
+function changed(): void {
   for (const listener of listeners) listener();
 }
 

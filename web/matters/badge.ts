@@ -9,7 +9,7 @@ import { panel } from "../core/state";
 const EVERY_MS = 5000;
 let _mtpYouAt = 0;
 
-export async function refreshMattersBadge(force = false): Promise<void> {
+async function refreshMattersBadge(force = false): Promise<void> {
   if (force || Date.now() - _mtpYouAt >= EVERY_MS) {
     _mtpYouAt = Date.now();
     const reply = await api("/api/matters/list").catch(() => null);

@@ -77,7 +77,7 @@ function isWaiting({ qids }: About): boolean {
 }
 
 /** The bubble; nothing for any other message. */
-export function matterCardOf(m: OwnerMsg): Markup {
+function matterCardOf(m: OwnerMsg): Markup {
   if (m.kind !== "matter-card" || !m.card) return nothing;
   const card = fit(CARD, m.card);
   const about: About = {
@@ -158,7 +158,7 @@ async function hydrate(): Promise<void> {
 }
 
 /** Reads how the questions stand, and marks every message that is on the page. */
-export async function matterCardsHydrate(): Promise<void> {
+async function matterCardsHydrate(): Promise<void> {
   const reply = await api("/api/matters/questions").catch(() => null);
   if (!reply) return;
   const { questions, deleted_matters } = fit(STATE, reply);
@@ -215,7 +215,7 @@ function matterQuickReply(button: HTMLElement): void {
 }
 
 /** Answers to tap under the newest of the Vozud's own messages, until the owner has said something. */
-export function chatQuickHTML(messages: readonly OwnerMsg[], index: number): Markup {
+function chatQuickHTML(messages: readonly OwnerMsg[], index: number): Markup {
   const m = messages[index]!;
   if (m.dir !== "out" || m.kind === "matter-card" || !m.quick?.length) return nothing;
   const later = messages.slice(index + 1);

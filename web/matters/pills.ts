@@ -7,7 +7,7 @@ import { html, type Markup } from "../core/markup";
 import { statusPill, type Tone } from "../core/pieces";
 import type { MatterRow } from "./records";
 
-export interface Pill {
+interface Pill {
   readonly cls: "you" | "doing" | "doing run" | "doing wait" | "done" | "cand";
   readonly text: string;
   readonly sub: string;
@@ -61,7 +61,7 @@ function externalPill(line: string): Pill {
 }
 
 /** The most urgent first; 9 is over. */
-export function mtpKidRank({ group, status }: Shown): number {
+function mtpKidRank({ group, status }: Shown): number {
   if (group === "done") return 9;
   if (group === "you") return 0;
   return status === "running" ? 1 : status === "wait_external" ? 2 : 3;

@@ -22,7 +22,7 @@ const ROW = {
   origin_label: optional(""),
 };
 
-export const MATTER_ROW = {
+const MATTER_ROW = {
   ...ROW,
   /** How many of its kids wait for the owner, and how many are to be placed. */
   kid_you: optional(0),

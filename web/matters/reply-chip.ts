@@ -7,7 +7,7 @@ import { icon } from "../core/icons";
 import { element, html } from "../core/markup";
 
 /** The question of a matter that the next sentence answers. */
-export interface Answered {
+interface Answered {
   readonly qid: string;
   readonly mid?: string;
   readonly title?: string;

@@ -1,7 +1,6 @@
 // The end of a view: nothing that belonged to it outlives it, neither what it had added around the page nor an answer that is
 // still on its way.
 
-import { type Exposed, expose } from "../core/by-name";
 import { organizationClearFullscreen, organizationStopFrame } from "./frame/stop";
 import { organizationCloseJoin } from "./join";
 import { organizations } from "./state";
@@ -17,9 +16,4 @@ export function organizationDispose(): void {
   view?.responsiveTabs?.remove();
   organizationStopWork(view);
   organizationStopFrame(view);
-}
-
-const on = expose({ organizationDispose });
-declare module "../core/by-name" {
-  interface Named extends Exposed<typeof on> {}
 }

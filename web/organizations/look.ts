@@ -45,7 +45,7 @@ export const detailPage = (connection: OrgConnection | undefined, content: Marku
     ),
   );
 
-export interface StateOptions {
+interface StateOptions {
   /** In a word or two, what kind of state it is. */
   readonly label: string;
   readonly title: Part;

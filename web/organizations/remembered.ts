@@ -22,7 +22,7 @@ const PENDING = {
 export type PendingOrgRequests = Shaped<typeof PENDING>;
 export type PendingJoin = NonNullable<PendingOrgRequests["join"]>;
 export type JoinRequest = Omit<PendingJoin, "organization_name">;
-export type PendingLeave = PendingOrgRequests["leaves"][string];
+type PendingLeave = PendingOrgRequests["leaves"][string];
 
 const last = stored("quazel-last-organization-v1", "");
 const pending = stored("quazel-organization-pending-v1", PENDING, perTab);

@@ -37,7 +37,7 @@ export interface OrgView {
 }
 
 /** Where the page of `org` opens the next time. */
-export interface OpenTarget {
+interface OpenTarget {
   readonly org: string;
   readonly tab: string;
   readonly id: string;

@@ -139,7 +139,7 @@ const ERRORS = new Map<string, Message>([
 const isInterrupted = (state: string): boolean => state === "recovery_required" || state === "interrupted";
 
 /** What to tell the owner. That they have paused it goes before whatever else is wrong. */
-export function organizationWorkMessage({ enabled, error, state, running }: OrgWorkState["status"]): Message {
+function organizationWorkMessage({ enabled, error, state, running }: OrgWorkState["status"]): Message {
   if (!enabled) return ["组织工作已暂停", "已暂停接收和执行这个组织的工作；随时可恢复。"];
   const known = ERRORS.get(error);
   if (known) return known;

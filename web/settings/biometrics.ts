@@ -17,7 +17,7 @@ import { host } from "../core/host";
 import { fit, type Shaped } from "../core/shape";
 
 const MEANS = { id: "", name: "", created: "", last_used: "" };
-export const SIGN_IN_MEANS = { credentials: [{ ...MEANS, origin: "" }], device_tokens: [MEANS] };
+const SIGN_IN_MEANS = { credentials: [{ ...MEANS, origin: "" }], device_tokens: [MEANS] };
 export type SignInMeans = Shaped<typeof SIGN_IN_MEANS>;
 export type MeansKind = "cred" | "token";
 

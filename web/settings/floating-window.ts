@@ -26,7 +26,7 @@ interface Bridge {
   set(on: boolean): Promise<void>;
 }
 
-export function floatPrefSub(on: boolean | null): string {
+function floatPrefSub(on: boolean | null): string {
   if (on === null) return "载入中…";
   return on
     ? "开着 · 后台在办的事显示在屏幕一角，随时能停"

@@ -22,7 +22,7 @@ const HOMEPAGE = {
   public_count: 0,
 };
 export type Homepage = Shaped<typeof HOMEPAGE>;
-export type Visibility = Homepage["settings"]["homepage_visible_to"];
+type Visibility = Homepage["settings"]["homepage_visible_to"];
 
 function openHomepage(): void {
   openOver({

@@ -8,7 +8,7 @@ import { closeDrawer, openDrawer } from "../core/surfaces/drawer";
 import { closeSaved } from "../core/surfaces/layers";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
 
-export interface OverPage {
+interface OverPage {
   readonly title: Markup;
   readonly body?: Markup;
   /** The drawer's second line. */
@@ -27,7 +27,7 @@ export function openOver({ title, body, sub = "", save, tools }: OverPage): HTML
   return surface.querySelector<HTMLElement>(".over-page")!;
 }
 
-export function closeOver(): void {
+function closeOver(): void {
   if (isMobileMode()) mCloseSheet();
   else closeDrawer();
 }

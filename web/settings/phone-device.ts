@@ -35,7 +35,7 @@ const app = () => host.QuazelLocal;
 const mLocState = () => stateOf(LOCATION, () => app()!.locationState!());
 const mA11yState = () => stateOf(A11Y, () => app()!.a11yState!());
 
-export function mLocSub(state: Shaped<typeof LOCATION> | null): string {
+function mLocSub(state: Shaped<typeof LOCATION> | null): string {
   if (!state?.allowed) return "关着：分身问不到你的位置";
   if (!state.fine && !state.coarse) return "还没给定位权限：点开关重新授权，或去系统设置里给";
   if (!state.services) return "手机定位服务关着：分身问起时会取不到";
@@ -70,7 +70,7 @@ function mLocToggle(input: HTMLInputElement): void {
   mLocPaint();
 }
 
-export function mA11ySub(state: Shaped<typeof A11Y> | null): string {
+function mA11ySub(state: Shaped<typeof A11Y> | null): string {
   if (!state) return "";
   if (state.enabled)
     return state.running ? "已开启：分身能替你读界面、点按、输入" : "已开启，服务还没起来；稍等或重启澄枢";

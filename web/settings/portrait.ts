@@ -19,7 +19,7 @@ const POLL_MS = 3000;
 
 const read = async (): Promise<WikiBrain> => fit(WIKI_BRAIN, await api("/api/wiki/brain"));
 
-export function portraitTimeLine({ running, state }: WikiBrain): string {
+function portraitTimeLine({ running, state }: WikiBrain): string {
   if (running) return "正在重新整理…";
   if (timeOf(state.compiled_at)) return `上次整理：${fmtTime(state.compiled_at)}`;
   return state.error ? `上次没整理成：${state.error}` : "还没整理过";

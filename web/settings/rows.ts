@@ -4,14 +4,13 @@
 import { on as people } from "../chat/people/contact-actions";
 import { wxRowSubSpan } from "../connections/bot/row";
 import type { Act } from "../core/buttons";
-import { byName } from "../core/by-name";
+import { byName, callUp } from "../core/by-name";
 import { defaultPwdSubHTML } from "../core/frame/password-mark";
 import { host } from "../core/host";
 import type { IconName } from "../core/icons";
 import { html, Markup, type Part } from "../core/markup";
 import { mMeChip } from "../core/phone-frame";
 import { listRow, rowList } from "../core/pieces";
-import { callSoon } from "../core/soon";
 import { agencyRowHTML } from "../matters/agency/row";
 import { organizationVisible } from "../organizations/early";
 import { organizationPreferencesHTML } from "../organizations/preference-row";
@@ -65,12 +64,12 @@ const GROUPS: Readonly<Record<string, Rows>> = {
     network && {
       title: "我的名片",
       icon: "scroll",
-      act: phone ? callSoon("mMyQRSheet") : callSoon("a2aShowMyCard"),
+      act: phone ? callUp("mMyQRSheet") : callUp("a2aShowMyCard"),
     },
     network && {
       title: "外交准则",
       icon: "scroll",
-      act: phone ? callSoon("mEditProtocol") : people.a2aEditProtocol(),
+      act: phone ? callUp("mEditProtocol") : people.a2aEditProtocol(),
     },
     network && {
       title: "陌生人接待",
@@ -89,7 +88,7 @@ const GROUPS: Readonly<Record<string, Rows>> = {
       title: "微信",
       icon: "wechat",
       sub: wxRowSubSpan(side),
-      act: callSoon("wxOpen", side),
+      act: callUp("wxOpen", side),
     };
     return [
       wechat,

@@ -8,7 +8,7 @@ import { t } from "../core/labels";
 import { fit, optional, type Shaped } from "../core/shape";
 import { CAPABILITY_PROFILE, type CapabilityProfile } from "../discover/capability-profile";
 
-export const SKILL_CARD = { profile: optional(CAPABILITY_PROFILE), published: false };
+const SKILL_CARD = { profile: optional(CAPABILITY_PROFILE), published: false };
 export type SkillCard = Shaped<typeof SKILL_CARD>;
 
 /** The parts of the card whose items can be hidden. */

@@ -19,7 +19,7 @@ import { fit, oneOf, type Shaped } from "../core/shape";
 import { confirmed } from "../core/surfaces/confirmed";
 
 /** `error` is the relay's explanation of a conflict. */
-export const TUNNEL = {
+const TUNNEL = {
   identity_ready: false,
   enabled: false,
   state: oneOf("off", "online", "connecting", "conflict", "error"),

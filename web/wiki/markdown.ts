@@ -152,7 +152,7 @@ export function navigateToWiki(path: string): void {
   else location.hash = address;
 }
 
-export const on = expose({ wikiFollow, navigateToWiki });
+export const on = expose({ wikiFollow });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -167,7 +167,7 @@ const find = (box: Element, name: "k" | "pinned", key: string) =>
   [...box.querySelectorAll<HTMLElement>(`[data-${name}]`)].find(({ dataset }) => dataset[name] === key);
 
 /** A key moved in front of another, or behind it. */
-export function wpMove(keys: readonly string[], from: string, to: string, after: boolean): string[] {
+function wpMove(keys: readonly string[], from: string, to: string, after: boolean): string[] {
   if (from === to || !keys.includes(from) || !keys.includes(to)) return [...keys];
   const others = keys.filter((key) => key !== from);
   others.splice(others.indexOf(to) + (after ? 1 : 0), 0, from);

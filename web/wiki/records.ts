@@ -2,7 +2,7 @@
 
 import { anything, dict, optional, type Shaped } from "../core/shape";
 
-export const WIKI_FILE = {
+const WIKI_FILE = {
   /** From the wiki's root. */
   path: "",
   /** The node of the schema that it belongs to. */
@@ -24,10 +24,10 @@ export const SEARCH_HITS = { hits: [{ path: "", maturity: "", name_match: false,
 export type WikiSearchHit = Shaped<typeof SEARCH_HITS>["hits"][number];
 
 /** One line of a change: "a" added, "d" deleted, "c" unchanged, "x" for unchanged lines left out, which `h` may hold. */
-export const DIFF_LINE = { t: "", s: "", h: optional([""]) };
+const DIFF_LINE = { t: "", s: "", h: optional([""]) };
 export type DiffLine = Shaped<typeof DIFF_LINE>;
 
-export const WIKI_UPDATE = {
+const WIKI_UPDATE = {
   id: "",
   time: "",
   /** "owner", or the Vozud. */

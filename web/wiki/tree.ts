@@ -136,7 +136,7 @@ function fileRow({ path, maturity, visible, revisions }: WikiFile, depth: number
 }
 
 /** Opens or closes a node; `did` is "n-" with its id. */
-export function toggleDim(did: string, forceOpen = false): void {
+function toggleDim(did: string, forceOpen = false): void {
   const below = document.getElementById(`files-${did}`);
   if (!below) return;
   const open = forceOpen || below.hidden;

@@ -1,7 +1,7 @@
 // Which words of a line have changed. Two lines that have too little in common are different lines, not a changed one.
 
 /** A text that stayed, or what was there and what is there now; either may be empty. */
-export type Segment = { readonly same: string } | { readonly del: string; readonly add: string };
+type Segment = { readonly same: string } | { readonly del: string; readonly add: string };
 
 const MOST_PAIRS = 250_000;
 const LONGER_SHARE = 0.35;

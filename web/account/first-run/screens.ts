@@ -4,7 +4,7 @@
 import { expose } from "../../core/by-name";
 import "../../core/double-click";
 
-export type Screen = "s0" | "s1" | "s2" | "s3";
+type Screen = "s0" | "s1" | "s2" | "s3";
 const SCREENS: readonly Screen[] = ["s0", "s1", "s2", "s3"];
 
 export const $ = <E extends HTMLElement = HTMLElement>(id: string): E => document.getElementById(id) as E;

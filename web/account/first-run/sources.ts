@@ -83,7 +83,7 @@ export function isAnythingConnected(): boolean {
   );
 }
 
-export async function loadSources(): Promise<void> {
+async function loadSources(): Promise<void> {
   const reply = await read("/api/onboarding/sources");
   if (reply === null) throw new Error(t("连不上澄枢"));
   const sources = fit(ONBOARDING_SOURCES, reply);

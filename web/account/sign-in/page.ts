@@ -71,7 +71,7 @@ export function fail(text: string): void {
 
 export const UNREACHABLE = "无法连接服务: 没有回应";
 
-export interface Standing {
+interface Standing {
   readonly status: AuthStatus;
   /** Otherwise it came with a failure, as while the daemon starts: a field that is missing then says nothing. */
   readonly isWhole: boolean;

@@ -46,7 +46,7 @@ function showAppSources(name: string): void {
 }
 
 /** How often each part of the wiki was written, by all runs together. */
-export function contributionsOf({ runs }: AppDetail): { dimension: string; count: number }[] {
+function contributionsOf({ runs }: AppDetail): { dimension: string; count: number }[] {
   const counts = new Map<string, number>();
   for (const { path } of runs.flatMap((run) => run.organize?.writes ?? [])) {
     const key = path.split("/").slice(0, 2).join("/");
@@ -68,7 +68,7 @@ function showAppContrib(name: string): void {
 }
 
 /** What the app's own page can count on: a text, or a structure. */
-export function appDataSchemaText({ ui, data_schema }: AppDetail["config"]): string {
+function appDataSchemaText({ ui, data_schema }: AppDetail["config"]): string {
   return ui?.data_schema || (data_schema ? JSON.stringify(data_schema, null, 2) : "");
 }
 

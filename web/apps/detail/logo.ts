@@ -83,7 +83,7 @@ const appLogoReset = (name: string): Promise<void> =>
 /** Shows the new picture, unless the owner has gone on to another page. */
 const appLogoReload = (name: string): Promise<void> => refreshApp(name);
 
-const on = expose({ appLogoGen, appLogoPick, appLogoReset, appLogoReload });
+const on = expose({ appLogoGen, appLogoPick, appLogoReset });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

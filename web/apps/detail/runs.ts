@@ -9,7 +9,7 @@ import type { AppDetail, Flow, RunContext } from "./records";
 import { app } from "./state";
 
 /** Runs of a workflow that is gone, or from before there were any, belong to the first one. */
-export function flowOf({ flow }: RunContext, flows: readonly Flow[]): string {
+function flowOf({ flow }: RunContext, flows: readonly Flow[]): string {
   return (flows.find(({ name }) => name === flow) ?? flows[0])?.name ?? "";
 }
 

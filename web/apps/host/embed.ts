@@ -8,7 +8,7 @@ import sheet from "./host.css" with { type: "text" };
 
 addSheet("apps-host", sheet);
 
-export interface EmbedOptions {
+interface EmbedOptions {
   readonly title: Part;
   /** The page's own address, to open it in a window. */
   readonly address: string;

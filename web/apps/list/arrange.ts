@@ -66,13 +66,13 @@ export function appsIsFailed({ last_status, last_error }: AppListItem): boolean 
 /** Its data is still arriving from another device. */
 export const appsSyncing = ({ sync_state }: AppListItem): boolean => sync_state !== "ready";
 
-export function appsMatchSearch(item: AppListItem, query: string): boolean {
+function appsMatchSearch(item: AppListItem, query: string): boolean {
   const { name, display_name, description } = item;
   const texts = [name, display_name, description, ...appsTagsOf(name)].filter(Boolean);
   return texts.join(" ").toLowerCase().includes(query.trim().toLowerCase());
 }
 
-export function appsPassFilter(item: AppListItem, { status, source, tags }: AppsView): boolean {
+function appsPassFilter(item: AppListItem, { status, source, tags }: AppsView): boolean {
   const passes = (filters: readonly Filter[], chosen: string) =>
     filters.find(({ id }) => id === chosen)?.keeps(item) ?? true;
   const own = appsTagsOf(item.name);
@@ -86,7 +86,7 @@ export function appsPassFilter(item: AppListItem, { status, source, tags }: Apps
 export const appsFiltersActive = ({ status, source, tags }: AppsView, query: string): boolean =>
   query.trim() !== "" || status !== "" || source !== "" || tags.length > 0;
 
-export function appsSortApps(list: readonly AppListItem[], sort: string): AppListItem[] {
+function appsSortApps(list: readonly AppListItem[], sort: string): AppListItem[] {
   const { by } = APPS_SORTS.find(({ id }) => id === sort) ?? APPS_SORTS[0]!;
   const keys = new Map(list.map((item) => [item, by?.(item) ?? 0]));
   // Two that never ran are as far from each other as infinity from itself, which is no number.

@@ -107,7 +107,7 @@ function scnBodyRows(): Row[] {
 const block = (id: string) => document.getElementById(id);
 
 /** Draws again whatever of the scenes is on the page, and nothing else. */
-export function scnRepaint(): void {
+function scnRepaint(): void {
   if (!scenes._scn) return;
   const [stats, body, empty] = ["scn-stats", "scn-body", "scn-empty"].map(block);
   if (stats) drawChanged(stats, scnStatsHTML());

@@ -55,7 +55,7 @@ const isOptional = ({ uses }: SceneCard, i: number): boolean => !!uses[i]![2];
 const ticked = (s: SceneCard): Set<number> =>
   new Set(s.uses.flatMap(([kind], i) => (isOptional(s, i) && scnConnected(kind) ? [i] : [])));
 
-export function scnOpen(id: string): void {
+function scnOpen(id: string): void {
   const s = scnFind(id);
   if (!s) return;
   scnClose();
@@ -246,7 +246,7 @@ function scnGoChat(): void {
   goToChat();
 }
 
-export function scnOpenApp(name: string): void {
+function scnOpenApp(name: string): void {
   scnClose();
   mGo(`#/appui/${encodeURIComponent(name)}`);
 }

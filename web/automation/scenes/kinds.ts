@@ -2,7 +2,7 @@
 
 import type { IconName } from "../../core/icons";
 
-export interface SceneKind {
+interface SceneKind {
   readonly name: string;
   /** The colour of its tile. */
   readonly tone: "green" | "blue" | "grey" | "teal" | "gold" | "rust";

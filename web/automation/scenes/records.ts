@@ -2,7 +2,7 @@
 
 import { dict, optional, type Shaped } from "../../core/shape";
 
-export const SCENE_PICK = {
+const SCENE_PICK = {
   id: "",
   title: "",
   freq: "",

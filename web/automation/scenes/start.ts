@@ -50,7 +50,7 @@ export function goToChat(): void {
 }
 
 /** What is asked of the Vozud, with what the owner has left out. */
-export function scnMessage(card: SceneCard, sel: ReadonlySet<number>): string {
+function scnMessage(card: SceneCard, sel: ReadonlySet<number>): string {
   const en = LANG === "en";
   const say = (text: string) => scnTr(card, text);
   const left = card.uses

@@ -84,7 +84,7 @@ function timingHTML({ running, queued, enabled, next_run }: CronTask): Part {
     : html`<span>已停用</span>`;
 }
 
-export function cronCard(task: CronTask): Markup {
+function cronCard(task: CronTask): Markup {
   const { id, name, kind, describe, skills, missing_skills, has_trigger, trigger, enabled, today, running } =
     task;
   const counts = has_trigger

@@ -4,7 +4,7 @@
 import { optional, type Shaped } from "../../core/shape";
 
 /** One line of a task's record; the daemon merges runs in a row that did nothing. */
-export const CRON_RUN = {
+const CRON_RUN = {
   run_id: "",
   started: "",
   /** Of a merged line: when its latest run began. */
@@ -27,7 +27,7 @@ export const CRON_RUN = {
 export type CronRun = Shaped<typeof CRON_RUN>;
 
 /** One of three: an interval with an optional part of the day, a cron expression, or one time. */
-export const CRON_SCHEDULE = {
+const CRON_SCHEDULE = {
   every: optional(""),
   window: optional(""),
   cron: optional(""),

@@ -3,7 +3,7 @@
 import type { IconName } from "../../core/icons";
 import type { CronSchedule } from "./records";
 
-export interface Preset {
+interface Preset {
   readonly k: "every" | "cron" | "at";
   readonly label: string;
   readonly every?: string;

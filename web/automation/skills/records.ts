@@ -3,7 +3,7 @@
 
 import type { Shaped } from "../../core/shape";
 
-export const SKILL = {
+const SKILL = {
   /** Its name within its library. */
   name: "",
   title: "",
@@ -34,7 +34,7 @@ export const SKILLS = {
 };
 export type SkillsData = Shaped<typeof SKILLS>;
 
-export const SKILL_SOURCE = {
+const SKILL_SOURCE = {
   id: "",
   name: "",
   kind: "",
@@ -47,7 +47,7 @@ export type SkillSource = Shaped<typeof SKILL_SOURCE>;
 
 export const SKILL_SOURCES = { sources: [SKILL_SOURCE] };
 
-export const CATALOG_ITEM = {
+const CATALOG_ITEM = {
   source: "",
   id: "",
   name: "",

@@ -2,7 +2,7 @@
 
 import type { Shaped } from "../../core/shape";
 
-export const AGENT_SESSION = {
+const AGENT_SESSION = {
   id: "",
   title: "",
   live: false,

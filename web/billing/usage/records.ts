@@ -9,7 +9,7 @@ const TOKENS = {
   cache_create_tokens: 0,
 };
 
-export const USAGE_SESSION = {
+const USAGE_SESSION = {
   session_id: "",
   at: "",
   kind: "",

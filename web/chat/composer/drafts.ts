@@ -90,7 +90,7 @@ function chatDraftFlush(): void {
   if (pending) chatDraftPut(pending.key, pending.value);
 }
 
-export function chatDraftGet(key: string): string {
+function chatDraftGet(key: string): string {
   if (_chatDraftPend?.key === key) return _chatDraftPend.value;
   const value: unknown = chatDraftsLoad()[key]?.v;
   return typeof value === "string" ? value : "";
@@ -189,7 +189,7 @@ export function chatDraftPreviewHTML(key: string): Markup {
 }
 
 /** A text area as it was before its composer is drawn again. */
-export interface DraftSnapshot {
+interface DraftSnapshot {
   readonly key: string;
   readonly value: string;
   readonly focus: boolean;

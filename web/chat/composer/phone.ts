@@ -9,7 +9,7 @@ import { chatAutoGrow, chatWireComposition } from "../../core/typing";
 import { chatEmojiTileHTML } from "./emoji";
 import { chatImgRenderTray, chatImgWire, on as tray } from "./tray";
 
-export interface PhoneComposer {
+interface PhoneComposer {
   /** Its parts have ids that begin with this: `m-vozud` gives `m-vozud-input`. */
   readonly name: string;
   /** The tray that its attachments wait in. */

@@ -27,7 +27,7 @@ export function pcQuoteComposer(): HTMLElement | null {
   return input ? composerOf(input) : null;
 }
 
-export interface Quoted {
+interface Quoted {
   readonly name: string;
   readonly text: string;
   readonly qid: string;

@@ -10,7 +10,7 @@ import { t } from "../../core/labels";
 import { element, html, type Markup } from "../../core/markup";
 import { chatAttOpts } from "./limits";
 
-export type FailKind = "offline" | "pc-offline" | "network" | "too-big" | "no-perm" | "other";
+type FailKind = "offline" | "pc-offline" | "network" | "too-big" | "no-perm" | "other";
 
 const CHAT_FAIL_REASON: Record<FailKind, string> = {
   offline: "网络断开了",

@@ -94,12 +94,7 @@ export function chatImgClear(key: string): void {
   fill(trayPlace(key), []);
 }
 
-/** Puts attachments back after a failed send, in place of whatever the tray holds. */
-export function chatImgRestore(key: string, items: readonly TrayItem[]): void {
-  if (items.length > 0) fill(trayPlace(key), items.slice(0, chatAttOpts(key).maxCount));
-}
-
-/** The same in the conversation that they come from, unless others wait there; false then. */
+/** Puts attachments back into the conversation that they come from, unless others wait there; false then. */
 export function chatImgPutBack(place: TrayPlace, items: readonly TrayItem[]): boolean {
   if (itemsIn(place).length > 0) return false;
   fill(place, items);
@@ -115,7 +110,7 @@ function chatImgRemove(key: string, id: string): void {
 }
 
 /** Adds files as far as the limits allow, says why the first one was refused, and returns how many were added. */
-export const chatImgAdd = (key: string, files: Iterable<File>): Promise<number> =>
+const chatImgAdd = (key: string, files: Iterable<File>): Promise<number> =>
   chatImgAddTo(trayPlace(key), files);
 
 /** They wait in the tray at once, and are read there: the owner may send right away. */

@@ -5,7 +5,7 @@ import { addressQuery } from "../../core/address";
 import { chatScrollSnap, setOwnScroll } from "../../core/follow";
 
 /** The window of one conversation that is loaded: its newest `limit` messages. */
-export interface PageState {
+interface PageState {
   limit: number;
   /** The friend, group or agent that the window belongs to. */
   key: string | null;

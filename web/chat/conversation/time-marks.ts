@@ -9,7 +9,7 @@ const CHAT_TIME_GAP_MS = 5 * 60 * 1000;
 const sameDay = (one: Date, other: Date) => fmtDay(one) === fmtDay(other);
 
 /** "今天", "昨天", "11月3日", with the year when it is another one. */
-export function chatDayLabel(time: Date): string {
+function chatDayLabel(time: Date): string {
   const days = daysAgo(time);
   if (days === 0) return t("今天");
   if (days === 1) return t("昨天");
@@ -18,7 +18,7 @@ export function chatDayLabel(time: Date): string {
 }
 
 /** "14:32" today, "昨天 14:32" before. */
-export function chatTimeLabel(time: Date): string {
+function chatTimeLabel(time: Date): string {
   return daysAgo(time) === 0 ? fmtHM(time) : `${chatDayLabel(time)} ${fmtHM(time)}`;
 }
 

@@ -19,7 +19,7 @@ export async function myAgentsRefresh(): Promise<boolean> {
 
 const folded = stored("chat.agents.folded", oneOf("1", "0"));
 
-export const agFolded = (): boolean => folded.get() === "1";
+const agFolded = (): boolean => folded.get() === "1";
 
 function agFoldToggle(event: Event): void {
   // The chip stands in a row that opens a conversation.

@@ -2,12 +2,11 @@
 // the contacts view everybody they know. Drawing it again is cheap and leaves unchanged rows alone, so whoever changes
 // something that it shows just calls `a2aRenderList`.
 
-import { type Exposed, expose, theElement, theValue } from "../../core/by-name";
+import { callUp, type Exposed, expose, theElement, theValue } from "../../core/by-name";
 import { icon } from "../../core/icons";
 import { drawRows, type Row } from "../../core/keyed";
 import { draw, html, type Markup } from "../../core/markup";
 import { pageAfter } from "../../core/page";
-import { callSoon } from "../../core/soon";
 import { avaMoveImgs } from "../people/avatars";
 import { on as actions } from "../people/contact-actions";
 import type { A2aData, Friend } from "../records";
@@ -68,7 +67,7 @@ function columnFrame(): Markup {
   return html`<div class="wx-search">
       <label>${icon("search")}<input type="search" placeholder="搜索" aria-label="搜索" value="${searchText()}" oninput="${search.a2aFilterList(theValue)}"></label>
       <button type="button" class="icon-btn" title="社交准则 · 设置" onclick="${actions.a2aEditProtocol()}">${icon("gear")}</button>
-      <button type="button" class="icon-btn" title="${plus}" onclick="${callSoon("a2aPlusMenu", theElement)}">${icon("plus")}</button>
+      <button type="button" class="icon-btn" title="${plus}" onclick="${callUp("a2aPlusMenu", theElement)}">${icon("plus")}</button>
     </div>
     <div class="wx-scroll"><div id="wx-rows"></div><div id="wx-srch-box"></div></div>`;
 }

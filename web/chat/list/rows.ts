@@ -8,7 +8,6 @@ import type { Row } from "../../core/keyed";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
 import { mChev } from "../../core/phone-frame";
-import { callSoon } from "../../core/soon";
 import { chatDraftKey, chatDraftPreviewHTML } from "../composer/drafts";
 import { groupLastPreview, recalledBy } from "../message/recall";
 import { a2aAvatar, avaVer, face } from "../people/avatars";
@@ -109,7 +108,7 @@ function agentRow(key: string, { name, unread, busy, last_role, last_body }: Nam
 const wireTime = (ts: number): string => (ts > 0 ? new Date(ts).toISOString() : "");
 
 /** A row with the time that it is sorted by. */
-export interface TimedRow {
+interface TimedRow {
   readonly ts: number;
   readonly row: Row;
 }
@@ -192,7 +191,7 @@ export function requestsRow(requests: A2aData["requests_in"]): Row {
   return {
     key: "new",
     markup: rowMarkup({
-      ...(onPhone() ? { click: callSoon("mFriendRequests") } : selects("new")),
+      ...(onPhone() ? { click: callUp("mFriendRequests") } : selects("new")),
       face: html`<span class="wx-face"><span class="ava requests">${icon("addc")}</span></span>`,
       name: html`新的朋友`,
       tags: requests.length > 0 && html`<span class="pending-badge">${requests.length}</span>`,

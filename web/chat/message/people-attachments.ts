@@ -3,13 +3,11 @@
 
 import { html, type Markup } from "../../core/markup";
 import { chatAttIsImageName } from "../composer/limits";
-import type { TrayItem } from "../composer/tray";
 import {
   type AttachmentItem,
   type BubbleInner,
   chatAttBubbleHTML,
   chatImgBubbleHTML,
-  chatOwnerPendingInner,
   type Progress,
 } from "./attachments";
 
@@ -59,7 +57,3 @@ export function chatAttsBubbleInner(atts: readonly (AttachmentItem | null)[], te
 
 export const chatAttBubbleInner = (att: AttachmentItem | null, text: Markup): BubbleInner =>
   chatAttsBubbleInner([att], text);
-
-/** The attachments of a group message on its way. */
-export const chatAttSendingPreview = (items: readonly TrayItem[]): Markup =>
-  chatOwnerPendingInner("", items).html;

@@ -17,7 +17,7 @@ import type { GroupSummary } from "../records";
 import { chatAttLabel } from "./attachments";
 
 /** The messages that one bubble shows. */
-export interface RecallTarget {
+interface RecallTarget {
   readonly kind: "friend" | "group";
   /** The friend's fingerprint or the group's id. */
   readonly key: string;

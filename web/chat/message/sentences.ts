@@ -71,7 +71,7 @@ export const sending = {
 export const saidTo = (draftKey: string): Sentence[] =>
   sending.sentences.filter((sentence) => sentence.draftKey === draftKey);
 
-export interface Departure {
+interface Departure {
   /** Stands in front of the words; without it the quote of the composer. */
   readonly before?: string;
   /** What stands in front doesn't come back with them. */

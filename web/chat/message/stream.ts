@@ -126,7 +126,7 @@ function openStream({ conv, onEvent }: StreamOptions): Stream {
   };
 }
 
-export interface FollowOptions {
+interface FollowOptions {
   conv: string;
   /** Writes the text so far into its bubble; false when the bubble isn't on the page yet. */
   write(text: string): boolean;

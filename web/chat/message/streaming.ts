@@ -33,7 +33,7 @@ export function chatStreamOn(d: MainChatState): boolean {
 const HANDOFF_MARK = /[⟪⟦《]\s*办\s*[⟫⟧》]/g;
 const HANDOFF_MARK_BEGUN = /[⟪⟦《]\s*办?\s*$/;
 
-export function chatStreamText(d: Writing): string {
+function chatStreamText(d: Writing): string {
   return chatLiveText(d.streaming_text, d.conv_id || undefined)
     .replace(HANDOFF_MARK, "")
     .replace(HANDOFF_MARK_BEGUN, "")

@@ -3,7 +3,7 @@
 
 import { currentAddress } from "../../core/address";
 import { btn } from "../../core/buttons";
-import { type Exposed, expose, theValue } from "../../core/by-name";
+import { callUp, type Exposed, expose, theValue } from "../../core/by-name";
 import { type ApiError, api } from "../../core/daemon";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
@@ -12,7 +12,6 @@ import { onPageEnd, onReread, pageEvery, viewGuard } from "../../core/page";
 import { countText, mBell, mErr, mShell, refreshMBell, showChatUnread } from "../../core/phone-frame";
 import { fit, oneOf } from "../../core/shape";
 import { keepPicture, mSpin } from "../../core/snapshots";
-import { callSoon } from "../../core/soon";
 import { panel } from "../../core/state";
 import { perTab, stored } from "../../core/stored";
 import { myAgentsRefresh } from "../list/agent-fold";
@@ -192,7 +191,7 @@ function frame(segment: Segment): Markup {
   const box = html`<label class="m-search">${icon("search")}<input type="search" placeholder="搜索聊天记录" aria-label="搜索聊天记录" oninput="${search.a2aFilterList(theValue)}"></label>
     <div id="wx-srch-box"></div>`;
   return html`<div id="m-chat" data-segment="${segment}"><div id="m-chat-seg" class="m-seg"></div>${segment === "msg" && box}<div id="wx-rows"></div></div>
-    <button type="button" class="m-fab" title="加好友 / 发起群聊 / 加入群 / 创建 Agent" onclick="${callSoon("mPlusSheet")}">${icon("plus")}</button>`;
+    <button type="button" class="m-fab" title="加好友 / 发起群聊 / 加入群 / 创建 Agent" onclick="${callUp("mPlusSheet")}">${icon("plus")}</button>`;
 }
 
 function mChatSeg(active: Segment): Markup {

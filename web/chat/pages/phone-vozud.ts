@@ -20,7 +20,7 @@ import { mConversation } from "./phone-conversation";
 const COMPOSER = { name: "m-vozud", tray: "m-vozud", placeholder: "和你的分身说点什么…" };
 
 /** Whether the address is that of the owner's conversation. */
-export const mOnVozudConv = (): boolean => isOpen(VOZUD, true);
+const mOnVozudConv = (): boolean => isOpen(VOZUD, true);
 
 const phone: Face = {
   phone: true,
@@ -46,7 +46,7 @@ export async function mVozudConv(): Promise<void> {
 }
 
 /** Draws the conversation; a soft drawing is a refresh, a hard one opens it. */
-export const mRenderVozudConv = (soft: boolean): Promise<void> => renderMainChat(phone, soft);
+const mRenderVozudConv = (soft: boolean): Promise<void> => renderMainChat(phone, soft);
 
 /** Without words it sends what the composer holds. */
 export const mSendVozud = (words?: string): Promise<void> => sendFrom(phone, words);

@@ -6,7 +6,7 @@ import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
-import { draw, html, type Markup, nothing, type Part } from "../../core/markup";
+import { html, type Markup, nothing, type Part } from "../../core/markup";
 import { dict, fit, type Shaped } from "../../core/shape";
 import { stored } from "../../core/stored";
 import { VOZUD } from "../state";
@@ -41,7 +41,7 @@ interface Look {
 const initialOf = (name: string): string | undefined => [...name.trim()][0]?.toUpperCase();
 
 /** The mark of an organization. */
-export const sessOrgMark = (name: string): string => initialOf(name) ?? "组";
+const sessOrgMark = (name: string): string => initialOf(name) ?? "组";
 
 /** People have colours of their own, all others that of their kind. */
 function lookOf(key: string, name: string): Look {
@@ -60,7 +60,7 @@ function block(cls: string, { colour, sign, picture = "" }: Look, marks = nothin
   return html`<span class="${cls}" data-no-i18n ${sign === "枢" && html`lang="zh"`} ${says} style="background:${colour}">${sign}${avaImgHTML(picture)}${marks}</span>`;
 }
 
-export interface FaceOptions {
+interface FaceOptions {
   /** "small" stands before a line of text, "big" over an empty conversation. */
   readonly size?: "small" | "big";
   /** In a list, unread messages and whether a person can be reached stand at the corners. */
@@ -89,7 +89,7 @@ export const a2aAvatar = (label: string, extra: Markup = nothing, fingerprint = 
   block("ava", { ...lookOf("", label), picture: fingerprint }, extra);
 
 /** The small mark of the Vozud, a named agent or a friend. */
-export const sessAvaHTML = (key: string, name: string): Markup => face(key, name, { size: "small" });
+const sessAvaHTML = (key: string, name: string): Markup => face(key, name, { size: "small" });
 
 /** A table on this device, read once: lists ask it for each of their rows. */
 function deviceTable<S>(key: string, shape: S) {
@@ -128,7 +128,7 @@ function pictureAddress(fingerprint: string): string {
   return `/api/peeravatar/${encodeURIComponent(fingerprint)}?v=${encodeURIComponent(avaVer(fingerprint))}`;
 }
 
-export function avaImgHTML(fingerprint: string): Markup {
+function avaImgHTML(fingerprint: string): Markup {
   if (!fingerprint || (fingerprint !== SELF && avaMissed(fingerprint))) return nothing;
   return html`<img class="ava-img" data-fp="${fingerprint}" src="${pictureAddress(fingerprint)}" alt="" loading="lazy" decoding="sync" onerror="${on.avaImgErr(theElement)}">`;
 }
@@ -179,13 +179,6 @@ export function avaCheckIn(root: ParentNode | null, fingerprint = ""): void {
 /** Hands loaded pictures on to a row that is drawn again: a moved picture neither reloads nor flashes. */
 export function avaMoveImgs(from: Element, to: Element): void {
   handOn(picturesIn(from), to);
-}
-
-/** Replaces what an element holds and keeps the pictures in it that have loaded. */
-export function avaSwap(host: Element, markup: Markup): void {
-  const loaded = picturesIn(host);
-  draw(host, markup);
-  handOn(loaded, host);
 }
 
 function handOn(loaded: HTMLImageElement[], root: Element): void {

@@ -23,7 +23,7 @@ export async function refreshChatBadge(): Promise<Shaped<typeof UNREAD> | null> 
 export const showPending = ({ pending_count }: A2aStatus): void =>
   showCount("a2a-badge", pending_count, String(pending_count));
 
-export async function refreshA2ABadge(): Promise<void> {
+async function refreshA2ABadge(): Promise<void> {
   const reply = await api("/api/a2a/status").catch(() => null);
   if (reply) showPending(fit(A2A_STATUS, reply));
 }

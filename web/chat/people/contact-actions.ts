@@ -1,7 +1,6 @@
 // What the owner does about a person: friend requests, home pages, their document in the wiki, and the protocol by
 // which the Vozud deals with everybody.
 
-import { isWebAddress } from "../../core/address";
 import { attempt, onceEach } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { byName, type Exposed, expose } from "../../core/by-name";
@@ -66,12 +65,6 @@ function peerHomeGo(fingerprint: string, _name: string, self: boolean): void {
   else if (fingerprint) location.hash = address;
 }
 
-/** The address stands on a card that the other side wrote. */
-function a2aOpenPeerHome(address: string): void {
-  if (isWebAddress(address)) open(address, "_blank", "noopener");
-  else toast("这个主页地址不合法，没打开", "error");
-}
-
 function a2aViewPeopleDoc(note: string): void {
   location.hash = `#/wiki/${encodeURIComponent(`external/people/${note}.md`)}`;
 }
@@ -101,7 +94,6 @@ export const on = expose({
   a2aEditProtocol,
   a2aSaveProtocol,
   peerHomeGo,
-  a2aOpenPeerHome,
   a2aViewPeopleDoc,
   a2aDirectLockedHint,
 });

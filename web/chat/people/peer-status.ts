@@ -55,7 +55,7 @@ export const notMutualUndelivHTML = (): Markup =>
 export const notMutualListTag = (): Markup =>
   html`<span class="nm-tag">对方已不是好友</span><span> · </span>`;
 
-export interface MaybeNotMutual {
+interface MaybeNotMutual {
   readonly fp: string;
   /** "group" when they never joined the group; anything else that is set when they are no friend any more. */
   readonly not_mutual?: unknown;

@@ -51,7 +51,7 @@ const zod: Brand = {
   mark: stroke("M3 12c0 5 4 7 8 7 5 0 8-3 9-8l2-3-4 1c-1-2-3-2-4-1M3 12c3 1 5 0 6-2M14 13h.01"),
 };
 
-export const AGENT_BRANDS: Readonly<Record<string, Brand>> = {
+const AGENT_BRANDS: Readonly<Record<string, Brand>> = {
   velagent: velAgent,
   claude,
   "claude-code": claude,

@@ -47,7 +47,7 @@ export async function sessNew(agent = VOZUD): Promise<void> {
 }
 
 /** Opens a segment; with the anchor of a message it scrolls there. */
-export function sessOpen(id: string, anchor = ""): void {
+function sessOpen(id: string, anchor = ""): void {
   if (anchor) chat._flashMsgId = anchor;
   open(`#/s/${encodeURIComponent(id)}`);
 }
@@ -191,7 +191,7 @@ async function vozudSessDelete(conv: string): Promise<void> {
   else open("#/chat");
 }
 
-export const on = expose({ sessNew, sessOpen, viewSession, vozudSessMenu, vozudSessDelete });
+export const on = expose({ sessNew, sessOpen, vozudSessMenu, vozudSessDelete });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -22,7 +22,7 @@ export interface Step {
   readonly ms?: number;
 }
 
-export interface StepSources {
+interface StepSources {
   readonly steps?: unknown;
   /** Used when there are no structured steps. */
   readonly rawLines?: unknown;

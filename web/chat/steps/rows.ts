@@ -27,7 +27,7 @@ export function stepRows(steps: readonly Step[], live: boolean, bodyText?: strin
   });
 }
 
-export interface RowOptions {
+interface RowOptions {
   /** The agent is still at this thought. */
   readonly running?: boolean;
   /** Shows durations, all arguments and all returns. */

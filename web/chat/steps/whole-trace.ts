@@ -15,7 +15,7 @@ import { maxOpen } from "./overlay";
 import { adapt, entriesOf, oneLine, type StepKind } from "./records";
 import { dimRow, plainRow, rowHTML } from "./rows";
 
-export interface TraceSource {
+interface TraceSource {
   readonly id: string;
   /** Narrows the search for a session that has no full record. */
   readonly kind?: "matter" | "chat";

@@ -43,7 +43,7 @@ export function procQuery(conversation: ProcConversation): string {
     : `peer=${encodeURIComponent(conversation.peer)}`;
 }
 
-export interface RunningHead {
+interface RunningHead {
   readonly who?: string;
   /** A mark of who is speaking; it brings its own separator. */
   readonly tag?: Markup;
@@ -114,15 +114,4 @@ function writeClocks(): boolean {
 export function procSinceOf(steps: LiveTrace["steps"]): number {
   const times = steps.map((step) => timeOf(step.ts)?.getTime()).filter((time) => time !== undefined);
   return times.length > 0 ? Math.min(...times) : 0;
-}
-
-/** Changes with every step of a running turn, also while its last step grows, and with every finished turn. */
-export function traceSig(
-  traces: Readonly<Record<string, unknown>> | undefined,
-  live: readonly LiveTrace[] = [],
-): string {
-  const running = live.map(
-    ({ voice, steps }) => `${voice}:${steps.length}:${steps.at(-1)?.text.length ?? 0}`,
-  );
-  return `|tr${Object.keys(traces ?? {}).length}|lv${running.join(",")}`;
 }

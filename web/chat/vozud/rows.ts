@@ -20,7 +20,7 @@ import { accountState, bvErrorCardHTML } from "./account-cards";
 import { messageAnchor } from "./read";
 
 /** What a row needs to know beside its message. */
-export interface RowContext {
+interface RowContext {
   readonly phone: boolean;
   readonly offset: number;
   /** The message whose handed-off work is still running, or −1. */

@@ -13,7 +13,7 @@ import { errorLine, spinner } from "./look";
 
 const ADDRESS = "/api/connectors/wechat/consent";
 
-export const WX_CONSENT_TITLE = "《微信本地辅助工具使用授权及免责协议》";
+const WX_CONSENT_TITLE = "《微信本地辅助工具使用授权及免责协议》";
 
 interface Clauses {
   readonly heading: string;
@@ -22,7 +22,7 @@ interface Clauses {
   readonly items: readonly string[];
 }
 
-export const WX_CONSENT: readonly Clauses[] = [
+const WX_CONSENT: readonly Clauses[] = [
   {
     heading: "",
     items: [
@@ -63,7 +63,7 @@ export const WX_CONSENT: readonly Clauses[] = [
   },
 ];
 
-export function cxConsentHTML(): Markup {
+function cxConsentHTML(): Markup {
   const section = ({ heading, core, items }: Clauses) =>
     heading
       ? html`<section class="${core && "core"}"><h3>${heading}</h3><ol>${items.map((item) => html`<li>${item}</li>`)}</ol></section>`

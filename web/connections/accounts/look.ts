@@ -10,7 +10,7 @@ import sheet from "./shared.css" with { type: "text" };
 addSheet("connections-shared", sheet);
 
 /** `ok` is fine, `exp` wants the owner soon, `run` is under way, `err` has failed, `loc` only tells. */
-export type PillTone = "ok" | "exp" | "run" | "err" | "loc";
+type PillTone = "ok" | "exp" | "run" | "err" | "loc";
 
 const SIGNS: Record<PillTone, IconName | undefined> = {
   ok: "check",
@@ -41,7 +41,7 @@ export const sectionHead = (title: Part, soft: Part = nothing, control: Part = n
 export const errorLine = (message: Part): Markup =>
   html`<p class="cx-errline" role="alert">${icon("warn")}<span data-no-i18n>${message}</span></p>`;
 
-export interface ItemOptions {
+interface ItemOptions {
   readonly face: Markup;
   readonly name: string;
   readonly pills?: Part;

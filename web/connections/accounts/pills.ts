@@ -11,7 +11,7 @@ import { connectors } from "./state";
 export { cxLogo } from "./logo";
 
 /** `none` isn't connected at all. */
-export type CxStatus = "busy" | "ok" | "exp" | "err" | "none";
+type CxStatus = "busy" | "ok" | "exp" | "err" | "none";
 
 const STATUS: Readonly<Record<ConnectorConn["status"], CxStatus>> = {
   connected: "ok",

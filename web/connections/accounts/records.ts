@@ -5,7 +5,6 @@ import { oneOf, optional, type Shaped } from "../../core/shape";
 
 /** What the owner fills in to connect. A `secret` is masked while it is typed. */
 const FIELD = { key: "", label: "", secret: false, optional: false };
-export type ConnectorField = Shaped<typeof FIELD>;
 
 const SCAN_LABELS = { scan_label: "", open_label: "", code_label: "" };
 
@@ -80,7 +79,7 @@ export const IMPORT_JOB = {
 export type ImportJob = Shaped<typeof IMPORT_JOB>;
 
 /** A source that a device has of its own. */
-export const SOURCE_CARD = {
+const SOURCE_CARD = {
   id: "",
   name: "",
   say: "",

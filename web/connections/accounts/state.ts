@@ -79,7 +79,7 @@ export function cxFold(part: Fold): void {
 }
 
 export const cxConns = (): ConnectorConn[] => connectors._cx?.data?.connections ?? [];
-export const cxCatalog = (): ConnectorCatalogEntry[] => connectors._cx?.data?.catalog.connectors ?? [];
+const cxCatalog = (): ConnectorCatalogEntry[] => connectors._cx?.data?.catalog.connectors ?? [];
 
 /** The accounts follow the Vozud and belong to no device. */
 export const CX_GENERAL = { id: "general", name: "通用" } as const;

@@ -13,7 +13,7 @@ import { type Dialog, on as frame, openDialog } from "./frame";
 import type { ConnectorCatalogEntry } from "./records";
 import { cxRead, cxRender, cxTake } from "./state";
 
-export interface Awaited {
+interface Awaited {
   /** The very connection: a further account of the same kind has an id of its own. */
   readonly id: string;
   readonly title: string;

@@ -11,7 +11,7 @@ import { fit, type Shaped } from "../../core/shape";
 export type Side = "pc" | "m";
 
 /** `expired` wants a new scan; every other state of a bound contact counts as connected. */
-export const WEIXIN = { bound: false, state: "", account: { bound_at: "" }, last_msg_at: "" };
+const WEIXIN = { bound: false, state: "", account: { bound_at: "" }, last_msg_at: "" };
 export type WeixinStatus = Shaped<typeof WEIXIN>;
 
 /** As the daemon last said it, and the name that the Vozud has by now. */

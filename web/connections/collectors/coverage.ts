@@ -15,7 +15,7 @@ const MIN_GAP = 0.02;
 const MIN_SPAN_OF_ALL = 60;
 
 /** Months before now: the older end, then the newer one. */
-export type Selection = readonly [older: number, newer: number];
+type Selection = readonly [older: number, newer: number];
 /** A stretch on the bar. */
 export type Stretch = readonly [from: number, to: number];
 
@@ -85,7 +85,7 @@ const WIDE_ENOUGH = 0.001;
 /** A gap of a day or so on the usual axis isn't worth a run. */
 const GAP_WORTH = 0.004;
 
-export function covCoveredForGaps(): Stretch[] {
+function covCoveredForGaps(): Stretch[] {
   return cov.intervals
     .map(({ sMo, eMo, live }): Stretch => [placeOf(sMo), live ? 1 : placeOf(eMo)])
     .filter(([from, to]) => to - from > WIDE_ENOUGH);

@@ -15,7 +15,7 @@ import { connectors, cxLoad, cxPhone, cxRead, cxRender, cxTake } from "../accoun
 const app = () => host.QuazelLocal;
 
 /** `run`: a dialog of the system, or the connection, is under way. `wait`: granted, and the daemon begins to read. */
-export type Mark = "run" | "deny" | "wait";
+type Mark = "run" | "deny" | "wait";
 const marks = new Map<string, Mark>();
 export const markOf = (card: SourceCard): Mark | undefined => marks.get(card.id);
 

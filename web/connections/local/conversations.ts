@@ -48,7 +48,7 @@ interface Found {
 const SORTED_BY = { default: undefined, recent: "last_ts", msgs: "msgs" } as const;
 export type SortKey = keyof typeof SORTED_BY;
 const SORT = { k: oneOf("default", "recent", "msgs"), dir: oneOf("desc", "asc") };
-export type Sort = Shaped<typeof SORT>;
+type Sort = Shaped<typeof SORT>;
 
 const storedSort = stored("qz.wxi.sort", SORT);
 const UNSORTED: Sort = { k: "default", dir: "desc" };
@@ -70,7 +70,7 @@ export function sortBy(k: SortKey, now: Sort): Sort {
 }
 
 /** Whoever has no time or count comes last in both directions. */
-export function wxiSortApply(list: readonly Conversation[], { k, dir }: Sort): readonly Conversation[] {
+function wxiSortApply(list: readonly Conversation[], { k, dir }: Sort): readonly Conversation[] {
   const field = SORTED_BY[k];
   if (!field) return list;
   const sign = dir === "asc" ? 1 : -1;

@@ -168,7 +168,7 @@ function listen(mask: HTMLElement, state: ImportPicker, foldMenus: () => boolean
   mask.addEventListener("scroll", (event) => wxiListScroll(event.target as HTMLElement), true);
 }
 
-export function wxiClose(): void {
+function wxiClose(): void {
   picker._wxi = undefined;
   $("wxi-mask")?.remove();
   layer?.close();

@@ -5,7 +5,7 @@ import { api } from "../daemon";
 import { html, type Markup, replace } from "../markup";
 import { fit } from "../shape";
 
-export const AUTH_STATUS = { authed: false, default_password: false };
+const AUTH_STATUS = { authed: false, default_password: false };
 
 let _qzDefaultPwd = false;
 

@@ -7,7 +7,6 @@ import { byName, type Exposed, expose } from "../by-name";
 import { isMobileMode, PHONE_QUERY } from "../layout";
 import { leaveOff } from "../left-off";
 import { viewRouteBegin } from "../page";
-import { injectMSessStyles } from "../phone-frame";
 import { notificationRouteBegin, notificationRouteNormalize } from "./deep-links";
 import { refreshDefaultPwdMark } from "./password-mark";
 import "./phone-keyboard";
@@ -17,7 +16,7 @@ import { refreshBvConnectBanner } from "./rail";
 let _routes: readonly Route[] = [];
 
 /** Draws the current address on the phone. */
-export function mobileRender(): void {
+function mobileRender(): void {
   if (!isMobileMode()) return;
   leaveSnapshot();
   leaveOff();
@@ -36,7 +35,6 @@ export function mobileRender(): void {
 /** Starts what the phone layout needs, in both layouts, since a window may become narrow at any time. */
 export function startPhone(routes: readonly Route[]): void {
   _routes = routes;
-  injectMSessStyles();
   startBackStack();
   document.addEventListener("visibilitychange", () => {
     if (document.visibilityState === "hidden") mSnapSave();

@@ -5,7 +5,7 @@ import { toast } from "../feedback";
 import { icon } from "../icons";
 import { html, type Markup, type Part } from "../markup";
 
-export interface RunOptions {
+interface RunOptions {
   readonly name: Part;
   /** When it was, and how long it took. */
   readonly soft: Part;

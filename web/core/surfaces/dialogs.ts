@@ -5,7 +5,7 @@ import { element, html, type Markup } from "../markup";
 import { isUnsaved } from "../unsaved";
 import { closeByMask, openLayer } from "./layers";
 
-export interface ModalOptions {
+interface ModalOptions {
   readonly title?: string;
   readonly body?: Markup;
   readonly okText?: string;
@@ -16,14 +16,14 @@ export interface ModalOptions {
   readonly wide?: boolean;
 }
 
-export interface PromptOptions extends Omit<ModalOptions, "wide"> {
+interface PromptOptions extends Omit<ModalOptions, "wide"> {
   readonly placeholder?: string;
   readonly value?: string;
   readonly multiline?: boolean;
 }
 
 /** True for the OK button and Enter, false for every other way out. */
-export function uiModal(options: ModalOptions): Promise<boolean> {
+function uiModal(options: ModalOptions): Promise<boolean> {
   return new Promise((resolve) => {
     // A focused cancel button answers for itself.
     const enterIsOk = () => document.activeElement !== dialog.cancelButton;

@@ -70,7 +70,7 @@ export function drawerEvery(ms: number, tick: () => unknown): void {
 }
 
 /** Lets the owner drag the open drawer's left edge. */
-export function initDrawerResize(): void {
+function initDrawerResize(): void {
   const drawer = document.getElementById("drawer");
   const handle = document.getElementById("drawer-resize");
   if (!drawer || !handle) return;

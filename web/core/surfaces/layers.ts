@@ -14,7 +14,7 @@ import { byName } from "../by-name";
 import "../double-click";
 import { forgetLayer, isUnsaved, nothingUnsaved } from "../unsaved";
 
-export interface LayerOptions {
+interface LayerOptions {
   /** The surface, already in the document. It gets the focus, unless it isn't modal. */
   readonly element: HTMLElement;
   /** Asked for by Escape and the back button. It ends with `layer.close()`, or leaves that out to stay open. */

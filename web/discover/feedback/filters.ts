@@ -35,7 +35,7 @@ export const isMine = (entry: FeedbackEntry, mineFP = board.mineFP): boolean =>
   mineFP !== "" && entry.author_fp === mineFP;
 
 /** Whether a report belongs under a chip. "All" are those that aren't over. */
-export function fbFilterOk(entry: FeedbackEntry, filter: string, mineFP: string, mineOnly: boolean): boolean {
+function fbFilterOk(entry: FeedbackEntry, filter: string, mineFP: string, mineOnly: boolean): boolean {
   const { status } = entry;
   if (mineOnly && !isMine(entry, mineFP)) return false;
   if (filter === "archived") return ARCHIVED.includes(status);

@@ -48,7 +48,7 @@ export function installButton(entry: MarketEntry): InstallButton {
 type Policy = "backup" | "keep" | "overwrite";
 
 /** How a press ended: with the app installed, with nothing changed, without a word, or with what is still missing. */
-export type Outcome =
+type Outcome =
   "installed" | "upgraded" | "unchanged" | "unknown" | "unsupported" | { readonly missing: Needs };
 
 /**

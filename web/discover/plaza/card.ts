@@ -28,7 +28,7 @@ export const tagsHTML = (tags: readonly string[]): Markup | false =>
   tags.length > 0 &&
   html`<div class="cap-tags" data-no-i18n>${tags.map((tag) => statusPill("over", tag))}</div>`;
 
-export const scoreHTML = ({ distill_score: score }: PlazaCard): Markup | false =>
+const scoreHTML = ({ distill_score: score }: PlazaCard): Markup | false =>
   score > 0 && html`<span>🌱 蒸馏度 ${score}%</span>`;
 
 /** Shows everything that a card says. */

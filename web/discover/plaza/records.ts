@@ -5,7 +5,7 @@ import { t } from "../../core/labels";
 import { fit, type Shaped } from "../../core/shape";
 import { CAPABILITY_PROFILE, type CapabilityProfile } from "../capability-profile";
 
-export const DIRECTORY = { entries: [{ card: { name: "" }, profile: CAPABILITY_PROFILE }] };
+const DIRECTORY = { entries: [{ card: { name: "" }, profile: CAPABILITY_PROFILE }] };
 export type Directory = Shaped<typeof DIRECTORY>;
 
 export interface PlazaCard extends CapabilityProfile {

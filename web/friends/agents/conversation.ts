@@ -188,13 +188,13 @@ const OUTCOMES: Readonly<Record<string, readonly [Tone, string]>> = {
 };
 
 /** How a turn ended that a group had woken the agent for. */
-export function agentOutcomeHTML({ outcome = "" }: Pick<AgentMessage, "outcome">): Markup {
+function agentOutcomeHTML({ outcome = "" }: Pick<AgentMessage, "outcome">): Markup {
   const known = Object.hasOwn(OUTCOMES, outcome) && OUTCOMES[outcome];
   return known ? statusPill(...known) : nothing;
 }
 
 /** What woke the agent, when that wasn't the owner. */
-export function agentWokeHTML(woke: WokeInfo | undefined): Markup {
+function agentWokeHTML(woke: WokeInfo | undefined): Markup {
   if (woke?.kind !== "group") return nothing;
   const { group, from, body } = woke;
   return html`<div class="ag-woke"><p>${icon("megaphone")}唤醒自 <b>${group ? html`<span data-no-i18n>${group}</span>` : "群聊"}</b>${!!from && html`<span data-no-i18n> · ${from}</span>`}</p>${
@@ -301,7 +301,7 @@ async function send(name: string, inputId: string, tray: string): Promise<void> 
   await refreshConversation();
 }
 
-export const myAgentSend = (name: string): Promise<void> => send(name, "myag-input", desktopTray(name));
+const myAgentSend = (name: string): Promise<void> => send(name, "myag-input", desktopTray(name));
 const mMyAgentSend = (name: string): Promise<void> => send(name, "m-ag-input", phoneTray(name));
 
 function myAgentKey(name: string, event: KeyboardEvent): void {

@@ -3,7 +3,7 @@
 import { fmtDay } from "../../core/format";
 import { html, type Markup } from "../../core/markup";
 
-export interface CalendarActs {
+interface CalendarActs {
   /** Writes the call that goes on or back by so many months. */
   readonly turn: (months: number) => Markup;
   /** Writes the call that leads to a day, given as 2025-03-07. */

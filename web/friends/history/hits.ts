@@ -13,10 +13,10 @@ const KIB = 1024;
 const MIB = KIB * KIB;
 
 /** Writes the call that leads to a message. */
-export type Jump = (id: string) => Markup;
+type Jump = (id: string) => Markup;
 
 /** "03-07 09:05", with the year before it unless it is this one. */
-export function chWhen(ts: string): string {
+function chWhen(ts: string): string {
   const date = timeOf(ts);
   if (!date) return "";
   const day = fmtDay(date);
@@ -24,7 +24,7 @@ export function chWhen(ts: string): string {
   return `${thisYear ? day.slice("2025-".length) : day} ${fmtHM(date)}`;
 }
 
-export function chSize(bytes: number): string {
+function chSize(bytes: number): string {
   if (!bytes) return "";
   if (bytes < KIB) return `${bytes} B`;
   return bytes < MIB ? `${Math.round(bytes / KIB)} KB` : `${(bytes / MIB).toFixed(1)} MB`;

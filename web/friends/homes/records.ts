@@ -3,7 +3,7 @@
 import { anything, dict, optional, type Shaped } from "../../core/shape";
 
 /** Something that was posted on a home page, by "vozud" on its owner's behalf. */
-export const MOMENT = { id: "", ts: "", text: "", by: "" };
+const MOMENT = { id: "", ts: "", text: "", by: "" };
 export type Moment = Shaped<typeof MOMENT>;
 
 /** What the page itself says. */

@@ -22,7 +22,7 @@ const EVENTS = new Map([
   ["mission_settle", "任务结算"],
 ]);
 
-export const _rewardEventLabel = (event: string): string | undefined => EVENTS.get(event);
+const _rewardEventLabel = (event: string): string | undefined => EVENTS.get(event);
 
 type Rule = RewardRules["rules"][number];
 

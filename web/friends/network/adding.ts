@@ -2,7 +2,7 @@
 
 import { attemptOn } from "../../core/asking";
 import { btn, leaves } from "../../core/buttons";
-import { type Exposed, expose, theElement } from "../../core/by-name";
+import { callUp, type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { mIcon } from "../../core/icons";
@@ -10,7 +10,6 @@ import { html } from "../../core/markup";
 import { reread } from "../../core/page";
 import { section } from "../../core/pages";
 import { show } from "../../core/show";
-import { callSoon } from "../../core/soon";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
 import { on as own, ownCardHTML, phoneCardHTML, readCard } from "./own-card";
@@ -67,7 +66,7 @@ async function a2aSendRequest(): Promise<void> {
 /** `scanned` is the card that a code held. */
 function mAddFriendSheet(scanned = ""): Promise<void> {
   const sheet = mSheet(html`<h2>加好友</h2><div class="friend-form">
-    ${btn(html`${mIcon("qr")}我的二维码`, own.mMyQRSheet(), "plain", undefined, leaves)}${btn("发起群聊（拉好友建群）", callSoon("mCreateGroupSheet"), "plain", "group", leaves)}
+    ${btn(html`${mIcon("qr")}我的二维码`, own.mMyQRSheet(), "plain", undefined, leaves)}${btn("发起群聊（拉好友建群）", callUp("mCreateGroupSheet"), "plain", "group", leaves)}
     <label class="field"><span>${scanned ? "扫到的名片（确认后发送申请）" : "或输入对方的名片"}</span><textarea class="inp code" id="${CARD}" rows="3" spellcheck="false" placeholder="quazel://card?...">${scanned}</textarea></label>
     <input class="inp" id="${NOTE}" placeholder="给对方的验证留言（可选）" aria-label="给对方的验证留言（可选）" autocomplete="off">
     ${btn("发送好友申请", on.mDoAddFriend(theElement), "main")}

@@ -1,12 +1,11 @@
 // What the "＋" of the conversation lists offers: a menu below the desktop's button, a sheet on the phone.
 
 import { moveInMenu } from "../../chat/message/menu";
-import { type Exposed, expose } from "../../core/by-name";
+import { callUp, type Exposed, expose } from "../../core/by-name";
 import { icon, type PhoneIconName } from "../../core/icons";
 import { element, html, type Markup } from "../../core/markup";
 import { mMeChip } from "../../core/phone-frame";
 import { listRow, rowList } from "../../core/pieces";
-import { callSoon } from "../../core/soon";
 import { mSheet, on as sheets } from "../../core/surfaces/phone-sheets";
 import { openPopover, type Popover } from "../../core/surfaces/popover";
 import { on as adding } from "./adding";
@@ -22,10 +21,10 @@ let menu: Popover | undefined;
 function a2aPlusMenu(button: HTMLElement): void {
   if (menu && !menu.signal.aborted) return menu.close();
   const entries: Entry[] = [
-    ["group", "发起群聊", callSoon("groupCreateDrawer")],
+    ["group", "发起群聊", callUp("groupCreateDrawer")],
     ["addc", "加好友", adding.a2aAddFriendDrawer()],
-    ["enter", "加入群", callSoon("groupJoinDrawer")],
-    ["bot", "创建 Agent", callSoon("myAgentCreateDrawer")],
+    ["enter", "加入群", callUp("groupJoinDrawer")],
+    ["bot", "创建 Agent", callUp("myAgentCreateDrawer")],
   ];
   const items = entries.map(
     ([sign, label, act]) =>
@@ -43,11 +42,11 @@ function a2aPlusMenu(button: HTMLElement): void {
 
 function mPlusSheet(): void {
   const entries: Entry[] = [
-    ["scan", "扫一扫", callSoon("mScanQR")],
-    ["group", "发起群聊", callSoon("mCreateGroupSheet")],
+    ["scan", "扫一扫", callUp("mScanQR")],
+    ["group", "发起群聊", callUp("mCreateGroupSheet")],
     ["addc", "加好友", adding.mAddFriendSheet()],
-    ["enter", "加入群", callSoon("mGroupJoinSheet")],
-    ["bot", "创建 Agent", callSoon("mMyAgentCreateSheet")],
+    ["enter", "加入群", callUp("mGroupJoinSheet")],
+    ["bot", "创建 Agent", callUp("mMyAgentCreateSheet")],
   ];
   const rows = entries.map(([sign, name, act]) =>
     listRow({ name, face: mMeChip(sign), act: html`${sheets.mCloseSheet()};${act}` }),

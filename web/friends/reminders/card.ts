@@ -23,7 +23,7 @@ export const _dmCards = new Map<string, DmRemind>();
 const _dmState = new Map<string, { at: number; replied: ReadonlySet<string> }>();
 
 /** The card; nothing for any other message. */
-export function dmRemindOf(m: OwnerMsg): Markup {
+function dmRemindOf(m: OwnerMsg): Markup {
   const reminder = fit(DM_REMIND, m.kind === "dm-remind" ? m.dm_remind : null);
   const { id, items } = reminder;
   if (items.length === 0) return nothing;

@@ -34,7 +34,7 @@ const keyOf = (id: string, peer: string) => chatDraftKey("remind", `${id}:${peer
 /** Replies on their way. The dialog may be closed and opened again meanwhile, and nobody gets two. */
 const underWay = new Map<string, string>();
 
-export function dmRemindReply(id: string, peer: string): void {
+function dmRemindReply(id: string, peer: string): void {
   const item = itemOf(id, peer);
   if (!item) return;
   close();

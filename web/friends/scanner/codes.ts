@@ -8,7 +8,6 @@ import { byName, type Exposed, expose } from "../../core/by-name";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { html, type Markup } from "../../core/markup";
-import { notBuilt } from "../../core/soon";
 import { mCloseSheet, mSheet, on as sheets } from "../../core/surfaces/phone-sheets";
 
 const LONGEST = 2048;
@@ -33,7 +32,7 @@ function parsed(address: string): URL | null {
 }
 
 /** The address of the instructions that a code for the Vozud carries; "" when it isn't one to follow. */
-export function mScanAgentSkill(text: string): string {
+function mScanAgentSkill(text: string): string {
   const code = text.trim();
   if (code.length > LONGEST || !/^quazel:\/\/agent\?/i.test(code)) return "";
   const skill = new URLSearchParams(code.slice(code.indexOf("?"))).get("skill") ?? "";
@@ -47,8 +46,7 @@ export function leadOn(code: string): void {
   if (kind === "card") byName.mAddFriendSheet?.(code);
   else if (kind === "agent") mScanAgentSheet(mScanAgentSkill(code));
   else if (kind === "link") mScanLinkSheet(code);
-  else if (byName.mGroupJoinSheet) byName.mGroupJoinSheet(code);
-  else notBuilt();
+  else byName.mGroupJoinSheet?.(code);
 }
 
 /** Whose address it is, before anything else. */

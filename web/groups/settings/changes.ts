@@ -15,7 +15,7 @@ export const settings = { view: null as GroupView | null };
 
 export const pathOf = (gid: string): string => `/api/a2a/groups/${encodeURIComponent(gid)}`;
 
-export interface Change {
+interface Change {
   readonly gid: string;
   /** The end of its address. */
   readonly what: string;

@@ -13,7 +13,7 @@ import { groupNamesMerge } from "../names";
 import { pathOf } from "./changes";
 import { GROUP_MEMBERS, type GroupMember, type GroupMembersPage } from "./records";
 
-export interface PagerOptions {
+interface PagerOptions {
   /** Begins the ids of its elements: `-q` is the search field, `-list` and `-more` are filled here. */
   readonly id: string;
   /** Begins the query. */
@@ -26,7 +26,7 @@ export interface PagerOptions {
   readonly taken?: (page: GroupMembersPage, word: string) => void;
 }
 
-export interface Pager {
+interface Pager {
   /** Reads the first page. What the owner searches for stays. */
   open(gid: string): Promise<void>;
   search(): void;

@@ -113,7 +113,7 @@ const RIM = 4;
 let sentShape = "";
 
 /** Tells the host how large the window is, and where in it there is something to see. */
-export function fitWindow(): void {
+function fitWindow(): void {
   const ratio = devicePixelRatio || 1;
   const blocks = [...column().children].flatMap((block) =>
     block.matches(".row") ? [...block.children] : [block],

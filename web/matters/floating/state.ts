@@ -29,7 +29,7 @@ const WAITING = {
   items: [{ id: "", title: "", ...ASKED, asks: [ASKED] }],
   open: anything(),
 };
-export type Waiting = Shaped<typeof WAITING>["items"][number];
+type Waiting = Shaped<typeof WAITING>["items"][number];
 
 const demo = new URLSearchParams(location.search).get("demo") ?? "";
 
@@ -154,12 +154,12 @@ const keyOf = ({ id, question_id, asks }: Waiting): string =>
 const LONGEST = 30;
 const flat = (text: string): string => text.replace(/\s+/g, " ").trim();
 
-export function clip30(text: string): string {
+function clip30(text: string): string {
   const letters = [...flat(text)];
   return letters.length > LONGEST ? `${letters.slice(0, LONGEST).join("")}…` : letters.join("");
 }
 
-export function askLine({ title, ask, asks }: Waiting): string {
+function askLine({ title, ask, asks }: Waiting): string {
   const several = asks.map((one) => clip30(one.ask)).filter(Boolean);
   const question = several.length > 1 ? several.join("；") : clip30(ask);
   return [flat(title), question].filter(Boolean).join("：");
@@ -167,7 +167,7 @@ export function askLine({ title, ask, asks }: Waiting): string {
 
 let seen: ReadonlySet<string> | undefined;
 
-export function say(line: string): void {
+function say(line: string): void {
   float.bubble = line;
   float.bubbleUntil = Date.now() + BUBBLE_MS;
 }

@@ -136,7 +136,7 @@ const view = {
   open: "",
 };
 
-export interface OaeOptions {
+interface OaeOptions {
   /** Only the rates and what eats into them. */
   readonly compact?: boolean;
   readonly days?: number;

@@ -35,7 +35,7 @@ const INVALID = refusal(400, "invalid", "无效的组织请求");
 const CHANGED = refusal(409, "request_conflict", "同一请求编号不能更改内容");
 const TOO_MANY = refusal(429, "too_many_requests", "请求过多，请稍后重试");
 
-export function organizationBridgeAccepts(view: OrgView, { data, origin, source }: MessageEvent): boolean {
+function organizationBridgeAccepts(view: OrgView, { data, origin, source }: MessageEvent): boolean {
   return (
     organizationIsActive(view) &&
     !!view.frame &&
@@ -68,7 +68,7 @@ async function uploadSignature({ method, payload }: BridgeRequest): Promise<stri
   return JSON.stringify([method, name, relative_path, await sha256(bytes)]);
 }
 
-export interface BridgeHooks {
+interface BridgeHooks {
   /** Each accepted request: the page is there. */
   readonly heard: () => void;
   /** Runs after the answer to a request that wasn't a repeated one. */

@@ -17,7 +17,7 @@ import { organizationMountFrame } from "./mount";
 const OFFICE = "3D 办公室";
 
 /** The whole start of such a window, in place of the panel's own. */
-export async function organizationPopoutBoot(): Promise<void> {
+async function organizationPopoutBoot(): Promise<void> {
   const id = organizationPopoutID();
   document.documentElement.classList.remove("m");
   document.documentElement.classList.add("org-popout");

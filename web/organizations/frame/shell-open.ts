@@ -14,7 +14,7 @@ const matches = (value: unknown, rule: RegExp): value is string =>
   typeof value === "string" && rule.test(value);
 
 /** `{ org, tab, id }`; whether the panel has taken it on. */
-export function organizationShellOpen(place?: unknown): boolean {
+function organizationShellOpen(place?: unknown): boolean {
   if (organizationPopoutID() || !isRecord(place)) return false;
   const { org, tab } = place;
   if (!matches(org, ORGANIZATION_ID_RE) || !matches(tab, ORGANIZATION_TAB_RE)) return false;

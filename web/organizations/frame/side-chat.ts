@@ -17,7 +17,7 @@ export const organizationChatURL = (id: string): string =>
   inContext(isMobileMode() ? VOZUD_ON_PHONE : "#/chat", id);
 
 /** At the panel's width the page has the phone's layout. */
-export const organizationChatPanelURL = (id: string): string =>
+const organizationChatPanelURL = (id: string): string =>
   `${location.pathname || "/"}${inContext(VOZUD_ON_PHONE, id)}`;
 
 /** Opens the conversation beside the page, or shows it again; false when the view is gone. */
@@ -60,7 +60,7 @@ function closeByEscape(event: KeyboardEvent): void {
   if (event.key === "Escape" && !event.defaultPrevented && !event.isComposing) organizationCloseChat();
 }
 
-export function organizationCloseChat(): void {
+function organizationCloseChat(): void {
   const view = organizations._organizationView;
   if (!view?.chatPanel) return;
   view.chatPanel.remove();
@@ -79,7 +79,7 @@ export function organizationChatClick(event: MouseEvent): boolean {
 }
 
 /** The window has become narrow or wide: the shell around the page follows, the page stays. */
-export function organizationResizeShell(): void {
+function organizationResizeShell(): void {
   const view = organizations._organizationView;
   if (organizationPopoutID() || !view || !organizationIsActive(view)) return;
   const shell = $view();

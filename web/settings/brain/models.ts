@@ -27,8 +27,7 @@ import { MODEL_OPTIONS, MODELS_VIEW, type ModelOptions, type ModelsView } from "
 const CUSTOM = "__custom__";
 
 /** Built-in programs have another list for each source. */
-export const optionsKey = (host: string): string =>
-  `${host}@${bvRunnerUsesSource(host) ? bvSourceOf() : "host"}`;
+const optionsKey = (host: string): string => `${host}@${bvRunnerUsesSource(host) ? bvSourceOf() : "host"}`;
 
 /** Its models are the account's. */
 export const onAccount = (host: string): boolean => bvRunnerUsesSource(host) && bvSourceOf() === "brivora";
