@@ -249,7 +249,7 @@ test("the menu holds the rest, and closes with whatever is chosen", async ({ pag
   await open(page, "ledger");
   await expect(menu).toBeHidden();
   await button(page, "⋯ 更多").click();
-  await expect(menu.getByRole("button")).toHaveText([
+  await expect(menu.getByRole("menuitem")).toHaveText([
     "✎ 编辑",
     "设为首页",
     "Token 上限 · 200K",
@@ -258,7 +258,7 @@ test("the menu holds the rest, and closes with whatever is chosen", async ({ pag
   await button(page, "⋯ 更多").click();
   await expect(menu).toBeHidden();
   await button(page, "⋯ 更多").click();
-  await menu.getByRole("button", { name: "编辑" }).click();
+  await menu.getByRole("menuitem", { name: "编辑" }).click();
   await expect(toast(page)).toHaveText("此操作请跟 Agent 对话完成");
   await expect(menu).toBeHidden();
 });

@@ -174,9 +174,9 @@ test("tags are given, filtered by, renamed and taken away", async ({ page, daemo
   const tags = page.locator("#apps-filter");
   await expect(tags).toHaveText("标签1");
   await tags.click();
-  await expect(menu.getByRole("checkbox", { name: "<b>税</b>" })).toBeChecked();
+  await expect(menu.getByRole("menuitemcheckbox", { name: "<b>税</b>" })).toBeChecked();
   const row = menu.locator("div", { hasText: "<b>税</b>" });
-  await press(row, "改名");
+  await row.getByRole("menuitem", { name: "改名" }).click();
   await dialog.getByRole("textbox").fill(" 报税 ");
   await press(dialog, "确定");
   await expect(page.getByText("标签「<b>税</b>」已改名为「报税」· 1 个应用同步")).toBeVisible();
@@ -184,7 +184,7 @@ test("tags are given, filtered by, renamed and taken away", async ({ page, daemo
   await expect(cards(page)).toHaveCount(1);
 
   await tags.click();
-  await press(menu.locator("div", { hasText: "报税" }), "删除");
+  await menu.locator("div", { hasText: "报税" }).getByRole("menuitem", { name: "删除" }).click();
   await press(dialog, "删除");
   await expect(page.getByText("标签「报税」已删除")).toBeVisible();
   await expect(cards(page)).toHaveCount(60);
@@ -253,7 +253,7 @@ test("a recommended app is installed and leads to its card", async ({ page, daem
   await expect(offer.getByRole("button")).toHaveText("安装中…");
   await daemon.wait(2000);
   const notice = page.locator(".toast-act");
-  await expect(notice).toContainText("已添加到「我的应用」：fridge · 已带来数据源:手机相册(默认关着");
+  await expect(notice).toContainText("已添加到「我的应用」：冰箱里还有什么 · 已带来数据源:手机相册(默认关着");
   await expect(offer).toHaveCount(0);
   await press(notice, "去看看");
   await expect(card(page, "fridge")).toHaveClass(/app-flash/);
@@ -326,7 +326,8 @@ test("without any app the page offers one, and it doesn't wait for what it can d
   await daemon.overrule({ path: "/api/apps-ui/usage*", hang: true });
   await daemon.overrule({ path: "/api/official-apps", hang: true });
   await open(page);
-  await expect(card(page, "ledger")).toContainText("近 7 天 无消耗");
+  // What isn't known isn't called nothing.
+  await expect(card(page, "ledger")).toContainText("近 7 天 —");
 
   await daemon.clear();
   await daemon.play("blank");

@@ -22,6 +22,20 @@ test("while the list is on its way, its controls look as they will", async ({ pa
   await expect(page.getByRole("button", { name: "切换视图" }).locator("svg")).toBeVisible();
 });
 
+test("an app goes by its name while its page is on its way", async ({ page, daemon }) => {
+  await open(page);
+  await daemon.overrule({ path: "/api/apps/ledger", held: true });
+  await page.goto("/#/app/ledger");
+  await expect(page.locator(".m-title")).toHaveText("家庭账本");
+  await expect(page.getByText("载入中…")).toBeVisible();
+  await page.goBack();
+  await card(page, "ledger")
+    .getByRole("button", { name: /改标签|标签/ })
+    .first()
+    .tap();
+  await expect(page.getByRole("dialog")).toContainText("给「家庭账本」打标签");
+});
+
 test("filters and sorting are chosen in sheets and take effect at once", async ({ page, daemon }) => {
   await open(page);
   await expect(page.getByText("60 个应用 ·")).toBeVisible();

@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import { planOf, upcoming } from "../daemon/automation/schedule";
-import { expect, phone, test } from "./panel";
+import { expect, phone, readIsOver, test } from "./panel";
 
 test("a schedule keeps to the owner's clock, also when that is changed", () => {
   const before = process.env.TZ;
@@ -119,7 +119,7 @@ test("a slow answer disturbs neither the next form nor another page", async ({ p
   const before = await reads();
   await page.goto("/#/changelog");
   await daemon.overrule({ path: "/api/cron/tasks", held: true, headers: {} });
-  const list = page.waitForResponse("**/api/cron/tasks");
+  const list = readIsOver(page, "/api/cron/tasks");
   await page.goto("/#/cron/s1");
   await expect.poll(reads).toBeGreaterThan(before);
   await page.goto("/#/wiki");
@@ -146,6 +146,24 @@ test("what is written while a task is being saved stays, and belongs to that tas
   await expect(drawer(page)).toHaveCount(0);
   await expect(card(page, "浇花和松土")).toHaveCount(1);
   await expect(card(page, "浇花")).toHaveCount(1);
+});
+
+test("a task whose answer got lost is looked for before it is made again", async ({ page, daemon }) => {
+  await page.goto("/#/cron");
+  await page.getByRole("button", { name: "新建任务" }).click();
+  await drawer(page).getByLabel("名字").fill("浇花");
+  await drawer(page).getByLabel("做什么").fill("看看哪盆土干了");
+  await daemon.overrule({ method: "POST", path: "/api/cron/tasks", after: true, cut: true, times: 1 });
+  await daemon.overrule({ method: "GET", path: "/api/cron/tasks", cut: true });
+  await save(page).click();
+  await expect(page.getByText("连不上澄枢").first()).toBeVisible();
+  await daemon.clear();
+  await drawer(page).getByLabel("做什么").fill("看看哪盆土干了，只报名字");
+  await save(page).click();
+  await expect(page.getByText("已创建「浇花」")).toBeVisible();
+  await expect(card(page, "浇花")).toHaveCount(1);
+  const made = (await daemon.requests("/api/cron/tasks")).filter(({ method }) => method === "POST");
+  expect(made).toHaveLength(1);
 });
 
 test("quick presses of a switch end in the last one", async ({ page, daemon }) => {

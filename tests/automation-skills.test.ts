@@ -25,6 +25,22 @@ test("a skill is installed from a catalogue, and what failed says so at its plac
   await expect(page.locator(".sk-facts:visible")).toContainText("澄枢分身、Claude Code、Codex、Hermes");
 });
 
+test("how it went with a skill is told wherever the owner is by then", async ({ page, daemon }) => {
+  const ends: [answer: object, says: string][] = [
+    [{ status: 500, body: { error: "磁盘满了" } }, "「路况雷达」没装上：磁盘满了"],
+    [{ headers: {} }, "「路况雷达」装好了"],
+  ];
+  for (const [i, [answer, says]] of ends.entries()) {
+    await page.goto("/#/skills/discover");
+    await daemon.overrule({ path: "/api/skills/install", held: true, times: 1, ...answer });
+    await row(page, "路况雷达").first().getByRole("button", { name: "安装" }).click();
+    await expect.poll(() => daemon.requests("/api/skills/install")).toHaveLength(i + 1);
+    await page.goto("/#/changelog");
+    await daemon.release();
+    await expect(page.locator(".toast").last()).toHaveText(says);
+  }
+});
+
 test("the owner can look for something while an input method is at work", async ({ page }) => {
   await page.goto("/#/skills");
   const field = page.getByPlaceholder("搜索", { exact: true });

@@ -151,4 +151,17 @@ test.describe("on the phone", () => {
     await page.getByRole("dialog").getByRole("button", { name: "结束" }).click();
     await expect(page.getByText("运行中")).toHaveCount(0, soon);
   });
+
+  test("a session that its owner didn't wait for says that it runs", async ({ page, daemon }) => {
+    await page.goto("/#/agents");
+    await daemon.overrule({ path: "/api/agent/sessions/new", held: true, headers: {}, times: 1 });
+    await page.getByRole("button", { name: "新建 Agent 会话" }).tap();
+    await page.getByRole("button", { name: "trails" }).tap();
+    await expect.poll(() => daemon.requests("/api/agent/sessions/new")).toHaveLength(1);
+    await page.goto("/#/wiki");
+    await daemon.release();
+    await expect(page.getByText("会话已经在运行")).toBeVisible();
+    await page.getByRole("button", { name: "去看看" }).tap();
+    await expect(screen(page)).toContainText("trails $", soon);
+  });
 });

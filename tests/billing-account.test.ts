@@ -213,6 +213,13 @@ test("of two sources chosen quickly the last one counts", async ({ page, daemon 
   expect(sent).toEqual([{ source: "own_key" }, { source: "brivora" }]);
 });
 
+test("an own key that isn't there yet is asked for", async ({ page }) => {
+  await page.goto("/#/brain");
+  await page.locator(".bv-sources label", { hasText: "自带 DeepSeek key" }).click();
+  await expect(page.getByText("已切到自带 key，还要填上 Key 才能用")).toBeVisible();
+  await expect(page.locator(".bv-current")).toContainText("还没有 Key，填好之前每一轮都会报错");
+});
+
 test("what a save got through stays, and the next press sends the rest", async ({ page, daemon }) => {
   await page.goto("/#/brain");
   const body = page.locator("#velagent-body");

@@ -110,6 +110,26 @@ test("limits are set in millions, and typed ones survive a look at something els
   expect(asked).toEqual([]);
 });
 
+test("while limits are being saved nothing more can be typed that would be lost", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/usage");
+  const budget = page.locator(".budget");
+  await budget.getByRole("button", { name: "设置额度" }).click();
+  await budget.getByLabel("全天总量").fill("47");
+  await daemon.overrule({ path: "/api/token-budget", method: "POST", held: true, headers: {} });
+  await budget.getByRole("button", { name: "保存" }).click();
+  await page.getByRole("button", { name: "全部", exact: true }).first().click();
+  await expect(page).toHaveURL(/all$/);
+  const other = budget.getByLabel("主人聊天");
+  await other.focus();
+  await expect(other).not.toBeFocused();
+  await daemon.clear();
+  await expect(page.getByText("每日 Token 额度已保存")).toBeVisible();
+  await expect(budget).toContainText("/ 上限 47M");
+});
+
 test("a limit that is no plain number is refused, and a small one is shown and can be taken away", async ({
   page,
   daemon,

@@ -64,6 +64,15 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
       end: "composer",
     },
     {
+      name: "the page is closed when it has arrived and isn't answered yet",
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, after: true, hang: true }),
+      after: async (page) => {
+        await expect.poll(() => landed(page, WORDS)).toBe(1);
+        await page.reload();
+      },
+      end: "history",
+    },
+    {
       name: "the owner looks at another page when it is refused",
       before: (_, daemon) => daemon.overrule({ method: "POST", path, status: 500, held: true, times: 1 }),
       after: async (page, daemon) => {
@@ -233,7 +242,7 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
     await page.goto("/#/chat");
     await composer(page).pressSequentially(WORDS);
     await page.locator(".wx-convh").getByRole("button", { name: "设置" }).click();
-    await page.getByRole("button", { name: "删除这个会话" }).click();
+    await page.getByRole("menuitem", { name: "删除这个会话" }).click();
     await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
     await expect(page.locator(".sess-ttl")).not.toContainText("今天的安排");
     await expect(composer(page)).toHaveValue(WORDS);

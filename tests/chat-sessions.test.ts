@@ -99,7 +99,7 @@ test("deleting the conversation on screen opens the one that is current then", a
   await page.goto("/#/s/vozud%3Aweekly");
   const remove = async () => {
     await page.locator(".wx-convh").getByTitle("设置").click();
-    await page.getByRole("button", { name: "删除这个会话" }).click();
+    await page.getByRole("menuitem", { name: "删除这个会话" }).click();
     await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
   };
   const path = "/api/chat/sessions/vozud%3Aweekly/delete";

@@ -183,6 +183,15 @@ test("an address and a code outlive a slip", async ({ page }) => {
     await press(page, "接着写");
     await expect(dialog(page).getByLabel("邮箱地址")).toHaveValue("a@b.example");
   }
+  // It outlives its page, so another one puts nothing at risk.
+  await page.evaluate(() => {
+    location.hash = "#/changelog";
+  });
+  await expect(page.getByRole("heading", { name: "更新日志" })).toBeAttached();
+  await expect(dialog(page)).toHaveCount(1);
+  await expect(dialog(page).getByLabel("邮箱地址")).toHaveValue("a@b.example");
+  await press(dialog(page), "取消");
+  await expect(dialog(page)).toHaveCount(0);
 });
 
 test("an answer doesn't take away the form that is being filled in", async ({ page, daemon }) => {
@@ -194,6 +203,22 @@ test("an answer doesn't take away the form that is being filled in", async ({ pa
   await address.fill("acheng@");
   await expect(row(page, "企业微信")).toBeVisible();
   await expect(address).toHaveValue("acheng@");
+});
+
+test("an answer that comes late opens nothing over another page, and says where to go on", async ({
+  page,
+  daemon,
+}) => {
+  await open(page);
+  await daemon.overrule({ path: ADD, held: true, headers: {}, times: 1 });
+  await press(available(page, "企业微信"), "添加");
+  await expect.poll(() => daemon.requests(ADD)).toHaveLength(1);
+  await page.goto("/#/changelog");
+  await daemon.release();
+  await toast(page, "企业微信 还等你授权");
+  await expect(dialog(page)).toHaveCount(0);
+  await press(page, "去看看");
+  await expect(row(page, "企业微信")).toContainText("待授权");
 });
 
 test("only pages of the web are opened", async ({ page, daemon }) => {
@@ -281,9 +306,16 @@ test("WeChat is connected only after its agreement", async ({ page, daemon }) =>
 test("a connection that can't be taken back says so", async ({ page, daemon }) => {
   await open(page);
   await press(row(page, "飞书"), "断开");
-  await daemon.overrule({ path: "/api/connectors/feishu", status: 500, body: { error: "它正忙" }, times: 1 });
-  await press(dialog(page), "断开");
-  await toast(page, "它正忙");
+  // Without a sentence of the daemon's the panel says what has failed.
+  const cases: [refusal: object, says: string][] = [
+    [{ body: { error: "它正忙" } }, "它正忙"],
+    [{ text: "<html>" }, "飞书 没断开：HTTP 500"],
+  ];
+  for (const [refusal, says] of cases) {
+    await daemon.overrule({ path: "/api/connectors/feishu", status: 500, ...refusal, times: 1 });
+    await press(dialog(page), "断开");
+    await expect(page.locator(".toast-error").last()).toHaveText(says);
+  }
   await press(dialog(page), "断开");
   await toast(page, "已断开 飞书");
   await expect(row(page, "飞书")).toHaveCount(0);

@@ -211,7 +211,7 @@ test.describe("one collector", () => {
   test("it is switched off and on", async ({ page, daemon }) => {
     await page.goto("/#/collector/wechat");
     await press(page, "禁用");
-    await expect(toast(page)).toHaveText("⏸ 采集器 wechat 已禁用");
+    await expect(toast(page)).toHaveText("⏸ 采集器 我的微信 已禁用");
     await expect(page.getByText("⏸ 未激活")).toBeVisible();
     await daemon.overrule({ path: "/api/collectors/wechat/arm", status: 500, body: { error: "忙" } });
     await press(page, "激活");
@@ -225,7 +225,7 @@ test.describe("one collector", () => {
     await page.goto("/#/collector/wechat");
     await press(page, "重置并重新采集");
     const dialog = page.getByRole("dialog");
-    await expect(dialog).toContainText("重置「wechat」采集器？");
+    await expect(dialog).toContainText("重置「我的微信」采集器？");
     await expect(dialog).toContainText("重置后会立即重新采集");
     await dialog.getByRole("button", { name: "确认重置并重新采集" }).click();
     await expect(page.getByRole("button", { name: "重置后重新采集中…" })).toBeDisabled();
@@ -297,21 +297,34 @@ test.describe("one collector", () => {
       await expect(page.getByText("· 累计 1 次")).toBeVisible();
     });
 
-    test("deleting asks twice before it does nothing", async ({ page, daemon }) => {
+    test("whoever calls the deletion off has called off all of it", async ({ page, daemon }) => {
       await page.goto("/#/collector/wechat");
       const dialog = page.getByRole("dialog");
+      const ways = [() => dialog.getByRole("button", { name: "取消" }).tap(), () => page.goBack()];
+      for (const callOff of ways) {
+        await press(page, "删除采集器");
+        await expect(dialog).toContainText("删除「我的微信」采集器？");
+        await callOff();
+        await expect(dialog).toHaveCount(0);
+      }
       await press(page, "删除采集器");
-      await dialog.getByRole("button", { name: "取消" }).click();
-      await expect(dialog).toContainText("数据留着，只删掉采集器配置？");
-      await dialog.getByRole("button", { name: "取消" }).click();
-      await expect(dialog).toHaveCount(0);
-      expect((await daemon.requests()).filter(({ method }) => method === "DELETE")).toEqual([]);
-
-      await press(page, "删除采集器");
-      await dialog.getByRole("button", { name: "取消" }).click();
-      await dialog.getByRole("button", { name: "删除" }).click();
+      await dialog.getByText("一起清掉").tap();
+      await dialog.getByRole("button", { name: "确认删除" }).tap();
       await expect(page).toHaveURL(/#\/mcollectors$/);
       await expect(page.getByText("我的微信")).toHaveCount(0);
+      const deleted = (await daemon.requests()).filter(({ method }) => method === "DELETE");
+      expect(deleted.map(({ query }) => query)).toEqual(["purge=1"]);
+    });
+
+    test("a collector goes by its name while its page is on its way", async ({ page, daemon }) => {
+      await page.goto("/#/mcollectors");
+      await daemon.overrule({ path: "/api/collectors/mail", held: true, headers: {} });
+      await page.getByText("邮箱").tap();
+      await expect(page.locator(".m-title")).toHaveText("邮箱");
+      await expect(page.getByText("载入中…")).toBeVisible();
+      await daemon.clear();
+      await expect(page.getByText("采集配置")).toBeVisible();
+      await expect(page.locator(".m-title")).toHaveText("邮箱");
     });
   });
 });

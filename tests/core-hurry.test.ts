@@ -156,3 +156,59 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
     });
   });
 }
+
+test("an address that doesn't answer holds up no other page", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/apps/*", hang: true });
+  await page.goto("/#/apps");
+  for (const app of [
+    "ledger",
+    "agenda",
+    "morning-brief",
+    "pills",
+    "invoices",
+    "school",
+    "album",
+    "weather",
+  ]) {
+    await page.goto(`/#/app/${app}`);
+    await expect.poll(async () => (await daemon.requests(`/api/apps/${app}`)).length).toBeGreaterThan(0);
+  }
+  await page.goto("/#/wiki");
+  await expect(page.getByText("九点半以前不开会").first()).toBeVisible();
+});
+
+test.describe("what has yet to load", () => {
+  test.use(phone);
+
+  test("opens nothing over the page that the owner has gone on to", async ({ page }) => {
+    await page.goto("/#/");
+    await expect(page.getByText("陈屿").first()).toBeVisible();
+    let arrive = () => {};
+    const arrives = new Promise<void>((done) => {
+      arrive = done;
+    });
+    await page.route("**/chunks/*.js*", async (route) => {
+      await arrives;
+      await route.continue();
+    });
+    await page.getByTitle(/加好友/).tap();
+    await page.getByRole("link", { name: "我的" }).tap();
+    const loaded = page.waitForResponse("**/chunks/*.js*");
+    arrive();
+    await loaded;
+    await expect(page.getByText("账户与安全")).toBeVisible();
+    await expect(page.locator("[aria-modal=true]")).toHaveCount(0);
+  });
+});
+
+test("a deed whose answer was lost isn't called a failure, and the page shows how things stand", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/apps");
+  const agenda = page.locator("[data-app=agenda]");
+  await daemon.overrule({ path: "/api/apps/agenda/pause", after: true, cut: true, times: 1 });
+  await agenda.getByRole("button", { name: "暂停" }).click();
+  await expect(page.getByText("不知道办成没有")).toBeVisible();
+  await expect(agenda.getByText("已停止")).toBeVisible();
+});

@@ -138,6 +138,31 @@ test("the tabs show where the owner is and what waits", async ({ page, daemon })
   await expect(unread).toBeHidden();
 });
 
+test("what waits is counted while the owner stays on a page, with one question for each count", async ({
+  page,
+  daemon,
+}) => {
+  const counts = async (total: number, unread_notice: number) => {
+    await daemon.overrule({ path: "/api/a2a/unread", body: { total } });
+    await daemon.overrule({ path: "/api/inbox", body: { unread_notice } });
+  };
+  await page.clock.install();
+  await counts(1, 2);
+  await page.goto("/#/wiki");
+  await expect(page.locator("#m-chat-tab-badge")).toHaveText("1");
+  await counts(3, 4);
+  const asked = async () =>
+    (await daemon.requests()).map(({ path }) => path).filter((path) => /unread|inbox/.test(path));
+  const before = await asked();
+  await page.clock.runFor(15_000);
+  await expect(page.locator("#m-chat-tab-badge")).toHaveText("3");
+  expect((await asked()).slice(before.length)).toEqual(["/api/a2a/unread", "/api/inbox"]);
+  // The bell has heard of it as well, before its page asks.
+  await daemon.overrule({ path: "/api/inbox", status: 500 });
+  await page.getByRole("link", { name: "首页" }).tap();
+  await expect(page.locator("#m-bell-dot")).toHaveText("4");
+});
+
 test("a page's colour reaches the top bar and the phone's status bar, and ends with the page", async ({
   page,
   daemon,

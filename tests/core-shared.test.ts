@@ -2,11 +2,12 @@
 // which a notice leads to what it is about.
 
 import { megaToTok, tokToMega, uKfmt } from "../web/core/format";
-import { agentRunnerLabel, runnerLabel } from "../web/core/runners";
 import { withModules } from "./modules";
 import { expect, phone, test } from "./panel";
 
-declare const modules: typeof import("../web/core/app-icon") & typeof import("../web/core/square-picture");
+declare const modules: typeof import("../web/core/app-icon") &
+  typeof import("../web/core/runners") &
+  typeof import("../web/core/square-picture");
 
 test("tokens are written in short, and limits in millions", () => {
   const short = [0, 980, 9800, 10_000, 142_060, 1_000_000, 1_500_000, 1_844_000];
@@ -27,10 +28,17 @@ test("tokens are written in short, and limits in millions", () => {
   for (const text of refused) expect(megaToTok(text), text).toBeUndefined();
 });
 
-test("a runner has a name, and an unknown one its id", () => {
-  const ids = ["claude", "kimi-code", "mock", "zod", "constructor", ""];
-  expect(ids.map(runnerLabel)).toEqual(["Claude Code", "Kimi Code", "Mock", "zod", "constructor", "Agent"]);
-  expect(ids.map(agentRunnerLabel)[2]).toBe("演示");
+test("a runner has a name, and an unknown one its id", async ({ page }) => {
+  await withModules(page, "core/runners");
+  await page.goto("/");
+  const names = () =>
+    page.evaluate(() => {
+      const ids = ["claude", "zod", "deepseek-harness", "mock", "constructor", "Newer", ""];
+      return ids.map(modules.runnerLabel);
+    });
+  expect(await names()).toEqual(["Claude Code", "ZOD", "ZOD", "演示", "constructor", "Newer", "Agent"]);
+  await page.setViewportSize({ width: 390, height: 844 });
+  expect((await names())[3]).toBe("Mock");
 });
 
 test("an app without a logo always has the same colour", async ({ page }) => {

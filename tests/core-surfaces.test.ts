@@ -440,6 +440,45 @@ test.describe("更多 in the rail", () => {
   });
 });
 
+/** Where a menu opens, its button, and its first and last entry. */
+const menus: Record<string, [address: string, button: string, first: string, last: string]> = {
+  "of a conversation": ["#/chat", "设置", "删除这个会话", "删除这个会话"],
+  "of what can be begun": ["#/contacts", "加好友 / 发起群聊 / 加入群", "发起群聊", "创建 Agent"],
+  "of a matter": ["#/matters/m7", "更多", "暂停", "删除"],
+  "of a document": [
+    `#/wiki/${encodeURIComponent("external/daily/作息与精力.md")}`,
+    "设置",
+    "删除此 wiki",
+    "删除此 wiki",
+  ],
+};
+for (const [whose, [address, name, first, last]] of Object.entries(menus)) {
+  test(`the menu ${whose} is used by keyboard, and gives the focus back`, async ({ page }) => {
+    await page.goto(`/${address}`);
+    const button = page.locator("#view").getByRole("button", { name, exact: true }).first();
+    const item = (name: string) => page.getByRole("menu").getByRole("menuitem", { name, exact: true });
+    await button.press("Enter");
+    await expect(item(first)).toBeFocused();
+    for (const [key, reached] of [
+      ["End", last],
+      ["ArrowDown", first],
+      ["ArrowUp", last],
+      ["Home", first],
+    ] as const) {
+      await page.keyboard.press(key);
+      await expect(item(reached), key).toBeFocused();
+    }
+    const beside = () => page.mouse.click(1270, 790);
+    for (const leave of [() => page.keyboard.press("Escape"), beside]) {
+      await leave();
+      await expect(page.getByRole("menu")).toHaveCount(0);
+      await expect(button).toBeFocused();
+      await page.keyboard.press("Enter");
+      await expect(item(first)).toBeFocused();
+    }
+  });
+}
+
 const LONG = "分身正在更新，请过几分钟再试一次。".repeat(4);
 
 test("stopping everything says how many runs it stopped", async ({ page, daemon }) => {

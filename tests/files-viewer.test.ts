@@ -208,6 +208,16 @@ test("an answer that comes late belongs to no other file", async ({ page, daemon
   await expect(page.locator(".fv-body")).toHaveText(/^不认识.xyz\s*下载$/);
 });
 
+test("a picture that takes its time says so", async ({ page, daemon }) => {
+  await page.goto("/#/changelog");
+  await daemon.overrule({ path: addressOf("图/光谱.png"), held: true, headers: {} });
+  await openFile(page, "图/光谱.png");
+  await expect(page.locator(".fv-body")).toHaveText("载入中…");
+  await daemon.release();
+  await expect(page.locator(".fv-body")).toHaveText("");
+  await expect(page.locator(".fv-body img")).toBeVisible();
+});
+
 test("a file that didn't come is asked for again", async ({ page, daemon }) => {
   await page.goto("/#/changelog");
   for (const [path, shown] of [

@@ -99,6 +99,15 @@ const moments: Moment[] = [
     end: "composer",
   },
   {
+    name: "the page is closed when it has arrived and isn't answered yet",
+    before: (daemon) => daemon.overrule({ path, after: true, hang: true }),
+    after: async (page) => {
+      await expect.poll(() => timesSaid(page, CHEN, WORDS)).toBe(1);
+      await page.reload();
+    },
+    end: "history",
+  },
+  {
     name: "the page is closed while it and the next one are under way",
     before: (daemon) => daemon.overrule({ path, hang: true }),
     after: async (page, daemon) => {
@@ -133,6 +142,21 @@ const moments: Moment[] = [
       await talkTo(page, CHEN);
     },
     end: "conversation",
+  },
+  {
+    name: "the connection breaks after it has arrived, and the owner looks at another page",
+    before: (daemon) => daemon.overrule({ path, cut: true, after: true, held: true, times: 1 }),
+    after: async (page, daemon) => {
+      await expect.poll(() => timesSaid(page, CHEN, WORDS)).toBe(1);
+      await page.goto("/#/matters");
+      const looks = page.waitForResponse(`**/conversations/${CHEN}?*`);
+      await daemon.release();
+      await looks;
+      await page.waitForTimeout(300);
+      await expect(page.locator(".toast")).toHaveCount(0);
+      await talkTo(page, CHEN);
+    },
+    end: "history",
   },
   {
     name: "the owner has begun another when it comes back",

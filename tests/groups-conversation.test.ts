@@ -87,6 +87,24 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(messages(page)).not.toContainText("发送失败");
     });
 
+    test("what has arrived isn't in the composer again after a reload, what hasn't is", async ({
+      page,
+      daemon,
+    }) => {
+      await talkIn(page, HIKE);
+      await daemon.overrule({ path, hang: true, times: 1 });
+      await say(page, NEWER);
+      await page.reload();
+      await expect(composer(page)).toHaveValue(NEWER);
+      await composer(page).fill(WORDS);
+      await daemon.overrule({ path, after: true, hang: true, times: 1 });
+      await say(page, WORDS);
+      await expect.poll(() => said(page, HIKE)).toEqual(["山上有吃的吗", WORDS]);
+      await page.reload();
+      await expect(own(page, WORDS)).toHaveCount(1);
+      await expect(composer(page)).toHaveValue("");
+    });
+
     test("a send that hangs in one group doesn't silence another", async ({ page, daemon }) => {
       await talkIn(page, HIKE);
       await daemon.overrule({ path, hang: true });
@@ -245,7 +263,7 @@ test.describe("on the desktop", () => {
     await composer(page).press("ArrowLeft");
     await composer(page).press("ArrowLeft");
     await messages(page).getByTitle("看 TA 的主页").first().click({ button: "right" });
-    await page.getByRole("button", { name: "@林晚" }).click();
+    await page.getByRole("menuitem", { name: "@林晚" }).click();
     await expect(composer(page)).toHaveValue("周日 @林晚 来吗");
   });
 

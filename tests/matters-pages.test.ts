@@ -206,7 +206,7 @@ test("an action that fails says why and keeps its note, also when a run ends mea
   await page.goto("/#/matters/m7");
   await expect(detail(page).locator(".matter-live")).toContainText("正在做");
   await detail(page).getByRole("button", { name: "更多", exact: true }).first().click();
-  await page.getByRole("button", { name: "暂停" }).click();
+  await page.getByRole("menuitem", { name: "暂停" }).click();
   const note = page.locator("#mtp-note");
   await note.fill("等陈屿回来");
   await daemon.wait(80_000);
@@ -234,7 +234,7 @@ test("a note outlives another action, and whoever has left learns that it wasn't
   const note = page.locator("#mtp-note");
   const open = async (action: string) => {
     await detail(page).getByRole("button", { name: "更多", exact: true }).first().click();
-    await page.getByRole("button", { name: action }).click();
+    await page.getByRole("menuitem", { name: action }).click();
   };
   await page.goto("/#/matters/m7");
   await open("改要求");
@@ -278,6 +278,19 @@ test("a part can be moved to any of thirty matters", async ({ page, daemon }) =>
   await menu.hover();
   await page.mouse.wheel(0, 3000);
   await expect(menu.getByText("就放在")).toBeInViewport();
+});
+
+test("the address of a script is copied over plain http, too", async ({ page, context }) => {
+  // Browsers keep it for secure connections.
+  await page.addInitScript(() => Object.defineProperty(navigator, "clipboard", { value: undefined }));
+  await page.goto("/#/matters/m2");
+  await page.getByRole("button", { name: "每小时看一次报价邮件" }).click();
+  await page.getByRole("button", { name: "看脚本" }).click();
+  await page.getByRole("button", { name: "复制地址" }).click();
+  const elsewhere = await context.newPage();
+  await elsewhere.setContent("<textarea></textarea>");
+  await elsewhere.locator("textarea").press("ControlOrMeta+V");
+  await expect(elsewhere.locator("textarea")).toHaveValue("~/.quazel/scripts/quotes.mjs");
 });
 
 test("a page that nothing happens on writes nothing", async ({ page }) => {

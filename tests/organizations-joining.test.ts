@@ -144,14 +144,14 @@ test("leaving closes the organization's page first, and is repeated until it is 
   await page.goto(`/#/organizations/${READERS}`);
   await expect(page.locator(".org-node-frame")).toBeVisible();
   await press(page, "组织选项");
-  await press(page, "退出组织");
+  await page.getByRole("menuitem", { name: "退出组织" }).click();
   const question = page.getByRole("alertdialog", { name: "退出 云上读书会？" });
   await question.getByRole("button", { name: "继续留在组织" }).click();
   await expect(question).toHaveCount(0);
 
   await daemon.overrule({ path, after: true, status: 504, delay: 1000, times: 1 });
   await press(page, "组织选项");
-  await press(page, "退出组织");
+  await page.getByRole("menuitem", { name: "退出组织" }).click();
   await question.getByRole("button", { name: "确认退出组织" }).click();
   await expect(page.getByText("正在确认退出结果…")).toBeVisible();
   await expect(page.locator(".org-node-frame")).toHaveCount(0);
@@ -175,7 +175,7 @@ test("while leaving isn't certain, nothing of the organization opens", async ({ 
   await daemon.overrule({ path: `/api/organizations/${GARDEN}/leave`, status: 404, body: {}, times: 1 });
   await page.goto(`/#/organizations/${GARDEN}`);
   await press(page, "组织选项");
-  await press(page, "退出组织");
+  await page.getByRole("menuitem", { name: "退出组织" }).click();
   await press(page, "确认退出组织");
   await expect(page.getByRole("button", { name: "重试退出" })).toBeVisible();
   await page.reload();

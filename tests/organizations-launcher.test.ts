@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import { GARDEN, OrganizationPage, READERS } from "./organizations-page";
-import { expect, phone, test } from "./panel";
+import { expect, phone, readIsOver, test } from "./panel";
 
 const ENTRY = "/#/organizations";
 const LIST = "/#/organizations?list=1";
@@ -206,7 +206,7 @@ test("an answer that comes after the owner has left draws nothing", async ({ pag
   await daemon.overrule({ path: pathOf(GARDEN, "snapshot"), delay: 600 });
   await page.goto(`${ENTRY}/${GARDEN}`);
   await expect(page.getByText("正在验证成员资格…")).toBeVisible();
-  const answered = page.waitForResponse(`**${pathOf(GARDEN, "snapshot")}`);
+  const answered = readIsOver(page, pathOf(GARDEN, "snapshot"));
   await page.goto(LIST);
   await answered;
   await expect(rows(page)).toHaveCount(2);

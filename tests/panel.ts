@@ -6,7 +6,7 @@
 //     await expect(page.locator("#chat-badge")).toHaveText("1");
 //   });
 
-import { test as base, expect } from "@playwright/test";
+import { test as base, expect, type Page, type Request } from "@playwright/test";
 import { Daemon } from "./daemon";
 
 export { expect };
@@ -57,3 +57,10 @@ export const test = base.extend<Fixtures>({
     expect(errors, "errors in the console").toEqual([]);
   },
 });
+
+/** The next read of an address is over: answered, or given up because its page was left. */
+export function readIsOver(page: Page, path: string): Promise<unknown> {
+  const isIt = (request: Request) => new URL(request.url()).pathname === path;
+  const ends = [page.waitForEvent("requestfinished", isIt), page.waitForEvent("requestfailed", isIt)];
+  return Promise.race(ends);
+}

@@ -87,8 +87,8 @@ test("a document that was deleted is gone from the tree, and the others stay as 
 }) => {
   await page.goto(`/${ENERGY}`);
   await reader(page).getByRole("button", { name: "设置" }).click();
-  await reader(page).getByRole("button", { name: "删除此 wiki" }).click();
-  await page.getByRole("button", { name: "删除此 wiki" }).last().click();
+  await page.getByRole("menuitem", { name: "删除此 wiki" }).click();
+  await page.getByRole("button", { name: "删除此 wiki" }).click();
   await expect(reader(page)).toContainText("这篇 Wiki 文档已删除");
   await expect(tree(page).getByText("作息与精力.md")).toHaveCount(0);
   await expect(tree(page).getByText("一周吃什么.md")).toBeVisible();

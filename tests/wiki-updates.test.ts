@@ -153,6 +153,21 @@ test("a change is seen in three ways, with its words marked and its context open
   await expect(detail(page).getByRole("tab", { name: "只看结果" })).toHaveAttribute("aria-selected", "true");
 });
 
+test("what wasn't marked as read stays unread", async ({ page, daemon }) => {
+  await page.goto("/#/wiki");
+  const all = page.getByRole("button", { name: "全部已读" });
+  await daemon.overrule({ path: "/api/wiki/updates/read", status: 500, held: true });
+  await all.click();
+  await expect(all).toHaveCount(0);
+  const asked = async () => JSON.stringify(await daemon.requests("/api/wiki/updates/read"));
+  await expect.poll(asked).toContain('"all":true');
+  await daemon.clear();
+  await expect(page.getByText("没标成全部已读：HTTP 500")).toBeVisible();
+  await expect(all).toBeVisible();
+  await all.click();
+  await expect(all).toHaveCount(0);
+});
+
 test("an entry isn't taken for another one whose number begins the same", async ({ page, daemon }) => {
   const path = "a/b.md";
   const item = { id: "u", entry_id: "P1", time: "2026-12-01T08:00:00Z", title: "评审", path, exists: true };
@@ -236,6 +251,27 @@ test.describe("on the phone", () => {
     await expect(reason(page)).toHaveCount(0);
     const sent = await daemon.requests("/api/wiki/entries/op");
     expect(sent.at(-1)!.body).toEqual({ id: "P12", action: "reject", reason: "是十点" });
+  });
+});
+
+test.describe("one after the other on the phone", () => {
+  test.use(phone);
+
+  test("a late answer leaves the change open that is being read", async ({ page, daemon }) => {
+    await page.goto("/#/wiki");
+    await page.locator(".wu-item", { hasText: WRONG }).getByRole("button").tap();
+    await page.getByRole("button", { name: "这条记错了" }).tap();
+    await daemon.overrule({ path: "/api/wiki/entries/op", held: true, headers: {} });
+    await page.getByRole("button", { name: "标成推翻" }).tap();
+    await expect.poll(() => daemon.requests("/api/wiki/entries/op")).toHaveLength(1);
+    await page.goBack();
+    const other = page.locator(".wu-item", { hasText: "快递一律放门口的柜子" });
+    await other.getByRole("button").first().tap();
+    await expect(other.locator(".wu-open")).toBeVisible();
+    await daemon.clear();
+    await expect(page.getByText("已标成主人推翻过")).toBeVisible();
+    await expect(page.locator(".wu-item").first().locator(".struck")).toContainText(WRONG);
+    await expect(other.locator(".wu-open")).toBeVisible();
   });
 });
 

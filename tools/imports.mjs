@@ -1,7 +1,7 @@
 // Holds the folders of the panel apart, and finds what would only show when somebody presses a button. Imports go down,
 // never up or in a circle; calls by name (web/core/by-name.ts) go up. Every function that is reachable by name belongs
-// to one file, and that file is loaded. Markup is written in one place, and the daemon's default password stands
-// nowhere in the panel.
+// to one file, and that file is loaded. Markup is written in one place, failures are told with what has failed, and the
+// daemon's default password stands nowhere in the panel.
 
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { dirname, join, relative, resolve, sep } from "node:path";
@@ -208,6 +208,12 @@ function checkTimers(file) {
     fault(file, index, "Repeat it with every, pageEvery (web/core/page.ts) or drawerEvery, which wait.");
 }
 
+/** Whoever reads "HTTP 500" on another page doesn't know what has failed. */
+function checkReasons(file) {
+  for (const { index } of codeOf(file).matchAll(/(?<!\breplace\()"\{message\}"/g))
+    fault(file, index, `Say what has failed, not only why: "没存上：{message}".`);
+}
+
 /** By file, every word of its code but for the names of other files. */
 const words = new Map(
   [...imports.keys()].map((file) => [
@@ -271,6 +277,7 @@ checkExports();
 checkCallers();
 for (const file of panelFiles) checkMarkup(file);
 for (const file of panelFiles) if (file.endsWith(".ts")) checkTimers(file);
+for (const file of panelFiles) if (file.endsWith(".ts")) checkReasons(file);
 checkPassword(panelFiles);
 
 for (const line of faults) console.error(line);

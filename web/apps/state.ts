@@ -8,16 +8,23 @@ export const apps = {
   _appsList: [] as AppListItem[],
   /** Nothing until the first load. */
   _appsUI: undefined as AppsUiState | undefined,
-  _appsUsage: {} as Readonly<Record<string, AppUsage>>,
+  /** What they have used lately; nothing while that isn't known. */
+  _appsUsage: undefined as Readonly<Record<string, AppUsage>> | undefined,
   /** What the owner looks for. It stays while the panel is open. */
   _appsSearch: "",
   /** What the daemon offers besides. */
   _appsRec: [] as RecommendedApp[],
 };
 
-/** What people call an app, as far as the list is known. */
+/** What apps are called whose own page was read; the list may not have been by then. */
+const titles = new Map<string, string>();
+export function learnTitle(name: string, title: string): void {
+  titles.set(name, title);
+}
+
+/** What people call an app, as far as that is known. */
 export const titleKnownOf = (name: string): string =>
-  apps._appsList.find((item) => item.name === name)?.display_name || name;
+  apps._appsList.find((item) => item.name === name)?.display_name || titles.get(name) || name;
 
 /** Draws the list anew, in whichever layout it is on screen. */
 export function appsRepaintAll(): void {

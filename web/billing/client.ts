@@ -1,7 +1,7 @@
 // The panel's side of the model account: reading its balance and models, choosing the source, connecting again, a new key.
 // Whoever shows any of it says how it is drawn again.
 
-import { attempt, lastWish } from "../core/asking";
+import { lastWish } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -87,6 +87,8 @@ async function change(
   }
 }
 
+const sayWhy = (failure: unknown): void => toast(messageOf(failure), "error");
+
 interface SourceSwitchState {
   readonly source: string;
   readonly pending: Source | null;
@@ -119,9 +121,10 @@ function bvSourceReduce(s: SourceSwitchState, event: SourceEvent): SourceSwitchS
 const nameOf = (source: string): string => (source === "own_key" ? "自带 key" : "澄枢账户");
 
 /** What to say of a switch, by what was wanted and what came of it. */
-function bvSwitchToast(want: Source, s: SourceSwitchState): { kind: "success" | "error"; text: string } {
+function bvSwitchToast(want: Source, s: SourceSwitchState): { kind?: "success" | "error"; text: string } {
   if (s.error) return { kind: "error", text: `切换结果异常：${s.error}` };
   if (s.source !== want) return { kind: "error", text: `切换未生效：后端仍是${nameOf(s.source)}` };
+  if (want === "own_key" && !account.config?.key_set) return { text: "已切到自带 key，还要填上 Key 才能用" };
   return { kind: "success", text: `已切到${nameOf(want)} · 换模型后聊天自动开新会话` };
 }
 
@@ -161,14 +164,8 @@ async function bvReloadConfig(): Promise<void> {
 
 /** Makes the daemon try to connect again. */
 async function bvRegister(): Promise<void> {
-  const status = await attempt("{message}", () =>
-    change(
-      "register",
-      {},
-      "连接澄枢账户失败：{message}",
-      ({ state }) => state === "ready" || state === "connecting",
-    ),
-  );
+  const isBegun = ({ state }: BrivoraStatus) => state === "ready" || state === "connecting";
+  const status = await change("register", {}, "连接澄枢账户失败：{message}", isBegun).catch(sayWhy);
   shown.bvRepaint();
   if (!status) return;
   if (status.state === "ready") toast("澄枢账户已连上", "success");
@@ -186,9 +183,8 @@ async function bvRotateKey(): Promise<void> {
   });
   if (!sure) return;
   const before = account._bvStatus?.key_id;
-  const status = await attempt("{message}", () =>
-    change("rotate", {}, "重新生成失败：{message}", ({ key_id }) => key_id !== "" && key_id !== before),
-  );
+  const isNew = ({ key_id }: BrivoraStatus) => key_id !== "" && key_id !== before;
+  const status = await change("rotate", {}, "重新生成失败：{message}", isNew).catch(sayWhy);
   if (status) {
     const { key_id } = status;
     toast(key_id ? `已重新生成 Key（${bvKeyTail(key_id)}）` : "已重新生成 Key", "success");

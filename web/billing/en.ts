@@ -51,6 +51,8 @@ export const en: Record<string, string> = {
   "连上前这一轮会报错，不会静默换别的来源":
     "Until it connects, turns fail rather than quietly use another source",
   "澄枢账户（未就绪）": "Quazel account (not ready)",
+  "还没有 Key，填好之前每一轮都会报错": "There is no key yet, and until there is, every turn fails",
+  "已切到自带 key，还要填上 Key 才能用": "Now on your own key, which is still missing",
   当前走: "In use now",
   工作空间: "Workspace",
   "重新生成 Key": "New key",

@@ -101,6 +101,8 @@ function bvCurrentLine(
   }
   const source = bvSourceOf(status, config);
   const part = (word: string, value: string) => html` · <span>${word}</span> ${own(value)}`;
+  if (source === "own_key" && config && !config.key_set)
+    return { who: "自带 key", rest: html` · <span>还没有 Key，填好之前每一轮都会报错</span>`, warns: true };
   if (source === "own_key") {
     const leads = config?.base_url ? part("接", bvHostOf(config.base_url)) : part("直连", OWN_KEY_HOST);
     return { who: "自带 key", rest: html`${leads}${!!ownModel && part("模型", ownModel)}` };

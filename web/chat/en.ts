@@ -369,4 +369,7 @@ export const rules: Rule[] = [
   [/^群 \((\d+)\)$/, "Groups ($1)"],
   [/^切换失败：(.+)$/, "Couldn't change over: $1"],
   [/^新会话失败：(.+)$/, "Couldn't begin a new conversation: $1"],
+  [/^消息没撤回：(.+)$/, "The message wasn't recalled: $1"],
+  [/^没能通过好友申请：(.+)$/, "The friend request wasn't accepted: $1"],
+  [/^没能拒绝好友申请：(.+)$/, "The friend request wasn't declined: $1"],
 ];

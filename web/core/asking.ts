@@ -1,8 +1,10 @@
 // What almost every question to the daemon needs: only the latest answer counts, an action that fails says why, and a
 // second click doesn't do it twice.
 
+import { api, mayHaveArrived } from "./daemon";
 import { messageOf, toast } from "./feedback";
 import { t } from "./labels";
+import { reread } from "./page";
 
 /**
  * Of several requests for the same place only the latest may draw, whatever order the answers come in:
@@ -21,6 +23,17 @@ export function latest(): () => () => boolean {
 }
 
 /**
+ * Why something failed, in the place of `{message}`. What got no answer may have been done all the same; if the daemon is
+ * there, the page then shows how things stand.
+ */
+async function whyNot(failed: string, failure: unknown): Promise<string> {
+  const isThere = mayHaveArrived(failure) && (await api("/api/health").catch(() => null)) !== null;
+  if (!isThere) return t(failed, { message: messageOf(failure) });
+  reread();
+  return t("连接断了一下，不知道办成没有。先看看现在的样子，再决定要不要重来。");
+}
+
+/**
  * Does what the owner has asked for and returns its result. When it fails, a toast says why, in the place of
  * `{message}`, and the result is undefined.
  */
@@ -28,7 +41,30 @@ export async function attempt<T>(failed: string, work: () => Promise<T>): Promis
   try {
     return await work();
   } catch (failure) {
-    toast(t(failed, { message: messageOf(failure) }), "error");
+    toast(await whyNot(failed, failure), "error");
+    return undefined;
+  }
+}
+
+/** What browsers report has another name than an error of the daemon's or the panel's. */
+const isSentence = (failure: unknown): boolean =>
+  failure instanceof Error && failure.name === "Error" && !/^HTTP \d+$/.test(failure.message);
+
+/**
+ * The daemon refuses most things in a sentence of its own, which needs nothing around it. Where there is only a number or a
+ * broken connection, `failed` names the deed: its owner may be on another page by then.
+ */
+export function inWords(failed: string, failure: unknown): string {
+  const message = messageOf(failure);
+  return isSentence(failure) ? message : t(failed, { message });
+}
+
+/** `attempt` for what is refused in a sentence. */
+export async function attemptInWords<T>(failed: string, work: () => Promise<T>): Promise<T | undefined> {
+  try {
+    return await work();
+  } catch (failure) {
+    toast(isSentence(failure) ? messageOf(failure) : await whyNot(failed, failure), "error");
     return undefined;
   }
 }
@@ -56,7 +92,7 @@ export async function attemptOn(
     button.disabled = false;
     return true;
   } catch (failure) {
-    const why = t(failed, { message: messageOf(failure) });
+    const why = await whyNot(failed, failure);
     if (!button.isConnected) toast(why, "error");
     button.textContent = why;
     button.disabled = false;

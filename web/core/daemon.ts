@@ -3,6 +3,7 @@
 // rarely finds out when it is back.
 
 import { PATIENCE_MS } from "./by-name";
+import { onPageEnd } from "./page";
 import { refreshPage } from "./redraw";
 
 export class ApiError extends Error {
@@ -14,6 +15,7 @@ export class ApiError extends Error {
   tunnelOffline?: boolean;
 }
 
+const NO_ANSWER_TEXT = "澄枢没有回答";
 const TUNNEL_OFFLINE_HEADER = "X-Quazel-Tunnel";
 const TUNNEL_OFFLINE_TEXT = "你的电脑当前离线，连上后自动恢复";
 const TUNNEL_PROBE_FIRST = 1000;
@@ -62,6 +64,73 @@ export function leavesOnce<T>(
   return mine.answer;
 }
 
+/** What is read just now, in the order in which it was asked for. */
+const reads = new Set<Read>();
+interface Read {
+  /** Its page isn't on screen any more. */
+  left: boolean;
+  readonly giveUp: () => void;
+}
+/** A browser has six connections to the daemon, and some are needed for scripts, pictures and what the owner does. */
+const READS_AT_ONCE = 3;
+
+/** What pages have left behind gives way, or an address that doesn't answer would hold up the whole panel. */
+function makeRoom(): void {
+  for (const read of reads) if (read.left && reads.size > READS_AT_ONCE) read.giveUp();
+}
+
+/** The page itself (web/index.html) has asked what the first screen needs. Each answer serves once, while it is new. */
+const ahead = (globalThis as { askedAhead?: Map<string, Promise<Response | null>> }).askedAhead;
+const NEW_MS = 10_000;
+
+function askedAhead(path: string): Promise<Response | null> | undefined {
+  const answer = performance.now() < NEW_MS ? ahead?.get(path) : undefined;
+  ahead?.delete(path);
+  return answer;
+}
+
+/** Every read ends, also one that gets no answer. */
+async function read(path: string, request: RequestInit): Promise<Response> {
+  const stop = new AbortController();
+  const over = new Promise<never>((_, fail) => {
+    stop.signal.onabort = () => fail(stop.signal.reason);
+  });
+  const giveUp = () => {
+    reads.delete(mine);
+    stop.abort(new ApiError(NO_ANSWER_TEXT));
+  };
+  const mine: Read = { left: false, giveUp };
+  reads.add(mine);
+  const timer = setTimeout(giveUp, PATIENCE_MS);
+  const stay = onPageEnd(() => {
+    mine.left = true;
+    makeRoom();
+  });
+  makeRoom();
+  try {
+    const answer = async () => (await askedAhead(path)) ?? fetch(path, { ...request, signal: stop.signal });
+    return await Promise.race([answer(), over]);
+  } finally {
+    clearTimeout(timer);
+    reads.delete(mine);
+    stay();
+  }
+}
+
+/** What was to change something and got no answer: whether it did is anybody's guess. */
+const unanswered = new WeakSet<Error>();
+export const mayHaveArrived = (failure: unknown): boolean =>
+  failure instanceof Error && unanswered.has(failure);
+
+async function change(path: string, request: RequestInit): Promise<Response> {
+  try {
+    return await fetch(path, request);
+  } catch (failure) {
+    unanswered.add(failure as Error);
+    throw failure;
+  }
+}
+
 /**
  * Asks the daemon. `path` is a same-origin address with its query encoded; a `body` (`null` included) travels as
  * JSON. A 2xx answer that isn't JSON fails with the parse failure, which has no status.
@@ -93,7 +162,7 @@ async function ask<T>(
     request.body = body;
     request.headers = { ...withoutContentType(headers), "Content-Type": "application/json" };
   }
-  const answer = await fetch(path, request);
+  const answer = await (method === "GET" ? read(path, request) : change(path, request));
   if (isTunnelOfflineResponse(answer)) {
     enterTunnelOffline();
     throw tunnelOfflineError();

@@ -1,6 +1,6 @@
 // The second half of a double click, or of a double tap, was meant for what the first half has pressed, and not for what
-// that has put in its place: another page, the next row, the button of a dialog. What really wants several quick presses,
-// such as paging, carries `data-again`.
+// that has put in its place: another page, the next row, the button of a dialog. Nor does it fold up what the first half has
+// unfolded. What really wants several quick presses, such as paging, carries `data-again`.
 
 const CONTROLS = "a[href], button, input, select, textarea, label, summary, [role=button], [onclick]";
 
@@ -26,13 +26,16 @@ addEventListener(
     if (event.detail === 1) {
       pressed = control;
       looks = looksOf(control);
-    } else if (event.detail > 1 && control !== pressed && !isAgain(control)) {
+    } else if (event.detail > 1 && (unfolds(control) || (control !== pressed && !isAgain(control)))) {
       event.preventDefault();
       event.stopImmediatePropagation();
     }
   },
   true,
 );
+
+const unfolds = (control: Element | null): boolean =>
+  !!control && control.matches("[aria-expanded], summary") && !control.matches("[data-again]");
 
 const isAgain = (control: Element | null): boolean =>
   !!control && (control.matches("[data-again]") || (!pressed?.isConnected && looksOf(control) === looks));

@@ -4,6 +4,9 @@ import type { Rule } from "./dictionary-types";
 
 export const en: Record<string, string> = {
   "澄枢 · Quazel": "Quazel",
+  "连接断了一下，不知道办成没有。先看看现在的样子，再决定要不要重来。":
+    "The connection broke, so this may or may not have been done. Look how it stands now before you try again.",
+  澄枢没有回答: "Quazel doesn't answer",
   "Quazel 澄枢": "Quazel",
   "澄枢 Quazel": "Quazel",
   澄枢: "Quazel",

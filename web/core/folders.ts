@@ -77,14 +77,15 @@ const table = globalThis as unknown as Record<string, (...args: unknown[]) => un
 function standIn(name: string, load: () => Promise<unknown>): void {
   table[name] = async (...args) => {
     const itself = table[name];
+    const alive = viewGuard();
     try {
       await load();
     } catch (failure) {
       toast(t("没能打开：{message}", { message: messageOf(failure) }), "error");
       return;
     }
-    // The folder has put its own function in this place.
-    if (table[name] !== itself) return table[name]!(...args);
+    // What the owner has asked for belongs to the page that they were on. The folder has put its own function in this place.
+    if (alive() && table[name] !== itself) return table[name]!(...args);
   };
 }
 

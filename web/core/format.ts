@@ -1,6 +1,7 @@
 // How times, durations, amounts and long texts are written, the same on every page.
 
-const two = (n: number) => String(n).padStart(2, "0");
+/** "07" for 7. */
+export const two = (n: number): string => String(n).padStart(2, "0");
 
 /** A wire time as a date; nothing for an empty or unreadable one and for "never" (the year 1). */
 export function timeOf(wire: unknown): Date | null {
@@ -29,6 +30,12 @@ export function daysAgo(date: Date, now = new Date()): number {
 export function fmtTime(wire: unknown): string {
   const date = timeOf(wire);
   return date ? `${date.getMonth() + 1}-${two(date.getDate())} ${fmtHM(date)}` : "—";
+}
+
+/** "03-07 09:05", in local time, for lists in which times stand below each other; nothing for never. */
+export function fmtDayHM(wire: unknown): string {
+  const date = timeOf(wire);
+  return date ? `${fmtDay(date).slice(-5)} ${fmtHM(date)}` : "";
 }
 
 /** "3-07 09:05:41", for records that can share a minute. */

@@ -49,7 +49,7 @@ export function mShell(options: FrameOptions = {}): HTMLElement {
   );
   if (homeApp) byName.paintHomeAppEntry?.();
   byName.syncIndicatorRender?.();
-  if (tab !== undefined) refreshMChatBadge();
+  if (tab !== undefined) byName.refreshChatBadge?.();
   mTopTint();
   return document.getElementById("m-screen")!;
 }
@@ -95,30 +95,29 @@ export function showCount(id: string, count: number, text = countText(count)): v
   mark.classList.toggle("hidden", count <= 0);
 }
 
-/** The number of unread messages on the home tab. */
+/** The number of unread messages, on the rail and on the phone's home tab. */
 export function showChatUnread(count: number): void {
   panel._mChatUnread = count;
-  showCount("m-chat-tab-badge", count);
-}
-
-/** Brings the marks of the frame up to date; one that can't be read keeps what it showed. */
-export async function refreshMChatBadge(): Promise<void> {
-  byName.refreshMattersBadge?.();
-  const reply = await api("/api/a2a/unread").catch(() => null);
-  if (!reply) return;
-  if (document.getElementById("m-bell-dot")) refreshMBell();
-  showChatUnread(fit({ total: 0 }, reply).total);
+  for (const id of ["chat-badge", "m-chat-tab-badge"]) showCount(id, count);
 }
 
 /** The bell of a top bar; `dark` for one on a coloured ground. */
 export function mBell(dark = false): Markup {
   return html`<button type="button" class="m-act ${dark && "on-dark"}" title="消息中心" onclick="${nav.mGo("#/proposals")}">
-    ${mIcon("bell")}<span class="m-dot hidden" id="m-bell-dot">0</span></button>`;
+    ${mIcon("bell")}<span class="m-dot ${panel._unreadNotices <= 0 && "hidden"}" id="m-bell-dot">${countText(panel._unreadNotices)}</span></button>`;
 }
 
+/** The number of unread notices, on the rail's bell and on the phone's. */
+export function showUnreadNotices(count: number): void {
+  panel._unreadNotices = count;
+  showCount("pending-badge", count, String(count));
+  showCount("m-bell-dot", count);
+}
+
+/** Brings both bells up to date; without an answer they keep what they showed. */
 export async function refreshMBell(): Promise<void> {
   const reply = await api("/api/inbox").catch(() => null);
-  if (reply) showCount("m-bell-dot", fit({ unread_notice: 0 }, reply).unread_notice);
+  if (reply) showUnreadNotices(fit({ unread_notice: 0 }, reply).unread_notice);
 }
 
 type Colour = [red: number, green: number, blue: number];

@@ -1,4 +1,7 @@
-// What the programs that can think for the Vozud are called, wherever one is named: sessions, costs, settings, reports.
+// What the programs that can think for the Vozud are called, wherever one is named: conversations, sessions, costs, settings,
+// reports.
+
+import { isMobileMode } from "./layout";
 
 const NAMES = {
   velagent: "VelAgent",
@@ -9,6 +12,10 @@ const NAMES = {
   "kimi-code": "Kimi Code",
   hermes: "Hermes",
   workbuddy: "WorkBuddy",
+  codebuddy: "WorkBuddy",
+  cbc: "WorkBuddy",
+  zod: "ZOD",
+  "deepseek-harness": "ZOD",
   mock: "Mock",
 };
 
@@ -16,10 +23,8 @@ const NAMES = {
 type RunnerId = keyof typeof NAMES | (string & {});
 
 export function runnerLabel(runner: RunnerId): string {
-  return Object.hasOwn(NAMES, runner) ? NAMES[runner as keyof typeof NAMES] : runner || "Agent";
-}
-
-/** The same on the desktop, where the demonstration says what it is. */
-export function agentRunnerLabel(runner: RunnerId): string {
-  return runner === "mock" ? "演示" : runnerLabel(runner);
+  const id = runner.toLowerCase();
+  // On the desktop the demonstration says what it is.
+  if (id === "mock" && !isMobileMode()) return "演示";
+  return Object.hasOwn(NAMES, id) ? NAMES[id as keyof typeof NAMES] : runner || "Agent";
 }

@@ -7,8 +7,10 @@ export const panel = {
   _agentRunner: "",
   /** The next change of the address takes the place of the current one in the back stack. */
   _mNavReplaceNext: false,
-  /** Unread messages of all conversations, on the phone's home tab; `showChatUnread` writes it. */
+  /** Unread messages of all conversations; `showChatUnread` writes it. */
   _mChatUnread: 0,
+  /** Unread notices; `showUnreadNotices` writes it. */
+  _unreadNotices: 0,
   /** Matters that wait for the owner, on the phone's matters tab. */
   _mtpYouN: 0,
 };

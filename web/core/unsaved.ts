@@ -20,7 +20,7 @@ const FIELDS =
 const MANY_TICKS = 3;
 
 /** Requests that only try what was typed don't save it. */
-const ONLY_TRIES = /\/(preview|[\w-]*test|check|resolve)$/;
+const ONLY_TRIES = /\/(preview|[\w-]*test|check|resolve|discover)$/;
 
 /** By surface (a layer, or the page): what its fields held before the owner typed in them. */
 const touched = new Map<Element, Map<string, string>>();
@@ -173,7 +173,9 @@ function fillIn(field: Field, word: Left): void {
     field.value = typed;
     field.dispatchEvent(new Event("input", { bubbles: true }));
   }
-  lineOf(field)?.append(element(html`<small class="unsaved">还没保存</small>`));
+  const line = lineOf(field);
+  if (!line?.querySelector(":scope > .unsaved"))
+    line?.append(element(html`<small class="unsaved">还没保存</small>`));
 }
 
 function* textsIn(value: unknown): Generator<string> {

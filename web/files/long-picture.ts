@@ -1,6 +1,7 @@
 // Draws a part of the page into a PNG, however long it is. The browser does it: a copy of the part, with all that it
 // shows and all of its look inside, is a drawing that a canvas takes.
 
+import { dataAddressOf } from "../core/data-address";
 import { t } from "../core/labels";
 
 /** As sharp as on a good screen. */
@@ -37,20 +38,11 @@ async function bytesOf(img: HTMLImageElement): Promise<string | undefined> {
   try {
     const reply = await fetch(img.currentSrc || img.src, { signal: AbortSignal.timeout(PATIENCE_MS) });
     if (!reply.ok) throw new Error(`HTTP ${reply.status}`);
-    return await addressOf(await reply.blob());
+    return await dataAddressOf(await reply.blob());
   } catch {
     img.remove();
     return undefined;
   }
-}
-
-function addressOf(blob: Blob): Promise<string> {
-  return new Promise((done, fail) => {
-    const reader = new FileReader();
-    reader.onload = () => done(reader.result as string);
-    reader.onerror = () => fail(reader.error);
-    reader.readAsDataURL(blob);
-  });
 }
 
 let panelSheet: string | undefined;

@@ -14,11 +14,13 @@ const MARGIN = 24;
 export function showPicture(file: FvState, body: HTMLElement, address: string, failed: () => void): void {
   draw(
     body,
-    html`<div class="fv-pic"><img src="${address}" alt="${file.name}" ondblclick="${zoom.fileViewerZoom(0)}" data-no-i18n></div>`,
+    html`<div class="fv-pic"><div class="spin">载入中…</div><img src="${address}" alt="${file.name}" ondblclick="${zoom.fileViewerZoom(0)}" data-no-i18n></div>`,
   );
   const box = body.querySelector<HTMLElement>(".fv-pic")!;
   const picture = box.querySelector("img")!;
   picture.onerror = failed;
+  // What has come of it by then already covers the words.
+  picture.onload = () => picture.previousElementSibling?.remove();
 
   /** The width at 100 %. */
   let base = 0;

@@ -1,5 +1,6 @@
 // The video player: one bar over the picture, which goes away while the owner watches.
 
+import { fmtDur } from "../core/format";
 import { draw, html, type Markup } from "../core/markup";
 import { toggleMax } from "./maximise";
 import { playerIcon } from "./player-icons";
@@ -23,14 +24,8 @@ export const playerHTML = (url: string): Markup =>
     </div></div>`;
 
 /** "1:15", from one hour on "1:02:05". */
-function timeText(seconds: number): string {
-  const s = Math.floor(Number.isFinite(seconds) ? Math.max(0, seconds) : 0);
-  const two = (n: number) => String(n).padStart(2, "0");
-  const minutes = Math.floor(s / 60);
-  return s < 3600
-    ? `${minutes}:${two(s % 60)}`
-    : `${Math.floor(s / 3600)}:${two(minutes % 60)}:${two(s % 60)}`;
-}
+const timeText = (seconds: number): string =>
+  fmtDur(Number.isFinite(seconds) ? seconds : 0).replace(/^0/, "");
 
 export function wirePlayer(file: FvState, box: HTMLElement): void {
   const part = <E extends HTMLElement = HTMLButtonElement>(name: string) => box.querySelector<E>(name)!;

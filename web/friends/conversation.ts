@@ -69,6 +69,8 @@ function friendIn(phone: boolean): ConversationKind<Read> {
       followLinkedMessage();
       if (phone) drawTitle(d, fingerprint);
     },
+    said: ({ messages }) =>
+      messages.filter(({ dir, auto }) => dir === "out" && !auto).map(({ body }) => body),
     head: phone ? undefined : desktopHead,
     strips: (d, fingerprint) => (d.not_mutual ? notMutualStripHTML(fingerprint, d.friend.note) : nothing),
     rows(d, fingerprint) {

@@ -20,13 +20,10 @@ import { timeOf } from "../core/format";
 import { pageAfter } from "../core/page";
 import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
-import { FRIEND_CONVERSATION } from "./records";
+import { FRIEND_CONVERSATION, type FriendConversation } from "./records";
 
 /** Most messages are in the history before anybody could miss them. */
 const MISSED_AFTER_MS = 1000;
-
-/** A page that is closed breaks its connections first. What was on its way is then kept as a draft. */
-const CLOSES_WITHIN_MS = 100;
 
 /** Sends what a composer holds. What can't be sent stays in the conversation, or is back in the composer. */
 export async function sendToFriend(fingerprint: string, inputId: string, tray: string): Promise<void> {
@@ -47,9 +44,11 @@ export async function sendToFriend(fingerprint: string, inputId: string, tray: s
     toast(FRIEND_WAIT_MSG);
     return refreshConversation();
   }
-  if (!chatSendErrorIsDefinite(error)) await new Promise((done) => setTimeout(done, CLOSES_WITHIN_MS));
   arrived(said);
-  await chatPeerFailNote(fingerprint, sent > 0 ? "" : said.body, said.items.slice(sent), error, after);
+  const rest = sent > 0 ? "" : said.body;
+  await chatPeerFailNote(fingerprint, rest, said.items.slice(sent), error, after, (isThere) =>
+    hasArrived(error, async () => isThere(await latestWith(fingerprint))),
+  );
 }
 
 /** By when they were sent, the messages that stay in sight until their conversation has been read again. */
@@ -97,10 +96,14 @@ export async function hasArrived(failure: unknown, look: () => Promise<boolean>)
 
 const CLOCKS_DIFFER_MS = 120_000;
 
+async function latestWith(fingerprint: string): Promise<FriendConversation["messages"]> {
+  const reply = await api(`/api/a2a/conversations/${encodeURIComponent(fingerprint)}?limit=15`);
+  return fit(FRIEND_CONVERSATION, reply).messages;
+}
+
 /** Whether a friend's conversation holds these words of the owner's own, said at about this time or later. */
 export async function isSaidTo(fingerprint: string, words: string, since: number): Promise<boolean> {
-  const reply = await api(`/api/a2a/conversations/${encodeURIComponent(fingerprint)}?limit=15`);
-  return fit(FRIEND_CONVERSATION, reply).messages.some(
+  return (await latestWith(fingerprint)).some(
     ({ dir, auto, body, ts }) =>
       dir === "out" &&
       !auto &&

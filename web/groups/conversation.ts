@@ -107,6 +107,7 @@ function groupIn(phone: boolean): ConversationKind<Read> {
       prune(d);
       if (phone) drawTitle(d.view);
     },
+    said: ({ messages }) => messages.filter(({ dir, by }) => dir === "out" && !by).map(({ body }) => body),
     head: phone ? undefined : ({ view }) => headHTML(view),
     strips: ({ view }) => stripsHTML(view, phone),
     rows(d) {

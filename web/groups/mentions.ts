@@ -13,6 +13,7 @@ import { isMobileMode } from "../core/layout";
 import { element, html } from "../core/markup";
 import { dict, fit } from "../core/shape";
 import { stored } from "../core/stored";
+import { openMenu } from "../core/surfaces/menu";
 import { openPopover, type Popover } from "../core/surfaces/popover";
 import { chatAutoGrow, isComposing } from "../core/typing";
 import { groupShortFp } from "./names";
@@ -264,23 +265,17 @@ function grpAtName(fingerprint: string, shown: string): string {
   return member ? person(member).name : shown;
 }
 
-let menu: Popover | undefined;
-
 /** What can be done with a member whose face is pressed with the other button. */
 function grpMemberMenu(event: MouseEvent, fingerprint: string, shown: string): void {
   if (isMobileMode()) return;
   event.preventDefault();
-  menu?.close();
   const name = grpAtName(fingerprint, shown);
   const isFriend = chat._a2aData?.friends.some((friend) => friend.fingerprint === fingerprint);
-  const surface = element(
-    html`<div class="pc-ctxmenu" id="grp-mmenu"><button type="button" data-no-i18n onclick="${on.grpMentionInsert(name)}">@${name}</button>${isFriend && html`<button type="button" onclick="${on.grpWrite(fingerprint)}">发消息</button>`}<button type="button" onclick="${contacts.peerHomeGo(fingerprint, shown, false)}">看主页</button></div>`,
+  openMenu(
+    event,
+    html`<button type="button" data-no-i18n onclick="${on.grpMentionInsert(name)}">@${name}</button>${isFriend && html`<button type="button" onclick="${on.grpWrite(fingerprint)}">发消息</button>`}<button type="button" onclick="${contacts.peerHomeGo(fingerprint, shown, false)}">看主页</button>`,
+    { id: "grp-mmenu" },
   );
-  menu = openPopover(surface);
-  surface.addEventListener("click", () => menu?.close());
-  surface.style.left = `${Math.min(event.clientX, innerWidth - surface.offsetWidth - EDGE)}px`;
-  surface.style.top = `${Math.min(event.clientY, innerHeight - surface.offsetHeight - EDGE)}px`;
-  surface.querySelector("button")!.focus();
 }
 
 const grpWrite = (fingerprint: string): Promise<void> => a2aOpenConv(fingerprint);

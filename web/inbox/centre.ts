@@ -7,12 +7,11 @@ import { api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { noticeAddress } from "../core/frame/deep-links";
-import { refreshPendingBadge } from "../core/frame/rail";
 import { icon } from "../core/icons";
 import { isMobileMode } from "../core/layout";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { openPage } from "../core/pages";
-import { refreshMBell } from "../core/phone-frame";
+import { showUnreadNotices } from "../core/phone-frame";
 import { fit } from "../core/shape";
 import { show } from "../core/show";
 import { INBOX, type Inbox, type Notice } from "./records";
@@ -43,9 +42,6 @@ const AGAIN_MS = 30_000;
 /** Three lines are too few to leave one empty. */
 const preview = (text: string): string => text.replace(/\n\s*\n/g, "\n");
 
-/** Both show how many are unread. */
-const refreshBells = (): unknown => Promise.all([refreshPendingBadge(), refreshMBell()]);
-
 function cardHTML(notice: Notice): Markup {
   const { summary, body, at, status } = notice;
   const unread = status === "unread";
@@ -73,7 +69,7 @@ export function viewNotificationCenter(): Promise<void> {
     const button = unread_notice > 0 && btn("全部已读", on.notificationReadAll(), "quiet", "check");
     drawChanged(document.getElementById("notices-read-all")!, html`${button}`);
     drawStuckMail();
-    refreshBells();
+    showUnreadNotices(unread_notice);
   };
   return show(body, read, listHTML, { fill, everyMs: AGAIN_MS });
 }

@@ -1,18 +1,16 @@
 // The period that the activity log shows. It lives as long as the page is loaded.
 
-import { fmtDay } from "../core/format";
+import { fmtDay, two } from "../core/format";
 
 const today = fmtDay(new Date());
 
 /** As the two fields have them: local times, to the minute. */
 export const period = { from: `${today}T00:00`, to: `${today}T23:59` };
 
-const two = (n: number) => String(Math.trunc(n)).padStart(2, "0");
-
 /** A local time with the zone that it is meant in; the daemon may live in another one. */
 export function withZone(date: Date): string {
   const offset = -date.getTimezoneOffset();
-  const zone = `${offset < 0 ? "-" : "+"}${two(Math.abs(offset) / 60)}:${two(Math.abs(offset) % 60)}`;
+  const zone = `${offset < 0 ? "-" : "+"}${two(Math.floor(Math.abs(offset) / 60))}:${two(Math.abs(offset) % 60)}`;
   return `${fmtDay(date)}T${date.toTimeString().slice(0, 8)}${zone}`;
 }
 

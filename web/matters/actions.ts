@@ -13,7 +13,7 @@ import { isMobileMode } from "../core/layout";
 import { html, type Markup, type Part } from "../core/markup";
 import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
-import { closeMenu, openMenu } from "../core/surfaces/popover";
+import { openMenu } from "../core/surfaces/menu";
 import { keepsWords } from "../core/unsaved";
 import type { Matter } from "./records";
 import { addressOf, isCandidate, matterGet, matters, pathOf, redrawMatters, setOpen, topOf } from "./state";
@@ -90,7 +90,6 @@ function tell(why: string): void {
 }
 
 export function matterAsk(kind: string, id: string, inList: boolean): void {
-  closeMenu();
   action = { id, kind, inList, busy: false, error: "" };
   redrawMatters();
   const line = document.getElementById("matter-action");
@@ -263,31 +262,32 @@ export function matterFocusParent(id: string): void {
   matters.focus = id;
 }
 
-const menu = (event: Event, entries: Markup): void => openMenu(event, "mtp-menu", "matter-menu", entries);
+const menu = (button: HTMLElement, entries: Markup) =>
+  openMenu(button, entries, { id: "mtp-menu", look: "matter-menu" });
 
 const entry = (word: string, kind: string, id: string, inList: boolean, look = ""): Markup =>
   html`<button type="button" class="${look}" onclick="${on.matterAsk(kind, id, inList)}">${word}</button>`;
 
 /** The menu of the open matter. */
-function matterMenu(event: Event): void {
+function matterMenu(button: HTMLElement): void {
   const m = matters.cur;
   if (!m) return;
   const one = (word: string, kind: string) => entry(word, kind, m.id, false);
   const steers =
     m.can_change &&
     html`${one("改要求", "update")}${one("改验收条件", "acceptance")}${one("已经办好了", "done")}${m.paused ? one("继续办", "resume") : one("暂停", "pause")}${one("不办了", "cancel")}`;
-  menu(event, html`${steers}${entry("删除", "delete", m.id, false, "danger")}`);
+  menu(button, html`${steers}${entry("删除", "delete", m.id, false, "danger")}`);
 }
 
 /** The menu of a matter with parts, in the list. */
-function matterNodeMenu(event: Event, id: string): void {
+function matterNodeMenu(button: HTMLElement, id: string): void {
   const row = topOf(id);
   if (!row) return;
   const one = (word: string, kind: string) => entry(word, kind, id, true);
   const details = isMobileMode() && html`<button type="button" onclick="${on.matterShow(id)}">详情</button>`;
   const paused = row.status === "paused";
   menu(
-    event,
+    button,
     html`${details}${paused ? one("继续办", "resume") : one("暂停", "pause")}${one("改要求", "update")}${one("不办了", "cancel")}${entry("删除", "delete", id, true, "danger")}`,
   );
 }
@@ -295,15 +295,15 @@ function matterNodeMenu(event: Event, id: string): void {
 const matterShow = (id: string): void => mGo(addressOf(id));
 
 /** Where a part of a matter could go. */
-function matterMoveMenu(event: Event, kid: string, parent: string): void {
+function matterMoveMenu(button: HTMLElement, kid: string, parent: string): void {
   const { you = [], doing = [] } = matters.list ?? {};
   const others = [...you, ...doing].filter(({ id, candidate }) => id !== parent && !candidate);
   const to = (id: string, word: Part) =>
     html`<button type="button" onclick="${on.matterMoveTo(theEvent, kid, id)}">${word}</button>`;
   const stay = to("", html`就放在「<span data-no-i18n>${topOf(parent)?.title}</span>」`);
   menu(
-    event,
-    html`<p>移到</p>${others.map(({ id, title }) => to(id, html`<span class="cut" data-no-i18n>${title}</span>`))}<hr>${stay}`,
+    button,
+    html`<p role="none">移到</p>${others.map(({ id, title }) => to(id, html`<span class="cut" data-no-i18n>${title}</span>`))}<hr>${stay}`,
   );
 }
 

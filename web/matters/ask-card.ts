@@ -3,7 +3,7 @@
 
 import { btn, press } from "../core/buttons";
 import { type Exposed, expose, theElement, theEvent, theValue } from "../core/by-name";
-import { daysAgo, fmtHM, timeOf } from "../core/format";
+import { daysAgo, fmtDayHM, fmtHM, timeOf } from "../core/format";
 import { type IconName, icon } from "../core/icons";
 import type { Row } from "../core/keyed";
 import { t } from "../core/labels";
@@ -70,10 +70,7 @@ function signOf(ask: Ask): IconName {
 
 function timeText(at: string): string {
   const time = timeOf(at);
-  if (!time) return "";
-  if (daysAgo(time) === 0) return `${t("今天")} ${fmtHM(time)}`;
-  const two = (n: number) => String(n).padStart(2, "0");
-  return `${two(time.getMonth() + 1)}-${two(time.getDate())} ${fmtHM(time)}`;
+  return time && daysAgo(time) === 0 ? `${t("今天")} ${fmtHM(time)}` : fmtDayHM(at);
 }
 
 const headHTML = (ask: Ask): Markup =>

@@ -1,11 +1,11 @@
 // The questions that the Vozud has put to the owner, as far as they are on this page: what the owner has begun to answer,
 // and what came of those that are answered. A question can stand in two places; both show the same.
 
-import { attempt } from "../core/asking";
+import { attemptInWords } from "../core/asking";
 import { byName } from "../core/by-name";
 import { type ApiError, api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
-import { refreshPendingBadge } from "../core/frame/rail";
+import { refreshMBell } from "../core/phone-frame";
 import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
 import { keepsWords } from "../core/unsaved";
@@ -139,7 +139,7 @@ function close(id: string): void {
 
 /** Whatever else counts or shows open questions. */
 function showElsewhere(): void {
-  refreshPendingBadge();
+  refreshMBell();
   byName.matterCardsHydrate?.();
   byName.refreshMattersBadge?.(true);
   byName.matterAsksChanged?.();
@@ -151,7 +151,7 @@ export async function learn(id: string, decide: string): Promise<void> {
   const ask = _ab.open.get(id) ?? outcome?.a;
   if (!ask?.pending_id) return;
   const { pending_id } = ask;
-  const reply = await attempt("{message}", async () =>
+  const reply = await attemptInWords("这条规矩没记下：{message}", async () =>
     fit({ text: "" }, await api("/api/agency/learn", "POST", { id: pending_id, pending_id, decide })),
   );
   if (!reply) return;

@@ -3,7 +3,7 @@
 
 import { ProcessPanel } from "../chat/steps/panel";
 import { type Exposed, expose } from "../core/by-name";
-import { fmtHM, timeOf } from "../core/format";
+import { fmtDayHM, timeOf } from "../core/format";
 import { icon } from "../core/icons";
 import { html, type Markup, type Part } from "../core/markup";
 import { oneOf } from "../core/shape";
@@ -21,11 +21,8 @@ const own = (text: string): Part => !!text && html`<span data-no-i18n>${text}</s
 
 /** "12-07 09:05", with its year when that is another one. */
 function timeText(at: string): string {
-  const time = timeOf(at);
-  if (!time) return "";
-  const two = (n: number) => String(n).padStart(2, "0");
-  const year = time.getFullYear() === new Date().getFullYear() ? "" : `${time.getFullYear()}-`;
-  return `${year}${two(time.getMonth() + 1)}-${two(time.getDate())} ${fmtHM(time)}`;
+  const year = timeOf(at)?.getFullYear();
+  return year === undefined || year === new Date().getFullYear() ? fmtDayHM(at) : `${year}-${fmtDayHM(at)}`;
 }
 
 const REASON_LENGTH = 60;

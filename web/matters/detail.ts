@@ -46,7 +46,7 @@ export function drawDetail(host: HTMLElement, phone: boolean): void {
   showLive(host);
 }
 
-export const menuButton = (): Markup => iconBtn("more", "更多", act.matterMenu(theEvent));
+export const menuButton = (): Markup => iconBtn("more", "更多", act.matterMenu(theElement));
 
 function headRows(m: Matter, phone: boolean): Row[] {
   const { id, title, system, updated_at, parent_id, parent_title } = m;

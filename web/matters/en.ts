@@ -239,4 +239,11 @@ export const rules: Rule[] = [
   [/^(.+) 正在操作手机 ·$/, "$1 is using the phone ·"],
   [/^(.+?)想操作这台电脑：(.+)$/, "$1 wants to use this computer: $2"],
   [/^(.+) 正在操作 ·$/, "$1 is using the screen ·"],
+  [/^脚本「(.+)」没停下：(.+)$/, "The script “$1” wasn't stopped: $2"],
+  [/^你的决定没送到：(.+)$/, "Your decision didn't get through: $1"],
+  [/^这条规矩没记下：(.+)$/, "The rule wasn't kept: $1"],
+  [/^办事方式没改成：(.+)$/, "How your Vozud works wasn't changed: $1"],
+  [/^「(.+)」没改成：(.+)$/, "“$1” wasn't changed: $2"],
+  [/^例外「(.+)」没加上：(.+)$/, "The exception “$1” wasn't added: $2"],
+  [/^例外没去掉：(.+)$/, "The exception wasn't removed: $1"],
 ];

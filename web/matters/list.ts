@@ -2,7 +2,7 @@
 // of a matter unfold below it. A row that looks as before keeps its element, so a long list costs no more than its changes.
 
 import { btn, iconBtn } from "../core/buttons";
-import { type Exposed, expose, theEvent, theValue } from "../core/by-name";
+import { type Exposed, expose, theElement, theEvent, theValue } from "../core/by-name";
 import { type IconName, icon } from "../core/icons";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { isMobileMode } from "../core/layout";
@@ -182,7 +182,7 @@ function parentHTML(row: MatterRow): Markup {
   if (group === "done")
     return rowHTML({ ...common, look: "over parent", more: html`${chips}${waits(status)}${when(row)}` });
   const pill = mtpPill(row);
-  const more = iconBtn("more", "更多", act.matterNodeMenu(theEvent, id));
+  const more = iconBtn("more", "更多", act.matterNodeMenu(theElement, id));
   const top = html`${mtpPillHTML(pill)}${chips}${when(row)}`;
   return rowHTML({ ...common, look: "parent", top, sub: pill.sub, more });
 }
@@ -193,7 +193,7 @@ function kidRow(kid: Kid, parent: MatterRow): Row {
   const dot = cls === "k-done" ? markOf(status) : html`<i class="matter-dot"></i>`;
   const place =
     unplaced &&
-    html`<div class="matter-place"><span class="chip soon">待归位</span>${btn("移到…", act.matterMoveMenu(theEvent, id, parent.id), "quiet")}</div>`;
+    html`<div class="matter-place"><span class="chip soon">待归位</span>${btn("移到…", act.matterMoveMenu(theElement, id, parent.id), "quiet")}</div>`;
   const row = rowHTML({
     id,
     title,

@@ -1,10 +1,11 @@
 // When the Vozud wants to use the owner's screen it asks first, and while it does there is a stop, on every page. There from
 // the start; the daemon waits only some seconds for its question to be seen.
 
-import { attempt } from "../core/asking";
+import { attemptInWords } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { type ApiError, api } from "../core/daemon";
+import { two } from "../core/format";
 import { host } from "../core/host";
 import { icon } from "../core/icons";
 import { drawRows } from "../core/keyed";
@@ -124,11 +125,11 @@ function abCountdown(until: string): string {
   const left = Date.parse(until) - Date.now();
   if (Number.isNaN(left)) return "";
   const seconds = Math.max(0, Math.ceil(left / 1000));
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
+  return `${Math.floor(seconds / 60)}:${two(seconds % 60)}`;
 }
 
 async function abScreenDecide(id: string, choice: string): Promise<void> {
-  await attempt("{message}", () => api("/api/screen/decide", "POST", { id, choice }));
+  await attemptInWords("你的决定没送到：{message}", () => api("/api/screen/decide", "POST", { id, choice }));
   await abScreenTick();
 }
 

@@ -1,9 +1,10 @@
 // The scripts that a matter has left running on the owner's computer, beside its detail on the desktop: their list, or the
 // log of one.
 
-import { attempt } from "../core/asking";
+import { attemptInWords } from "../core/asking";
 import { iconBtn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
+import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
 import { chatScrollApply, chatScrollSnap } from "../core/follow";
 import { daysAgo, fmtHM, timeOf } from "../core/format";
@@ -159,19 +160,16 @@ const SAID_MS = 1200;
 
 /** Says that it was copied only when it was. */
 async function mtwCopy(text: string, button: HTMLElement): Promise<void> {
-  try {
-    await navigator.clipboard.writeText(text);
-  } catch {
-    return;
-  }
+  if (!(await qzCopy(text))) return;
   button.classList.add("copied");
   setTimeout(() => button.classList.remove("copied"), SAID_MS);
 }
 
 async function mtwStop(button: HTMLButtonElement): Promise<void> {
-  const { id, sel } = _mtw;
+  const { id, sel, list } = _mtw;
+  const name = list.find((watch) => watch.id === sel)?.name ?? sel;
   button.disabled = true;
-  const done = await attempt("{message}", async () => {
+  const done = await attemptInWords(`脚本「${name}」没停下：{message}`, async () => {
     await api(`${pathOf(id)}/watches/${encodeURIComponent(sel)}/stop`, "POST", {});
     return true;
   });

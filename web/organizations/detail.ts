@@ -2,14 +2,14 @@
 // none, with the agent's work beside it.
 
 import { btn, press } from "../core/buttons";
-import { type Exposed, expose, theEvent } from "../core/by-name";
+import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
 import { drawRows } from "../core/keyed";
 import { draw, html, type Markup } from "../core/markup";
 import { section } from "../core/pages";
 import { listRow, rowList } from "../core/pieces";
 import { fit } from "../core/shape";
-import { closeMenu, openMenu } from "../core/surfaces/popover";
+import { openMenu } from "../core/surfaces/menu";
 import { ORGANIZATION_LIST } from "./addresses";
 import { organizationMonitorAuthorization, organizationMountFrame } from "./frame/mount";
 import { organizationChatURL, on as sideChat } from "./frame/side-chat";
@@ -72,13 +72,11 @@ function toolbarHTML({ id, connection }: OrgView): Markup {
   const { endpoint, organization } = connection!;
   return html`<div class="org-toolbar"><a class="icon-btn" href="${ORGANIZATION_LIST}" aria-label="返回组织列表">←</a>
     <div><b class="cut" data-no-i18n>${organization.name}</b><span class="chip fine" title="${endpoint}">已验证成员连接</span></div>
-    ${chatLink(id, "询问我的 Agent", "btn ghost")}<button type="button" class="icon-btn" aria-label="组织选项" aria-haspopup="true" onclick="${on.organizationMenu(theEvent)}">•••</button></div>`;
+    ${chatLink(id, "询问我的 Agent", "btn ghost")}<button type="button" class="icon-btn" aria-label="组织选项" aria-haspopup="true" onclick="${on.organizationMenu(theElement)}">•••</button></div>`;
 }
 
-function organizationMenu(event: Event): void {
-  openMenu(event, "org-menu", "danger", press(leaving.organizationShowLeave(), "", "退出组织"));
-  // A press inside the organization's page can't be heard here; it takes the focus away from the panel.
-  addEventListener("blur", closeMenu, { once: true });
+function organizationMenu(button: HTMLElement): void {
+  openMenu(button, press(leaving.organizationShowLeave(), "", "退出组织"), { look: "danger" });
 }
 
 const DOCUMENTS = 8;

@@ -180,6 +180,7 @@ async function organizationSubmitJoin(event: Event): Promise<void> {
   if (!join.invite || !join.name || !join.owner_name) return;
   dialog.pending = join;
   rememberJoin(join);
+  nothingUnsaved($("org-discover-form"));
   holdAddress(true);
   submitOf("org-join-form").disabled = true;
   say();

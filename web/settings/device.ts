@@ -1,7 +1,7 @@
 // Small actions of the owner's page that concern this device: its language, the app's status page, and beginning the
 // first run again.
 
-import { attempt } from "../core/asking";
+import { attempt, attemptInWords } from "../core/asking";
 import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { host } from "../core/host";
@@ -17,8 +17,9 @@ async function mOpenStatus(): Promise<void> {
   await attempt("打不开服务状态：{message}", async () => host.QuazelLocal!.openStatus!());
 }
 
-async function reset(clear_sources: boolean, failed = "{message}"): Promise<void> {
-  const done = await attempt(failed, () => api("/api/onboarding/reset", "POST", { clear_sources }));
+async function reset(clear_sources: boolean, say = attempt): Promise<void> {
+  const begin = () => api("/api/onboarding/reset", "POST", { clear_sources });
+  const done = await say("没能重置引导：{message}", begin);
   if (done !== undefined) location.href = FIRST_RUN;
 }
 
@@ -28,14 +29,14 @@ async function meFirstRunAgain(): Promise<void> {
     body: html`回到第一屏，从头再连一遍。已连上的来源、Wiki 和聊天都不动。`,
     okText: "重新走",
   });
-  if (agreed) await reset(false);
+  if (agreed) await reset(false, attemptInWords);
 }
 
 /** On the phone what was read from it goes as well, so that its cards begin unconnected. */
 async function mFirstRunAgain(): Promise<void> {
   const question =
     "重新走一遍首次引导？会清掉手机读进来的日历、通讯录、短信、文件、通话、照片记录，从头再连一遍。Wiki 和聊天不动。";
-  if (confirm(t(question))) await reset(true, "没能重置引导：{message}");
+  if (confirm(t(question))) await reset(true);
 }
 
 export const on = expose({ meLangSwitch, mOpenStatus, meFirstRunAgain, mFirstRunAgain });

@@ -144,6 +144,7 @@ export const en: Record<string, string> = {
 export const rules: Rule[] = [
   [/^置顶没存下：(.*)$/, "Pins not saved: $1"],
   [/^操作失败: (.*)$/, "That didn't work: $1"],
+  [/^没标成全部已读：(.+)$/, "Not everything was marked as read: $1"],
   [/^删除失败: (.*)$/, "Not deleted: $1"],
   [/^已删除 (.*)$/, "Deleted $1"],
   [/^保存失败:(\S.*)$/, "Not saved: $1"],

@@ -1,5 +1,5 @@
-// What unfolds below a button of the wiki: the dimensions below the score, the menu of a document. A click anywhere else
-// closes it, and so does Escape.
+// What unfolds below a button of the wiki, such as the dimensions below the score. A click anywhere else closes it, and so
+// does Escape.
 
 /** Shows or hides the panel that follows its button, of the class `wk-pop`; without a wish it flips it. */
 export function unfold(id: string, open?: boolean): void {

@@ -1,8 +1,8 @@
 // One document of the wiki on the desktop: what it is, whether others may see it, its history, and its text.
 
 import { attempt } from "../core/asking";
-import { btn } from "../core/buttons";
-import { byName, callUp, type Exposed, expose } from "../core/by-name";
+import { btn, press } from "../core/buttons";
+import { byName, callUp, type Exposed, expose, theElement } from "../core/by-name";
 import { ApiError, api } from "../core/daemon";
 import { toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
@@ -13,10 +13,10 @@ import { onReread, viewGuard } from "../core/page";
 import { fit } from "../core/shape";
 import { showFailure } from "../core/show";
 import { uiConfirm } from "../core/surfaces/dialogs";
+import { openMenu } from "../core/surfaces/menu";
 import { mdShareAvailable } from "../files/can-share";
 import { link, mdToHTML, openWith, stripFrontmatter, withoutLinks } from "./markdown";
 import { fillPane, paneOf, takePane } from "./pane";
-import { unfold } from "./popovers";
 import { WIKI_DOC } from "./records";
 import { baseName, fileAt, folderOf, wiki } from "./state";
 import { markOpen, onTree, openTree, refreshWiki } from "./tree";
@@ -59,8 +59,7 @@ function docHTML(path: string, visible: boolean, hiddenBy: string, text: string)
   return html`<header class="wk-doch"><div><div class="wk-title"><h2>📄 <span data-no-i18n>${name}</span>${!visible && html` <span title="${t("不可见")}">🔒</span>`}</h2><button type="button" class="link-btn" id="doc-hist-link" onclick="${callUp("openWikiHistoryDrawer", path)}"></button></div>
       <p><span data-no-i18n>${folderOf(path)}</span><span id="wk-about">${aboutHTML(path)}</span> · ${t("由应用持续蒸馏写入")}</p></div>
     <div class="btns">${btn(`${sign} ${word}`, flip, "quiet", undefined, html`title="${word}"`)}${visible && mdShareAvailable() && btn(t("分享长图"), on.wikiShareLongImage(), "quiet", "share")}
-      <span class="wk-gear">${btn(t("设置"), on.toggleWikiGear(), "quiet", "gear", html`id="wk-doc-gear" aria-haspopup="true" aria-expanded="false"`)}
-      <span id="wk-gear-menu" class="wk-pop pc-ctxmenu danger" hidden><button type="button" onclick="${on.confirmWikiDelete(path)}">${icon("trash")}${t("删除此 wiki")}</button></span></span></div></header>
+      ${btn(t("设置"), on.toggleWikiGear(theElement, path), "quiet", "gear", html`id="wk-doc-gear" aria-haspopup="true"`)}</div></header>
     ${visible ? html`<div class="md fv-md">${mdToHTML(text)}</div>` : html`<p class="empty">🔒 ${t("不可见")} · ${t(why)}</p>`}`;
 }
 
@@ -94,10 +93,12 @@ async function toggleWikiVisible(path: string, visible: boolean): Promise<void> 
   if (wiki.opened === path) await openWikiFile(path, true);
 }
 
-const toggleWikiGear = (): void => unfold("wk-gear-menu");
+function toggleWikiGear(button: HTMLElement, path: string): void {
+  const remove = press(on.confirmWikiDelete(path), "", html`${icon("trash")}${t("删除此 wiki")}`);
+  openMenu(button, remove, { look: "danger" });
+}
 
 async function confirmWikiDelete(path: string): Promise<void> {
-  unfold("wk-gear-menu", false);
   const name = baseName(path);
   const agreed = await uiConfirm({
     title: "删除这篇 Wiki 文档",

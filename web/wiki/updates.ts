@@ -1,6 +1,7 @@
 // What has changed in the wiki, the newest first: the list with its pages and read marks, the way from a change to its
 // entry, and taking a change back. review.ts shows all that on the desktop, updates-phone.ts on the phone.
 
+import { attempt } from "../core/asking";
 import { mGo } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -162,10 +163,18 @@ export async function wuMarkRead(item: WikiUpdate): Promise<void> {
 }
 
 async function wuReadAll(): Promise<void> {
-  for (const item of WU.items) item.unread = false;
+  const before = { unread: WU.unread, items: WU.items.filter(({ unread }) => unread) };
+  for (const item of before.items) item.unread = false;
   WU.unread = 0;
   wuRender();
-  await api("/api/wiki/updates/read", "POST", { all: true }).catch((failure) => toast(messageOf(failure)));
+  const done = await attempt("没标成全部已读：{message}", async () => {
+    await api("/api/wiki/updates/read", "POST", { all: true });
+    return true;
+  });
+  if (done) return;
+  for (const item of before.items) item.unread = true;
+  WU.unread = before.unread;
+  wuRender();
 }
 
 /** The entry that the owner is on the way to. */
@@ -205,6 +214,11 @@ async function hasArrived({ id }: WikiUpdate): Promise<boolean> {
   return !!reply && !now?.rejectable && !now?.revertable;
 }
 
+/** It is dealt with. By now the owner may be reading another one. */
+function fold({ id }: WikiUpdate): void {
+  if (WU.open === id) WU.open = "";
+}
+
 /** The entry is wrong. Says whether the daemon has taken that; `done` closes the question then. */
 export async function wuReject(item: WikiUpdate, reason: string, done: () => void): Promise<boolean> {
   const request = { id: item.entry_id, action: "reject", reason };
@@ -218,7 +232,7 @@ export async function wuReject(item: WikiUpdate, reason: string, done: () => voi
   }
   done();
   toast("已标成主人推翻过");
-  WU.open = "";
+  fold(item);
   await wuLoad(true);
   const [first] = WU.items;
   if (first?.entry_id === item.entry_id) WU.face!.follow(item, first);
@@ -238,7 +252,7 @@ export async function wuRevert(item: WikiUpdate, done: () => void): Promise<bool
   }
   done();
   toast("已撤回");
-  WU.open = "";
+  fold(item);
   await wuLoad(true);
   return true;
 }

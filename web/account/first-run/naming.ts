@@ -1,6 +1,7 @@
 // The third screen: the owner's name, which is their Vozud's as well, and its face.
 
 import { expose, theElement } from "../../core/by-name";
+import { dataAddressOf } from "../../core/data-address";
 import { messageOf, toast } from "../../core/feedback";
 import { host } from "../../core/host";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
@@ -74,20 +75,12 @@ async function pickFile(input: HTMLInputElement): Promise<void> {
   input.value = "";
   if (!file) return;
   if (file.size > LARGEST_PICTURE) return say("s2", "图片要在 1 MB 以内", true);
-  const address = await dataAddressOf(file);
+  const address = await dataAddressOf(file).catch(() => "");
   if (!address) return say("s2", "读不了这张图", true);
   avatar = { kind: "file", address };
   renderAvs();
   say("s2", "");
 }
-
-/** Nothing when the file can't be read. */
-const dataAddressOf = (file: File): Promise<string> =>
-  new Promise((done) => {
-    const reader = new FileReader();
-    reader.onloadend = () => done(String(reader.result ?? ""));
-    reader.readAsDataURL(file);
-  });
 
 function drawnAvatar(palette: number): string {
   const [from, to] = PALETTES[palette]!;

@@ -1,6 +1,7 @@
 // What the page knows from asking the daemon how things stand, every few seconds: whether one can sign in, as whom, and
 // what has to happen first.
 
+import { fmtHM } from "../../core/format";
 import { every, type Stop } from "../../core/page";
 import { callOffLeftJoin } from "../join/left";
 import { leave } from "./enter";
@@ -78,13 +79,11 @@ function showRefusal({ remote_login_blocked, removed, default_password }: AuthSt
   setButtons();
 }
 
-const two = (number: number) => String(number).padStart(2, "0");
-
 /** "（备份更新于 3月7日 09:05）" */
 function backupTime(text: string): string {
   const at = new Date(text);
   if (Number.isNaN(at.getTime())) return "";
-  return `（备份更新于 ${at.getMonth() + 1}月${at.getDate()}日 ${two(at.getHours())}:${two(at.getMinutes())}）`;
+  return `（备份更新于 ${at.getMonth() + 1}月${at.getDate()}日 ${fmtHM(at)}）`;
 }
 
 function showRestore(restore: AuthStatus["cloud_restore"]): void {

@@ -12,6 +12,7 @@ import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { isOpen, refreshApp } from "../open-app";
+import { titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";
 import { UNINSTALL_PLAN, type UninstallPlan } from "./records";
 import { pathOf } from "./state";
@@ -44,7 +45,7 @@ async function setAppStop(name: string): Promise<void> {
   } catch (failure) {
     return toast(t("停止失败: {message}", { message: messageOf(failure) }));
   }
-  toast(t("⏹ 应用 {name} 已停止 · 以后不自动运行", { name }));
+  toast(t("⏹ 应用 {name} 已停止 · 以后不自动运行", { name: titleKnownOf(name) }));
   await refreshApp(name);
 }
 
@@ -57,7 +58,7 @@ async function mAppTogglePause(name: string, paused: boolean): Promise<void> {
       ]
     : ["停止失败：{message}", () => stopApp(name).then(() => true), "「{name}」已停止 · 以后不自动运行"];
   if ((await attempt(failed, work)) === undefined) return;
-  toast(t(said, { name }), "ok");
+  toast(t(said, { name: titleKnownOf(name) }), "ok");
   await refreshApp(name);
 }
 

@@ -2,7 +2,7 @@
 // and beside that how far it has read its sources and what it is told to do.
 
 import { btn, press } from "../../core/buttons";
-import { callUp, type Exposed, expose, theEvent } from "../../core/by-name";
+import { callUp, type Exposed, expose, theElement } from "../../core/by-name";
 import { fmtTime, trunc } from "../../core/format";
 import { on as page } from "../../core/inspect/detail-page";
 import { on as logs } from "../../core/inspect/log-drawer";
@@ -13,8 +13,9 @@ import { $view } from "../../core/page";
 import { section, tabBar } from "../../core/pages";
 import { listRow, rowList, statusPill } from "../../core/pieces";
 import { loadSchema } from "../../core/schema";
-import { openMenu } from "../../core/surfaces/popover";
+import { openMenu } from "../../core/surfaces/menu";
 import { homeAppBtnHTML } from "../host/home-app";
+import { titleKnownOf } from "../state";
 import { on as controls } from "./controls";
 import { on as drawers } from "./drawers";
 import { backfillText, drawProgress, mechanical, oneLine, promptName } from "./flows";
@@ -30,7 +31,7 @@ import { appTokenBudgetBtnHTML, appTokenBudgetExhausted, appTokenBudgetHTML } fr
 export function viewApp(name: string): Promise<void> {
   draw(
     $view(),
-    html`<div class="page app-page"><div class="page-frame"><header class="page-head page-bar">${btn("← 返回应用", "#/apps", "quiet")}<h1 data-no-i18n>${name}</h1><p></p><div class="btns" id="app-actions"></div></header>
+    html`<div class="page app-page"><div class="page-frame"><header class="page-head page-bar">${btn("← 返回应用", "#/apps", "quiet")}<h1 data-no-i18n>${titleKnownOf(name)}</h1><p></p><div class="btns" id="app-actions"></div></header>
       <div class="page-scroll" tabindex="0"><div class="page-body" id="page-body"><div class="spin">载入中…</div></div></div></div></div>`,
   );
   // For the names of the wiki's parts in a drawer; the page doesn't wait for it.
@@ -87,7 +88,7 @@ function actionRows(name: string, { ui, paused, published, from_market }: AppDet
     share: btn("📤 分享", callUp("openFriendShare", name, published, from_market), "plain", undefined, share),
     more: btn(
       "⋯ 更多",
-      on.appMoreToggle(theEvent, name),
+      on.appMoreToggle(theElement, name),
       "plain",
       undefined,
       html`title="更多操作" aria-haspopup="true"`,
@@ -97,15 +98,14 @@ function actionRows(name: string, { ui, paused, published, from_market }: AppDet
 }
 
 /** What is needed now and then. */
-function appMoreToggle(event: Event, name: string): void {
+function appMoreToggle(button: HTMLElement, name: string): void {
   const detail = app._appDetail;
   if (!detail) return;
   const channel = `app-${name}`;
   openMenu(
-    event,
-    "app-more-menu",
-    "",
+    button,
     html`${press(page.agentHint(), "", "✎ 编辑")}${homeAppBtnHTML(name, detail)}${appTokenBudgetBtnHTML(name, detail)}${press(logs.openLogDrawer(channel, channel), "", "📜 应用日志")}`,
+    { id: "app-more-menu" },
   );
 }
 

@@ -12,6 +12,7 @@ import { mChip } from "../../core/phone-frame";
 import { listRow, nameList, rowList, statusPill } from "../../core/pieces";
 import { loadSchema } from "../../core/schema";
 import { mSpin } from "../../core/snapshots";
+import { titleKnownOf } from "../state";
 import { on as controls } from "./controls";
 import { contributionRows, sourcesOf, usesText } from "./drawers";
 import { backfillText, mechanical, oneLine, promptName, readingOf, resetButton } from "./flows";
@@ -21,7 +22,7 @@ import { chosenRuns, runClass, runDuration, runSummary, runTrigger, stagesHTML }
 import { app, chosenFlow, paintApp, showApp, titleOf } from "./state";
 
 export async function mAppDetail(name: string): Promise<void> {
-  const screen = openPage({ title: name, own: true, back: "#/" });
+  const screen = openPage({ title: titleKnownOf(name), own: true, back: "#/" });
   screen.classList.add("mad-page");
   mSpin(screen);
   const alive = viewGuard();

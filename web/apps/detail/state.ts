@@ -6,6 +6,7 @@ import { api } from "../../core/daemon";
 import { onReread, viewGuard } from "../../core/page";
 import { fit } from "../../core/shape";
 import { showFailure } from "../../core/show";
+import { learnTitle } from "../state";
 import { APP_DETAIL, type AppDetail, type Flow } from "./records";
 
 export const app = {
@@ -25,6 +26,7 @@ export async function readApp(name: string): Promise<AppDetail | undefined> {
   const alive = viewGuard();
   const isLatest = ask();
   const detail = fit(APP_DETAIL, await api(pathOf(name)));
+  learnTitle(name, detail.config.display_name);
   return alive() && isLatest() ? detail : undefined;
 }
 

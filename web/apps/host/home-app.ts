@@ -13,6 +13,7 @@ import { draw, html, type Markup, nothing } from "../../core/markup";
 import { confirmed } from "../../core/surfaces/confirmed";
 import { readHomeApp, refreshHomeAppEntry } from "../home-entry";
 import { refreshApp } from "../open-app";
+import { titleKnownOf } from "../state";
 
 /** The button in the menu of an app's page; only an app with an interface can be the home app. */
 export function homeAppBtnHTML(
@@ -31,7 +32,7 @@ const ROOT = html`<code>/</code>`;
 const PANEL = html`<code>${PANEL_PAGE}</code>`;
 
 function agreed(name: string): Promise<boolean> {
-  const body = html`<p>设为首页后，打开这台澄枢的地址（${ROOT}）会直接进「<span data-no-i18n>${name}</span>」；澄枢面板仍在 ${PANEL}，应用右下角有个小澄枢按钮可以回来。访客能不能看到，仍按这个应用的分享设置定。</p><p id="home-now"></p>`;
+  const body = html`<p>设为首页后，打开这台澄枢的地址（${ROOT}）会直接进「<span data-no-i18n>${titleKnownOf(name)}</span>」；澄枢面板仍在 ${PANEL}，应用右下角有个小澄枢按钮可以回来。访客能不能看到，仍按这个应用的分享设置定。</p><p id="home-now"></p>`;
   const answer = confirmed("设为首页", body, { okText: "设为首页" });
   sayWhatIsReplaced(name, document.getElementById("home-now")!);
   return answer;
@@ -41,7 +42,7 @@ function agreed(name: string): Promise<boolean> {
 async function sayWhatIsReplaced(name: string, place: Element): Promise<void> {
   const current = await readHomeApp().catch(() => undefined);
   if (current?.name && current.name !== name)
-    draw(place, html`当前首页是「<span data-no-i18n>${current.name}</span>」，会被替换。`);
+    draw(place, html`当前首页是「<span data-no-i18n>${current.title || current.name}</span>」，会被替换。`);
 }
 
 /** What the owner hears; the phone says it shorter. */
@@ -57,7 +58,7 @@ async function setHomeApp(name: string, set: boolean): Promise<void> {
     return true;
   });
   if (!done) return;
-  toast(t(success(set), { name }), "success");
+  toast(t(success(set), { name: titleKnownOf(name) }), "success");
   refreshHomeAppEntry();
   await refreshApp(name);
 }

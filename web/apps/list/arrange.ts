@@ -10,7 +10,10 @@ export const appsView = (): AppsView => apps._appsUI?.view ?? appsDefaultView();
 export const appsTagsOf = (name: string): readonly string[] => apps._appsUI?.apps[name]?.tags ?? [];
 /** Every tag in use. */
 export const appsAllTags = (): readonly string[] => apps._appsUI?.tags ?? [];
-export const appsUsageOf = (name: string): AppUsage | undefined => apps._appsUsage[name];
+const NO_USAGE: AppUsage = { tokens: 0, cost_cny: 0 };
+/** Nothing while it isn't known. */
+export const appsUsageOf = (name: string): AppUsage | undefined =>
+  apps._appsUsage && (apps._appsUsage[name] ?? NO_USAGE);
 
 /** What the list calls an app. */
 export const titleOf = ({ display_name, name }: AppListItem): string => display_name || name;

@@ -43,7 +43,9 @@ const PLAIN_BELOW = 10_000;
 
 /** `none` is said when it has used nothing. */
 export function appsUsageText(name: string, none: string): Part {
-  const { tokens, cost_cny } = appsUsageOf(name) ?? { tokens: 0, cost_cny: 0 };
+  const usage = appsUsageOf(name);
+  if (!usage) return "近 7 天 —";
+  const { tokens, cost_cny } = usage;
   if (tokens <= 0) return none;
   const count = tokens < PLAIN_BELOW ? tokens : `${(tokens / PLAIN_BELOW).toFixed(1)} 万`;
   return `近 7 天 ${count} tokens · ¥${cost_cny.toFixed(2)}`;

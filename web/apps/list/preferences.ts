@@ -25,9 +25,10 @@ export async function loadAppsUI(): Promise<AppsUiState> {
   return fresh;
 }
 
-/** What each app has used in the last 7 days; without an answer, nothing. */
+/** What each app has used in the last 7 days. Without an answer, what was known holds. */
 export async function loadAppsUsage(repaint?: () => void): Promise<void> {
   const reply = await api("/api/apps-ui/usage?range=7d").catch(() => null);
+  if (!reply) return;
   apps._appsUsage = fit(APPS_USAGE, reply).apps;
   repaint?.();
 }

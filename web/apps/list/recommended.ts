@@ -14,6 +14,7 @@ import { refreshPage } from "../../core/redraw";
 import { fit } from "../../core/shape";
 import { appAddedToast } from "../added-toast";
 import { INSTALL_REPLY, type InstallReply, RECOMMENDED_APP, type RecommendedApp } from "../records";
+import { apps } from "../state";
 
 /** What isn't installed yet, in the daemon's order; nothing when it can't be read. */
 export async function readRecommended(): Promise<RecommendedApp[]> {
@@ -55,6 +56,7 @@ async function installOfficialApp(
   button: HTMLButtonElement | null,
   marketId: string,
 ): Promise<void> {
+  const title = apps._appsRec.find((offer) => offer.name === name)?.display_name || name;
   const say = (words: string, off: boolean) => {
     if (!button) return;
     button.disabled = off;
@@ -82,7 +84,7 @@ async function installOfficialApp(
   const missing = reply.python_deps.filter(({ ok }) => !ok);
   if (missing.length > 0) toast(missingPackages(missing), "error");
   const installed = reply.name || name;
-  appAddedToast(t("已添加到「我的应用」：{name}", { name: installed }) + whatCameWith(reply), installed);
+  appAddedToast(t("已添加到「我的应用」：{name}", { name: title }) + whatCameWith(reply), installed);
   if (document.getElementById("apps-body")) refreshPage();
 }
 

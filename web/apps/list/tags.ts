@@ -6,7 +6,8 @@ import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { uiConfirm, uiPrompt } from "../../core/surfaces/dialogs";
-import { closeMenu, openMenu } from "../../core/surfaces/popover";
+import { openMenu } from "../../core/surfaces/menu";
+import { titleKnownOf } from "../state";
 import { appsAllTags, appsTagsOf, appsView } from "./arrange";
 import { appsRenameTag, appsSaveTags, appsSetView } from "./preferences";
 
@@ -26,7 +27,7 @@ async function appsTagEditor(name: string): Promise<void> {
       ? html`<p>已有标签（点一下加进去）：</p><div class="apps-tags">${known.map((tag) => press(on.appsTagSuggest(theElement, tag), "chip over", tag, html`data-no-i18n`))}</div>`
       : html`<p class="soft">还没有别的标签——你打的第一个会成为以后的备选。</p>`;
   const answer = await uiPrompt({
-    title: t("给「{name}」打标签", { name }),
+    title: t("给「{name}」打标签", { name: titleKnownOf(name) }),
     body: html`<p>多个标签用逗号分隔，最多 8 个。标签只存在这台机器上，不会随应用分享出去。</p>${suggestions}`,
     value: unsaved.get(name) ?? appsTagsOf(name).join("，"),
     placeholder: "如：工作，每日",
@@ -52,20 +53,22 @@ function appsToggleTagFilter(tag: string, wanted: boolean): void {
   appsSetView({ tags: wanted ? [...tags, tag] : tags.filter((other) => other !== tag) });
 }
 
-function appsToggleTagMenu(event: Event): void {
+function appsToggleTagMenu(button: HTMLElement): void {
   const { tags: chosen } = appsView();
   const row = (tag: string): Markup => {
     const ticked = chosen.includes(tag);
-    const check = html`role="checkbox" aria-checked="${String(ticked)}" data-no-i18n`;
+    const check = html`role="menuitemcheckbox" aria-checked="${String(ticked)}" data-no-i18n`;
     return html`<div>${press(on.appsToggleTagFilter(tag, !ticked), "", html`<i class="tick">${ticked && icon("check")}</i>${tag}`, check)}${press(on.appsPromptRenameTag(tag), "icon-btn", icon("edit"), html`title="改名" aria-label="改名"`)}${press(on.appsPromptDeleteTag(tag), "icon-btn", icon("x"), html`title="删除" aria-label="删除"`)}</div>`;
   };
   const tags = appsAllTags();
-  const none = html`<p>还没有标签——在应用卡片上点「＋标签」给它归归类</p>`;
-  openMenu(event, "apps-tagmenu", "apps-tagmenu", tags.length > 0 ? html`${tags.map(row)}` : none);
+  const none = html`<p role="none">还没有标签——在应用卡片上点「＋标签」给它归归类</p>`;
+  openMenu(button, tags.length > 0 ? html`${tags.map(row)}` : none, {
+    id: "apps-tagmenu",
+    look: "apps-tagmenu",
+  });
 }
 
 async function appsPromptRenameTag(tag: string): Promise<void> {
-  closeMenu();
   const answer = await uiPrompt({
     title: "标签改名",
     body: html`<p data-no-i18n>${t("改名后，所有打了「{tag}」的应用会一起改。", { tag })}</p>`,
@@ -76,7 +79,6 @@ async function appsPromptRenameTag(tag: string): Promise<void> {
 }
 
 async function appsPromptDeleteTag(tag: string): Promise<void> {
-  closeMenu();
   const question = t("删除标签「{tag}」？所有打了它的应用都会去掉这个标签，应用本身不受影响。", { tag });
   const sure = await uiConfirm({
     title: "删除标签",

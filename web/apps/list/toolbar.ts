@@ -2,7 +2,7 @@
 // The controls are written once and then only told how things stand, so the owner's hands are never disturbed.
 
 import { btn, iconBtn, press } from "../../core/buttons";
-import { type Exposed, expose, theEvent, theValue } from "../../core/by-name";
+import { type Exposed, expose, theElement, theValue } from "../../core/by-name";
 import { type IconName, icon } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { isMobileMode } from "../../core/layout";
@@ -51,7 +51,7 @@ function appsToolbarHTML(): Markup {
     choice("status", "状态", "dot", status, APPS_STATUS),
     choice("source", "来源", "box", source, APPS_SOURCE),
     press(
-      tagging.appsToggleTagMenu(theEvent),
+      tagging.appsToggleTagMenu(theElement),
       "btn quiet",
       html`${icon("tag")}标签<b></b>`,
       html`id="apps-filter" title="按标签筛选"`,

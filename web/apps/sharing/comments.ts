@@ -1,7 +1,7 @@
 // What visitors of an app's public link wrote: the list in the share dialog and on the notices' page of comments, where the
 // owner can delete what shouldn't stand there.
 
-import { attempt, latest } from "../../core/asking";
+import { attempt, attemptInWords, latest } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -81,10 +81,12 @@ async function fsCommentDelete(name: string, id: string): Promise<void> {
   const counts = document.getElementById("fs-public-counts");
   const question = "删除后该留言立即从公开页消失。确定删除？";
   if (!(await confirmed("删除留言", question, { okText: "删除", danger: true }))) return;
-  await attempt(isMobileMode() ? "删除失败: {message}" : "{message}", async () => {
+  const remove = async () => {
     await api(publicPath(name, `/comments/${encodeURIComponent(id)}/delete`), "POST", {});
     toast("已删除", "success");
-  });
+  };
+  if (isMobileMode()) await attempt("删除失败: {message}", remove);
+  else await attemptInWords("留言没删除：{message}", remove);
   // By now another app's comments may stand there.
   await Promise.all([
     list?.isConnected && fsPublicLoadComments(name),

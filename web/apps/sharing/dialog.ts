@@ -9,6 +9,7 @@ import { html, type Markup } from "../../core/markup";
 import { section } from "../../core/pages";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mSheet } from "../../core/surfaces/phone-sheets";
+import { titleKnownOf } from "../state";
 import { blockHTML } from "./blocks";
 import { fsRenderList } from "./friends";
 import { fsRenderOrg } from "./organizations";
@@ -18,7 +19,7 @@ import { on as authors } from "./transfer";
 
 /** `published`: this machine has listed the app on the market; `fromMarket`: it was installed from there. */
 function openFriendShare(name: string, published: boolean, fromMarket: boolean): void {
-  const title = html`📤 把「<span data-no-i18n>${name}</span>」分享出去`;
+  const title = html`📤 把「<span data-no-i18n>${titleKnownOf(name)}</span>」分享出去`;
   if (isMobileMode()) mSheet(html`<h2>${title}</h2>${phoneHTML()}`);
   else openDialog(title, name, published, fromMarket);
   // They don't wait for each other.

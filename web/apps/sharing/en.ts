@@ -187,4 +187,10 @@ export const rules: Rule[] = [
   [/^已分享 · 访问 (\d+) 次$/, "Shared · opened $1 times"],
   [/^已发布 · 更新于 (.*)$/, "Published · updated $1"],
   [/^👁 阅读 (\d+) · 👍 (\d+) · 💬 (\d+) · 🔁 (\d+)$/, "👁 $1 views · 👍 $2 · 💬 $3 · 🔁 $4"],
+  [/^「(.+)」的公开分享没开启：(.+)$/, "The public link of “$1” wasn't opened: $2"],
+  [/^「(.+)」的公开分享没关闭：(.+)$/, "The public link of “$1” wasn't closed: $2"],
+  [/^好友的应用没打开：(.+)$/, "Your friend's app didn't open: $1"],
+  [/^留言没删除：(.+)$/, "The comment wasn't deleted: $1"],
+  [/^「(.+)」没分享出去：(.+)$/, "“$1” wasn't shared: $2"],
+  [/^「(.+)」的分享没撤销：(.+)$/, "Couldn't stop sharing “$1”: $2"],
 ];

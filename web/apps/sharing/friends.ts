@@ -1,7 +1,7 @@
 // The friends who may open an app and see its live data. Granting needs remote access, taking back doesn't.
 
 import { face } from "../../chat/people/avatars";
-import { attempt } from "../../core/asking";
+import { attemptInWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -10,6 +10,7 @@ import { drawLong } from "../../core/long-list";
 import { html, type Markup } from "../../core/markup";
 import { listRow, rowList } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { titleKnownOf } from "../state";
 import { changeBlock, fillBlock } from "./blocks";
 import { FRIEND_SHARES, type FriendGrant, type FriendShareState } from "./records";
 
@@ -61,7 +62,11 @@ function rowHTML(app: string, friend: FriendGrant & { reachable: boolean }): Mar
 const change = (what: "grant" | "revoke") => (app: string, fp: string, button: Element) =>
   changeBlock(
     button,
-    () => attempt("{message}", () => api(`/api/friendshare/${what}`, "POST", { app, fp })),
+    () =>
+      attemptInWords(
+        `「${titleKnownOf(app)}」${what === "grant" ? "没分享出去" : "的分享没撤销"}：{message}`,
+        () => api(`/api/friendshare/${what}`, "POST", { app, fp }),
+      ),
     () => fsRenderList(app),
   );
 

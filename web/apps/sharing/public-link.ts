@@ -1,7 +1,7 @@
 // The public link of an app, which anybody can open without signing in: the owner opens and closes it, and sees how many
 // came and what they wrote.
 
-import { attempt } from "../../core/asking";
+import { attempt, attemptInWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
@@ -12,6 +12,7 @@ import { html, type Markup } from "../../core/markup";
 import { section } from "../../core/pages";
 import { fit } from "../../core/shape";
 import { confirmed } from "../../core/surfaces/confirmed";
+import { titleKnownOf } from "../state";
 import { changeBlock, fillBlock } from "./blocks";
 import { fsPublicLoadComments, fsRefreshCounts, publicPath } from "./comments";
 import { PUBLIC_SHARE, type PublicShareState } from "./records";
@@ -59,7 +60,7 @@ const fsPublicEnable = (name: string, button: Element): Promise<void> =>
   changeBlock(
     button,
     () =>
-      attempt("{message}", async () => {
+      attemptInWords(`「${titleKnownOf(name)}」的公开分享没开启：{message}`, async () => {
         const { url } = fit({ url: "" }, await api(publicPath(name), "POST", {}));
         toast(url ? await copied(url) : "已开启公开分享", "success");
       }),
@@ -76,7 +77,7 @@ async function fsCopyPublic(url: string): Promise<void> {
 }
 
 async function fsPublicRevoke(name: string, button: Element): Promise<void> {
-  const question = html`<p>关闭后公开链接将立即失效（访问者看到 403）。确定关闭「<span data-no-i18n>${name}</span>」的公开分享？</p>`;
+  const question = html`<p>关闭后公开链接将立即失效（访问者看到 403）。确定关闭「<span data-no-i18n>${titleKnownOf(name)}</span>」的公开分享？</p>`;
   if (!(await confirmed("关闭公开分享", question, { okText: "关闭", danger: true }))) return;
   const close = async () => {
     await api(publicPath(name, "/revoke"), "POST", {});
@@ -84,7 +85,10 @@ async function fsPublicRevoke(name: string, button: Element): Promise<void> {
   };
   await changeBlock(
     button,
-    () => attempt(isMobileMode() ? "关闭失败: {message}" : "{message}", close),
+    () =>
+      isMobileMode()
+        ? attempt("关闭失败: {message}", close)
+        : attemptInWords(`「${titleKnownOf(name)}」的公开分享没关闭：{message}`, close),
     () => fsRenderPublic(name),
   );
 }

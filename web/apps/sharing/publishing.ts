@@ -12,6 +12,7 @@ import { html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
 import { confirmed } from "../../core/surfaces/confirmed";
 import { refreshApp } from "../open-app";
+import { titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";
 import { isDone, type Progress, shareProgressOpen, whyNot } from "./progress";
 import { SHARE_JOB, SHARE_OUTCOME, SHARE_START, type ShareJobStatus, type ShareOutcome } from "./records";
@@ -45,7 +46,7 @@ const shareSamples = (wanted: boolean): void => {
 };
 
 function questionHTML(name: string, published: boolean): Markup {
-  const app = html`「<b data-no-i18n>${name}</b>」`;
+  const app = html`「<b data-no-i18n>${titleKnownOf(name)}</b>」`;
   const what = isMobileMode()
     ? html`<p>把应用${app}作为通用模板分享到应用广场？只分享界面与数据结构，你的数据不外流；分身会先体检个人信息、自动改成通用占位，然后上架。</p>`
     : html`<p>把应用${app}作为通用模板分享到应用广场？</p><ul><li>只分享界面与数据结构(Schema)，你的数据不外流</li><li>分身会先体检个人信息、自动改成通用占位，然后上架</li></ul>`;
@@ -74,8 +75,12 @@ async function shareFollow(name: string, withMock?: boolean): Promise<void> {
   followed.delete(name);
   const skipped = withMock === false ? t(" 本次跳过造数据与截图，广场封面保留旧图。") : "";
   if (progress.isOpen()) await progress.end({ ...outcome, warning: outcome.warning + skipped });
-  else if (isDone(outcome)) toast(t("「{name}」已上架到应用广场", { name }), "success");
-  else toast(t("「{name}」上架失败：{message}", { name, message: whyNot(outcome) }), "error");
+  else if (isDone(outcome)) toast(t("「{name}」已上架到应用广场", { name: titleKnownOf(name) }), "success");
+  else
+    toast(
+      t("「{name}」上架失败：{message}", { name: titleKnownOf(name), message: whyNot(outcome) }),
+      "error",
+    );
   await refreshApp(name);
 }
 
@@ -104,7 +109,7 @@ async function outcomeOf(name: string): Promise<ShareOutcome> {
 }
 
 async function unpublishApp(name: string): Promise<void> {
-  const app = html`「<b data-no-i18n>${name}</b>」`;
+  const app = html`「<b data-no-i18n>${titleKnownOf(name)}</b>」`;
   const question = isMobileMode()
     ? html`<p>确认下架${app}？本地副本不会删除，推荐状态会一并撤销。</p>`
     : html`<p>确认下架${app}？已安装的本地副本不会删除，但新用户将无法再安装，推荐状态也会一并撤销。</p>`;

@@ -12,6 +12,7 @@ import { fit, type Shaped } from "../../core/shape";
 import { confirmed } from "../../core/surfaces/confirmed";
 import { openBox, uiPrompt } from "../../core/surfaces/dialogs";
 import { refreshApp } from "../open-app";
+import { titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";
 import { TRANSFERRED } from "./records";
 
@@ -57,7 +58,7 @@ const NO_MATCH = html`<p class="empty">没有匹配的好友</p>`;
 
 function pickFriend(name: string, friends: readonly Friend[]): Promise<string> {
   return new Promise((resolve) => {
-    const content = html`<h2 class="ui-modal-head"><span>转交「<span data-no-i18n>${name}</span>」的作者</span></h2>
+    const content = html`<h2 class="ui-modal-head"><span>转交「<span data-no-i18n>${titleKnownOf(name)}</span>」的作者</span></h2>
       <div class="ui-modal-body pick-author"><p>从 A2A 好友中选择新作者。系统会在后台使用完整身份指纹验签。</p>
       <input type="search" class="inp" placeholder="搜索好友姓名" aria-label="搜索好友姓名" autocomplete="off">
       <div role="listbox" aria-label="好友" class="pick-friends" tabindex="-1"></div>
@@ -131,7 +132,7 @@ async function transferApp(name: string): Promise<void> {
 }
 
 async function acceptAppTransfer(name: string): Promise<void> {
-  const app = html`「<b data-no-i18n>${name}</b>」`;
+  const app = html`「<b data-no-i18n>${titleKnownOf(name)}</b>」`;
   const question = isMobileMode()
     ? html`<p>接受后你将成为${app}的新作者，旧安装用户仍能继续更新。</p>`
     : html`<p>接受后，你将成为${app}的新作者。旧应用 ID 会安全迁移，原有安装用户仍能继续更新。</p>`;

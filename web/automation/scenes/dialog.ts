@@ -1,7 +1,7 @@
 // What stands between a scene's card and its start: what it uses, what the owner allows by starting it, what was found
 // beforehand, how it will be done and how it went before. Its main button says what to do next.
 
-import { attempt } from "../../core/asking";
+import { attemptInWords } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { btn, cross, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
@@ -271,7 +271,8 @@ async function scnStart(id: string): Promise<void> {
 /** From the quote of a started scene; one that ran once may have left the pool. */
 async function scnGoCard(id: string): Promise<void> {
   const alive = viewGuard();
-  if (!scenes._scn && !(await attempt("{message}", () => scnFetch().then(() => true)))) return;
+  if (!scenes._scn && !(await attemptInWords("场景没读到：{message}", () => scnFetch().then(() => true))))
+    return;
   if (!alive()) return;
   if (scnFind(id)) scnOpen(id);
   else mGo("#/scenes");

@@ -194,4 +194,6 @@ export const en: Record<string, string> = {
 export const rules: Rule[] = [
   [/^办成过 (\d+) 次$/, "done $1 times"],
   [/^运行记录 (\d+)$/, "$1 runs"],
+  [/^「(.+)」没开始：(.+)$/, "“$1” didn't begin: $2"],
+  [/^场景没读到：(.+)$/, "Couldn't read the scenes: $1"],
 ];

@@ -7,7 +7,7 @@ import { mConvNew } from "../../chat/sidebar/phone-drawer";
 import { sessNew } from "../../chat/sidebar/session-window";
 import { chat, VOZUD } from "../../chat/state";
 import { currentAddress } from "../../core/address";
-import { attempt } from "../../core/asking";
+import { attemptInWords } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
@@ -31,7 +31,7 @@ export async function scnRunStart(
   off: readonly number[],
   mk_app: boolean,
 ): Promise<boolean> {
-  const reply = await attempt("{message}", () =>
+  const reply = await attemptInWords(`「${scnTr(card, card.t)}」没开始：{message}`, () =>
     api("/api/scenes/run", "POST", { id: card.id, off, mk_app }),
   );
   if (!reply) return false;

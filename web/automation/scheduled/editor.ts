@@ -1,10 +1,10 @@
 // Where the owner writes a task down: what to do, when, with which skills, and a command that may decide first whether the
 // Vozud is needed at all. The daemon says what a schedule comes to and refuses what it can't keep.
 
-import { latest, onceIn } from "../../core/asking";
+import { latest } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { api, mayHaveArrived } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { daysAgo, fmtDay, fmtHM, fmtMs, fmtTime, timeOf } from "../../core/format";
 import { formLine } from "../../core/forms";
@@ -22,6 +22,7 @@ import {
   CRON_SKILLS,
   CRON_TASK,
   CRON_TASK_REPLY,
+  CRON_TASKS,
   type CronPreview,
   type CronSchedule,
   type CronTask,
@@ -301,29 +302,88 @@ function taskIn() {
   };
 }
 
-/** What was typed stays until the daemon has taken it; saving twice makes one task. */
+/** By form that is being saved, whether its task then runs, and whether the owner has pressed again since. */
+const saving = new WeakMap<Element, { runs: boolean; again: boolean }>();
+
+/**
+ * What was typed stays until the daemon has taken it. Pressed again meanwhile, it makes no second task, but saves what has
+ * been written since.
+ */
 async function cronSave(runAfter: boolean): Promise<void> {
   const form = document.getElementById("cron-form")!;
-  await onceIn(form, async () => {
-    const { id } = form.dataset;
-    const body = taskIn();
-    let saved: string;
-    try {
-      const reply = id ? await api(taskPath(id), "PUT", body) : await api("/api/cron/tasks", "POST", body);
-      saved = fit(CRON_TASK_REPLY, reply).task.id;
-    } catch (failure) {
-      const message = messageOf(failure) || t("保存失败");
-      return toast(form.isConnected ? message : t("定时任务没保存：{message}", { message }), "error");
-    }
-    toast(id ? "已保存" : "已创建", "success");
-    if (form.isConnected) {
-      // The owner may have gone on writing, and that belongs to the same task.
-      form.dataset.id = saved;
-      if (JSON.stringify(taskIn()) === JSON.stringify(body)) closeDrawer();
-    }
-    if (runAfter && saved) await runOnce(saved);
-    pageAfter(SAVED_MS, reread);
-  });
+  const begun = saving.get(form);
+  if (begun) {
+    begun.again = true;
+    begun.runs ||= runAfter;
+    return;
+  }
+  const wish = { runs: runAfter, again: false };
+  saving.set(form, wish);
+  let saved = "";
+  try {
+    do {
+      wish.again = false;
+      saved = await saveOnce(form);
+    } while (saved && wish.again && form.isConnected);
+  } finally {
+    saving.delete(form);
+  }
+  if (!saved) return;
+  if (wish.runs) await runOnce(saved);
+  pageAfter(SAVED_MS, reread);
+}
+
+type Written = ReturnType<typeof taskIn>;
+
+/** By form, a new task whose answer got lost. It may be there all the same. */
+const unanswered = new WeakMap<Element, Written>();
+
+/** The id of the task that the form has made unheard; "" when there is none. */
+async function madeUnheard(form: Element): Promise<string> {
+  const sent = unanswered.get(form);
+  if (!sent) return "";
+  const { tasks } = fit(CRON_TASKS, await api("/api/cron/tasks"));
+  const isIt = ({ name, prompt, run_count }: CronTask) =>
+    run_count === 0 && name === sent.name.trim() && prompt === sent.prompt.trim();
+  return tasks.find(isIt)?.id ?? "";
+}
+
+/** The task's id. Nobody gets the same task twice because the connection broke. */
+async function send(form: HTMLElement, written: Written): Promise<string> {
+  const id = form.dataset.id || (await madeUnheard(form));
+  try {
+    const reply = id
+      ? await api(taskPath(id), "PUT", written)
+      : await api("/api/cron/tasks", "POST", written);
+    return fit(CRON_TASK_REPLY, reply).task.id;
+  } catch (failure) {
+    if (id || !mayHaveArrived(failure)) throw failure;
+    unanswered.set(form, written);
+    const made = await madeUnheard(form);
+    if (!made) throw failure;
+    return made;
+  }
+}
+
+/** The task's id; nothing when it couldn't be saved. */
+async function saveOnce(form: HTMLElement): Promise<string> {
+  const isNew = !form.dataset.id;
+  const written = taskIn();
+  let saved: string;
+  try {
+    saved = await send(form, written);
+  } catch (failure) {
+    const message = messageOf(failure) || t("保存失败");
+    toast(form.isConnected ? message : t("定时任务没保存：{message}", { message }), "error");
+    return "";
+  }
+  toast(t(isNew ? "已创建「{name}」" : "已保存「{name}」", { name: written.name.trim() }), "success");
+  if (form.isConnected) {
+    // The owner may have gone on writing, and that belongs to the same task.
+    form.dataset.id = saved;
+    if (JSON.stringify(taskIn()) === JSON.stringify(written)) closeDrawer();
+  }
+  return saved;
 }
 
 async function runOnce(id: string): Promise<void> {

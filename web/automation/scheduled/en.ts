@@ -159,7 +159,6 @@ export const en: Record<string, string> = {
   记住上次结果: "Remember the last result",
   把上次运行的摘要放进下次的前言里: "The summary of the last run goes into the next one",
   保存并立即运行一次: "Save and run once now",
-  已创建: "Created",
 
   // Three tasks to begin with.
   "盯着某人的微信，按我口吻回": "Watch somebody's WeChat and answer in my voice",
@@ -192,6 +191,8 @@ export const en: Record<string, string> = {
 const UNITS: Record<string, string> = { 天: "a day", 周: "a week", 月: "a month" };
 
 export const rules: Rule[] = [
+  [/^已创建「(.*)」$/, "“$1” is created"],
+  [/^已保存「(.*)」$/, "“$1” is saved"],
   [/^定时任务没保存：(.+)$/, "The scheduled task isn't saved: $1"],
   [
     /^(\d+) 个任务 · (\d+) 个在跑 · 今天检查 (\d+) 次 · 叫了分身 (\d+) 次 · 有产出 (\d+) 次$/,
@@ -222,4 +223,9 @@ export const rules: Rule[] = [
   [/^(\d+) 条记录$/, "$1 entries"],
   [/^退出码 (\d+)$/, "exit code $1"],
   [/^输出 (\d+) 行$/, "$1 lines of output"],
+  [/^定时任务没启用：(.+)$/, "The scheduled task wasn't turned on: $1"],
+  [/^定时任务没停用：(.+)$/, "The scheduled task wasn't turned off: $1"],
+  [/^定时任务没开始运行：(.+)$/, "The scheduled task didn't begin to run: $1"],
+  [/^定时任务没停下：(.+)$/, "The scheduled task wasn't stopped: $1"],
+  [/^定时任务没删除：(.+)$/, "The scheduled task wasn't deleted: $1"],
 ];

@@ -16,7 +16,7 @@ import { fit } from "../../core/shape";
 import { chatEnterSends } from "../../core/typing";
 import { errorLine, skBtn, skFind, skLogo } from "./parts";
 import { CATALOG, type SkillCatalogItem } from "./records";
-import { _sk, pages, skAct, skPost } from "./state";
+import { _sk, pages, skAct } from "./state";
 
 export function discoverHTML(): Markup {
   const open = _sk.sources.filter(({ enabled }) => enabled);
@@ -130,13 +130,12 @@ const skCatalogAgain = (): Promise<void> => skCatalog(true);
 
 function skInstall(source: string, id: string): Promise<void> {
   const key = `cat:${source}/${id}`;
-  const install = async () => {
-    await skPost("install", { source, id });
+  const offer = _sk.cat?.find((item) => keyOf(item) === key);
+  return skAct(key, offer?.title || offer?.name || id, "install", { source, id }, () => {
     _sk.cat = _sk.cat?.map((item) =>
       keyOf(item) === key ? { ...item, installed: true, update: false } : item,
     );
-  };
-  return skAct(key, "安装中", install, "装好了");
+  });
 }
 
 const on = expose({ skSrc, skSearchNow, skSearchKey, skCatalogMore, skCatalogAgain, skInstall });

@@ -9,7 +9,7 @@ import { foldRow, nameList, statusPill } from "../../core/pieces";
 import { chatWireComposition, isComposing } from "../../core/typing";
 import { errorLine, skBtn, skFind, skLogo } from "./parts";
 import type { Skill } from "./records";
-import { _sk, pages, SHARED, skAct, skHostName, skPost, skSrcName } from "./state";
+import { _sk, type Deed, pages, SHARED, skAct, skHostName, skSrcName } from "./state";
 
 /** Rows of a library that isn't shared, until the owner wants all. */
 const SHOWN = 12;
@@ -160,20 +160,17 @@ function skExpandLib(id: string): void {
   fillInstalled();
 }
 
-const sharedKey = (name: string): string => {
-  const skill = _sk.data!.skills.find((one) => one.lib === SHARED && one.name === name);
-  return skill ? keyOf(skill) : name;
-};
-const skUpdate = (name: string) =>
-  skAct(sharedKey(name), "更新中", () => skPost("update", { name }), "已更新");
-const skLink = (name: string) =>
-  skAct(sharedKey(name), "接入中", () => skPost("link", { name }), "已接到各家 Agent");
-const skAdopt = (lib: string, dir: string) =>
-  skAct(`${lib}:${dir}`, "加入中", () => skPost("adopt", { lib, dir }), "已加到澄枢技能库");
+const find = (lib: string, by: "name" | "dir", id: string): Skill =>
+  _sk.data!.skills.find((skill) => skill.lib === lib && skill[by] === id)!;
+const act = (deed: Deed, skill: Skill, body: object) => skAct(keyOf(skill), titleOf(skill), deed, body);
+
+const skUpdate = (name: string) => act("update", find(SHARED, "name", name), { name });
+const skLink = (name: string) => act("link", find(SHARED, "name", name), { name });
+const skAdopt = (lib: string, dir: string) => act("adopt", find(lib, "dir", dir), { lib, dir });
 
 async function skUninstall(name: string): Promise<void> {
   if (!confirm(`卸载「${name}」？旧目录会挪进备份，之后可以再装。`)) return;
-  await skAct(sharedKey(name), "卸载中", () => skPost("uninstall", { name }), "已卸载");
+  await act("uninstall", find(SHARED, "name", name), { name });
 }
 
 const on = expose({ skLib, skQ, skExpandLib, skUpdate, skLink, skAdopt, skUninstall });

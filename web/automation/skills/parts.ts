@@ -32,5 +32,8 @@ export const skFind = (field: Markup, chips: Markup): Markup =>
 
 export const errorLine = (key: string): Part => {
   const message = _sk.err.get(key);
-  return !!message && html`<p class="err sk-err" role="alert">⚠ <span data-no-i18n>${message}</span></p>`;
+  return (
+    !!message &&
+    html`<p class="err sk-err" data-key="${key}" role="alert">⚠ <span data-no-i18n>${message}</span></p>`
+  );
 };

@@ -3,6 +3,7 @@
 
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
+import { t } from "../../core/labels";
 import type { SkillCatalogItem, SkillSource, SkillsData } from "./records";
 
 export const SHARED = "quazel";
@@ -35,33 +36,47 @@ export const pages = {
   skLoad: async () => {},
 };
 
-/** Does something to a skill; how it stands shows at its row. */
+/** What can be done to a skill, by the name of its endpoint: what its row says meanwhile, and how it ended. */
+const DEEDS = {
+  install: ["安装中", "「{name}」装好了", "「{name}」没装上：{message}"],
+  update: ["更新中", "「{name}」已更新", "「{name}」没更新：{message}"],
+  link: ["接入中", "「{name}」已接到各家 Agent", "「{name}」没接到各家 Agent：{message}"],
+  adopt: ["加入中", "「{name}」已加到澄枢技能库", "「{name}」没加到澄枢技能库：{message}"],
+  uninstall: ["卸载中", "「{name}」已卸载", "「{name}」没卸载：{message}"],
+} as const;
+export type Deed = keyof typeof DEEDS;
+
+/** Does something to a skill. How it stands shows at its row, and in a toast where that isn't on screen. */
 export async function skAct(
   key: string,
-  label: string,
-  work: () => Promise<unknown>,
-  done: string,
+  name: string,
+  deed: Deed,
+  body: object,
+  done?: () => void,
 ): Promise<void> {
   if (_sk.busy.has(key)) return;
-  _sk.busy.set(key, label);
+  const [underWay, worked, failed] = DEEDS[deed];
+  _sk.busy.set(key, underWay);
   _sk.err.delete(key);
   pages.skRender();
   try {
-    await work();
+    await api(`/api/skills/${deed}`, "POST", body);
   } catch (failure) {
-    _sk.err.set(key, messageOf(failure));
+    const message = messageOf(failure);
+    _sk.err.set(key, message);
     _sk.busy.delete(key);
-    return pages.skRender();
+    pages.skRender();
+    if (!document.querySelector(`.sk-err[data-key="${CSS.escape(key)}"]`))
+      toast(t(failed, { name, message }), "error");
+    return;
   }
   _sk.busy.delete(key);
-  toast(done);
+  done?.();
+  toast(t(worked, { name }));
   // The catalogue that is open keeps its place, and what was done there stands in it already.
   if (_sk.tab !== "discover") _sk.cat = undefined;
   await pages.skLoad();
 }
-
-export const skPost = (action: string, body: object): Promise<unknown> =>
-  api(`/api/skills/${action}`, "POST", body);
 
 export const skSrcName = (id: string): string => _sk.sources.find((source) => source.id === id)?.name ?? id;
 export const skHostName = (id: string): string => _sk.data?.hosts.find((host) => host.id === id)?.name ?? id;

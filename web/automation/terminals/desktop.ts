@@ -10,9 +10,10 @@ import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { viewGuard } from "../../core/page";
 import { listRow, rowList, statusDot } from "../../core/pieces";
-import { agentRunnerLabel } from "../../core/runners";
+import { runnerLabel } from "../../core/runners";
 import { showFailure } from "../../core/show";
 import { uiConfirm } from "../../core/surfaces/dialogs";
+import { toastWithWay } from "../../core/way-there";
 import type { AgentDir, AgentSession } from "./records";
 import {
   beginSession,
@@ -60,7 +61,7 @@ function partsOf({ mine, others, runner, builtin }: Sessions): Row[] {
     background,
     html`aria-expanded="${String(_agentOthersExp)}"`,
   );
-  const head = html`<header class="term-head"><h2>${agentRunnerLabel(runner)} 会话</h2>${btn("+ 新建", on.agentNew())}</header>`;
+  const head = html`<header class="term-head"><h2>${runnerLabel(runner)} 会话</h2>${btn("+ 新建", on.agentNew())}</header>`;
   return [
     { key: "head", markup: head },
     ...(live.length > 0 ? [part("live", "运行中", rows(live, true))] : []),
@@ -130,8 +131,11 @@ async function begin(how: { cwd?: string } | { resume: string }): Promise<void> 
   const alive = viewGuard();
   const isWanted = asksForPane();
   const id = await beginSession(how);
-  if (!id || !alive()) return;
-  if (isWanted()) agentOpenInMain(id);
+  if (!id) return;
+  if (!alive()) {
+    chat._agentOpenId = id;
+    toastWithWay("会话已经在运行", "#/agent");
+  } else if (isWanted()) agentOpenInMain(id);
   else await agentRenderList();
 }
 

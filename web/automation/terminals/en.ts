@@ -39,6 +39,7 @@ export const en: Record<string, string> = {
   "连接中…": "Connecting…",
   会话已结束: "The session has ended",
   "正在打开会话…": "Opening the session…",
+  会话已经在运行: "The session is running",
   "正在结束…": "Ending it…",
   "没结束成，会话还在运行": "Couldn't end it; the session is still running",
   "结束这个会话？": "End this session?",

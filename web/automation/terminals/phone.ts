@@ -11,6 +11,7 @@ import { listRow, rowList, statusDot } from "../../core/pieces";
 import { runnerLabel } from "../../core/runners";
 import { show } from "../../core/show";
 import { mCloseSheet, mConfirm, mSheet } from "../../core/surfaces/phone-sheets";
+import { toastWithWay } from "../../core/way-there";
 import type { AgentDir, AgentSession } from "./records";
 import {
   beginSession,
@@ -93,8 +94,9 @@ async function begin(how: { cwd?: string } | { resume: string }): Promise<void> 
   const alive = viewGuard();
   toast("正在打开会话…");
   const id = await beginSession(how);
-  // Whoever has gone elsewhere finds it among those that run.
-  if (id && alive()) location.assign(terminalPage(id));
+  if (!id) return;
+  if (alive()) location.assign(terminalPage(id));
+  else toastWithWay("会话已经在运行", terminalPage(id));
 }
 
 async function mAgentNew(): Promise<void> {

@@ -19,6 +19,8 @@ const SOON = 80;
 
 let isOpen = false;
 let isEditing = false;
+/** The form closes with the answer, and with it whatever would be typed until then: it takes nothing meanwhile. */
+let isSaving = false;
 
 const isUsedUp = (used: number, limit: number): boolean => limit > 0 && used >= limit;
 
@@ -120,7 +122,7 @@ export function budgetHTML(): Markup {
   const hint =
     "1M = 100 万计费 token，和上面的计费总量是同一个数（含缓存读）。可填小数（0.5 = 50 万）。参考：deepseek-v4-flash 每 1M 约 ¥3–9。留空或 0 = 不限。";
   // Another range of time is another page, and the editor outlives it.
-  return html`<section class="budget" id="usage-budget" data-about="usage-budget">${head(buttons)}${whole}${each}${appsHTML(budget)}${isEditing && html`<p class="bv-soft">${hint}</p>`}</section>`;
+  return html`<section class="budget" id="usage-budget" data-about="usage-budget" ${isSaving && "inert"}>${head(buttons)}${whole}${each}${appsHTML(budget)}${isEditing && html`<p class="bv-soft">${hint}</p>`}</section>`;
 }
 
 function usageBudgetToggle(): void {
@@ -177,8 +179,8 @@ async function usageBudgetSave(): Promise<void> {
   const sent = form()!;
   const limits = changedLimits(sent);
   if (!limits) return;
-  // It closes with the answer, and with it whatever would be typed until then.
-  sent.inert = true;
+  isSaving = true;
+  usage.paint();
   const saved = await attempt("保存失败: {message}", async () => {
     // The daemon takes all limits at once, and others may have been set elsewhere since this page was read.
     const { daily_total, modules } = fit(TOKEN_BUDGET, await api("/api/token-budget"));
@@ -189,8 +191,8 @@ async function usageBudgetSave(): Promise<void> {
     };
     return api("/api/token-budget", "POST", body);
   });
-  sent.inert = false;
-  if (saved === undefined) return;
+  isSaving = false;
+  if (saved === undefined) return usage.paint();
   // The owner may be elsewhere by now.
   nothingUnsaved(sent);
   ask();

@@ -1,9 +1,8 @@
 // What sessions are called by their kind and by who paid for them, with the colour that each has wherever it shows.
 
 import { type IconName, icon } from "../../core/icons";
-import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
-import { agentRunnerLabel, runnerLabel } from "../../core/runners";
+import { runnerLabel } from "../../core/runners";
 import type { UsageReport, UsageSession } from "./records";
 
 interface Kind {
@@ -45,9 +44,6 @@ const HOSTS: Readonly<Record<string, string>> = {
   workbuddy: "var(--chart-10)",
 };
 
-export const runnerName = (runner: string): string =>
-  isMobileMode() ? runnerLabel(runner) : agentRunnerLabel(runner);
-
 export const sourceOf = ({ source }: Pick<UsageSession, "source">): string => source || "unknown";
 
 /** A host that pays for itself is called by its program, which the report names where it knows it. */
@@ -58,7 +54,7 @@ export function uSourceMeta(source: string, report?: UsageReport): Source {
   if (!key.startsWith("host:")) return { key, label: key, soft: "", colour: "var(--chart-6)" };
   const told = report?.summary.by_source.find((entry) => entry.source === key && entry.runner)?.runner;
   const runner = told || key.slice("host:".length);
-  return { key, label: runnerName(runner), soft: "外部宿主", colour: HOSTS[runner] ?? "var(--chart-6)" };
+  return { key, label: runnerLabel(runner), soft: "外部宿主", colour: HOSTS[runner] ?? "var(--chart-6)" };
 }
 
 export const dot = (colour: string): Markup => html`<i class="square" style="background:${colour}"></i>`;

@@ -8,8 +8,8 @@ import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { choiceChips, options, searchField, section } from "../../core/pages";
 import { dataTable, type TableRow } from "../../core/pieces";
-import { agentRunnerLabel } from "../../core/runners";
-import { dot, kindBadge, labelOf, runnerName, sourceOf, uKindMeta, uSourceMeta } from "./names";
+import { runnerLabel } from "../../core/runners";
+import { dot, kindBadge, labelOf, sourceOf, uKindMeta, uSourceMeta } from "./names";
 import type { UsageReport, UsageSession } from "./records";
 import { usage, uYuan } from "./state";
 
@@ -70,7 +70,7 @@ function matched(): readonly UsageSession[] {
     [
       labelOf(session),
       session.model,
-      !phone && agentRunnerLabel(session.runner),
+      !phone && runnerLabel(session.runner),
       session.runner,
       names.get(sourceOf(session)),
       session.session_id,
@@ -143,7 +143,7 @@ function detailHTML(session: UsageSession): Markup {
   const fact = (name: string, value: Part) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`;
   const share =
     input_tokens + output_tokens ? ((input_tokens / (input_tokens + output_tokens)) * 100).toFixed(1) : "0";
-  return html`<dl class="usage-facts">${fact("会话 ID", html`<code data-no-i18n>${session_id || "—"}</code>`)}${!isMobileMode() && fact("类型", kindBadge(session))}${fact("时长", fmtMs(duration_ms) || "—")}${fact("模型 / Runner", html`<span data-no-i18n>${model || "—"}${!!runner && ` · ${runnerName(runner)}`}</span>`)}${fact(
+  return html`<dl class="usage-facts">${fact("会话 ID", html`<code data-no-i18n>${session_id || "—"}</code>`)}${!isMobileMode() && fact("类型", kindBadge(session))}${fact("时长", fmtMs(duration_ms) || "—")}${fact("模型 / Runner", html`<span data-no-i18n>${model || "—"}${!!runner && ` · ${runnerLabel(runner)}`}</span>`)}${fact(
     "智能来源",
     html`${dot(source.colour)}<span>${source.label}</span>${!!source.soft && html` · <span>${source.soft}</span>`}`,
   )}${fact("输入 token", html`<span class="usage-in">${number(input_tokens)}</span>`)}${fact("输出 token", html`<span class="usage-out">${number(output_tokens)}</span>`)}${fact("缓存读 / 写", `${number(cache_read_tokens)} / ${number(cache_create_tokens)}`)}${fact("估算成本", costOf(session, true))}${fact(
@@ -181,7 +181,7 @@ function tableHTML(rows: readonly UsageSession[]): Markup {
         fmtTimeSec(session.at),
         kindBadge(session),
         html`${dot(source.colour)}<span title="${source.soft}">${source.label}</span>`,
-        html`<span data-no-i18n>${session.model || "—"}${!!session.runner && ` · ${runnerName(session.runner)}`}</span>`,
+        html`<span data-no-i18n>${session.model || "—"}${!!session.runner && ` · ${runnerLabel(session.runner)}`}</span>`,
         figure(session.input_tokens, "usage-in"),
         figure(session.output_tokens, "usage-out"),
         figure(billed(session)),

@@ -25,6 +25,15 @@ interface DraftEntry {
   readonly t: number;
   /** Its page was closed: another one that shows the conversation takes it over. */
   readonly left?: boolean;
+  /** What of it was on its way then, and may have arrived. */
+  readonly way?: readonly OnItsWay[];
+}
+
+/** A text whose send is under way. */
+interface OnItsWay {
+  readonly text: string;
+  /** How often the owner had said this before, if that is known. */
+  readonly before?: number;
 }
 
 /** The conversation that a text area belongs to. Friends use `peer:<fingerprint>`. */
@@ -57,9 +66,17 @@ function draftsIn(text: string): Record<string, DraftEntry> {
   }
 }
 
-export function chatDraftPut(key: string, value: string, left = false): void {
-  const drafts = Object.entries(chatDraftsLoad()).filter(([other]) => other !== key);
-  if (value.trim()) drafts.push([key, { v: value, t: Date.now(), ...(left && { left }) }]);
+export function chatDraftPut(
+  key: string,
+  value: string,
+  left = false,
+  unsure: readonly OnItsWay[] = [],
+): void {
+  const all = chatDraftsLoad();
+  const way = [...(all[key]?.way ?? []), ...unsure].filter(({ text }) => without(value, text) !== value);
+  const drafts = Object.entries(all).filter(([other]) => other !== key);
+  if (value.trim())
+    drafts.push([key, { v: value, t: Date.now(), ...(left && { left }), ...(way.length > 0 && { way }) }]);
   drafts.sort(([, a], [, b]) => (a?.t || 0) - (b?.t || 0));
   try {
     localStorage.setItem(CHAT_DRAFTS_LS, JSON.stringify(Object.fromEntries(drafts.slice(-CHAT_DRAFTS_MAX))));
@@ -72,8 +89,8 @@ export function chatDraftPut(key: string, value: string, left = false): void {
 let _chatDraftPend: { readonly key: string; readonly value: string } | null = null;
 let _chatDraftTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Texts whose send is under way, in order. */
-const _chatDraftInflight = new Map<string, string[]>();
+/** By conversation, in order. */
+const _chatDraftInflight = new Map<string, OnItsWay[]>();
 const inflight = (key: string) => _chatDraftInflight.get(key) ?? [];
 
 function chatDraftNote(key: string, value: string): void {
@@ -104,21 +121,55 @@ function isSentFrom(text: string, body: string): boolean {
 /** The draft that may be shown: not a text that is being sent. */
 function chatDraftRestorable(key: string): string {
   const draft = chatDraftGet(key);
-  return inflight(key).some((body) => isSentFrom(draft, body)) ? "" : draft;
+  return inflight(key).some(({ text }) => isSentFrom(draft, text)) ? "" : draft;
+}
+
+/** What the owner has said in each conversation, as far as its history was read. */
+const said = new Map<string, string[]>();
+
+const timesSaid = (key: string, text: string) =>
+  said.get(key)?.filter((body) => isSentFrom(text, body)).length;
+
+/**
+ * The history was read, with these words of the owner's own. What was on its way as a page was closed, and is there now, is
+ * no draft any more.
+ */
+export function chatDraftHeard(key: string, bodies: readonly string[]): void {
+  said.set(key, [...bodies]);
+  for (const { text, before } of chatDraftsLoad()[key]?.way ?? []) {
+    if (before === undefined || timesSaid(key, text)! <= before) continue;
+    for (const input of composersOf(key)) fill(input, without(input.value, text));
+    const draft = chatDraftGet(key);
+    chatDraftFlush();
+    chatDraftPut(key, without(draft, text));
+  }
+}
+
+/** A draft without the lines of a text that it holds, whose quote may be gone. */
+function without(draft: string, text: string): string {
+  const lines = `\n${draft.trim()}\n`;
+  const part = [text, chatQuoteSplit(text).rest]
+    .map((words) => words.trim() && `\n${words.trim()}\n`)
+    .find((words) => words && lines.includes(words));
+  return part ? lines.replace(part, () => "\n").trim() : draft;
 }
 
 export function chatDraftSending(key: string, body: string): void {
   if (!key) return;
   chatDraftFlush();
-  _chatDraftInflight.set(key, [...inflight(key), body]);
+  const known = timesSaid(key, body);
+  const same = inflight(key).filter(({ text }) => text === body).length;
+  const before = known === undefined ? undefined : known + same;
+  _chatDraftInflight.set(key, [...inflight(key), { text: body, before }]);
 }
 
 /** Ends a send. What the owner has typed since stays; a text that wasn't sent becomes the draft again. */
 export function chatDraftSent(key: string, body: string, ok: boolean): void {
   if (!key) return;
-  const sent = inflight(key).findIndex((text) => isSentFrom(text, body));
+  const sent = inflight(key).findIndex(({ text }) => isSentFrom(text, body));
   if (sent >= 0) inflight(key).splice(sent, 1);
   if (ok) {
+    said.get(key)?.push(body);
     forget(key, body);
     const draft = offered.get(key) ?? body;
     // What was sent in place of it leaves it to whoever has typed it.
@@ -294,11 +345,11 @@ function keepUnsent(): void {
   chatDraftFlush();
   // Another tab may have stored its own text in the place of this one.
   for (const input of composers()) chatDraftLeave(keyOf(input), input.value);
-  for (const [key, bodies] of _chatDraftInflight) {
-    for (const body of bodies.toReversed()) {
+  for (const [key, all] of _chatDraftInflight) {
+    for (const one of all.toReversed()) {
       const draft = chatDraftGet(key);
-      const kept = draft.trim().startsWith(chatQuoteSplit(body).rest.trim());
-      chatDraftPut(key, kept ? draft : `${body}\n${draft}`.trimEnd(), true);
+      const kept = draft.trim().startsWith(chatQuoteSplit(one.text).rest.trim());
+      chatDraftPut(key, kept ? draft : `${one.text}\n${draft}`.trimEnd(), true, [one]);
     }
   }
 }

@@ -7,6 +7,7 @@ import { api } from "../../core/daemon";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { drawChanged, html, type Markup } from "../../core/markup";
+import { runnerLabel } from "../../core/runners";
 import { fit } from "../../core/shape";
 import { panel } from "../../core/state";
 import { brandMark, brandOf } from "../people/runners";
@@ -42,9 +43,7 @@ const readHost = once(async () => {
   const product =
     config.hosts.find(({ name }) => name === runner)?.product ||
     config.active_product ||
-    brand?.name ||
-    runner ||
-    "—";
+    (runner ? runnerLabel(runner) : "—");
   // Models are named after their maker, "maker/model"; the chip has room for the model.
   const model = (await modelOf(runner, config)).replace(/^[^/]*\//, "");
   _composerHost = paidByAccount(runner, config)

@@ -2,6 +2,7 @@
 // of requests, and one that breaks off can go on where it stopped. What is said in one conversation arrives in its order.
 
 import { say } from "../../core/daemon";
+import { chatSendErrorIsDefinite } from "../../core/sent";
 import { type TrayItem, uploadOf } from "./tray";
 
 interface Posted {
@@ -48,6 +49,12 @@ function postEach(...message: Parameters<typeof post>): Promise<Posted> {
   return posted;
 }
 
+/**
+ * A page that is closed breaks its connections first. What is on its way then becomes a draft, and nothing may follow it:
+ * timers don't run any more.
+ */
+const CLOSES_WITHIN_MS = 100;
+
 async function post(
   path: string,
   body: string,
@@ -64,6 +71,7 @@ async function post(
     }
     return { sent: Math.max(sent, 1), error: null };
   } catch (error) {
+    if (!chatSendErrorIsDefinite(error)) await new Promise((goOn) => setTimeout(goOn, CLOSES_WITHIN_MS));
     return { sent, error };
   }
 }

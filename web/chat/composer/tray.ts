@@ -4,6 +4,7 @@
 
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { ApiError } from "../../core/daemon";
+import { dataAddressOf } from "../../core/data-address";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { drawRows, type Row } from "../../core/keyed";
@@ -157,7 +158,10 @@ function itemOf(file: File, limits: AttLimits): TrayItem {
   const name = nameOf(file);
   const image = countsAsPicture(limits, file.type, name);
   const url = URL.createObjectURL(file);
-  const bytes = readBase64(file).catch(() => "");
+  const bytes = dataAddressOf(file).then(
+    (address) => address.split(",")[1] ?? "",
+    () => "",
+  );
   const read = Promise.all([bytes, image && measure(url)]).then(([b64, measures]) => {
     Object.assign(item, { b64 }, measures);
   });
@@ -174,15 +178,6 @@ function itemOf(file: File, limits: AttLimits): TrayItem {
   };
   unused.register(item, url);
   return item;
-}
-
-function readBase64(file: File): Promise<string> {
-  return new Promise((done, failed) => {
-    const reader = new FileReader();
-    reader.onload = () => done(String(reader.result).split(",")[1] ?? "");
-    reader.onerror = failed;
-    reader.readAsDataURL(file);
-  });
 }
 
 function measure(url: string): Promise<{ w: number; h: number }> {

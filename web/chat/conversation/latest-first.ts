@@ -4,6 +4,7 @@
 
 import { byName } from "../../core/by-name";
 import { setOwnScroll } from "../../core/follow";
+import { afterFrame } from "../../core/idle";
 import { drawRows, keepFocus, keepTyped, type Row } from "../../core/keyed";
 import { html } from "../../core/markup";
 import { onPageEnd, pageAfter, type Stop } from "../../core/page";
@@ -143,7 +144,7 @@ function goOn(area: HTMLElement, conversation: string, rows: readonly PlacedRow[
     stopDrawing = pageAfter(wait, () => goOn(area, conversation, rows, from));
     return;
   }
-  const frame = requestAnimationFrame(() => {
+  const callOff = afterFrame(() => {
     const started = performance.now();
     const below = area.scrollHeight - area.scrollTop;
     measure(list, from === 0);
@@ -162,7 +163,7 @@ function goOn(area: HTMLElement, conversation: string, rows: readonly PlacedRow[
     step = quick ? Math.min(step * 2, STEPS.most) : Math.max(step / 2, STEPS.least);
     goOn(area, conversation, rows, next);
   });
-  stopDrawing = onPageEnd(() => cancelAnimationFrame(frame));
+  stopDrawing = onPageEnd(callOff);
 }
 
 /** Tells the browser how high the parts are, so that it needn't lay them out when they are out of sight. */

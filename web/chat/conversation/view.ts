@@ -10,6 +10,7 @@
 //     paging: pagesOf(_frPage),
 //     read: async (key, limit) =>
 //       fit(FRIEND_CONVERSATION, await api(`/api/a2a/conversations/${encodeURIComponent(key)}?limit=${limit}`)),
+//     said: ({ messages }) => messages.filter(({ dir, auto }) => dir === "out" && !auto).map(({ body }) => body),
 //     head: ({ friend }) => html`<header class="wx-convh"><h1 data-no-i18n>${friend.note}</h1></header>`,
 //     rows: ({ messages, offset }) =>
 //       messages.map((m, i) => ({ key: m.id, at: offset + i, made: JSON.stringify(m), markup: () => messageRow(m) })),
@@ -34,7 +35,7 @@ import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup
 import { pageAfter, type Stop } from "../../core/page";
 import { showFailure } from "../../core/show";
 import { chatWireComposition, isComposing } from "../../core/typing";
-import { chatCaptureDraft, chatDraftBind, chatRestoreDraft } from "../composer/drafts";
+import { chatCaptureDraft, chatDraftBind, chatDraftHeard, chatRestoreDraft } from "../composer/drafts";
 import { face } from "../people/avatars";
 import { partnerName } from "../people/session-ids";
 import { chat } from "../state";
@@ -67,6 +68,8 @@ export interface ConversationKind<D> {
   read(key: string, limit: number): Promise<D | null>;
   /** Takes note of a read before it is drawn. Answers that were overtaken don't come here. */
   taken?(d: D, key: string): void;
+  /** What the owner has said in person, word for word. */
+  said(d: D): readonly string[];
   head?(d: D, key: string): Markup;
   /** Stands between the head and the messages, and stays there. */
   strips?(d: D, key: string): Markup;
@@ -165,6 +168,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     last = { key, d };
     latest = { view, key };
     kind.taken?.(d, key);
+    chatDraftHeard(kind.composer(d, key).draftKey, kind.said(d));
     nextRead();
     const wait = kind.readAgainIn?.(d) ?? 0;
     if (wait > 0) nextRead = pageAfter(wait, () => render(key, true));

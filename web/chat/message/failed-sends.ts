@@ -53,13 +53,20 @@ function chatPeerFailSave(fingerprint: string, records: FailedSendRecord[]): voi
   chatPeerFailAll.set(records.length > 0 ? { ...others, [fingerprint]: records } : others);
 }
 
-/** Keeps a message that failed, as far as it hasn't been sent, and shows it in its conversation. */
+/** Looks into a conversation until `isThere` finds a message in it, or it can be said that it isn't there. */
+type Look = (isThere: (messages: readonly HistoryMessage[]) => boolean) => Promise<boolean>;
+
+/**
+ * Keeps a message that failed, as far as it hasn't been sent, and shows it in its conversation. An owner who is elsewhere is
+ * told, unless it has arrived all the same.
+ */
 export async function chatPeerFailNote(
   fingerprint: string,
   body: string,
   items: readonly TrayItem[],
   failure: unknown,
-  after?: string,
+  after: string | undefined,
+  look: Look,
 ): Promise<void> {
   const record: FailedSendRecord = {
     id: `pf${Date.now().toString(36)}${randomText(4)}`,
@@ -75,7 +82,12 @@ export async function chatPeerFailNote(
   redrawConversation(true);
   const seen = rowOf(record.id) !== null;
   await refreshConversation();
-  if (seen) return;
+  const isSettled = () => !chatPeerFailList(fingerprint).some(({ id }) => id === record.id);
+  const isThere = (messages: readonly HistoryMessage[]) => {
+    chatPeerFailSettle(fingerprint, messages);
+    return isSettled();
+  };
+  if (seen || (await look(isThere)) || isSettled() || rowOf(record.id)) return;
   const reason = reasonOf(record.kind) || messageOf(failure);
   toast(t("发送失败：{message}，这句留在会话里了，好了点「重试」", { message: reason }), "error");
 }

@@ -7,10 +7,10 @@ import { toast } from "../../core/feedback";
 import { type IconName, icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
-import { element, html } from "../../core/markup";
+import { element, html, type Markup } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
 import { closeByMask, openLayer } from "../../core/surfaces/layers";
-import { openPopover } from "../../core/surfaces/popover";
+import { openMenu } from "../../core/surfaces/menu";
 import { chatCopyMsg } from "../composer/copied-message";
 import { pcQuoteComposer, pcQuoteSet } from "../composer/quote-chip";
 import { BUBBLES } from "../conversation/message-stop";
@@ -103,39 +103,10 @@ function quote(bubble: HTMLElement, name: string, text: string): void {
   else input.focus();
 }
 
-function openMenu(items: readonly (Item | "divider")[], x: number, y: number): void {
-  const menu = element(html`<div class="pc-ctxmenu" role="menu"></div>`);
-  const { close, signal } = openPopover(menu, (event) => moveInMenu(menu, event));
-  for (const item of items)
-    menu.append(item === "divider" ? document.createElement("hr") : menuItem(item, close));
-  menu.style.left = `${Math.min(x, innerWidth - menu.offsetWidth - 8)}px`;
-  menu.style.top = `${Math.min(y, innerHeight - menu.offsetHeight - 8)}px`;
-  if (byKey) menu.querySelector("button")!.focus();
-  // Its buttons don't take the focus from the mouse, so that the selection stays.
-  menu.addEventListener("mousedown", (event) => event.preventDefault());
-  // Not with every "scroll": a conversation scrolls by itself while a reply is being written.
-  document.addEventListener("wheel", close, { capture: true, passive: true, signal });
-  addEventListener("blur", close, { signal });
-}
-
-function menuItem({ label, icon: name, run }: Item, close: () => void): HTMLElement {
-  const button = element(html`<button type="button" role="menuitem">${icon(name ?? "")}${label}</button>`);
-  button.addEventListener("click", () => {
-    close();
-    run();
-  });
-  return button;
-}
-
-/** The arrow keys in a menu. */
-export function moveInMenu(menu: HTMLElement, event: KeyboardEvent): void {
-  const items = [...menu.querySelectorAll("button")];
-  const at = items.indexOf(document.activeElement as HTMLButtonElement);
-  const next = { ArrowDown: at + 1, ArrowUp: Math.max(at, 0) - 1 }[event.key];
-  if (next === undefined) return;
-  event.preventDefault();
-  items.at(next % items.length)!.focus();
-}
+const itemHTML = (item: Item | "divider"): Markup =>
+  item === "divider"
+    ? html`<hr>`
+    : html`<button type="button">${icon(item.icon ?? "")}${item.label}</button>`;
 
 /** A message in large type over the whole window. */
 function pcReadOpen(text: string, name: string): void {
@@ -184,5 +155,7 @@ document.addEventListener("contextmenu", (event) => {
   const items = bubble && !isMobileMode() ? itemsAt(place, bubble) : [];
   if (items.length === 0) return;
   event.preventDefault();
-  openMenu(items, event.clientX, event.clientY);
+  const buttons = openMenu(event, html`${items.map(itemHTML)}`)!.querySelectorAll("button");
+  for (const [i, { run }] of items.filter((item) => item !== "divider").entries())
+    buttons[i]!.addEventListener("click", run);
 });

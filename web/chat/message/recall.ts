@@ -1,6 +1,7 @@
 // Taking messages back, from everybody (recall) or only from the owner's own side (delete), in conversations with
 // friends and groups. Bubbles carry what can be done with them, so that menus find it there.
 
+import { inWords } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { api } from "../../core/daemon";
@@ -86,7 +87,7 @@ export function chatDelOf(bubble: Element): RecallTarget | null {
 }
 
 export function chatRecallDo(target: RecallTarget): Promise<void> {
-  return takeBack(target, "recall", "{message}");
+  return takeBack(target, "recall", (failure) => inWords("消息没撤回：{message}", failure));
 }
 
 export async function chatDelDo(target: RecallTarget): Promise<void> {
@@ -96,11 +97,16 @@ export async function chatDelDo(target: RecallTarget): Promise<void> {
     okText: "删除",
     danger: true,
   });
-  if (sure) await takeBack(target, "delete", "删除失败：{message}");
+  const why = (failure: unknown) => t("删除失败：{message}", { message: messageOf(failure) });
+  if (sure) await takeBack(target, "delete", why);
 }
 
 /** One message after the other, up to the first that is refused; then the conversation shows what came of it. */
-async function takeBack(target: RecallTarget, action: "recall" | "delete", failed: string): Promise<void> {
+async function takeBack(
+  target: RecallTarget,
+  action: "recall" | "delete",
+  why: (failure: unknown) => string,
+): Promise<void> {
   const conversations = target.kind === "group" ? "groups" : "conversations";
   const messages = `/api/a2a/${conversations}/${encodeURIComponent(target.key)}/messages`;
   const bubble = bubbleOf(target);
@@ -117,7 +123,7 @@ async function takeBack(target: RecallTarget, action: "recall" | "delete", faile
   bubble?.removeAttribute("aria-busy");
   // Without an answer the conversation tells whether it was done.
   const isDone = !chatSendErrorIsDefinite(failure) && bubble && !bubbleOf(target);
-  if (failure && !isDone) toast(t(failed, { message: messageOf(failure) }), "error");
+  if (failure && !isDone) toast(why(failure), "error");
 }
 
 /** Stands in place of a recalled message. Only its owner still has the text, and can write it anew. */

@@ -1,11 +1,10 @@
-// What waits for the owner in the conversations, as counts on the rail and in the lists, and how a count goes away
-// once they have looked: on screen at once, then at the daemon.
+// What waits for the owner in the conversations, as counts on the rail, the phone's tabs and in the lists, and how a
+// count goes away once they have looked: on screen at once, then at the daemon.
 
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api, say } from "../../core/daemon";
-import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
-import { countText, refreshMChatBadge, showCount } from "../../core/phone-frame";
+import { countText, showChatUnread, showCount } from "../../core/phone-frame";
 import { fit, type Shaped } from "../../core/shape";
 import { A2A_STATUS, type A2aStatus, UNREAD } from "../records";
 import { chat, VOZUD } from "../state";
@@ -14,7 +13,7 @@ import { chat, VOZUD } from "../state";
 export async function refreshChatBadge(): Promise<Shaped<typeof UNREAD> | null> {
   const reply = await api("/api/a2a/unread").catch(() => null);
   const unread = reply ? fit(UNREAD, reply) : null;
-  if (unread) showCount("chat-badge", unread.total);
+  if (unread) showChatUnread(unread.total);
   byName.refreshMattersBadge?.();
   return unread;
 }
@@ -51,8 +50,7 @@ export async function markRead(key: string, path: string): Promise<void> {
   told.set(key, telling);
   await telling;
   if (told.get(key) === telling) lookedAt.set(key, Date.now());
-  if (isMobileMode()) refreshMChatBadge();
-  else refreshChatBadge();
+  refreshChatBadge();
 }
 
 export async function a2aMarkPeerRead(key: string): Promise<void> {

@@ -1,7 +1,7 @@
 // What the owner does about a person: friend requests, home pages, their document in the wiki, and the protocol by
 // which the Vozud deals with everybody.
 
-import { attempt, onceEach } from "../../core/asking";
+import { attempt, attemptInWords, onceEach } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -21,7 +21,8 @@ const a2aRejectFriendReq = (requestId: string): Promise<void> => answer(requestI
 /** One answer to each request, whichever button was pressed first. */
 const answer = onceEach(async (id: string, action: "accept" | "reject"): Promise<void> => {
   const alive = viewGuard();
-  const answered = await attempt("{message}", () => api(`/api/a2a/friends/${action}`, "POST", { id }));
+  const failed = `没能${action === "accept" ? "通过" : "拒绝"}好友申请：{message}`;
+  const answered = await attemptInWords(failed, () => api(`/api/a2a/friends/${action}`, "POST", { id }));
   const data = chat._a2aData;
   if (answered !== undefined && data) {
     chat._a2aData = { ...data, requests_in: data.requests_in.filter((request) => request.id !== id) };

@@ -6,6 +6,7 @@ import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { element, html, type Markup, replace } from "../../core/markup";
+import { moveInMenu } from "../../core/surfaces/menu";
 import { openPopover, type Popover } from "../../core/surfaces/popover";
 import { face } from "../people/avatars";
 import { sessAgentName } from "../people/session-ids";
@@ -45,7 +46,7 @@ function sessPickToggle(event: Event): void {
   surface.style.left = `${composer.left}px`;
   surface.style.maxWidth = `${composer.width}px`;
   surface.style.bottom = `${innerHeight - composer.top + 6}px`;
-  open = openPopover(surface, undefined, button);
+  open = openPopover(surface, (pressed) => moveInMenu(surface, pressed), button);
   (surface.querySelector<HTMLElement>("button:enabled") ?? surface).focus();
   if (locked) {
     const name = sessAgentName(agent);

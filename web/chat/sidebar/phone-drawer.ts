@@ -9,12 +9,13 @@ import { fmtTime } from "../../core/format";
 import { mIcon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { draw, element, html, type Markup } from "../../core/markup";
-import { countText, refreshMChatBadge } from "../../core/phone-frame";
+import { countText } from "../../core/phone-frame";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { panel } from "../../core/state";
 import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
 import { leaveConversation } from "../conversation/view";
+import { refreshChatBadge } from "../people/badges";
 import { sessIdFor } from "../people/session-ids";
 import { CONVERSATIONS, type MainChatState, type VozudConversation } from "../records";
 import { chat, VOZUD } from "../state";
@@ -141,7 +142,7 @@ async function changeOver(failed: string, request: () => Promise<unknown>): Prom
   mConvTitleSet(t("我的分身"));
   if ((await attempt(failed, request)) === undefined) return back();
   keepTo();
-  refreshMChatBadge();
+  refreshChatBadge();
   await byName.mRenderVozudConv?.(false);
 }
 

@@ -3,16 +3,17 @@
 // deletes one.
 
 import { attempt } from "../../core/asking";
+import { press } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { type ApiError, api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { render } from "../../core/frame/router";
 import { icon } from "../../core/icons";
-import { draw, element, html } from "../../core/markup";
+import { draw, html } from "../../core/markup";
 import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../../core/page";
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
-import { openPopover, type Popover } from "../../core/surfaces/popover";
+import { openMenu } from "../../core/surfaces/menu";
 import { chatDraftKey, chatDraftMove } from "../composer/drafts";
 import { leaveConversation, showUnread } from "../conversation/view";
 import { myAgentsRefresh } from "../list/agent-fold";
@@ -150,24 +151,13 @@ async function drawConversation(agent: string, soft: boolean): Promise<void> {
   else await byName.myAgentRenderConv?.(agent.slice(3), soft);
 }
 
-let menu: Popover | undefined;
-
 /** The menu of the button in the head of a conversation with the Vozud. */
 function vozudSessMenu(event: Event, conv: string): void {
-  if (menu && !menu.signal.aborted) return menu.close();
-  const button = event.currentTarget as HTMLElement;
-  const surface = element(
-    html`<div class="pc-ctxmenu danger"><button type="button" onclick="${on.vozudSessDelete(conv)}">${icon("x")}删除这个会话</button></div>`,
-  );
-  const { right, bottom } = button.getBoundingClientRect();
-  surface.style.top = `${bottom + 6}px`;
-  surface.style.right = `${Math.max(8, innerWidth - right)}px`;
-  menu = openPopover(surface, undefined, button);
-  surface.querySelector("button")!.focus();
+  const remove = press(on.vozudSessDelete(conv), "", html`${icon("x")}删除这个会话`);
+  openMenu(event.currentTarget as HTMLElement, remove, { look: "danger" });
 }
 
 async function vozudSessDelete(conv: string): Promise<void> {
-  menu?.close();
   const agreed = await uiConfirm({
     title: "删除这个会话？",
     body: html`只删这一个会话：它从会话列表里消失，不能再切回来。分身已经记下的东西不受影响，别的会话也不动。`,

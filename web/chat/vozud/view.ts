@@ -72,6 +72,7 @@ function vozudIn(face: Face): ConversationKind<MainRead> {
       chatLiveFollow({ conv: d.conv_id, write, viewing, rerender: () => renderMainChat(face, true) });
       face.taken?.(d);
     },
+    said: ({ messages }) => messages.filter(({ dir, kind }) => dir === "in" && !kind).map(({ body }) => body),
     head: face.head,
     strips: (d) =>
       html`${vozudOrganizationBar(d.organization, phone)}${d.messages.length > 0 && !d.organization && face.strip()}`,

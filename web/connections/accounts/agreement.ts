@@ -7,6 +7,7 @@ import { messageOf, toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
 import { t } from "../../core/labels";
 import { draw, html, type Markup, nothing } from "../../core/markup";
+import { viewGuard } from "../../core/page";
 import { fit } from "../../core/shape";
 import { type Dialog, openDialog, openNow } from "./frame";
 import { errorLine, spinner } from "./look";
@@ -77,9 +78,10 @@ let asked:
 
 /** Goes on at once when the owner has agreed before, and otherwise when they do. */
 export async function cxWeChatConsentGate(face: Markup, agreed: () => Promise<void>): Promise<void> {
+  const alive = viewGuard();
   const before = openNow();
   const reply = await api(ADDRESS).catch(() => null);
-  if (openNow() !== before) return;
+  if (openNow() !== before || !alive()) return;
   if (fit({ agreed: false }, reply).agreed) return agreed();
   const dialog = openDialog({
     ended() {

@@ -2,15 +2,18 @@
 // taking it back.
 
 import { isWebAddress } from "../../core/address";
-import { attempt } from "../../core/asking";
+import { attemptInWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { host } from "../../core/host";
 import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
 import { html } from "../../core/markup";
+import { viewGuard } from "../../core/page";
 import { fit } from "../../core/shape";
+import { toastWithWay } from "../../core/way-there";
 import { cxWeChatConsentGate } from "./agreement";
 import { type OpenForm, openForm } from "./form";
 import { cxClose, type Dialog, on as frame, openDialog, openNow } from "./frame";
@@ -64,6 +67,7 @@ async function cxSubmit(
   form?: OpenForm,
 ): Promise<void> {
   const { id } = entry;
+  const alive = viewGuard();
   const before = openNow();
   const page = signsInBrowser(entry) && !host.QuazelLocal?.openUrl ? reservePage() : null;
   if (form) form.busy();
@@ -76,8 +80,8 @@ async function cxSubmit(
     error = messageOf(failure);
   }
   if (!form) markBusy(id, false);
-  // The owner may be filling in another one by now.
-  const isAwaited = openNow() === before;
+  // The owner may be filling in another one by now. A form outlives its page; without one, they may be elsewhere.
+  const isAwaited = openNow() === before && (!!before || alive());
   if (isAwaited && (reply?.auth_qr || reply?.authorize_url)) return authorise(entry, re, reply, page);
   page?.close();
   const { connection, auth_qr, authorize_url } = reply ?? {};
@@ -90,6 +94,11 @@ async function cxSubmit(
     error ||= connection?.error || t("连接失败");
     if (form?.isOpen()) form.failed(error);
     else toast(t("{name} 没连上：{message}", { name: t(entry.name), message: error }), "error");
+  } else if (!alive()) {
+    toastWithWay(
+      say("{name} 还等你授权", entry.name),
+      isMobileMode() ? "#/mcollectors/connectors" : "#/collectors/connectors",
+    );
   }
   await cxLoad();
 }
@@ -150,7 +159,9 @@ const REFRESHED = { error: "", connection: { name: "" } };
 
 async function cxRetry(id: string): Promise<void> {
   markBusy(id, true);
-  const reply = await attempt("{message}", () => api(`${addressOf(id)}/refresh`, "POST"));
+  const reply = await attemptInWords(say("{name} 没恢复：{message}", described(id).name), () =>
+    api(`${addressOf(id)}/refresh`, "POST"),
+  );
   markBusy(id, false);
   if (reply) {
     const { error, connection } = fit(REFRESHED, reply);
@@ -184,7 +195,9 @@ async function cxDisc(id: string): Promise<void> {
   const asked = farewell!;
   const { name } = described(id);
   drawFarewell(asked, true);
-  const done = await attempt("{message}", () => api(addressOf(id), "DELETE").then(() => true));
+  const done = await attemptInWords(say("{name} 没断开：{message}", name), () =>
+    api(addressOf(id), "DELETE").then(() => true),
+  );
   if (!done) return drawFarewell(asked);
   openRow(undefined);
   toast(say("已断开 {name}", name), "success");

@@ -89,5 +89,9 @@ export const rules: Rule[] = [
   [/^(.+) 没连上：(.+)$/, "Couldn't connect $1: $2"],
   [/^(.+) 已恢复$/, "$1 works again"],
   [/^断开 (.+)？$/, "Disconnect $1?"],
+  [/^(.+) 还等你授权$/, "$1 still waits for your consent"],
   [/^已断开 (.+)$/, "$1 is disconnected"],
+  [/^「(.+)」没换成连接器采集：(.+)$/, "Couldn't change “$1” over to the connection: $2"],
+  [/^(.+) 没恢复：(.+)$/, "Couldn't bring $1 back: $2"],
+  [/^(.+) 没断开：(.+)$/, "Couldn't disconnect $1: $2"],
 ];

@@ -56,14 +56,11 @@ function showFrame(): void {
     html`<div id="cx-mask" class="cx-mask ${isMobileMode() && "m"}"><div class="cx-dlg" aria-labelledby="cx-dlg-title"><div class="cx-dlg-h"></div><div class="cx-dlg-b"></div><div class="cx-dlg-f"></div></div></div>`,
   );
   document.body.append(mask);
-  let page = location.href;
   layer = openLayer({
     element: box(),
-    close(asked) {
-      // Going to another page leaves it open: what it waits for goes on.
-      if (asked === "back" && location.href !== page) page = location.href;
-      else cxClose();
-    },
+    close: cxClose,
+    // What it waits for goes on, wherever the owner is.
+    stays: true,
     keys: (event) => {
       if (event.key === "Enter" && event.target instanceof HTMLInputElement) current?.enter?.();
     },

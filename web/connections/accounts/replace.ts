@@ -1,7 +1,7 @@
 // Where connections and collectors meet: an older collector goes on through a connection, and a connection leads to the
 // collectors that use it.
 
-import { attempt } from "../../core/asking";
+import { attemptInWords } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
@@ -12,7 +12,9 @@ import { connectors, cxLoad } from "./state";
 
 async function cxReplace(connection: string, template: string, old: string): Promise<void> {
   const address = `/api/connectors/${encodeURIComponent(connection)}/replace`;
-  const done = await attempt("{message}", () => api(address, "POST", { template, old }).then(() => true));
+  const done = await attemptInWords(`「${old}」没换成连接器采集：{message}`, () =>
+    api(address, "POST", { template, old }).then(() => true),
+  );
   if (!done) return;
   toast(t("已换成连接器采集"), "success");
   if (connectors._cx?.root.isConnected) await cxLoad();

@@ -1,7 +1,7 @@
 // Binding the Vozud to a contact in the owner's WeChat: they scan a code, confirm on the phone, and sometimes type a
 // number that the phone shows. The daemon does the rest; this follows how far the login has come.
 
-import { attempt, latest } from "../../core/asking";
+import { attemptInWords, latest } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement, theEvent } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -193,7 +193,7 @@ async function wxVerify(button: HTMLButtonElement): Promise<void> {
   const code = numberField()!.value.trim();
   if (!code) return numberField()!.focus();
   button.disabled = true;
-  const sent = await attempt("{message}", () =>
+  const sent = await attemptInWords("数字没送到：{message}", () =>
     api(`${LOGIN_ADDRESS}/verify`, "POST", { code }).then(() => true),
   );
   // The next answer is drawn in any case: a second wrong number looks like the first.
@@ -203,7 +203,9 @@ async function wxVerify(button: HTMLButtonElement): Promise<void> {
 
 async function wxUnbind(button: HTMLButtonElement): Promise<void> {
   if (!(await uiConfirm({ title: t("解绑微信"), okText: t("解绑"), danger: true }))) return;
-  const done = await attempt("{message}", () => api("/api/weixin/unbind", "POST").then(() => true));
+  const done = await attemptInWords("微信没解绑：{message}", () =>
+    api("/api/weixin/unbind", "POST").then(() => true),
+  );
   if (!done) return;
   if (button.isConnected) wxClose();
   wxLoadRow(_wxSide);

@@ -8,26 +8,29 @@ import { messageOf, toast } from "../../core/feedback";
 import { openLogDrawer } from "../../core/inspect/log-drawer";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
-import { html, type Markup } from "../../core/markup";
+import { html } from "../../core/markup";
 import { chatSendErrorIsDefinite } from "../../core/sent";
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { collectorPath, isOpen, redrawCollector, redrawWhenBegun } from "./address";
 import { logChannel } from "./history";
+import { nameKnownOf } from "./names";
 import { COLLECTED, RESET } from "./records";
 
 /** What only lost its connection may have been done all the same; the page tells. */
-const whyNot = (failed: string, failure: unknown): string =>
-  t(chatSendErrorIsDefinite(failure) ? failed : "{message}", { message: messageOf(failure) });
+function whyNot(deed: "采集" | "重置" | "删除", failure: unknown, colon = "："): string {
+  const failed = chatSendErrorIsDefinite(failure) ? `${deed}失败${colon}` : `不知道${deed}成了没有：`;
+  return t(`${failed}{message}`, { message: messageOf(failure) });
+}
 
 /** The daemon answers when the run has ended; meanwhile the page follows it. */
-async function collect(id: string, failed: string, work: () => Promise<unknown>): Promise<void> {
+async function collect(id: string, work: () => Promise<unknown>): Promise<void> {
   const following = redrawWhenBegun(id);
   try {
     await work();
   } catch (failure) {
-    toast(whyNot(failed, failure), "error");
+    toast(whyNot("采集", failure, isMobileMode() ? "：" : ": "), "error");
   }
   await following;
   await redrawCollector(id);
@@ -35,20 +38,20 @@ async function collect(id: string, failed: string, work: () => Promise<unknown>)
 
 function doRefresh(id: string): Promise<void> {
   openLogDrawer(logChannel(id), "本次采集 · 实时监控");
-  return collect(id, "采集失败: {message}", async () => {
+  return collect(id, async () => {
     const { stopped, new_events } = fit(COLLECTED, await api(`${collectorPath(id)}/refresh`, "POST"));
     toast(t(stopped ? "⏹ 采集已停止" : `采集完成 · ${new_events} 条新变化`));
   });
 }
 
 const mColRefresh = (id: string): Promise<void> =>
-  collect(id, "采集失败：{message}", () => api(`${collectorPath(id)}/refresh`, "POST", {}));
+  collect(id, () => api(`${collectorPath(id)}/refresh`, "POST", {}));
 
 async function armCollector(id: string, armed: boolean): Promise<void> {
   const phone = isMobileMode();
   try {
     await api(`${collectorPath(id)}/${armed ? "arm" : "disarm"}`, "POST");
-    if (!phone) toast(t(armed ? "✓ 采集器 {id} 已激活" : "⏸ 采集器 {id} 已禁用", { id }));
+    if (!phone) toast(t(armed ? "✓ 采集器 {id} 已激活" : "⏸ 采集器 {id} 已禁用", { id: nameKnownOf(id) }));
   } catch (failure) {
     const message = messageOf(failure);
     if (phone) toast(t("操作失败：{message}", { message }), "error");
@@ -61,7 +64,7 @@ async function armCollector(id: string, armed: boolean): Promise<void> {
 async function attemptWith(
   button: HTMLElement,
   underWay: string,
-  failed: string,
+  deed: "重置" | "删除",
   work: () => Promise<unknown>,
 ): Promise<boolean> {
   const label = [...button.childNodes];
@@ -71,7 +74,7 @@ async function attemptWith(
     await work();
     return true;
   } catch (failure) {
-    toast(whyNot(failed, failure), "error");
+    toast(whyNot(deed, failure), "error");
   }
   (button as HTMLButtonElement).disabled = false;
   button.replaceChildren(...label);
@@ -84,7 +87,7 @@ const READ_MS = { reset: 450, deleted: 300 };
 async function resetCollectorLake(id: string, armed: boolean, button: HTMLElement): Promise<void> {
   if (!(await sureToReset(id, armed))) return;
   const underWay = armed ? "重置后重新采集中…" : "正在重置…";
-  const done = await attemptWith(button, underWay, "重置失败：{message}", async () => {
+  const done = await attemptWith(button, underWay, "重置", async () => {
     const { refresh_error, refresh_started, new_events } = fit(
       RESET,
       await api(`${collectorPath(id)}/reset`, "POST", {}),
@@ -116,7 +119,7 @@ function sureToReset(id: string, armed: boolean): Promise<boolean> {
     <p>采集历史、采集器配置、应用、运行记录和 Wiki 都会保留。</p>
     <p><b>${armed ? "当前采集器已激活，重置后会立即重新采集。" : "当前采集器未激活，重置后需先激活才会采集。"}</b></p>`;
   return uiConfirm({
-    title: t("重置「{id}」采集器？", { id }),
+    title: t("重置「{id}」采集器？", { id: nameKnownOf(id) }),
     body,
     okText: armed ? "确认重置并重新采集" : "确认重置",
     danger: true,
@@ -124,10 +127,10 @@ function sureToReset(id: string, armed: boolean): Promise<boolean> {
 }
 
 async function deleteCollectorCfg(id: string, button: HTMLElement): Promise<void> {
-  const choice = await (isMobileMode() ? choiceOnPhone(id) : choiceOnDesktop(id));
+  const choice = await whatToDelete(id);
   if (!choice) return;
   const purges = choice === "purge";
-  const done = await attemptWith(button, "正在删除…", "删除失败：{message}", () =>
+  const done = await attemptWith(button, "正在删除…", "删除", () =>
     api(`${collectorPath(id)}${purges ? "?purge=1" : ""}`, "DELETE"),
   );
   if (!done) return;
@@ -141,26 +144,17 @@ async function deleteCollectorCfg(id: string, button: HTMLElement): Promise<void
 /** What goes: the configuration alone, or the data with it; nothing when the owner thinks better of it. */
 type Deletes = "configuration" | "purge" | undefined;
 
-async function choiceOnDesktop(id: string): Promise<Deletes> {
+/** In one question, so that whoever calls it off has called off all of it. */
+async function whatToDelete(id: string): Promise<Deletes> {
+  const title = t("删除「{id}」采集器？", { id: nameKnownOf(id) });
   const body = html`<p>采集器配置会先备份到 backups/collectors/ 再删掉，定时采集随即停止。</p>
     <label class="collector-purge"><input type="checkbox" id="collector-purge">连已采到的数据（Lake 事件、采集进度、订阅游标）一起清掉</label>
     <p>不勾的话数据留着，同名采集器再建能接着用。</p>`;
-  const answer = uiConfirm({
-    title: t("删除「{id}」采集器？", { id }),
-    body,
-    okText: "确认删除",
-    danger: true,
-  });
+  const answers = { okText: "确认删除", danger: true };
+  const answer = isMobileMode() ? mConfirm(title, body, answers) : uiConfirm({ title, body, ...answers });
   const tick = document.getElementById("collector-purge") as HTMLInputElement;
   if (await answer) return tick.checked ? "purge" : "configuration";
   return undefined;
-}
-
-async function choiceOnPhone(id: string): Promise<Deletes> {
-  const question: Markup = html`<p>${t("删掉「{id}」的配置（会先备份），定时采集停止。", { id })}</p><p>已采到的数据要一起清掉吗？<br><small>不清的话数据留着，同名采集器再建能接着用。</small></p>`;
-  if (await mConfirm("删除采集器", question, { okText: "连数据一起删", danger: true })) return "purge";
-  const only = await mConfirm("只删配置", "数据留着，只删掉采集器配置？", { okText: "删除", danger: true });
-  return only ? "configuration" : undefined;
 }
 
 export const on = expose({ doRefresh, mColRefresh, armCollector, resetCollectorLake, deleteCollectorCfg });

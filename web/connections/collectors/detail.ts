@@ -23,11 +23,15 @@ import { cov, covLoadState } from "./coverage";
 import { drawCoverage } from "./coverage-bar";
 import { drawHistory, logChannel } from "./history";
 import { modeOf } from "./modes";
+import { learnNames, nameKnownOf } from "./names";
 import { collectorNotOnServer, collectorPlaceControl, collectorPlaceLabel } from "./placement";
 import { COLLECTOR_DETAIL, type CollectorDetail, type Subscribers } from "./records";
 
-export const readCollector = async (id: string): Promise<CollectorDetail> =>
-  fit(COLLECTOR_DETAIL, await api(collectorPath(id)));
+export async function readCollector(id: string): Promise<CollectorDetail> {
+  const detail = fit(COLLECTOR_DETAIL, await api(collectorPath(id)));
+  learnNames([{ id, display_name: detail.config.display_name }]);
+  return detail;
+}
 
 const byId = (id: string) => document.getElementById(id);
 
@@ -42,7 +46,7 @@ const shown = { since: 0, runs: 0 };
 export async function viewCollector(id: string): Promise<void> {
   const alive = viewGuard();
   const ask = latest();
-  const body = openPage({ ...FRAME, title: id });
+  const body = openPage({ ...FRAME, title: nameKnownOf(id) });
   let readAt = 0;
   const refresh = async (): Promise<void> => {
     const isLatest = ask();

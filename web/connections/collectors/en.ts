@@ -131,12 +131,6 @@ export const en: Record<string, string> = {
   "不勾的话数据留着，同名采集器再建能接着用。":
     "Otherwise the data stays, for a collector of the same name to go on with.",
   确认删除: "Delete",
-  "已采到的数据要一起清掉吗？": "Clear what it has collected as well?",
-  "不清的话数据留着，同名采集器再建能接着用。":
-    "Otherwise the data stays, for a collector of the same name to go on with.",
-  连数据一起删: "Delete with data",
-  只删配置: "Only the configuration",
-  "数据留着，只删掉采集器配置？": "Keep the data and delete only the configuration?",
   采集器与数据已删除: "The collector and its data are deleted",
   "采集器已删除（数据留着）": "The collector is deleted (its data stays)",
 
@@ -228,4 +222,7 @@ export const rules: Rule[] = [
   [/^已知最早数据 (.+)$/, "Oldest known data: $1"],
   [/^补 (\d+) 段$/, "$1 to fill in"],
   [/^（已覆盖 (\d+)%）$/, " ($1% covered)"],
+  [/^不知道采集成了没有：(.+)$/, "It isn't known whether that was collected: $1"],
+  [/^不知道重置成了没有：(.+)$/, "It isn't known whether it was reset: $1"],
+  [/^不知道删除成了没有：(.+)$/, "It isn't known whether it was deleted: $1"],
 ];

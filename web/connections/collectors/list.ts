@@ -21,13 +21,17 @@ import { cxMount } from "../accounts/tab";
 import { _askAgentInChat } from "../ask-vozud";
 import { collectorAddress } from "./address";
 import { modeOf } from "./modes";
+import { learnNames } from "./names";
 import { nodeTagFor } from "./placement";
 import { COLLECTORS, type CollectorItem } from "./records";
 
 const CONNECTORS = "connectors";
 
-const readCollectors = async (): Promise<CollectorItem[]> =>
-  fit(COLLECTORS, await api("/api/overview")).collectors;
+async function readCollectors(): Promise<CollectorItem[]> {
+  const { collectors } = fit(COLLECTORS, await api("/api/overview"));
+  learnNames(collectors);
+  return collectors;
+}
 
 /** `#/collectors`, and `#/collectors/connectors` with the other tab. Each says by itself what the other tab holds. */
 export async function viewCollectors(tab = ""): Promise<void> {

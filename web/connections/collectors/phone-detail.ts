@@ -11,13 +11,14 @@ import { listRow, rowList } from "../../core/pieces";
 import { show } from "../../core/show";
 import { on as actions } from "./actions";
 import { againHTML, eventsText, readCollector } from "./detail";
+import { nameKnownOf } from "./names";
 import { collectorNotOnServer, collectorPlaceControl } from "./placement";
 import type { CollectorDetail, RefreshEntry } from "./records";
 
 const AGAIN_MS = 5000;
 
 export async function mCollectorDetail(id: string): Promise<void> {
-  const body = openPage({ title: id, own: true, back: "#/" });
+  const body = openPage({ title: nameKnownOf(id), own: true, back: "#/" });
   await show(
     body,
     () => readCollector(id),
@@ -25,7 +26,10 @@ export async function mCollectorDetail(id: string): Promise<void> {
     {
       everyMs: AGAIN_MS,
       // Parts that are as they were keep their elements, so nobody loses a button that they are about to press.
-      fill: (detail) => drawRows(document.getElementById("collector-parts")!, partsOf(id, detail), keepFocus),
+      fill(detail) {
+        document.querySelector(".m-title > span")!.textContent = nameKnownOf(id);
+        drawRows(document.getElementById("collector-parts")!, partsOf(id, detail), keepFocus);
+      },
     },
   );
 }

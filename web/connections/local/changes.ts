@@ -1,7 +1,7 @@
 // What the owner's choice changes: the conversations that are collected from now on, and those that no longer are. Then
 // the daemon is told, first who goes and then who comes.
 
-import { attempt } from "../../core/asking";
+import { attemptInWords } from "../../core/asking";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -111,7 +111,7 @@ export async function wxiStartImport(close: () => void): Promise<void> {
   const isOpen = () => picker._wxi === state;
   const { added, removed } = state.all!.changes();
   if (removed.length > 0) {
-    const gone = await attempt("{message}", () =>
+    const gone = await attemptInWords("停采失败：{message}", () =>
       api("/api/connectors/wechat/remove", "POST", apart(removed)),
     );
     if (!gone) return;
@@ -130,7 +130,9 @@ export async function wxiStartImport(close: () => void): Promise<void> {
     .map(({ key }) => [key, wxiSinceOf(state, key).date] as const)
     .filter(([, date]) => date);
   const since = dates.length > 0 && { since: Object.fromEntries(dates) };
-  const job = await attempt("{message}", () => begin({ ...apart(added), names, ...since }));
+  const job = await attemptInWords("采集没登记上：{message}", () =>
+    begin({ ...apart(added), names, ...since }),
+  );
   if (!job) return;
   // Whoever has closed the picker meanwhile does something else by now.
   if (!isOpen()) return wxiImpBackground();

@@ -101,4 +101,7 @@ export const rules: Rule[] = [
   [/^已采集 · 共 (\d+) 条$/, "Collected · $1 messages"],
   [/^正在读 · 已 (\d+) 条$/, "Reading · $1 so far"],
   [/^已读到 (\d+) 条$/, "$1 read"],
+  [/^停采失败：(.+)$/, "Couldn't stop collecting them: $1"],
+  [/^采集没登记上：(.+)$/, "Couldn't begin to collect them: $1"],
+  [/^重试没登记上：(.+)$/, "Couldn't begin another try: $1"],
 ];

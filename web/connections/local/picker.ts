@@ -1,7 +1,6 @@
 // The window in which the owner chooses which conversations of the WeChat on this computer their Vozud may read: whom
 // there is on the left, what changes on the right. It has no address of its own and stays until it is closed.
 
-import { moveInMenu } from "../../chat/message/menu";
 import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -14,6 +13,7 @@ import { statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
+import { moveInMenu } from "../../core/surfaces/menu";
 import { keepsChoices } from "../../core/unsaved";
 import { changesHTML, drawChanges, moreBtn, takeBack, wxiStartImport } from "./changes";
 import { type Changes, type Conversation, Conversations, wxiSortLoad } from "./conversations";

@@ -1,7 +1,7 @@
 // How far an import of conversations has come. The daemon does it in the background, whether somebody looks or not, so
 // this window can be left at any time and opened again from the WeChat card.
 
-import { attempt } from "../../core/asking";
+import { attemptInWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -137,7 +137,11 @@ async function wxiImpDone(): Promise<void> {
 /** One conversation, or all that have failed. */
 async function wxiImpRetry(key?: string): Promise<void> {
   const keys = key === undefined ? [] : [key];
-  take(await attempt("{message}", () => api("/api/connectors/wechat/import/retry", "POST", { keys })));
+  take(
+    await attemptInWords("重试没登记上：{message}", () =>
+      api("/api/connectors/wechat/import/retry", "POST", { keys }),
+    ),
+  );
 }
 
 const on = expose({ wxiImpOpen, wxiImpHide, wxiImpBackground, wxiImpDone, wxiImpRetry });

@@ -8,9 +8,10 @@ import { whenIdle } from "../idle";
 import { applyLanguage, LANG } from "../labels";
 import { organizationPopoutID } from "../layout";
 import { every } from "../page";
+import { refreshMBell } from "../phone-frame";
 import { loadSchema } from "../schema";
 import { startPhone } from "./phone-router";
-import { drawRail, qzExtLinkClick, type RailEntries, refreshPendingBadge, refreshVersion } from "./rail";
+import { drawRail, qzExtLinkClick, type RailEntries, refreshVersion } from "./rail";
 import { render, useRoutes } from "./router";
 
 const BADGES_MS = 15_000;
@@ -29,14 +30,14 @@ export function boot(routes: readonly Route[], rail: RailEntries): void {
   // The phone's router listens after the desktop's, which cleans up first.
   startPhone(routes);
   whenIdle(loadTheRest);
-  every(BADGES_MS, () => Promise.all([byName.refreshChatBadge?.(), refreshPendingBadge()]));
+  every(BADGES_MS, () => Promise.all([byName.refreshChatBadge?.(), refreshMBell()]));
   every(HEARTBEAT_MS, () => byName.acctPollStatus?.());
-  byName.acctPollStatus?.();
   loadFoldersWhenIdle();
 }
 
 /** What no first screen needs. */
 function loadTheRest(): void {
+  byName.acctPollStatus?.();
   byName.abBoot?.();
   loadSchema();
   byName.refreshA2ABadge?.();

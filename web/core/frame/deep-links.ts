@@ -4,12 +4,10 @@
 import { addressQuery, currentAddress } from "../address";
 import { bringToMiddle } from "../bring-to-middle";
 import { api } from "../daemon";
-import { isMobileMode } from "../layout";
 import { element, html, type Markup } from "../markup";
 import { $view, onPageEnd, pageAfter, pageEvery, reread } from "../page";
 import { refreshMBell } from "../phone-frame";
 import { panel } from "../state";
-import { refreshPendingBadge } from "./rail";
 
 /** On these pages a notice has something to show; on any other its own text is shown instead. */
 const KNOW_NOTICES =
@@ -62,7 +60,7 @@ export async function markNoticeRead(which: { id: string } | { target: string })
   if (!marked) return;
   // The owner may be back in the list already.
   if (currentAddress() === NOTICES) reread();
-  await (isMobileMode() ? refreshMBell() : refreshPendingBadge());
+  await refreshMBell();
 }
 
 /** The message may come with the page, with a later read, or not at all. */

@@ -7,7 +7,6 @@ import { api } from "../daemon";
 import { host } from "../host";
 import { icon } from "../icons";
 import { draw, html, type Markup } from "../markup";
-import { showCount } from "../phone-frame";
 import { fit } from "../shape";
 import { panel } from "../state";
 import { on as more, pcMoreWire } from "./more-popover";
@@ -79,13 +78,6 @@ export function lightRail(route: string | undefined): void {
   }
   const inMore = document.querySelector("#pcrail-more-pop .active") !== null;
   document.getElementById("pcrail-more-btn")?.classList.toggle("active", inMore);
-}
-
-/** The number on the message bell. */
-export async function refreshPendingBadge(): Promise<void> {
-  const reply = await api("/api/inbox").catch(() => null);
-  const { unread_notice } = fit({ unread_notice: 0 }, reply);
-  if (reply) showCount("pending-badge", unread_notice, String(unread_notice));
 }
 
 const RING_EVERY_MS = 60_000;

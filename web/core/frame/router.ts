@@ -8,10 +8,11 @@ import { whenIdle } from "../idle";
 import { organizationPopoutID, PHONE_QUERY } from "../layout";
 import { leaveOff } from "../left-off";
 import { viewRouteBegin } from "../page";
+import { refreshMBell } from "../phone-frame";
 import { leaveDrawer } from "../surfaces/drawer";
 import { notificationRouteBegin, notificationRouteNormalize } from "./deep-links";
 import { refreshDefaultPwdMark } from "./password-mark";
-import { lightRail, refreshBvConnectBanner, refreshPendingBadge, refreshRailDistill } from "./rail";
+import { lightRail, refreshBvConnectBanner, refreshRailDistill } from "./rail";
 
 let _routes: readonly Route[] = [];
 
@@ -53,7 +54,7 @@ const LONG_ENOUGH_MS = 10_000;
  */
 const refreshRail = once(() => {
   const all = [
-    refreshPendingBadge(),
+    refreshMBell(),
     byName.refreshChatBadge?.(),
     refreshRailDistill(),
     refreshDefaultPwdMark(),

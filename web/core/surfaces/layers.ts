@@ -25,6 +25,8 @@ interface LayerOptions {
   readonly modal?: boolean;
   /** Whether the back button closes it, as it does whatever covers the page: such a layer has a history entry. */
   readonly history?: boolean;
+  /** Another page may open below it: it stays, and so do its words. */
+  readonly stays?: boolean;
   /** Names that entry in its state. */
   readonly mark?: string;
   /** Gets the other keys while this layer is the top one, wherever the focus is. */
@@ -168,7 +170,7 @@ addEventListener("popstate", () => {
   const elsewhere = location.href !== pageBelow;
   if (elsewhere) {
     // Another page was opened: its entry lies on top of theirs.
-    for (const layer of withEntry().reverse()) layer.close("back");
+    for (const layer of withEntry().reverse()) if (!layer.stays) layer.close("back");
     if (stepping) {
       wentOn = location.href;
       return;

@@ -14,7 +14,7 @@ import { mdActivity } from "../../core/markdown";
 import { draw, drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
 import { section } from "../../core/pages";
-import { agentRunnerLabel, runnerLabel } from "../../core/runners";
+import { runnerLabel } from "../../core/runners";
 import { fit } from "../../core/shape";
 import { showFailure } from "../../core/show";
 import { viewNotificationDetail } from "../../inbox/targets";
@@ -156,7 +156,7 @@ function repliesHTML(all: FeedbackReport): Markup {
 function factsHTML({ report, status }: FeedbackReport): Markup[] {
   const { id, category, severity, env } = report;
   const phone = isMobileMode();
-  const runner = env.runner && (phone ? runnerLabel : agentRunnerLabel)(env.runner);
+  const runner = env.runner && runnerLabel(env.runner);
   const version = env.version && `v${env.version}`;
   const places = [version, env.os, env.arch, runner, !phone && env.commit.slice(0, 8)].filter(Boolean);
   const where = places.map((place) => html`<code data-no-i18n>${place}</code>`);

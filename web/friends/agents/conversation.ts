@@ -89,6 +89,7 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
       return fit(AGENT_CONVERSATION, await api(`${pathOf(nameOf(key))}/messages?${query}`));
     },
     taken: phone ? drawTitle : undefined,
+    said: ({ messages }) => messages.filter(({ role }) => role === "owner").map(({ body }) => body),
     head: phone ? undefined : desktopHead,
     rows(d, key) {
       const name = nameOf(key);

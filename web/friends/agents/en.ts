@@ -67,4 +67,5 @@ export const rules: Rule[] = [
     "You haven't given $1 any work yet: it works in its own directory and reports to you here",
   ],
   [/^还没吩咐过 ([^—]+)$/, "You haven't given $1 any work yet"],
+  [/^没删除 Agent「(.+)」：(.+)$/, "The agent “$1” wasn't deleted: $2"],
 ];

@@ -8,7 +8,7 @@ import { a2aOpenConv } from "../../chat/pages/desktop";
 import { AGENTS, type NamedAgent } from "../../chat/records";
 import { sessNew } from "../../chat/sidebar/session-window";
 import { chat, VOZUD } from "../../chat/state";
-import { attempt, attemptOn } from "../../core/asking";
+import { attemptInWords, attemptOn } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
@@ -189,7 +189,7 @@ async function myAgentDelete(name: string): Promise<void> {
   const form = hintLine();
   const isHere = viewGuard();
   if (!(await confirmDelete(name, DESKTOP))) return;
-  const done = await attempt("{message}", async () => {
+  const done = await attemptInWords(`没删除 Agent「${name}」：{message}`, async () => {
     await api(pathOf(name), "DELETE");
     return true;
   });

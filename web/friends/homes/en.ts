@@ -58,4 +58,8 @@ export const rules: Rule[] = [
   ],
   [/^上传失败: (.+)$/, "Couldn't upload it: $1"],
   [/^恢复失败: (.+)$/, "Couldn't bring it back: $1"],
+  [/^关注的动态没读到：(.+)$/, "Couldn't read the posts of those you follow: $1"],
+  [/^TA 的主页没读到：(.+)$/, "Couldn't read their homepage: $1"],
+  [/^没关注「(.+)」：(.+)$/, "Couldn't follow “$1”: $2"],
+  [/^没取消关注「(.+)」：(.+)$/, "Couldn't unfollow “$1”: $2"],
 ];

@@ -5,7 +5,7 @@ import { chatDraftKey, chatDraftSending, chatDraftSent, chatRestoreDraft } from 
 import { face } from "../../chat/people/avatars";
 import { FRIENDS } from "../../chat/records";
 import { isWebAddress } from "../../core/address";
-import { attempt } from "../../core/asking";
+import { attempt, attemptInWords } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
@@ -59,7 +59,7 @@ export const mPeerHome = openPeerHome;
 
 /** Their computer may be on again. */
 async function phAgain(fingerprint: string, button: HTMLElement): Promise<void> {
-  const home = await attempt("{message}", () => readHome(fingerprint));
+  const home = await attemptInWords("TA 的主页没读到：{message}", () => readHome(fingerprint));
   if (!home || !button.isConnected) return;
   _phData = home;
   draw(button.closest(".page-body")!, homeHTML(home, fingerprint));
@@ -137,8 +137,10 @@ async function phFollow(fingerprint: string, follow: boolean, button: HTMLButton
   const followers = document.getElementById("ph-followers")!;
   button.disabled = true;
   button.textContent = t(follow ? "关注中…" : "取消中…");
-  const reply = await attempt("{message}", () =>
-    api(`${pathOf(fingerprint)}/follow`, "POST", { on: follow }),
+  const name = nameOf(_phData, fingerprint);
+  const reply = await attemptInWords(
+    follow ? `没关注「${name}」：{message}` : `没取消关注「${name}」：{message}`,
+    () => api(`${pathOf(fingerprint)}/follow`, "POST", { on: follow }),
   );
   // The page may be gone by now; its own elements then change unseen.
   const next = replace(button, followHTML(fingerprint, reply === undefined ? !follow : follow));

@@ -113,4 +113,6 @@ export const en: Record<string, string> = {
   加入群: "Join a group",
 };
 
-export const rules: Rule[] = [];
+export const rules: Rule[] = [
+  [/^「(.+)」的好友设置没存上：(.+)$/, "The settings for “$1” weren't saved: $2"],
+];

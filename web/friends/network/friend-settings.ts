@@ -7,7 +7,7 @@ import { personNameJs } from "../../chat/people/contact-actions";
 import { peerStatusLine, peerStatusOf } from "../../chat/people/peer-status";
 import { FRIEND, FRIENDS, type Friend } from "../../chat/records";
 import { chat } from "../../chat/state";
-import { attempt, attemptOn } from "../../core/asking";
+import { attemptInWords, attemptOn } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -53,10 +53,12 @@ function save(form: HTMLElement): Promise<unknown> {
   return api("/api/a2a/friends/set", "POST", friend);
 }
 
+const nameOf = (fingerprint: string): string =>
+  chat._a2aData?.friends.find((one) => one.fingerprint === fingerprint)?.note || fingerprint.slice(0, 8);
+
 /** The desktop's drawer. */
 function a2aFriendSettings(fingerprint: string): Promise<void> {
-  const listed = chat._a2aData?.friends.find((one) => one.fingerprint === fingerprint);
-  const name = listed?.note || fingerprint.slice(0, 8);
+  const name = nameOf(fingerprint);
   const bar = html`<span>备注名 / 专属准则 · 保存即生效</span>${btn("保存", on.a2aFsSave(), "main", undefined, html`id="${SAVE}" disabled`)}`;
   const title = html`${icon("more")} 好友设置 · <span data-no-i18n>${name}</span>`;
   const drawer = openDrawer(title, name, nothing, bar, "settings");
@@ -84,7 +86,9 @@ function desktopForm(friend: Friend): Markup {
 async function a2aFsSave(): Promise<void> {
   const form = formOnScreen();
   const alive = viewGuard();
-  const saved = await attempt("{message}", () => save(form));
+  const saved = await attemptInWords(`「${nameOf(form.dataset.about!)}」的好友设置没存上：{message}`, () =>
+    save(form),
+  );
   if (saved === undefined) return;
   closeSaved(form, closeDrawer);
   if (alive()) await viewFriends();

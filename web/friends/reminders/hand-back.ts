@@ -7,9 +7,9 @@ import { api } from "../../core/daemon";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
-import { element, html, type Markup } from "../../core/markup";
+import { html, type Markup } from "../../core/markup";
+import { openMenu } from "../../core/surfaces/menu";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
-import { openPopover, type Popover } from "../../core/surfaces/popover";
 
 const DM_REVERT_OPTS = [
   ["2h", "2 小时"],
@@ -34,10 +34,7 @@ export function dmRevertHint(cur: string, short = false): string {
   return short ? `你自己回 · ${label}没说话自动交回分身` : `你 ${label}没说话会自动交回分身`;
 }
 
-let menu: Popover | undefined;
-
 function dmRevertOpen(button: HTMLElement): void {
-  if (menu && !menu.signal.aborted) return menu.close();
   const { peer = "", mode = "" } = button.dataset;
   const rows = DM_REVERT_OPTS.map(
     ([value, label]) =>
@@ -49,20 +46,8 @@ function dmRevertOpen(button: HTMLElement): void {
     );
     return;
   }
-  const surface = element(html`<div class="pc-ctxmenu dm-revert-menu">${rows}</div>`);
-  menu = openPopover(surface, undefined, button);
-  const { right, top, bottom } = button.getBoundingClientRect();
-  const height = surface.offsetHeight;
-  const below = bottom + GAP;
-  const above = top - GAP - height;
-  const noRoom = below + height > innerHeight - EDGE && above > EDGE;
-  surface.style.top = `${noRoom ? above : below}px`;
-  surface.style.right = `${Math.max(EDGE, Math.round(innerWidth - right))}px`;
-  surface.querySelector<HTMLElement>("[aria-current]")?.focus();
+  openMenu(button, html`${rows}`, { look: "dm-revert-menu" });
 }
-
-const GAP = 4;
-const EDGE = 8;
 
 /** By friend: quick changes end in the last one. */
 const savers = new Map<string, (revert: string) => Promise<void>>();
@@ -81,7 +66,6 @@ function saverOf(fingerprint: string): (revert: string) => Promise<void> {
 }
 
 function dmRevertPick(fingerprint: string, revert: string): Promise<void> {
-  menu?.close();
   mCloseSheet();
   return saverOf(fingerprint)(revert);
 }

@@ -7,7 +7,7 @@ import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
-import { fmtHM, timeOf } from "../../core/format";
+import { fmtDayHM } from "../../core/format";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
@@ -75,20 +75,12 @@ function showState(isDrafting = false): void {
 
 function dialogHTML(id: string, { peer, name, msgs }: DmRemind["items"][number], title: string): Markup {
   return html`<div class="dmr-reply"><h3>${t("{name} 的原话", { name: name || t("好友") })}</h3>
-    <ul data-no-i18n>${msgs.map(({ at, body }) => html`<li><time>${clockOf(at)}</time><p>${body}</p></li>`)}</ul>
+    <ul data-no-i18n>${msgs.map(({ at, body }) => html`<li><time>${fmtDayHM(at)}</time><p>${body}</p></li>`)}</ul>
     <h3>分身起草的回复 <small>可以直接改，发出去就是你本人说的</small></h3>
     <textarea class="inp" id="dmr-text" rows="5" data-draft-key="${keyOf(id, peer)}" data-no-i18n aria-label="${title}"></textarea>
     <p class="err" id="dmr-err" role="alert"></p>
     <div class="btns"><button type="button" class="link-btn" id="dmr-redraft" onclick="${on.dmRemindRedraft(id, peer)}">重新起草</button>
       ${btn("取消", on.dmRemindClose(), "quiet")}${btn("发送", on.dmRemindSend(id, peer), "main", undefined, html`id="dmr-send"`)}</div></div>`;
-}
-
-/** Day and hour, such as "12-23 09:05". */
-function clockOf(wire: string): string {
-  const time = timeOf(wire);
-  if (!time) return "";
-  const two = (n: number) => String(n).padStart(2, "0");
-  return `${two(time.getMonth() + 1)}-${two(time.getDate())} ${fmtHM(time)}`;
 }
 
 async function dmRemindLoadDraft(id: string, peer: string, fresh: boolean): Promise<void> {

@@ -38,12 +38,3 @@ export function cutOut(video: HTMLVideoElement, crop: Crop, longest: number): HT
   canvas.getContext("2d")!.drawImage(video, left, top, width, height, 0, 0, canvas.width, canvas.height);
   return canvas;
 }
-
-export function dataAddress(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(reader.result as string);
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
-}

@@ -2,6 +2,7 @@
 // was read leads on to its own sheet (codes.ts).
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
+import { dataAddressOf } from "../../core/data-address";
 import { icon } from "../../core/icons";
 import { element, html } from "../../core/markup";
 import { every, type Stop } from "../../core/page";
@@ -18,7 +19,7 @@ import {
   openMainCamera,
 } from "./camera";
 import { leadOn, mScanKind } from "./codes";
-import { type BarcodeDetector, cutOut, dataAddress, mQRDecode, mScanNativeDetector } from "./reading";
+import { type BarcodeDetector, cutOut, mQRDecode, mScanNativeDetector } from "./reading";
 import sheet from "./scanner.css" with { type: "text" };
 import {
   type Crop,
@@ -220,7 +221,7 @@ async function readFile(file: File): Promise<string> {
     (await createImageBitmap(file)
       .then((picture) => detector.detect(picture))
       .catch(() => []));
-  return codes?.[0]?.rawValue || mQRDecode(await dataAddress(file));
+  return codes?.[0]?.rawValue || mQRDecode(await dataAddressOf(file));
 }
 
 /** A code that isn't known leaves the scanner on. */

@@ -4,7 +4,7 @@
 import { refreshConversation } from "../../chat/conversation/view";
 import { a2aRenderList } from "../../chat/list/column";
 import { chat } from "../../chat/state";
-import { attempt, lastWish } from "../../core/asking";
+import { attemptInWords, lastWish } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -18,7 +18,7 @@ import { fit } from "../../core/shape";
 import { hasArrived } from "../../friends/send";
 import { groupMemberName, groupOf } from "../names";
 import { GROUP_REPLY, type GroupView } from "../records";
-import { change, changed, fieldOf, pathOf, sending, showSaved, workOn } from "./changes";
+import { change, changed, fieldOf, pathOf, sending, settings, showSaved, workOn } from "./changes";
 import type { GroupLocal } from "./records";
 import { limitsOf, wakeName } from "./rules";
 import { groupAgentCollect, seatsDrawn, seatsSaved } from "./seats";
@@ -85,7 +85,7 @@ async function groupPinSubmit(gid: string, button: HTMLButtonElement): Promise<v
     }
     return true;
   };
-  if (!(await workOn(button, "置顶中…", "{message}", post))) return;
+  if (!(await workOn(button, "置顶中…", "公告没置顶：{message}", post))) return;
   toast("公告已置顶（全群可见）", "success");
   // The next one may have been begun.
   if (field.value === typed) field.value = "";
@@ -93,18 +93,21 @@ async function groupPinSubmit(gid: string, button: HTMLButtonElement): Promise<v
 }
 
 const groupUnpin = (gid: string, id: string): Promise<void> =>
-  change({ gid, what: "unpin", body: { id }, done: "公告已撤下" });
+  change({ gid, what: "unpin", body: { id }, done: "公告已撤下", failed: "公告没撤下：{message}" });
 
 type Wish = Pick<GroupLocal, "vozud_on" | "mode" | "muted"> & Partial<GroupLocal>;
 
 const savers = new Map<string, (wish: Wish) => Promise<void>>();
 
 function saverOf(gid: string): (wish: Wish) => Promise<void> {
+  const { name } = settings.view!;
   const saver =
     savers.get(gid) ??
     lastWish(async (local: Wish, isLast) => {
       const saved = sending(["grp-l-on", "grp-l-mode", "grp-l-mute"].map(own));
-      const reply = await attempt("{message}", () => api(`${pathOf(gid)}/local`, "POST", local));
+      const reply = await attemptInWords(`群「${name}」的设置没存上：{message}`, () =>
+        api(`${pathOf(gid)}/local`, "POST", local),
+      );
       if (reply === undefined) return;
       if (local.agents) seatsSaved(gid, local);
       if (!isLast()) return;

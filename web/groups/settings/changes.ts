@@ -2,7 +2,7 @@
 // the owner has written and not saved stays.
 
 import { refreshConversation } from "../../chat/conversation/view";
-import { attempt, attemptOn } from "../../core/asking";
+import { attemptInWords, attemptOn } from "../../core/asking";
 import { byName } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
@@ -21,10 +21,11 @@ interface Change {
   readonly what: string;
   readonly body?: object;
   readonly done: string;
+  readonly failed: string;
 }
 
-export async function change({ gid, what, body, done }: Change): Promise<void> {
-  const reply = await attempt("{message}", () => api(`${pathOf(gid)}/${what}`, "POST", body));
+export async function change({ gid, what, body, done, failed }: Change): Promise<void> {
+  const reply = await attemptInWords(failed, () => api(`${pathOf(gid)}/${what}`, "POST", body));
   if (reply !== undefined) toast(done, "success");
   // What was refused may have been handled elsewhere.
   await changed(gid);
@@ -42,9 +43,10 @@ export async function workOn(
   underWay: string,
   failed: string,
   work: () => Promise<unknown>,
+  say = attemptInWords,
 ): Promise<boolean> {
   if (isMobileMode()) return attemptOn(button, underWay, "失败：{message}", work);
-  return (await attempt(failed, work)) !== undefined;
+  return (await say(failed, work)) !== undefined;
 }
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;

@@ -188,4 +188,13 @@ export const rules: Rule[] = [
     /^上限：每小时 (\d+) 条、连续 (\d+) 轮后静默等人插话。$/,
     "At most $1 messages an hour; after $2 rounds it waits for a person.",
   ],
+  [/^群「(.+)」的设置没存上：(.+)$/, "The settings of the group “$1” weren't saved: $2"],
+  [/^群「(.+)」的记录没删除：(.+)$/, "The record of the group “$1” wasn't deleted: $2"],
+  [/^没退出群「(.+)」：(.+)$/, "Couldn't leave the group “$1”: $2"],
+  [/^公告没置顶：(.+)$/, "The notice wasn't posted: $1"],
+  [/^公告没撤下：(.+)$/, "The notice wasn't taken down: $1"],
+  [/^没能批准入群申请：(.+)$/, "The application wasn't approved: $1"],
+  [/^没能拒绝入群申请：(.+)$/, "The application wasn't declined: $1"],
+  [/^成员没移除：(.+)$/, "The member wasn't removed: $1"],
+  [/^没拉进群：(.+)$/, "They weren't added to the group: $1"],
 ];

@@ -3,6 +3,7 @@
 
 import { viewFriends } from "../../chat/pages/desktop";
 import { chat, VOZUD } from "../../chat/state";
+import { attempt } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
@@ -52,11 +53,11 @@ async function groupDissolve(gid: string, button: HTMLButtonElement): Promise<vo
   if (!(await uiConfirm({ title: "解散群", body, okText: "解散群", danger: true }))) return;
   const isHere = viewGuard();
   let removed = 0;
-  const done = await workOn(button, "解散中…", "解散失败：{message}", async () => {
+  const dissolve = async () => {
     ({ removed } = fit({ removed: 0 }, await api(`${pathOf(gid)}/dissolve`, "POST")));
     return true;
-  });
-  if (!done) return;
+  };
+  if (!(await workOn(button, "解散中…", "解散失败：{message}", dissolve, attempt))) return;
   toast(t("群已解散，移出 {n} 位成员", { n: removed }), "success");
   gone(gid, button, isHere);
 }
@@ -84,8 +85,10 @@ async function groupLeave(gid: string, left: string, button: HTMLButtonElement):
   const [title, body, okText, done] = QUESTIONS[left]!;
   if (!(await uiConfirm({ title, body: html`<p>${body}</p>`, okText, danger: true }))) return;
   const isHere = viewGuard();
+  const { name } = settings.view!;
+  const failed = left ? `群「${name}」的记录没删除：{message}` : `没退出群「${name}」：{message}`;
   const leave = () => api(`${pathOf(gid)}/leave`, "POST");
-  if (!(await workOn(button, left ? "删除中…" : "退出中…", "{message}", leave))) return;
+  if (!(await workOn(button, left ? "删除中…" : "退出中…", failed, leave))) return;
   toast(done, "success");
   gone(gid, button, isHere);
 }

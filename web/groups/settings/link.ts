@@ -93,10 +93,22 @@ function applicationRow(gid: string, { fp, name, note, payment }: JoinApplicatio
 }
 
 const groupApproveApp = (gid: string, fp: string): Promise<void> =>
-  change({ gid, what: "applications/approve", body: { fp }, done: words().approved });
+  change({
+    gid,
+    what: "applications/approve",
+    body: { fp },
+    done: words().approved,
+    failed: "没能批准入群申请：{message}",
+  });
 
 const groupRejectApp = (gid: string, fp: string): Promise<void> =>
-  change({ gid, what: "applications/reject", body: { fp }, done: "已拒绝（不通知对方）" });
+  change({
+    gid,
+    what: "applications/reject",
+    body: { fp },
+    done: "已拒绝（不通知对方）",
+    failed: "没能拒绝入群申请：{message}",
+  });
 
 const on = expose({ groupQRToggle, groupCopyURI, groupApproveApp, groupRejectApp });
 declare module "../../core/by-name" {

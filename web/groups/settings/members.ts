@@ -101,11 +101,11 @@ async function groupKick(gid: string, fp: string): Promise<void> {
   });
   const body = html`<p>${who}</p><p>${words().newKey}</p>`;
   if (await uiConfirm({ title: "移除成员", body, okText: "移除", danger: true }))
-    await change({ gid, what: "kick", body: { fp }, done: "已移除并换钥" });
+    await change({ gid, what: "kick", body: { fp }, done: "已移除并换钥", failed: "成员没移除：{message}" });
 }
 
 const groupInvite = (gid: string, fp: string): Promise<void> =>
-  change({ gid, what: "invite", body: { fp }, done: words().invited });
+  change({ gid, what: "invite", body: { fp }, done: words().invited, failed: "没拉进群：{message}" });
 
 const on = expose({
   groupMembersSearch: () => everybody.search(),

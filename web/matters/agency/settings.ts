@@ -1,12 +1,13 @@
 // How much the Vozud may do alone: in three ways, by kinds of action, and with the owner's exceptions. The daemon keeps it
 // for the Vozud, whichever device the owner holds.
 
-import { attempt, lastWish } from "../../core/asking";
+import { attemptInWords, lastWish } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
+import { fmtDay } from "../../core/format";
 import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
@@ -187,8 +188,7 @@ function dayOf(at: string): string {
   const written = /^\d{4}-(\d\d-\d\d)/.exec(at);
   if (written) return written[1]!;
   const day = new Date(at);
-  if (Number.isNaN(day.getTime())) return "";
-  return [day.getMonth() + 1, day.getDate()].map((n) => String(n).padStart(2, "0")).join("-");
+  return Number.isNaN(day.getTime()) ? "" : fmtDay(day).slice(-5);
 }
 
 function formHTML(items: readonly Item[], side: Side): Markup {
@@ -211,7 +211,7 @@ function abSetToggle(side: Side): void {
 }
 
 const saveMode = lastWish(async ({ mode, side }: { mode: string; side: Side }, isLast) => {
-  const done = await attempt("{message}", () => api("/api/agency", "POST", { mode }));
+  const done = await attemptInWords("办事方式没改成：{message}", () => api("/api/agency", "POST", { mode }));
   if (done !== undefined && _abSet.d) _abSet.d = { ..._abSet.d, mode };
   if (isLast()) _abSet.mode = undefined;
   paint(side);
@@ -226,9 +226,12 @@ function abSetMode(mode: string, side: Side): Promise<void> | undefined {
   return saveMode({ mode, side });
 }
 
-const itemSaver = (id: string) =>
+const itemSaver = ({ id, short, label }: Item) =>
   lastWish(async ({ decide, side }: { decide: string; side: Side }, isLast) => {
-    const reply = await attempt("{message}", () => api("/api/agency/item", "POST", { id, decide }));
+    const name = short || label;
+    const reply = await attemptInWords(`「${name}」没改成：{message}`, () =>
+      api("/api/agency/item", "POST", { id, decide }),
+    );
     const { d } = _abSet;
     if (reply !== undefined && d) {
       // The daemon may settle on another one.
@@ -246,7 +249,7 @@ function abSetItem(id: string, decide: string, side: Side): Promise<void> | unde
   if (!item || item.value === decide) return;
   _abSet.wished.set(id, decide);
   paint(side);
-  const save = itemSavers.get(id) ?? itemSaver(id);
+  const save = itemSavers.get(id) ?? itemSaver(item);
   itemSavers.set(id, save);
   return save({ decide, side });
 }
@@ -263,7 +266,9 @@ async function abSetAddGo(side: Side): Promise<void> {
   if (!text) return field.focus();
   const chosen = (id: string) => (document.getElementById(`${id}-${side}`) as HTMLSelectElement).value;
   const exception = { text, on: chosen("ab-on"), decide: chosen("ab-decide") || "auto" };
-  const done = await attempt("{message}", () => api("/api/agency/exception", "POST", exception));
+  const done = await attemptInWords(`例外「${text}」没加上：{message}`, () =>
+    api("/api/agency/exception", "POST", exception),
+  );
   if (done === undefined) return;
   // The owner may have written on meanwhile.
   _abSet.add[side] = field.isConnected && field.value.trim() !== text;
@@ -280,7 +285,7 @@ function unfold(item: string, side: Side): void {
 
 async function abExRemove(ref: string): Promise<void> {
   const path = `/api/agency/exception/${encodeURIComponent(ref)}/remove`;
-  const done = await attempt("{message}", () => api(path, "POST", {}));
+  const done = await attemptInWords("例外没去掉：{message}", () => api(path, "POST", {}));
   if (done !== undefined) await reload(isMobileMode() ? "m" : "pc");
 }
 

@@ -6,6 +6,7 @@ import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
+import { fmtDayHM } from "../../core/format";
 import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
 import { viewGuard } from "../../core/page";
@@ -16,7 +17,7 @@ import { addSheet } from "../../core/sheets";
 import { show } from "../../core/show";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { on as traces } from "../birth";
-import { marked, mdApiErr, mdDutySince, mdT, outcomeWord, sinceField } from "../observation/duties";
+import { marked, mdApiErr, mdDutySince, outcomeWord, sinceField } from "../observation/duties";
 import { loadEffectiveness } from "../observation/effectiveness";
 import {
   ASKS_DAY,
@@ -101,7 +102,7 @@ function pageHTML(d: DebugSnapshot): Markup {
     d.runner === "mock" &&
     html`<p class="md-alert">模拟数据：当前 runner 是 Mock，下面的事项、问题、成果都是模拟生成的，不是真实运行成果。</p>`;
   const purge = rowList(listRow({ name: "清理调试数据", icon: "gear", act: "#/internal-debug/purge" }));
-  return html`<p class="md-soft">只读 · 更新于 ${mdT(d.now)}</p>${fake}${purge}<div id="md-asks"></div>${card("OAE", html`<div id="md-oae"></div>`)}${overviewCard(d)}${guardCard(d)}${jevCard(d)}${listsHTML(d)}`;
+  return html`<p class="md-soft">只读 · 更新于 ${fmtDayHM(d.now)}</p>${fake}${purge}<div id="md-asks"></div>${card("OAE", html`<div id="md-oae"></div>`)}${overviewCard(d)}${guardCard(d)}${jevCard(d)}${listsHTML(d)}`;
 }
 
 function asksCard(asks: AsksDay): Markup {
@@ -125,7 +126,7 @@ function asksCard(asks: AsksDay): Markup {
   const items = asks.items.map((one) =>
     mdItem(
       one.category_label || one.category,
-      joined(mdT(one.at), one.matter_title || one.matter_id),
+      joined(fmtDayHM(one.at), one.matter_title || one.matter_id),
       mdKV([
         ["问题 / 拍板项", one.title],
         ["原因", one.reason],
@@ -138,7 +139,7 @@ function asksCard(asks: AsksDay): Markup {
       ],
     ),
   );
-  const asked = asks.consult_items.map((one) => mdItem(one.title, mdT(one.at)));
+  const asked = asks.consult_items.map((one) => mdItem(one.title, fmtDayHM(one.at)));
   return card(
     "今日打扰主人",
     html`${rows}${mdSection("分类", asks.categories.length, categories, true)}${mdSection("明细", items.length, items)}${mdSection("主人主动咨询", asked.length, asked)}`,
@@ -181,12 +182,13 @@ function overviewCard(d: DebugSnapshot): Markup {
 function guardCard({ guard }: DebugSnapshot): Markup {
   const { block, plan, running_usage, caps, gate, overshoots } = guard;
   const since =
-    block && `${block.cause} · ${mdT(block.since)}${block.confirmed ? "" : t("（按旧记录恢复，待确认）")}`;
+    block &&
+    `${block.cause} · ${fmtDayHM(block.since)}${block.confirmed ? "" : t("（按旧记录恢复，待确认）")}`;
   return card(
     "后台阻塞与用量保护",
     mdKV([
       ["阻塞", since ?? t("无")],
-      ["下一次确认", block && mdT(block.next_trial)],
+      ["下一次确认", block && fmtDayHM(block.next_trial)],
       ["错误原文摘要", block?.raw],
       [
         "预留口径",
@@ -225,7 +227,7 @@ function jevCard({ jev }: DebugSnapshot): Markup | false {
   const { proxy, today, thresholds, retries, recent_calls } = jev;
   const state = jev.state || proxy.server || "unknown";
   const word = t(JEV_STATES[state] ?? state);
-  const at = (text: string, time: string) => !!text && `${text}（${mdT(time)}）`;
+  const at = (text: string, time: string) => !!text && `${text}（${fmtDayHM(time)}）`;
   const { relate_deliver_at, verify_pass_at, verify_reject_at, verify_rule } = thresholds;
   const tried = newestFirst(retries).map((one) =>
     mdItem(
@@ -233,10 +235,10 @@ function jevCard({ jev }: DebugSnapshot): Markup | false {
       one.reason || one.outcome,
       mdKV([
         ["已调用次数", one.attempts],
-        ["下次重试", mdT(one.next_at)],
+        ["下次重试", fmtDayHM(one.next_at)],
         ["结论", one.outcome],
-        ["登记", mdT(one.created_at)],
-        ["更新", mdT(one.updated_at)],
+        ["登记", fmtDayHM(one.created_at)],
+        ["更新", fmtDayHM(one.updated_at)],
       ]),
       one.status === "pending" ? mdTag("待重试", "warn") : mdTag(one.status === "done" ? "已了结" : "已转交"),
     ),
@@ -244,7 +246,7 @@ function jevCard({ jev }: DebugSnapshot): Markup | false {
   const calls = newestFirst(recent_calls).map((one) =>
     mdItem(
       joined(one.point, one.ref),
-      joined(mdT(one.at), mdDur(one.elapsed_ms), one.error),
+      joined(fmtDayHM(one.at), mdDur(one.elapsed_ms), one.error),
       undefined,
       one.ok ? mdTag("成功", "ok") : mdTag(one.kind || "失败", "warn"),
     ),
@@ -254,7 +256,7 @@ function jevCard({ jev }: DebugSnapshot): Markup | false {
     "JEV 判断",
     html`${mdKV([
       ["不可用原因", !jev.usable && jev.unusable_why],
-      ["状态", proxy.checked_at ? `${word}（${mdT(proxy.checked_at)}）` : word],
+      ["状态", proxy.checked_at ? `${word}（${fmtDayHM(proxy.checked_at)}）` : word],
       ["状态说明", jev.state_zh],
       ["服务端代理", proxy.proxy],
       ["本机身份指纹", jev.fingerprint],
@@ -266,7 +268,7 @@ function jevCard({ jev }: DebugSnapshot): Markup | false {
         input_tokens + output_tokens > 0 && t(`入 ${mdNum(input_tokens)} · 出 ${mdNum(output_tokens)}`),
       ],
       ["待重试", retries.filter(({ status }) => status === "pending").length],
-      ["最近成功", mdT(jev.last_ok_at)],
+      ["最近成功", fmtDayHM(jev.last_ok_at)],
       ["最近错误", at(jev.last_error, jev.last_error_at)],
       ["最近跳过", at(jev.last_skip, jev.last_skip_at)],
       [
@@ -293,7 +295,7 @@ function listsHTML(d: DebugSnapshot): Markup {
         ["答复", one.answer],
         ["作答方式", one.answer_how],
         ["选项", one.options.join(" / ")],
-        ["过期", mdT(one.expires_at)],
+        ["过期", fmtDayHM(one.expires_at)],
         ["备注", one.note],
       ]),
       mdTag(one.status, ["open", "clarifying"].includes(one.status) ? "warn" : ""),
@@ -302,7 +304,7 @@ function listsHTML(d: DebugSnapshot): Markup {
   const events = newestFirst(d.events.slice(-MOST_EVENTS)).map((one) =>
     mdItem(
       one.summary || one.id,
-      joined(one.id, one.source, mdT(one.ts), one.status),
+      joined(one.id, one.source, fmtDayHM(one.ts), one.status),
       mdKV([
         ["命中规则", one.route?.rule],
         ["结论", one.route?.conclusion],
@@ -323,7 +325,7 @@ function listsHTML(d: DebugSnapshot): Markup {
   const patches = newestFirst(d.wiki_patches).map((one) =>
     mdItem(
       one.path,
-      joined(one.id, mdT(one.ts), one.matter_id),
+      joined(one.id, fmtDayHM(one.ts), one.matter_id),
       mdKV([
         ["原因", one.reason],
         ["来源", one.sources.join("；")],
@@ -334,7 +336,7 @@ function listsHTML(d: DebugSnapshot): Markup {
   const commitments = d.commitments.map((one) =>
     mdItem(
       one.what,
-      joined(one.id, t(`对 ${one.to}`), t(`${mdT(one.due)} 到期`), one.status),
+      joined(one.id, t(`对 ${one.to}`), t(`${fmtDayHM(one.due)} 到期`), one.status),
       mdKV([["来源", one.source]]),
     ),
   );
@@ -356,9 +358,9 @@ function dutyHTML(duty: Duty): Markup {
   const since = sinceField(duty);
   const detail = html`${mdKV([
     ["触发方式", duty.trigger],
-    ["上次检查", mdT(duty.last_check)],
-    ["上次触发", mdT(duty.last_fired)],
-    ["下次", mdT(duty.next_due)],
+    ["上次检查", fmtDayHM(duty.last_check)],
+    ["上次触发", fmtDayHM(duty.last_fired)],
+    ["下次", fmtDayHM(duty.next_due)],
     ["是否通知主人", notice],
     ["产出", summary],
     ["对应事项", duty.matter_id],
@@ -376,8 +378,8 @@ function dutyHTML(duty: Duty): Markup {
 
 const lastRunHTML = (run: DutyRun): Markup =>
   html`<h3>上次立即跑</h3>${mdKV([
-    ["时间", mdT(run.at)],
-    ["起点", mdT(run.since)],
+    ["时间", fmtDayHM(run.at)],
+    ["起点", fmtDayHM(run.since)],
     ["结论", t(outcomeWord(run.outcome))],
     ["原因", run.reason],
     ["重新登记", run.reregistered > 0 && t(`${run.reregistered} 条（${run.batch}）`)],
@@ -465,7 +467,7 @@ function matterHTML(matter: EngineMatter): Markup {
     ["累计用量 / 耗时", `${usageOf(matter)} / ${mdDur(matter.duration_ms) || 0}`],
   ])}${matter.sessions.length > 0 && html`<h3>后台运行</h3>${newestFirst(matter.sessions).map(runHTML)}`}${btn("删除这件事", on.mDebugDeleteMatter(id, name, theElement), "danger")}`;
   const look = status === "failed" ? "warn" : status === "done" ? "ok" : "";
-  return mdItem(name, joined(id, mdT(matter.updated_at), matter.queue_reason, matter.error), detail, [
+  return mdItem(name, joined(id, fmtDayHM(matter.updated_at), matter.queue_reason, matter.error), detail, [
     mdTag(MD_STATUS[status] ?? status, look),
     kind === "maintenance" && mdTag("维护"),
   ]);
@@ -474,7 +476,7 @@ function matterHTML(matter: EngineMatter): Markup {
 function runHTML(run: Run): Markup {
   const usage = mdTokPair(run.non_cached_tokens ?? (run.tokens > 0 ? null : 0), run.tokens);
   return html`<div class="md-run"><p><span data-no-i18n>${run.id} · ${run.runner}</span> ${run.unconstrained ? mdTag("不可约束", "warn") : mdTag("受约束", "ok")}</p>
-    <p class="md-soft" data-no-i18n>${joined(mdT(run.started), mdDur(run.duration_ms), usage)}</p>${!!run.what && html`<p data-no-i18n>${run.what}</p>`}${!!run.error && html`<p class="err" data-no-i18n>${run.error}</p>`}
+    <p class="md-soft" data-no-i18n>${joined(fmtDayHM(run.started), mdDur(run.duration_ms), usage)}</p>${!!run.what && html`<p data-no-i18n>${run.what}</p>`}${!!run.error && html`<p class="err" data-no-i18n>${run.error}</p>`}
     ${btn("看全过程", traces.matterTrace(run.id, "matter"), "quiet")}</div>`;
 }
 

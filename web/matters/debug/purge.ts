@@ -5,6 +5,7 @@ import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
+import { fmtDayHM } from "../../core/format";
 import { theTick } from "../../core/forms";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
@@ -13,7 +14,7 @@ import { openPage } from "../../core/pages";
 import { fit, type Shaped } from "../../core/shape";
 import { show } from "../../core/show";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
-import { mdApiErr, mdInputISO, mdLocalInput, mdT } from "../observation/duties";
+import { mdApiErr, mdInputISO, mdLocalInput } from "../observation/duties";
 
 /** From when on there were tests at all. */
 const MD_PURGE_SINCE = "2026-10-02T14:08:00Z";
@@ -72,7 +73,7 @@ function groupHTML({ kind, title, items }: Group): Markup {
     html`data-all="${kind}"`,
   );
   const rows = items.map((item) => {
-    const soft = [mdT(item.ts), item.sub].filter(Boolean).join(" · ");
+    const soft = [fmtDayHM(item.ts), item.sub].filter(Boolean).join(" · ");
     const label = html`<span data-no-i18n>${item.title || item.key}</span><small data-no-i18n>${soft}</small>`;
     return box(label, chosen(item), on.mdPurgeToggle(kind, item.key, theTick), html`data-key="${item.key}"`);
   });

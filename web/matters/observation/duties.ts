@@ -2,26 +2,15 @@
 
 import type { ApiError } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
-import { timeOf } from "../../core/format";
+import { fmtClock, fmtDay, timeOf } from "../../core/format";
 import { LANG, t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import type { Duty } from "./records";
 
-const two = (n: number): string => String(n).padStart(2, "0");
-
-/** "12-23 09:05"; nothing for never. */
-export function mdT(wire: string): string {
-  const time = timeOf(wire);
-  if (!time) return "";
-  return `${two(time.getMonth() + 1)}-${two(time.getDate())} ${two(time.getHours())}:${two(time.getMinutes())}`;
-}
-
 /** A time as its field holds it, to the second. */
 export function mdLocalInput(wire: string): string {
   const time = timeOf(wire);
-  if (!time) return "";
-  const day = `${time.getFullYear()}-${two(time.getMonth() + 1)}-${two(time.getDate())}`;
-  return `${day}T${two(time.getHours())}:${two(time.getMinutes())}:${two(time.getSeconds())}`;
+  return time ? `${fmtDay(time)}T${fmtClock(wire)}` : "";
 }
 
 /** The same back again; "" for what is no time. */

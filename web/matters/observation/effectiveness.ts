@@ -4,6 +4,7 @@
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
+import { fmtDay } from "../../core/format";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
@@ -153,7 +154,7 @@ export async function loadEffectiveness(
   const month = new Date();
   month.setDate(1);
   month.setMonth(month.getMonth() - 1);
-  const base = `${month.getFullYear()}-${String(month.getMonth() + 1).padStart(2, "0")}`;
+  const base = fmtDay(month).slice(0, 7);
   try {
     view.report = fit(REPORT, await api(`/api/matters/oae?days=${days}&base=${base}`));
   } catch (failure) {

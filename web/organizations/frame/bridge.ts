@@ -5,7 +5,6 @@ import { ApiError, isRecord } from "../../core/daemon";
 import { organizationError } from "../records";
 import { type OrgView, organizationIsActive } from "../state";
 import { type BridgeMethod, ORGANIZATION_BRIDGE_METHODS, organizationBridgeDispatch } from "./methods";
-import { sha256 } from "./sha256";
 import { mountGuard } from "./stop";
 
 export interface BridgeRequest {
@@ -57,7 +56,8 @@ const isText = (value: unknown, longest: number): value is string =>
   typeof value === "string" && value.length <= longest;
 
 /** What a request asks for, in one text: the same id may come again, but never with something else. */
-async function uploadSignature({ method, payload }: BridgeRequest): Promise<string> {
+function signatureOf({ method, payload }: BridgeRequest): string {
+  if (method !== "resource.upload") return JSON.stringify([method, payload]);
   const { bytes, name, relative_path } = isRecord(payload) ? payload : {};
   const isFine =
     bytes instanceof ArrayBuffer &&
@@ -65,7 +65,19 @@ async function uploadSignature({ method, payload }: BridgeRequest): Promise<stri
     isText(name, 255) &&
     isText(relative_path, 1000);
   if (!isFine) throw new Error("not an upload");
-  return JSON.stringify([method, name, relative_path, await sha256(bytes)]);
+  return JSON.stringify([method, name, relative_path, bytes.byteLength, checksum(bytes)]);
+}
+
+/**
+ * Tells apart what a page mixes up, in place of the bytes, which may be many. A page that forges it only fools itself: its new
+ * file isn't sent.
+ */
+function checksum(bytes: ArrayBuffer): number {
+  const all = new Uint8Array(bytes);
+  let sum = 0x811c9dc5;
+  // An iterator takes several times as long, and meanwhile the panel stands still.
+  for (let i = 0; i < all.length; i++) sum = Math.imul(sum ^ all[i]!, 0x01000193);
+  return sum;
 }
 
 interface BridgeHooks {
@@ -107,14 +119,10 @@ export function bridgeFor(view: OrgView, { heard, answered }: BridgeHooks): (eve
     const request = event.data as BridgeRequest;
     let signature: string;
     try {
-      const isUpload = request.method === "resource.upload";
-      signature = isUpload
-        ? await uploadSignature(request)
-        : JSON.stringify([request.method, request.payload]);
+      signature = signatureOf(request);
     } catch {
       return reply(request, INVALID);
     }
-    if (!isMounted()) return;
 
     const earlier = known.get(request.request_id);
     if (earlier) return reply(request, earlier.signature === signature ? await earlier.response : CHANGED);
