@@ -41,21 +41,42 @@ const common = {
 };
 
 /**
- * Folders that load later stand on everything that the panel loads at once. Told so, the build keeps that in one file;
- * otherwise it would cut it into one for each group of folders that share something.
+ * Folders that load later stand on everything that the panel loads at once, and on small pieces that some of them share
+ * (`shared`). Told so, the build keeps each of these in one file; otherwise it would cut them into one for each group of
+ * folders that need the same.
  */
-const lateFolders = {
+const lateFolders = (shared) => ({
   name: "late folders",
   setup({ onResolve, onLoad }) {
     onResolve({ filter: /^\./, namespace: "file" }, ({ kind, path, resolveDir }) =>
       kind === "dynamic-import" ? { path: `${resolve(resolveDir, path)}.ts`, namespace: "late" } : undefined,
     );
+    const ground = [PANEL, ...shared].map((file) => `import ${JSON.stringify(`${root}/${file}`)};`).join("");
     onLoad({ filter: /./, namespace: "late" }, ({ path }) => ({
-      contents: `import ${JSON.stringify(`${root}/${PANEL}`)}; export * from ${JSON.stringify(path)};`,
+      contents: `${ground} export * from ${JSON.stringify(path)};`,
       resolveDir: root,
     }));
   },
-};
+});
+
+/** A file that is smaller isn't worth a request of its own. */
+const SMALL = 5000;
+
+/** What stands in the small files that several late folders share, as far as it needs nothing but itself and the panel. */
+function smallPieces({ inputs, outputs }) {
+  const files = Object.values(outputs);
+  const panel = files.find((file) => PANEL in file.inputs).inputs;
+  const small = files.filter((file) => !file.entryPoint && file.bytes < SMALL);
+  const written = new Set(files.flatMap((file) => Object.keys(file.inputs)));
+  const isThere = (path, pieces) => path in panel || pieces.includes(path) || !written.has(path);
+  const complete = (pieces) =>
+    pieces.filter((piece) =>
+      inputs[piece].imports.every(({ kind, path }) => kind !== "import-statement" || isThere(path, pieces)),
+    );
+  let pieces = small.flatMap((file) => Object.keys(file.inputs));
+  for (let next = complete(pieces); next.length < pieces.length; next = complete(pieces)) pieces = next;
+  return pieces;
+}
 
 /** Style sheets that a script takes in as text, with what they import, as small as the others. */
 const sheetsAsText = {
@@ -101,19 +122,24 @@ function copyVendor() {
   return Promise.all(copies);
 }
 
+async function buildScripts() {
+  const options = {
+    ...common,
+    entryPoints: [PANEL],
+    format: "esm",
+    splitting: true,
+    chunkNames: "chunks/[name]-[hash]",
+    metafile: true,
+  };
+  const first = await build({ ...options, plugins: [lateFolders([]), sheetsAsText], write: false });
+  return build({ ...options, plugins: [lateFolders(smallPieces(first.metafile)), sheetsAsText] });
+}
+
 export async function buildPanel() {
   await rm(dist, { recursive: true, force: true });
   await mkdir(dist, { recursive: true });
   const [panel] = await Promise.all([
-    build({
-      ...common,
-      entryPoints: [PANEL],
-      format: "esm",
-      splitting: true,
-      chunkNames: "chunks/[name]-[hash]",
-      metafile: true,
-      plugins: [lateFolders, sheetsAsText],
-    }),
+    buildScripts(),
     build({
       ...common,
       entryPoints: [...headScripts, ...otherPages],
