@@ -242,7 +242,7 @@ test("what was opened from the menu gives the focus back to the menu's button", 
   await open(page, "ledger");
   const more = page.getByTitle("更多操作");
   await more.click();
-  await page.getByRole("button", { name: "应用日志" }).click();
+  await page.getByRole("menuitem", { name: "应用日志" }).click();
   await page.getByRole("dialog").getByRole("button", { name: "关闭" }).click();
   await expect(more).toBeFocused();
 });

@@ -119,7 +119,7 @@ test.describe("phone", () => {
     await page.goto("/index.html#/app/morning-brief");
     await page.getByText("设为首页", { exact: true }).click();
     await page.getByRole("button", { name: "确定" }).click();
-    await expect(page.getByText("已把「morning-brief」设为首页")).toBeVisible();
+    await expect(page.getByText("已把「晨间简报」设为首页")).toBeVisible();
     await page.goto("/index.html#/");
     await page.getByRole("link", { name: "首页应用 · 晨间简报" }).click();
     await expect(page).toHaveURL(/\/apps\/morning-brief\/ui\/$/);
@@ -139,7 +139,7 @@ test("the home app opens at the root, and the panel stays in reach", async ({ pa
   await choose("设为首页");
   const dialog = page.getByRole("dialog", { name: "设为首页" });
   await expect(dialog).toContainText("澄枢面板仍在 /index.html");
-  await expect(dialog).toContainText("当前首页是「ledger」，会被替换。");
+  await expect(dialog).toContainText("当前首页是「家庭账本」，会被替换。");
   await dialog.getByRole("button", { name: "设为首页" }).click();
   await expect(entry).toHaveText(/首页应用 · 晨间简报/);
 

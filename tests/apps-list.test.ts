@@ -285,7 +285,7 @@ test("what came short of an install is said, and a system that can't run it isn'
   await press(offer, "安装");
   await expect(page.getByRole("alert")).toContainText("· pictures（认图 需要）：");
   await expect(page.locator(".toast-act")).toContainText(
-    "：fridge · 还缺数据源:天气 · ⚠ 能力装失败:朗读 · ⚠ 缺 Python 包:pictures",
+    "：冰箱里还有什么 · 还缺数据源:天气 · ⚠ 能力装失败:朗读 · ⚠ 缺 Python 包:pictures",
   );
 });
 
@@ -327,7 +327,7 @@ test("without any app the page offers one, and it doesn't wait for what it can d
   await daemon.overrule({ path: "/api/official-apps", hang: true });
   await open(page);
   // What isn't known isn't called nothing.
-  await expect(card(page, "ledger")).toContainText("近 7 天 —");
+  await expect(card(page, "ledger")).toContainText("近 7 天用量 —");
 
   await daemon.clear();
   await daemon.play("blank");

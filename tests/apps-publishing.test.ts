@@ -47,8 +47,8 @@ test("the work goes on when its window is closed, and is found again", async ({ 
 test("how a publication ended is told also when its window was closed", async ({ page, daemon }) => {
   const status = "/api/apps/trails/share/status";
   for (const [result, says, offers] of [
-    [{ error: "截图失败" }, "「trails」上架失败：截图失败", "↑ 分享到广场"],
-    [{ ok: true }, "「trails」已上架到应用广场", "↻ 更新广场版本"],
+    [{ error: "截图失败" }, "「Weekend trail conditions」上架失败：截图失败", "↑ 分享到广场"],
+    [{ ok: true }, "「Weekend trail conditions」已上架到应用广场", "↻ 更新广场版本"],
   ] as const) {
     await daemon.overrule({ path: status, body: { state: "none" } });
     await page.goto("/#/app/trails");

@@ -3,7 +3,7 @@
 import type { Locator, Page } from "@playwright/test";
 import type { Friend, GroupSummary } from "../web/chat/records";
 import { withModules } from "./modules";
-import { expect, test } from "./panel";
+import { desktop, expect, phone, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/people/contact-actions");
 declare const a2aAccept: (id: string) => Promise<void>;
@@ -220,7 +220,8 @@ test("without the network the owner's own conversations are all there, and stay 
   await daemon.play("chat.say", { body: "有件事要告诉你" });
   await page.clock.runFor(5000);
   await expect(row(page, "我的分身").locator(".wx-unread")).toHaveText("1");
-  expect(await daemon.requests("/api/a2a/friends")).toEqual([]);
+  // The page itself has asked once, before anybody could know.
+  expect((await daemon.requests("/api/a2a/friends")).length).toBeLessThan(2);
 });
 
 test("from the contacts a group opens on the chat page, and the way back leads to them", async ({ page }) => {
@@ -272,13 +273,46 @@ test("loading the page again leaves one poll, and a list that can't be read says
   await expect(row(page, "乔一"), "what is known stays").toBeVisible();
   await page.goto("/#/contacts");
   await page.reload();
-  await expect(page.getByText("载入失败: 坏了")).toBeVisible();
+  await expect(page.getByText("好友没读到：坏了")).toBeVisible();
   await expect(page.locator("#wx-main")).toHaveText("通讯录");
   await daemon.clear();
   await page.getByRole("button", { name: "重试" }).click();
   await expect(row(page, "乔一")).toBeVisible();
   await expect(page.locator("#wx-main")).toContainText("暂无新的好友申请");
 });
+
+for (const [layout, options] of Object.entries({ desktop, phone })) {
+  test.describe(`on the ${layout}`, () => {
+    test.use(options);
+    for (const [part, name, missing] of [
+      ["status", "", ""],
+      ["friends", "好友", "林晚"],
+      ["groups", "群聊", "周末徒步"],
+      ["agents", "Agent ", "译者"],
+    ] as const) {
+      test(`everybody else can be reached while the daemon says nothing about a2a/${part}`, async ({
+        page,
+        daemon,
+      }) => {
+        await page.clock.install();
+        await daemon.overrule({ path: `/api/a2a/${part}`, hang: true });
+        await page.goto("/#/chat");
+        for (const other of ["我的分身", "林晚", "周末徒步", "译者"])
+          if (other !== missing) await expect(row(page, other)).toBeVisible();
+        const list = page.locator("#wx-rows");
+        if (!missing) return expect(list).not.toContainText("没读到");
+        await expect(list).toContainText("载入中…");
+        await expect(page.getByText("还没有会话")).toHaveCount(0);
+        await page.clock.runFor(61_000);
+        await expect(list).toContainText(`${name}没读到：澄枢没有回答`);
+        await daemon.clear();
+        await list.getByRole("button", { name: "重试" }).click();
+        await expect(row(page, missing)).toBeVisible();
+        await expect(list).not.toContainText(/没读到|载入中/);
+      });
+    }
+  });
+}
 
 test("a search that failed says so and can be made again", async ({ page, daemon }) => {
   await page.goto("/#/chat");

@@ -468,7 +468,7 @@ test("what was read stays when a later read fails, and nobody is said to be alon
 test("what the daemon can't say is missing, and nothing else", async ({ page, daemon }) => {
   await daemon.overrule({ path: "/api/a2a/friends", status: 500, body: { error: "好友没了" } });
   await page.goto("/");
-  await expect(page.locator("#m-chat")).toContainText("载入失败好友没了");
+  await expect(page.locator("#m-chat")).toContainText("好友没读到：好友没了");
   await page.getByRole("button", { name: "通讯录" }).tap();
   await daemon.overrule({ path: "/api/a2a/status", body: { enabled: false } });
   await page.reload();

@@ -182,20 +182,25 @@ test.describe("what has yet to load", () => {
 
   test("opens nothing over the page that the owner has gone on to", async ({ page }) => {
     await page.goto("/#/");
-    await expect(page.getByText("陈屿").first()).toBeVisible();
+    await page.getByText("周末徒步").first().tap();
+    const settings = page.getByTitle("群信息");
+    await settings.waitFor();
     let arrive = () => {};
     const arrives = new Promise<void>((done) => {
       arrive = done;
     });
-    await page.route("**/chunks/*.js*", async (route) => {
+    await page.route("**/chunks/settings-*.js*", async (route) => {
       await arrives;
       await route.continue();
     });
-    await page.getByTitle(/加好友/).tap();
-    await page.getByRole("link", { name: "我的" }).tap();
-    const loaded = page.waitForResponse("**/chunks/*.js*");
+    const asked = page.waitForRequest("**/chunks/settings-*.js*");
+    await settings.tap();
+    await asked;
+    await page.goBack();
+    const loaded = page.waitForEvent("requestfinished", (request) => /settings-.*js/.test(request.url()));
     arrive();
     await loaded;
+    await page.getByRole("link", { name: "我的" }).tap();
     await expect(page.getByText("账户与安全")).toBeVisible();
     await expect(page.locator("[aria-modal=true]")).toHaveCount(0);
   });

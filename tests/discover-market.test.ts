@@ -1,6 +1,6 @@
 // The discover page with its plazas, and the app market: finding an app, seeing what it needs, installing and updating it.
 
-import type { Page } from "@playwright/test";
+import type { Page, Request } from "@playwright/test";
 import { expect, phone, test } from "./panel";
 
 const button = (page: Page, name: string | RegExp) =>
@@ -227,7 +227,12 @@ test("an update asks before it touches what was changed here", async ({ page, da
 test("whoever goes elsewhere while an app loads or installs stays there", async ({ page, daemon }) => {
   await page.goto("/#/discover");
   await daemon.overrule({ path: "/api/app-market/chores", delay: 500, times: 1 });
-  const late = page.waitForResponse("**/api/app-market/chores");
+  const isLate = (request: Request) => request.url().endsWith("/api/app-market/chores");
+  // Its answer, or that the panel has given it up.
+  const late = Promise.race([
+    page.waitForEvent("requestfinished", isLate),
+    page.waitForEvent("requestfailed", isLate),
+  ]);
   await button(page, /家务轮值表/).click();
   await button(page, "← 返回应用广场").click();
   await late;
@@ -237,7 +242,7 @@ test("whoever goes elsewhere while an app loads or installs stays there", async 
   await installButton(page).click();
   await button(page, /能力广场/).click();
   await daemon.wait(2000);
-  await expect(page.locator(".toast-act")).toContainText("已添加到「我的应用」");
+  await expect(page.locator(".toast-act")).toContainText("「家务轮值表」 已添加到「我的应用」");
   await expect(page.locator(".cap-card").first()).toBeVisible();
   await expect(installButton(page)).toHaveCount(0);
 });
@@ -271,7 +276,7 @@ test("an update that turns out to have a question asks nobody who has gone elsew
   await go(page, "#/changelog");
   await expect(installButton(page)).toHaveCount(0);
   await daemon.release();
-  await expect(page.getByText("「promises」还没更新：你改过它的文件")).toBeVisible();
+  await expect(page.getByText("「承诺本」还没更新：你改过它的文件")).toBeVisible();
   await expect(page.getByRole("dialog")).toHaveCount(0);
   expect(await daemon.requests("/api/app-market/promises/install")).toHaveLength(1);
 });

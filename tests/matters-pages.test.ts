@@ -111,6 +111,33 @@ test("an answer half written survives new questions and other matters", async ({
   await expect(field.last()).toHaveValue("我先问问她");
 });
 
+test("an answer half written stays in sight when the question is answered elsewhere", async ({
+  page,
+  daemon,
+  errors,
+}) => {
+  await daemon.play("matters.ask", { ask: { id: "new", matter_id: "m7", say: "要不要换号码？" } });
+  await page.goto("/#/matters/m7");
+  const card = detail(page).locator(".question-card", { hasText: "要不要换号码？" });
+  await card.getByRole("textbox").pressSequentially("先问");
+  await daemon.play("matters.close", { id: "new" });
+  await expect(card).toContainText("这一问已经在别处答了");
+  await page.keyboard.type("问她");
+  await expect(card.getByRole("textbox")).toHaveValue("先问问她");
+  await card.getByRole("button", { name: "知道了" }).click();
+  await expect(card).toHaveCount(0);
+
+  // This time the owner is quicker than the next look at what is open.
+  await page.goto("/#/s/vozud:everything");
+  await letter(page).getByRole("button", { name: "改了再发" }).click();
+  await letter(page).getByLabel("改了再发").fill("水表读数是 1186。");
+  await daemon.play("matters.close", { id: "q4" });
+  await letter(page).getByRole("button", { name: "发", exact: true }).click();
+  await expect(letter(page)).toContainText("这一问已经在别处答了");
+  await expect(letter(page).getByRole("textbox")).toHaveValue("水表读数是 1186。");
+  expect(errors.splice(0)).toEqual([expect.stringContaining("409")]);
+});
+
 test("the last of several quick choices is shown, and back leaves the page", async ({ page, daemon }) => {
   await page.goto("/#/chat");
   await page.locator("#vozud-input").waitFor();

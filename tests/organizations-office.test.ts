@@ -69,8 +69,8 @@ test("the window holds that page and nothing else, however long it is open", asy
   const scripts = await page.evaluate(
     () => performance.getEntriesByType("resource").filter(({ name }) => /\/chunks\/.*\.js/.test(name)).length,
   );
-  // What everything stands on, and the organizations.
-  expect(scripts).toBeLessThanOrEqual(2);
+  // What everything stands on, what such pages share, and the organizations.
+  expect(scripts).toBeLessThanOrEqual(3);
   await expect(page.locator("html")).not.toHaveClass(/\bm\b/);
   await expect(page.locator(".wrap > header")).toBeHidden();
   const box = await page.locator(".org-node-frame").boundingBox();

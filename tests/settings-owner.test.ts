@@ -44,8 +44,12 @@ test("what the rows say fits whatever the daemon answers", async ({ page, daemon
     await page.reload();
     await expect(row(page, name).locator(".list-row-value"), JSON.stringify(body)).toHaveText(says);
   }
-  await daemon.overrule({ path: "/api/scores", body: { total: 150 } });
+  const score = { path: "/api/scores", body: { total: 150 } };
+  await daemon.overrule({ ...score, held: true });
   await page.reload();
+  await expect(head(page).getByTitle("蒸馏度"), "not 0 before that is known").toHaveText("—");
+  await daemon.overrule(score);
+  await daemon.release();
   await expect(head(page).getByRole("img", { name: "蒸馏度 100%" })).toBeVisible();
 
   await daemon.overrule({ path: "/api/a2a/dozuvada", status: 500 });

@@ -41,10 +41,18 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
     test("switched off, nobody else gets in, and the address is gone", async ({ page, daemon }) => {
       await open(page);
       await toggle(page).uncheck();
+      const unsaved = page.locator(".setting-row", { has: toggle(page) }).getByText("还没保存");
+      await expect(unsaved).toBeVisible();
+      await page.goto("/#/me");
+      await expect(page.locator(".toast")).toHaveText("远程访问还开着：关了没保存");
+      await open(page);
+      await expect(toggle(page)).toBeChecked();
+      await toggle(page).uncheck();
       expect(await daemon.requests("/api/tunnel")).not.toContainEqual(
         expect.objectContaining({ method: "POST" }),
       );
       await press(page, "保存");
+      await expect(unsaved).toHaveCount(0);
       await expect(saved(page)).toHaveText("已保存（已关闭）");
       await expect(address(page)).toBeEmpty();
       await page.reload();

@@ -29,21 +29,7 @@ export const rail: RailEntries = {
   notices: { route: "proposals", address: "#/proposals", label: "消息中心", icon: "bell" },
 };
 
-folder(() => import("./core/search/palette"), "gsOpen", "gsToggle");
-folder(() => import("./chat/message/failed-sends"));
-folder(() => import("./connections/local/picker"), "wxiOpen", "wxiImpOpen");
-folder(() => import("./files/viewer"), "openFile");
-folder(() => import("./files/share"), "mdShareOpen", "fileViewerShare");
-const files = folder(() => import("./files/centre"));
-folder(
-  () => import("./core/inspect/drawers"),
-  "openLogDrawer",
-  "openLake",
-  "showWikiDiff",
-  "openWikiHistoryDrawer",
-  "loadWikiHistory",
-);
-
+// The first one loads as soon as the first screen is there: most of its buttons lead here.
 folder(
   () => import("./friends/pages"),
   "a2aRenderConv",
@@ -66,6 +52,22 @@ folder(
   "mMyAgentCreateSheet",
   "dmRemindReply",
 );
+
+folder(() => import("./core/search/palette"), "gsOpen", "gsToggle");
+folder(() => import("./chat/message/failed-sends"));
+folder(() => import("./connections/local/picker"), "wxiOpen", "wxiImpOpen");
+folder(() => import("./files/viewer"), "openFile");
+folder(() => import("./files/share"), "mdShareOpen", "fileViewerShare");
+const files = folder(() => import("./files/centre"));
+folder(
+  () => import("./core/inspect/drawers"),
+  "openLogDrawer",
+  "openLake",
+  "showWikiDiff",
+  "openWikiHistoryDrawer",
+  "loadWikiHistory",
+);
+
 folder(() => import("./friends/scanner/scanner"), "mScanQR");
 folder(
   () => import("./groups/pages"),

@@ -59,7 +59,7 @@ export const en: Record<string, string> = {
   "近 7 天 无消耗": "Nothing used in 7 days",
   近7天无消耗: "Nothing used in 7 days",
   "近 7 天无消耗": "Nothing used in 7 days",
-  "近 7 天 —": "Last 7 days: —",
+  "近 7 天用量 —": "Used in 7 days: —",
   运行: "Run",
   恢复: "Resume",
   上限: "Limit",

@@ -298,7 +298,22 @@ export const en: Record<string, string> = {
   "已切到自带 key，接着来": "Now using your own key; let's go on",
 };
 
+/** What the lists are made of. */
+const PARTS: Readonly<Record<string, string>> = {
+  好友: "friends",
+  群聊: "groups",
+  组织: "organizations",
+  "Agent ": "agents",
+};
+
 export const rules: Rule[] = [
+  [
+    /^((?:好友|群聊|组织|Agent |、)+)没读到：(.+)$/,
+    (_, names, why) => {
+      const all = names!.split("、").map((name) => PARTS[name]);
+      return `Couldn't read the ${all.join(", ")}: ${why}`;
+    },
+  ],
   [/^(.+)\/(.+) 个 · (.+)$/, "$1 of $2 · $3"],
   [/^\[附件 (.+)\]$/, "[Attachment $1]"],
   [/^(?!这一页)(.+)是空的$/, "$1 is empty"],

@@ -1,9 +1,20 @@
 // What the conversations of the panel have open and under way. Every file of the folder, and the friends and
 // groups above it, read and write these live values; a value that only one file needs stays in that file.
 
-import type { A2aData, NamedAgent, OrgSessionRow, OwnerMsg, SessionRow } from "./records";
+import type {
+  A2aData,
+  A2aStatus,
+  GroupSummary,
+  NamedAgent,
+  OrgSessionRow,
+  OwnerMsg,
+  SessionRow,
+} from "./records";
 
 export const VOZUD = "__vozud__";
+
+/** The lists are read in parts: `people` are the friends, and who wants to be one. */
+export type ListPart = "network" | "people" | "groups" | "agents" | "organizations";
 
 export const chat = {
   /** Which of the chat page's views is shown. */
@@ -12,9 +23,15 @@ export const chat = {
   _a2aPeer: "",
   /** The contact selected in the contacts view, or "new" for the friend requests. */
   _a2aContactSel: "new",
+  /** What the daemon last said of the network. */
+  _network: null as A2aStatus | null,
   _a2aData: null as A2aData | null,
-  /** When the daemon was asked for it. */
-  _a2aDataAt: 0,
+  /** They may come before the friends, with whom they then stand in `_a2aData`. */
+  _groups: [] as GroupSummary[],
+  /** When the daemon was asked for what is known of each part; 0 while nothing is. */
+  _askedAt: { network: 0, people: 0, groups: 0, agents: 0, organizations: 0 } as Record<ListPart, number>,
+  /** Why a part isn't known, once a read has failed. */
+  _notRead: {} as Partial<Record<ListPart, unknown>>,
   _myAgents: [] as NamedAgent[],
   /** A message that the next drawing of its conversation scrolls to and flashes. */
   _flashMsgId: "",

@@ -3,6 +3,7 @@
 // rarely finds out when it is back.
 
 import { PATIENCE_MS } from "./by-name";
+import { isIdleWork } from "./idle";
 import { onPageEnd } from "./page";
 import { refreshPage } from "./redraw";
 
@@ -117,6 +118,27 @@ async function read(path: string, request: RequestInit): Promise<Response> {
   }
 }
 
+const LONG_MS = 3000;
+/** Reads that nobody waits for leave two at a time: whatever the owner does then finds a free connection. */
+const lanes: [Promise<unknown>, Promise<unknown>] = [Promise.resolve(), Promise.resolve()];
+let lane: 0 | 1 = 0;
+
+function inTurn(read: () => Promise<Response>): Promise<Response> {
+  lane = lane === 0 ? 1 : 0;
+  const before = lanes[lane];
+  const answer = before.then(read);
+  const isOver = async () => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const isLong = new Promise((over) => {
+      timer = setTimeout(over, LONG_MS);
+    });
+    await Promise.race([answer.catch(() => {}), isLong]);
+    clearTimeout(timer);
+  };
+  lanes[lane] = before.then(isOver);
+  return answer;
+}
+
 /** What was to change something and got no answer: whether it did is anybody's guess. */
 const unanswered = new WeakSet<Error>();
 export const mayHaveArrived = (failure: unknown): boolean =>
@@ -162,7 +184,8 @@ async function ask<T>(
     request.body = body;
     request.headers = { ...withoutContentType(headers), "Content-Type": "application/json" };
   }
-  const answer = await (method === "GET" ? read(path, request) : change(path, request));
+  const send = () => (method === "GET" ? read(path, request) : change(path, request));
+  const answer = await (isIdleWork ? inTurn(send) : send());
   if (isTunnelOfflineResponse(answer)) {
     enterTunnelOffline();
     throw tunnelOfflineError();

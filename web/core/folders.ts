@@ -9,6 +9,7 @@
 import type { Route } from "./address";
 import { type Exposed, expose, type Named } from "./by-name";
 import { messageOf, toast } from "./feedback";
+import { whenIdle } from "./idle";
 import { t } from "./labels";
 import { draw, html } from "./markup";
 import { $view, viewGuard } from "./page";
@@ -126,8 +127,9 @@ export async function loadFolders(): Promise<void> {
   }
 }
 
-/** Does so once the panel has been left alone for a while. */
+/** Does so once the panel has been left alone for a while; the first one loads right after the first screen. */
 export function loadFoldersWhenIdle(): void {
+  whenIdle(() => void loads[0]?.().catch(() => {}));
   setTimeout(loadFolders, IDLE_MS);
 }
 

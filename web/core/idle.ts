@@ -2,19 +2,18 @@
 
 const AT_THE_LATEST_MS = 500;
 
-export function whenIdle(run: () => void): void {
-  if ("requestIdleCallback" in globalThis) requestIdleCallback(run, { timeout: AT_THE_LATEST_MS });
-  else setTimeout(run, 50);
-}
+/** Whether such work is being done right now. What it asks the daemon for can wait as well (daemon.ts). */
+export let isIdleWork = false;
 
-/** Work for right after the next frame, which so needn't wait for it. Returns the way to call it off. */
-export function afterFrame(run: () => void): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const frame = requestAnimationFrame(() => {
-    timer = setTimeout(run);
-  });
-  return () => {
-    cancelAnimationFrame(frame);
-    clearTimeout(timer);
+export function whenIdle(run: () => void): void {
+  const work = () => {
+    isIdleWork = true;
+    try {
+      run();
+    } finally {
+      isIdleWork = false;
+    }
   };
+  if ("requestIdleCallback" in globalThis) requestIdleCallback(work, { timeout: AT_THE_LATEST_MS });
+  else setTimeout(work, 50);
 }

@@ -11,7 +11,7 @@ import { html, type Markup, nothing, type Part } from "../core/markup";
 import { fit } from "../core/shape";
 import { on as files } from "../files/links";
 import { fileTypeIconName } from "../files/names";
-import { _ab, type AskOutcome, begin, begunOf, learn, settle, typed } from "./asks";
+import { _ab, type AskOutcome, begin, begunOf, dismiss, learn, settle, typed, writtenIn } from "./asks";
 import type { Ask } from "./records";
 
 /** Under a message of the conversation the message itself is the head. */
@@ -44,6 +44,22 @@ export function doneRow(outcome: AskOutcome): Row {
   const { a, learnDone } = outcome;
   const made = `${learnDone} ${JSON.stringify(_ab.learned.get(a.id))}`;
   return { key: `done ${a.id}`, made, markup: () => outcomeHTML(outcome) };
+}
+
+/** In the place of its card, so that the owner can write on or take the words along. */
+export const missedRow = (ask: Ask, place: Place): Row => ({
+  key: `ask ${ask.id}`,
+  made: `missed ${JSON.stringify([ask, place])}`,
+  markup: () => missedHTML(ask, place),
+});
+
+function missedHTML(ask: Ask, { chat }: Place): Markup {
+  const { id } = ask;
+  const words = writtenIn(id).map(
+    (field) =>
+      html`<textarea class="inp" id="${fieldId(ask, field)}" rows="2" data-no-i18n aria-label="你写的" oninput="${on.abTyped(id, field, theValue)}">${begunOf(id)[field]}</textarea>`,
+  );
+  return html`<section class="question-card ask over say" data-about="${id}" data-fold="0" data-i18n>${!chat && headHTML(ask)}<p>${icon("warn")}<span>这一问已经在别处答了，或者过期了。你写的没发出去：</span></p>${words}<div class="btns">${btn("知道了", on.abDismiss(id))}</div></section>`;
 }
 
 function askHTML(ask: Ask, place: Place): Markup {
@@ -268,6 +284,7 @@ function abDrop(id: string, reason = begunOf(id).reason ?? ""): Promise<void> {
 
 const on = expose({
   abTyped: typed,
+  abDismiss: dismiss,
   abAnswer,
   abSayGo,
   abOther,

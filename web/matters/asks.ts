@@ -41,6 +41,8 @@ export const _ab = {
   open: new Map<string, Ask>(),
   begun: new Map<string, Begun>(),
   done: new Map<string, AskOutcome>(),
+  /** Answered elsewhere, or passed, while the owner was writing. */
+  missed: new Map<string, Ask>(),
   /** Answered since the last read, so that what came of them is still news. */
   fresh: new Set<string>(),
   /** Nobody can answer these any more, whatever an older read says. */
@@ -51,9 +53,13 @@ export const _ab = {
 
 export const begunOf = (id: string): Begun => _ab.begun.get(id) ?? {};
 
-keepsWords(() =>
-  [..._ab.begun.values()].some(({ draft, reason, otext, say }) => !!(draft || reason || otext || say)),
-);
+const FIELDS = ["say", "otext", "reason", "draft"] as const;
+type Field = (typeof FIELDS)[number];
+
+/** The fields that the owner has written in. */
+export const writtenIn = (id: string): Field[] => FIELDS.filter((field) => begunOf(id)[field]);
+
+keepsWords(() => [..._ab.begun.keys()].some((id) => writtenIn(id).length > 0));
 
 const listeners = new Set<() => void>();
 /** Called whenever a card has to be drawn again. */
@@ -69,15 +75,36 @@ export function begin(id: string, more: Begun): void {
 }
 
 /** Notes what is typed; the card shows it already. */
-export function typed(id: string, field: "draft" | "reason" | "otext" | "say", text: string): void {
+export function typed(id: string, field: Field, text: string): void {
   _ab.begun.set(id, { ...begunOf(id), [field]: text });
 }
 
-/** Only questions that are still open can be answered. */
-export function known(asks: readonly Ask[]): Ask[] {
+/** Only questions that are still open can be answered. `isAsked` says which the daemon would have named. */
+export function known(asks: readonly Ask[], isAsked: (ask: Ask) => boolean): Ask[] {
   const open = asks.filter(({ id, status }) => id && (!status || status === "open") && !_ab.over.has(id));
-  for (const ask of open) _ab.open.set(ask.id, ask);
+  const ids = new Set(open.map(({ id }) => id));
+  for (const ask of _ab.open.values()) if (isAsked(ask) && !ids.has(ask.id)) miss(ask);
+  for (const ask of open) {
+    _ab.open.set(ask.id, ask);
+    _ab.missed.delete(ask.id);
+  }
   return open;
+}
+
+/** What the owner was writing stays in sight. */
+function miss(ask: Ask): void {
+  const { id } = ask;
+  if (begunOf(id).busy) return;
+  _ab.open.delete(id);
+  if (writtenIn(id).length > 0) _ab.missed.set(id, ask);
+  else _ab.begun.delete(id);
+}
+
+/** The owner needs the words no more. */
+export function dismiss(id: string): void {
+  _ab.missed.delete(id);
+  _ab.begun.delete(id);
+  changed();
 }
 
 export const matterOfAsk = ({ source, matter_id }: Ask): string => source.matter_id || matter_id;
@@ -119,20 +146,21 @@ export async function settle(id: string, { path, body, result, reason = "" }: An
     learnDone: false,
   });
   _ab.fresh.add(id);
+  _ab.open.delete(id);
+  _ab.begun.delete(id);
   close(id);
 }
 
 function refuse(id: string, failure: ApiError): void {
   toast(messageOf(failure), "error");
-  // It was answered elsewhere, or has passed.
-  if (failure.status === 409) close(id);
-  else begin(id, { busy: false });
+  begin(id, { busy: false });
+  if (failure.status !== 409) return;
+  miss(_ab.open.get(id)!);
+  close(id);
 }
 
 function close(id: string): void {
   _ab.over.add(id);
-  _ab.open.delete(id);
-  _ab.begun.delete(id);
   changed();
   showElsewhere();
 }

@@ -4,7 +4,7 @@ import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { drawRows, keepFocus } from "../core/keyed";
 import { fit } from "../core/shape";
-import { askRow, doneRow } from "./ask-card";
+import { askRow, doneRow, missedRow } from "./ask-card";
 import { _ab, known, onAsks } from "./asks";
 import { isOpenQuestion } from "./chat-cards";
 import { failedHTML } from "./failed";
@@ -22,8 +22,7 @@ async function matterChatAsksHydrate(): Promise<void> {
   const query = encodeURIComponent([...ids].join(","));
   try {
     const reply = await api(`/api/asks?status=open&ids=${query}`);
-    const open = new Set(known(fit(ASKS, reply).items).map(({ id }) => id));
-    for (const id of ids) if (!open.has(id)) _ab.open.delete(id);
+    known(fit(ASKS, reply).items, ({ id }) => ids.has(id));
     _ab.fresh.clear();
     failure = undefined;
   } catch (why) {
@@ -37,12 +36,14 @@ function paint(): void {
   for (const slot of slots()) {
     const id = slot.dataset.askSlot!;
     const ask = _ab.open.get(id);
+    const missed = _ab.missed.get(id);
     const done = _ab.done.get(id);
     const isNews = done && (_ab.fresh.has(id) || (done.askLearn && !done.learnDone));
     const failed = failure !== undefined && !_ab.over.has(id) && isOpenQuestion(id);
     const markup = () => failedHTML(failure, on.matterChatAsksHydrate());
     const instead = failed ? [{ key: "failed", markup }] : [];
-    drawRows(slot, ask ? [askRow(ask, { chat: true })] : isNews ? [doneRow(done)] : instead, keepFocus);
+    const open = ask ? [askRow(ask, { chat: true })] : missed && [missedRow(missed, { chat: true })];
+    drawRows(slot, open ?? (isNews ? [doneRow(done)] : instead), keepFocus);
   }
 }
 onAsks(paint);

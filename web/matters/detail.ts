@@ -11,7 +11,7 @@ import { on as links } from "../files/links";
 import { fileDownload, fileNameHTML, fileTypeIcon } from "../files/names";
 import { acceptanceOf } from "./acceptance";
 import { on as act, actionRows, candidateButtons, confirmButtons } from "./actions";
-import { askRow, doneRow } from "./ask-card";
+import { askRow, doneRow, missedRow } from "./ask-card";
 import { _ab, matterOfAsk } from "./asks";
 import { birthHTML } from "./birth";
 import { sizeText } from "./chat-cards";
@@ -105,8 +105,16 @@ function askRows(m: Matter): Row[] {
   const decided = [..._ab.done.values()].filter(
     ({ a, askLearn }) => (askLearn || _ab.fresh.has(a.id)) && matterOfAsk(a) === m.id,
   );
-  const open = asks.filter(({ id }) => !_ab.over.has(id)).sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
-  const rows = [...decided.map(doneRow), ...open.map((ask) => askRow(ask, { chat: false }))];
+  const place = { chat: false };
+  const missed = [..._ab.missed.values()].filter((ask) => matterOfAsk(ask) === m.id);
+  const open = asks
+    .filter(({ id }) => !_ab.over.has(id) && !_ab.missed.has(id))
+    .sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
+  const rows = [
+    ...decided.map(doneRow),
+    ...missed.map((ask) => missedRow(ask, place)),
+    ...open.map((ask) => askRow(ask, place)),
+  ];
   if (rows.length > 0) return rows;
   const failed = { key: "asks failed", markup: failedHTML(failure, callUp("matterReload")) };
   return [...plainAsk(m), ...(failure === undefined ? [] : [failed])];

@@ -128,6 +128,9 @@ export const en: Record<string, string> = {
   否决: "Refuse",
   直接回一句: "Just answer",
   回复: "Answer",
+  "这一问已经在别处答了，或者过期了。你写的没发出去：":
+    "This was answered elsewhere, or has passed. What you wrote wasn't sent:",
+  你写的: "What you wrote",
   不发: "Don't send",
   批准: "Approve",
   改了再发: "Change it first",

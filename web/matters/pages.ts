@@ -14,7 +14,7 @@ import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
 import { showFailure } from "../core/show";
 import { mSpin } from "../core/snapshots";
-import { _ab, known, onAsks } from "./asks";
+import { _ab, known, matterOfAsk, onAsks } from "./asks";
 import { drawDetail, menuButton } from "./detail";
 import { chosenBy, drawList, elementOf, TITLE } from "./list";
 import { matterLiveStart } from "./live";
@@ -41,7 +41,10 @@ let matterReload = async (): Promise<void> => {};
 onAsks(() => redrawMatters());
 
 const readAsks = async (id: string): Promise<readonly Ask[]> =>
-  known(fit(ASKS, await api(`/api/asks?matter=${encodeURIComponent(id)}&status=open`)).items);
+  known(
+    fit(ASKS, await api(`/api/asks?matter=${encodeURIComponent(id)}&status=open`)).items,
+    (ask) => matterOfAsk(ask) === id,
+  );
 
 const idsOf = (asks: readonly Ask[] = []): string => asks.map(({ id }) => id).join();
 

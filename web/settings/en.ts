@@ -47,6 +47,8 @@ export const en: Record<string, string> = {
   悬浮窗已关闭: "Floating window off",
   手机上的设置没写进去: "the phone didn't store the setting",
   电脑上的设置没写进去: "the computer didn't store the setting",
+  "远程访问还开着：关了没保存": "Remote access is still on: switching it off wasn't saved",
+  "远程访问还没开启：开了没保存": "Remote access is still off: switching it on wasn't saved",
   没读到现在是开是关: "Couldn't read whether it is on",
   电脑上的设置没读到: "the computer didn't answer",
 

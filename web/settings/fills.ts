@@ -40,11 +40,16 @@ export function fill(name: Slot, text: string): void {
   }
 }
 
+const NO_SCORE = html`<svg class="distill-ring" viewBox="0 0 50 50" width="50" height="50" role="img" aria-label="蒸馏度">
+  <circle class="track" cx="25" cy="25" r="21" fill="none" stroke-width="4"/>
+  <text x="50%" y="50%" dy=".36em" text-anchor="middle">—</text></svg>`;
+
 /** How well the Vozud knows its owner, at the head of the page. */
 export function headRing(phone: boolean): Markup {
   const id = phone ? "m-me-ring" : "me-head-ring";
-  const total = score ?? fit(0, Number(shown(id)));
-  return html`<a href="#/wiki" title="蒸馏度" id="${id}">${distillRing(total, 50)}</a>`;
+  const total = score ?? Number(shown(id) || Number.NaN);
+  const ring = Number.isNaN(total) ? NO_SCORE : distillRing(total, 50);
+  return html`<a href="#/wiki" title="蒸馏度" id="${id}">${ring}</a>`;
 }
 
 export async function loadDistill(): Promise<void> {

@@ -12,11 +12,13 @@ import { formLine, settingRow, theTick } from "../core/forms";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
-import { draw, html, type Markup, nothing } from "../core/markup";
+import { draw, element, html, type Markup, nothing } from "../core/markup";
+import { onPageEnd } from "../core/page";
 import { statusPill, type Tone } from "../core/pieces";
 import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit, oneOf, type Shaped } from "../core/shape";
 import { confirmed } from "../core/surfaces/confirmed";
+import { keepsWords } from "../core/unsaved";
 
 /** `error` is the relay's explanation of a conflict. */
 const TUNNEL = {
@@ -149,9 +151,28 @@ function showStored(stored: TunnelStatus): void {
   handle.value = typed;
 }
 
-/** Flipping the switch saves nothing yet. */
+/** The switch shows what isn't so yet. */
+let isFlipped = false;
+let isWatched = false;
+keepsWords(() => isFlipped);
+
+/** Flipping the switch saves nothing yet, and it says so. */
 function tunnelSwitch(isOn: boolean): void {
   $("tunnel-area").inert = !isOn;
+  const { tick } = form();
+  const row = tick.closest(".setting-row")!;
+  isFlipped = tick.checked !== tick.defaultChecked;
+  row.querySelector(".unsaved")?.remove();
+  if (isFlipped) row.append(element(html`<small class="unsaved">还没保存</small>`));
+  if (!isWatched) onPageEnd(sayHowItStands);
+  isWatched = true;
+}
+
+/** Nobody is to believe that others are shut out, or that they can get in. */
+function sayHowItStands(): void {
+  isWatched = false;
+  if (isFlipped) toast(known?.enabled ? "远程访问还开着：关了没保存" : "远程访问还没开启：开了没保存");
+  isFlipped = false;
 }
 
 /** What the relay said holds for the name it was asked about. */

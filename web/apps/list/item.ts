@@ -44,7 +44,7 @@ const PLAIN_BELOW = 10_000;
 /** `none` is said when it has used nothing. */
 export function appsUsageText(name: string, none: string): Part {
   const usage = appsUsageOf(name);
-  if (!usage) return "近 7 天 —";
+  if (!usage) return "近 7 天用量 —";
   const { tokens, cost_cny } = usage;
   if (tokens <= 0) return none;
   const count = tokens < PLAIN_BELOW ? tokens : `${(tokens / PLAIN_BELOW).toFixed(1)} 万`;

@@ -4,6 +4,7 @@
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
+import { viewGuard } from "../../core/page";
 import type { SkillCatalogItem, SkillSource, SkillsData } from "./records";
 
 export const SHARED = "quazel";
@@ -55,6 +56,7 @@ export async function skAct(
   done?: () => void,
 ): Promise<void> {
   if (_sk.busy.has(key)) return;
+  const alive = viewGuard();
   const [underWay, worked, failed] = DEEDS[deed];
   _sk.busy.set(key, underWay);
   _sk.err.delete(key);
@@ -66,8 +68,8 @@ export async function skAct(
     _sk.err.set(key, message);
     _sk.busy.delete(key);
     pages.skRender();
-    if (!document.querySelector(`.sk-err[data-key="${CSS.escape(key)}"]`))
-      toast(t(failed, { name, message }), "error");
+    const isSeen = alive() && document.querySelector(`.sk-err[data-key="${CSS.escape(key)}"]`);
+    if (!isSeen) toast(t(failed, { name, message }), "error");
     return;
   }
   _sk.busy.delete(key);

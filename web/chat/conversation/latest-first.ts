@@ -4,7 +4,6 @@
 
 import { byName } from "../../core/by-name";
 import { setOwnScroll } from "../../core/follow";
-import { afterFrame } from "../../core/idle";
 import { drawRows, keepFocus, keepTyped, type Row } from "../../core/keyed";
 import { html } from "../../core/markup";
 import { onPageEnd, pageAfter, type Stop } from "../../core/page";
@@ -129,12 +128,18 @@ export function drawLatestFirst(
     if (near || rowsIn.has(element) || i >= parts.length - 2) wrote = drawPart(element, part.rows) || wrote;
     else drawWhenNear(area, element, part.rows);
   }
-  if (wrote || from > 0 || reach >= 0) goOn(area, conversation, rows, from);
+  if (wrote || from > 0 || reach >= 0) goOn(area, conversation, rows, from, known < 0);
   return wrote;
 }
 
-/** Draws the messages before those that are there, a few with each frame. */
-function goOn(area: HTMLElement, conversation: string, rows: readonly PlacedRow[], from: number): void {
+/** Draws the messages before those that are there, a few with each frame. The frame that opens a conversation waits for none. */
+function goOn(
+  area: HTMLElement,
+  conversation: string,
+  rows: readonly PlacedRow[],
+  from: number,
+  opens = false,
+): void {
   const list = area.firstElementChild!;
   drawn.set(list, { conversation, first: rows[from]?.key ?? "" });
   drawing = from > 0;
@@ -144,7 +149,7 @@ function goOn(area: HTMLElement, conversation: string, rows: readonly PlacedRow[
     stopDrawing = pageAfter(wait, () => goOn(area, conversation, rows, from));
     return;
   }
-  const callOff = afterFrame(() => {
+  const draw = () => {
     const started = performance.now();
     const below = area.scrollHeight - area.scrollTop;
     measure(list, from === 0);
@@ -162,8 +167,12 @@ function goOn(area: HTMLElement, conversation: string, rows: readonly PlacedRow[
     const quick = performance.now() - started < FRAME_MS;
     step = quick ? Math.min(step * 2, STEPS.most) : Math.max(step / 2, STEPS.least);
     goOn(area, conversation, rows, next);
+  };
+  let frame = requestAnimationFrame(() => {
+    if (opens) frame = requestAnimationFrame(draw);
+    else draw();
   });
-  stopDrawing = onPageEnd(callOff);
+  stopDrawing = onPageEnd(() => cancelAnimationFrame(frame));
 }
 
 /** Tells the browser how high the parts are, so that it needn't lay them out when they are out of sight. */

@@ -2,7 +2,7 @@
 // are at work or are open; the chip on the Vozud's row folds and unfolds them. Desktop and phone share the choice.
 
 import { byName, type Exposed, expose, theEvent } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { type ApiError, api } from "../../core/daemon";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
 import { fit, oneOf } from "../../core/shape";
@@ -10,11 +10,25 @@ import { stored } from "../../core/stored";
 import { AGENTS, type NamedAgent } from "../records";
 import { chat } from "../state";
 
+export async function readAgents(): Promise<NamedAgent[]> {
+  try {
+    return fit(AGENTS, await api("/api/a2a/agents")).agents;
+  } catch (failure) {
+    // An older daemon doesn't know of them.
+    if ((failure as ApiError).status === 404) return [];
+    throw failure;
+  }
+}
+
 /** Reads the agents again; if that fails the known ones stay, and it is false. */
 export async function myAgentsRefresh(): Promise<boolean> {
-  const reply = await api("/api/a2a/agents").catch(() => null);
-  if (reply) chat._myAgents = fit(AGENTS, reply).agents;
-  return reply !== null;
+  const askedAt = Date.now();
+  const agents = await readAgents().catch(() => null);
+  if (agents) {
+    chat._myAgents = agents;
+    chat._askedAt.agents = askedAt;
+  }
+  return agents !== null;
 }
 
 const folded = stored("chat.agents.folded", oneOf("1", "0"));

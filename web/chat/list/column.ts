@@ -2,15 +2,19 @@
 // the contacts view everybody they know. Drawing it again is cheap and leaves unchanged rows alone, so whoever changes
 // something that it shows just calls `a2aRenderList`.
 
+import { press } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement, theValue } from "../../core/by-name";
+import { messageOf } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { drawRows, type Row } from "../../core/keyed";
+import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { pageAfter } from "../../core/page";
+import { fit } from "../../core/shape";
 import { avaMoveImgs } from "../people/avatars";
 import { on as actions } from "../people/contact-actions";
-import type { A2aData, Friend } from "../records";
-import { chat } from "../state";
+import { type A2aData, FRIENDS, type Friend } from "../records";
+import { chat, type ListPart } from "../state";
 import {
   agentRows,
   contactRow,
@@ -23,18 +27,20 @@ import {
 } from "./rows";
 import { a2aFilterList, a2aRenderSearchResults, on as search, searchText } from "./search";
 
-/** Draws the column from what is known; without it on the page, or before anything is known, it does nothing. */
+/** What is known of the friends and groups. */
+export const listed = (): A2aData => chat._a2aData ?? { ...fit(FRIENDS, {}), groups: chat._groups };
+
+/** Draws the column from what is known; without it on the page it does nothing. */
 export function a2aRenderList(): void {
   const column = document.getElementById("wx-list");
-  const data = chat._a2aData;
-  if (!column || !data || chat._a2aView === "agent") return;
+  if (!column || chat._a2aView === "agent") return;
   if (column.dataset.view !== chat._a2aView) {
     column.dataset.view = chat._a2aView;
     draw(column, columnFrame());
     a2aRenderSearchResults();
   }
   const list = document.getElementById("wx-rows")!;
-  const rows = chat._a2aView === "chat" ? conversations(data) : contacts(data);
+  const rows = chat._a2aView === "chat" ? conversations(listed()) : contacts(listed());
   const wrote = drawList(list, rows, a2aRenderList);
   markSelected(list);
   if (wrote && searchText()) a2aFilterList(searchText());
@@ -78,13 +84,47 @@ export function talkRows(data: A2aData): Row[] {
   return [...friends, ...data.groups.map(groupRow)].sort((a, b) => b.ts - a.ts).map(({ row }) => row);
 }
 
+const PARTS: Record<ListPart, string> = {
+  network: "好友",
+  people: "好友",
+  groups: "群聊",
+  organizations: "组织",
+  // Always the last one named.
+  agents: "Agent ",
+};
+
+export const isKnown = (part: ListPart): boolean => chat._askedAt[part] > 0;
+
+/** Says above the others that parts of a list are on their way, or lets the owner ask for them again. */
+export function missingRows(...parts: ListPart[]): Row[] {
+  const missing = parts.filter((part) => !isKnown(part));
+  const failed = missing.filter((part) => chat._notRead[part] !== undefined);
+  const rows: Row[] = [];
+  if (failed.length > 0) rows.push({ key: "failed", markup: failedHTML(failed) });
+  if (missing.length > failed.length)
+    rows.push({ key: "loading", markup: html`<p class="wx-none">载入中…</p>` });
+  return rows;
+}
+
+function failedHTML(parts: readonly ListPart[]): Markup {
+  const names = parts.map((part) => PARTS[part]).join("、");
+  const says = t("{names}没读到：{message}", { names, message: messageOf(chat._notRead[parts[0]!]) });
+  const again = press(callUp("chatListsAgain"), "link-btn", "重试");
+  return html`<p class="wx-none" data-failed><span class="err" data-no-i18n>${says}</span> ${again}</p>`;
+}
+
+/** These rows, or that there are none, as soon as all of these parts are known. */
+export function rowsOr(none: Markup, rows: readonly Row[], ...parts: ListPart[]): readonly Row[] {
+  return rows.length > 0 || !parts.every(isKnown) ? rows : [{ key: "none", markup: none }];
+}
+
 function conversations(data: A2aData): Row[] {
-  const others = talkRows(data);
   const none = html`<div class="empty">还没有会话<small>点上方 ＋ 加好友或建群</small></div>`;
   return [
     vozudRow(data.vozud_unread),
     ...agentRows(),
-    ...(others.length > 0 ? others : [{ key: "none", markup: none }]),
+    ...missingRows("people", "groups", "agents"),
+    ...rowsOr(none, talkRows(data), "people", "groups"),
   ];
 }
 
@@ -93,17 +133,26 @@ const { compare } = new Intl.Collator();
 export const friendsByName = ({ friends }: A2aData): Friend[] =>
   [...friends].sort((a, b) => compare(friendName(a), friendName(b)));
 
+/** Headings count, so a part stands there when it is known. */
+export const ifKnown = (part: ListPart, rows: () => readonly Row[]): readonly Row[] =>
+  isKnown(part) ? rows() : [];
+
 function contacts(data: A2aData): Row[] {
   const friends = friendsByName(data);
   const title = (key: string, text: string): Row => ({ key, markup: html`<h2 class="wx-sec">${text}</h2>` });
   const noGroup = html`<p class="wx-none">还没有群——点上方 ＋ 发起群聊或加入群</p>`;
   return [
-    title("title-new", "新的朋友"),
-    requestsRow(data.requests_in),
-    title("title-friends", `我的好友 (${friends.length})`),
-    ...friends.map(contactRow),
-    title("title-groups", `群聊 (${data.groups.length})`),
-    ...(data.groups.length > 0 ? data.groups.map(groupContactRow) : [{ key: "none", markup: noGroup }]),
+    ...missingRows("people", "groups"),
+    ...ifKnown("people", () => [
+      title("title-new", "新的朋友"),
+      requestsRow(data.requests_in),
+      title("title-friends", `我的好友 (${friends.length})`),
+      ...friends.map(contactRow),
+    ]),
+    ...ifKnown("groups", () => [
+      title("title-groups", `群聊 (${data.groups.length})`),
+      ...rowsOr(noGroup, data.groups.map(groupContactRow), "groups"),
+    ]),
   ];
 }
 

@@ -16,7 +16,7 @@ import { notMutualListTag, peerStatusLine, peerStatusOf } from "../people/peer-s
 import { vozudAgentBadge } from "../people/runners";
 import { namelessName } from "../people/session-ids";
 import type { A2aData, Friend, GroupSummary, NamedAgent } from "../records";
-import { chat, VOZUD } from "../state";
+import { chat, type ListPart, VOZUD } from "../state";
 import { agByRecent, agFoldChipHTML, agVisible } from "./agent-fold";
 
 interface RowParts {
@@ -58,7 +58,10 @@ export const opens = (key: string) => ({
   click: callUp("a2aOpenConv", key),
 });
 
-const unreadOf = (key: string, counted: number) => stillUnread(key, counted, chat._a2aDataAt);
+const unreadOf = (key: string, counted: number) => stillUnread(key, counted, chat._askedAt[partOf(key)]);
+
+const partOf = (key: string): ListPart =>
+  key.startsWith("g_") ? "groups" : key.startsWith("ag_") ? "agents" : "people";
 
 /** Left out for the conversation on screen, whose composer holds it. */
 const draftLine = (key: string, draftKey: string): Markup =>

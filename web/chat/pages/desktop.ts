@@ -4,31 +4,28 @@
 import { addressQuery, currentAddress, safeDecode } from "../../core/address";
 import { mGo } from "../../core/back-stack";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { isMobileMode } from "../../core/layout";
 import { draw, html } from "../../core/markup";
-import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../../core/page";
+import { $view, onPageEnd, onReread, pageEvery } from "../../core/page";
 import { pageFrame } from "../../core/pages";
-import { fit } from "../../core/shape";
-import { showFailure } from "../../core/show";
-import { myAgentsRefresh } from "../list/agent-fold";
 import { a2aRenderList } from "../list/column";
 import { chatLiveStop } from "../message/stream";
 import { avaCheckIn } from "../people/avatars";
 import { refreshChatBadge, showPending } from "../people/badges";
-import { A2A_STATUS, type A2aData, type A2aStatus, FRIENDS, GROUPS } from "../records";
 import { sessRenderList } from "../sidebar/sidebar";
 import { chat, VOZUD } from "../state";
 import { keepTo } from "../vozud/read";
 import { a2aRenderVozudConv } from "./desktop-vozud";
+import { onLists, pollLists, readLists } from "./lists";
 
 const POLL_MS = 5000;
 
 let frame: Element | null = null;
 /** The conversation in the main pane. */
 let open = "";
-/** What the daemon last said of the network. */
-let network: A2aStatus | undefined;
+
+/** What the column shows. */
+const PARTS = ["network", "people", "groups", "agents"] as const;
 
 /** Draws the page for the current view; actions that change much call it to load the page again. */
 export async function viewFriends(): Promise<void> {
@@ -41,17 +38,33 @@ export async function viewFriends(): Promise<void> {
     // Opened again, it would jump to its end.
     if (open === chat._a2aPeer) refreshOpen();
     else a2aOpenConv(chat._a2aPeer);
-  } else if (network?.enabled) byName.a2aRenderContactMain?.();
+  } else if (chat._network?.enabled) byName.a2aRenderContactMain?.();
   if (fresh) {
     // Each waits for its own last answer only: a conversation needs nothing of what the lists show.
-    const reads = [refreshOpen, refreshLists, () => network?.enabled && refreshChatBadge()];
+    const reads = [refreshOpen, () => chat._network?.enabled && refreshChatBadge()];
     for (const read of reads) {
       pageEvery(POLL_MS, read);
       onReread(read);
     }
+    pageEvery(POLL_MS, () => pollLists(PARTS));
+    onReread(() => readLists(PARTS));
   }
-  await refreshLists();
+  await readLists(PARTS);
 }
+
+function drawLists(): void {
+  if (!frame?.isConnected) return;
+  const status = chat._network;
+  const contacts = chat._a2aView === "contacts";
+  if (status?.enabled) showPending(status);
+  else if (status && contacts) return byName.a2aOnboard?.(status);
+  a2aRenderList();
+  if (!contacts) return;
+  if (chat._a2aData) byName.a2aRenderContactMain?.();
+  else if (chat._notRead.people !== undefined)
+    draw(document.getElementById("wx-main")!, pageFrame({ title: "通讯录" }));
+}
+onLists(drawLists);
 
 /** Within one route the frame stays, and with it what the owner is doing there. */
 function buildFrame(): void {
@@ -87,62 +100,8 @@ const untilLeft = (drawing: Promise<void>): Promise<void> =>
 
 function refreshOpen(): Promise<void> | undefined {
   const key = chat._a2aPeer;
-  const reachable = network?.enabled !== false || key === VOZUD || key.startsWith("ag_");
+  const reachable = chat._network?.enabled !== false || key === VOZUD || key.startsWith("ag_");
   return chat._a2aView === "chat" && reachable ? untilLeft(drawConversation(key, true)) : undefined;
-}
-
-async function refreshLists(): Promise<void> {
-  const alive = viewGuard();
-  try {
-    const status = fit(A2A_STATUS, await api("/api/a2a/status"));
-    network = status;
-    if (!alive()) return;
-    if (status.enabled) showPending(status);
-    else if (chat._a2aView === "contacts") return byName.a2aOnboard?.(status);
-    await readList(status);
-  } catch (failure) {
-    // What is known stays, and so does the conversation.
-    const list = document.getElementById("wx-list");
-    if (!alive() || !list || chat._a2aData) return;
-    showFailure(list, failure, refreshLists);
-    if (chat._a2aView === "contacts")
-      draw(document.getElementById("wx-main")!, pageFrame({ title: "通讯录" }));
-    return;
-  }
-  if (!alive()) return;
-  a2aRenderList();
-  if (chat._a2aView === "contacts") byName.a2aRenderContactMain?.();
-}
-
-/** Reads what the conversation lists show. */
-export async function readList(status: A2aStatus): Promise<void> {
-  const askedAt = Date.now();
-  const [data] = await Promise.all([
-    status.enabled ? readNetwork() : readOwn(status.name),
-    myAgentsRefresh(),
-  ]);
-  // A read that was asked for later may have been quicker.
-  if (askedAt < chat._a2aDataAt) return;
-  chat._a2aData = data;
-  chat._a2aDataAt = askedAt;
-}
-
-async function readNetwork(): Promise<A2aData> {
-  const [friends, groups] = await Promise.all([
-    api("/api/a2a/friends"),
-    api("/api/a2a/groups").catch(() => null),
-  ]);
-  return {
-    ...fit(FRIENDS, friends),
-    groups: groups ? fit(GROUPS, groups).groups : (chat._a2aData?.groups ?? []),
-  };
-}
-
-/** Without the network there is only the owner's own conversation. */
-async function readOwn(name: string): Promise<A2aData> {
-  const unread = await refreshChatBadge();
-  const vozud_unread = unread?.vozud ?? chat._a2aData?.vozud_unread;
-  return { ...fit(FRIENDS, { name: name || "我", vozud_unread }), groups: [] };
 }
 
 /** Opens a conversation: the owner's own, a friend's, a group's or a named agent's. */

@@ -2,31 +2,35 @@
 // segments are the conversations about organizations, for an owner who belongs to any, and the contacts.
 
 import { currentAddress } from "../../core/address";
-import { btn } from "../../core/buttons";
 import { callUp, type Exposed, expose, theValue } from "../../core/by-name";
-import { type ApiError, api } from "../../core/daemon";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
-import { onPageEnd, onReread, pageEvery, viewGuard } from "../../core/page";
-import { countText, mBell, mErr, mShell, refreshMBell, showChatUnread } from "../../core/phone-frame";
-import { fit, oneOf } from "../../core/shape";
+import { onPageEnd, onReread, pageEvery } from "../../core/page";
+import { countText, mBell, mShell, refreshMBell, showChatUnread } from "../../core/phone-frame";
+import { oneOf } from "../../core/shape";
 import { keepPicture, mSpin } from "../../core/snapshots";
 import { panel } from "../../core/state";
 import { perTab, stored } from "../../core/stored";
-import { myAgentsRefresh } from "../list/agent-fold";
-import { drawList, friendsByName, talkRows } from "../list/column";
+import {
+  drawList,
+  friendsByName,
+  ifKnown,
+  isKnown,
+  listed,
+  missingRows,
+  rowsOr,
+  talkRows,
+} from "../list/column";
 import { phoneContactRow, phoneOrganizationRow } from "../list/phone-rows";
 import { agentRows, groupContactRow, requestsRow, vozudRow } from "../list/rows";
 import { a2aFilterList, a2aRenderSearchResults, on as search, searchText } from "../list/search";
-import { A2A_STATUS, type A2aData, type A2aStatus } from "../records";
-import { takeOrganizations } from "../sidebar/sidebar";
-import { chat } from "../state";
-import { readList } from "./desktop";
+import type { A2aData } from "../records";
+import { chat, type ListPart } from "../state";
+import { onLists, pollLists, readLists } from "./lists";
 
 const POLL_MS = 5000;
 const FRAMES = 3;
-const LATE_MS = 300;
 /** Under other addresses the page stays as it was opened. */
 const REFRESHED_AT = ["#/", "#/chat", "#/friends"];
 
@@ -40,7 +44,8 @@ function mChatTabActive(): Segment {
   return chosen === "org" && !mayBeInOrganizations() ? "msg" : chosen;
 }
 
-const mayBeInOrganizations = (): boolean => chat._sessOrgs.length > 0 || failed.org !== undefined;
+const mayBeInOrganizations = (): boolean =>
+  chat._sessOrgs.length > 0 || chat._notRead.organizations !== undefined;
 
 function mChatTab(segment: Segment): void {
   _mChatTab.set(segment);
@@ -52,17 +57,15 @@ function mChatTab(segment: Segment): void {
 let screen: HTMLElement | undefined;
 /** A row that the owner saw when they left, and where. */
 let seen: Place | undefined;
-/** What the daemon said of the network when the page was opened. */
-let network: A2aStatus | undefined;
-/** Why nothing is known yet of friends and groups, and of organizations. */
-const failed: { people?: Markup; org?: Markup } = {};
+let openedAt = 0;
+/** The rows are those of last time. */
+let isPicture = false;
 
 /** The page. */
 export async function mChat(): Promise<void> {
-  const alive = viewGuard();
   // Nothing is open beside this list.
   chat._a2aPeer = "";
-  network = undefined;
+  openedAt = Date.now();
   const before = screen;
   screen = mShell({ tab: "home", title: "聊天", action: mBell() });
   refreshMBell();
@@ -77,8 +80,8 @@ export async function mChat(): Promise<void> {
   });
   mRenderChat();
   onReread(load);
+  pageEvery(POLL_MS, poll);
   await load();
-  if (alive()) pageEvery(POLL_MS, poll);
 }
 
 interface Place {
@@ -105,7 +108,8 @@ function bringBack(place: Place, framesLeft: number): void {
 
 /** Until the first answer the rows are those of last time. The frame around them is new: the owner may search at once. */
 function showPicture(): void {
-  if (!mSpin(screen)) return;
+  isPicture = mSpin(screen);
+  if (!isPicture) return;
   const picture = document.createElement("div");
   picture.append(...screen!.childNodes);
   const segment = picture.querySelector<HTMLElement>("#m-chat")?.dataset.segment as Segment;
@@ -116,69 +120,41 @@ function showPicture(): void {
   }
 }
 
-async function load(): Promise<void> {
-  const alive = viewGuard();
-  const render = () => alive() && mRenderChat();
-  const organizations = readOrganizations();
-  const why = await read().then(() => undefined, whyHTML);
-  // What is known stays.
-  failed.people = chat._a2aData ? undefined : why;
-  // The list waits for them no longer than it takes to spare the owner a second drawing.
-  await Promise.race([organizations, new Promise((over) => setTimeout(over, LATE_MS))]);
-  render();
-  organizations.then(render);
-}
+const PARTS = ["people", "groups", "agents", "organizations"] as const;
 
-const whyHTML = (failure: unknown): Markup =>
-  html`<div>${mErr(failure)}<p class="again">${btn("重试", on.mChatAgain())}</p></div>`;
+/** Whether there is a network is asked once for each visit. */
+const parts = (): ListPart[] => (chat._askedAt.network < openedAt ? ["network", ...PARTS] : [...PARTS]);
 
-const mChatAgain = (): Promise<void> => load();
+const load = (): Promise<void> => readLists(parts());
 
-/** Nothing moves while the owner searches, and a poll that fails changes nothing. */
-async function poll(): Promise<void> {
+/** Nothing moves while the owner searches. */
+function poll(): void {
   const searching = searchText().trim() !== "" || document.activeElement?.matches("#m-chat input");
-  if (!searching && REFRESHED_AT.includes(currentAddress())) await load();
+  if (!searching && REFRESHED_AT.includes(currentAddress())) pollLists(parts());
 }
 
-async function readOrganizations(): Promise<void> {
-  try {
-    takeOrganizations(await api("/api/chat/sessions/organizations"));
-    failed.org = undefined;
-  } catch (failure) {
-    // An older daemon knows of none.
-    const isUnknown = chat._sessOrgs.length === 0 && (failure as ApiError).status !== 404;
-    failed.org = isUnknown ? whyHTML(failure) : undefined;
-  }
-}
-
-async function read(): Promise<void> {
-  try {
-    network ??= fit(A2A_STATUS, await api("/api/a2a/status"));
-    await readList(network);
-    showChatUnread(unreadIn(chat._a2aData!));
-  } finally {
-    if (!network) await myAgentsRefresh();
-  }
-}
+onLists(() => {
+  if (!screen?.isConnected) return;
+  if (chat._a2aData && isKnown("groups")) showChatUnread(unreadIn(chat._a2aData));
+  mRenderChat();
+});
 
 function unreadIn({ unread_total, vozud_unread, groups }: A2aData): number {
   const others = [...groups.filter(({ muted }) => !muted), ...chat._myAgents];
   return others.reduce((sum, { unread }) => sum + unread, unread_total + vozud_unread);
 }
 
-/** Draws the page from what is known; elsewhere, or before anything is known, it does nothing. */
+/** Draws the page from what is known; elsewhere it does nothing. */
 function mRenderChat(): void {
-  const data = chat._a2aData;
-  if (!screen?.isConnected || !(data || failed.people)) return;
+  if (!screen?.isConnected) return;
+  // Last time's rows lead to the same conversations, and are better than none.
+  if (isPicture && !isKnown("people") && chat._notRead.people === undefined) return;
+  isPicture = false;
+  const data = listed();
   const segment = mChatTabActive();
   if (screen.querySelector<HTMLElement>("#m-chat")?.dataset.segment !== segment) draw(screen, frame(segment));
   drawChanged(screen.querySelector("#m-chat-seg")!, mChatSeg(segment));
-  const why = segment === "org" ? failed.org : failed.people;
-  const rows = [
-    // Whatever else is known, the owner's Vozud can be reached.
-    ...(segment === "msg" ? [vozudRow(data?.vozud_unread ?? 0), ...agentRows()] : []),
-    ...(why ? [{ key: "failed", markup: why }] : LISTS[segment](data!)),
-  ];
+  const rows = LISTS[segment](data);
   const wrote = drawList(screen.querySelector("#wx-rows")!, rows, mRenderChat);
   const box = screen.querySelector("input");
   if (!box) return;
@@ -208,16 +184,31 @@ function mChatSeg(active: Segment): Markup {
 
 const LISTS: Record<Segment, (data: A2aData) => Row[]> = {
   msg: (data) => [
-    requestsRow(data.requests_in),
-    ...orNone(talkRows(data), "还没有会话", "点右下角 ＋ 加好友或建群"),
+    // Whatever else is known, the owner's Vozud can be reached.
+    vozudRow(data.vozud_unread),
+    ...agentRows(),
+    ...missingRows("people", "groups", "agents"),
+    ...ifKnown("people", () => [requestsRow(data.requests_in)]),
+    ...rowsOr(none("还没有会话", "点右下角 ＋ 加好友或建群"), talkRows(data), "people", "groups"),
   ],
-  org: () => [title("我的组织", chat._sessOrgs), ...chat._sessOrgs.map(phoneOrganizationRow)],
+  org: () => [
+    ...missingRows("organizations"),
+    ...ifKnown("organizations", () => [
+      title("我的组织", chat._sessOrgs),
+      ...chat._sessOrgs.map(phoneOrganizationRow),
+    ]),
+  ],
   contacts: (data) => [
-    requestsRow(data.requests_in),
-    title("好友", data.friends),
-    ...orNone(friendsByName(data).map(phoneContactRow), "通讯录还没有人", "点右下角 ＋ 加好友"),
-    title("群", data.groups),
-    ...orNone(data.groups.map(groupContactRow), "还没有群", "点右下角 ＋ 发起群聊或加入群"),
+    ...missingRows("people", "groups"),
+    ...ifKnown("people", () => [
+      requestsRow(data.requests_in),
+      title("好友", data.friends),
+      ...rowsOr(none("通讯录还没有人", "点右下角 ＋ 加好友"), friendsByName(data).map(phoneContactRow)),
+    ]),
+    ...ifKnown("groups", () => [
+      title("群", data.groups),
+      ...rowsOr(none("还没有群", "点右下角 ＋ 发起群聊或加入群"), data.groups.map(groupContactRow)),
+    ]),
   ],
 };
 
@@ -226,12 +217,10 @@ const title = (name: string, { length }: readonly unknown[]): Row => ({
   markup: html`<h2 class="wx-sec">${name} (${length})</h2>`,
 });
 
-const orNone = (rows: Row[], nobody: string, hint: string): Row[] =>
-  rows.length > 0
-    ? rows
-    : [{ key: nobody, markup: html`<div class="empty">${nobody}<small>${hint}</small></div>` }];
+const none = (nobody: string, hint: string): Markup =>
+  html`<div class="empty">${nobody}<small>${hint}</small></div>`;
 
-export const on = expose({ mChatTab, mChatAgain, mRenderChat });
+export const on = expose({ mChatTab, mRenderChat });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -218,14 +218,16 @@ async function discInstallApp(id: string, confirmed: boolean): Promise<void> {
     if (isShown()) drawApp();
   };
   say(WORKING);
-  const outcome = await install(id, shown?.entry?.name ?? "", isShown, confirmed);
+  const entry = shown?.entry;
+  const app = { name: entry?.name ?? "", title: entry ? nameOf(entry) : t("应用") };
+  const outcome = await install(id, app, isShown, confirmed);
   if (outcome === "unchanged") say(before);
   else if (outcome === "unsupported") say(UNSUPPORTED);
   else if (typeof outcome === "object") {
     say(label ? { ...ANYWAY, label } : ANYWAY);
-    const entry = await readApp(id).catch(() => shown?.entry);
-    if (isShown() && entry) {
-      shown!.entry = { ...entry, local_missing: outcome.missing };
+    const now = await readApp(id).catch(() => shown?.entry);
+    if (isShown() && now) {
+      shown!.entry = { ...now, local_missing: outcome.missing };
       drawApp();
     }
   } else {

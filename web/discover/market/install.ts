@@ -52,12 +52,12 @@ type Outcome =
   "installed" | "upgraded" | "unchanged" | "unknown" | "unsupported" | { readonly missing: Needs };
 
 /**
- * Asks whatever there is to ask while the app's page `isShown`, and says how it ended. `name` is what the app will go by
- * here, if that is known.
+ * Asks whatever there is to ask while the app's page `isShown`, and says how it ended. The app's `name` is what it will go
+ * by here, if that is known.
  */
 export async function install(
   id: string,
-  name: string,
+  app: { readonly name: string; readonly title: string },
   isShown: () => boolean,
   confirmed: boolean,
   policy?: Policy,
@@ -78,14 +78,15 @@ export async function install(
   }
   if (reply.needs_confirm === "local_modified") {
     if (!isShown()) {
-      toast(t("「{name}」还没更新：你改过它的文件，请回到它的页面选怎么处理", { name }), "error");
+      toast(t("「{name}」还没更新：你改过它的文件，请回到它的页面选怎么处理", { name: app.title }), "error");
       return "unchanged";
     }
     const chosen = await (isMobileMode() ? askForBackup : pickPolicy)(reply.upgrade);
-    return chosen ? install(id, name, isShown, true, chosen) : "unchanged";
+    return chosen ? install(id, app, isShown, true, chosen) : "unchanged";
   }
   if (reply.ok) {
-    appAddedToast(whatWasDone(reply, confirmed), name);
+    // The owner may be looking at another one by now.
+    appAddedToast(`「${app.title}」 ${whatWasDone(reply, confirmed)}`, app.name);
     return reply.receipt.action === "upgraded" ? "upgraded" : "installed";
   }
   const missing = namesOf(reply.missing);
