@@ -5,7 +5,7 @@ import { insideAndroidApp } from "./host-shells";
 import { withModules } from "./modules";
 import { expect, test } from "./panel";
 
-declare const modules: typeof import("../web/chat/message/menu") &
+declare const modules: typeof import("../web/chat/message/desktop-menu") &
   typeof import("../web/chat/composer/quote-chip") &
   typeof import("../web/chat/message/recall") &
   typeof import("../web/core/copy") &
@@ -21,7 +21,7 @@ const PICTURE =
 async function openConversation(page: Page): Promise<void> {
   await withModules(
     page,
-    "chat/message/menu",
+    "chat/message/desktop-menu",
     "chat/composer/quote-chip",
     "chat/message/recall",
     "core/copy",

@@ -4,7 +4,7 @@ import "./account/early";
 import "./apps/home-entry";
 import "./automation/scenes/early";
 import "./billing/early";
-import "./chat/message/menu";
+import "./chat/message/desktop-menu";
 import "./core/frame/offline-bar";
 import "./chat/composer/share-in";
 import { loadFolders } from "./core/folders";

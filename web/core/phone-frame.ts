@@ -115,7 +115,7 @@ export function showUnreadNotices(count: number): void {
 }
 
 /** Brings both bells up to date; without an answer they keep what they showed. */
-export async function refreshMBell(): Promise<void> {
+export async function refreshBells(): Promise<void> {
   const reply = await api("/api/inbox").catch(() => null);
   if (reply) showUnreadNotices(fit({ unread_notice: 0 }, reply).unread_notice);
 }

@@ -5,7 +5,7 @@ import { attemptInWords } from "../core/asking";
 import { byName } from "../core/by-name";
 import { type ApiError, api } from "../core/daemon";
 import { messageOf, toast } from "../core/feedback";
-import { refreshMBell } from "../core/phone-frame";
+import { refreshBells } from "../core/phone-frame";
 import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
 import { keepsWords } from "../core/unsaved";
@@ -167,7 +167,7 @@ function close(id: string): void {
 
 /** Whatever else counts or shows open questions. */
 function showElsewhere(): void {
-  refreshMBell();
+  refreshBells();
   byName.matterCardsHydrate?.();
   byName.refreshMattersBadge?.(true);
   byName.matterAsksChanged?.();

@@ -3,7 +3,7 @@
 import { onReread, pageEvery, viewGuard } from "../../core/page";
 import { type FrameOptions, mShell } from "../../core/phone-frame";
 import "../conversation/phone-fold";
-import "../message/phone-press";
+import "../message/phone-menu";
 
 const POLL_MS = 4000;
 

@@ -7,7 +7,7 @@ import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { onPageEnd, onReread, pageEvery } from "../../core/page";
-import { countText, mBell, mShell, refreshMBell, showChatUnread } from "../../core/phone-frame";
+import { countText, mBell, mShell, refreshBells, showChatUnread } from "../../core/phone-frame";
 import { oneOf } from "../../core/shape";
 import { keepPicture, mSpin } from "../../core/snapshots";
 import { panel } from "../../core/state";
@@ -68,7 +68,7 @@ export async function mChat(): Promise<void> {
   openedAt = Date.now();
   const before = screen;
   screen = mShell({ tab: "home", title: "聊天", action: mBell() });
-  refreshMBell();
+  refreshBells();
   if (before) {
     // The very rows, as they were left, however many there are.
     keepPicture(screen);

@@ -8,7 +8,7 @@ import { whenIdle } from "../idle";
 import { applyLanguage, LANG } from "../labels";
 import { organizationPopoutID } from "../layout";
 import { every } from "../page";
-import { refreshMBell } from "../phone-frame";
+import { refreshBells } from "../phone-frame";
 import { loadSchema } from "../schema";
 import { startPhone } from "./phone-router";
 import { drawRail, qzExtLinkClick, type RailEntries, refreshVersion } from "./rail";
@@ -30,7 +30,7 @@ export function boot(routes: readonly Route[], rail: RailEntries): void {
   // The phone's router listens after the desktop's, which cleans up first.
   startPhone(routes);
   whenIdle(loadTheRest);
-  every(BADGES_MS, () => Promise.all([byName.refreshChatBadge?.(), refreshMBell()]));
+  every(BADGES_MS, () => Promise.all([byName.refreshChatBadge?.(), refreshBells()]));
   every(HEARTBEAT_MS, () => byName.acctPollStatus?.());
   loadFoldersWhenIdle();
 }

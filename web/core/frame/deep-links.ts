@@ -6,7 +6,7 @@ import { bringToMiddle } from "../bring-to-middle";
 import { api } from "../daemon";
 import { element, html, type Markup } from "../markup";
 import { $view, onPageEnd, pageAfter, pageEvery, reread } from "../page";
-import { refreshMBell } from "../phone-frame";
+import { refreshBells } from "../phone-frame";
 import { panel } from "../state";
 
 /** On these pages a notice has something to show; on any other its own text is shown instead. */
@@ -60,7 +60,7 @@ export async function markNoticeRead(which: { id: string } | { target: string })
   if (!marked) return;
   // The owner may be back in the list already.
   if (currentAddress() === NOTICES) reread();
-  await refreshMBell();
+  await refreshBells();
 }
 
 /** The message may come with the page, with a later read, or not at all. */

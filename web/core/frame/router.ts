@@ -8,7 +8,7 @@ import { whenIdle } from "../idle";
 import { organizationPopoutID, PHONE_QUERY } from "../layout";
 import { leaveOff } from "../left-off";
 import { viewRouteBegin } from "../page";
-import { refreshMBell } from "../phone-frame";
+import { refreshBells } from "../phone-frame";
 import { leaveDrawer } from "../surfaces/drawer";
 import { notificationRouteBegin, notificationRouteNormalize } from "./deep-links";
 import { refreshDefaultPwdMark } from "./password-mark";
@@ -54,7 +54,7 @@ const LONG_ENOUGH_MS = 10_000;
  */
 const refreshRail = once(() => {
   const all = [
-    refreshMBell(),
+    refreshBells(),
     byName.refreshChatBadge?.(),
     refreshRailDistill(),
     refreshDefaultPwdMark(),

@@ -13,7 +13,7 @@ import { drawChanged, html } from "../../core/markup";
 import { onPageEnd, type Stop } from "../../core/page";
 import { chatBubbleImgs, chatCopyMsg, type Picture } from "../composer/copied-message";
 import { pcQuoteSet } from "../composer/quote-chip";
-import { pcQuoteName } from "./menu";
+import { pcQuoteName } from "./desktop-menu";
 import { chatDelDo, chatDelOf, chatRecallDo, chatRecallOf } from "./recall";
 
 const M_BUB_SEL = ".mconv-body :is(.mb-bub, .ma-bubble)";
