@@ -16,7 +16,7 @@ test("stopping an app ends its own run at once, and nothing else", async ({ page
   await page.request.post("/api/apps/pills/run");
   await expect(page.getByRole("region", { name: "运行中" })).toBeVisible();
   await button(page, "停止").click();
-  await expect(toast(page)).toHaveText("⏹ 应用 morning-brief 已停止 · 以后不自动运行");
+  await expect(toast(page)).toHaveText("⏹ 应用 晨间简报 已停止 · 以后不自动运行");
   await expect(page.locator(".app-name")).toContainText("⏹ 已停止");
   await expect(page.locator(".run-card").first()).toContainText("⏹ 手动停止");
   await expect(page.getByRole("region", { name: "运行中" })).toHaveCount(0);
@@ -88,10 +88,10 @@ test("the daily limit is a plain number of millions, and shows how much is left"
   expect(await limits()).toEqual([]);
   await field.fill("0.2");
   await page.keyboard.press("Enter");
-  await expect(toast(page)).toHaveText("已设：promises 每日上限 200K tok");
+  await expect(toast(page)).toHaveText("已设：承诺本 每日上限 200K tok");
   for (const [shown, entry, says, shows] of [
-    ["0.2", "0.004", "已设：promises 每日上限 4,000 tok", "上限 4,000 tok（100%）"],
-    ["0.004", "0", "已取消 promises 的每日上限", "上限 不限"],
+    ["0.2", "0.004", "已设：承诺本 每日上限 4,000 tok", "上限 4,000 tok（100%）"],
+    ["0.004", "0", "已取消 承诺本 的每日上限", "上限 不限"],
   ] as const) {
     await budget.getByRole("button").click();
     await expect(field).toHaveValue(shown);
@@ -269,11 +269,11 @@ test.describe("phone", () => {
   test("an app is stopped, started and deleted from its page", async ({ page, daemon, errors }) => {
     await open(page, "pills");
     await button(page, "停止").click();
-    await expect(toast(page)).toHaveText("「pills」已停止 · 以后不自动运行");
+    await expect(toast(page)).toHaveText("「妈妈的药盒」已停止 · 以后不自动运行");
     // It wasn't doing anything just then.
     expect(errors.splice(0)).toEqual([expect.stringContaining("409")]);
     await button(page, "▶ 运行").click();
-    await expect(toast(page)).toHaveText("「pills」已恢复 · 以后按计划自动运行");
+    await expect(toast(page)).toHaveText("「妈妈的药盒」已恢复 · 以后按计划自动运行");
     await expect(button(page, "停止")).toBeVisible();
 
     await button(page, "卸载应用").click();

@@ -308,7 +308,7 @@ const PARTS: Readonly<Record<string, string>> = {
 
 export const rules: Rule[] = [
   [
-    /^((?:好友|群聊|组织|Agent |、)+)没读到：(.+)$/,
+    /^([好友群聊组织Agent 、]+)没读到：(.+)$/,
     (_, names, why) => {
       const all = names!.split("、").map((name) => PARTS[name]);
       return `Couldn't read the ${all.join(", ")}: ${why}`;

@@ -68,10 +68,11 @@ export function leavesOnce<T>(
 /** What is read just now, in the order in which it was asked for. */
 const reads = new Set<Read>();
 interface Read {
-  /** Its page isn't on screen any more. */
+  /** Its page has been gone for a while. */
   left: boolean;
   readonly giveUp: () => void;
 }
+const LONG_MS = 3000;
 /** A browser has six connections to the daemon, and some are needed for scripts, pictures and what the owner does. */
 const READS_AT_ONCE = 3;
 
@@ -103,22 +104,25 @@ async function read(path: string, request: RequestInit): Promise<Response> {
   const mine: Read = { left: false, giveUp };
   reads.add(mine);
   const timer = setTimeout(giveUp, PATIENCE_MS);
+  let leaving: ReturnType<typeof setTimeout> | undefined;
   const stay = onPageEnd(() => {
-    mine.left = true;
-    makeRoom();
+    leaving = setTimeout(() => {
+      mine.left = true;
+      makeRoom();
+    }, LONG_MS);
   });
   makeRoom();
   try {
     const answer = async () => (await askedAhead(path)) ?? fetch(path, { ...request, signal: stop.signal });
     return await Promise.race([answer(), over]);
   } finally {
-    clearTimeout(timer);
     reads.delete(mine);
     stay();
+    clearTimeout(leaving);
+    clearTimeout(timer);
   }
 }
 
-const LONG_MS = 3000;
 /** Reads that nobody waits for leave two at a time: whatever the owner does then finds a free connection. */
 const lanes: [Promise<unknown>, Promise<unknown>] = [Promise.resolve(), Promise.resolve()];
 let lane: 0 | 1 = 0;
