@@ -58,13 +58,14 @@ test("a second press that was meant for the question doesn't stop what it has al
   const screen = { id: "s1", state: "asking", title: "给妈妈约体检", what: "打开微信", shown: true };
   await daemon.overrule({ path: STATE, body: { enabled: true, screen } });
   await openWindow(page);
+  await page.getByRole("button", { name: "允许" }).waitFor();
   // From here on time passes only as the test lets it.
-  await page.clock.pauseAt(Date.now() + 60_000);
-  await daemon.overrule({ path: STATE, body: { enabled: true, screen: { ...screen, state: "operating" } } });
+  await page.clock.pauseAt(Date.now() + 3000);
   await page.getByRole("button", { name: "允许" }).click();
   const choices = async () =>
     (await daemon.requests("/api/float/screen")).map(({ body }) => (body as { choice: string }).choice);
   await expect.poll(choices).toEqual(["allow"]);
+  await daemon.overrule({ path: STATE, body: { enabled: true, screen: { ...screen, state: "operating" } } });
   const stop = page.getByRole("button", { name: "停", exact: true });
   await expect(async () => {
     await page.clock.runFor(100);
@@ -72,6 +73,7 @@ test("a second press that was meant for the question doesn't stop what it has al
   }).toPass();
   await stop.click();
   await page.clock.runFor(1000);
+  expect(await choices()).toEqual(["allow"]);
   await stop.click();
   await expect.poll(choices).toEqual(["allow", "stop"]);
 });
