@@ -106,7 +106,9 @@ test("what a notice led to is read", async ({ page, daemon }) => {
   await page.goto(`/${run}`);
   await expect(page.locator("#pending-badge")).toHaveText("1");
   const told = (await daemon.requests("/api/notices/read")).map(({ body }) => body);
-  expect(told).toEqual([{ id: "n1" }, { id: "n2" }, { target: run }]);
+  // The last two leave together, and either may be first.
+  expect(told).toHaveLength(3);
+  expect(told).toEqual(expect.arrayContaining([{ id: "n1" }, { id: "n2" }, { target: run }]));
 });
 
 for (const [layout, options] of Object.entries({ desktop: {}, phone })) {
