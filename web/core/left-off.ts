@@ -60,28 +60,29 @@ export function leaveOff(): void {
   if (shownAddress() === from) return;
   const view = document.getElementById("view");
   const lists = [...scrolled].filter((element) => view?.contains(element) && isList(element));
-  left.set(
-    from,
+  const places = () =>
     lists.map((list) => ({
       list: selectorOf(list),
       top: list.scrollTop,
       opened: list.contains(clicked),
       ...itemOf(list),
-    })),
-  );
+    }));
+  // Where the owner was still being led is where they were, however far the page has come.
+  if (ledTo !== from) left.set(from, places());
   scrolled.clear();
-  const places = left.get(shownAddress()) ?? [];
   const back = isStepBack();
-  leadTo(places.filter(({ opened }) => opened || back));
+  leadTo((left.get(shownAddress()) ?? []).filter(({ opened }) => opened || back));
 }
 
 let stopLeading = () => {};
+let ledTo: string | undefined;
 
 /** The page comes bit by bit, and is short at first. */
 function leadTo(places: readonly Place[]): void {
   stopLeading();
   const view = document.getElementById("view");
   if (places.length === 0 || !view) return;
+  ledTo = shownAddress();
   let frame = 0;
   const lead = () => {
     for (const { list, top, item, down } of places) {
@@ -109,6 +110,7 @@ function leadTo(places: readonly Place[]): void {
     clearTimeout(timer);
     cancelAnimationFrame(frame);
     for (const hand of hands) removeEventListener(hand, takeOver, true);
+    ledTo = undefined;
     stopLeading = () => {};
   };
   for (const hand of hands) addEventListener(hand, takeOver, true);
