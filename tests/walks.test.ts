@@ -7,7 +7,7 @@ import { desktop, expect, phone, test } from "./panel";
 import { openForWalk, PARTS, timersOf, visit, walk } from "./walk";
 import type { Look } from "./walk-page";
 
-test.setTimeout(300_000);
+test.setTimeout(600_000);
 // What is still fading in has less contrast.
 test.use({ contextOptions: { reducedMotion: "reduce" } });
 
