@@ -22,12 +22,24 @@ export function latest(): () => () => boolean {
   };
 }
 
+const SOON_MS = 3000;
+
+/** Whether the daemon is there. One that hangs mustn't keep a failure from its owner. */
+async function answersSoon(): Promise<boolean> {
+  const late = new Promise<boolean>((over) => setTimeout(over, SOON_MS, false));
+  const answer = api("/api/health").then(
+    () => true,
+    () => false,
+  );
+  return Promise.race([answer, late]);
+}
+
 /**
  * Why something failed, in the place of `{message}`. What got no answer may have been done all the same; if the daemon is
  * there, the page then shows how things stand.
  */
 async function whyNot(failed: string, failure: unknown): Promise<string> {
-  const isThere = mayHaveArrived(failure) && (await api("/api/health").catch(() => null)) !== null;
+  const isThere = mayHaveArrived(failure) && (await answersSoon());
   if (!isThere) return t(failed, { message: messageOf(failure) });
   reread();
   return t("连接断了一下，不知道办成没有。先看看现在的样子，再决定要不要重来。");

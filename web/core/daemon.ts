@@ -189,7 +189,7 @@ async function ask<T>(
     request.headers = { ...withoutContentType(headers), "Content-Type": "application/json" };
   }
   const send = () => (method === "GET" ? read(path, request) : change(path, request));
-  const answer = await (isIdleWork ? inTurn(send) : send());
+  const answer = await (isIdleWork && method === "GET" ? inTurn(send) : send());
   if (isTunnelOfflineResponse(answer)) {
     enterTunnelOffline();
     throw tunnelOfflineError();
