@@ -128,10 +128,11 @@ function conversations(data: A2aData): Row[] {
   ];
 }
 
-const { compare } = new Intl.Collator();
-
-export const friendsByName = ({ friends }: A2aData): Friend[] =>
-  [...friends].sort((a, b) => compare(friendName(a), friendName(b)));
+export function friendsByName({ friends }: A2aData): Friend[] {
+  // The first one takes the browser ten milliseconds, so it isn't made while the first screen waits.
+  const { compare } = new Intl.Collator();
+  return [...friends].sort((a, b) => compare(friendName(a), friendName(b)));
+}
 
 /** Headings count, so a part stands there when it is known. */
 export const ifKnown = (part: ListPart, rows: () => readonly Row[]): readonly Row[] =>

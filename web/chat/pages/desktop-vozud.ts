@@ -3,6 +3,7 @@
 
 import { type Exposed, expose, theEvent } from "../../core/by-name";
 import { icon } from "../../core/icons";
+import { whenIdle } from "../../core/idle";
 import { html } from "../../core/markup";
 import { chatAutoGrow, chatEnterSends } from "../../core/typing";
 import { chatEmojiBtnHTML } from "../composer/emoji";
@@ -49,7 +50,7 @@ const desktop: Face = {
     chatImgRenderTray("vozud");
   },
   drawn(d) {
-    composerHostFill("vozud-host");
+    whenIdle(() => void composerHostFill("vozud-host"));
     sessPickSync(VOZUD, !!d.organization || sessLockedVozud(d.messages));
   },
   pollDelay: (delay) => delay,

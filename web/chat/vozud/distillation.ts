@@ -4,6 +4,7 @@
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { icon } from "../../core/icons";
+import { whenIdle } from "../../core/idle";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
 import { loadSchema, schemaDimensionsUnder } from "../../core/schema";
@@ -21,16 +22,16 @@ function ensureScores(): void {
   if (_vozudScoresReq) return;
   _vozudScoresReq = true;
   // The schema names the dimensions.
-  Promise.all([api("/api/scores"), loadSchema()]).then(
-    ([reply]) => {
-      _vozudScores = fit(SCORES, reply);
-      redrawConversation();
-    },
-    // The next read of the conversation asks again.
-    () => {
-      _vozudScoresReq = false;
-    },
-  );
+  const read = () => Promise.all([api("/api/scores"), loadSchema()]);
+  const taken = ([reply]: [unknown, unknown]) => {
+    _vozudScores = fit(SCORES, reply);
+    redrawConversation();
+  };
+  // The next read of the conversation asks again.
+  const failed = () => {
+    _vozudScoresReq = false;
+  };
+  whenIdle(() => void read().then(taken, failed));
 }
 
 const bar = (value: number) =>
