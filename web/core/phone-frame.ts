@@ -1,6 +1,7 @@
 // The frame of every phone page: top bar, screen, and on the first-level pages the tabs with their counts. Also
 // the small pieces that phone pages put into their screens.
 
+import { latest } from "./asking";
 import { on as nav } from "./back-stack";
 import { byName, type Exposed, expose } from "./by-name";
 import { qzCopy } from "./copy";
@@ -114,10 +115,13 @@ export function showUnreadNotices(count: number): void {
   showCount("m-bell-dot", count);
 }
 
+const askForBells = latest();
+
 /** Brings both bells up to date; without an answer they keep what they showed. */
 export async function refreshBells(): Promise<void> {
+  const isLatest = askForBells();
   const reply = await api("/api/inbox").catch(() => null);
-  if (reply) showUnreadNotices(fit({ unread_notice: 0 }, reply).unread_notice);
+  if (reply && isLatest()) showUnreadNotices(fit({ unread_notice: 0 }, reply).unread_notice);
 }
 
 type Colour = [red: number, green: number, blue: number];

@@ -39,7 +39,8 @@ export function partnerName(key: string): string {
   const { friends = [], groups = [] } = chat._a2aData ?? {};
   if (key === VOZUD || key.startsWith("ag_")) return sessAgentName(key);
   if (key.startsWith("g_")) return groups.find(({ gid }) => `g_${gid}` === key)?.name || t("群聊");
-  return friends.find(({ fingerprint }) => fingerprint === key)?.note || namelessName(key);
+  const note = friends.find(({ fingerprint }) => fingerprint === key)?.note;
+  return note || (chat._askedAt.people > 0 ? namelessName(key) : t("好友"));
 }
 
 const TITLE_LENGTH = 18;

@@ -11,7 +11,7 @@ import { host } from "../../core/host";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html } from "../../core/markup";
-import { viewGuard } from "../../core/page";
+import { onPageEnd, viewGuard } from "../../core/page";
 import { fit } from "../../core/shape";
 import { toastWithWay } from "../../core/way-there";
 import { cxWeChatConsentGate } from "./agreement";
@@ -174,8 +174,10 @@ async function cxRetry(id: string): Promise<void> {
 let farewell: { readonly dialog: Dialog; readonly id: string } | undefined;
 
 function cxAskDisc(id: string): void {
-  farewell = { dialog: openDialog(), id };
+  const dialog = openDialog();
+  farewell = { dialog, id };
   drawFarewell(farewell);
+  onPageEnd(dialog.close);
 }
 
 function drawFarewell({ dialog, id }: NonNullable<typeof farewell>, busy = false): void {
