@@ -78,6 +78,23 @@ test("who asks is accepted or ignored, and the others stay", async ({ page, daem
   await expect(page.getByRole("alert")).toHaveCount(1);
 });
 
+test("a refusal that arrives on another page says what was refused", async ({ page, daemon }) => {
+  await page.goto("/#/contacts/new");
+  const path = "/api/a2a/friends/accept";
+  await daemon.overrule({
+    method: "POST",
+    path,
+    held: true,
+    status: 409,
+    body: { error: "对方的邮局不在线" },
+  });
+  await pane(page).getByRole("button", { name: "通过验证" }).first().click();
+  await expect.poll(() => sent(daemon, path)).toHaveLength(1);
+  await page.goto("/#/changelog");
+  await daemon.release();
+  await expect(page.getByText("没能通过好友申请：对方的邮局不在线")).toBeVisible();
+});
+
 test("requests are there even if the first read fails", async ({ page, daemon }) => {
   await page.clock.install();
   await daemon.overrule({ path: "/api/a2a/friends", status: 500, body: { error: "还没醒" }, times: 1 });

@@ -4,7 +4,7 @@
 import { api, mayHaveArrived } from "./daemon";
 import { messageOf, toast } from "./feedback";
 import { t } from "./labels";
-import { reread } from "./page";
+import { reread, viewGuard } from "./page";
 
 /**
  * Of several requests for the same place only the latest may draw, whatever order the answers come in:
@@ -71,12 +71,14 @@ export function inWords(failed: string, failure: unknown): string {
   return isSentence(failure) ? message : t(failed, { message });
 }
 
-/** `attempt` for what is refused in a sentence. */
+/** `attempt` for what is refused in a sentence. On another page it names the deed all the same. */
 export async function attemptInWords<T>(failed: string, work: () => Promise<T>): Promise<T | undefined> {
+  const stillHere = viewGuard();
   try {
     return await work();
   } catch (failure) {
-    toast(isSentence(failure) ? messageOf(failure) : await whyNot(failed, failure), "error");
+    const saysEnough = isSentence(failure) && stillHere();
+    toast(saysEnough ? messageOf(failure) : await whyNot(failed, failure), "error");
     return undefined;
   }
 }
