@@ -98,6 +98,17 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await expect(page.getByText("还没保存")).toBeVisible();
     });
 
+    test("what gets no answer is given up in the end, and can be pressed again", async ({ page, daemon }) => {
+      await page.clock.install();
+      await daemon.overrule({ path: "/api/diary", hang: true, times: 1 });
+      await page.getByRole("button", { name: "记下" }).click();
+      await expect.poll(() => deeds(daemon)).toHaveLength(1);
+      await page.clock.fastForward("04:00");
+      await expect(page.getByText("不知道办成没有")).toBeVisible();
+      await page.getByRole("button", { name: "记下" }).click();
+      await expect.poll(() => deeds(daemon)).toHaveLength(2);
+    });
+
     test("what was written on a page is there when one comes back, until it is saved", async ({ page }) => {
       await page.locator("#today").fill("多云");
       await page.goto("/#/discover");

@@ -60,7 +60,10 @@ export async function attempt<T>(failed: string, work: () => Promise<T>): Promis
 
 /** What browsers report has another name than an error of the daemon's or the panel's. */
 const isSentence = (failure: unknown): boolean =>
-  failure instanceof Error && failure.name === "Error" && !/^HTTP \d+$/.test(failure.message);
+  failure instanceof Error &&
+  failure.name === "Error" &&
+  !/^HTTP \d+$/.test(failure.message) &&
+  !mayHaveArrived(failure);
 
 /**
  * The daemon refuses most things in a sentence of its own, which needs nothing around it. Where there is only a number or a
@@ -99,6 +102,7 @@ export async function attemptOn(
   const own = ownWords.get(button) ?? [...button.childNodes];
   ownWords.set(button, own);
   button.disabled = true;
+  button.classList.remove("says-why");
   button.textContent = t(underWay);
   try {
     await work();
@@ -107,8 +111,10 @@ export async function attemptOn(
     return true;
   } catch (failure) {
     const why = await whyNot(failed, failure);
-    if (!button.isConnected) toast(why, "error");
+    // Elsewhere it needs the name of the deed.
+    if (!button.isConnected) toast(`${t(underWay)} ${why}`, "error");
     button.textContent = why;
+    button.classList.add("says-why");
     button.disabled = false;
     return false;
   }

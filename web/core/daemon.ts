@@ -148,12 +148,21 @@ const unanswered = new WeakSet<Error>();
 export const mayHaveArrived = (failure: unknown): boolean =>
   failure instanceof Error && unanswered.has(failure);
 
+/** Long enough for what the Vozud has to think about. Something large also takes its time on the way. */
+const CHANGE_MS = 180_000;
+const LETTERS_PER_MS = 50;
+
 async function change(path: string, request: RequestInit): Promise<Response> {
+  const stop = new AbortController();
+  const patience = CHANGE_MS + String(request.body ?? "").length / LETTERS_PER_MS;
+  const timer = setTimeout(() => stop.abort(new ApiError(NO_ANSWER_TEXT)), patience);
   try {
-    return await fetch(path, request);
+    return await fetch(path, { ...request, signal: stop.signal });
   } catch (failure) {
     unanswered.add(failure as Error);
     throw failure;
+  } finally {
+    clearTimeout(timer);
   }
 }
 
