@@ -115,6 +115,18 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect.poll(() => said(page, FAMILY)).toEqual(["我周六到", NEWER]);
     });
 
+    test("messages are there even if the group's details aren't", async ({ page, daemon }) => {
+      const refused = { status: 500, body: { error: "磁盘满了" } };
+      for (const [group, trouble] of [[HIKE, { hang: true }] as const, [FAMILY, refused] as const]) {
+        await page.goto("/#/chat");
+        await expect(page.locator(`[data-peer=g_${group}]`)).toBeVisible();
+        await daemon.overrule({ path: `/api/a2a/groups/${group}`, ...trouble });
+        await page.goto(`/#/chat/g_${group}`);
+        await expect(messages(page)).toContainText(group === HIKE ? "山上有吃的吗" : "我周六到");
+        await expect(composer(page)).toBeVisible();
+      }
+    });
+
     test("turns side by side keep their own steps and stop, and say how they ended", async ({
       page,
       daemon,

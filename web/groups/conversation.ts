@@ -63,6 +63,7 @@ import { groupDutyText, groupLeftWords, groupMemberName, groupNamesMerge, whyMut
 import {
   GROUP_MESSAGES,
   GROUP_REPLY,
+  type GroupDetails,
   type GroupMessage,
   type GroupMessagesPage,
   type GroupView,
@@ -79,14 +80,39 @@ const pathOf = (gid: string): string => `/api/a2a/groups/${encodeURIComponent(gi
 /** The group on screen, as it was read last. */
 let _grpView: GroupView | null = null;
 
+/** Members, notices and rules that are still on their way; another question would only wait behind them. */
+const lateDetails = new Map<string, Promise<GroupDetails>>();
+
+/** What was read before, or what the list says. */
+function knownDetails(gid: string): GroupDetails | undefined {
+  if (_grpView?.gid === gid) return { group: _grpView, names: {}, typing: [] };
+  const listed = chat._a2aData?.groups.find((group) => group.gid === gid);
+  return listed && fit(GROUP_REPLY, { group: listed });
+}
+
+/** How much longer than on the messages themselves their reader waits. */
+const DETAILS_MS = 1000;
+
+async function detailsOr(known: GroupDetails, gid: string, asked: Promise<GroupDetails>) {
+  const late = new Promise<GroupDetails>((over) => setTimeout(over, DETAILS_MS, known));
+  const details = await Promise.race([asked.catch(() => known), late]);
+  if (details !== known) return details;
+  lateDetails.set(gid, asked);
+  const end = () => lateDetails.delete(gid);
+  asked.then(end, end);
+  return known;
+}
+
 async function read(key: string, limit: number): Promise<Read> {
   const gid = gidOf(key);
-  const [group, messages] = await Promise.all([
-    api(`${pathOf(gid)}?members=30`),
-    api(`${pathOf(gid)}/messages?limit=${limit}${wantedMessageQuery()}`),
-  ]);
-  const { group: view, names, typing } = fit(GROUP_REPLY, group);
+  const askDetails = async () => fit(GROUP_REPLY, await api(`${pathOf(gid)}?members=30`));
+  const asked = lateDetails.get(gid) ?? askDetails();
+  // Whether they fail matters only once the messages are there.
+  asked.catch(() => {});
+  const messages = await api(`${pathOf(gid)}/messages?limit=${limit}${wantedMessageQuery()}`);
   const page = fit(GROUP_MESSAGES, messages);
+  const known = knownDetails(gid);
+  const { group: view, names, typing } = await (known ? detailsOr(known, gid, asked) : asked);
   groupNamesMerge(gid, names);
   groupNamesMerge(gid, page.names);
   return { ...page, view: { ...view, gid }, typing };

@@ -32,6 +32,7 @@ export type GroupView = Shaped<typeof GROUP_VIEW>;
 
 /** `typing` names who is at work: a fingerprint, with "/" and a name when it is an agent. */
 export const GROUP_REPLY = { group: GROUP_VIEW, names: dict(""), typing: [""] };
+export type GroupDetails = Shaped<typeof GROUP_REPLY>;
 
 const GROUP_MESSAGE = {
   id: "",
