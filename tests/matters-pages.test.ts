@@ -276,7 +276,7 @@ test("a note outlives another action, and whoever has left learns that it wasn't
   await expect.poll(() => daemon.requests("/api/matters/m7/change")).toHaveLength(1);
   await page.getByRole("link", { name: "应用", exact: true }).click();
   await daemon.clear();
-  await expect(page.locator(".toast-error")).toHaveText("没办成：正忙");
+  await expect(page.locator(".toast-error")).toHaveText("事项 · 没办成：正忙");
   await page.goBack();
   await expect(note).toHaveValue("改坐下午的车");
 

@@ -86,7 +86,7 @@ function tell(why: string): void {
   const isSeen = [...document.querySelectorAll(".matter-failed")].some(
     ({ textContent }) => textContent === why,
   );
-  if (!isSeen) toast(why, "error");
+  if (!isSeen) toast(`${t("事项")} · ${why}`, "error");
 }
 
 export function matterAsk(kind: string, id: string, inList: boolean): void {
