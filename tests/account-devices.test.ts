@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, phone, test } from "./panel";
+import { expect, phone, readIsOver, test } from "./panel";
 
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 const toggle = (page: Page, name: string) => page.getByRole("switch", { name });
@@ -42,6 +42,23 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
       await expect(page.locator("#acct-list")).toContainText("新买的笔记本");
       await expect(field).toHaveValue("书房的");
       await expect(field).toBeFocused();
+    });
+
+    test("half a name for this device is there again when one comes back", async ({ page, daemon }) => {
+      await open(page);
+      await press(page, "本机设备名");
+      const field = page.getByPlaceholder("1–32 字符");
+      await field.fill("书房的");
+      // Pressed once more, the row doesn't take it away.
+      await press(page, "本机设备名");
+      await expect(field).toHaveValue("书房的");
+      await page.goto("/#/wiki");
+      // The list of devices comes before the page that it belongs on.
+      await daemon.overrule({ path: "/api/account/status", delay: 500 });
+      await page.goBack();
+      await readIsOver(page, "/api/account/status");
+      await expect(field).toHaveValue("书房的");
+      await expect(page.getByText("还没保存")).toBeVisible();
     });
 
     test("a double click asks once whether a device shall go, and it goes once", async ({ page, daemon }) => {
@@ -115,20 +132,6 @@ test("devices that couldn't be read aren't called none, and hold up nothing", as
   await daemon.clear();
   await press(page, "重试");
   await expect(page.locator("#acct-list")).toContainText("客厅平板");
-});
-
-test("half a name for this device is there again when one comes back", async ({ page }) => {
-  await open(page);
-  await press(page, "本机设备名");
-  const field = page.getByPlaceholder("1–32 字符");
-  await field.fill("书房的");
-  // Pressed once more, the row doesn't take it away.
-  await press(page, "本机设备名");
-  await expect(field).toHaveValue("书房的");
-  await page.goto("/#/wiki");
-  await page.goBack();
-  await expect(field).toHaveValue("书房的");
-  await expect(page.getByText("还没保存")).toBeVisible();
 });
 
 test("this device gets another name", async ({ page }) => {

@@ -152,7 +152,7 @@ test("words that couldn't be saved come back in their own prompt, and in no othe
   await drawer.getByRole("button", { name: "关闭" }).click();
   await expect(drawer).toHaveCount(0);
   await daemon.release();
-  await expect(toast(page)).toHaveText("保存失败: 盘满");
+  await expect(toast(page)).toHaveText("「妈妈的药盒」的组织 prompt 保存失败: 盘满");
   for (const [app, prompt, says] of [
     ["ledger", /组织 prompt/, /^按事归页/],
     ["pills", /蒸馏 prompt/, /^先看是谁/],

@@ -26,6 +26,7 @@ test("an app's page shows as soon as it is there, with what its sources are doin
     },
   });
   await page.goto(BRIEF);
+  await expect(page.getByRole("heading", { name: "晨间简报 · 应用界面" })).toBeVisible();
   await expect(frame(page).getByRole("heading", { name: "晨间简报" })).toBeVisible();
   await expect(page.locator(".appui-skel")).toHaveCount(0);
   await expect(inTheCorner(page)).toHaveCount(0);

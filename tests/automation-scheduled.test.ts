@@ -148,6 +148,25 @@ test("what is written while a task is being saved stays, and belongs to that tas
   await expect(card(page, "浇花")).toHaveCount(1);
 });
 
+test("a task that was refused behind the owner's back is begun again as it was", async ({ page, daemon }) => {
+  await page.goto("/#/cron");
+  await page.getByRole("button", { name: "新建任务" }).click();
+  await drawer(page).getByLabel("名字").pressSequentially("浇花");
+  await drawer(page).getByLabel("做什么").pressSequentially("看看哪盆土干了");
+  const weekdays = drawer(page).getByRole("button", { name: "工作日 9:00" });
+  await weekdays.click();
+  const path = "/api/cron/tasks";
+  await daemon.overrule({ method: "POST", path, held: true, status: 500, body: { error: "磁盘满了" } });
+  await save(page).click();
+  await page.goto("/#/changelog");
+  await daemon.release();
+  await expect(page.getByText("定时任务没保存：磁盘满了")).toBeVisible();
+  await page.goto("/#/cron");
+  await page.getByRole("button", { name: "新建任务" }).click();
+  await expect(drawer(page).getByLabel("名字")).toHaveValue("浇花");
+  await expect(weekdays).toHaveAttribute("aria-pressed", "true");
+});
+
 test("a task whose answer got lost is looked for before it is made again", async ({ page, daemon }) => {
   await page.goto("/#/cron");
   await page.getByRole("button", { name: "新建任务" }).click();

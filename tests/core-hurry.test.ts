@@ -219,6 +219,18 @@ test.describe("what has yet to load", () => {
   });
 });
 
+test("a file that is pressed twice opens with nothing selected in it", async ({ page, daemon }) => {
+  await page.goto("/#/chat/chenyu0000000000000000");
+  const file = page.getByRole("link", { name: "徒步装备" });
+  await file.waitFor();
+  await daemon.overrule({ path: "/api/a2a/artifact*", held: true });
+  await file.click();
+  await expect(layer(page)).toContainText("载入中…");
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  expect(await page.evaluate(() => String(getSelection()))).toBe("");
+});
+
 test("a deed whose answer was lost isn't called a failure, and the page shows how things stand", async ({
   page,
   daemon,

@@ -87,6 +87,20 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(rule).toHaveCount(0);
     });
 
+    test("an exception that was begun comes back with what was chosen for it", async ({ page }) => {
+      await open(page);
+      await page.getByRole("button", { name: "加例外" }).click();
+      await page.getByLabel("例外", { exact: true }).pressSequentially("给妈妈发药单");
+      await page.getByLabel("怎么办").selectOption("不许");
+      await page.goto("/#/changelog");
+      await expect(page.getByLabel("怎么办")).toHaveCount(0);
+      // The list is still unfolded.
+      await page.goto("/#/me/settings/vozud");
+      if (layout === "phone") await page.getByRole("link", { name: "办事方式" }).click();
+      await expect(page.getByLabel("例外", { exact: true })).toHaveValue("给妈妈发药单");
+      await expect(page.getByLabel("怎么办")).toHaveValue("deny");
+    });
+
     test("the Vozud asks for the screen once, and can be stopped on any page", async ({ page, daemon }) => {
       await page.goto("/#/wiki");
       await daemon.play("screen.ask", { title: "给妈妈约体检", what: "打开挂号页" });

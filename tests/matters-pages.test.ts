@@ -356,6 +356,13 @@ test.describe("on the phone", () => {
     await expect(moving).toBeVisible();
   });
 
+  test("a matter that is gone has no menu", async ({ page, daemon }) => {
+    daemon.troubled = true;
+    await page.goto("/#/matters/nope");
+    await expect(page.getByText("没有这件事")).toBeVisible();
+    await expect(page.getByRole("button", { name: "更多", exact: true })).toHaveCount(0);
+  });
+
   test("a deletion that takes long leaves the owner where they have gone", async ({ page, daemon }) => {
     await page.goto("/#/matters/m11");
     await page.getByRole("button", { name: "更多", exact: true }).click();

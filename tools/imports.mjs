@@ -212,6 +212,8 @@ function checkTimers(file) {
 function checkReasons(file) {
   for (const { index } of codeOf(file).matchAll(/(?<!\breplace\()"\{message\}"/g))
     fault(file, index, `Say what has failed, not only why: "没存上：{message}".`);
+  for (const { index } of codeOf(file).matchAll(/\btoast\(\s*messageOf\(/g))
+    fault(file, index, "Say what has failed: use attemptInWords or inWords (web/core/asking.ts).");
 }
 
 /** By file, every word of its code but for the names of other files. */

@@ -87,7 +87,8 @@ async function change(
   }
 }
 
-const sayWhy = (failure: unknown): void => toast(messageOf(failure), "error");
+/** What `change` throws names the deed already. */
+const sayWhy = ({ message }: Error): void => toast(message, "error");
 
 interface SourceSwitchState {
   readonly source: string;
@@ -150,7 +151,7 @@ const switchSource = lastWish(async (source: Source, isLast) => {
   } catch (failure) {
     if (!isLast()) return;
     _bvSrc = bvSourceReduce(_bvSrc, { type: "err", error: failure });
-    toast(messageOf(failure), "error");
+    sayWhy(failure as Error);
   }
   shown.bvRepaint();
   bvModelsLoad();

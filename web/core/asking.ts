@@ -86,6 +86,24 @@ export async function attemptInWords<T>(failed: string, work: () => Promise<T>):
   }
 }
 
+/** The same for a form, which says it in a line of its own. When that is gone by then, a toast does. */
+export async function attemptIn<T>(
+  line: Element,
+  failed: string,
+  work: () => Promise<T>,
+): Promise<T | undefined> {
+  line.textContent = "";
+  try {
+    return await work();
+  } catch (failure) {
+    const saysEnough = isSentence(failure) && line.isConnected;
+    const why = saysEnough ? messageOf(failure) : await whyNot(failed, failure);
+    line.textContent = why;
+    if (!line.isConnected) toast(why, "error");
+    return undefined;
+  }
+}
+
 /** What buttons say by themselves. */
 const ownWords = new WeakMap<HTMLButtonElement, readonly Node[]>();
 

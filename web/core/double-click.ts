@@ -40,14 +40,15 @@ const unfolds = (control: Element | null): boolean =>
 const isAgain = (control: Element | null): boolean =>
   !!control && (control.matches("[data-again]") || (!pressed?.isConnected && looksOf(control) === looks));
 
-let pressedButton = false;
+let beganOnControl = false;
 
-// Nor may it select the text that has come in place of a button: a page with a selection waits before it changes.
+// Nor may it select the text that has come in place of a button or a link: a page with a selection waits before it
+// changes.
 addEventListener(
   "mousedown",
   (event) => {
-    if (event.detail < 2) pressedButton = (event.target as Element).closest("button") !== null;
-    else if (pressedButton) event.preventDefault();
+    if (event.detail < 2) beganOnControl = (event.target as Element).closest("button, a[href]") !== null;
+    else if (beganOnControl) event.preventDefault();
   },
   true,
 );

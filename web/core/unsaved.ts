@@ -16,6 +16,9 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 const FIELDS =
   ":is(textarea, input:not([type=search], [type=checkbox], [type=radio], [type=range], [type=color], [type=file])):not([data-draft-key], [data-passing])";
 
+/** What is chosen in a form belongs to the words beside it. Switches act at once. */
+const CHOICES = "select, [type=radio], [type=checkbox]:not(.sw)";
+
 /** Fewer are quickly ticked again. */
 const MANY_TICKS = 3;
 
@@ -34,6 +37,8 @@ interface Left {
   readonly typed: string;
   /** The element that held them, which may still be there for a moment. */
   readonly in: Field;
+  /** What was chosen in the same form, in its order. */
+  readonly chosen: readonly (string | boolean)[];
 }
 let left: Left[] = [];
 /** The same from layers that have just closed. They come back only if they are sent off and don't arrive. */
@@ -45,6 +50,11 @@ const underWay = new Set<ReadonlySet<string>>();
 const isField = (target: EventTarget | null): target is Field =>
   target instanceof Element && target.matches(FIELDS);
 const fieldsOf = (part: Element) => [...part.querySelectorAll<Field>(FIELDS)];
+
+type Choice = HTMLSelectElement | HTMLInputElement;
+const choicesBeside = ({ form }: Field) => [...(form?.querySelectorAll<Choice>(CHOICES) ?? [])];
+const chosenIn = (choice: Choice) => (choice instanceof HTMLSelectElement ? choice.value : choice.checked);
+
 const lineOf = (field: Field) => field.closest(".form-line, .setting-row") ?? field.parentElement;
 const surfaceOf = (part: Element) => part.closest("[aria-modal=true], #view");
 
@@ -86,7 +96,7 @@ function changedIn(part: Element): Left[] {
     const before = known.get(key);
     return before === undefined || before === field.value
       ? []
-      : [{ key, before, typed: field.value, in: field }];
+      : [{ key, before, typed: field.value, in: field, chosen: choicesBeside(field).map(chosenIn) }];
   });
 }
 
@@ -172,10 +182,25 @@ function fillIn(field: Field, word: Left): void {
   if (!isHere) {
     field.value = typed;
     field.dispatchEvent(new Event("input", { bubbles: true }));
+    choose(choicesBeside(field), word.chosen);
   }
   const line = lineOf(field);
   if (!line?.querySelector(":scope > .unsaved"))
     line?.append(element(html`<small class="unsaved">还没保存</small>`));
+}
+
+function choose(choices: readonly Choice[], chosen: Left["chosen"]): void {
+  if (choices.length !== chosen.length) return;
+  for (const [i, choice] of choices.entries()) {
+    const before = chosenIn(choice);
+    const wanted = chosen[i]!;
+    if (before === wanted) continue;
+    if (typeof wanted === "boolean") (choice as HTMLInputElement).checked = wanted;
+    else choice.value = wanted;
+    // There may be no such choice any more.
+    if (chosenIn(choice) === wanted) choice.dispatchEvent(new Event("change", { bubbles: true }));
+    else choice.value = String(before);
+  }
 }
 
 function* textsIn(value: unknown): Generator<string> {

@@ -17,6 +17,7 @@ import {
   type Composer,
   type ConversationKind,
   conversationView,
+  isOpen,
   redrawConversation,
   refreshConversation,
 } from "../chat/conversation/view";
@@ -32,6 +33,7 @@ import {
   type Sentence,
   sayAgain,
   showRefused,
+  tellElsewhere,
 } from "../chat/message/sentences";
 import { waitingDots } from "../chat/message/streaming";
 import { liveTracesHTML, msgTraceHTML } from "../chat/message/turns";
@@ -52,6 +54,7 @@ import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { mdActivity } from "../core/markdown";
 import { drawChanged, html, type Markup, nothing, type Part } from "../core/markup";
+import { viewGuard } from "../core/page";
 import { infoStrip, statusPill } from "../core/pieces";
 import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
@@ -434,6 +437,7 @@ async function isThere(
 /** What can't be sent is back in its composer, and the conversation says why. */
 async function carry(gid: string, said: Sentence): Promise<void> {
   const before = _grPage.key === keyOf(gid) ? _grPage.total : 0;
+  const stillHere = viewGuard();
   redrawConversation(true);
   const { sent, error } = await chatGroupPost(gid, said.body, said.items);
   const isSent = error && (await hasArrived(error, () => isThere(gid, said, sent, before)));
@@ -442,6 +446,7 @@ async function carry(gid: string, said: Sentence): Promise<void> {
     giveBack(said, through);
     const again = on.groupSendAgain(gid, said.since);
     showRefused(said, chatFailHTML(chatFailKind(error), again, messageOf(error)));
+    if (!stillHere() || !isOpen(keyOf(gid), isMobileMode())) tellElsewhere(error);
     return redrawConversation();
   }
   arrived(said);

@@ -4,11 +4,11 @@
 import { a2aOpenConv } from "../chat/pages/desktop";
 import { type A2aData, FRIENDS } from "../chat/records";
 import { chat } from "../chat/state";
-import { attemptOn } from "../core/asking";
+import { attemptIn, attemptOn } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
+import { toast } from "../core/feedback";
 import { formLine, openingChoice } from "../core/forms";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
@@ -255,12 +255,8 @@ async function groupCreateSubmit(button: HTMLButtonElement): Promise<void> {
   const word = button.textContent;
   button.disabled = true;
   button.textContent = t("建群中…");
-  try {
-    opened(await create(group, button), button);
-  } catch (failure) {
-    hint.textContent = messageOf(failure);
-    if (!hint.isConnected) toast(messageOf(failure), "error");
-  }
+  const made = await attemptIn(hint, "群没建成：{message}", () => create(group, button));
+  if (made) opened(made, button);
   button.disabled = false;
   button.textContent = word;
 }

@@ -145,4 +145,6 @@ export const rules: Rule[] = [
     /^付费入群：(.+) USDC（Base 链）。澄枢不代付——用任意钱包转到下方地址后，贴交易哈希提交。$/,
     "$1 USDC (Base chain). Pay to the address below with any wallet, then paste the transaction hash.",
   ],
+  [/^群没建成：(.+)$/, "The group wasn't made: $1"],
+  [/^入群申请没发出：(.+)$/, "The request to join wasn't sent: $1"],
 ];

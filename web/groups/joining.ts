@@ -175,7 +175,7 @@ async function groupJoinApply(button: HTMLButtonElement): Promise<void> {
     await api("/api/a2a/groups/apply", "POST", { uri, note: typedIn("grp-join-note"), tx_hash });
   } catch (failure) {
     if (button.isConnected) say(messageOf(failure));
-    else toast(messageOf(failure), "error");
+    else toast(t("入群申请没发出：{message}", { message: messageOf(failure) }), "error");
     button.textContent = t("重试");
     button.disabled = false;
     return;

@@ -1,10 +1,10 @@
 // The message centre: what the system has to tell, each notice a link to the very thing it speaks of, and above them
 // what couldn't be sent.
 
+import { attemptInWords } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { noticeAddress } from "../core/frame/deep-links";
 import { icon } from "../core/icons";
@@ -75,12 +75,10 @@ export function viewNotificationCenter(): Promise<void> {
 }
 
 async function notificationReadAll(): Promise<void> {
-  try {
-    await api("/api/notices/read", "POST", { system_only: true });
-  } catch (failure) {
-    return toast(messageOf(failure), "error");
-  }
-  await renderProposals();
+  const done = await attemptInWords("没标成全部已读：{message}", () =>
+    api("/api/notices/read", "POST", { system_only: true }),
+  );
+  if (done !== undefined) await renderProposals();
 }
 
 export const on = expose({ notificationReadAll });

@@ -53,4 +53,6 @@ export const rules: Rule[] = [
   ],
   [/^发现 (\d+) 条名片数据有问题$/, (_, n) => `Faulty data in ${counted("contact card")(_, n)}`],
   [/^导出失败：(.+)$/, "Export failed: $1"],
+  [/^消息没重发：(.+)$/, "The message wasn't sent again: $1"],
+  [/^消息没删除：(.+)$/, "The message wasn't deleted: $1"],
 ];

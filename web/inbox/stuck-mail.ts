@@ -2,7 +2,7 @@
 // notices, which don't wait for it.
 
 import { currentAddress } from "../core/address";
-import { latest } from "../core/asking";
+import { inWords, latest } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -71,22 +71,24 @@ export async function renderProposals(): Promise<void> {
 const isThere = (name: string): boolean => !!outbox?.dead.some((letter) => letter.name === name);
 
 /** Whatever came of it, the list then shows what the daemon still has. */
-async function tell(name: string, action: "retry" | "delete", done: string): Promise<void> {
+async function tell(name: string, action: "retry" | "delete", done: string, failed: string): Promise<void> {
   try {
     await api(`/api/a2a/outbox/dead/${encodeURIComponent(name)}/${action}`, "POST");
   } catch (failure) {
     await readStuckMail();
     // An answer that got lost says nothing; that the message has gone does.
-    if (chatSendErrorIsDefinite(failure) || isThere(name)) return toast(messageOf(failure), "error");
+    if (chatSendErrorIsDefinite(failure) || isThere(name)) return toast(inWords(failed, failure), "error");
   }
   toast(done, "success");
   await readStuckMail();
 }
 
-const retryStuckMail = (name: string): Promise<void> => tell(name, "retry", "已放回待发队列");
+const retryStuckMail = (name: string): Promise<void> =>
+  tell(name, "retry", "已放回待发队列", "消息没重发：{message}");
 
 async function deleteStuckMail(name: string): Promise<void> {
-  if (confirm("确定放弃这条发不出去的消息？删了就找不回来了。")) await tell(name, "delete", "已删除");
+  if (confirm("确定放弃这条发不出去的消息？删了就找不回来了。"))
+    await tell(name, "delete", "已删除", "消息没删除：{message}");
 }
 
 const on = expose({ readStuckMail, retryStuckMail, deleteStuckMail });

@@ -1,10 +1,10 @@
 // The questions that the Vozud has put to the owner, as far as they are on this page: what the owner has begun to answer,
 // and what came of those that are answered. A question can stand in two places; both show the same.
 
-import { attemptInWords } from "../core/asking";
+import { attemptInWords, inWords } from "../core/asking";
 import { byName } from "../core/by-name";
 import { type ApiError, api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
+import { toast } from "../core/feedback";
 import { refreshBells } from "../core/phone-frame";
 import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
@@ -152,7 +152,7 @@ export async function settle(id: string, { path, body, result, reason = "" }: An
 }
 
 function refuse(id: string, failure: ApiError): void {
-  toast(messageOf(failure), "error");
+  toast(inWords("你的答复没送到：{message}", failure), "error");
   begin(id, { busy: false });
   if (failure.status !== 409) return;
   miss(_ab.open.get(id)!);

@@ -249,4 +249,5 @@ export const rules: Rule[] = [
   [/^「(.+)」没改成：(.+)$/, "“$1” wasn't changed: $2"],
   [/^例外「(.+)」没加上：(.+)$/, "The exception “$1” wasn't added: $2"],
   [/^例外没去掉：(.+)$/, "The exception wasn't removed: $1"],
+  [/^你的答复没送到：(.+)$/, "Your answer didn't get through: $1"],
 ];

@@ -169,4 +169,6 @@ export const rules: Rule[] = [
     /^如果有 wiki 文件 frontmatter\.id=([\w-]+),删除后这些文件会成为孤儿\(scoring 自动跳过\),但不会被删除。$/,
     "Documents of $1 stay, but no longer belong to a node and aren't scored.",
   ],
+  [/^没标成推翻：(.+)$/, "It wasn't marked as overturned: $1"],
+  [/^修改没撤回：(.+)$/, "The change wasn't taken back: $1"],
 ];

@@ -1,7 +1,7 @@
 // What has changed in the wiki, the newest first: the list with its pages and read marks, the way from a change to its
 // entry, and taking a change back. review.ts shows all that on the desktop, updates-phone.ts on the phone.
 
-import { attempt } from "../core/asking";
+import { attempt, inWords } from "../core/asking";
 import { mGo } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -226,7 +226,7 @@ export async function wuReject(item: WikiUpdate, reason: string, done: () => voi
     await api("/api/wiki/entries/op", "POST", request);
   } catch (failure) {
     if (chatSendErrorIsDefinite(failure) || !(await hasArrived(item))) {
-      toast(messageOf(failure), "error");
+      toast(inWords("没标成推翻：{message}", failure), "error");
       return false;
     }
   }
@@ -246,7 +246,7 @@ export async function wuRevert(item: WikiUpdate, done: () => void): Promise<bool
   } catch (failure) {
     if (chatSendErrorIsDefinite(failure) || !(await hasArrived(item))) {
       done();
-      toast(messageOf(failure), "error");
+      toast(inWords("修改没撤回：{message}", failure), "error");
       return false;
     }
   }

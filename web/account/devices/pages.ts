@@ -37,7 +37,11 @@ export function viewAccountDevices(): void {
     back: "#/me/settings",
     phone: { back: "#/me" },
   });
-  show(host, read, () => FRAME, { fill: acctRefreshParts, failed: unreadHTML });
+  const fill = () => {
+    body = $("acct-body");
+    acctRefreshParts();
+  };
+  show(host, read, () => FRAME, { fill, failed: unreadHTML });
 }
 export const mAccountDevices = viewAccountDevices;
 
@@ -85,10 +89,13 @@ function lastSyncRows({ last_sync }: AccountStatus, host: Element): Row[] {
 
 const $ = (id: string) => document.getElementById(id)!;
 
+/** Not the phone's last picture of it, which is about to go with all that is drawn into it. */
+let body: Element | undefined;
+
 /** Shows what is known now, where the page is open. What hasn't changed is left alone. */
 function acctRefreshParts(): void {
   const status = account._acctStatus;
-  if (!document.getElementById("acct-body") || !status) return;
+  if (!body?.isConnected || !status) return;
   if (hasJustEnded()) {
     if (pairing()) toast(pairing()?.detail || "新设备已加入", "success");
     reloadDevices();

@@ -79,9 +79,10 @@ function showUISchema(name: string): void {
   const line = (label: string, text: Part) => html`<p><b>${label}</b>：${text}</p>`;
   const place = html`<code data-no-i18n>~/.quazel/apps/${name}/ui/index.html</code>`;
   const data = html`<code data-no-i18n>~/.quazel/apps/${name}/data/latest.json</code><span>（行动阶段每次覆写，历史在 data/history/）</span>`;
-  const title = html`<span data-no-i18n>${detail.config.ui.title || titleOf(name, detail)}</span>`;
+  const called = titleOf(name, detail);
+  const title = html`<span data-no-i18n>${detail.config.ui.title || called}</span>`;
   light(
-    t("🖥 应用界面 · {name}", { name }),
+    t("🖥 应用界面 · {name}", { name: called }),
     name,
     html`${line("入口标题", title)}${line("界面文件", place)}${line("运行数据", data)}
       <p><b>data_schema · 数据契约</b><span>（行动阶段按它产出，界面按它取数）：</span></p>

@@ -182,6 +182,7 @@ export const rules: Rule[] = [
   [/^🖥 应用界面 · (.*)$/, "🖥 App interface · $1"],
   [/^✎ 可编辑 · 保存只改这一个 prompt，写回 (.*)\.yaml$/, "✎ Saving changes this prompt alone, in $1.yaml"],
   [/^✗ 保存失败: (.*)$/, "✗ Couldn't save: $1"],
+  [/^「(.*)」的(.*) 保存失败: (.*)$/, "$2 of “$1” wasn't saved: $3"],
   [/^Token 上限 · (.+)$/, "Token limit · $1"],
   [
     /^这个应用每天最多用多少 token（流水线各阶段 \+ 应用内 AI 调用合计）；今日已用 (.+)$/,

@@ -8,6 +8,7 @@ import { t } from "../../core/labels";
 import { html } from "../../core/markup";
 import { openDrawer } from "../../core/surfaces/drawer";
 import { refreshApp } from "../open-app";
+import { titleKnownOf } from "../state";
 import { promptName } from "./flows";
 import type { Step } from "./records";
 import { app, pathOf } from "./state";
@@ -67,7 +68,9 @@ async function saveAppPrompt(name: string, flow: string, stage: string): Promise
   } catch (failure) {
     const message = messageOf(failure);
     hint.textContent = t("✗ 保存失败: {message}", { message });
-    toast(t("保存失败: {message}", { message }));
+    // The owner may be elsewhere by then.
+    const which = { title: titleKnownOf(name), prompt: t(promptName(stage)), message };
+    toast(t("「{title}」的{prompt} 保存失败: {message}", which), "error");
   }
   button.disabled = false;
   button.textContent = "💾 保存";

@@ -6,6 +6,8 @@ import { btn } from "../../core/buttons";
 import { draw, html, type Markup } from "../../core/markup";
 import { $view, pageAfter } from "../../core/page";
 import { mParseRGB, mShell, mTopTint } from "../../core/phone-frame";
+import { readApp, titleOf } from "../detail/state";
+import { titleKnownOf } from "../state";
 import { watchCollectors } from "./collectors";
 import { embedHTML } from "./embed";
 import { appuiSkeletonHTML, appuiStagedLoad } from "./loading";
@@ -14,8 +16,10 @@ const settingsOf = (name: string) => `#/app/${encodeURIComponent(name)}`;
 
 /** The frame has no address yet: it gets one once somebody listens to it. */
 function stageHTML(id: string, name: string): Markup {
-  return html`${appuiSkeletonHTML("静态页")}<iframe id="${id}" class="appui-embed-frame" title="${name} 应用界面"></iframe>`;
+  return html`${appuiSkeletonHTML("静态页")}<iframe id="${id}" class="appui-embed-frame" title="${frameTitle(titleKnownOf(name))}"></iframe>`;
 }
+
+const frameTitle = (title: string) => `${title} 应用界面`;
 
 export function viewAppUI(name: string): void {
   const settings = btn(
@@ -26,7 +30,7 @@ export function viewAppUI(name: string): void {
     html`title="管理运行状态、配置、数据源、运行记录与卸载"`,
   );
   const page = embedHTML({
-    title: html`<span data-no-i18n>${name}</span> · 应用界面`,
+    title: html`<span data-no-i18n>${titleKnownOf(name)}</span> · 应用界面`,
     address: `/apps/${encodeURIComponent(name)}/ui/`,
     beside: html`<div id="appui-collector-status"><span>数据源状态载入中…</span></div>`,
     actions: settings,
@@ -40,7 +44,7 @@ export function viewAppUI(name: string): void {
 
 export function mAppUI(name: string): void {
   const action = html`<button type="button" class="m-act" title="应用设置" onclick="${nav.mGo(settingsOf(name))}">⚙</button>`;
-  const titleHTML = html`<span data-no-i18n>${name}</span>`;
+  const titleHTML = html`<span data-no-i18n>${titleKnownOf(name)}</span>`;
   const screen = mShell({ titleHTML, back: "#/", topClass: "m-top-glass", action });
   screen.classList.add("m-appui-screen");
   draw(
@@ -56,7 +60,17 @@ export function mAppUI(name: string): void {
 function open(id: string, name: string): HTMLIFrameElement {
   const frame = document.getElementById(`${id}-frame`) as HTMLIFrameElement;
   appuiStagedLoad(document.getElementById(`${id}-stage`)!, frame, name);
+  if (titleKnownOf(name) === name) learnName(name, frame);
   return frame;
+}
+
+/** Whoever comes by the address comes before the list of apps was read. */
+async function learnName(name: string, frame: HTMLIFrameElement): Promise<void> {
+  const detail = await readApp(name).catch(() => undefined);
+  if (!detail) return;
+  const title = titleOf(name, detail);
+  document.querySelector(":is(.appui-embed-title, .m-title) > span")!.textContent = title;
+  frame.title = frameTitle(title);
 }
 
 /** Some pages colour their top only when their scripts have run. */

@@ -1,10 +1,10 @@
 // The scenes page, and the scenes under an empty conversation: jobs that the Vozud can do at one tap.
 
+import { attemptInWords } from "../../core/asking";
 import { on as nav } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
 import { fmtHM, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
@@ -193,14 +193,8 @@ function scnSetCat(cat: string): void {
 }
 
 /** Says what the daemon had against it; true when it had nothing. */
-async function told(path: string, body: object): Promise<boolean> {
-  try {
-    await api(path, "POST", body);
-    return true;
-  } catch (failure) {
-    toast(messageOf(failure), "error");
-    return false;
-  }
+async function told(failed: string, path: string, body: object): Promise<boolean> {
+  return (await attemptInWords(failed, () => api(path, "POST", body))) !== undefined;
 }
 
 /** Takes a card out of what is in memory. */
@@ -210,14 +204,15 @@ export function scnDrop(id: string): void {
 }
 
 export async function scnDismiss(id: string): Promise<void> {
-  if (!(await told("/api/scenes/dismiss", { id }))) return;
+  if (!(await told("「不感兴趣」没记下：{message}", "/api/scenes/dismiss", { id }))) return;
   scnDrop(id);
   scnRepaint();
 }
 
 /** There is one standing watch, whichever card it shows on. */
 async function scnWatchStop(_id: string): Promise<void> {
-  if (await told("/api/scenes/watch", { on: false })) await scnRefetchNow();
+  const stopped = await told("盯着的场景没停下：{message}", "/api/scenes/watch", { on: false });
+  if (stopped) await scnRefetchNow();
 }
 
 export const on = expose({ scnSetCat, scnDismiss, scnWatchStop, scnFillEmpty });

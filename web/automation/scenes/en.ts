@@ -196,4 +196,6 @@ export const rules: Rule[] = [
   [/^运行记录 (\d+)$/, "$1 runs"],
   [/^「(.+)」没开始：(.+)$/, "“$1” didn't begin: $2"],
   [/^场景没读到：(.+)$/, "Couldn't read the scenes: $1"],
+  [/^「不感兴趣」没记下：(.+)$/, "The scene wasn't dismissed: $1"],
+  [/^盯着的场景没停下：(.+)$/, "The watch wasn't stopped: $1"],
 ];

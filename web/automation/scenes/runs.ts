@@ -2,6 +2,7 @@
 // can stop them.
 
 import { waitingDots } from "../../chat/message/streaming";
+import { attemptInWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { type ApiError, api } from "../../core/daemon";
@@ -221,13 +222,17 @@ function scnScopeSync(id: string): void {
   }
 }
 
+const UNHEARD = "你的决定没送到：{message}";
+
 /** Sends the owner's word; the run then tells what came of it, also when the connection broke on the way. */
 async function answer(id: string, path: string, body: object): Promise<void> {
-  try {
-    await api(`/api/scenes/run/${path}`, "POST", { id, ...body });
-  } catch (failure) {
-    if (chatSendErrorIsDefinite(failure)) toast(messageOf(failure), "error");
-  }
+  await attemptInWords(UNHEARD, async () => {
+    try {
+      await api(`/api/scenes/run/${path}`, "POST", { id, ...body });
+    } catch (failure) {
+      if (chatSendErrorIsDefinite(failure)) throw failure;
+    }
+  });
   // What stands there is over, and the next question isn't known yet: nothing must be agreed to meanwhile.
   runs.delete(id);
   await scnRunRewatch(id);
@@ -247,11 +252,9 @@ async function scnRunConfirm(id: string, ok: boolean, question: string): Promise
 const scnRunStop = (id: string): Promise<void> => answer(id, "stop", {});
 
 async function scnRunDraft(id: string, save: boolean): Promise<void> {
-  try {
-    runs.set(id, fit(SCENE_RUN, await api("/api/scenes/run/draft", "POST", { id, save })));
-  } catch (failure) {
-    return toast(messageOf(failure), "error");
-  }
+  const reply = await attemptInWords(UNHEARD, () => api("/api/scenes/run/draft", "POST", { id, save }));
+  if (reply === undefined) return;
+  runs.set(id, fit(SCENE_RUN, reply));
   scnRunPaint(id);
 }
 

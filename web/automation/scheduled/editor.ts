@@ -1,7 +1,7 @@
 // Where the owner writes a task down: what to do, when, with which skills, and a command that may decide first whether the
 // Vozud is needed at all. The daemon says what a schedule comes to and refuses what it can't keep.
 
-import { latest } from "../../core/asking";
+import { attemptInWords, inWords, latest } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api, mayHaveArrived } from "../../core/daemon";
@@ -152,6 +152,7 @@ function formHTML(task: CronTask): Markup {
 async function cronEdit(id = "", template = -1): Promise<void> {
   const sub = "用你自己的话写，怎么做由分身判断。";
   const body = openDrawer(id ? "编辑定时任务" : "新建定时任务", sub, nothing, undefined, true);
+  if (template >= 0) refused.delete("");
   if (!id) return fillIn(body, newTask(template));
   await showOnce(
     body,
@@ -160,7 +161,9 @@ async function cronEdit(id = "", template = -1): Promise<void> {
   );
 }
 
-async function fillIn(body: HTMLElement, task: CronTask): Promise<void> {
+async function fillIn(body: HTMLElement, stored: CronTask): Promise<void> {
+  const task = { ...stored, ...refused.get(stored.id) };
+  refused.delete(stored.id);
   draw(body, formHTML(task));
   drawSkills(task.skills);
   if (!task.id) field("name").focus();
@@ -335,6 +338,9 @@ async function cronSave(runAfter: boolean): Promise<void> {
 
 type Written = ReturnType<typeof taskIn>;
 
+/** By task ("" for a new one), what couldn't be saved after its form had been closed. The next form begins with it. */
+const refused = new Map<string, Written>();
+
 /** By form, a new task whose answer got lost. It may be there all the same. */
 const unanswered = new WeakMap<Element, Written>();
 
@@ -373,8 +379,10 @@ async function saveOnce(form: HTMLElement): Promise<string> {
   try {
     saved = await send(form, written);
   } catch (failure) {
-    const message = messageOf(failure) || t("保存失败");
-    toast(form.isConnected ? message : t("定时任务没保存：{message}", { message }), "error");
+    const failed = "定时任务没保存：{message}";
+    const why = form.isConnected ? inWords(failed, failure) : t(failed, { message: messageOf(failure) });
+    toast(why, "error");
+    if (!form.isConnected) refused.set(form.dataset.id ?? "", written);
     return "";
   }
   toast(t(isNew ? "已创建「{name}」" : "已保存「{name}」", { name: written.name.trim() }), "success");
@@ -387,12 +395,10 @@ async function saveOnce(form: HTMLElement): Promise<string> {
 }
 
 async function runOnce(id: string): Promise<void> {
-  try {
-    await api(taskPath(id, "/run"), "POST", {});
-    toast("已开始运行", "success");
-  } catch (failure) {
-    toast(messageOf(failure) || "运行失败", "error");
-  }
+  const begun = await attemptInWords("定时任务没开始运行：{message}", () =>
+    api(taskPath(id, "/run"), "POST", {}),
+  );
+  if (begun !== undefined) toast("已开始运行", "success");
 }
 
 export const on = expose({

@@ -79,4 +79,8 @@ export const rules: Rule[] = [
   [/^「(.+)」没加到澄枢技能库：(.+)$/, "“$1” wasn't added to the Quazel library: $2"],
   [/^「(.+)」已卸载$/, "“$1” is removed"],
   [/^「(.+)」没卸载：(.+)$/, "“$1” wasn't removed: $2"],
+  [/^来源没打开：(.+)$/, "The source wasn't turned on: $1"],
+  [/^来源没关掉：(.+)$/, "The source wasn't turned off: $1"],
+  [/^来源没删除：(.+)$/, "The source wasn't deleted: $1"],
+  [/^来源没添加：(.+)$/, "The source wasn't added: $1"],
 ];

@@ -1,9 +1,10 @@
 // Where skills can come from, and a form for another place.
 
+import { attemptInWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { options, section } from "../../core/pages";
@@ -63,21 +64,19 @@ export function sourceRows(): Markup {
 const path = (id: string, more = "") => `/api/skills/sources/${encodeURIComponent(id)}${more}`;
 
 /** The catalogue is another one then, whatever came of it. */
-async function change(work: () => Promise<unknown>): Promise<void> {
-  try {
-    await work();
-  } catch (failure) {
-    toast(messageOf(failure));
-  }
+async function change(failed: string, work: () => Promise<unknown>): Promise<void> {
+  await attemptInWords(failed, work);
   _sk.cat = undefined;
   await pages.skLoad();
 }
 
 const skSrcToggle = (id: string, enabled: boolean): Promise<void> =>
-  change(() => api(path(id, "/enabled"), "POST", { enabled }));
+  change(enabled ? "来源没打开：{message}" : "来源没关掉：{message}", () =>
+    api(path(id, "/enabled"), "POST", { enabled }),
+  );
 
 async function skSrcDel(id: string): Promise<void> {
-  if (confirm("删除这个来源？")) await change(() => api(path(id), "DELETE"));
+  if (confirm("删除这个来源？")) await change("来源没删除：{message}", () => api(path(id), "DELETE"));
 }
 
 const fieldOf = (id: string) => document.getElementById(`sk-src-${id}`) as HTMLInputElement | null;
@@ -85,13 +84,11 @@ const fieldOf = (id: string) => document.getElementById(`sk-src-${id}`) as HTMLI
 /** The daemon judges what was typed; what it refuses stays in the form. */
 async function skSrcAdd(): Promise<void> {
   const typed = ["name", "url", "kind"].map((id) => [id, fieldOf(id)!.value] as const);
-  let added: string;
-  try {
-    const reply = await api("/api/skills/sources", "POST", Object.fromEntries(typed));
-    added = fit({ source: { id: "" } }, reply).source.id;
-  } catch (failure) {
-    return toast(messageOf(failure));
-  }
+  const reply = await attemptInWords("来源没添加：{message}", () =>
+    api("/api/skills/sources", "POST", Object.fromEntries(typed)),
+  );
+  if (reply === undefined) return;
+  const added = fit({ source: { id: "" } }, reply).source.id;
   toast("已添加");
   // The owner may be writing the next one by now.
   for (const [id, value] of typed) {

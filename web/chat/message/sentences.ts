@@ -9,13 +9,15 @@
 //     arrived(said);
 //   } catch (failure) {
 //     giveBack(said);
-//     toast(messageOf(failure), "error");
+//     toast(inWords("没发出去：{message}", failure), "error");
 //   }
 //   await refreshConversation();
 //
 // Until then the conversation shows it at its end, with `sentenceRows`.
 
 import { beginAnother, type Exposed, expose } from "../../core/by-name";
+import { messageOf, toast } from "../../core/feedback";
+import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { CHAT_SEND_CONFIRM_MS } from "../../core/sent";
 import { chatAutoGrow } from "../../core/typing";
@@ -28,6 +30,7 @@ import {
   onComposer,
 } from "../composer/drafts";
 import { pcQuoteTake } from "../composer/quote-chip";
+import { chatFailKind, reasonOf } from "../composer/send-failures";
 import {
   chatImgClear,
   chatImgPutBack,
@@ -180,6 +183,12 @@ export function giveBack(sentence: Sentence, sent = 0, text = sentence.typed): v
   const rest = items.slice(sent).filter(({ b64 }) => b64);
   returned.push({ of: sentence, draftKey, text: sent > 0 ? "" : text, tray, items: rest });
   takeBack();
+}
+
+/** Who has gone on to another page sees neither the words nor the reason. */
+export function tellElsewhere(failure: unknown): void {
+  const message = reasonOf(chatFailKind(failure)) || messageOf(failure);
+  toast(t("发送失败：{message}，这句放回输入框了", { message }), "error");
 }
 
 /** Lets a sentence stand in the conversation with the reason why it was refused. */

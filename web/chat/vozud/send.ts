@@ -7,13 +7,22 @@ import { type ApiError, say } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html } from "../../core/markup";
+import { viewGuard } from "../../core/page";
 import { chatSendErrorIsDefinite } from "../../core/sent";
 import { chatDraftSent } from "../composer/drafts";
 import { chatReplyOf, pcQuoteTake, type ReplyRef } from "../composer/quote-chip";
 import { chatFailHTML, chatFailKind } from "../composer/send-failures";
 import { chatImgCount, chatOwnerAttPayload } from "../composer/tray";
 import { vozudOrganizationID } from "../conversation/paging";
-import { depart, giveBack, inTurn, type Sentence, settle, showRefused } from "../message/sentences";
+import {
+  depart,
+  giveBack,
+  inTurn,
+  type Sentence,
+  settle,
+  showRefused,
+  tellElsewhere,
+} from "../message/sentences";
 import { chat } from "../state";
 import { type Face, idOf, inputOf } from "./face";
 import { brainLink } from "./rows";
@@ -49,6 +58,7 @@ export async function sendFrom(face: Face, words?: string): Promise<void> {
   const conv = chat._vozudConvId;
   repaint(face, true);
 
+  const stillHere = viewGuard();
   const shown = () =>
     composer.isConnected &&
     composer.dataset.draftKey === sentence.draftKey &&
@@ -73,7 +83,9 @@ export async function sendFrom(face: Face, words?: string): Promise<void> {
     // A read may have found out before.
     if (!settle(sentence)) return;
     giveBack(sentence);
-    if (!shown()) return;
+    const isShown = shown();
+    if (!isShown || !stillHere()) tellElsewhere(failure);
+    if (!isShown) return;
     if (matterReply) byName.matterReplySet?.(matterReply.raw);
     sayWhy(face, sentence, failure as ApiError, joined !== null);
     repaint(face);

@@ -225,4 +225,5 @@ export const rules: Rule[] = [
   [/^不知道采集成了没有：(.+)$/, "It isn't known whether that was collected: $1"],
   [/^不知道重置成了没有：(.+)$/, "It isn't known whether it was reset: $1"],
   [/^不知道删除成了没有：(.+)$/, "It isn't known whether it was deleted: $1"],
+  [/^采集没换到那台设备：(.+)$/, "It doesn't collect on that device: $1"],
 ];

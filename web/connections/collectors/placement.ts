@@ -1,8 +1,8 @@
 // On which of the Vozud's devices a collector runs, and moving it to another one.
 
+import { attemptInWords } from "../../core/asking";
 import { type Exposed, expose, theElement, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
 import { type IconName, icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
@@ -54,14 +54,13 @@ export function collectorPlaceControl(id: string, detail: CollectorDetail): Mark
 async function setCollectorOwner(id: string, node: string, select: HTMLElement): Promise<void> {
   const list = select as HTMLSelectElement;
   list.disabled = true;
-  try {
+  const moved = await attemptInWords("采集没换到那台设备：{message}", async () => {
     await api(`${collectorPath(id)}/owner`, "POST", { node });
     await redrawCollector(id);
-  } catch (failure) {
-    toast(messageOf(failure), "error");
-    // It still runs where it ran.
-    for (const option of list.options) option.selected = option.defaultSelected;
-  }
+    return true;
+  });
+  // It still runs where it ran.
+  if (!moved) for (const option of list.options) option.selected = option.defaultSelected;
   list.disabled = false;
 }
 

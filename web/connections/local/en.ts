@@ -104,4 +104,6 @@ export const rules: Rule[] = [
   [/^停采失败：(.+)$/, "Couldn't stop collecting them: $1"],
   [/^采集没登记上：(.+)$/, "Couldn't begin to collect them: $1"],
   [/^重试没登记上：(.+)$/, "Couldn't begin another try: $1"],
+  [/^要读的文件夹没登记上：(.+)$/, "The folders to read weren't noted: $1"],
+  [/^手机没连上：(.+)$/, "Couldn't connect the phone: $1"],
 ];

@@ -68,4 +68,6 @@ export const rules: Rule[] = [
   ],
   [/^还没吩咐过 ([^—]+)$/, "You haven't given $1 any work yet"],
   [/^没删除 Agent「(.+)」：(.+)$/, "The agent “$1” wasn't deleted: $2"],
+  [/^没创建 Agent「(.+)」：(.+)$/, "The agent “$1” wasn't created: $2"],
+  [/^Agent「(.+)」的设置没存上：(.+)$/, "The settings of the agent “$1” weren't saved: $2"],
 ];

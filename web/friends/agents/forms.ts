@@ -8,12 +8,12 @@ import { a2aOpenConv } from "../../chat/pages/desktop";
 import { AGENTS, type NamedAgent } from "../../chat/records";
 import { sessNew } from "../../chat/sidebar/session-window";
 import { chat, VOZUD } from "../../chat/state";
-import { attemptInWords, attemptOn } from "../../core/asking";
+import { attemptIn, attemptInWords, attemptOn } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
@@ -123,17 +123,14 @@ const formHTML = (body: Markup, about = ""): Markup =>
 const hintLine = () => document.getElementById(`${FORM}-hint`)!;
 
 /** Sends the form in the drawer. By the time of the answer another one may be open there, or the owner be elsewhere. */
-async function submitForm(work: () => Promise<unknown>, done: (closed: boolean) => unknown): Promise<void> {
+async function submitForm(
+  failed: string,
+  work: () => Promise<unknown>,
+  done: (closed: boolean) => unknown,
+): Promise<void> {
   const hint = hintLine();
-  hint.textContent = "";
-  try {
-    await work();
-  } catch (failure) {
-    if (hint.isConnected) hint.textContent = messageOf(failure);
-    else toast(messageOf(failure), "error");
-    return;
-  }
-  await done(closeSaved(hint.parentElement!, closeDrawer));
+  const isDone = await attemptIn(hint, failed, () => work().then(() => true));
+  if (isDone) await done(closeSaved(hint.parentElement!, closeDrawer));
 }
 
 function myAgentCreateDrawer(): void {
@@ -154,7 +151,7 @@ async function myAgentCreateSubmit(): Promise<void> {
     return;
   }
   const create = () => api("/api/a2a/agents", "POST", { name, ...formIn(FORM) });
-  await submitForm(create, async (closed) => {
+  await submitForm(`没创建 Agent「${name}」：{message}`, create, async (closed) => {
     toast(t("Agent「{name}」已创建——点开会话吩咐它干活", { name }), "success");
     if (closed && chat._sessMode) return sessNew(`ag_${name}`);
     if (closed) a2aOpenConv(`ag_${name}`);
@@ -177,7 +174,7 @@ function myAgentSettingsDrawer(name: string): Promise<void> {
 
 async function myAgentSaveSubmit(name: string): Promise<void> {
   const save = () => api(pathOf(name), "POST", formIn(FORM));
-  await submitForm(save, saved);
+  await submitForm(`Agent「${name}」的设置没存上：{message}`, save, saved);
 }
 
 async function saved(): Promise<void> {

@@ -11,7 +11,6 @@ export const en: Record<string, string> = {
   搜索链接: "Search links",
   没有找到: "Nothing found",
   加载失败: "This couldn't be read",
-  跳转失败: "This message couldn't be found",
   "输入关键词，或选上面的类别 / 日期": "Type a word, or choose a kind or a date above",
   这个聊天还没有消息: "Nothing has been said here yet",
   "有消息的日子可点，点了跳到那天第一条": "Days with messages lead to the first one of the day",
@@ -35,4 +34,5 @@ export const rules: Rule[] = [
     /^共 (\d+) 条，只列最近 (\d+) 条，换个更具体的词$/,
     "The latest $2 of $1 are listed; a more exact word finds the others",
   ],
+  [/^那天的消息没读到：(.+)$/, "Couldn't read the messages of that day: $1"],
 ];

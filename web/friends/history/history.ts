@@ -3,12 +3,12 @@
 
 import { a2aOpenConv } from "../../chat/pages/desktop";
 import { chat } from "../../chat/state";
-import { latest } from "../../core/asking";
+import { attemptInWords, latest } from "../../core/asking";
 import { renamePage } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { messageOf } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { element, html, type Markup } from "../../core/markup";
@@ -183,12 +183,10 @@ function chMonth(step: number): void {
 async function chGoDate(date: string): Promise<void> {
   if (!_ch) return;
   const panel = _ch;
-  try {
-    const { first_id } = await historyOf(panel.peer, { date, limit: "1" });
-    if (_ch === panel && first_id) chGo(first_id);
-  } catch (failure) {
-    toast(messageOf(failure) || "跳转失败", "error");
-  }
+  const found = await attemptInWords("那天的消息没读到：{message}", () =>
+    historyOf(panel.peer, { date, limit: "1" }),
+  );
+  if (_ch === panel && found?.first_id) chGo(found.first_id);
 }
 
 /** Leads to a message. The page stays; its conversation reads as far back as the address says. */

@@ -1,10 +1,10 @@
 // Adding a friend by their card: the owner pastes it, or has scanned it, and sends a request that the friend accepts.
 
-import { attemptOn } from "../../core/asking";
+import { attemptIn, attemptOn } from "../../core/asking";
 import { btn, leaves } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { mIcon } from "../../core/icons";
 import { html } from "../../core/markup";
 import { reread } from "../../core/page";
@@ -50,14 +50,11 @@ function a2aAddFriendDrawer(): Promise<void> {
 
 async function a2aSendRequest(): Promise<void> {
   const hint = document.getElementById("a2a-add-error")!;
-  hint.textContent = "";
-  try {
+  const send = async () => {
     await request(typed());
-  } catch (failure) {
-    if (hint.isConnected) hint.textContent = messageOf(failure);
-    else toast(messageOf(failure), "error");
-    return;
-  }
+    return true;
+  };
+  if (!(await attemptIn(hint, "好友申请没发出：{message}", send))) return;
   if (hint.isConnected) closeDrawer();
   toast("申请已发出，等对方通过验证。", "success");
   await reread();

@@ -115,4 +115,6 @@ export const en: Record<string, string> = {
 
 export const rules: Rule[] = [
   [/^「(.+)」的好友设置没存上：(.+)$/, "The settings for “$1” weren't saved: $2"],
+  [/^好友申请没发出：(.+)$/, "The friend request wasn't sent: $1"],
+  [/^澄枢互联没启用：(.+)$/, "Quazel's network wasn't turned on: $1"],
 ];

@@ -1,10 +1,10 @@
 // Joining the network on which Vozuds meet. Until the owner has an identity there, this stands in place of the contacts.
 
 import type { A2aStatus } from "../../chat/records";
+import { attemptIn } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
 import { draw, html } from "../../core/markup";
 import { openPage } from "../../core/pages";
 import { redrawPage } from "../../core/redraw";
@@ -36,14 +36,9 @@ async function a2aRegister(): Promise<void> {
   const hint = document.getElementById("a2a-join-hint")!;
   hint.textContent = name ? "" : "先给分身起个名字——名片上要写它，别人加你好友时看到的就是这个名字。";
   if (!name) return field.focus();
-  try {
-    await api("/api/a2a/register", "POST", { name });
-  } catch (failure) {
-    if (hint.isConnected) hint.textContent = messageOf(failure);
-    else toast(messageOf(failure), "error");
-    return;
-  }
-  if (field.isConnected) redrawPage();
+  const register = () => api("/api/a2a/register", "POST", { name }).then(() => true);
+  const isDone = await attemptIn(hint, "澄枢互联没启用：{message}", register);
+  if (isDone && field.isConnected) redrawPage();
 }
 
 const on = expose({ a2aOnboard, a2aRegister });

@@ -197,4 +197,5 @@ export const rules: Rule[] = [
   [/^没能拒绝入群申请：(.+)$/, "The application wasn't declined: $1"],
   [/^成员没移除：(.+)$/, "The member wasn't removed: $1"],
   [/^没拉进群：(.+)$/, "They weren't added to the group: $1"],
+  [/^群设置没读到：(.+)$/, "Couldn't read the group's settings: $1"],
 ];

@@ -3,10 +3,10 @@
 
 import { myAgentsRefresh } from "../../chat/list/agent-fold";
 import { chat } from "../../chat/state";
-import { latest } from "../../core/asking";
+import { inWords, latest } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import type { IconName } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
@@ -107,7 +107,7 @@ async function groupSettingsReread(gid: string): Promise<void> {
     const panes = openPanes(gid);
     if (!panes || !isLatest()) return;
     // What is shown stays.
-    if (panes.querySelector(".grp-pane")) toast(messageOf(failure), "error");
+    if (panes.querySelector(".grp-pane")) toast(inWords("群设置没读到：{message}", failure), "error");
     else showFailure(panes, failure, () => groupSettingsReread(gid));
     return;
   }
