@@ -60,6 +60,7 @@ export interface Recorded {
 export const controls = { on: false, offline: false };
 let overrules: Overrule[] = [];
 const held: (() => void)[] = [];
+let holding: () => void = () => {};
 const requests: Recorded[] = [];
 
 // biome-ignore lint/suspicious/noExplicitAny: a test sends what its event needs
@@ -90,11 +91,16 @@ export function record(method: string, address: string, body: unknown): void {
   requests.push({ method, path, query, body: body instanceof Uint8Array ? `${body.length} bytes` : body });
 }
 
+/** What a test has just sent off may arrive after its order to let it go. */
+const nextHeld = (): Promise<void> =>
+  Promise.race([new Promise<void>((over) => (holding = over)), wait(2000)]);
+
 /** Answers the control address itself. */
 export async function control(path: string, body: unknown): Promise<unknown> {
   if (path === "/__control/requests") return requests;
   const order = (body ?? {}) as Order;
   if (order.clear) overrules = [];
+  if (order.release && held.length === 0) await nextHeld();
   if (order.clear || order.release) for (const goOn of held.splice(0)) goOn();
   if (order.clear || order.offline !== undefined) controls.offline = order.offline ?? false;
   if (order.overrule) overrules.unshift(order.overrule);
@@ -118,7 +124,12 @@ export async function overruled(
 
   if (rule.after) await work();
   if (rule.delay) await wait(rule.delay);
-  if (rule.held) await new Promise<void>((goOn) => held.push(goOn));
+  if (rule.held) {
+    await new Promise<void>((goOn) => {
+      held.push(goOn);
+      holding();
+    });
+  }
   if (rule.hang) return new Answer(() => {});
   if (rule.cut) return broken;
   const { status = 200, body, text, headers = {} } = rule;

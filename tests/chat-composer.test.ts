@@ -163,11 +163,11 @@ test("a file that takes long isn't lost, and holds nothing up for more than a mi
   await say(page, "第二句");
   await expect(messages(page).getByText("刚刚")).toHaveCount(2);
   await page.clock.runFor(50_000);
-  await expect(messages(page).getByText("刚刚")).toHaveCount(2);
+  await expect(messages(page).getByText("发送中…")).toHaveCount(2);
   expect(await history(page, 1)).not.toEqual(["第二句"]);
   await page.clock.runFor(12_000);
   await expect.poll(() => history(page, 1)).toEqual(["第二句"]);
-  await expect(messages(page).getByText("刚刚"), "the file is still on its way").toHaveCount(1);
+  await expect(messages(page).getByText("发送中…"), "the file is still on its way").toHaveCount(1);
   await expect(page.locator(".toast")).toHaveCount(0);
 });
 

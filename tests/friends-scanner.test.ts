@@ -266,10 +266,14 @@ test("the camera's own zoom searches by itself until the owner takes over", asyn
   const after = async (ms: number) => {
     for (let passed = 0; passed < ms; passed += 250) await page.clock.runFor(250);
   };
-  await after(6500);
-  await expect(scanner(page)).toContainText("2.0×");
-  await after(3000);
-  await expect(scanner(page)).toContainText("前后挪一挪，拿稳一点");
+  const passUntil = (text: string) =>
+    expect(async () => {
+      await after(250);
+      expect(await scanner(page).textContent()).toContain(text);
+    }).toPass({ intervals: [0] });
+  await passUntil("2.0×");
+  await passUntil("1.0×");
+  await passUntil("前后挪一挪，拿稳一点");
   await scanner(page).tap({ position: { x: 100, y: 150 } });
   await scanner(page).tap({ position: { x: 100, y: 150 } });
   await expect(scanner(page)).toContainText("2.5×");

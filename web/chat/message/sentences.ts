@@ -237,15 +237,17 @@ addEventListener("pagehide", () => {
   for (const { draftKey, text } of returned) chatDraftLeave(draftKey, text);
 });
 
+/** From then on a sentence no longer looks as if it had arrived. */
+const SLOW_MS = 3000;
+
 /** The sentences of a conversation as rows; the ids of their elements begin with `name`, as those of its view do. */
 export function rowsSaidTo(draftKey: string, name: string, phone: boolean): PlacedRow[] {
   return saidTo(draftKey).flatMap(({ since, body, items, failure }) => {
     const id = `${name}-optimistic-${since}`;
     const bubble = ownerBubble(chatOwnerPendingInner(body, items), phone);
-    const said = {
-      key: id,
-      markup: bubbleRow({ id, mine: true, phone, meta: metaLine("刚刚", phone), bubble }),
-    };
+    const isSlow = !failure && Date.now() - since > SLOW_MS;
+    const meta = metaLine(isSlow ? "发送中…" : "刚刚", phone);
+    const said = { key: id, markup: bubbleRow({ id, mine: true, phone, meta, bubble }) };
     if (!failure) return [said];
     const dismiss = html`<button type="button" class="link-btn" onclick="${on.dismissSendFailure(since)}">知道了</button>`;
     return [
