@@ -131,7 +131,10 @@ async function chLoad(): Promise<void> {
   const isLatest = ask();
   const kind = panel.kind === "date" ? "all" : panel.kind;
   const q = panel.q.trim();
-  document.getElementById("ch-found")!.ariaBusy = "true";
+  const place = document.getElementById("ch-found")!;
+  // A list stays until the next one is there; a hint or "没有找到" would speak of something else.
+  if ((q || kind !== "all") && place.querySelector("p.empty")) showFound(emptyLine("正在搜索…"));
+  place.ariaBusy = "true";
   try {
     const found = await historyOf(panel.peer, { kind, q });
     if (!isLatest()) return;
