@@ -318,7 +318,6 @@ test("a failure has a reason, and a list of what to check with the likely cause 
     ["network down", { status: 500 }, "other"],
     ["附件超过 50 MB", { status: 400 }, "too-big"],
     ["没有这个群", { status: 404 }, "no-perm"],
-    ["没有这个会话", { status: 404, data: { error: "没有这个会话" } }, "other"],
     ["Unexpected token", {}, "other"],
   ];
   for (const [message, fields, kind] of kinds) expect(await kindOf(message, fields), message).toBe(kind);

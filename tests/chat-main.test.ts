@@ -78,7 +78,7 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
       after: async (page, daemon) => {
         await leave(page);
         await daemon.release();
-        await expect(page.getByText("，这句放回输入框了")).toBeVisible();
+        await expect(page.getByText("这句没发出去，放回输入框了")).toBeVisible();
         await back(page);
       },
       end: "composer",

@@ -329,7 +329,7 @@ export const rules: Rule[] = [
     /^发送失败：(.+)，这句留在会话里了，好了点「重试」$/,
     "Not sent: $1. The message stays in the conversation; press Retry later",
   ],
-  [/^发送失败：(.+)，这句放回输入框了$/, "Not sent: $1. Your words are back in the composer"],
+  [/^这句没发出去，放回输入框了：(.+)$/, "Not sent: $1. Your words are back in the composer"],
   [/^重发失败：(.+)$/, "Still not sent: $1"],
   [
     /^群聊和好友单聊每个附件最大 (.+)MB，大文件可以压缩或分开发$/,

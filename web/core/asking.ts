@@ -86,21 +86,22 @@ export async function attemptInWords<T>(failed: string, work: () => Promise<T>):
   }
 }
 
-/** The same for a form, which says it in a line of its own. When that is gone by then, a toast does. */
-export async function attemptIn<T>(
+/** The same for a form, which says it in a line of its own, or in a toast when that is gone by then. True when it is done. */
+export async function attemptIn(
   line: Element,
   failed: string,
-  work: () => Promise<T>,
-): Promise<T | undefined> {
+  work: () => Promise<unknown>,
+): Promise<boolean> {
   line.textContent = "";
   try {
-    return await work();
+    await work();
+    return true;
   } catch (failure) {
     const saysEnough = isSentence(failure) && line.isConnected;
     const why = saysEnough ? messageOf(failure) : await whyNot(failed, failure);
     line.textContent = why;
     if (!line.isConnected) toast(why, "error");
-    return undefined;
+    return false;
   }
 }
 

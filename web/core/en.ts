@@ -220,7 +220,7 @@ export const rules: Rule[] = [
   [/^蒸馏度 (\d+%)$/, "Distillation $1"],
   [/^(\d+%) · 内在 (\d+%) · 外在 (\d+%)$/, "$1 · inner $2 · outer $3"],
   [/^澄枢 Quazel · v(.+)$/, "Quazel · v$1"],
-  [/^发送失败：((?!.+，这句(?:留在会话里|放回输入框)了).+)$/, "Send failed: $1"],
+  [/^发送失败：((?!.+，这句留在会话里了).+)$/, "Send failed: $1"],
   [/^载入失败: (.+)$/, "Couldn't load: $1"],
   [/^停止失败: (.+)$/, "Couldn't stop: $1"],
   [/^退出登录失败: (.+)$/, "Couldn't sign out: $1"],

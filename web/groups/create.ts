@@ -255,8 +255,11 @@ async function groupCreateSubmit(button: HTMLButtonElement): Promise<void> {
   const word = button.textContent;
   button.disabled = true;
   button.textContent = t("建群中…");
-  const made = await attemptIn(hint, "群没建成：{message}", () => create(group, button));
-  if (made) opened(made, button);
+  let made = CREATED;
+  const found = async () => {
+    made = await create(group, button);
+  };
+  if (await attemptIn(hint, "群没建成：{message}", found)) opened(made, button);
   button.disabled = false;
   button.textContent = word;
 }

@@ -68,9 +68,10 @@ async function saveAppPrompt(name: string, flow: string, stage: string): Promise
   } catch (failure) {
     const message = messageOf(failure);
     hint.textContent = t("✗ 保存失败: {message}", { message });
-    // The owner may be elsewhere by then.
+    // Elsewhere it needs the name of the prompt.
     const which = { title: titleKnownOf(name), prompt: t(promptName(stage)), message };
-    toast(t("「{title}」的{prompt} 保存失败: {message}", which), "error");
+    const failed = hint.isConnected ? "保存失败: {message}" : "「{title}」的{prompt} 保存失败: {message}";
+    toast(t(failed, which), "error");
   }
   button.disabled = false;
   button.textContent = "💾 保存";

@@ -9,10 +9,9 @@ import { t } from "../../core/labels";
 import { html } from "../../core/markup";
 import { pageEvery, type Stop } from "../../core/page";
 import { fit } from "../../core/shape";
-import { drawProgress } from "./flows";
 import { procText } from "./progress";
 import type { AppDetail } from "./records";
-import { app, chosenFlow, paintApp, readApp } from "./state";
+import { app, paintApp, readApp } from "./state";
 
 const POLL_MS = 3000;
 
@@ -56,11 +55,9 @@ function updateAppElapsed(): void {
 async function pollAppRunning(name: string): Promise<void> {
   const detail = await readApp(name).catch(() => undefined);
   if (!detail) return;
-  // Another run may have begun as soon as the last one had ended.
-  if (!detail.running || detail.running_since !== app._appDetail?.running_since) return paintApp(detail);
-  app._appDetail = detail;
-  drawProgress(document.getElementById("src-rows")!, name, chosenFlow(detail));
-  say("app-proc", procText(detail.processing));
+  // Not only the run may have changed: this answer also counts for whoever has asked a moment before.
+  paintApp(detail);
+  if (!detail.running) return;
   const lines = await api(`/api/logs?channel=${encodeURIComponent(`app-${name}`)}`).catch(() => null);
   const last = fit(LOG, lines).at(-1);
   if (last && app._appDetail === detail) say("app-activity", `⋯ ${last.msg}`);

@@ -20,14 +20,20 @@ export const app = {
 export const pathOf = (name: string): string => `/api/apps/${encodeURIComponent(name)}`;
 
 const ask = latest();
+let newest: Promise<unknown> = Promise.resolve();
 
 /** Reads the open app; nothing when the answer came too late to count. */
 export async function readApp(name: string): Promise<AppDetail | undefined> {
   const alive = viewGuard();
   const isLatest = ask();
-  const detail = fit(APP_DETAIL, await api(pathOf(name)));
+  const reply = api(pathOf(name));
+  newest = reply.catch(() => {});
+  const detail = fit(APP_DETAIL, await reply);
   learnTitle(name, detail.config.display_name);
-  return alive() && isLatest() ? detail : undefined;
+  if (alive() && isLatest()) return detail;
+  // Whoever has changed something goes on when the page shows it.
+  await newest;
+  return undefined;
 }
 
 let paint: (detail: AppDetail) => void = () => {};

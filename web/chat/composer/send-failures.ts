@@ -26,14 +26,13 @@ const TOO_BIG = /过大|太大|超过.*MB/;
 
 /** What kind of failure a send ended with. */
 export function chatFailKind(failure?: unknown): FailKind {
-  const { status, data, tunnelOffline } = (isRecord(failure) ? failure : {}) as Partial<ApiError>;
+  const { status, tunnelOffline } = (isRecord(failure) ? failure : {}) as Partial<ApiError>;
   const message = failure ? messageOf(failure) : "";
   if (!navigator.onLine) return "offline";
   if (tunnelOffline) return "pc-offline";
   if (!status && (failure instanceof TypeError || NO_ANSWER.test(message))) return "network";
   if (status === 413 || TOO_BIG.test(message)) return "too-big";
-  // What is gone may be more than a place to speak in; the daemon's own sentence knows.
-  if (status === 403 || (status === 404 && !data?.error)) return "no-perm";
+  if (status === 403 || status === 404) return "no-perm";
   return "other";
 }
 

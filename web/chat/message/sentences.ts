@@ -188,7 +188,7 @@ export function giveBack(sentence: Sentence, sent = 0, text = sentence.typed): v
 /** Who has gone on to another page sees neither the words nor the reason. */
 export function tellElsewhere(failure: unknown): void {
   const message = reasonOf(chatFailKind(failure)) || messageOf(failure);
-  toast(t("发送失败：{message}，这句放回输入框了", { message }), "error");
+  toast(t("这句没发出去，放回输入框了：{message}", { message }), "error");
 }
 
 /** Lets a sentence stand in the conversation with the reason why it was refused. */

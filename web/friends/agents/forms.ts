@@ -129,8 +129,7 @@ async function submitForm(
   done: (closed: boolean) => unknown,
 ): Promise<void> {
   const hint = hintLine();
-  const isDone = await attemptIn(hint, failed, () => work().then(() => true));
-  if (isDone) await done(closeSaved(hint.parentElement!, closeDrawer));
+  if (await attemptIn(hint, failed, work)) await done(closeSaved(hint.parentElement!, closeDrawer));
 }
 
 function myAgentCreateDrawer(): void {

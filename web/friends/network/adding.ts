@@ -50,11 +50,7 @@ function a2aAddFriendDrawer(): Promise<void> {
 
 async function a2aSendRequest(): Promise<void> {
   const hint = document.getElementById("a2a-add-error")!;
-  const send = async () => {
-    await request(typed());
-    return true;
-  };
-  if (!(await attemptIn(hint, "好友申请没发出：{message}", send))) return;
+  if (!(await attemptIn(hint, "好友申请没发出：{message}", async () => request(typed())))) return;
   if (hint.isConnected) closeDrawer();
   toast("申请已发出，等对方通过验证。", "success");
   await reread();

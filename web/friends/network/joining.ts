@@ -36,9 +36,9 @@ async function a2aRegister(): Promise<void> {
   const hint = document.getElementById("a2a-join-hint")!;
   hint.textContent = name ? "" : "先给分身起个名字——名片上要写它，别人加你好友时看到的就是这个名字。";
   if (!name) return field.focus();
-  const register = () => api("/api/a2a/register", "POST", { name }).then(() => true);
-  const isDone = await attemptIn(hint, "澄枢互联没启用：{message}", register);
-  if (isDone && field.isConnected) redrawPage();
+  const register = () => api("/api/a2a/register", "POST", { name });
+  const isThere = await attemptIn(hint, "澄枢互联没启用：{message}", register);
+  if (isThere && field.isConnected) redrawPage();
 }
 
 const on = expose({ a2aOnboard, a2aRegister });
