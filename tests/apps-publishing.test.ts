@@ -54,6 +54,7 @@ test("how a publication ended is told also when its window was closed", async ({
     await page.goto("/#/app/trails");
     await press(page, "📤 分享");
     await press(page, "↑ 分享到广场");
+    await expect(question(page)).toBeVisible();
     await daemon.overrule({ path: status, body: { state: "running" } });
     await press(page, "确认分享");
     await page.keyboard.press("Escape");
