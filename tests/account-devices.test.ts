@@ -228,7 +228,8 @@ test.describe("the heartbeat", () => {
       await expect(page.locator("#acct-body")).toBeVisible();
       await daemon.play("standing", { frozen: { active_name: "我的手机" } });
       await daemon.overrule(status("frozen", op));
-      await page.evaluate("acctPollStatus()");
+      // Its answer comes when this document is gone.
+      await page.evaluate("void acctPollStatus()");
       await expect(page).toHaveURL(/\/login\.html$/);
     });
 
@@ -249,7 +250,7 @@ test.describe("the heartbeat", () => {
     await asked;
     await expect(page.getByText("分身正在 这台设备 上。")).toBeVisible();
     await page.request.post("/api/auth/logout");
-    await page.evaluate("acctPollStatus()");
+    await page.evaluate("void acctPollStatus()");
     await expect(page).toHaveURL(/\/login\.html$/);
     // Nor does the way back lead to what was there.
     await page.goBack();
