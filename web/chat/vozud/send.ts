@@ -83,9 +83,7 @@ export async function sendFrom(face: Face, words?: string): Promise<void> {
     // A read may have found out before.
     if (!settle(sentence)) return;
     giveBack(sentence);
-    const isShown = shown();
-    if (!isShown || !stillHere()) tellElsewhere(failure);
-    if (!isShown) return;
+    if (!shown() || !stillHere()) return tellElsewhere(failure);
     if (matterReply) byName.matterReplySet?.(matterReply.raw);
     sayWhy(face, sentence, failure as ApiError, joined !== null);
     repaint(face);
