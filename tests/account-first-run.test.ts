@@ -167,6 +167,7 @@ test.describe("on a computer", () => {
       body: { error: "没有读取权限" },
     });
     await button(page, "连接 1 项并继续").click();
+    await page.getByLabel("你叫什么名字").waitFor();
     await button(page, "返回").click();
     await expect(button(page, "至少连上一项")).toBeDisabled();
     await source(page, "电脑里的文件").getByRole("button", { name: "重试" }).click();

@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import { withModules } from "./modules";
-import { expect, test } from "./panel";
+import { expect, phone, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/people/session-ids");
 
@@ -78,6 +78,32 @@ test("a new conversation has a place in the list before anything was said, also 
   await partner.click();
   await expect(page.locator("#sess-pickpop")).toContainText("本会话已和 我的分身 开聊，对象不能换");
   await expect(page.locator("#sess-pickpop button:enabled")).toHaveCount(0);
+});
+
+test.describe("a new conversation opens empty, before the daemon has said what is in it", () => {
+  const opens = (name: string, address: string, begin: (page: Page) => Promise<void>) =>
+    test(name, async ({ page, daemon }) => {
+      await page.goto(address);
+      const input = page.getByRole("textbox", { name: "和你的分身说点什么" });
+      await expect(page.getByText("补好了")).toBeVisible();
+      await daemon.overrule({ path: "/api/autonomy/chat", hang: true });
+      await begin(page);
+      await expect(page.getByText("补好了")).toHaveCount(0);
+      await input.fill("周末去看海");
+      await daemon.clear();
+      await page.getByRole("button", { name: "发送", exact: true }).click();
+      await expect(page.getByText("周末去看海").first()).toBeVisible();
+      await expect(page.getByText("补好了")).toHaveCount(0);
+    });
+
+  opens("desktop", "/#/chat", (page) => page.locator("#sess-new").click());
+  test.describe(() => {
+    test.use(phone);
+    opens("phone", "/#/chat/__vozud__", async (page) => {
+      await page.locator(".m-conv-title").tap();
+      await page.getByRole("button", { name: "新会话" }).tap();
+    });
+  });
 });
 
 test("another partner means another conversation; the same one changes nothing", async ({ page, daemon }) => {

@@ -182,8 +182,6 @@ test("an address and a code outlive a slip", async ({ page }) => {
     await slip();
     await press(page, "接着写");
     await expect(dialog(page).getByLabel("邮箱地址")).toHaveValue("a@b.example");
-    // The question had a step of its own in the history.
-    await expect.poll(() => page.evaluate(() => history.state?.layers)).toBe(1);
   }
   // It outlives its page, so another one puts nothing at risk.
   await page.evaluate(() => {

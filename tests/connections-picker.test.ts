@@ -75,8 +75,6 @@ test("people who were picked outlive every slip", async ({ page, daemon }) => {
     await slip(page);
     await page.getByRole("button", { name: "接着写" }).click();
     await expect(count(page)).toHaveText("已选 2 个");
-    // The question had a step of its own in the history.
-    await expect.poll(() => page.evaluate(() => history.state?.layers)).toBe(1);
   }
   // A menu folds without a question.
   await press(page, "筛选 ▾");

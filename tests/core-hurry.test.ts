@@ -45,8 +45,6 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
           .click();
         await expect(question(page)).toHaveCount(0);
         await expect(page.locator("#letter")).toHaveValue("亲爱的");
-        // The question had a step of its own in the history.
-        await expect.poll(() => page.evaluate(() => history.state?.layers)).toBe(1);
 
         await slip(page);
         await page.getByRole("button", { name: "不要了" }).click();

@@ -51,12 +51,23 @@ export const test = base.extend<Fixtures>({
   },
 
   page: async ({ page, errors }, use) => {
+    const back = page.goBack.bind(page);
+    page.goBack = async (options) => {
+      await historyFollowed(page);
+      return back(options);
+    };
     await use(page);
     // Lets a last word through that is still on its way.
     if (!page.isClosed()) await page.evaluate(() => 0).catch(() => {});
     expect(errors, "errors in the console").toEqual([]);
   },
 });
+
+/** What lies over the page has steps in the history, which the browser takes a moment for. A hand is slower than that. */
+const historyFollowed = (page: Page): Promise<unknown> =>
+  page.waitForFunction(
+    () => (history.state?.layers ?? 0) === document.querySelectorAll("[aria-modal=true]").length,
+  );
 
 /** The next read of an address is over: answered, or given up because its page was left. */
 export function readIsOver(page: Page, path: string): Promise<unknown> {

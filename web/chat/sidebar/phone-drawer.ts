@@ -16,10 +16,10 @@ import { panel } from "../../core/state";
 import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
 import { leaveConversation } from "../conversation/view";
 import { refreshChatBadge } from "../people/badges";
-import { sessIdFor } from "../people/session-ids";
+import { sessIdFor, sessParseId } from "../people/session-ids";
 import { CONVERSATIONS, type MainChatState, type VozudConversation } from "../records";
 import { chat, VOZUD } from "../state";
-import { keepTo } from "../vozud/read";
+import { hasBegun, keepTo } from "../vozud/read";
 import { switchTo } from "./switching";
 
 const M_CONV_PAGE = 20;
@@ -124,24 +124,33 @@ async function mConvPick(id: string): Promise<void> {
     _mConvList.some((conversation) => conversation.id === id && conversation.current && isShown(conversation))
   )
     return;
-  await changeOver("切换失败：{message}", () => switchTo(sessIdFor(VOZUD, id)));
+  await changeOver("切换失败：{message}", async () => {
+    await switchTo(sessIdFor(VOZUD, id));
+    return id;
+  });
 }
 
 /** Begins a new conversation; it is on screen when this is done. */
 export async function mConvNew(): Promise<void> {
   leave();
-  await changeOver("新会话失败：{message}", () => api("/api/chat/sessions/new", "POST", { agent: VOZUD }));
+  await changeOver("新会话失败：{message}", async () => {
+    const reply = fit({ id: "" }, await api("/api/chat/sessions/new", "POST", { agent: VOZUD }));
+    const conv = sessParseId(reply.id)?.conv ?? "";
+    hasBegun(conv);
+    return conv;
+  });
   document.getElementById("m-vozud-input")?.focus();
 }
 
-/** Shows the conversation that the daemon then holds for the current one. */
-async function changeOver(failed: string, request: () => Promise<unknown>): Promise<void> {
+/** Shows the conversation that the request has made the current one, and returns. */
+async function changeOver(failed: string, request: () => Promise<string>): Promise<void> {
   const back = leaveConversation();
   // Nor does its title stay.
   _mConvTitleKey = "";
   mConvTitleSet(t("我的分身"));
-  if ((await attempt(failed, request)) === undefined) return back();
-  keepTo();
+  const conv = await attempt(failed, request);
+  if (conv === undefined) return back();
+  keepTo(conv);
   refreshChatBadge();
   await byName.mRenderVozudConv?.(false);
 }

@@ -20,7 +20,7 @@ import { myAgentsRefresh } from "../list/agent-fold";
 import { refreshChatBadge } from "../people/badges";
 import { sessIdFor, sessParseId } from "../people/session-ids";
 import { chat, VOZUD } from "../state";
-import { keepTo } from "../vozud/read";
+import { hasBegun, keepTo } from "../vozud/read";
 import { sessRefresh, sessRenderList, sessShowGroup } from "./sidebar";
 import { switchTo } from "./switching";
 
@@ -42,9 +42,10 @@ export async function sessNew(agent = VOZUD): Promise<void> {
   const begin = () => api("/api/chat/sessions/new", "POST", { agent });
   const reply = await attempt("新会话失败：{message}", begin);
   if (reply === undefined) return waits() ? back() : undefined;
-  chat._sessDraft = fit({ id: "", agent }, reply);
+  const { id } = (chat._sessDraft = fit({ id: "", agent }, reply));
+  if (agent === VOZUD) hasBegun(sessParseId(id)?.conv ?? "");
   sessShowGroup("personal");
-  if (waits()) sessOpen(chat._sessDraft.id);
+  if (waits()) sessOpen(id);
 }
 
 /** Opens a segment; with the anchor of a message it scrolls there. */

@@ -41,12 +41,23 @@ export function keepTo(conv = ""): void {
   kept = conv;
 }
 
+/** A conversation that the daemon has just begun: it opens at once, since nobody needs to ask what is in it. */
+let begun = "";
+
+export function hasBegun(conv: string): void {
+  begun = conv;
+}
+
 export const conversationKept = (): string => addressQuery().get("conv") || kept;
 
 /** One read; null when the owner has opened another conversation meanwhile. */
 export async function readMainChat(limit: number): Promise<MainRead | null> {
   const organization = vozudOrganizationID();
   const conv = conversationKept();
+  if (!organization && conv && conv === begun) {
+    begun = "";
+    return { ...fit(MAIN_CHAT, { conv_id: conv, current_conv_id: conv }), limit };
+  }
   const d = fit(MAIN_CHAT, await api(readAddress(organization, conv, limit)));
   if (organization !== vozudOrganizationID()) return null;
   const outdated = !organization && conv !== conversationKept() && d.conv_id !== conversationKept();
