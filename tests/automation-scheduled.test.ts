@@ -101,6 +101,19 @@ test("a form is left alone while the cards behind it change", async ({ page, dae
   await expect(card(page, "早安")).toBeVisible();
 });
 
+test("what another device has changed meanwhile stays, where the owner hasn't touched it", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/cron");
+  await card(page, "早间简报").getByRole("button", { name: "编辑" }).click();
+  await drawer(page).getByLabel("名字").fill("早安");
+  await daemon.play("cron.task", { id: "s2", prompt: "只报天气" });
+  await save(page).click();
+  await card(page, "早安").getByRole("button", { name: "编辑" }).click();
+  await expect(drawer(page).getByLabel("做什么")).toHaveValue("只报天气");
+});
+
 test("a slow answer disturbs neither the next form nor another page", async ({ page, daemon }) => {
   await page.goto("/#/cron");
   await card(page, "早间简报").waitFor();

@@ -162,13 +162,21 @@ async function cronEdit(id = "", template = -1): Promise<void> {
 }
 
 async function fillIn(body: HTMLElement, stored: CronTask): Promise<void> {
-  const task = { ...stored, ...refused.get(stored.id) };
+  drawForm(body, stored);
+  const untouched = taskIn();
+  const again = refused.get(stored.id);
   refused.delete(stored.id);
+  if (again) drawForm(body, { ...stored, ...again });
+  opened.set(document.getElementById("cron-form")!, untouched);
+  if (!stored.id) field("name").focus();
+  cronPreviewNow();
+  await cronReadSkills();
+}
+
+function drawForm(body: HTMLElement, task: CronTask): void {
   draw(body, formHTML(task));
   drawSkills(task.skills);
-  if (!task.id) field("name").focus();
-  cronPickPreset(cronPresetOf(task.schedule), true);
-  await cronReadSkills();
+  lightPreset(cronPresetOf(task.schedule));
 }
 
 function newTask(template: number): CronTask {
@@ -179,19 +187,22 @@ function newTask(template: number): CronTask {
 }
 
 /** -1 lights none and shows an interval as it stands. */
-function cronPickPreset(i: number, keepFields = false): void {
-  const { k, every, window, cron } = CRON_PRESETS[i] ?? { k: "every" };
+function lightPreset(i: number): void {
+  const { k } = CRON_PRESETS[i] ?? { k: "every" };
   for (const [at, chip] of [...document.getElementById("cron-presets")!.children].entries()) {
     chip.classList.toggle("on", at === i);
     chip.setAttribute("aria-pressed", String(at === i));
   }
   for (const group of document.querySelectorAll<HTMLElement>("#cron-form [data-kind]"))
     group.hidden = group.dataset.kind !== k;
-  if (!keepFields) {
-    if (every !== undefined) field("every").value = every;
-    if (window !== undefined) field("window").value = window;
-    if (cron !== undefined) field("expr").value = cron;
-  }
+}
+
+function cronPickPreset(i: number): void {
+  lightPreset(i);
+  const { every, window, cron } = CRON_PRESETS[i]!;
+  if (every !== undefined) field("every").value = every;
+  if (window !== undefined) field("window").value = window;
+  if (cron !== undefined) field("expr").value = cron;
   cronPreviewNow();
 }
 
@@ -341,6 +352,20 @@ type Written = ReturnType<typeof taskIn>;
 /** By task ("" for a new one), what couldn't be saved after its form had been closed. The next form begins with it. */
 const refused = new Map<string, Written>();
 
+/** By form, what stood in it before the owner touched it. */
+const opened = new WeakMap<Element, Written>();
+
+/** What the owner hasn't touched goes back as it is now, not as it was when the form opened. */
+async function withOthers(id: string, form: Element, written: Written) {
+  const before = opened.get(form);
+  if (!before) return written;
+  const { task } = fit(CRON_TASK_REPLY, await api(taskPath(id)));
+  const isUntouched = ([key, value]: [string, unknown]) =>
+    JSON.stringify(value) === JSON.stringify(before[key as keyof Written]);
+  const others = Object.entries(written).filter(isUntouched);
+  return { ...written, ...Object.fromEntries(others.map(([key]) => [key, task[key as keyof Written]])) };
+}
+
 /** By form, a new task whose answer got lost. It may be there all the same. */
 const unanswered = new WeakMap<Element, Written>();
 
@@ -359,11 +384,14 @@ async function send(form: HTMLElement, written: Written): Promise<string> {
   const id = form.dataset.id || (await madeUnheard(form));
   try {
     const reply = id
-      ? await api(taskPath(id), "PUT", written)
+      ? await api(taskPath(id), "PUT", await withOthers(id, form, written))
       : await api("/api/cron/tasks", "POST", written);
     return fit(CRON_TASK_REPLY, reply).task.id;
   } catch (failure) {
-    if (id || !mayHaveArrived(failure)) throw failure;
+    if (!mayHaveArrived(failure)) throw failure;
+    // Nobody knows now what is the owner's.
+    opened.delete(form);
+    if (id) throw failure;
     unanswered.set(form, written);
     const made = await madeUnheard(form);
     if (!made) throw failure;
@@ -385,6 +413,7 @@ async function saveOnce(form: HTMLElement): Promise<string> {
     if (!form.isConnected) refused.set(form.dataset.id ?? "", written);
     return "";
   }
+  opened.set(form, written);
   toast(t(isNew ? "已创建「{name}」" : "已保存「{name}」", { name: written.name.trim() }), "success");
   if (form.isConnected) {
     // The owner may have gone on writing, and that belongs to the same task.
