@@ -1,5 +1,6 @@
 // The part of a walk that runs inside the page: it goes to an address, waits until the page has settled, and looks.
 
+import { behind } from "./walk-behind";
 import { failing, refuseReads } from "./walk-failing";
 import * as fit from "./walk-fit";
 import { hurry } from "./walk-hurry";
@@ -8,7 +9,7 @@ import { settle, timers, watch } from "./walk-settle";
 
 /** What a look has found: a sentence, and the element that it is about if there is one. */
 export type Fault = string | [Element, string];
-const everyLook = { ...looks, ...fit, hurry, failing };
+const everyLook = { ...looks, ...fit, hurry, failing, behind };
 export type Look = keyof typeof everyLook;
 
 /** The same for the test, with the words by which the element is found again. */

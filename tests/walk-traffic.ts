@@ -18,20 +18,25 @@ export const traffic = {
   guarded: false,
   /** Why nothing can be read, when that is so. */
   refuses: "",
+  /** Why nothing can be changed, when that is so. */
+  forbids: "",
   /** What has to wait for the walk's word. */
   holds: "nothing" as "nothing" | "changes" | "everything",
   waiting: [] as Waiting[],
   from: "",
 };
 
+const refuse = (error: string) => Promise.resolve(Response.json({ error }, { status: 500 }));
+
 export function send(...request: Parameters<typeof fetch>): Promise<Response> {
   const [address, { method = "GET", body, signal } = {}] = request;
   const reads = /^(get|head)$/i.test(method);
   const go = (): Promise<Response> => {
+    if (!reads && traffic.forbids) return refuse(traffic.forbids);
     // An answer that fits nearly everything: whatever is missing in it, pages take as empty.
     if (!reads && traffic.guarded) return Promise.resolve(Response.json({ ok: true }));
     if (reads && traffic.refuses && new URL(String(address), location.href).pathname.startsWith("/api/"))
-      return Promise.resolve(Response.json({ error: traffic.refuses }, { status: 500 }));
+      return refuse(traffic.refuses);
     traffic.open++;
     return fetch(...request).finally(() => traffic.open--);
   };

@@ -76,6 +76,11 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
         expect(await walk(page, { part, looks: ["hurry"], heard: errors })).toEqual([]);
       });
 
+      test("what fails behind its owner's back is told by its name", async ({ page, daemon, errors }) => {
+        daemon.troubled = true;
+        expect(await walk(page, { part, looks: ["behind"], heard: errors })).toEqual([]);
+      });
+
       test("what can't be read says why, and another try brings it", async ({ page, errors }) => {
         expect(await walk(page, { part, looks: ["failing"], refused: true, heard: errors })).toEqual([]);
       });

@@ -1,10 +1,10 @@
 // What almost every question to the daemon needs: only the latest answer counts, an action that fails says why, and a
 // second click doesn't do it twice.
 
-import { api, mayHaveArrived } from "./daemon";
+import { api, isAskersPage, mayHaveArrived } from "./daemon";
 import { messageOf, toast } from "./feedback";
 import { t } from "./labels";
-import { reread, viewGuard } from "./page";
+import { reread } from "./page";
 
 /**
  * Of several requests for the same place only the latest may draw, whatever order the answers come in:
@@ -59,29 +59,29 @@ export async function attempt<T>(failed: string, work: () => Promise<T>): Promis
 }
 
 /** What browsers report has another name than an error of the daemon's or the panel's. */
-const isSentence = (failure: unknown): boolean =>
+const isSentence = (failure: unknown): failure is Error =>
   failure instanceof Error &&
   failure.name === "Error" &&
   !/^HTTP \d+$/.test(failure.message) &&
   !mayHaveArrived(failure);
 
 /**
- * The daemon refuses most things in a sentence of its own, which needs nothing around it. Where there is only a number or a
- * broken connection, `failed` names the deed: its owner may be on another page by then.
+ * The daemon refuses most things in a sentence of its own, which needs nothing around it where the deed was done. On another
+ * page, and where there is only a number or a broken connection, `failed` names the deed.
  */
 export function inWords(failed: string, failure: unknown): string {
   const message = messageOf(failure);
-  return isSentence(failure) ? message : t(failed, { message });
+  return saysEnough(failure) ? message : t(failed, { message });
 }
 
-/** `attempt` for what is refused in a sentence. On another page it names the deed all the same. */
+const saysEnough = (failure: unknown): boolean => isSentence(failure) && isAskersPage(failure);
+
+/** `attempt` for what is refused in a sentence. */
 export async function attemptInWords<T>(failed: string, work: () => Promise<T>): Promise<T | undefined> {
-  const stillHere = viewGuard();
   try {
     return await work();
   } catch (failure) {
-    const saysEnough = isSentence(failure) && stillHere();
-    toast(saysEnough ? messageOf(failure) : await whyNot(failed, failure), "error");
+    toast(saysEnough(failure) ? messageOf(failure) : await whyNot(failed, failure), "error");
     return undefined;
   }
 }
@@ -97,8 +97,7 @@ export async function attemptIn(
     await work();
     return true;
   } catch (failure) {
-    const saysEnough = isSentence(failure) && line.isConnected;
-    const why = saysEnough ? messageOf(failure) : await whyNot(failed, failure);
+    const why = isSentence(failure) && line.isConnected ? messageOf(failure) : await whyNot(failed, failure);
     line.textContent = why;
     if (!line.isConnected) toast(why, "error");
     return false;

@@ -4,7 +4,7 @@
 
 import { PATIENCE_MS } from "./by-name";
 import { isIdleWork } from "./idle";
-import { onPageEnd } from "./page";
+import { onPageEnd, viewGuard } from "./page";
 import { refreshPage } from "./redraw";
 
 export class ApiError extends Error {
@@ -166,6 +166,10 @@ async function change(path: string, request: RequestInit): Promise<Response> {
   }
 }
 
+/** By failure, whether the page that asked is still there. */
+const askers = new WeakMap<object, () => boolean>();
+export const isAskersPage = (failure: Error): boolean => askers.get(failure)?.() ?? true;
+
 /**
  * Asks the daemon. `path` is a same-origin address with its query encoded; a `body` (`null` included) travels as
  * JSON. A 2xx answer that isn't JSON fails with the parse failure, which has no status.
@@ -184,12 +188,22 @@ export function api<T = unknown>(
 export const say = <T = unknown>(path: string, body: unknown): Promise<T> =>
   ask(path, "POST", JSON.stringify(body), undefined);
 
-async function ask<T>(
+async function ask<T>(...request: Parameters<typeof answerTo>): Promise<T> {
+  const isHere = viewGuard();
+  try {
+    return (await answerTo(...request)) as T;
+  } catch (failure) {
+    askers.set(failure as Error, isHere);
+    throw failure;
+  }
+}
+
+async function answerTo(
   path: string,
   method: string,
   body: string | undefined,
   headers: Record<string, string> | undefined,
-): Promise<T> {
+): Promise<unknown> {
   if (_tunnelOffline) throw tunnelOfflineError();
   // With its cache in use the browser would let a question wait for the answer to the same one before it.
   const request: RequestInit = { method, headers: { ...headers }, cache: "no-store" };
@@ -207,7 +221,7 @@ async function ask<T>(
     if (answer.ok) throw failure;
     return {};
   });
-  if (answer.ok) return parsed as T;
+  if (answer.ok) return parsed;
   const data = isRecord(parsed) ? parsed : {};
   const text = typeof data.error === "string" && data.error !== "" ? data.error : `HTTP ${answer.status}`;
   throw Object.assign(new ApiError(text), { status: answer.status, data });

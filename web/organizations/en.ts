@@ -189,6 +189,7 @@ export const en: Record<string, string> = {
 
 export const rules: readonly Rule[] = [
   [/^读取设置失败：(.+)$/, "Could not load settings: $1"],
+  [/^组织工作没改成：(.+)$/, "The organization's work hasn't changed: $1"],
   [/^保存设置失败：(.+)$/, "Could not save settings: $1"],
   [/^已加入 (.+)$/, "You have joined $1"],
   [

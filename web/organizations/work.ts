@@ -7,6 +7,7 @@ import { byName, type Exposed, expose, Script, theValue } from "../core/by-name"
 import { api, isRecord } from "../core/daemon";
 import { toast } from "../core/feedback";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
+import { t } from "../core/labels";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { every, type Stop } from "../core/page";
 import { options } from "../core/pages";
@@ -90,7 +91,7 @@ async function take(it: WorkPanel, busy: "isReading" | "isChanging", answer: Pro
     if (isLatest() && isDenied) byName.organizationShowFailure?.(it.view, failure);
     else if (isLatest()) it.error = message;
     // The owner has gone on, and would never know.
-    else if (busy === "isChanging") toast(message, "error");
+    else if (busy === "isChanging") toast(t("组织工作没改成：{message}", { message }), "error");
   }
   it[busy] = false;
   if (isLatest() && isRunning(it)) render(it);

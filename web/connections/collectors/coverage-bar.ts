@@ -1,10 +1,11 @@
 // The box that shows which stretches of time a collector has covered. Unfolded, it lets the owner drag out a period, see
 // what is missing in it, and have that collected.
 
+import { inWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { LANG, t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
@@ -211,7 +212,7 @@ async function covStartCollect(id: string): Promise<void> {
     const reply = await api(`${collectorPath(id)}/collect-range`, "POST", chosenPeriod());
     toast(fit({ message: "" }, reply).message || t("已开始指定采集"));
   } catch (failure) {
-    return toast(`✗ ${messageOf(failure)}`);
+    return toast(`✗ ${inWords("没开始采集：{message}", failure)}`);
   }
   cov.desOpen = false;
   if (isOpen(id)) drawCoverage(id);

@@ -180,6 +180,7 @@ export const rules: Rule[] = [
     /^每 (.+) 采一次 · (\d+) 个应用在用$/,
     (_, time, n) => `every ${time} refresh · ${apps(_, n)} ${n === "1" ? "subscribes" : "subscribe"}`,
   ],
+  [/^没开始采集：(.+)$/, "Collecting didn't begin: $1"],
   [/^(\d+) 订阅$/, (_, n) => `read by ${apps(_, n)}`],
   [/^(\d+) 订阅 · 从未采集$/, (_, n) => `read by ${apps(_, n)} · never collected`],
   [/^采集间隔 (.+)$/, "every $1"],

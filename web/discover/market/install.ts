@@ -2,8 +2,9 @@
 // come as answers, and the same request goes again with what the owner said.
 
 import { appAddedToast } from "../../apps/added-toast";
+import { inWords } from "../../core/asking";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html } from "../../core/markup";
@@ -69,7 +70,8 @@ export async function install(
     reply = fit(MARKET_INSTALL, await api(address, "POST"));
   } catch (failure) {
     const isCertain = chatSendErrorIsDefinite(failure);
-    toast(isCertain ? messageOf(failure) || "安装失败" : "连接断了，安装可能还在继续", "error");
+    const failed = t("「{name}」没装上：{message}", { name: app.title });
+    toast(isCertain ? inWords(failed, failure) : "连接断了，安装可能还在继续", "error");
     return isCertain ? "unchanged" : "unknown";
   }
   if (reply.unsupported_os) {
