@@ -50,7 +50,7 @@ function friendOf({ messages, vozud_on: _on, ...person }: Person): Friend {
   return {
     ...person,
     has_doc: hasDocument(person.note),
-    last_msg: last && !last.recalled ? lineOf(last) : "",
+    last_msg: last && !last.recalled ? lineOf(last) || (last.task?.title ?? "") : "",
     last_at: last?.ts ?? "",
     last_dir: last?.dir ?? "",
     last_recalled: last?.recalled ?? false,

@@ -18,9 +18,11 @@ test("what the owner approves goes out once, as it stands on the screen", async 
   await expect(text, "an empty text is not sent").toBeFocused();
   await text.fill("水表读数是 1186。");
   await letter(page).getByRole("button", { name: "发", exact: true }).dblclick();
-  await expect(letter(page)).toHaveCount(0);
+  await expect(letter(page)).toContainText("改了再发 · 已发");
   const sent = await daemon.requests("/api/asks/q4/approve");
   expect(sent.map(({ body }) => body)).toEqual([{ body: "水表读数是 1186。" }]);
+  await page.waitForResponse("**/api/autonomy/chat?*");
+  await expect(letter(page), "what came of it stays").toContainText("已发");
 });
 
 test("all that will go out can be read before it does, also a long address", async ({ page, daemon }) => {

@@ -15,15 +15,15 @@ const slots = () => [...document.querySelectorAll<HTMLElement>("[data-ask-slot]"
 /** Why they couldn't be read. */
 let failure: unknown;
 
-/** Reads those questions again and puts each under its message. */
-async function matterChatAsksHydrate(): Promise<void> {
+/** Reads those questions again and puts each under its message. Where messages were `drawn`, older answers are no news. */
+async function matterChatAsksHydrate(drawn: boolean): Promise<void> {
   const ids = new Set(slots().map(({ dataset }) => dataset.askSlot!));
   if (ids.size === 0) return;
   const query = encodeURIComponent([...ids].join(","));
   try {
     const reply = await api(`/api/asks?status=open&ids=${query}`);
     known(fit(ASKS, reply).items, ({ id }) => ids.has(id));
-    _ab.fresh.clear();
+    if (drawn) _ab.fresh.clear();
     failure = undefined;
   } catch (why) {
     failure = why;
@@ -31,7 +31,7 @@ async function matterChatAsksHydrate(): Promise<void> {
   paint();
 }
 
-/** What came of an answer shows until the next read, or until the owner has said what holds from now on. */
+/** What came of an answer shows until messages are drawn again, or until the owner has said what holds from now on. */
 function paint(): void {
   for (const slot of slots()) {
     const id = slot.dataset.askSlot!;
@@ -40,7 +40,7 @@ function paint(): void {
     const done = _ab.done.get(id);
     const isNews = done && (_ab.fresh.has(id) || (done.askLearn && !done.learnDone));
     const failed = failure !== undefined && !_ab.over.has(id) && isOpenQuestion(id);
-    const markup = () => failedHTML(failure, on.matterChatAsksHydrate());
+    const markup = () => failedHTML(failure, on.matterChatAsksHydrate(false));
     const instead = failed ? [{ key: "failed", markup }] : [];
     const open = ask ? [askRow(ask, { chat: true })] : missed && [missedRow(missed, { chat: true })];
     drawRows(slot, open ?? (isNews ? [doneRow(done)] : instead), keepFocus);

@@ -152,13 +152,15 @@ function schedule(): void {
 
 async function hydrate(): Promise<void> {
   again = false;
-  await matterCardsHydrate();
+  await readQuestions(true);
   hydrating = false;
   if (again) schedule();
 }
 
-/** Reads how the questions stand, and marks every message that is on the page. */
-async function matterCardsHydrate(): Promise<void> {
+const matterCardsHydrate = (): Promise<void> => readQuestions(false);
+
+/** Reads how the questions stand, and marks every message that is on the page, which may just have been `drawn`. */
+async function readQuestions(drawn: boolean): Promise<void> {
   const reply = await api("/api/matters/questions").catch(() => null);
   if (!reply) return;
   const { questions, deleted_matters } = fit(STATE, reply);
@@ -169,7 +171,7 @@ async function matterCardsHydrate(): Promise<void> {
     parents: kid_parents,
   };
   for (const bubble of document.querySelectorAll<HTMLElement>(".matter-say")) mark(bubble);
-  if (document.querySelector("[data-ask-slot]")) byName.matterChatAsksHydrate?.();
+  if (document.querySelector("[data-ask-slot]")) byName.matterChatAsksHydrate?.(drawn);
 }
 
 function mark(bubble: HTMLElement): void {

@@ -139,10 +139,11 @@ function a2aFriendTS({ last_at, added_at }: Friend): number {
   return Math.max(0, ...times);
 }
 
-function friendLastLine({ note, last_msg, last_dir, last_recalled }: Friend): Part {
+function friendLastLine({ note, last_msg, last_dir, last_recalled, msg_count }: Friend): Part {
   const mine = last_dir === "out";
   if (last_recalled) return recalledBy(mine ? "" : note || "对方");
-  if (!last_msg) return "（还没往来）";
+  // What comes without words, such as a step of a mission, is a message as well.
+  if (!last_msg) return msg_count > 0 ? nothing : "（还没往来）";
   const [we, they] = onPhone() ? ["我方：", "对方："] : ["我的分身：", "对方分身："];
   return html`${mine ? we : they}${spoken(last_msg)}`;
 }
