@@ -92,5 +92,20 @@ const folders: readonly { en: Readonly<Record<string, string>>; rules: readonly 
 ];
 
 globalThis.QZ_I18N_EN = Object.assign({}, ...folders.map(({ en }) => en));
-globalThis.QZ_I18N_EN_RULES = folders.flatMap(({ rules }) => rules);
+const MANY = /\$(\d) (more |earlier |own )?([a-z]{3,})s\b( are\b)?/g;
+
+/** A template says "$1 runs"; one of them is a run. */
+function withSingular([pattern, english]: Rule): Rule {
+  if (typeof english !== "string") return [pattern, english];
+  return [
+    pattern,
+    (...match) => {
+      const one = (many: string, place: number, more = "", noun = "", are = "") =>
+        match[place] === "1" ? `$${place} ${more}${noun.replace(/ie$/, "y")}${are && " is"}` : many;
+      return match[0]!.replace(pattern, english.replace(MANY, one));
+    },
+  ];
+}
+
+globalThis.QZ_I18N_EN_RULES = folders.flatMap(({ rules }) => rules.map(withSingular));
 byName.qzI18nStart?.();

@@ -82,7 +82,7 @@ function sourcesHTML({ by_source }: Summary): Part {
       source === "brivora" &&
       html`<small>${bill_cny === undefined ? html`<span title="Brivora 账单只有「今日」口径；其它范围看账单页">账单见 Brivora</span>` : html`<span title="${bill_note || "Brivora 账单"}">账单 ${uYuan(bill_cny)}</span> · <span>${period}</span>`} <a href="#/brivora-bill" onclick="${on.usageStay(theEvent)}">看账单 ›</a></small>`;
     const missing = unpriced > 0 && html`<small>另有 ${unpriced} 段未知价格，未计入</small>`;
-    const inside = html`${dot(colour)}<span><b>${label}</b> <small>${soft}</small></span><span><span>${count} 段</span> · ${uKfmt(tokensOf(entry))} tok</span><small class="usage-flow">${flow}</small><b>${uYuan(cost)}</b><small>${!phone && html`<span>估算</span> `}· ${percent(cost, whole)}%</small>`;
+    const inside = html`${dot(colour)}<span><b>${label}</b> <small>${soft}</small></span><span><span>${count} 段</span> · ${uKfmt(tokensOf(entry))} tok</span><small class="usage-flow">${flow}</small><b>${uYuan(cost)}</b><small>${!phone && html`<span>估算</span> · `}${percent(cost, whole)}%</small>`;
     return html`<div class="usage-source ${usage.source === key && "on"}">${press(sessions.usageSetSource(key), "", inside, html`aria-pressed="${String(usage.source === key)}" title="点击只看这个来源"`)}<div class="usage-more">${missing}${bill}</div></div>`;
   };
   const only =

@@ -22,7 +22,10 @@ const canBeTall = (bubble: HTMLElement): boolean =>
 /** Folds what was drawn since the last time. A bubble that must stay whole is drawn with `data-fold="0"`. */
 function mFoldScan(): void {
   take(watcher?.takeRecords() ?? []);
-  const bubbles = [...added].flatMap((part) => [...part.querySelectorAll<HTMLElement>(BUBBLES)]);
+  // What was drawn into something new is in it as well.
+  const bubbles = [
+    ...new Set([...added].flatMap((part) => [...part.querySelectorAll<HTMLElement>(BUBBLES)])),
+  ];
   added.clear();
   // All are measured before the first is changed, so that the page is laid out once.
   const tall = bubbles.map((bubble) => canBeTall(bubble) && bubble.scrollHeight > M_FOLD_OVER);

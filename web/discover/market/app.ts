@@ -144,7 +144,7 @@ function needsHTML({ deps, local_missing: missing }: MarketEntry, tables: number
   const phone = isMobileMode();
   const kind = (names: readonly string[], lacking: readonly string[]): Part =>
     names.length === 0
-      ? html`<small>无</small>`
+      ? !phone && html`<small>无</small>`
       : names.map((name) => needHTML(name, !lacking.includes(name)));
   const brings = phone && tables > 0 && statusPill("over", `🗄 ${tables} 张表`);
   if (deps.collectors.length + deps.skills.length === 0) return brings || html`<small>无额外依赖</small>`;

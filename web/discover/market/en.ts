@@ -113,7 +113,6 @@ export const rules: Rule[] = [
   [/^我的作品 ✓（广场 v(.+)）$/, "Your own ✓ (market v$1)"],
   [/^✓ 已安装（最新 v(.+)）$/, "✓ Installed (latest v$1)"],
   [/^⚠ 你装后改过 (\d+) 个文件$/, (_, n) => `⚠ You have changed ${files(_, n)} since`],
-  [/^「(.+)」没装上：(.+)$/, "“$1” isn't installed: $2"],
   [
     /^缺依赖（(.+)）——再点一次将?补齐并安装$/,
     (_, missing) =>
