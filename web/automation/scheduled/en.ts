@@ -8,7 +8,7 @@ export const en: Record<string, string> = {
     "Write one thing in your own words and say when. Your Vozud does it on time and leaves a record.",
   新建任务: "New task",
   "让分身到点做一件事。": "Let your Vozud do something on time.",
-  "模型：": "Model:",
+  "模型：": "Model: ",
   宿主默认: "the host's default",
   "去设置 ›": "Settings ›",
   还没有定时任务: "No scheduled tasks yet",
