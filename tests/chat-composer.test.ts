@@ -4,7 +4,7 @@
 import type { BrowserContext, Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { insideAndroidApp } from "./host-shells";
-import { expect, phone, test } from "./panel";
+import { desktop, expect, phone, test } from "./panel";
 
 const CHAT = "/api/autonomy/chat";
 
@@ -171,12 +171,51 @@ test("a file that takes long isn't lost, and holds nothing up for more than a mi
   await expect(page.locator(".toast")).toHaveCount(0);
 });
 
-for (const [who, address, path] of [
-  ["the Vozud", "__vozud__", CHAT],
-  ["a friend", "chenyu0000000000000000", "/api/a2a/conversations/chenyu0000000000000000/send"],
-  ["a group", "g_hike0000000000000000000000000000", "/api/a2a/groups/hike0000000000000000000000000000/send"],
-  ["an agent", "ag_译者", "/api/a2a/agents/%E8%AF%91%E8%80%85/chat"],
-] as const) {
+/** Everybody whom the owner writes to: their name, the address of their conversation, and where messages go. */
+const PARTNERS = {
+  "the Vozud": ["我的分身", "__vozud__", CHAT],
+  "a friend": ["陈屿", "chenyu0000000000000000", "/api/a2a/conversations/chenyu0000000000000000/send"],
+  "a group": [
+    "周末徒步",
+    "g_hike0000000000000000000000000000",
+    "/api/a2a/groups/hike0000000000000000000000000000/send",
+  ],
+  "an agent": ["译者", "ag_译者", "/api/a2a/agents/%E8%AF%91%E8%80%85/chat"],
+} as const;
+
+for (const [layout, options] of Object.entries({ desktop, phone })) {
+  test.describe(`on the ${layout}`, () => {
+    test.use(options);
+
+    test("a message that is refused behind its owner's back is told with whom it was for", async ({
+      page,
+      daemon,
+    }) => {
+      await page.goto("/#/chat");
+      await expect(page.locator(".wx-ci", { hasText: "周末徒步" })).toBeVisible();
+      for (const [name, address, path] of Object.values(PARTNERS)) {
+        await page.goto(`/#/chat/${encodeURIComponent(address)}`);
+        await daemon.overrule({
+          method: "POST",
+          path,
+          status: 500,
+          body: { error: "磁盘满了" },
+          held: true,
+          times: 1,
+        });
+        await page.locator("textarea[data-draft-key]:enabled").fill("好");
+        await page.getByRole("button", { name: "发送", exact: true }).click();
+        await page.goto("/#/matters");
+        await daemon.release();
+        await expect(page.locator(".toast-error").last()).toContainText(
+          new RegExp(`^给「${name}」的.*磁盘满了`),
+        );
+      }
+    });
+  });
+}
+
+for (const [who, [, address, path]] of Object.entries(PARTNERS)) {
   test(`the same words to ${who} once more are another message, and so is a picture behind them`, async ({
     page,
     daemon,

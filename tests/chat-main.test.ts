@@ -91,6 +91,7 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
         await daemon.release();
         await page.waitForTimeout(500);
         await page.clock.fastForward(46_000);
+        await expect(page.getByText("这句话没送到分身")).toBeVisible();
         await back(page);
       },
       end: "composer",

@@ -208,7 +208,7 @@ test.describe("on the phone", () => {
     const request = over(page).locator(".list-row", { hasText: "乔一" });
     await refuse(daemon, "/api/a2a/friends/accept", "对方的邮局不在线");
     await request.getByRole("button").click();
-    await expect(page.getByText("对方的邮局不在线")).toBeVisible();
+    await expect(page.getByText("没能通过好友申请：对方的邮局不在线")).toBeVisible();
     // Another tab is quicker with one of them.
     const { requests_in: waiting } = await (await page.request.get("/api/a2a/friends")).json();
     await page.request.post("/api/a2a/friends/reject", { data: { id: waiting[1].id } });
@@ -232,6 +232,7 @@ test.describe("on the phone", () => {
     await press(page, "失败：这不是一张名片");
     await page.getByLabel("或输入对方的名片").fill(CARD);
     await press(page, "失败：这不是一张名片");
+    await expect(page.getByText("申请已发出，等对方通过验证。")).toBeVisible();
     await expect(over(page)).toHaveCount(0);
     expect(await sent(daemon, "/api/a2a/friends/add")).toEqual([
       { card_uri: "随便写的", note: "" },

@@ -193,6 +193,8 @@ export const en: Record<string, string> = {
   展开组织会话: "Show conversations about organizations",
   新会话: "New conversation",
   "新会话（还没开口）": "New conversation (nothing said yet)",
+  "新会话还没开好，还在等澄枢回答。也可以再点一次":
+    "The new conversation isn't ready yet, still waiting for Quazel. You can also press again",
   "正在查看通知所在会话 · 返回当前对话继续聊天 ›": "An earlier conversation · Go on in the current one ›",
   "还没聊过，点开和我的 Agent 聊这个组织":
     "Not talked about yet: open it to ask your agent about this organization",
@@ -329,7 +331,14 @@ export const rules: Rule[] = [
     /^发送失败：(.+)，这句留在会话里了，好了点「重试」$/,
     "Not sent: $1. The message stays in the conversation; press Retry later",
   ],
-  [/^这句没发出去，放回输入框了：(.+)$/, "Not sent: $1. Your words are back in the composer"],
+  [
+    /^给「(.+)」的消息发送失败：(.+)，这句留在会话里了，好了点「重试」$/,
+    "Not sent to $1: $2. The message stays in the conversation; press Retry later",
+  ],
+  [
+    /^给「(.+)」的这句没发出去，放回输入框了：(.+)$/,
+    "Not sent to $1: $2. Your words are back in the composer",
+  ],
   [/^重发失败：(.+)$/, "Still not sent: $1"],
   [
     /^群聊和好友单聊每个附件最大 (.+)MB，大文件可以压缩或分开发$/,

@@ -8,10 +8,12 @@ import {
   arrived,
   depart,
   giveBack,
+  isLeft,
   rowsSaidTo,
   type Sentence,
   saidTo,
   settle,
+  tellElsewhere,
 } from "../chat/message/sentences";
 import { FRIEND_WAIT_MSG } from "../chat/people/peer-status";
 import { type ApiError, api } from "../core/daemon";
@@ -41,6 +43,7 @@ export async function sendToFriend(fingerprint: string, inputId: string, tray: s
   if ((error as ApiError).status === 409) {
     giveBack(said, sent);
     redrawConversation();
+    if (isLeft(said.draftKey)) return tellElsewhere(error, fingerprint);
     toast(FRIEND_WAIT_MSG);
     return refreshConversation();
   }

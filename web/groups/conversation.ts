@@ -446,7 +446,7 @@ async function carry(gid: string, said: Sentence): Promise<void> {
     giveBack(said, through);
     const again = on.groupSendAgain(gid, said.since);
     showRefused(said, chatFailHTML(chatFailKind(error), again, messageOf(error)));
-    if (!stillHere() || !isOpen(keyOf(gid), isMobileMode())) tellElsewhere(error);
+    if (!stillHere() || !isOpen(keyOf(gid), isMobileMode())) tellElsewhere(error, keyOf(gid));
     return redrawConversation();
   }
   arrived(said);

@@ -58,10 +58,10 @@ export function chatFailHTML(
 ): Markup {
   const reason = reasonOf(kind) || trunc(message, SHOWN_MESSAGE);
   const words = reason ? t("发送失败：{message}", { message: reason }) : t("发送失败");
-  return html`<div class="chat-fail" data-kind="${kind}" onclick="event.stopPropagation()">${icon("warn")}<span data-no-i18n>${words}</span>${
+  return html`<div class="chat-fail" data-kind="${kind}" onclick="event.stopPropagation()">${icon("warn")}<span data-no-i18n>${words}</span><div>${
     retry &&
     html`<button type="button" class="chat-fail-retry" onclick="${retry}"${busy && html` disabled`}>${retryLabel(!!busy)}</button>`
-  }<button type="button" aria-expanded="false" onclick="${on.chatFailHelp(theElement)}">查原因</button>${more}</div>`;
+  }<button type="button" aria-expanded="false" onclick="${on.chatFailHelp(theElement)}">查原因</button>${more}</div></div>`;
 }
 
 /** Unfolds what the owner can check, or folds it again. */

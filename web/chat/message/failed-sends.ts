@@ -13,13 +13,16 @@ import { html, type Markup } from "../../core/markup";
 import { chatSendErrorIsDefinite } from "../../core/sent";
 import { dict, optional, type Shaped } from "../../core/shape";
 import { stored } from "../../core/stored";
+import { chatDraftKey } from "../composer/drafts";
 import { chatPeerPost, randomText } from "../composer/posting";
 import { chatQuoteHTML } from "../composer/quotes";
 import { chatFailBusy, chatFailHTML, chatFailKind, chatFailToast, reasonOf } from "../composer/send-failures";
 import type { TrayItem } from "../composer/tray";
 import { redrawConversation, refreshConversation } from "../conversation/view";
+import { partnerName } from "../people/session-ids";
 import type { RecallableMessage } from "./recall";
 import { bubbleRow, metaLine } from "./row";
+import { isLeft } from "./sentences";
 
 const KEPT_PER_FRIEND = 20;
 
@@ -88,8 +91,17 @@ export async function chatPeerFailNote(
     return isSettled();
   };
   if (seen || (await look(isThere)) || isSettled() || rowOf(record.id)) return;
-  const reason = reasonOf(record.kind) || messageOf(failure);
-  toast(t("发送失败：{message}，这句留在会话里了，好了点「重试」", { message: reason }), "error");
+  tellKept(fingerprint, failure);
+}
+
+/** For an owner who doesn't see the message. On another page it isn't clear either whom it was for. */
+function tellKept(fingerprint: string, failure: unknown): void {
+  const name = partnerName(fingerprint);
+  const message = reasonOf(chatFailKind(failure)) || messageOf(failure);
+  const words = isLeft(chatDraftKey("peer", fingerprint))
+    ? "给「{name}」的消息发送失败：{message}，这句留在会话里了，好了点「重试」"
+    : "发送失败：{message}，这句留在会话里了，好了点「重试」";
+  toast(t(words, { name, message }), "error");
 }
 
 function reasonFor(failure: unknown, after?: string): Pick<FailedSendRecord, "kind" | "msg" | "after"> {
@@ -173,7 +185,8 @@ async function chatPeerFailRetry(fingerprint: string, id: string): Promise<void>
   setRetrying(id, false);
   if (error) {
     keepRest(fingerprint, id, sent, reasonFor(error, after));
-    chatFailToast(error);
+    if (rowOf(id)) chatFailToast(error);
+    else tellKept(fingerprint, error);
   } else drop(fingerprint, id);
   // One drawing shows that it is gone here and there in the history.
   await refreshConversation();

@@ -42,7 +42,9 @@ import {
 import type { PlacedRow } from "../conversation/latest-first";
 import { vozudOrganizationID } from "../conversation/paging";
 import { redrawConversation } from "../conversation/view";
+import { partnerName } from "../people/session-ids";
 import type { MainChatState } from "../records";
+import { VOZUD } from "../state";
 import { chatOwnerPendingInner } from "./attachments";
 import { bubbleRow, metaLine, ownerBubble } from "./row";
 
@@ -185,10 +187,14 @@ export function giveBack(sentence: Sentence, sent = 0, text = sentence.typed): v
   takeBack();
 }
 
-/** Who has gone on to another page sees neither the words nor the reason. */
-export function tellElsewhere(failure: unknown): void {
+/** Whether the owner has gone on from the conversation with these drafts. */
+export const isLeft = (draftKey: string): boolean => composersOf(draftKey).length === 0;
+
+/** Who has gone on to another page sees neither the words nor the reason, nor whom they were for. */
+export function tellElsewhere(failure: unknown, key = VOZUD): void {
   const message = reasonOf(chatFailKind(failure)) || messageOf(failure);
-  toast(t("这句没发出去，放回输入框了：{message}", { message }), "error");
+  const name = partnerName(key);
+  toast(t("给「{name}」的这句没发出去，放回输入框了：{message}", { name, message }), "error");
 }
 
 /** Lets a sentence stand in the conversation with the reason why it was refused. */

@@ -1,9 +1,11 @@
 // What becomes of a sentence to the Vozud: a read finds it in the history, or the owner gets it back.
 
+import { type ApiError, api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
 import { chatSentCount } from "../../core/sent";
-import { arrived, giveBack, type Sentence, saidIn, saidTo } from "../message/sentences";
-import type { MainChatState, OwnerMsg } from "../records";
+import { fit } from "../../core/shape";
+import { arrived, giveBack, isLeft, type Sentence, saidIn, saidTo, sending } from "../message/sentences";
+import { MAIN_CHAT, type MainChatState, type OwnerMsg } from "../records";
 import { chat } from "../state";
 import { type Face, inputOf } from "./face";
 
@@ -24,18 +26,47 @@ export function lookOutFor(sentence: Sentence): void {
     (other) => other !== sentence && !other.failure && other.body === body,
   );
   others.set(sentence, countLike(chat._vozudLastMsgs, body) + same.length);
+  lookAfter(sentence, chat._vozudLastMsgs.length + SAID_SINCE);
 }
 
 /** Settles what was said against a read of its conversation. */
 export function reconcile(_: Face, d: MainChatState): void {
-  for (const sentence of saidIn(d)) {
-    if (sentence.failure) continue;
-    if (countLike(d.messages, sentence.body) > others.get(sentence)!) arrived(sentence);
-    else if (!d.processing && Date.now() > sentence.due) {
-      toast("这句话没送到分身，已放回输入框，请重发", "error");
-      giveBack(sentence, 0, sentence.body);
-    }
+  for (const sentence of saidIn(d)) settleBy(d, sentence);
+}
+
+const isAwaited = (sentence: Sentence) => !sentence.failure && sending.sentences.includes(sentence);
+
+function settleBy(d: MainChatState, sentence: Sentence): void {
+  if (!isAwaited(sentence)) return;
+  if (countLike(d.messages, sentence.body) > others.get(sentence)!) arrived(sentence);
+  else if (!d.processing && Date.now() > sentence.due) {
+    toast("这句话没送到分身，已放回输入框，请重发", "error");
+    giveBack(sentence, 0, sentence.body);
   }
+}
+
+const LOOKS_EVERY_MS = 5000;
+/** How much may be said in a conversation while a sentence is waited for. */
+const SAID_SINCE = 50;
+
+/** Nobody reads the conversation of an owner who is elsewhere, and they would never hear that a sentence is lost. */
+async function lookAfter(sentence: Sentence, limit: number): Promise<void> {
+  while (isAwaited(sentence)) {
+    await new Promise((goOn) => setTimeout(goOn, LOOKS_EVERY_MS));
+    if (Date.now() <= sentence.due || !isLeft(sentence.draftKey)) continue;
+    const reply = await api(readAddress(sentence.draftKey, limit)).catch(emptyIfGone);
+    if (reply) settleBy(fit(MAIN_CHAT, reply), sentence);
+  }
+}
+
+/** A conversation that was deleted holds nothing. */
+const emptyIfGone = ({ status }: ApiError) => status === 404 && {};
+
+function readAddress(draftKey: string, limit: number): string {
+  const [, organization, conv] = /^vozud:(?:org:(.+)|(.+))$/.exec(draftKey) ?? [];
+  const query = new URLSearchParams(organization ? { org_id: organization } : { limit: String(limit) });
+  if (conv) query.set("conv", conv);
+  return `/api/autonomy/chat?${query}`;
 }
 
 let suggested = { value: "", own: "" };

@@ -24,7 +24,16 @@ import {
 } from "../../chat/conversation/view";
 import { agentReplyInner } from "../../chat/message/attachments";
 import { bubbleRow, metaLine, ownerBubble } from "../../chat/message/row";
-import { arrived, depart, giveBack, inTurn, rowsSaidTo, type Sentence } from "../../chat/message/sentences";
+import {
+  arrived,
+  depart,
+  giveBack,
+  inTurn,
+  isLeft,
+  rowsSaidTo,
+  type Sentence,
+  tellElsewhere,
+} from "../../chat/message/sentences";
 import { waitingDots } from "../../chat/message/streaming";
 import { agentTurnProcHTML } from "../../chat/message/turns";
 import { mConversation } from "../../chat/pages/phone-conversation";
@@ -294,6 +303,7 @@ async function send(name: string, inputId: string, tray: string): Promise<void> 
     giveBack(said);
     // The read below may fail just the same, and its bubble would stay as if it had been said.
     redrawConversation();
+    if (isLeft(said.draftKey)) return tellElsewhere(failure, keyOf(name));
     const { status, data } = failure as ApiError;
     // The agent's own answer needs no explanation.
     const itsOwn = status === 409 || (status === 400 && data?.code === "chat_no_image");

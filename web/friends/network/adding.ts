@@ -52,6 +52,10 @@ async function a2aSendRequest(): Promise<void> {
   const hint = document.getElementById("a2a-add-error")!;
   if (!(await attemptIn(hint, "好友申请没发出：{message}", async () => request(typed())))) return;
   if (hint.isConnected) closeDrawer();
+  await requested();
+}
+
+async function requested(): Promise<void> {
   toast("申请已发出，等对方通过验证。", "success");
   await reread();
 }
@@ -75,7 +79,7 @@ async function mDoAddFriend(button: HTMLButtonElement): Promise<void> {
   const send = () => request({ card_uri, note: note.trim() });
   if (!(await attemptOn(button, "发送中…", "失败：{message}", send))) return;
   if (button.isConnected) mCloseSheet();
-  await reread();
+  await requested();
 }
 
 export const on = expose({ a2aAddFriendDrawer, a2aSendRequest, mAddFriendSheet, mDoAddFriend });

@@ -2,7 +2,7 @@
 
 import { face } from "../../chat/people/avatars";
 import { type A2aData, FRIENDS } from "../../chat/records";
-import { attemptInWords } from "../../core/asking";
+import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -40,7 +40,7 @@ function requestsHTML(requests: A2aData["requests_in"]): Markup {
 
 async function mAcceptReq(id: string): Promise<void> {
   const list = document.getElementById(LIST)!;
-  const accepted = await attemptInWords("没能通过好友申请：{message}", () =>
+  const accepted = await attempt("没能通过好友申请：{message}", () =>
     api("/api/a2a/friends/accept", "POST", { id, note: "" }),
   );
   if (accepted === undefined) {

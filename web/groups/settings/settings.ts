@@ -72,14 +72,14 @@ const paneHost = (gid: string): Markup =>
 
 function groupSettingsDrawer(gid: string): Promise<void> {
   const name = groupOf(gid)?.name || t("群");
-  const sub = html`<span data-no-i18n>${name}</span><span id="grp-set-sub"></span>`;
+  const sub = html`<span id="grp-set-name" data-no-i18n>${name}</span><span id="grp-set-sub"></span>`;
   openDrawer("群设置", sub, paneHost(gid), TABS, "settings");
   return begin(gid);
 }
 
 function mGroupInfoSheet(gid: string): Promise<void> {
   const name = groupOf(gid)?.name || t("群");
-  const head = html`<h2 data-no-i18n>${name}</h2><small id="grp-set-sub"></small>`;
+  const head = html`<h2 id="grp-set-name" data-no-i18n>${name}</h2><small id="grp-set-sub"></small>`;
   mSheet(html`${head}${TABS}${paneHost(gid)}`).classList.add("grp-settings");
   return begin(gid);
 }
@@ -118,6 +118,8 @@ async function groupSettingsReread(gid: string): Promise<void> {
 
 function show(view: GroupView): void {
   settings.view = view;
+  // The lists may not have been read when the settings were opened.
+  document.getElementById("grp-set-name")!.textContent = view.name || t("群");
   drawChanged(document.getElementById("grp-set-sub")!, html`${!isMobileMode() && " · "}${subHTML(view)}`);
   const panes = Object.entries(GRP_TABS).map(
     ([key, { markup }]) => html`<div class="grp-pane" data-pane="${key}">${markup(view)}</div>`,
