@@ -231,7 +231,7 @@ test.describe("on the phone", () => {
     await press(page, "发送好友申请");
     await press(page, "失败：这不是一张名片");
     await page.getByLabel("或输入对方的名片").fill(CARD);
-    await press(page, "失败：这不是一张名片");
+    await press(page, "发送好友申请");
     await expect(page.getByText("申请已发出，等对方通过验证。")).toBeVisible();
     await expect(over(page)).toHaveCount(0);
     expect(await sent(daemon, "/api/a2a/friends/add")).toEqual([

@@ -108,8 +108,8 @@ export async function attemptIn(
 const ownWords = new WeakMap<HTMLButtonElement, readonly Node[]>();
 
 /**
- * The same for a button of the phone, which itself says that the work is under way, and why it failed. When the button is
- * gone by then, a toast says it. True when it is done.
+ * The same for a button of the phone, which itself says that the work is under way, and why it failed until its owner has
+ * typed something else. When the button is gone by then, a toast says it. True when it is done.
  */
 export async function attemptOn(
   button: HTMLButtonElement,
@@ -119,21 +119,28 @@ export async function attemptOn(
 ): Promise<boolean> {
   const own = ownWords.get(button) ?? [...button.childNodes];
   ownWords.set(button, own);
+  const name = own.map(({ textContent }) => textContent).join("");
+  const sayOwnWords = () => {
+    if (button.disabled) return;
+    button.classList.remove("says-why");
+    button.replaceChildren(...own);
+  };
   button.disabled = true;
   button.classList.remove("says-why");
   button.textContent = t(underWay);
   try {
     await work();
-    button.replaceChildren(...own);
     button.disabled = false;
+    sayOwnWords();
     return true;
   } catch (failure) {
     const why = await whyNot(failed, failure);
     // Elsewhere it needs the name of the deed.
-    if (!button.isConnected) toast(`${t(underWay)} ${why}`, "error");
+    if (!button.isConnected) toast(`${name.trim()} · ${why}`, "error");
     button.textContent = why;
     button.classList.add("says-why");
     button.disabled = false;
+    button.closest("[aria-modal=true]")?.addEventListener("input", sayOwnWords, { once: true });
     return false;
   }
 }
