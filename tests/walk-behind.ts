@@ -9,7 +9,7 @@ const REASON = "磁盘满了";
 
 /** What only looks something up, marks it as seen or remembers a view isn't missed by who has gone on. */
 const QUIET =
-  /\/(read|switch|open|view|preview|discover|resolve|check|checkout|login|logout|clipboard|trigger-test)\b|"mode":"(list|dry)/;
+  /\/(read|switch|sessions\/new|open|view|preview|discover|resolve|check|checkout|login|logout|clipboard|trigger-test)\b|"mode":"(list|dry)/;
 
 const toasts = () => [...document.querySelectorAll(".toast")];
 const forgetToasts = () => {

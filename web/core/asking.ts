@@ -1,7 +1,7 @@
 // What almost every question to the daemon needs: only the latest answer counts, an action that fails says why, and a
 // second click doesn't do it twice.
 
-import { api, isAskersPage, mayHaveArrived } from "./daemon";
+import { api, mayHaveArrived, pageLeft } from "./daemon";
 import { messageOf, toast } from "./feedback";
 import { t } from "./labels";
 import { reread } from "./page";
@@ -34,10 +34,17 @@ async function answersSoon(): Promise<boolean> {
   return Promise.race([answer, late]);
 }
 
-/**
- * Why something failed, in the place of `{message}`. What got no answer may have been done all the same; if the daemon is
- * there, the page then shows how things stand.
- */
+/** What the owner has asked for on another page is told with the name of that page. */
+function fromItsPage(failure: unknown, words: string): string {
+  const page = pageLeft(failure);
+  return page ? `${page} · ${words}` : words;
+}
+
+/** Why something failed, in the place of `{message}`. */
+export const whatFailed = (failed: string, failure: unknown): string =>
+  fromItsPage(failure, t(failed, { message: messageOf(failure) }));
+
+/** The same without the page. What got no answer may have been done all the same; if the daemon is there, the page shows how things stand. */
 async function whyNot(failed: string, failure: unknown): Promise<string> {
   const isThere = mayHaveArrived(failure) && (await answersSoon());
   if (!isThere) return t(failed, { message: messageOf(failure) });
@@ -53,7 +60,7 @@ export async function attempt<T>(failed: string, work: () => Promise<T>): Promis
   try {
     return await work();
   } catch (failure) {
-    toast(await whyNot(failed, failure), "error");
+    toast(fromItsPage(failure, await whyNot(failed, failure)), "error");
     return undefined;
   }
 }
@@ -70,18 +77,18 @@ const isSentence = (failure: unknown): failure is Error =>
  * page, and where there is only a number or a broken connection, `failed` names the deed.
  */
 export function inWords(failed: string, failure: unknown): string {
-  const message = messageOf(failure);
-  return saysEnough(failure) ? message : t(failed, { message });
+  return saysEnough(failure) ? messageOf(failure) : whatFailed(failed, failure);
 }
 
-const saysEnough = (failure: unknown): boolean => isSentence(failure) && isAskersPage(failure);
+const saysEnough = (failure: unknown): boolean => isSentence(failure) && pageLeft(failure) === undefined;
 
 /** `attempt` for what is refused in a sentence. */
 export async function attemptInWords<T>(failed: string, work: () => Promise<T>): Promise<T | undefined> {
   try {
     return await work();
   } catch (failure) {
-    toast(saysEnough(failure) ? messageOf(failure) : await whyNot(failed, failure), "error");
+    const why = saysEnough(failure) ? messageOf(failure) : await whyNot(failed, failure);
+    toast(fromItsPage(failure, why), "error");
     return undefined;
   }
 }
@@ -99,7 +106,7 @@ export async function attemptIn(
   } catch (failure) {
     const why = isSentence(failure) && line.isConnected ? messageOf(failure) : await whyNot(failed, failure);
     line.textContent = why;
-    if (!line.isConnected) toast(why, "error");
+    if (!line.isConnected) toast(fromItsPage(failure, why), "error");
     return false;
   }
 }
@@ -136,7 +143,7 @@ export async function attemptOn(
   } catch (failure) {
     const why = await whyNot(failed, failure);
     // Elsewhere it needs the name of the deed.
-    if (!button.isConnected) toast(`${name.trim()} · ${why}`, "error");
+    if (!button.isConnected) toast(fromItsPage(failure, `${name.trim()} · ${why}`), "error");
     button.textContent = why;
     button.classList.add("says-why");
     button.disabled = false;

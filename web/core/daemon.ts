@@ -4,7 +4,7 @@
 
 import { PATIENCE_MS } from "./by-name";
 import { isIdleWork } from "./idle";
-import { onPageEnd, viewGuard } from "./page";
+import { $view, onPageEnd, viewGuard } from "./page";
 import { refreshPage } from "./redraw";
 
 export class ApiError extends Error {
@@ -166,9 +166,14 @@ async function change(path: string, request: RequestInit): Promise<Response> {
   }
 }
 
-/** By failure, whether the page that asked is still there. */
-const askers = new WeakMap<object, () => boolean>();
-export const isAskersPage = (failure: Error): boolean => askers.get(failure)?.() ?? true;
+/** By failure, the page that had asked. */
+const askers = new WeakMap<object, { readonly title: string; readonly isHere: () => boolean }>();
+
+/** The title of the page that had asked, if its owner has gone on since. */
+export function pageLeft(failure: unknown): string | undefined {
+  const asker = askers.get(failure as Error);
+  return asker?.isHere() === false ? asker.title : undefined;
+}
 
 /**
  * Asks the daemon. `path` is a same-origin address with its query encoded; a `body` (`null` included) travels as
@@ -189,11 +194,11 @@ export const say = <T = unknown>(path: string, body: unknown): Promise<T> =>
   ask(path, "POST", JSON.stringify(body), undefined);
 
 async function ask<T>(...request: Parameters<typeof answerTo>): Promise<T> {
-  const isHere = viewGuard();
+  const asker = { title: $view().querySelector("h1")?.textContent ?? "", isHere: viewGuard() };
   try {
     return (await answerTo(...request)) as T;
   } catch (failure) {
-    askers.set(failure as Error, isHere);
+    askers.set(failure as Error, asker);
     throw failure;
   }
 }

@@ -51,6 +51,11 @@ const I18N = {
   connect: { zh: "连接", en: "Connect" },
   /** How one does it; elsewhere the word means that somebody is verified. */
   signIn: { zh: "认证", en: "Sign-in" },
+  /** A source, not a page. */
+  turnOn: { zh: "打开", en: "Turn on" },
+  /** Where there are several. */
+  sources: { zh: "来源", en: "Sources" },
+  files: { zh: "文件", en: "Files" },
 } as const;
 
 export function t(key: "refreshNow"): Markup;

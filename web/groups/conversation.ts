@@ -44,6 +44,7 @@ import { on as contacts } from "../chat/people/contact-actions";
 import { chat } from "../chat/state";
 import { procHeadHTML, procVoiceTag } from "../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../chat/vozud/account-cards";
+import { whatFailed } from "../core/asking";
 import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -344,7 +345,7 @@ async function groupStopSeat(gid: string, voice: string): Promise<void> {
     }
   } catch (failure) {
     _grpStopping.delete(key);
-    toast(t("停止失败：{message}", { message: messageOf(failure) }), "error");
+    toast(whatFailed("停止失败：{message}", failure), "error");
   }
   redrawConversation();
   await refreshConversation();

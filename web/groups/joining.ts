@@ -2,6 +2,7 @@
 // a scanned code brings the link along.
 
 import { a2aOpenConv } from "../chat/pages/desktop";
+import { whatFailed } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
@@ -175,7 +176,7 @@ async function groupJoinApply(button: HTMLButtonElement): Promise<void> {
     await api("/api/a2a/groups/apply", "POST", { uri, note: typedIn("grp-join-note"), tx_hash });
   } catch (failure) {
     if (button.isConnected) say(messageOf(failure));
-    else toast(t("入群申请没发出：{message}", { message: messageOf(failure) }), "error");
+    else toast(whatFailed("入群申请没发出：{message}", failure), "error");
     button.textContent = t("重试");
     button.disabled = false;
     return;

@@ -1,7 +1,8 @@
 // The activity log as a table for spreadsheet programs: the whole period, however long.
 
+import { whatFailed } from "../core/asking";
 import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
+import { toast } from "../core/feedback";
 import { timeOf } from "../core/format";
 import { host } from "../core/host";
 import { t } from "../core/labels";
@@ -62,7 +63,7 @@ export async function exportActivity(button: HTMLButtonElement): Promise<void> {
     // The mark at the beginning tells spreadsheet programs how the Chinese is written.
     save(`\ufeff${rows.map((cells) => `${cells.map(cell).join(",")}\r\n`).join("")}`, name);
   } catch (failure) {
-    toast(t("导出失败：{message}", { message: messageOf(failure) }), "error");
+    toast(whatFailed("导出失败：{message}", failure), "error");
   }
   button.disabled = false;
   button.replaceChildren(...before);

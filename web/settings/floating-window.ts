@@ -1,11 +1,11 @@
 // The switch for the floating window, which shows running work in a corner of this device's screen. A device that can say
 // and keep it itself is asked; the daemon answers only for a browser on its own machine.
 
-import { lastWish, latest } from "../core/asking";
+import { lastWish, latest, whatFailed } from "../core/asking";
 import { press } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
+import { toast } from "../core/feedback";
 import { theTick } from "../core/forms";
 import { host } from "../core/host";
 import { t } from "../core/labels";
@@ -132,7 +132,7 @@ const floatPrefSet = lastWish(async (want: boolean, isLast) => {
     isUnread = false;
     if (isLast() && _floatOn === want) toast(want ? "悬浮窗已打开" : "悬浮窗已关闭");
   } catch (failure) {
-    if (isLast()) toast(t("没改成：{message}", { message: messageOf(failure) }), "error");
+    if (isLast()) toast(whatFailed("没改成：{message}", failure), "error");
   }
   ask();
   if (isLast()) floatPrefPaint();

@@ -1,10 +1,9 @@
 // The owner's own skill card: what their Vozud offers others. The Vozud writes and revises it; the owner hides what shall
 // stay between the two of them, and decides whether the card is on the plaza at all.
 
-import { attempt, lastWish, once } from "../core/asking";
+import { attempt, lastWish, once, whatFailed } from "../core/asking";
 import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
-import { t } from "../core/labels";
+import { toast } from "../core/feedback";
 import { fit, optional, type Shaped } from "../core/shape";
 import { CAPABILITY_PROFILE, type CapabilityProfile } from "../discover/capability-profile";
 
@@ -99,7 +98,7 @@ const storeMarks = lastWish(async (marks: Marks, isLast) => {
     if (profile) await store(withMarks(profile, marks));
   } catch (failure) {
     if (!isLast()) return;
-    toast(t("保存失败: {message}", { message: messageOf(failure) }), "error");
+    toast(whatFailed("保存失败: {message}", failure), "error");
     await loadAgain();
   }
   if (isLast()) pressed = {};

@@ -1,10 +1,11 @@
 // What the Vozud collects for a node of the wiki, and how it writes it. The owner changes the texts here, hides a node, and
 // adds children where there may be any; the daemon holds the schema and applies it the next time it tidies up.
 
+import { whatFailed } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
 import { ApiError, api, leavesOnce } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
+import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
 import {
@@ -230,7 +231,7 @@ async function change({ work, failed, done, look, shows, form = "" }: Change): P
   try {
     await work();
   } catch (failure) {
-    return toast(t(failed, { message: messageOf(failure) }), "error");
+    return toast(whatFailed(failed, failure), "error");
   }
   toast(done, look);
   forgetSchema();

@@ -1,9 +1,10 @@
 // Where the Vozud is now, and the devices that have joined.
 
+import { whatFailed } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { fmtTime, timeOf } from "../../core/format";
 import { type IconName, icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
@@ -144,7 +145,7 @@ async function acctRemove(id: string, name: string): Promise<void> {
     await reloadDevices();
     // Without an answer, or from another device, it may be gone all the same.
     if (page._acctDevices?.some((device) => device.id === id))
-      return toast(t("移除失败：{message}", { message: messageOf(failure) }), "error");
+      return toast(whatFailed("移除失败：{message}", failure), "error");
   }
   page._acctDevices = page._acctDevices?.filter((device) => device.id !== id);
   redraw();

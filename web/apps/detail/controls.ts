@@ -1,10 +1,10 @@
 // Starting, stopping and removing an app. Stopping ends the run of this app alone; removing one says beforehand what goes
 // with it. The two layouts ask and report in their own words.
 
-import { attempt, attemptOn } from "../../core/asking";
+import { attempt, attemptOn, whatFailed } from "../../core/asking";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { sayFor } from "../../core/phone-frame";
@@ -29,7 +29,7 @@ async function setAppRun(name: string): Promise<void> {
   try {
     Object.assign(resumed, fit(resumed, await api(`${pathOf(name)}/resume`, "POST")));
   } catch (failure) {
-    return toast(t("运行失败: {message}", { message: messageOf(failure) }));
+    return toast(whatFailed("运行失败: {message}", failure));
   }
   const { replay_queued: queued, replay_error: error } = resumed;
   if (error) toast(t("应用已启动，但积压回放失败: {error}", { error }), "error");
@@ -43,7 +43,7 @@ async function setAppStop(name: string): Promise<void> {
   try {
     await stopApp(name);
   } catch (failure) {
-    return toast(t("停止失败: {message}", { message: messageOf(failure) }));
+    return toast(whatFailed("停止失败: {message}", failure));
   }
   toast(t("⏹ 应用 {name} 已停止 · 以后不自动运行", { name: titleKnownOf(name) }));
   await refreshApp(name);

@@ -1,10 +1,11 @@
 // Finished apps that can be installed with one press, with the data sources that they need. The daemon or the market
 // installs them; the sources arrive switched off.
 
+import { whatFailed } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { drawRows } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { drawChanged, html, type Markup, nothing } from "../../core/markup";
@@ -70,7 +71,7 @@ async function installOfficialApp(
   try {
     reply = fit(INSTALL_REPLY, await api(address, "POST"));
   } catch (failure) {
-    toast(t("安装失败: {message}", { message: messageOf(failure) }), "error");
+    toast(whatFailed("安装失败: {message}", failure), "error");
     return say("安装", false);
   }
   if (reply.unsupported_os) {

@@ -1,10 +1,10 @@
 // Starting every app at once, and the banner that follows them. The poll goes on while the owner visits other pages, until
 // the last app has finished.
 
-import { once } from "../../core/asking";
+import { once, whatFailed } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { type ApiError, api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { every, type Stop } from "../../core/page";
@@ -39,7 +39,7 @@ async function doRunAll(): Promise<void> {
     // Those of the time before may still be under way.
     if (apps.length > 0) startRunAllPoll(apps);
   } catch (failure) {
-    toast(t("一键蒸馏失败: {message}", { message: messageOf(failure) }));
+    toast(whatFailed("一键蒸馏失败: {message}", failure));
   }
   button.disabled = false;
   button.textContent = "⚗ 一键蒸馏全部";

@@ -1,9 +1,10 @@
 // When a turn fails because of the model account, the reply is a card that says what is missing and offers the
 // way on. The same cards stand in every conversation in which the owner's side answers.
 
+import { whatFailed } from "../../core/asking";
 import { byName, callUp, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
@@ -148,7 +149,7 @@ async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
     await byName.bvLoadStatus?.();
     toast(t("已切到自带 key，接着来"), "success");
   } catch (failure) {
-    toast(t("操作失败：{message}", { message: messageOf(failure) }), "error");
+    toast(whatFailed("操作失败：{message}", failure), "error");
   } finally {
     _bvKeyBusy.delete(act);
     redrawConversation();

@@ -1,12 +1,13 @@
 // One report of the feedback board: what somebody found, what the makers answered, and what became of it.
 
 import { addressQuery } from "../../core/address";
+import { whatFailed } from "../../core/asking";
 import { on as nav, renamePage } from "../../core/back-stack";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { type ApiError, api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -51,7 +52,7 @@ export function fbOpenDetail(id: string, body: HTMLElement): Promise<void> {
       if (!alive() || !place.isConnected) return;
       const isGone = (failure as ApiError).status === 404;
       if (!isGone && !noticeInAddress()) return showFailure(place, failure, read);
-      toast(t("详情加载失败：{message}", { message: messageOf(failure) }), "error");
+      toast(whatFailed("详情加载失败：{message}", failure), "error");
       await goWithout(body);
     }
   };
