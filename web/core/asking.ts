@@ -44,7 +44,10 @@ function fromItsPage(failure: unknown, words: string): string {
 export const whatFailed = (failed: string, failure: unknown): string =>
   fromItsPage(failure, t(failed, { message: messageOf(failure) }));
 
-/** The same without the page. What got no answer may have been done all the same; if the daemon is there, the page shows how things stand. */
+/**
+ * The same without the page. What got no answer may have been done all the same; if the daemon is there, the page then shows
+ * how things stand.
+ */
 async function whyNot(failed: string, failure: unknown): Promise<string> {
   const isThere = mayHaveArrived(failure) && (await answersSoon());
   if (!isThere) return t(failed, { message: messageOf(failure) });

@@ -4,7 +4,7 @@
 
 import { PATIENCE_MS } from "./by-name";
 import { isIdleWork } from "./idle";
-import { $view, onPageEnd, viewGuard } from "./page";
+import { onPageEnd, viewGuard } from "./page";
 import { refreshPage } from "./redraw";
 
 export class ApiError extends Error {
@@ -194,7 +194,8 @@ export const say = <T = unknown>(path: string, body: unknown): Promise<T> =>
   ask(path, "POST", JSON.stringify(body), undefined);
 
 async function ask<T>(...request: Parameters<typeof answerTo>): Promise<T> {
-  const asker = { title: $view().querySelector("h1")?.textContent ?? "", isHere: viewGuard() };
+  const title = document.querySelector("#view h1")?.textContent ?? "";
+  const asker = { title, isHere: viewGuard() };
   try {
     return (await answerTo(...request)) as T;
   } catch (failure) {
