@@ -133,6 +133,20 @@ test("a prompt says that it is saved only as long as that is true", async ({ pag
   await expect(editor).toHaveValue("一种药一页");
 });
 
+test("a prompt opens as it is by now", async ({ page, daemon }) => {
+  await open(page, "pills");
+  await expect(button(page, /组织 prompt/)).toBeVisible();
+  const data = { flow: "日常整理", stage: "organize", prompt: "一种药一页" };
+  await page.request.post("/api/apps/pills/prompts", { data });
+  await daemon.overrule({ path: "/api/apps/pills", status: 500, body: { error: "磁盘忙" }, times: 1 });
+  await button(page, /组织 prompt/).click();
+  await expect(page.locator("#drawer")).toContainText("磁盘忙");
+  await expect(button(page, "💾 保存")).toBeDisabled();
+  await button(page, "重试").click();
+  await expect(page.locator("#drawer").getByRole("textbox")).toHaveValue("一种药一页");
+  await expect(button(page, "💾 保存")).toBeEnabled();
+});
+
 test("words that couldn't be saved come back in their own prompt, and in no other", async ({
   page,
   daemon,

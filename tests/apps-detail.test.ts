@@ -76,6 +76,17 @@ test("each run says how it ended, what began it and what it came to", async ({ p
   await expect(page.locator("#app-side")).toContainText("暂无数据");
 });
 
+test("an app that has never run is run from where the page says so", async ({ page, daemon }) => {
+  await open(page, "ledger");
+  await change(daemon, page, "ledger", { runs: [] });
+  await page.reload();
+  await expect(page.locator("#app-runs")).toContainText("还没有运行记录，点「立即运行」试试");
+  await daemon.clear();
+  await button(page, "立即运行").click();
+  await expect(band(page)).toBeVisible();
+  await expect(cards(page).first()).toContainText("● 运行中");
+});
+
 test("runs are listed and numbered by workflow", async ({ page, daemon }) => {
   const flow = (name: string, order: number) => ({ name, order, backfill: order ? "all" : "none" });
   const runs = [run("n3", { flow: "周报" }), run("n2", { flow: "早就没有了" }), run("n1")];
@@ -230,7 +241,11 @@ test.describe("on the phone", () => {
     await open(page, "pills");
     await start.click();
     await expect(start).toHaveText("触发失败：忙");
+    await daemon.overrule({ path: "/api/apps/pills/run", held: true, times: 1 });
     await start.click();
+    await expect(start).toHaveText("触发中…");
+    await daemon.release();
+    await expect(start).toHaveText("已触发，运行中…");
     await expect(start).toBeDisabled();
     await expect(page.locator(".run-row").first()).toContainText("● 运行中");
     await expect(start).toBeEnabled();

@@ -191,6 +191,30 @@ test("tags are given, filtered by, renamed and taken away", async ({ page, daemo
   await expect(card(page, "invoices")).not.toContainText("报税");
 });
 
+test("tags are edited as they are by now, and what is too much is told", async ({ page }) => {
+  await open(page);
+  await page.request.post("/api/apps-ui/tags", { data: { app: "invoices", tags: ["每月", "报税"] } });
+  await press(card(page, "invoices"), "改标签");
+  const words = page.getByRole("dialog").getByRole("textbox");
+  await expect(words).toHaveValue("每月，报税");
+  await words.fill("一，二，三，四，五，六，七，八，九，十，九");
+  await press(page.getByRole("dialog"), "确定");
+  await expect(page.getByText("最多 8 个标签，没留下：九、十")).toBeVisible();
+  await expect(card(page, "invoices")).toContainText("八");
+});
+
+test("a card follows the run that was begun on it to its end", async ({ page, daemon }) => {
+  await page.clock.install();
+  await open(page);
+  const never = cards(page).filter({ hasText: "从未运行" }).first();
+  const fresh = card(page, (await never.getAttribute("data-app"))!);
+  await press(fresh, "运行");
+  await expect(fresh).toContainText("运行中");
+  await daemon.wait(60_000);
+  await page.clock.runFor(3000);
+  await expect(fresh).toContainText("1 次");
+});
+
 test("an app is run and paused where it stands, and a refusal is told", async ({ page, daemon }) => {
   await open(page);
   const agenda = card(page, "agenda");

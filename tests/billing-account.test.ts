@@ -118,6 +118,27 @@ test("an order that goes wrong says what to do, and is never made again by itsel
   expect(errors.splice(0)).toEqual([expect.stringContaining("403")]);
 });
 
+test("the question whether to leave an unpaid order goes away when the money is there", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await page.goto("/#/brivora-bill");
+  await page.getByRole("button", { name: "充值", exact: true }).click();
+  await dialog(page).getByRole("button", { name: "微信支付" }).click();
+  await expect(dialog(page)).toContainText("订单号");
+  await page.keyboard.press("Escape");
+  const question = page.getByRole("dialog", { name: "订单还在等待付款" });
+  await expect(question).toBeVisible();
+  await daemon.wait(15_000);
+  await expect(async () => {
+    await page.clock.runFor(3000);
+    await expect(dialog(page)).toContainText("已到账 ¥20.00", { timeout: 300 });
+  }).toPass();
+  await expect(question).toHaveCount(0);
+  await expect(dialog(page)).toBeVisible();
+});
+
 test("packages that were read too long ago are read again, without an order", async ({
   page,
   daemon,

@@ -8,6 +8,12 @@ const body = (page: Page) => page.locator("#velagent-body");
 const key = (page: Page) => body(page).getByLabel("DeepSeek API Key");
 const save = (page: Page) => page.locator(".brain-save button");
 
+/** What takes the fields of the key off the page and brings them back, by what the owner has a look at. */
+const WAYS_ROUND = {
+  "the other source": [/^澄枢账户/, /^自带/],
+  "another card": [/^选择一个/, /^VelAgent/],
+} as const;
+
 async function openWithOwnKey(page: Page): Promise<void> {
   await page.goto("/#/wiki");
   await page.request.post("/api/brivora/source", { data: { source: "own_key" } });
@@ -37,16 +43,51 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await expect(key(page)).toHaveValue("sk-secret-5678");
       await expect(page.getByText("还没保存")).toBeVisible();
     });
+
+    for (const [what, [away, back]] of Object.entries(WAYS_ROUND))
+      test(`a look at ${what} doesn't cost the key, and what is done with stays away`, async ({ page }) => {
+        await openWithOwnKey(page);
+        const address = body(page).getByLabel("接口地址");
+        const press = (button: string) => body(page).getByRole("button", { name: button }).click();
+        const goRound = async () => {
+          await body(page).getByRole("radio", { name: away }).check();
+          await expect(address).toHaveCount(0);
+          await body(page).getByRole("radio", { name: back }).check();
+          await expect(address).toBeVisible();
+        };
+        await key(page).fill("sk-secret-5678");
+        await address.fill("https://relay.example/v1");
+        await goRound();
+        await expect(key(page)).toHaveValue("sk-secret-5678");
+        await expect(address).toHaveValue("https://relay.example/v1");
+
+        await save(page).click();
+        await expect(page.getByText("已保存，即时生效")).toBeVisible();
+        await expect(address).toHaveValue("https://relay.example/v1");
+        await press("更换");
+        await expect(key(page)).toHaveValue("");
+        await key(page).fill("sk-slip");
+        await press("取消");
+        await goRound();
+        await press("更换");
+        await expect(key(page)).toHaveValue("");
+      });
   });
 }
 
-test("a click on another card doesn't cost the key", async ({ page }) => {
-  await openWithOwnKey(page);
-  await key(page).fill("sk-secret-5678");
-  await body(page).getByText("选择一个").click();
-  await expect(key(page)).toHaveCount(0);
-  await body(page).getByText("VelAgent", { exact: true }).click();
-  await expect(key(page)).toHaveValue("sk-secret-5678");
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("a failure is told where the owner is by then", async ({ page, daemon }) => {
+    await openWithOwnKey(page);
+    await key(page).fill("sk-secret-5678");
+    const path = "/api/config/velagent";
+    await daemon.overrule({ path, method: "POST", held: true, status: 500, body: { error: "磁盘满了" } });
+    await save(page).tap();
+    await body(page).getByText("ZOD", { exact: true }).tap();
+    await daemon.release();
+    await expect(page.getByText("分身的大脑没存上：磁盘满了")).toBeInViewport();
+  });
 });
 
 test("models that couldn't be read say so, and can be asked for again", async ({ page, daemon }) => {

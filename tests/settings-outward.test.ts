@@ -191,6 +191,18 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
       const sent = (await daemon.requests("/api/userhome/chat/settings")).at(-1);
       expect(sent?.body).toEqual({ max_turns: 10, rule: "只聊书。" });
     });
+
+    test("a save leaves alone what was written on another device meanwhile", async ({ page, daemon }) => {
+      const path = "/api/userhome/chat/settings";
+      await page.goto("/#/me/settings/vozud");
+      await page.getByRole("button", { name: "陌生人接待" }).click();
+      const turns = page.getByLabel(/^每个陌生会话的访客句数上限/);
+      await turns.fill("20");
+      await page.request.post(path, { data: { max_turns: 10, rule: "只聊书。" } });
+      await page.getByRole("button", { name: /保存$/ }).click();
+      await expect(turns).toHaveCount(0);
+      expect((await daemon.requests(path)).at(-1)?.body).toEqual({ max_turns: 20, rule: "只聊书。" });
+    });
   });
 }
 

@@ -30,6 +30,8 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       expect(await daemon.requests("/api/auth/password")).toEqual([]);
 
       await fill(page, "wrong", "月亮湖边12");
+      await expect(form(page)).not.toContainText("新密码至少 6 位", { timeout: 1000 });
+      await expect(save(page)).toHaveText("保存");
       await save(page).click();
       await expect(form(page)).toContainText("失败：当前密码不对");
 

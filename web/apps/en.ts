@@ -141,6 +141,7 @@ export const rules: Rule[] = [
   [/^置顶失败：(.*)$/, "Couldn't pin it: $1"],
   [/^排序保存失败：(.*)$/, "Couldn't save the order: $1"],
   [/^标签保存失败：(.*)$/, "Couldn't save the tags: $1"],
+  [/^最多 8 个标签，没留下：(.*)$/, "8 tags at most; not kept: $1"],
   [/^给「(.*)」打标签$/, "Tags of “$1”"],
   [/^改名后，所有打了「(.*)」的应用会一起改。$/, "This renames it in every app tagged “$1”."],
   [

@@ -18,7 +18,7 @@ import { element, html, type Markup, type Part } from "../core/markup";
 import { every, reread, type Stop } from "../core/page";
 import { COPIED_MS, sayFor } from "../core/phone-frame";
 import { fit } from "../core/shape";
-import { uiConfirm } from "../core/surfaces/dialogs";
+import { openBox } from "../core/surfaces/dialogs";
 import { closeByMask, type Layer, openLayer } from "../core/surfaces/layers";
 import { bvLoadBalance, bvRefreshAll } from "./client";
 import { account, bvFmtCny } from "./early";
@@ -70,7 +70,7 @@ function overlay(): Opening {
     html`<div class="${look}"><div class="${isMobileMode() ? "m-sheet" : "ui-modal"}" aria-label="充值"></div></div>`,
   );
   const host = mask.firstElementChild as HTMLElement;
-  const leave = () => void bvRcClose();
+  const leave = () => bvRcClose();
   document.body.append(mask);
   const layer: Layer = openLayer({ element: host, close: leave });
   closeByMask(mask, leave);
@@ -83,29 +83,35 @@ function overlay(): Opening {
   };
 }
 
-/** Whoever has paid must not pay again because the window is gone. */
-async function bvRcClose(force = false): Promise<void> {
-  const mine = open;
-  if (!mine) return;
-  const waits = (s.step === "qr" || s.step === "timeout") && s.order;
-  if (waits && !force) {
-    const sure = await uiConfirm({
-      title: "订单还在等待付款",
-      okText: "仍然关闭",
-      cancelText: "继续等待",
-      danger: true,
-      body: html`<p><span>订单</span> <code data-no-i18n>${waits.out_trade_no}</code> <span>仍然有效。</span></p><p><span>如果你</span><b>已经扫码付款</b><span>，请等到账后再关——到账后会出现在账单里，不要重复扫码。</span></p><p>确定现在关闭？</p>`,
-    });
-    // The money may have come in behind the question, and nobody has seen that yet.
-    if (!sure || open !== mine || s.step === "done") return;
-  }
+/** The order that may have been paid without anybody knowing it yet. */
+const waitingOrder = (): RechargeOrder | null => (s.step === "qr" || s.step === "timeout" ? s.order : null);
+
+function bvRcClose(force = false): void {
+  if (!open) return;
+  const order = waitingOrder();
+  if (order && !force) return askFirst(order);
+  closeQuestion();
   stopPoll();
-  mine.close();
+  open.close();
   open = undefined;
 }
 
+let closeQuestion = () => {};
+
+/** Whoever has paid must not pay again because the window is gone. */
+function askFirst({ out_trade_no }: RechargeOrder): void {
+  const title = "订单还在等待付款";
+  const question = html`<div class="ui-modal-head">${title}</div><div class="ui-modal-body"><p><span>订单</span> <code data-no-i18n>${out_trade_no}</code> <span>仍然有效。</span></p><p><span>如果你</span><b>已经扫码付款</b><span>，请等到账后再关——到账后会出现在账单里，不要重复扫码。</span></p><p>确定现在关闭？</p></div>
+    <div class="ui-modal-foot">${btn("继续等待", on.bvRcWait())}${btn("仍然关闭", on.bvRcClose(true), "danger")}</div>`;
+  closeQuestion = openBox(title, question).close;
+}
+
+const bvRcWait = (): void => closeQuestion();
+
 function dispatch(event: RechargeEvent): void {
   s = bvRechargeReduce(s, event);
+  // What it asks about may have come to an end behind it.
+  if (!waitingOrder()) closeQuestion();
   render();
 }
 
@@ -367,6 +373,7 @@ async function bvRcAgain(): Promise<void> {
 export const on = expose({
   bvOpenRecharge,
   bvRcClose,
+  bvRcWait,
   bvRcPick,
   bvRcCheckout,
   bvRcAskNow,

@@ -38,13 +38,18 @@ function mChangePwd(): void {
     <button class="btn" onclick="${on.mDoChangePwd(theElement)}">保存</button></form>`);
 }
 
-/** Sends what the form holds. `say` tells the owner what is wrong; everything is as before then. */
-async function change(button: HTMLButtonElement, close: () => void, say: (problem: string) => void) {
+/** Sends what the form holds. `show` tells the owner what is wrong; everything is as before then. */
+async function change(button: HTMLButtonElement, close: () => void, show: (problem: string) => void) {
+  const say = (problem: string) => {
+    show(problem);
+    // It was wrong with what stood there, and no longer is once the owner changes that.
+    button.form!.addEventListener("input", () => button.disabled || show(""), { once: true });
+  };
   const [old, wanted] = ["pwd-old", "pwd-new"].map(
     (id) => (document.getElementById(id) as HTMLInputElement).value,
   );
   if (wanted!.length < SHORTEST) return say("新密码至少 6 位");
-  say("");
+  show("");
   button.textContent = "保存中…";
   button.disabled = true;
   try {
@@ -73,7 +78,7 @@ const doChangePwd = (button: HTMLButtonElement): Promise<void> =>
 /** The phone's button says itself what is wrong. */
 const mDoChangePwd = (button: HTMLButtonElement): Promise<void> =>
   change(button, mCloseSheet, (problem) => {
-    button.textContent = problem;
+    button.textContent = problem || "保存";
   });
 
 export const on = expose({ openChangePwd, leaveChangePwd, doChangePwd, mChangePwd, mDoChangePwd });

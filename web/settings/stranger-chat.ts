@@ -39,15 +39,25 @@ function formHTML({ max_turns, rule, default_rule }: StrangerChat): Markup {
     <label class="field"><span>${phone ? "接待规则（留空 = 用默认规则）" : "接待规则（留空 = 用默认规则，默认全文见输入框提示）"}</span><textarea class="inp" id="stranger-rule" rows="10" placeholder="${default_rule}" data-no-i18n>${rule}</textarea></label>`;
 }
 
+const isChanged = ({ value, defaultValue }: HTMLInputElement | HTMLTextAreaElement): boolean =>
+  value !== defaultValue;
+
 async function strangerChatSave(button: HTMLButtonElement): Promise<void> {
   const turns = document.getElementById("stranger-turns") as HTMLInputElement;
-  const { value: rule } = document.getElementById("stranger-rule") as HTMLTextAreaElement;
+  const rule = document.getElementById("stranger-rule") as HTMLTextAreaElement;
   const wanted = Number.parseInt(turns.value, 10);
   const max_turns = Number.isNaN(wanted) ? TURNS_OTHERWISE : wanted;
+  const written = {
+    ...(isChanged(turns) && { max_turns }),
+    ...(isChanged(rule) && { rule: rule.value }),
+  };
   turns.value = String(max_turns);
-  const done = await saveOver(button, "陌生人接待没存上：{message}", () =>
-    api("/api/userhome/chat/settings", "POST", { max_turns, rule }),
-  );
+  const done = await saveOver(button, "陌生人接待没存上：{message}", async () => {
+    // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
+    const now = await read();
+    const settings = { max_turns: now.max_turns, rule: now.rule, ...written };
+    await api("/api/userhome/chat/settings", "POST", settings);
+  });
   if (done) toast("陌生人接待设置已保存", "success");
 }
 

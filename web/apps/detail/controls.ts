@@ -39,6 +39,12 @@ async function setAppRun(name: string): Promise<void> {
   await refreshApp(name);
 }
 
+/** Once, whether or not it runs by itself. */
+async function appRunNow(name: string): Promise<void> {
+  const begun = await attempt("触发失败：{message}", () => api(`${pathOf(name)}/run`, "POST", {}));
+  if (begun !== undefined) await refreshApp(name);
+}
+
 async function setAppStop(name: string): Promise<void> {
   try {
     await stopApp(name);
@@ -67,10 +73,9 @@ const STARTED_MS = 1500;
 
 async function mAppRun(name: string): Promise<void> {
   const button = document.getElementById("m-runbtn") as HTMLButtonElement;
-  const says = "已触发，运行中…";
   const start = () => api(`${pathOf(name)}/run`, "POST", {});
-  if (!(await attemptOn(button, says, "触发失败：{message}", start))) return;
-  sayFor(STARTED_MS, button, says);
+  if (!(await attemptOn(button, "触发中…", "触发失败：{message}", start))) return;
+  sayFor(STARTED_MS, button, t("已触发，运行中…"));
   button.disabled = true;
   await new Promise((done) => setTimeout(done, STARTED_MS));
   button.disabled = false;
@@ -135,6 +140,7 @@ const mAppUninstall = uninstall({
 });
 
 export const on = expose({
+  appRunNow,
   setAppRun,
   setAppStop,
   mAppTogglePause,

@@ -5,63 +5,70 @@ import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
-import { html } from "../../core/markup";
+import { draw, html, nothing } from "../../core/markup";
+import { fit } from "../../core/shape";
+import { showOnce } from "../../core/show";
 import { openDrawer } from "../../core/surfaces/drawer";
 import { refreshApp } from "../open-app";
 import { titleKnownOf } from "../state";
 import { promptName } from "./flows";
-import type { Step } from "./records";
+import { APP_DETAIL, type AppDetail, type Step } from "./records";
 import { app, pathOf } from "./state";
 
-const stepOf = (name: string, flow: string, stage: string): Step | undefined =>
-  app._appDetail?.config.name === name
-    ? app._appDetail.flows
-        .find((one) => one.name === flow)
-        ?.actions.find((action) => action.type === "agent" && action.stage === stage)
-    : undefined;
+const stepOf = ({ flows }: AppDetail, flow: string, stage: string): Step | undefined =>
+  flows
+    .find(({ name }) => name === flow)
+    ?.actions.find((action) => action.type === "agent" && action.stage === stage);
 
-function showPrompt(flow: string, stage: string): void {
+/** Reads it anew: somebody may have written on it since the page was drawn. */
+async function showPrompt(flow: string, stage: string): Promise<void> {
   const detail = app._appDetail;
   if (!detail) return;
   const { name } = detail.config;
-  const step = stepOf(name, flow, stage);
-  if (!step) return toast("未找到该阶段");
+  if (!stepOf(detail, flow, stage)) return toast("未找到该阶段");
   const of = detail.flows.length > 1 && html` · flow <span data-no-i18n>${flow}</span>`;
-  const body = html`<textarea id="prompt-editor" data-about="${`${name} ${flow} ${stage}`}" class="inp" spellcheck="false" aria-label="${promptName(stage)}">${step.prompt}</textarea>
-    <p id="prompt-hint" role="status"></p>`;
   const save = btn(
     "💾 保存",
     on.saveAppPrompt(name, flow, stage),
     "main",
     undefined,
-    html`id="prompt-save-btn"`,
+    html`id="prompt-save-btn" disabled`,
   );
   const tools = html`<span>${t("✎ 可编辑 · 保存只改这一个 prompt，写回 {name}.yaml", { name })}</span>${save}`;
-  openDrawer(
+  const body = openDrawer(
     html`📝 <span>${promptName(stage)}</span>${of}`,
     html`<span data-no-i18n>${name}</span>`,
-    body,
+    nothing,
     tools,
     true,
   );
-  // It speaks of what was saved, and no longer of what stands there.
-  editorOf().oninput = () => hintOf().replaceChildren();
+  const read = async () => stepOf(fit(APP_DETAIL, await api(pathOf(name))), flow, stage);
+  await showOnce(body, read, (step) => {
+    if (!step) return draw(body, html`<p class="soft">未找到该阶段</p>`);
+    draw(
+      body,
+      html`<textarea id="prompt-editor" data-about="${`${name} ${flow} ${stage}`}" class="inp" spellcheck="false" aria-label="${promptName(stage)}">${step.prompt}</textarea>
+    <p id="prompt-hint" role="status"></p>`,
+    );
+    saveButton().disabled = false;
+    // It speaks of what was saved, and no longer of what stands there.
+    editorOf().oninput = () => hintOf().replaceChildren();
+  });
 }
 
 const editorOf = () => document.getElementById("prompt-editor") as HTMLTextAreaElement;
 const hintOf = () => document.getElementById("prompt-hint")!;
+const saveButton = () => document.getElementById("prompt-save-btn") as HTMLButtonElement;
 
 async function saveAppPrompt(name: string, flow: string, stage: string): Promise<void> {
   // By the time of the answer another prompt may be open.
   const [editor, hint] = [editorOf(), hintOf()];
-  const button = document.getElementById("prompt-save-btn") as HTMLButtonElement;
+  const button = saveButton();
   const prompt = editor.value;
   button.disabled = true;
   button.textContent = "保存中…";
   try {
     await api(`${pathOf(name)}/prompts`, "POST", { flow, stage, prompt });
-    const step = stepOf(name, flow, stage);
-    if (step) step.prompt = prompt;
     if (editor.value === prompt) hint.textContent = "✓ 已保存 · 下次运行生效";
     toast("✓ prompt 已保存");
     refreshApp(name);

@@ -1,5 +1,6 @@
 // The runs of a workflow on the desktop, each in one line that unfolds to what it found, wrote and did.
 
+import { btn } from "../../core/buttons";
 import { fmtTime } from "../../core/format";
 import { runCard } from "../../core/inspect/detail-page";
 import { on as logs } from "../../core/inspect/log-drawer";
@@ -9,6 +10,7 @@ import { t } from "../../core/labels";
 import { drawManyRows } from "../../core/long-list";
 import { html, type Markup } from "../../core/markup";
 import { statusPill } from "../../core/pieces";
+import { on as controls } from "./controls";
 import { on as drawers } from "./drawers";
 import type { RunContext } from "./records";
 import { runClass, runDuration, runSummary, runTrigger, stagesHTML } from "./runs";
@@ -20,7 +22,10 @@ export function drawRuns(host: Element, name: string, runs: readonly RunContext[
     const markup = () => cardOf(name, run, number, i === 0);
     return { key: run.run_id, made: `${number} ${JSON.stringify(run)}`, markup };
   });
-  const none = { key: "none", markup: html`<p class="soft">${t("noRuns")}</p>` };
+  const none = {
+    key: "none",
+    markup: html`<div><p class="soft">${t("noRuns")}</p>${btn("立即运行", controls.appRunNow(name), "plain", "zap")}</div>`,
+  };
   drawManyRows(host, rows.length > 0 ? rows : [none], undefined, keepOpen);
 }
 

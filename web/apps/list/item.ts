@@ -1,6 +1,6 @@
 // What the lists of both layouts say about one app, and what the owner can have it do there and then.
 
-import { attempt } from "../../core/asking";
+import { attempt, latest } from "../../core/asking";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -8,9 +8,10 @@ import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
+import { pageEvery, type Stop, viewGuard } from "../../core/page";
 import { statusDot } from "../../core/pieces";
 import { fit } from "../../core/shape";
-import type { AppListItem } from "../records";
+import { type AppListItem, OVERVIEW } from "../records";
 import { apps, appsRepaintAll, titleKnownOf } from "../state";
 import { appsIsFailed, appsSyncing, appsUsageOf } from "./arrange";
 
@@ -57,9 +58,43 @@ function appsSyncBlocked(): void {
 
 const order = (name: string, what: string) => api(`/api/apps/${encodeURIComponent(name)}/${what}`, "POST");
 
+const POLL_MS = 3000;
+const isRunning = ({ last_status }: AppListItem): boolean => last_status === "running";
+let stopPoll: Stop = () => {};
+const ask = latest();
+
+/** As long as an app runs, its card follows it, and says in the end what came of it. */
+export function followRuns(): void {
+  stopPoll();
+  // What was asked before knows nothing of the newest run.
+  ask();
+  if (apps._appsList.some(isRunning)) stopPoll = pageEvery(POLL_MS, readRuns);
+}
+
+async function readRuns(): Promise<void> {
+  const isLatest = ask();
+  const reply = await api("/api/overview").catch(() => null);
+  if (!reply || !isLatest()) return;
+  const fresh = new Map(fit(OVERVIEW, reply).apps.map((item) => [item.name, item]));
+  for (const item of apps._appsList) {
+    // What the owner arranges may be newer here.
+    const { runs, last_run, last_status, last_error } = fresh.get(item.name) ?? item;
+    Object.assign(item, { runs, last_run, last_status, last_error });
+  }
+  appsRepaintAll();
+  if (!apps._appsList.some(isRunning)) stopPoll();
+}
+
 async function appsQuickRun(name: string): Promise<void> {
+  const alive = viewGuard();
   const reply = await attempt("触发失败：{message}", () => order(name, "run"));
   if (reply === undefined) return;
+  const item = apps._appsList.find((item) => item.name === name);
+  if (item) item.last_status = "running";
+  if (alive()) {
+    appsRepaintAll();
+    followRuns();
+  }
   const { already_running } = fit({ already_running: false }, reply);
   toast(
     already_running

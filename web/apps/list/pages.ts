@@ -18,6 +18,7 @@ import sheet from "../apps.css" with { type: "text" };
 import { type AppListItem, OVERVIEW, type OverviewData } from "../records";
 import { apps } from "../state";
 import { appsFlashCard, appsRepaint, openList } from "./body";
+import { followRuns } from "./item";
 import { loadAppsUI, loadAppsUsage } from "./preferences";
 import { drawRecommended, readRecommended } from "./recommended";
 import { paintRunAll, on as runAll } from "./run-all";
@@ -78,6 +79,7 @@ function showList(host: HTMLElement, body: Markup): Promise<void> {
     if (list.length > 0 && tools?.childElementCount === 0) openToolbar(tools);
     openList(host.querySelector("#apps-body, #mapp-body")!);
     appsRepaint(wanted !== null);
+    followRuns();
     // These come when they come; the list doesn't wait for them.
     loadAppsUsage(appsRepaint);
     fillOffers();

@@ -85,7 +85,9 @@ export function appsMoveInPinned(name: string, delta: number): void {
   saveOrder(moved.map((item) => item.name));
 }
 
-/** False when they couldn't be saved. */
+const MOST_TAGS = 8;
+
+/** False when they couldn't be saved. The daemon keeps no more than an app may have. */
 export async function appsSaveTags(name: string, tags: readonly string[]): Promise<boolean> {
   const reply = await attempt("标签保存失败：{message}", () =>
     api("/api/apps-ui/tags", "POST", { app: name, tags }),
@@ -98,6 +100,8 @@ export async function appsSaveTags(name: string, tags: readonly string[]): Promi
       apps: { ...known.apps, [name]: { tags: saved.tags } },
       tags: saved.all_tags ?? known.tags,
     };
+    const gone = [...new Set(tags)].filter((tag) => !saved.tags.includes(tag)).join("、");
+    if (gone && saved.tags.length >= MOST_TAGS) toast(t("最多 8 个标签，没留下：{gone}", { gone }), "error");
   }
   appsRepaintAll();
   return reply !== undefined;

@@ -7,9 +7,10 @@ import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { uiConfirm, uiPrompt } from "../../core/surfaces/dialogs";
 import { openMenu } from "../../core/surfaces/menu";
-import { titleKnownOf } from "../state";
+import { appsRepaintAll, titleKnownOf } from "../state";
+import { stillWaits } from "../still-waits";
 import { appsAllTags, appsTagsOf, appsView } from "./arrange";
-import { appsRenameTag, appsSaveTags, appsSetView } from "./preferences";
+import { appsRenameTag, appsSaveTags, appsSetView, loadAppsUI } from "./preferences";
 
 const split = (text: string): string[] =>
   text
@@ -21,6 +22,11 @@ const split = (text: string): string[] =>
 const unsaved = new Map<string, string>();
 
 async function appsTagEditor(name: string): Promise<void> {
+  const waits = stillWaits();
+  // They may have been changed on another device.
+  await loadAppsUI();
+  appsRepaintAll();
+  if (!waits()) return;
   const known = appsAllTags();
   const suggestions =
     known.length > 0

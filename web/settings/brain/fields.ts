@@ -11,25 +11,49 @@ import { keepsWords } from "../../core/unsaved";
 import { brain, config } from "./choice";
 import { page } from "./models";
 
-const KEY_FIELDS = ["va-key", "va-base", "va-wb-key"];
-export const keyFields = (): HTMLInputElement[] =>
-  KEY_FIELDS.flatMap((id) => (document.getElementById(id) as HTMLInputElement | null) ?? []);
+/** By the name that the daemon has for it, the field in which the owner types it. */
+const KEY_FIELDS: Readonly<Record<string, string>> = {
+  api_key: "va-key",
+  base_url: "va-base",
+  workbuddy_api_key: "va-wb-key",
+};
+const keyField = (id: string) => document.getElementById(id) as HTMLInputElement | null;
+const typedFields = (): HTMLInputElement[] =>
+  Object.values(KEY_FIELDS)
+    .flatMap((id) => keyField(id) ?? [])
+    .filter(({ value, defaultValue }) => value.trim() !== defaultValue);
+export const isTypingKeys = (): boolean => typedFields().length > 0;
 
-/** By field, what was typed there and isn't saved, while another card is chosen. */
+/** By field, what was typed there and isn't saved, while the field isn't on screen. */
 const typed = new Map<string, string>();
-keepsWords(() => [...typed.keys()].some((id) => !document.getElementById(id)));
+keepsWords(() => typed.size > 0);
 
-/** Keys and addresses belong to several cards: what was typed there goes along to the next one. */
-export function carryKeys(choose: () => void): void {
-  for (const { id, value, defaultValue } of keyFields())
-    if (value === defaultValue) typed.delete(id);
-    else typed.set(id, value);
-  choose();
-  for (const field of keyFields()) field.value = typed.get(field.id) ?? field.value;
+/** Keys and addresses belong to several cards: what was typed is there again wherever the next drawing has its field. */
+export function carryKeys(draw: () => void): void {
+  for (const { id, value } of typedFields()) typed.set(id, value);
+  draw();
+  for (const [id, words] of typed) {
+    const field = keyField(id);
+    if (!field) continue;
+    typed.delete(id);
+    if (field.value === words) continue;
+    // It counts like a word that was typed.
+    field.dispatchEvent(new InputEvent("beforeinput", { bubbles: true }));
+    field.value = words;
+  }
 }
 
-export function keysSaved(fields: readonly HTMLInputElement[]): void {
-  for (const { id } of fields) typed.delete(id);
+/** The daemon has them now. What was typed since isn't among them, and stays. */
+export function keysSaved(sent: Readonly<Record<string, string>>): void {
+  if (sent.api_key) brain.keyEditing = false;
+  if (sent.workbuddy_api_key) brain.wbKeyEditing = false;
+  for (const [name, value] of Object.entries(sent)) {
+    const id = KEY_FIELDS[name] ?? "";
+    if (typed.get(id)?.trim() === value) typed.delete(id);
+    const field = keyField(id);
+    if (field?.value.trim() === value) field.value = field.defaultValue;
+  }
+  page.repaint();
 }
 
 const state = (set: boolean): Markup => (set ? statusDot("fine", "已配置") : statusDot("over", "未配置"));
@@ -66,7 +90,7 @@ export function ownKeyFields(): Markup {
     label: "DeepSeek API Key",
     set: key_set,
     masked: key_masked,
-    editing: brain.keyEditing,
+    editing: brain.keyEditing || typed.has("va-key"),
     hint: "ZOD 与 VelAgent 共用；只存本机，不回显。",
     placeholder: KEY_PREFIX,
     edit: on.vaKeyEdit(true),
@@ -86,7 +110,7 @@ export function workBuddyField(): Markup {
     label: "WorkBuddy API Key",
     set: workbuddy_key_set,
     masked: workbuddy_key_masked,
-    editing: brain.wbKeyEditing,
+    editing: brain.wbKeyEditing || typed.has("va-wb-key"),
     hint: "WorkBuddy 5.7 起必须用 API Key；上面的地址点开登录后生成。只存本机，不回显。",
     placeholder: "粘贴 API Key",
     edit: on.vaWbKeyEdit(true),
@@ -97,22 +121,22 @@ export function workBuddyField(): Markup {
 
 /** The address as typed, when it isn't the stored one any more; "" leads back to the vendor's own. */
 export function changedAddress(): string | undefined {
-  const field = document.getElementById("va-base") as HTMLInputElement | null;
-  const typed = field?.value.trim();
+  const typed = keyField("va-base")?.value.trim();
   return typed === config().base_url ? undefined : typed;
 }
 
-function vaKeyEdit(editing: boolean): void {
-  brain.keyEditing = editing;
+function edit(id: string, begin: () => void): void {
+  const field = keyField(id);
+  // What was typed there is given up.
+  if (field) field.value = "";
+  begin();
   page.repaint();
-  document.getElementById("va-key")?.focus();
+  keyField(id)?.focus();
 }
 
-function vaWbKeyEdit(editing: boolean): void {
-  brain.wbKeyEditing = editing;
-  page.repaint();
-  document.getElementById("va-wb-key")?.focus();
-}
+const vaKeyEdit = (keyEditing: boolean): void => edit("va-key", () => Object.assign(brain, { keyEditing }));
+const vaWbKeyEdit = (wbKeyEditing: boolean): void =>
+  edit("va-wb-key", () => Object.assign(brain, { wbKeyEditing }));
 
 const on = expose({ vaKeyEdit, vaWbKeyEdit });
 declare module "../../core/by-name" {

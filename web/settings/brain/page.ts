@@ -119,10 +119,12 @@ function restartHTML(): Part {
 function repaint(keep = true): void {
   const host = document.getElementById("velagent-body");
   if (!host || !account.config) return;
-  const markup = html`<div>${section("运行模式", choicesHTML())}${restartHTML()}</div>`;
-  drawRows(host, [{ key: "brain", markup }], (old, fresh) => {
-    if (keep) keepTyped(old, fresh);
-    keepFocus(old, fresh);
+  carryKeys(() => {
+    const markup = html`<div>${section("运行模式", choicesHTML())}${restartHTML()}</div>`;
+    drawRows(host, [{ key: "brain", markup }], (old, fresh) => {
+      if (keep) keepTyped(old, fresh);
+      keepFocus(old, fresh);
+    });
   });
 }
 page.repaint = repaint;
@@ -165,10 +167,8 @@ function showUsage(): void {
 
 /** Another card: nothing is sent. */
 function choose(selection: BrainSelection): void {
-  carryKeys(() => {
-    Object.assign(brain, { sel: selection, said: nothing });
-    repaint(false);
-  });
+  Object.assign(brain, { sel: selection, said: nothing });
+  repaint(false);
   syncModels();
 }
 

@@ -11,7 +11,7 @@ import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
 import { brain, config, selected } from "./choice";
-import { changedAddress, keyFields, keysSaved } from "./fields";
+import { changedAddress, isTypingKeys, keysSaved } from "./fields";
 import { loadOptions, onAccount, page, syncModels } from "./models";
 import { MODELS_VIEW } from "./records";
 
@@ -19,24 +19,28 @@ type Field = HTMLInputElement | HTMLSelectElement | null;
 const fieldOf = (id: string) => document.getElementById(id) as Field;
 const textIn = (id: string): string => fieldOf(id)?.value.trim() ?? "";
 
-/** Where the owner sees it; false when they have left the page. */
+/** Beside the button; false when the owner doesn't see it there, but has scrolled on or left the page. */
 function say(word: Markup): boolean {
   brain.said = word;
   const place = document.getElementById("va-msg");
-  if (place) draw(place, word);
-  return place !== null;
+  if (!place) return false;
+  draw(place, word);
+  const { left, top } = place.getBoundingClientRect();
+  return place.contains(document.elementFromPoint(left + 1, top + 1));
 }
 
 async function post(path: string, body: object): Promise<void> {
   const reply = (await api(path, "POST", body)) as { velagent?: unknown };
   if (reply?.velagent) account.config = fit(BRAIN_CONFIG, reply.velagent);
 }
-const keep = (body: object): Promise<void> => post("/api/config/velagent", body);
+async function keep(body: Readonly<Record<string, string>>): Promise<void> {
+  await post("/api/config/velagent", body);
+  keysSaved(body);
+}
 const switchTo = (runner: string): Promise<void> => post("/api/config/velagent/runner", { runner });
 
 /** The lists of the built-in programs and the key's money belong to the key and to where it leads. */
 function keyChanged(): void {
-  brain.keyEditing = false;
   shown.bvModelOptsInvalidate();
   bvOwnBalInvalidate();
 }
@@ -75,7 +79,6 @@ async function saveRunner(host: string): Promise<string | undefined> {
     }
     if (workBuddyKey) {
       await keep({ workbuddy_api_key: workBuddyKey });
-      brain.wbKeyEditing = false;
       // It lists its models only once the key is there.
       await loadOptions(host, true);
     }
@@ -99,7 +102,6 @@ async function saveRunner(host: string): Promise<string | undefined> {
 async function save(): Promise<void> {
   if (!document.getElementById("velagent-body")) return;
   const { mode, host } = selected();
-  const keys = keyFields();
   const chosen = brain.sel;
   let refused: string | undefined;
   try {
@@ -114,9 +116,8 @@ async function save(): Promise<void> {
   }
   if (refused) return void say(html`<span class="err">${refused}</span>`);
   // What was chosen or typed meanwhile isn't saved, and stays.
-  const isAll = brain.sel === chosen && changedAddress() === undefined;
+  const isAll = brain.sel === chosen && !isTypingKeys();
   if (brain.sel === chosen) brain.sel = undefined;
-  keysSaved(keys);
   page.repaint();
   await syncModels();
   if (!isAll) return void say(html`<span>已保存；之后改的还没有</span>`);
