@@ -238,6 +238,26 @@ test("a run can be started, stopped and read, and a refused switch goes back", a
 test.describe("on the phone", () => {
   test.use(phone);
 
+  test("a run that has ended says so by itself", async ({ page, daemon }) => {
+    await page.clock.install();
+    await page.goto("/#/cron");
+    const row = page.locator(".m-cron", { hasText: "早间简报" });
+    await row.getByRole("button", { name: "立即运行" }).click();
+    await expect
+      .poll(async () => {
+        await page.clock.runFor(500);
+        return row.textContent();
+      })
+      .toContain("运行中");
+    await daemon.wait(30_000);
+    await expect
+      .poll(async () => {
+        await page.clock.runFor(11_000);
+        return row.textContent();
+      })
+      .not.toContain("运行中");
+  });
+
   test("a task is steered from its sheet; its notes stay when it is deleted", async ({ page, daemon }) => {
     await page.goto("/#/cron/s1");
     const sheet = page.locator(".m-cron-sheet");

@@ -70,6 +70,10 @@ test("a source that is refused stays in the form, and one that is off offers not
     await row(page, name).getByRole("button", { name: "关掉" }).click();
   await page.getByRole("button", { name: "发现", exact: true }).click();
   await expect(page.getByText("来源都关了")).toBeVisible();
+  await page.goto("/?lang=en#/skills/sources");
+  await expect(page.getByRole("button", { name: "Sources" })).toBeVisible();
+  await row(page, "澄枢技能中心").getByRole("button", { name: "Turn on" }).click();
+  await expect(row(page, "澄枢技能中心").getByRole("button", { name: "Turn off" })).toBeVisible();
 });
 
 test("a double click adds a source once, and what is typed meanwhile stays", async ({ page, daemon }) => {

@@ -230,6 +230,7 @@ test.describe("on the phone", () => {
     await page.getByLabel("或输入对方的名片").fill("随便写的");
     await press(page, "发送好友申请");
     await press(page, "失败：这不是一张名片");
+    await page.getByRole("button", { name: "失败：这不是一张名片" }).waitFor();
     await page.getByLabel("或输入对方的名片").fill(CARD);
     await press(page, "发送好友申请");
     await expect(page.getByText("申请已发出，等对方通过验证。")).toBeVisible();

@@ -1,7 +1,7 @@
 // The matters as their owner uses them: what waits is answered once, what is half written stays, and a run can be followed.
 
 import type { Page } from "@playwright/test";
-import { expect, phone, test } from "./panel";
+import { desktop, expect, phone, test } from "./panel";
 
 const list = (page: Page) => page.locator("#columns-list");
 const detail = (page: Page) => page.locator(".matter");
@@ -138,6 +138,132 @@ test("an answer half written stays in sight when the question is answered elsewh
   await expect(letter(page)).toContainText("这一问已经在别处答了");
   await expect(letter(page).getByRole("textbox")).toHaveValue("水表读数是 1186。");
   expect(errors.splice(0)).toEqual([expect.stringContaining("409")]);
+});
+
+/** Where something can be written beside an answer that a tap gives. */
+const BESIDE_ANSWERS = [
+  { id: "m6", placeholder: "直接回一句", answer: "38 元的" },
+  { id: "m2", opens: "其他（自己说）", placeholder: "写下你自己的意思", answer: /四个人/ },
+  { id: "m2", opens: "否决", placeholder: "说一句为什么（可空）", answer: /四个人/ },
+];
+for (const { id, opens, placeholder, answer } of BESIDE_ANSWERS)
+  test(`a tap on an answer doesn't throw away what stands under ${placeholder}`, async ({ page, daemon }) => {
+    await page.goto(`/#/matters/${id}`);
+    const card = detail(page).locator(".question-card");
+    if (opens) await card.getByRole("button", { name: opens }).click();
+    const field = card.getByPlaceholder(placeholder);
+    await field.fill("给爸爸留一张副卡");
+    const tap = () => card.getByRole("button", { name: answer }).click();
+    await tap();
+    const dialog = page.getByRole("dialog");
+    await expect(dialog).toContainText("给爸爸留一张副卡");
+    await dialog.getByRole("button", { name: "取消" }).click();
+    await expect(field).toHaveValue("给爸爸留一张副卡");
+    expect(await daemon.requests("/api/asks/*")).toEqual([]);
+    await tap();
+    await dialog.getByRole("button", { name: "就这样答" }).click();
+    await expect.poll(() => daemon.requests("/api/asks/*")).toHaveLength(1);
+    await expect(dialog).toHaveCount(0);
+  });
+
+for (const [name, layout] of Object.entries({ desktop, phone }))
+  test.describe(`what happens elsewhere, ${name}`, () => {
+    test.use(layout);
+
+    const elsewhere = (page: Page, id: string, intent: string, more = {}) =>
+      intent === "delete"
+        ? page.request.post(`/api/matters/${id}/delete`, { data: {} })
+        : page.request.post(`/api/matters/${id}/change`, { data: { intent, ...more } });
+    const soon = (page: Page, text: () => Promise<string | null>) =>
+      expect.poll(async () => {
+        await page.clock.runFor(2000);
+        return text();
+      });
+
+    test("shows in the open matter, and what is written there stays", async ({ page, daemon }) => {
+      await page.clock.install();
+      await page.goto("/#/matters/m7");
+      await expect(detail(page).getByRole("heading", { name: "周六徒步的车票" })).toBeVisible();
+      await elsewhere(page, "m7", "update", { note: "改坐下午的车" });
+      await soon(page, () => detail(page).textContent()).toContain("改要求：改坐下午的车");
+      await page.getByRole("button", { name: "更多", exact: true }).last().click();
+      await page.getByRole("menuitem", { name: "改要求" }).click();
+      const note = page.locator("#mtp-note");
+      await note.fill("要靠窗的");
+      daemon.troubled = true;
+      await elsewhere(page, "m7", "delete");
+      const reads = async () => (await daemon.requests("/api/matters/m7")).length;
+      const before = await reads();
+      await soon(page, async () => String((await reads()) > before + 2)).toBe("true");
+      await expect(note).toHaveValue("要靠窗的");
+      await page.getByRole("button", { name: "取消" }).click();
+      await soon(page, () => page.locator("#view").textContent()).toContain("没有这件事");
+    });
+
+    test("shows in the list", async ({ page }) => {
+      await page.clock.install();
+      await page.goto("/#/matters");
+      const gone = page.locator(".matter-row", { hasText: "车险续保" });
+      await expect(gone).toBeVisible();
+      await elsewhere(page, "m8", "delete");
+      await soon(page, async () => String(await gone.count())).toBe("0");
+    });
+
+    test("isn't done a second time by a late press", async ({ page, daemon }) => {
+      await page.goto("/#/matters/m5");
+      const confirm = detail(page).getByRole("button", { name: "确认" });
+      await expect(confirm).toBeVisible();
+      // A page that nobody sees doesn't look again.
+      await page.evaluate(() => Object.defineProperty(document, "hidden", { value: true }));
+      await elsewhere(page, "m5", "confirm");
+      await confirm.click();
+      await expect(confirm).toHaveCount(0);
+      expect(await daemon.requests("/api/matters/m5/change")).toHaveLength(1);
+    });
+  });
+
+test("a decision says that it is under way", async ({ page, daemon }) => {
+  await page.goto("/#/matters/m5");
+  await daemon.overrule({ method: "POST", path: "/api/matter*", held: true, headers: {} });
+  const buttons = [
+    detail(page).getByRole("button", { name: "确认" }),
+    list(page).getByRole("button", { name: "转正" }),
+    list(page).getByRole("button", { name: "归组" }),
+  ];
+  for (const button of buttons) {
+    await button.click();
+    await expect(button).toHaveAttribute("aria-busy", "true");
+  }
+  await daemon.clear();
+  for (const button of buttons) await expect(button).toHaveCount(0);
+});
+
+test("criteria that were added elsewhere stay when the owner saves theirs", async ({ page, daemon }) => {
+  await page.goto("/#/matters/m2");
+  const [quotes, insurance] = ["至少比过三家，有书面报价", "贵重物品有保险"];
+  const add = (...acceptance: string[]) =>
+    page.request.post("/api/matters/m2/change", { data: { intent: "acceptance", acceptance } });
+  await expect(detail(page)).toContainText(insurance);
+  await add(quotes, insurance, "钢琴单独报价");
+  await detail(page).locator("section", { hasText: "目标" }).getByRole("button", { name: "改" }).click();
+  const field = page.locator("#mtp-note");
+  await expect(field, "they are read when the owner begins").toHaveValue(/钢琴单独报价$/);
+  await expect(field).toBeFocused();
+  await field.fill(`${quotes}\n有人在场\n钢琴单独报价`);
+  await add(quotes, insurance, "钢琴单独报价", "周六上午");
+  await detail(page).getByRole("button", { name: "保存" }).click();
+  await expect(field).toHaveCount(0);
+  const { body } = (await daemon.requests("/api/matters/m2/change")).at(-1)!;
+  expect(body).toEqual({
+    intent: "acceptance",
+    acceptance: [quotes, "有人在场", "钢琴单独报价", "周六上午"],
+  });
+});
+
+test("a matter that waits because of one of its parts leads to that part", async ({ page }) => {
+  await page.goto("/#/matters/m1");
+  await detail(page).locator(".matter-step.waits").getByRole("link").click();
+  await expect(detail(page).locator(".question-card")).toContainText("选哪一家");
 });
 
 test("the last of several quick choices is shown, and back leaves the page", async ({ page, daemon }) => {
@@ -334,7 +460,7 @@ test("a page that nothing happens on writes nothing", async ({ page }) => {
       { subtree: true, childList: true, characterData: true, attributes: true },
     );
   });
-  await page.waitForTimeout(6000);
+  await page.waitForTimeout(11_000);
   expect(await page.evaluate(() => (window as unknown as { writes: string[] }).writes)).toEqual([]);
 });
 

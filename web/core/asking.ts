@@ -117,9 +117,29 @@ export async function attemptIn(
 /** What buttons say by themselves. */
 const ownWords = new WeakMap<HTMLButtonElement, readonly Node[]>();
 
+function wordsOf(button: HTMLButtonElement): readonly Node[] {
+  const own = ownWords.get(button) ?? [...button.childNodes];
+  ownWords.set(button, own);
+  return own;
+}
+
+function sayOwnWords(button: HTMLButtonElement): void {
+  button.classList.remove("says-why");
+  button.replaceChildren(...wordsOf(button));
+}
+
+/** On the phone a button itself says what is wrong, until its owner has typed something else. */
+export function complainOn(button: HTMLButtonElement, why: string): void {
+  wordsOf(button);
+  button.textContent = why;
+  button.classList.add("says-why");
+  const form = button.closest("form, [aria-modal=true]");
+  form?.addEventListener("input", () => button.disabled || sayOwnWords(button), { once: true });
+}
+
 /**
- * The same for a button of the phone, which itself says that the work is under way, and why it failed until its owner has
- * typed something else. When the button is gone by then, a toast says it. True when it is done.
+ * The same as `attempt` for a button of the phone, which says that the work is under way, and why it failed. When the button
+ * is gone by then, a toast says it. True when it is done.
  */
 export async function attemptOn(
   button: HTMLButtonElement,
@@ -127,31 +147,22 @@ export async function attemptOn(
   failed: string,
   work: () => Promise<unknown>,
 ): Promise<boolean> {
-  const own = ownWords.get(button) ?? [...button.childNodes];
-  ownWords.set(button, own);
-  const name = own.map(({ textContent }) => textContent).join("");
-  const sayOwnWords = () => {
-    if (button.disabled) return;
-    button.classList.remove("says-why");
-    button.replaceChildren(...own);
-  };
+  const name = wordsOf(button).map(({ textContent }) => textContent);
   button.disabled = true;
   button.classList.remove("says-why");
   button.textContent = t(underWay);
   try {
     await work();
-    button.disabled = false;
-    sayOwnWords();
+    sayOwnWords(button);
     return true;
   } catch (failure) {
     const why = await whyNot(failed, failure);
     // Elsewhere it needs the name of the deed.
-    if (!button.isConnected) toast(fromItsPage(failure, `${name.trim()} · ${why}`), "error");
-    button.textContent = why;
-    button.classList.add("says-why");
-    button.disabled = false;
-    button.closest("[aria-modal=true]")?.addEventListener("input", sayOwnWords, { once: true });
+    if (!button.isConnected) toast(fromItsPage(failure, `${name.join("").trim()} · ${why}`), "error");
+    complainOn(button, why);
     return false;
+  } finally {
+    button.disabled = false;
   }
 }
 

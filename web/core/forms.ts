@@ -10,6 +10,10 @@ import { type Choice, options } from "./pages";
 /** Whether the switch that carries the handler is on. */
 export const theTick = new Script<boolean>("this.checked");
 
+/** Whether the owner has changed what stood in a field when its form was drawn. */
+export const isChanged = ({ value, defaultValue }: HTMLInputElement | HTMLTextAreaElement): boolean =>
+  value !== defaultValue;
+
 interface FieldOptions {
   /** Unique on the page. */
   readonly id: string;

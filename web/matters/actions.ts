@@ -16,7 +16,17 @@ import { fit } from "../core/shape";
 import { openMenu } from "../core/surfaces/menu";
 import { keepsWords } from "../core/unsaved";
 import type { Matter } from "./records";
-import { addressOf, isCandidate, matterGet, matters, pathOf, redrawMatters, setOpen, topOf } from "./state";
+import {
+  addressOf,
+  isCandidate,
+  matterGet,
+  matterListGet,
+  matters,
+  pathOf,
+  redrawMatters,
+  setOpen,
+  topOf,
+} from "./state";
 
 interface Kind {
   readonly question?: string;
@@ -60,20 +70,32 @@ interface Action {
 let action: Action | null = null;
 
 const keyOf = ({ kind, id }: Action): string => `${kind} ${id}`;
+
+interface Words {
+  readonly text: string;
+  /** The criteria that stood there when the owner began to write. */
+  readonly from: readonly string[];
+}
 /** What is typed and not sent yet, by action and matter. */
-const words = new Map<string, string>();
-keepsWords(() => [...words.values()].some(Boolean));
+const words = new Map<string, Words>();
+keepsWords(() => [...words.values()].some(({ text }) => text));
 
-const acceptanceOf = (id: string): string =>
-  matters.cur?.id === id ? matters.cur.acceptance.join("\n") : "";
-const textOf = (of: Action): string =>
-  words.get(keyOf(of)) ?? (of.kind === "acceptance" ? acceptanceOf(of.id) : "");
+const NONE: readonly string[] = [];
+/** As long as nothing is typed, those that stand there now. */
+const criteriaOf = (of: Action): readonly string[] => {
+  const { cur } = matters;
+  const isShown = of.kind === "acceptance" && cur?.id === of.id;
+  return words.get(keyOf(of))?.from ?? (isShown ? cur.acceptance : NONE);
+};
+const textOf = (of: Action): string => words.get(keyOf(of))?.text ?? criteriaOf(of).join("\n");
 
-/** Actions without a line of their own: those under way, and why one failed. */
-const pressed = new Map<string, { readonly busy: boolean; readonly error: string }>();
+/** Actions without a line of their own: which one is under way, and why one failed. */
+const pressed = new Map<string, { readonly doing?: string; readonly error?: string }>();
 
-const failureOf = (id: string): string => pressed.get(id)?.error ?? "";
-const isPressed = (id: string): boolean => pressed.get(id)?.busy ?? false;
+const isPressed = (id: string): boolean => pressed.get(id)?.doing !== undefined;
+/** Its button is drawn anew, and still says so. */
+const underWay = (id: string, deed: string): Part =>
+  pressed.get(id)?.doing === deed && html`aria-busy="true"`;
 
 const failed = (failure: unknown): string => {
   const message = messageOf(failure) || t("网络不通");
@@ -95,6 +117,7 @@ export function matterAsk(kind: string, id: string, inList: boolean): void {
   const line = document.getElementById("matter-action");
   line?.scrollIntoView({ block: "nearest" });
   if (KINDS[kind]?.required) line?.querySelector("textarea")?.focus();
+  if (kind === "acceptance") byName.matterReload?.();
 }
 
 function matterAskClose(): void {
@@ -104,14 +127,15 @@ function matterAskClose(): void {
 }
 
 const matterActionTyped = (text: string): void => {
-  if (action) words.set(keyOf(action), text);
+  if (action) words.set(keyOf(action), { text, from: criteriaOf(action) });
 };
 
 /** The open line as a row, where it belongs. */
 export function actionRows(id: string, inList: boolean): Row[] {
   if (action?.id !== id || action.inList !== inList) return [];
   const { kind, busy, error } = action;
-  return [{ key: `act ${id}`, made: JSON.stringify([kind, busy, error]), markup: () => actionHTML(action!) }];
+  const made = JSON.stringify([kind, busy, error, criteriaOf(action)]);
+  return [{ key: `act ${id}`, made, markup: () => actionHTML(action!) }];
 }
 
 function actionHTML(of: Action): Markup {
@@ -137,25 +161,35 @@ async function matterSend(): Promise<void> {
     .map((line) => line.trim())
     .filter(Boolean);
   if (KINDS[kind]!.required && !note) return document.getElementById("mtp-note")?.focus();
-  const body = kind === "acceptance" ? { acceptance: lines } : kind === "delete" ? {} : { note };
+  const before = criteriaOf(sent);
   sent.busy = true;
   sent.error = "";
   redrawMatters();
   try {
-    await post(id, kind, body);
+    if (kind === "acceptance") await post(id, kind, { acceptance: await withOthers(id, lines, before) });
+    else await post(id, kind, kind === "delete" ? {} : { note });
   } catch (failure) {
     sent.busy = false;
     sent.error = failed(failure);
     return tell(sent.error);
   }
-  if (words.get(keyOf(sent)) === typed) words.delete(keyOf(sent));
+  if (words.get(keyOf(sent))?.text === typed) words.delete(keyOf(sent));
   if (action === sent) action = null;
   // The next action doesn't wait until everything was read again.
   afterwards(id, kind);
 }
 
+/** Criteria that were added or removed elsewhere while the owner was writing stay so. */
+async function withOthers(id: string, mine: string[], before: readonly string[]): Promise<string[]> {
+  const { acceptance: now } = await matterGet(id);
+  const kept = mine.filter((line) => !before.includes(line) || now.includes(line));
+  return [...kept, ...now.filter((line) => !before.includes(line) && !mine.includes(line))];
+}
+
 async function post(id: string, intent: string, more: Record<string, unknown>): Promise<void> {
   const before = matters.cur;
+  // Done elsewhere already, it would stand in the history twice.
+  if (!more.note && !more.acceptance && (await hasArrived(id, intent, more, before))) return;
   try {
     if (intent === "delete") await api(`${pathOf(id)}/delete`, "POST", { reason: "主人在事项页删除" });
     else await api(`${pathOf(id)}/change`, "POST", { intent, ...more });
@@ -167,7 +201,7 @@ async function post(id: string, intent: string, more: Record<string, unknown>): 
 /** What a matter is like once the daemon has taken an action that needs no word. */
 const AFTER: Readonly<Record<string, (m: Matter) => boolean>> = {
   promote: (m) => !isCandidate(m),
-  move: ({ unplaced }) => !unplaced,
+  move: ({ unplaced }) => unplaced === false,
   confirm: ({ status }) => status === "done",
   done: ({ status }) => status === "done",
   pause: ({ paused }) => paused,
@@ -178,7 +212,7 @@ const AFTER: Readonly<Record<string, (m: Matter) => boolean>> = {
 /** How often a text stands in a matter. */
 const countIn = (m: Matter, text: string): number => JSON.stringify(m).split(text).length - 1;
 
-/** The connection broke on the way, so only the matter itself can tell: it holds what the owner has written once more. */
+/** Whatever came of the request, the matter itself can tell: it holds what the owner has written once more. */
 async function hasArrived(
   id: string,
   intent: string,
@@ -209,12 +243,12 @@ async function afterwards(id: string, intent: string): Promise<void> {
 async function matterDo(event: Event, intent: string, id: string, to?: string): Promise<void> {
   event.stopPropagation();
   if (isPressed(id)) return;
-  pressed.set(id, { busy: true, error: "" });
+  pressed.set(id, { doing: intent });
   redrawMatters();
   try {
     await post(id, intent, to === undefined ? {} : { to });
   } catch (failure) {
-    pressed.set(id, { busy: false, error: failed(failure) });
+    pressed.set(id, { error: failed(failure) });
     return tell(failed(failure));
   }
   pressed.delete(id);
@@ -223,24 +257,26 @@ async function matterDo(event: Event, intent: string, id: string, to?: string): 
 
 /** The buttons of a matter that waits for the owner's word, and those of a suggestion. */
 export const confirmButtons = (id: string, inList: boolean, canConfirm = true): Markup =>
-  html`<div class="btns" ${isPressed(id) && "inert"}>${canConfirm && btn("确认", on.matterDo(theEvent, "confirm", id), "main", "check")}${btn("不对", on.matterAsk("reject", id, inList), "danger")}</div>${errorHTML(id)}`;
+  html`<div class="btns" ${isPressed(id) && "inert"}>${canConfirm && btn("确认", on.matterDo(theEvent, "confirm", id), "main", "check", underWay(id, "confirm"))}${btn("不对", on.matterAsk("reject", id, inList), "danger")}</div>${errorHTML(id)}`;
 
 export const candidateButtons = (id: string): Markup =>
-  html`<div class="btns" ${isPressed(id) && "inert"}>${btn("转正", on.matterDo(theEvent, "promote", id))}${btn("不要", on.matterDo(theEvent, "drop", id), "quiet")}</div>${errorHTML(id)}`;
+  html`<div class="btns" ${isPressed(id) && "inert"}>${btn("转正", on.matterDo(theEvent, "promote", id), "plain", undefined, underWay(id, "promote"))}${btn("不要", on.matterDo(theEvent, "drop", id), "quiet", undefined, underWay(id, "drop"))}</div>${errorHTML(id)}`;
 
-const errorHTML = (id: string): Part => whyHTML(failureOf(id));
+const errorHTML = (id: string): Part => whyHTML(pressed.get(id)?.error ?? "");
 
 async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
   if (isPressed(id)) return;
-  pressed.set(id, { busy: true, error: "" });
+  pressed.set(id, { doing: String(ok) });
   redrawMatters();
   const chosen = matters.sel;
   let parent = "";
   try {
-    const reply = await api(`/api/matter-groups/${encodeURIComponent(id)}`, "POST", { ok });
+    const { groups } = await matterListGet();
+    const isOpen = groups.some((group) => group.id === id);
+    const reply = isOpen && (await api(`/api/matter-groups/${encodeURIComponent(id)}`, "POST", { ok }));
     parent = fit({ parent: "" }, reply).parent || fit({ parent: { id: "" } }, reply).parent.id;
   } catch (failure) {
-    pressed.set(id, { busy: false, error: failed(failure) });
+    pressed.set(id, { error: failed(failure) });
     return tell(failed(failure));
   }
   pressed.delete(id);
@@ -253,7 +289,7 @@ async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
 }
 
 export const groupButtons = (id: string): Markup =>
-  html`<div class="btns" ${isPressed(id) && "inert"}>${btn("归组", on.matterGroupDecide(id, true), "main")}${btn("不用", on.matterGroupDecide(id, false), "quiet")}</div>${errorHTML(id)}`;
+  html`<div class="btns" ${isPressed(id) && "inert"}>${btn("归组", on.matterGroupDecide(id, true), "main", undefined, underWay(id, "true"))}${btn("不用", on.matterGroupDecide(id, false), "quiet", undefined, underWay(id, "false"))}</div>${errorHTML(id)}`;
 
 /** Unfolds a matter and shows it with the next drawing. */
 export function matterFocusParent(id: string): void {

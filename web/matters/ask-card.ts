@@ -235,18 +235,19 @@ function outcomeHTML(outcome: AskOutcome): Markup {
 const fieldOf = (id: string, name: string) =>
   document.getElementById(`ab-${name}-${id}`) as HTMLInputElement | null;
 
-const abAnswer = (id: string, text: string): Promise<void> | undefined => {
+function answerWith(id: string, text: string, field?: "say" | "otext"): Promise<void> | undefined {
   const answer = text.trim();
-  return answer
-    ? settle(id, { path: "answer", body: { answer }, result: "answered", reason: answer })
-    : undefined;
-};
+  if (!answer) return;
+  return settle(id, { path: "answer", body: { answer }, result: "answered", reason: answer, field });
+}
+
+const abAnswer = (id: string, text: string): Promise<void> | undefined => answerWith(id, text);
 
 /** Answers in the owner's words; without any, the field waits for them. */
 function abSayGo(id: string, field: "say" | "otext"): Promise<void> | undefined {
   const answer = begunOf(id)[field] ?? "";
   if (!answer.trim()) fieldOf(id, field)?.focus();
-  return abAnswer(id, answer);
+  return answerWith(id, answer, field);
 }
 
 function abOther(id: string): void {
@@ -274,12 +275,14 @@ function abSend(id: string): Promise<void> | undefined {
   if (edit && draft?.trim() === "") return void fieldOf(id, "draft")?.focus();
   const edited = edit && draft !== undefined && draft !== textOf(ask);
   const result = ask.grant ? "granted" : edited ? "edited" : "sent";
-  return settle(id, { path: "approve", body: edited ? { body: draft } : {}, result });
+  return settle(id, { path: "approve", body: edited ? { body: draft } : {}, result, field: "draft" });
 }
 
-function abDrop(id: string, reason = begunOf(id).reason ?? ""): Promise<void> {
-  const note = reason.trim();
-  return settle(id, { path: "reject", body: note ? { note } : {}, result: "dropped", reason: note });
+/** Without a `reason` of the panel's, the owner's own goes along. */
+function abDrop(id: string, reason?: string): Promise<void> {
+  const note = (reason ?? begunOf(id).reason ?? "").trim();
+  const field = reason === undefined ? "reason" : undefined;
+  return settle(id, { path: "reject", body: note ? { note } : {}, result: "dropped", reason: note, field });
 }
 
 const on = expose({

@@ -5,9 +5,11 @@ import { attemptInWords, inWords } from "../core/asking";
 import { byName } from "../core/by-name";
 import { type ApiError, api } from "../core/daemon";
 import { toast } from "../core/feedback";
+import { html } from "../core/markup";
 import { refreshBells } from "../core/phone-frame";
 import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
+import { confirmed } from "../core/surfaces/confirmed";
 import { keepsWords } from "../core/unsaved";
 import { ASKS, type Ask } from "./records";
 
@@ -116,6 +118,8 @@ interface Answer {
   readonly body: Record<string, string>;
   readonly result: AskOutcome["result"];
   readonly reason?: string;
+  /** The field whose words go out with it. */
+  readonly field?: Field;
 }
 
 /** Whether the daemon still waits for an answer; it counts as open when that can't be read either. */
@@ -124,8 +128,19 @@ async function isOpen(id: string): Promise<boolean> {
   return !reply || fit(ASKS, reply).items.some((ask) => ask.id === id);
 }
 
+/** An answer ends the question, and with it whatever else the owner has written there. */
+async function losesNothing(id: string, sent?: Field): Promise<boolean> {
+  const words = writtenIn(id).filter((field) => field !== sent && begunOf(id)[field]!.trim());
+  if (words.length === 0) return true;
+  const quotes = words.map((field) => html`<blockquote data-no-i18n>${begunOf(id)[field]}</blockquote>`);
+  const body = html`<p>这样答，不会带上你写的：</p>${quotes}`;
+  return confirmed("你写的还没发出去", body, { okText: "就这样答" });
+}
+
 /** Sends one answer. Whatever is pressed until it has arrived changes nothing: an approval goes out once. */
-export async function settle(id: string, { path, body, result, reason = "" }: Answer): Promise<void> {
+export async function settle(id: string, { path, body, result, reason = "", field }: Answer): Promise<void> {
+  if (!_ab.open.has(id) || !(await losesNothing(id, field))) return;
+  // It may have been answered elsewhere while the owner was asked.
   const ask = _ab.open.get(id);
   if (!ask || begunOf(id).busy) return;
   begin(id, { busy: true });

@@ -5,6 +5,7 @@ import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { icon } from "../core/icons";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
+import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
 import { tabBar } from "../core/pages";
 import { on as links } from "../files/links";
@@ -33,7 +34,7 @@ export function drawDetail(host: HTMLElement, phone: boolean): void {
   drawRows(host, m ? [{ key: m.id, made: "", markup: () => skeleton(phone, m.id) }] : []);
   if (!m) return;
   const part = (name: string) => host.querySelector(`.matter > ${name}`)!;
-  drawRows(part("header"), headRows(m, phone));
+  drawRows(part("header"), headRows(m, phone), keepFocus);
   if (phone) {
     drawRows(part(".matter-card"), [...reasonRows(m), ...goalRows(m, true)]);
     drawRows(part(".matter-now"), liveRow());
@@ -121,12 +122,14 @@ function askRows(m: Matter): Row[] {
 }
 
 function plainAsk(m: Matter): Row[] {
-  const { can_confirm, question_id, group, ask, line } = m;
+  const { can_confirm, question_id, group, ask, line, kids = [] } = m;
   if (can_confirm || isCandidate(m) || (!question_id && group !== "you") || _ab.over.has(question_id))
     return [];
   const text = ask || mtpPill(m).sub || line;
   if (!text) return [];
-  const markup = html`<div class="matter-step waits"><i>${icon("ask")}</i><div data-no-i18n>${text}</div><time>等你</time></div>`;
+  const part = question_id ? undefined : kids.find((kid) => kid.group === "you");
+  const says = part ? html`<a href="${addressOf(part.id)}">${text}</a>` : text;
+  const markup = html`<div class="matter-step waits"><i>${icon("ask")}</i><div data-no-i18n>${says}</div><time>等你</time></div>`;
   return [{ key: "asks", markup }];
 }
 
@@ -152,7 +155,7 @@ function phonePane(m: Matter): Row[] {
   const count = matters.files.value?.groups.reduce((sum, { files }) => sum + files.length, 0);
   const tabs = [
     { id: "history", label: "经过" },
-    { id: "files", label: "文件", count: count || undefined },
+    { id: "files", label: t("files"), count: count || undefined },
   ];
   const bar = { key: "tabs", markup: tabBar("事项", tab, tabs, on.mtpTab) };
   if (tab === "files") return [bar, { key: "files", markup: filesOr(NO_FILES, true) }];
@@ -168,7 +171,7 @@ function phonePane(m: Matter): Row[] {
 export const NO_FILES = html`<div class="empty">没有文件</div>`;
 
 const sideFiles = (): Markup =>
-  html`<section class="section"><header><h2>文件</h2></header>${filesOr(html`<p class="matter-soft">无</p>`)}</section>`;
+  html`<section class="section"><header><h2>${t("files")}</h2></header>${filesOr(html`<p class="matter-soft">无</p>`)}</section>`;
 
 /** The files of the open matter, or what there is to say in their place. */
 function filesOr(none: Markup, large = false): Markup {

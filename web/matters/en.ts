@@ -131,6 +131,9 @@ export const en: Record<string, string> = {
   "这一问已经在别处答了，或者过期了。你写的没发出去：":
     "This was answered elsewhere, or has passed. What you wrote wasn't sent:",
   你写的: "What you wrote",
+  你写的还没发出去: "What you wrote hasn't been sent",
+  "这样答，不会带上你写的：": "This answer leaves out what you wrote:",
+  就这样答: "Answer anyway",
   不发: "Don't send",
   批准: "Approve",
   改了再发: "Change it first",

@@ -14,6 +14,7 @@ import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
 import { showFailure } from "../core/show";
 import { mSpin } from "../core/snapshots";
+import { isUnsaved } from "../core/unsaved";
 import { _ab, known, matterOfAsk, onAsks } from "./asks";
 import { drawDetail, menuButton } from "./detail";
 import { chosenBy, drawList, elementOf, TITLE } from "./list";
@@ -71,7 +72,15 @@ function drawInstead(
 }
 
 const SLOW_MS = 300;
-const ASKS_MS = 4000;
+const MATTER_MS = 4000;
+const LIST_MS = 10_000;
+
+/** Looks again while the page can be seen. */
+const whileSeen = (ms: number, read: () => Promise<unknown>) =>
+  pageEvery(ms, () => (document.hidden ? undefined : read()));
+
+/** Of the changes that have reached a matter more may be on screen than the daemon sends by itself. */
+const contentOf = (m: Matter): string => JSON.stringify({ ...m, inbox: m.inbox.total });
 
 /** Any other failure leaves what is on screen, with whatever the owner is writing there. */
 const isGone = (failure: unknown): boolean => (failure as ApiError).status === 404;
@@ -131,7 +140,7 @@ function openReading(host: HTMLElement, phone: boolean) {
       if (!isWanted()) return;
       showMatter(m);
     } catch (why) {
-      if (isWanted() && (!isShown() || isGone(why))) clear(why);
+      if (isWanted() && (!isShown() || (isGone(why) && !isUnsaved(host)))) clear(why);
       return;
     } finally {
       notSlow();
@@ -140,12 +149,16 @@ function openReading(host: HTMLElement, phone: boolean) {
     take("files", files);
   };
 
-  // The Vozud may ask something at any time, and the owner may have answered elsewhere.
-  pageEvery(ASKS_MS, async () => {
+  // The Vozud may ask something at any time, and the owner may have decided, changed or deleted it elsewhere.
+  whileSeen(MATTER_MS, async () => {
     const { cur, asks } = matters;
-    if (!cur || document.hidden) return;
-    const open = await readAsks(cur.id).catch(() => null);
-    if (open && alive() && matters.cur === cur && idsOf(open) !== idsOf(asks.value)) await matterReload();
+    if (!cur) return;
+    const before = [contentOf(cur), idsOf(asks.value)];
+    const now = await Promise.all([
+      matterGet(cur.id).then(contentOf, (why) => (isGone(why) ? "" : before[0])),
+      readAsks(cur.id).then(idsOf, () => before[1]),
+    ]);
+    if (alive() && matters.cur === cur && now.some((part, i) => part !== before[i])) await matterReload();
   });
   return { open, paint };
 }
@@ -217,6 +230,7 @@ export async function viewMatters(id = ""): Promise<void> {
   drawnBy(paint);
   chosenBy(choose);
   onReread(reload);
+  whileSeen(LIST_MS, readList);
   pageListen<KeyboardEvent>(document, "keydown", (event) => byArrow(event, list, choose));
   paint();
   await reload();
@@ -264,6 +278,7 @@ export async function mMatters(): Promise<void> {
   drawnBy(paint);
   chosenBy((id) => mGo(addressOf(id)));
   onReread(reload);
+  whileSeen(LIST_MS, reload);
   await reload();
 }
 

@@ -4,6 +4,7 @@ import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
 import { toast } from "../core/feedback";
+import { isChanged } from "../core/forms";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
 import { fit, type Shaped } from "../core/shape";
@@ -38,9 +39,6 @@ function formHTML({ max_turns, rule, default_rule }: StrangerChat): Markup {
     ${!phone && html`<p>0 = 关闭陌生人聊天（主页不再显示聊天入口）</p>`}
     <label class="field"><span>${phone ? "接待规则（留空 = 用默认规则）" : "接待规则（留空 = 用默认规则，默认全文见输入框提示）"}</span><textarea class="inp" id="stranger-rule" rows="10" placeholder="${default_rule}" data-no-i18n>${rule}</textarea></label>`;
 }
-
-const isChanged = ({ value, defaultValue }: HTMLInputElement | HTMLTextAreaElement): boolean =>
-  value !== defaultValue;
 
 async function strangerChatSave(button: HTMLButtonElement): Promise<void> {
   const turns = document.getElementById("stranger-turns") as HTMLInputElement;

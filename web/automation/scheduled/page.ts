@@ -21,7 +21,7 @@ import { CRON_TASKS, type CronTask, type CronTaskList } from "./records";
 import { CRON_TEMPLATES } from "./templates";
 import { boldNumbers, CRON_TRIGGER_ZH, cronPerDay, cronRel, cronTimes, latestOf, scriptIdle } from "./words";
 
-const AGAIN_MS = 10_000;
+export const AGAIN_MS = 10_000;
 
 const hinted = (tone: Tone, word: Part, hint: string): Markup =>
   html`<span title="${hint}">${statusPill(tone, word)}</span>`;

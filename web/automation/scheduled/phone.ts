@@ -7,6 +7,7 @@ import { api } from "../../core/daemon";
 import { fmtTime } from "../../core/format";
 import { theTick } from "../../core/forms";
 import { icon } from "../../core/icons";
+import { drawRows, keepFocus } from "../../core/keyed";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { openPage } from "../../core/pages";
 import { statusPill } from "../../core/pieces";
@@ -14,6 +15,7 @@ import { fit } from "../../core/shape";
 import { show, showOnce } from "../../core/show";
 import { mCloseSheet, mConfirm, mSheet } from "../../core/surfaces/phone-sheets";
 import { deleteTask, enableTask, steerTask, taskPath } from "./actions";
+import { AGAIN_MS } from "./page";
 import {
   CRON_RUNS,
   CRON_TASK_REPLY,
@@ -86,7 +88,7 @@ function rowHTML(task: CronTask): Markup {
 function listHTML({ tasks }: CronTaskList): Markup {
   if (!tasks.length)
     return html`<div class="empty">${icon("clock")}<h2>还没有定时任务</h2><p>在电脑上新建，或在聊天里跟分身说「帮我每天早上…」</p></div>`;
-  return html`<div class="row-list">${tasks.map(rowHTML)}</div><p class="m-cron-note">新建和编辑请在电脑上做，或在聊天里跟分身说「帮我每天…」。</p>`;
+  return html`<div class="row-list"></div><p class="m-cron-note">新建和编辑请在电脑上做，或在聊天里跟分身说「帮我每天…」。</p>`;
 }
 
 /** `sub` is a task whose sheet opens, still encoded; with a run in the address the message centre shows that one. */
@@ -97,7 +99,10 @@ export async function mCron(sub: string): Promise<void> {
   const read = async () => fit(CRON_TASKS, await api("/api/cron/tasks"));
   const screen = openPage({ title: "定时任务", back: "#/me" });
   await show(screen, read, listHTML, {
+    everyMs: AGAIN_MS,
     fill({ tasks }) {
+      const rows = tasks.map((task) => ({ key: task.id, markup: rowHTML(task) }));
+      if (rows.length > 0) drawRows(screen.querySelector(".row-list")!, rows, keepFocus);
       const task = tasks.find(({ id }) => id === wanted);
       if (wanted) mCronDetail(wanted, task?.name ?? wanted);
       wanted = "";

@@ -6,6 +6,7 @@ import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
+import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
@@ -85,7 +86,7 @@ function skRender(): void {
   const tabs = [
     { id: "installed", label: "已安装", count: data?.skills.length },
     { id: "discover", label: "发现" },
-    { id: "sources", label: "来源", count: data && openSources().length },
+    { id: "sources", label: t("sources"), count: data && openSources().length },
   ];
   drawChanged(
     document.getElementById("sk-tabs")!,

@@ -5,6 +5,7 @@ import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
+import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { options, section } from "../../core/pages";
@@ -40,7 +41,7 @@ function rowHTML({ id, name, kind, url, enabled, builtin, note }: SkillSource): 
     face: skLogo(id, name),
     pills: html`${statusPill("over", KINDS[kind] ?? kind)}${!enabled && statusPill("soon", "已关")}`,
     soft: !note ? address : isMobileMode() ? about : html`${about} · ${address}`,
-    controls: html`${!builtin && btn("删除", on.skSrcDel(id), "quiet")}${enabled ? btn("关掉", on.skSrcToggle(id, false)) : btn("打开", on.skSrcToggle(id, true), "main")}`,
+    controls: html`${!builtin && btn("删除", on.skSrcDel(id), "quiet")}${enabled ? btn("关掉", on.skSrcToggle(id, false)) : btn(t("turnOn"), on.skSrcToggle(id, true), "main")}`,
   });
 }
 
@@ -58,7 +59,7 @@ export function sourcesHTML(): Markup {
 
 /** The form below keeps what is typed there. */
 export function sourceRows(): Markup {
-  return section("来源", rowList(_sk.sources.map(rowHTML)));
+  return section(t("sources"), rowList(_sk.sources.map(rowHTML)));
 }
 
 const path = (id: string, more = "") => `/api/skills/sources/${encodeURIComponent(id)}${more}`;

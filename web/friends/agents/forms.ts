@@ -8,7 +8,7 @@ import { a2aOpenConv } from "../../chat/pages/desktop";
 import { AGENTS, type NamedAgent } from "../../chat/records";
 import { sessNew } from "../../chat/sidebar/session-window";
 import { chat, VOZUD } from "../../chat/state";
-import { attemptIn, attemptInWords, attemptOn } from "../../core/asking";
+import { attemptIn, attemptInWords, attemptOn, complainOn } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
@@ -224,10 +224,7 @@ async function submitSheet(
 
 async function mMyAgentCreateSubmit(): Promise<void> {
   const name = typedIn(`${SHEET}-name`).trim();
-  if (!name) {
-    sheetButton("submit").textContent = t("名字不能为空");
-    return;
-  }
+  if (!name) return complainOn(sheetButton("submit"), t("名字不能为空"));
   const create = () => api("/api/a2a/agents", "POST", { name, ...formIn(SHEET) });
   const open = (closed: boolean) => closed && mGo(`#/chat/ag_${encodeURIComponent(name)}`);
   await submitSheet("创建中…", create, open);
