@@ -274,6 +274,68 @@ test.describe("the drawer", () => {
     await expect(page.locator(".toast")).toHaveText("切换失败：忙");
     await expect(messages(page)).toContainText("补好了");
   });
+
+  test("begins a late conversation, also from an address that names another", async ({ page, daemon }) => {
+    const path = "/api/chat/sessions/new";
+    await page.goto(`${OWN}?conv=weekly`);
+    await expect(messages(page)).toContainText("三句话说完");
+    await daemon.overrule({ path, held: true, times: 1 });
+    await open(page);
+    await drawer(page).getByRole("button", { name: "新会话" }).tap();
+    await expect.poll(() => daemon.requests(path)).toHaveLength(1);
+    await expect(page.locator("#m-screen")).toHaveText("载入中…");
+    await daemon.release();
+    await expect(page.locator(".m-title")).toHaveText("新会话");
+    await expect(input(page)).toBeFocused();
+  });
+
+  test.describe("the last conversation that was asked for opens, whatever order the answers come in", () => {
+    const NEW = "/api/chat/sessions/new";
+    const SHANGHAI = "/api/chat/sessions/vozud%3Ashanghai/switch";
+    const cases = [
+      { first: "新会话", late: NEW, next: "上海三日行程", title: "上海三日行程" },
+      { first: "上海三日行程", late: SHANGHAI, next: "周报怎么写得短一点", title: "周报" },
+      { first: "新会话", late: NEW, next: "帮我看看今天的安排", title: "帮我看看今天的安排" },
+      { first: "新会话", late: NEW, next: "新会话", title: "新会话" },
+    ];
+    for (const { first, late, next, title } of cases) {
+      test(`${first}, then ${next}`, async ({ page, daemon }) => {
+        await page.goto(OWN);
+        await expect(messages(page)).toContainText("补好了");
+        const choose = async (name: string) => {
+          await open(page);
+          await drawer(page).getByRole("button", { name }).first().tap();
+          await expect(drawer(page)).toHaveCount(0);
+        };
+        await daemon.overrule({ path: late, held: true, after: true, times: 1 });
+        await choose(first);
+        await expect(page.locator("#m-screen")).toHaveText("载入中…");
+        await choose(next);
+        const answered = page.waitForResponse(`**${late}`);
+        if (first === next) await daemon.release();
+        await input(page).tap();
+        await page.keyboard.type("轮椅");
+        await daemon.release();
+        await answered;
+        await page.keyboard.type("要提前订", { delay: 60 });
+        await expect(input(page)).toHaveValue("轮椅要提前订");
+        await expect(page.locator(".m-title")).toContainText(title);
+        expect(await daemon.requests(late)).toHaveLength(1);
+      });
+    }
+  });
+});
+
+test("a first read that hangs holds up no conversation", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.goto("/");
+  const hangs = page.waitForRequest("**/api/autonomy/chat?*");
+  await daemon.overrule({ path: "/api/autonomy/chat", hang: true, times: 1 });
+  await row(page, "我的分身").tap();
+  await hangs;
+  await page.clock.runFor(5000);
+  await expect(messages(page)).toContainText("补好了");
+  await expect(input(page)).toBeEnabled();
 });
 
 test("a turn that the account couldn't reach can be continued with a key, however long its cause", async ({

@@ -2,8 +2,9 @@
 // answers.
 
 import type { Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
 import { withModules } from "./modules";
-import { expect, phone, test } from "./panel";
+import { desktop, expect, phone, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/people/session-ids");
 
@@ -121,6 +122,164 @@ test("another partner means another conversation; the same one changes nothing",
   expect((await started()).map(({ body }) => body)).toEqual([{ agent: "__vozud__" }, { agent: "ag_译者" }]);
 });
 
+test("what was typed goes along to another partner, and stays where it was if there is none", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/");
+  await page.locator("#sess-new").click();
+  const [own, agents] = [page.locator("#vozud-input"), page.locator("#myag-input")];
+  await own.fill("把这段话译成英文");
+  const choose = async (name: string) => {
+    await page.locator("#sess-pickbtn").click();
+    await page.locator("#sess-pickpop").getByRole("button", { name }).click();
+  };
+  const path = "/api/chat/sessions/new";
+  await daemon.overrule({ path, status: 500, body: { error: "太多了" }, times: 1 });
+  await choose("译者");
+  await expect(page.getByText("新会话失败：太多了")).toBeVisible();
+  await expect(own).toHaveValue("把这段话译成英文");
+
+  await choose("译者");
+  await expect(agents).toHaveValue("把这段话译成英文");
+  await expect(agents).toBeFocused();
+  await page.keyboard.type("，要正式");
+  await expect(rail(page).locator(".new")).toHaveCount(1);
+  // Nobody has looked at the agent's other conversations.
+  expect(await daemon.requests("/api/a2a/agents/*/read")).toEqual([]);
+  await expect(rowOf(page, "把这份合同翻成英文").locator(".pending-badge")).toHaveText("1");
+
+  // An agent hears only in its current conversation, so the words go on in a new one.
+  await page.locator("#sess-new").click();
+  await choose("译者");
+  await expect(agents).toHaveValue("");
+  await rowOf(page, "新会话").click();
+  await expect(agents).toHaveValue("把这段话译成英文，要正式");
+  await expect(rail(page).locator(".new")).toHaveCount(1);
+});
+
+test.describe("what is typed before a conversation is there waits for it", () => {
+  test("letter by letter", async ({ page, daemon }) => {
+    await page.goto("/#/wiki");
+    await expect(rowOf(page, "上海三日行程")).toBeVisible();
+    await daemon.overrule({ path: "/api/*", delay: 300 });
+    const lands = async (input: string) => {
+      await page.keyboard.type("abcdefghijklmnopqrstuvwxyz", { delay: 40 });
+      await expect(page.locator(input)).toHaveValue("abcdefghijklmnopqrstuvwxyz");
+      await expect(page.locator(input)).toBeFocused();
+    };
+    await page.locator("#sess-new").click();
+    await lands("#vozud-input");
+    for (const [title, input] of [
+      ["上海三日行程", "#vozud-input"],
+      ["把这份合同翻成英文", "#myag-input"],
+    ] as const) {
+      await rowOf(page, title).click();
+      await expect(open(page)).toContainText(title);
+      await lands(input);
+    }
+  });
+
+  test("in the middle of a word of an input method", async ({ page, daemon }) => {
+    const composer = page.locator("#vozud-input");
+    await page.goto("/#/chat");
+    await expect(composer).toBeVisible();
+    const keys = await page.context().newCDPSession(page);
+    const compose = (text: string) =>
+      keys.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
+    await daemon.overrule({ path: "/api/chat/sessions/new", held: true, times: 1 });
+    await page.locator("#sess-new").click();
+    await page.keyboard.insertText("周末");
+    await compose("qu");
+    await daemon.release();
+    await expect(composer).toBeVisible();
+    await compose("qukan");
+    await keys.send("Input.insertText", { text: "去看海" });
+    await expect(composer).toBeFocused();
+    await page.keyboard.type("!");
+    await expect(composer).toHaveValue("周末去看海!");
+  });
+
+  test("even if the owner has gone on to somebody else by then", async ({ page, daemon }) => {
+    await page.goto("/#/chat");
+    await expect(page.locator("#vozud-input")).toBeVisible();
+    await daemon.overrule({ path: "/api/chat/sessions/new", held: true, times: 1 });
+    await page.locator("#sess-new").click();
+    await page.keyboard.type("周末去看海");
+    await page.locator("#wx-rows").getByRole("button", { name: "林晚" }).click();
+    await expect(page.locator(".wx-convh")).toContainText("林晚");
+    await daemon.release();
+    await rowOf(page, "新会话").click();
+    await expect(page.locator("#vozud-input")).toHaveValue("周末去看海");
+  });
+});
+
+test.describe("what was begun in a new conversation is found again from another one", () => {
+  const words = "把搬家的事列一列";
+  const input = (page: Page) => page.getByRole("textbox", { name: "和你的分身说点什么" });
+  const begin = async (page: Page) => {
+    if (await page.locator("#sess-new").isVisible()) return page.locator("#sess-new").click();
+    await page.locator(".m-conv-title").tap();
+    return page.getByRole("button", { name: "新会话" }).tap();
+  };
+  const choose = async (page: Page, title: string) => {
+    const drawer = page.locator(".m-conv-title");
+    if (!(await drawer.isVisible())) return rowOf(page, title).click();
+    // A hand is slower than the history, which still holds the drawer that has just closed.
+    await page.waitForFunction(() => !history.state?.layers);
+    await drawer.tap();
+    return page.locator("#m-conv-list").getByRole("button", { name: title }).tap();
+  };
+  const leave = async (page: Page) => {
+    await choose(page, "上海三日行程");
+    await expect(page.getByText("园里有电瓶车")).toBeVisible();
+    await expect(input(page)).toHaveValue("");
+  };
+
+  const found = (name: string, go: (page: Page, daemon: Daemon) => Promise<unknown>) =>
+    test(name, async ({ page, daemon, errors }) => {
+      await page.goto("/#/chat/__vozud__");
+      await expect(input(page)).toBeVisible();
+      await begin(page);
+      await expect(page.getByText("你好，我是你的分身")).toBeVisible();
+      await input(page).fill(words);
+      await go(page, daemon);
+      await choose(page, "新会话");
+      await expect(input(page)).toHaveValue(words);
+      await input(page).press("Enter");
+      await page.getByRole("button", { name: "发送", exact: true }).click();
+      await expect
+        .poll(() => daemon.requests("/api/autonomy/chat"))
+        .toContainEqual(
+          expect.objectContaining({ method: "POST", body: expect.objectContaining({ body: words }) }),
+        );
+      // The daemon doesn't switch to a conversation without messages.
+      errors.splice(0);
+    });
+
+  for (const [layout, viewport] of [
+    ["desktop", desktop],
+    ["phone", phone],
+  ] as const) {
+    test.describe(layout, () => {
+      test.use(viewport);
+      found("half a sentence", leave);
+      found("half a sentence, after a reload", async (page) => {
+        await leave(page);
+        await page.reload();
+      });
+      found("a sentence that was refused meanwhile", async (page, daemon) => {
+        const path = "/api/autonomy/chat";
+        await daemon.overrule({ method: "POST", path, status: 500, held: true, times: 1 });
+        await page.getByRole("button", { name: "发送", exact: true }).click();
+        await leave(page);
+        await daemon.release();
+        await expect(page.getByText("放回输入框了")).toBeVisible();
+      });
+    });
+  }
+});
+
 test("deleting the conversation on screen opens the one that is current then", async ({ page, daemon }) => {
   await page.goto("/#/s/vozud%3Aweekly");
   const remove = async () => {
@@ -166,6 +325,56 @@ test("while a new conversation is on its way nothing is for the old one, which i
   await answered;
   await page.waitForTimeout(200);
   await expect(page.locator(".wx-convh")).toContainText("林晚");
+  expect(await daemon.requests(path)).toHaveLength(2);
+});
+
+test.describe("the conversation that was left can be written in again, also while nothing can be read", () => {
+  const comesBack = (name: string, address: string, begin: (page: Page) => Promise<void>) =>
+    test(name, async ({ page, daemon }) => {
+      await page.goto(address);
+      const input = page.getByRole("textbox", { name: "和你的分身说点什么" });
+      await expect(page.getByText("补好了")).toBeVisible();
+      for (const held of [false, true]) {
+        await daemon.overrule({ path: "/api/autonomy/chat", status: 502, body: { error: "忙" } });
+        await daemon.overrule({ path: "/api/chat/sessions/new", status: 502, body: { error: "忙" }, held });
+        await begin(page);
+        if (held) {
+          await expect(page.getByText("补好了")).toHaveCount(0);
+          await daemon.release();
+        }
+        await expect(page.getByText("新会话失败：忙").nth(Number(held))).toBeVisible();
+        await input.click();
+        await page.keyboard.type("写着");
+        await expect(input).toHaveValue(held ? "写着写着" : "写着");
+        await expect(page.getByText("补好了")).toBeVisible();
+        await input.press("End");
+        await daemon.clear();
+      }
+    });
+
+  comesBack("desktop", "/#/chat", (page) => page.locator("#sess-new").click());
+  test.describe(() => {
+    test.use(phone);
+    comesBack("phone", "/#/chat/__vozud__", async (page) => {
+      await page.locator(".m-conv-title").tap();
+      await page.getByRole("button", { name: "新会话" }).tap();
+    });
+  });
+});
+
+test("a new conversation that doesn't come can be asked for again", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.goto("/#/wiki");
+  const begin = page.locator("#sess-new");
+  const path = "/api/chat/sessions/new";
+  await daemon.overrule({ path, hang: true, times: 1 });
+  await begin.click();
+  await begin.click();
+  await expect.poll(() => daemon.requests(path)).toHaveLength(1);
+  await page.clock.runFor(5000);
+  await expect(page.getByText("还在等澄枢回答")).toBeVisible();
+  await begin.click();
+  await expect(open(page)).toHaveText("枢新会话");
   expect(await daemon.requests(path)).toHaveLength(2);
 });
 

@@ -11,6 +11,8 @@ import { isRecord } from "../../core/daemon";
 import { trunc } from "../../core/format";
 import { html, type Markup, nothing } from "../../core/markup";
 import { chatAutoGrow } from "../../core/typing";
+import { sessIdFor } from "../people/session-ids";
+import { VOZUD } from "../state";
 import { chatQuoteSplit } from "./quotes";
 
 const CHAT_DRAFTS_LS = "chat.drafts";
@@ -27,6 +29,8 @@ interface DraftEntry {
   readonly left?: boolean;
   /** What of it was on its way then, and may have arrived. */
   readonly way?: readonly OnItsWay[];
+  /** The owner has said nothing there yet. */
+  readonly first?: boolean;
 }
 
 /** A text whose send is under way. */
@@ -75,8 +79,9 @@ export function chatDraftPut(
   const all = chatDraftsLoad();
   const way = [...(all[key]?.way ?? []), ...unsure].filter(({ text }) => without(value, text) !== value);
   const drafts = Object.entries(all).filter(([other]) => other !== key);
-  if (value.trim())
-    drafts.push([key, { v: value, t: Date.now(), ...(left && { left }), ...(way.length > 0 && { way }) }]);
+  const first = said.has(key) ? said.get(key)!.length === 0 : all[key]?.first;
+  const more = { ...(left && { left }), ...(way.length > 0 && { way }), ...(first && { first }) };
+  if (value.trim()) drafts.push([key, { v: value, t: Date.now(), ...more }]);
   drafts.sort(([, a], [, b]) => (a?.t || 0) - (b?.t || 0));
   try {
     localStorage.setItem(CHAT_DRAFTS_LS, JSON.stringify(Object.fromEntries(drafts.slice(-CHAT_DRAFTS_MAX))));
@@ -197,7 +202,7 @@ otherTabs.onmessage = ({ data }: MessageEvent<{ key: string; texts: string[] }>)
   }
 };
 
-/** What was typed in a conversation that is deleted goes on in another, behind what was typed there. */
+/** What was typed in a conversation that its owner has given up goes on in another, behind what was typed there. */
 export function chatDraftMove(from: string, to: string): void {
   const texts = [chatDraftGet(to), chatDraftRestorable(from)].filter((text) => text.trim());
   chatDraftFlush();
@@ -205,7 +210,27 @@ export function chatDraftMove(from: string, to: string): void {
   chatDraftPut(from, "");
   _chatDraftInflight.set(to, [...inflight(to), ...inflight(from)]);
   _chatDraftInflight.delete(from);
+  // Left as it is, a composer would store them once more.
+  for (const input of composersOf(from)) fill(input, "");
+  for (const input of composersOf(to)) fillFromDraft(input);
   for (const { moved } of watchers) moved?.(from, to);
+}
+
+/** One of the owner's conversations, with their Vozud or with an agent. */
+interface BegunConversation {
+  readonly id: string;
+  readonly agent: string;
+}
+
+/** Where the owner has begun to write and hasn't said anything yet, the latest first. The daemon lists none of them. */
+export function chatDraftsBegun(): BegunConversation[] {
+  const begun = Object.entries(chatDraftsLoad()).filter(([, draft]) => draft?.first);
+  return begun.reverse().flatMap(([key]) => {
+    const [, own, name = "", conv] = /^(?:vozud:(?!org:)(.+)|ag:([^:]+):(.+))$/.exec(key) ?? [];
+    const agent = own ? VOZUD : `ag_${decodeURIComponent(name)}`;
+    const id = own ?? conv;
+    return id ? { id: sessIdFor(agent, id), agent } : [];
+  });
 }
 
 interface ComposerWatcher {
@@ -231,12 +256,14 @@ const composers = () => [
   ...document.querySelectorAll<HTMLTextAreaElement>("textarea[data-draft-key]:enabled"),
 ];
 
+/** The beginning of a draft, in one line. */
+export const chatDraftPreview = (key: string): string =>
+  trunc(chatDraftRestorable(key).replace(/\s+/g, " ").trim(), PREVIEW_LENGTH);
+
 /** What a conversation list shows in place of the last message. */
 export function chatDraftPreviewHTML(key: string): Markup {
-  const draft = chatDraftRestorable(key).replace(/\s+/g, " ").trim();
-  return draft
-    ? html`<span class="list-draft">[草稿] <span data-no-i18n>${trunc(draft, PREVIEW_LENGTH)}</span></span>`
-    : nothing;
+  const draft = chatDraftPreview(key);
+  return draft ? html`<span class="list-draft">[草稿] <span data-no-i18n>${draft}</span></span>` : nothing;
 }
 
 /** A text area as it was before its composer is drawn again. */

@@ -95,6 +95,8 @@ export interface ConversationView {
   redraw(toBottom?: boolean): void;
   /** Puts the conversation away until one is opened. */
   leave(): void;
+  /** Shows it as it was, whether or not it can be read. */
+  comeBack(key: string): Promise<void>;
 }
 
 /** Whether the owner looks at this conversation. */
@@ -120,7 +122,7 @@ export const refreshConversation = async (): Promise<void> => latest?.view.rende
 export function leaveConversation(): () => Promise<void> {
   const left = latest;
   left?.view.leave();
-  return async () => left?.view.render(left.key, false);
+  return async () => left?.view.comeBack(left.key);
 }
 
 // A hidden tab marks nothing as read.
@@ -158,7 +160,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
       d = await kind.read(key, paging.limit(key));
     } catch (failure) {
       // What is in use already stays.
-      const inUse = soft || (last?.key === key && part("convwrap"));
+      const inUse = soft || (last?.key === key && part("convwrap")?.inert === false);
       if (!inUse && stillThere()) showUnread(pane, key, failure, () => render(key, false));
       return;
     }
@@ -178,6 +180,8 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     // Found or not, the jump is over; one that began meanwhile waits for its own read. A drawing without a read can't tell
     // that a message isn't there.
     if (chat._flashMsgId === jump) chat._flashMsgId = "";
+    // What is unread elsewhere stays so for an owner who has just opened a window for a new conversation.
+    if (chat._sessMode && part("body")?.classList.contains("greets")) unread = false;
     if (unread && !document.hidden) unread = kind.markRead?.(d, key) === false;
     if (!soft && !phone) putCursor(kind.composer(d, key).input, focused);
   }
@@ -239,9 +243,20 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     },
     leave() {
       const pane = paneOf();
-      if (!pane || !last || !isOpen(last.key, phone) || !part("convwrap")) return;
+      if (left || !pane || !last || !isOpen(last.key, phone)) return;
       left = true;
-      leaveBehind(pane, () => left);
+      if (part("convwrap")) leaveBehind(pane, () => left);
+      // It was still being opened, and the one before it is none to come back to.
+      else last = undefined;
+    },
+    async comeBack(key) {
+      const pane = paneOf();
+      if (!left || !pane || !isOpen(key, phone)) return;
+      if (!last) return render(key, false);
+      left = false;
+      paint(pane, last, part("convwrap") !== null);
+      if (!phone) putCursor(kind.composer(last.d, key).input, document.activeElement);
+      await render(key, true);
     },
   };
   return view;

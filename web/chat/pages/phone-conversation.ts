@@ -19,8 +19,8 @@ export async function mConversation(
   const alive = viewGuard();
   mShell({ back: "#/chat", ...frame }).classList.add("m-conv");
   onReread(() => render(true));
-  await render(false);
-  if (!alive()) return false;
+  // Should the first read hang, the next ones don't wait for it.
   pageEvery(everyMs, () => render(true));
-  return true;
+  await render(false);
+  return alive();
 }

@@ -90,9 +90,10 @@ function partnerHTML({ key, line, chip }: Partner, chosen: boolean, locked: bool
 
 async function sessPickChoose(agent: string): Promise<void> {
   open?.close();
-  const shown = document.getElementById("sess-pickbtn")?.dataset;
-  if (shown?.locked === "true" || shown?.agent === agent) return;
-  await sessNew(agent);
+  const button = document.getElementById("sess-pickbtn");
+  if (button?.dataset.locked === "true" || button?.dataset.agent === agent) return;
+  const typed = button?.closest(".composer")?.querySelector("textarea");
+  await sessNew(agent, typed?.dataset.draftKey);
 }
 
 function sessPickCreateAgent(): void {

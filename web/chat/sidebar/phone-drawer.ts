@@ -2,25 +2,26 @@
 // drawer with all of them, where the owner changes over or begins a new one.
 
 import { addressQuery } from "../../core/address";
-import { attempt } from "../../core/asking";
-import { byName, type Exposed, expose } from "../../core/by-name";
+import { beginAnother, byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { fmtTime } from "../../core/format";
 import { mIcon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { draw, element, html, type Markup } from "../../core/markup";
+import { viewGuard } from "../../core/page";
 import { countText } from "../../core/phone-frame";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { panel } from "../../core/state";
 import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
+import { chatDraftPreviewHTML, chatDraftsBegun } from "../composer/drafts";
 import { leaveConversation } from "../conversation/view";
 import { refreshChatBadge } from "../people/badges";
 import { sessIdFor, sessParseId } from "../people/session-ids";
 import { CONVERSATIONS, type MainChatState, type VozudConversation } from "../records";
 import { chat, VOZUD } from "../state";
 import { hasBegun, keepTo } from "../vozud/read";
-import { switchTo } from "./switching";
+import { attemptWanted, begin, beginInPlaceOf, canBeUsed, draftKeyOf, switchSoon, wish } from "./switching";
 
 const M_CONV_PAGE = 20;
 
@@ -46,7 +47,10 @@ function mConvTitleSet(text: string): void {
 }
 
 /** Brings the title in line with a read. The list that titles come from is only asked when the title can have changed. */
-export async function mConvTitleSync({ conv_id, messages }: MainChatState): Promise<void> {
+export async function mConvTitleSync({
+  conv_id,
+  messages,
+}: Pick<MainChatState, "conv_id" | "messages">): Promise<void> {
   if (!document.getElementById("m-conv-title-t")) return;
   const spoken = messages.some(({ dir, kind }) => dir === "in" && kind !== "system");
   const key = `${conv_id}|${messages.length === 0 ? 0 : spoken ? 2 : 1}`;
@@ -71,6 +75,8 @@ let drawer: { readonly mask: HTMLElement; readonly layer: Layer } | null = null;
 
 export function mConvOpen(): void {
   if (drawer) return;
+  // What is pressed in it is a new wish, also while the one before is under way.
+  beginAnother();
   const mask =
     element(html`<div id="m-conv-mask" class="m-sheet-mask"><div class="m-sheet m-conv-sheet" aria-label="${t("会话")}">
     <button type="button" class="m-cell m-conv-new" onclick="${on.mConvNew()}">${mIcon("plus")}新会话</button>
@@ -95,11 +101,22 @@ const isShown = ({ id }: VozudConversation): boolean => id === chat._vozudConvId
 
 function listHTML(): Markup {
   const left = _mConvList.length - _mConvShown;
-  // A conversation in which nobody has spoken isn't in the list, but the owner may be in it.
+  // A conversation in which nobody has spoken isn't in the list, but the owner may be in it, or have left a draft there.
   const here = !_mConvList.some(isShown) && html`<div class="m-cell on" aria-current="true">新会话</div>`;
+  const begun = begunConversations().map(
+    (conv) => html`<button type="button" class="m-cell" onclick="${on.mConvPick(conv)}">
+      <span class="m-cell-t"><b>新会话</b><small class="cut">${chatDraftPreviewHTML(draftKeyOf(sessIdFor(VOZUD, conv)))}</small></span></button>`,
+  );
   const more = html`<button type="button" class="m-cell m-conv-more" onclick="${on.mConvMore()}">加载更多（还有 ${left} 条）</button>`;
-  return html`${here}${_mConvList.slice(0, _mConvShown).map(mConvRowHTML)}${left > 0 && more}`;
+  return html`${here}${begun}${_mConvList.slice(0, _mConvShown).map(mConvRowHTML)}${left > 0 && more}`;
 }
+
+/** The others in which there is only a draft. */
+const begunConversations = (): string[] =>
+  chatDraftsBegun()
+    .filter(({ agent }) => agent === VOZUD)
+    .map(({ id }) => sessParseId(id)!.conv)
+    .filter((conv) => conv !== chat._vozudConvId && !_mConvList.some(({ id }) => id === conv));
 
 function mConvRowHTML(conversation: VozudConversation): Markup {
   const { id, title, unread, updated_at, last } = conversation;
@@ -115,52 +132,81 @@ function mConvRowHTML(conversation: VozudConversation): Markup {
 
 function mConvMore(): void {
   _mConvShown += M_CONV_PAGE;
-  draw(document.getElementById("m-conv-list")!, listHTML());
+  drawList();
 }
 
-async function mConvPick(id: string): Promise<void> {
-  leave();
-  if (
-    _mConvList.some((conversation) => conversation.id === id && conversation.current && isShown(conversation))
-  )
-    return;
-  await changeOver("切换失败：{message}", async () => {
-    await switchTo(sessIdFor(VOZUD, id));
+function drawList(): void {
+  const list = document.getElementById("m-conv-list");
+  if (list) draw(list, listHTML());
+}
+
+async function mConvPick(conv: string): Promise<void> {
+  await leave();
+  const listed = _mConvList.find(({ id }) => id === conv);
+  if (listed?.current && isShown(listed)) {
+    // The owner may have asked for another one meanwhile.
+    wish();
+    return comeBack?.();
+  }
+  await changeOver(async (isWanted) => {
+    const id = sessIdFor(VOZUD, conv);
+    if (!listed && !(await canBeUsed(id))) return beginInPlaceOf(id, isWanted);
+    if (listed) await switchSoon(id);
     return id;
   });
 }
 
 /** Begins a new conversation; it is on screen when this is done. */
 export async function mConvNew(): Promise<void> {
-  leave();
-  await changeOver("新会话失败：{message}", async () => {
-    const reply = fit({ id: "" }, await api("/api/chat/sessions/new", "POST", { agent: VOZUD }));
-    const conv = sessParseId(reply.id)?.conv ?? "";
-    hasBegun(conv);
-    return conv;
+  await leave();
+  const isThere = await changeOver(async (isWanted) => {
+    const id = await begin(VOZUD, isWanted);
+    if (id && isWanted()) hasBegun(sessParseId(id)!.conv);
+    return id;
   });
-  document.getElementById("m-vozud-input")?.focus();
+  if (isThere && !drawer) document.getElementById("m-vozud-input")?.focus();
 }
 
-/** Shows the conversation that the request has made the current one, and returns. */
-async function changeOver(failed: string, request: () => Promise<string>): Promise<void> {
+/** The way back to the conversation that the owner has left, while the next one is on its way. */
+let comeBack: (() => Promise<void>) | undefined;
+
+/** Shows the conversation that `request` finds, unless the owner wants something else by then. */
+async function changeOver(
+  request: (isWanted: () => boolean) => Promise<string | undefined>,
+): Promise<boolean> {
+  const [isLast, isHere] = [wish(), viewGuard()];
+  const isWanted = () => isLast() && isHere();
   const back = leaveConversation();
+  comeBack = async () => {
+    comeBack = undefined;
+    mConvTitleSync({ conv_id: chat._vozudConvId, messages: chat._vozudLastMsgs });
+    await back();
+  };
   // Nor does its title stay.
   _mConvTitleKey = "";
   mConvTitleSet(t("我的分身"));
-  const conv = await attempt(failed, request);
-  if (conv === undefined) return back();
-  keepTo(conv);
+  const id = await attemptWanted("切换失败：{message}", isWanted, () => request(isWanted));
+  if (!isWanted()) return false;
+  if (!id) {
+    await comeBack();
+    return false;
+  }
+  comeBack = undefined;
+  keepTo(sessParseId(id)!.conv);
   refreshChatBadge();
   await byName.mRenderVozudConv?.(false);
+  drawList();
+  return true;
 }
 
 /** Closes the drawer for another conversation, which an address that names one would keep away. */
-function leave(): void {
+async function leave(): Promise<void> {
   mConvClose();
   if (!addressQuery().has("conv")) return;
   panel._mNavReplaceNext = true;
+  const opened = new Promise((goOn) => addEventListener("hashchange", goOn, { once: true }));
   location.replace(`#/chat/${VOZUD}`);
+  await opened;
 }
 
 export const on = expose({ mConvOpen, mConvMore, mConvPick, mConvNew });

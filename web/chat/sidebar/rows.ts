@@ -6,9 +6,11 @@ import { fmtTime, timeOf } from "../../core/format";
 import type { Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
+import { chatDraftPreview } from "../composer/drafts";
 import { face } from "../people/avatars";
 import { sessAgentName } from "../people/session-ids";
 import type { OrgSessionRow, SessionRow } from "../records";
+import { draftKeyOf } from "./switching";
 
 /** The rail is narrow: it shows the hour of today's conversations and the day of older ones. */
 function timeHTML(time: Date | null): Markup {
@@ -64,11 +66,15 @@ export function organizationRow({ id, name, preview, unread, ...rest }: OrgSessi
   });
 }
 
-/** Stands for a new conversation until the daemon lists it. */
-export function draftRow({ id, agent }: { id: string; agent: string }): Row {
-  const hint = `${sessAgentName(agent)} · ${t("新会话（还没开口）")}`;
+/** Stands for a conversation in which nobody has spoken, for as long as the daemon doesn't list it. */
+export function draftRow({ id, agent }: { id: string; agent: string }, isShown: boolean): Row {
+  const draft = isShown ? "" : chatDraftPreview(draftKeyOf(id));
+  const hint = [sessAgentName(agent), t("新会话（还没开口）"), draft].filter(Boolean).join(" · ");
+  const content = html`${face(agent, "", { size: "small" })}<span class="cut">${t("新会话")}</span>`;
   return {
     key: `new ${id}`,
-    markup: html`<div class="sess-row new" aria-current="page" data-no-i18n title="${hint}">${face(agent, "", { size: "small" })}<span class="cut">${t("新会话")}</span></div>`,
+    markup: isShown
+      ? html`<div class="sess-row new" aria-current="page" data-no-i18n title="${hint}">${content}</div>`
+      : html`<button type="button" class="sess-row new" data-sess="${id}" data-no-i18n title="${hint}" onclick="${callUp("sessOpen", id)}">${content}</button>`,
   };
 }

@@ -14,7 +14,7 @@ import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../../core/pag
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { openMenu } from "../../core/surfaces/menu";
-import { chatDraftKey, chatDraftMove } from "../composer/drafts";
+import { chatDraftMove } from "../composer/drafts";
 import { leaveConversation, showUnread } from "../conversation/view";
 import { myAgentsRefresh } from "../list/agent-fold";
 import { refreshChatBadge } from "../people/badges";
@@ -22,7 +22,17 @@ import { sessIdFor, sessParseId } from "../people/session-ids";
 import { chat, VOZUD } from "../state";
 import { hasBegun, keepTo } from "../vozud/read";
 import { sessRefresh, sessRenderList, sessShowGroup } from "./sidebar";
-import { switchTo } from "./switching";
+import {
+  begin,
+  beginInPlaceOf,
+  canBeUsed,
+  draftKeyOf,
+  isBegun,
+  newDraftKey,
+  switchTo,
+  wish,
+} from "./switching";
+import { endTypeAhead, nameTypeAhead, typeAhead } from "./type-ahead";
 
 export { sessTitleFor } from "../people/session-ids";
 
@@ -35,24 +45,42 @@ function waitGuard(): () => boolean {
   return () => alive() && chat._a2aPeer === peer;
 }
 
-/** Begins a conversation with the Vozud or a named agent and opens it, unless the owner has gone elsewhere meanwhile. */
-export async function sessNew(agent = VOZUD): Promise<void> {
+/**
+ * Begins a conversation with the Vozud or a named agent and opens it, unless the owner has gone elsewhere meanwhile. What was
+ * typed under the draft key `from` moves along.
+ */
+export async function sessNew(agent = VOZUD, from = ""): Promise<void> {
   const waits = waitGuard();
+  const isLast = wish();
   const back = leaveConversation();
-  const begin = () => api("/api/chat/sessions/new", "POST", { agent });
-  const reply = await attempt("新会话失败：{message}", begin);
-  if (reply === undefined) return waits() ? back() : undefined;
-  const { id } = (chat._sessDraft = fit({ id: "", agent }, reply));
-  if (agent === VOZUD) hasBegun(sessParseId(id)?.conv ?? "");
+  const unnamed = newDraftKey(agent);
+  if (from) chatDraftMove(from, unnamed);
+  typeAhead(unnamed);
+  const id = await begin(agent, isLast);
+  if (!isLast()) return;
+  if (!id) {
+    endTypeAhead();
+    if (from) chatDraftMove(unnamed, from);
+    return waits() ? back() : undefined;
+  }
+  nameTypeAhead(draftKeyOf(id));
   sessShowGroup("personal");
-  if (waits()) sessOpen(id);
+  if (!waits()) {
+    endTypeAhead();
+    return sessRenderList();
+  }
+  chat._sessDraft = { id, agent };
+  if (agent === VOZUD) hasBegun(sessParseId(id)!.conv);
+  sessOpen(id);
 }
 
 /** Opens a segment; with the anchor of a message it scrolls there. */
 function sessOpen(id: string, anchor = ""): void {
   if (anchor) chat._flashMsgId = anchor;
-  open(`#/s/${encodeURIComponent(id)}`);
+  open(addressOf(id));
 }
+
+const addressOf = (id: string) => `#/s/${encodeURIComponent(id)}`;
 
 function open(address: string): void {
   // An address that stays the same draws nothing by itself.
@@ -78,7 +106,8 @@ export async function viewSession(id: string): Promise<void> {
     html`<div class="page wx-page sess-page"><section id="wx-main"><div class="spin">载入中…</div></section></div>`,
   );
   sessRenderList();
-  const switched = makeCurrent(id, agent, conv);
+  takeWords(draftKeyOf(id));
+  const switched = makeCurrent(id, agent);
   try {
     await (agent === VOZUD ? openOwn(switched) : openAgents(agent, switched));
   } catch (failure) {
@@ -91,6 +120,13 @@ export async function viewSession(id: string): Promise<void> {
   }
   // What was unread here has now been seen.
   if (alive()) sessRefresh();
+}
+
+/** Whoever opens a conversation begins to type at once, unless they are busy with something else. */
+function takeWords(draftKey: string): void {
+  if (document.activeElement?.closest("input, textarea, [role=dialog]")) return;
+  typeAhead(draftKey);
+  onPageEnd(() => endTypeAhead(draftKey));
 }
 
 /** The Vozud's conversations are read by their names, whichever is the current one. */
@@ -127,24 +163,28 @@ function leave(why: string): void {
   location.replace("#/chat");
 }
 
-async function makeCurrent(id: string, agent: string, conv: string): Promise<void> {
+async function makeCurrent(id: string, agent: string): Promise<void> {
   const alive = viewGuard();
   const listed = chat._sessList.some((row) => row.id === id);
   if (chat._sessDraft?.id === id && !listed) return;
   try {
     await switchTo(id);
   } catch (failure) {
-    // The daemon doesn't switch to a segment without messages, but a new one is current already.
-    if ((await currentConv(agent)) !== conv) throw failure;
-    if (alive()) chat._sessDraft = { id, agent };
+    if ((failure as ApiError).status !== 404) throw failure;
+    // The daemon doesn't switch to a segment without messages, but it may be there.
+    const isUsable = await canBeUsed(id);
+    if (!alive()) return;
+    if (isUsable) chat._sessDraft = { id, agent };
+    else if (isBegun(id)) await goOnAnew(id);
+    else throw failure;
   }
 }
 
-async function currentConv(agent: string): Promise<string> {
-  const path =
-    agent === VOZUD ? "/api/autonomy/chat" : `/api/a2a/agents/${encodeURIComponent(agent.slice(3))}/messages`;
-  const reply = await api(`${path}?limit=1`).catch(() => null);
-  return fit({ conv_id: "" }, reply).conv_id;
+/** What was typed in a segment that can't be used any more goes on in a new one. */
+async function goOnAnew(id: string): Promise<void> {
+  const alive = viewGuard();
+  const next = await beginInPlaceOf(id, alive);
+  if (alive()) location.replace(next ? addressOf(next) : "#/chat");
 }
 
 async function drawConversation(agent: string, soft: boolean): Promise<void> {
@@ -175,7 +215,7 @@ async function vozudSessDelete(conv: string): Promise<void> {
   sessRefresh();
   const { current_id } = fit({ current_id: "" }, reply);
   const next = sessParseId(current_id);
-  if (next) chatDraftMove(chatDraftKey("vozud", "", conv), chatDraftKey("vozud", "", next.conv));
+  if (next) chatDraftMove(newDraftKey(VOZUD, conv), draftKeyOf(current_id));
   if (!waits()) return;
   // Another device may have made another one the current one.
   if (next) sessOpen(current_id);

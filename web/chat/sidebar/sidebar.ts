@@ -11,6 +11,7 @@ import { html } from "../../core/markup";
 import { every } from "../../core/page";
 import { fit } from "../../core/shape";
 import { stored } from "../../core/stored";
+import { chatDraftsBegun } from "../composer/drafts";
 import { vozudOrganizationID } from "../conversation/paging";
 import { unreadMark } from "../people/badges";
 import { sessIdFor } from "../people/session-ids";
@@ -122,10 +123,8 @@ function keepFocus(old: Element, fresh: Element): void {
 }
 
 function personalRows(total: number): Row[] {
-  const { _sessList: loaded, _sessDraft: draft } = chat;
-  const unlisted =
-    draft && chat._sessMode && chat._sessCur === draft.id && !loaded.some(({ id }) => id === draft.id);
-  const rows = [...(unlisted ? [draftRow(draft)] : []), ...loaded.map(sessionRow)];
+  const { _sessList: loaded } = chat;
+  const rows = [...unlistedRows(), ...loaded.map(sessionRow)];
   const more = total - loaded.length;
   if (more > 0) {
     rows.push({
@@ -136,6 +135,20 @@ function personalRows(total: number): Row[] {
   const none = html`<p class="sess-none">还没有会话——点上方「新聊天」开一个</p>`;
   return rows.length > 0 ? rows : [{ key: "none", markup: none }];
 }
+
+/** Nobody has spoken in these: the one on screen, and those that the owner has left with a draft. */
+function unlistedRows(): Row[] {
+  const begun = chatDraftsBegun().filter(({ agent }) => isThere(agent));
+  const shown = chat._sessMode && chat._sessDraft?.id === chat._sessCur ? chat._sessDraft : null;
+  const all = shown && !begun.some(({ id }) => id === shown.id) ? [shown, ...begun] : begun;
+  return all
+    .filter(({ id }) => !chat._sessList.some((row) => row.id === id))
+    .map((one) => draftRow(one, one.id === shown?.id));
+}
+
+/** An agent may have been deleted since. */
+const isThere = (agent: string): boolean =>
+  agent === VOZUD || chat._askedAt.agents === 0 || chat._myAgents.some(({ name }) => `ag_${name}` === agent);
 
 function organizationRows(): Row[] {
   const rows = chat._sessOrgs.slice(0, _sessOrgLimit).map(organizationRow);

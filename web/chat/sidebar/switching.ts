@@ -1,17 +1,104 @@
-// Which of the owner's conversations is the current one everywhere: the one that they have opened last.
+// Which of the owner's conversations is the current one everywhere: the one that they have opened or begun last.
 
-import { say } from "../../core/daemon";
+import { attempt, latest } from "../../core/asking";
+import { beginAnother } from "../../core/by-name";
+import { type ApiError, api, say } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { t } from "../../core/labels";
+import { fit } from "../../core/shape";
+import { chatDraftHeard, chatDraftKey, chatDraftMove, chatDraftsBegun } from "../composer/drafts";
+import { sessParseId } from "../people/session-ids";
+import { VOZUD } from "../state";
 
-let underWay: { readonly id: string; readonly answer: Promise<unknown> } | undefined;
+/** Of several conversations that the owner asks for one after another, only the last may open. */
+export const wish = latest();
 
-/** Tells the daemon. Opened once more after another one, a conversation has to be told of again. */
-export function switchTo(id: string): Promise<unknown> {
-  if (underWay?.id === id) return underWay.answer;
-  const mine = { id, answer: say(`/api/chat/sessions/${encodeURIComponent(id)}/switch`, undefined) };
+/** The daemon is quick at this. Without an answer by then the owner may ask once more. */
+const QUICK_MS = 4000;
+
+let underWay: { readonly deed: string; readonly answer: Promise<unknown> } | undefined;
+
+/** Asked for once more after something else, the same has to be told again. */
+function tell(path: string, body?: object, isSlow = () => {}): Promise<unknown> {
+  const deed = JSON.stringify([path, body]);
+  if (underWay?.deed === deed) return underWay.answer;
+  const mine = { deed, answer: say(path, body) };
   underWay = mine;
   const end = () => {
+    clearTimeout(timer);
     if (underWay === mine) underWay = undefined;
   };
+  const timer = setTimeout(() => {
+    end();
+    isSlow();
+  }, QUICK_MS);
   mine.answer.then(end, end);
   return mine.answer;
 }
+
+/** Makes a conversation the current one. */
+export const switchTo = (id: string): Promise<unknown> =>
+  tell(`/api/chat/sessions/${encodeURIComponent(id)}/switch`);
+
+/** The same for those of the Vozud, which can be read whether or not the daemon answers. */
+export const switchSoon = (id: string): Promise<unknown> =>
+  Promise.race([switchTo(id), new Promise((goOn) => setTimeout(goOn, QUICK_MS))]);
+
+/** `attempt` for what nobody needs to hear of once they want something else. */
+export const attemptWanted = <T>(failed: string, isWanted: () => boolean, work: () => Promise<T>) =>
+  attempt(failed, () =>
+    work().catch((failure) => {
+      if (isWanted()) throw failure;
+      return undefined;
+    }),
+  );
+
+/** Begins a conversation and returns its id; none if that has failed, which was said then, or isn't wanted any more. */
+export async function begin(agent: string, isWanted: () => boolean): Promise<string | undefined> {
+  const isSlow = () => {
+    if (!isWanted()) return;
+    beginAnother();
+    toast(t("新会话还没开好，还在等澄枢回答。也可以再点一次"));
+  };
+  const id = await attemptWanted("新会话失败：{message}", isWanted, async () => {
+    return fit({ id: "" }, await tell("/api/chat/sessions/new", { agent }, isSlow)).id;
+  });
+  // What is typed there before anybody has read it is known to be the first.
+  if (id) chatDraftHeard(draftKeyOf(id), []);
+  return id;
+}
+
+/** Whether the owner can write in a conversation that the daemon doesn't list, because nothing was said there. */
+export async function canBeUsed(id: string): Promise<boolean> {
+  const { agent = VOZUD, conv = "" } = sessParseId(id) ?? {};
+  // The Vozud hears in which conversation something is said. An agent knows only its current one.
+  const path =
+    agent === VOZUD
+      ? `/api/autonomy/chat?conv=${encodeURIComponent(conv)}&limit=1`
+      : `/api/a2a/agents/${encodeURIComponent(agent.slice("ag_".length))}/messages?limit=1`;
+  const reply = await api(path).catch((failure: ApiError) => {
+    if (failure.status !== 404) throw failure;
+    return null;
+  });
+  return fit({ conv_id: "" }, reply).conv_id === conv;
+}
+
+/** Whether there is a draft in it, and nothing else. */
+export const isBegun = (id: string): boolean => chatDraftsBegun().some((begun) => begun.id === id);
+
+/** Begins another conversation with the same partner, for what was typed in one that is gone. */
+export async function beginInPlaceOf(id: string, isWanted: () => boolean): Promise<string | undefined> {
+  const next = await begin(sessParseId(id)!.agent, isWanted);
+  if (next) chatDraftMove(draftKeyOf(id), draftKeyOf(next));
+  return next;
+}
+
+/** Under which key a conversation keeps what is typed in it. */
+export function draftKeyOf(id: string): string {
+  const { agent = VOZUD, conv = "" } = sessParseId(id) ?? {};
+  return newDraftKey(agent, conv);
+}
+
+/** The same for one that has no name yet. */
+export const newDraftKey = (agent: string, conv = ""): string =>
+  agent === VOZUD ? chatDraftKey("vozud", "", conv) : chatDraftKey("ag", agent.slice("ag_".length), conv);
