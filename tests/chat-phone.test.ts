@@ -204,6 +204,7 @@ test("long replies are folded, and stay open once they were opened", async ({ pa
   await page.goto(OWN);
   const height = async (text: string) => Math.round((await bubble(page, text).boundingBox())!.height);
   expect(await height("第一篇")).toBe(220);
+  await expect(page.locator(".m-fold-btn")).toHaveCount(await page.locator(".m-fold").count());
   await page.getByRole("button", { name: "展开全文" }).last().tap();
   expect(await height("第一篇")).toBeGreaterThan(360);
   await daemon.play("chat.say", { body: long("第二篇") });

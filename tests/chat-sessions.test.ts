@@ -130,6 +130,9 @@ test("what was typed goes along to another partner, and stays where it was if th
   await page.locator("#sess-new").click();
   const [own, agents] = [page.locator("#vozud-input"), page.locator("#myag-input")];
   await own.fill("把这段话译成英文");
+  const chosen = page.waitForEvent("filechooser");
+  await page.getByTitle("发送文件").click();
+  await (await chosen).setFiles({ name: "合同.txt", mimeType: "text/plain", buffer: Buffer.from("甲方") });
   const choose = async (name: string) => {
     await page.locator("#sess-pickbtn").click();
     await page.locator("#sess-pickpop").getByRole("button", { name }).click();
@@ -142,6 +145,7 @@ test("what was typed goes along to another partner, and stays where it was if th
 
   await choose("译者");
   await expect(agents).toHaveValue("把这段话译成英文");
+  await expect(page.locator(".cimg-item")).toContainText("合同.txt");
   await expect(agents).toBeFocused();
   await page.keyboard.type("，要正式");
   await expect(rail(page).locator(".new")).toHaveCount(1);

@@ -68,6 +68,9 @@ onComposer({
     const before = serving.has(key) ? null : trayPlace(key);
     serving.set(key, input.dataset.draftKey ?? "");
     if (before) move(before, trayPlace(key));
+    // With another partner the conversation has another composer.
+    const { conversation } = trayPlace(key);
+    for (const other of serving.keys()) if (other !== key) move({ key: other, conversation }, trayPlace(key));
     chatImgRenderTray(key);
   },
   moved(from, to) {
