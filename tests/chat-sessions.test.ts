@@ -162,6 +162,34 @@ test("what was typed goes along to another partner, and stays where it was if th
   await expect(rail(page).locator(".new")).toHaveCount(1);
 });
 
+test.describe("a conversation that is deleted elsewhere leaves its words to the current one", () => {
+  const goesOn = (name: string, address: string, conv: string) =>
+    test(name, async ({ page, daemon }) => {
+      daemon.troubled = true;
+      await page.goto(address);
+      const input = page.getByRole("textbox", { name: "和你的分身说点什么" });
+      await expect(page.locator(".mb-row, .wx-bubble, .ma-bubble").first()).toBeVisible();
+      await input.fill("还有一件事");
+      const gone = `/api/chat/sessions/${encodeURIComponent(`vozud:${conv}`)}/delete`;
+      await page.request.post(gone, { data: {} });
+      await expect(page.getByText("这个会话在别处删掉了")).toBeVisible();
+      await expect(input).toHaveValue("还有一件事");
+      const sent = page.waitForRequest(
+        (one) => one.method() === "POST" && one.url().endsWith("/api/autonomy/chat"),
+      );
+      await page.getByRole("button", { name: "发送", exact: true }).click();
+      const { conv_id } = (await sent).postDataJSON();
+      expect([undefined, conv]).not.toContain(conv_id);
+    });
+
+  goesOn("in a window of its own", "/#/s/vozud:shanghai", "shanghai");
+  goesOn("on the chat page", "/#/chat", "today");
+  test.describe(() => {
+    test.use(phone);
+    goesOn("on the phone", "/#/chat/__vozud__", "today");
+  });
+});
+
 test.describe("what is typed before a conversation is there waits for it", () => {
   test("letter by letter", async ({ page, daemon }) => {
     await page.goto("/#/wiki");

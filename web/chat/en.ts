@@ -191,6 +191,8 @@ export const en: Record<string, string> = {
   展开个人会话: "Show personal conversations",
   收起组织会话: "Hide conversations about organizations",
   展开组织会话: "Show conversations about organizations",
+  "这个会话在别处删掉了。写到一半的话带到了现在这个会话":
+    "This conversation was deleted elsewhere. What you were writing is here, in the current one",
   新会话: "New conversation",
   "新会话（还没开口）": "New conversation (nothing said yet)",
   "新会话还没开好，还在等澄枢回答。也可以再点一次":

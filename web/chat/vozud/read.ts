@@ -2,8 +2,12 @@
 // one, and how soon to read again while the Vozud works.
 
 import { addressQuery } from "../../core/address";
-import { api } from "../../core/daemon";
+import { type ApiError, api } from "../../core/daemon";
+import { toast } from "../../core/feedback";
+import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
 import { fit } from "../../core/shape";
+import { chatDraftKey, chatDraftMove } from "../composer/drafts";
 import { isDrawing } from "../conversation/latest-first";
 import { type Paging, readBackAtTop, vozudOrganizationID } from "../conversation/paging";
 import { chatLiveConnected } from "../message/stream";
@@ -58,20 +62,36 @@ export async function readMainChat(limit: number): Promise<MainRead | null> {
     begun = "";
     return { ...fit(MAIN_CHAT, { conv_id: conv, current_conv_id: conv }), limit };
   }
-  const d = fit(MAIN_CHAT, await api(readAddress(organization, conv, limit)));
-  if (organization !== vozudOrganizationID()) return null;
+  const d = await read(organization, conv, limit).catch((failure: ApiError) => {
+    if (failure.status !== 404 || !conv || conv !== mainWindow.conv) throw failure;
+    return currentInPlaceOf(conv, limit);
+  });
+  if (!d || organization !== vozudOrganizationID()) return null;
   const outdated = !organization && conv !== conversationKept() && d.conv_id !== conversationKept();
   return outdated ? null : { ...d, limit };
 }
 
-function readAddress(organization: string, conv: string, limit: number): string {
+/** Another tab or device has deleted the conversation on screen: what was typed there goes on in the current one. */
+async function currentInPlaceOf(conv: string, limit: number): Promise<MainChatState | null> {
+  const current = await read("", "", limit);
+  if (conv !== conversationKept()) return null;
+  chatDraftMove(chatDraftKey("vozud", "", conv), chatDraftKey("vozud", "", current.conv_id));
+  toast(t("这个会话在别处删掉了。写到一半的话带到了现在这个会话"));
+  keepTo();
+  if (!chat._sessMode && !addressQuery().has("conv")) return current;
+  // The address names the one that is gone.
+  location.replace(isMobileMode() ? `#/chat/${VOZUD}` : "#/chat");
+  return null;
+}
+
+async function read(organization: string, conv: string, limit: number): Promise<MainChatState> {
   const query = new URLSearchParams();
   if (organization) query.set("org_id", organization);
   else {
     if (conv) query.set("conv", conv);
     query.set("limit", String(limit));
   }
-  return `/api/autonomy/chat?${query}`;
+  return fit(MAIN_CHAT, await api(`/api/autonomy/chat?${query}`));
 }
 
 /** Takes over the window of a read. True when `flashId` lies before it: the next read reaches back to it. */
