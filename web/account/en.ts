@@ -164,6 +164,7 @@ export const rules: Rule[] = [
   [/^没能改固定中心：(.+)$/, "Couldn't change where the Vozud stays: $1"],
   [/^设备名没改成：(.+)$/, "The device wasn't renamed: $1"],
   [/^没能出配对码：(.+)$/, "No code to be had: $1"],
+  [/^云端备份没关上：(.+)$/, "Couldn't turn the cloud backup off: $1"],
   [/^云端备份没开成：(.+)$/, "The cloud backup wasn't turned on: $1"],
   [/^移除失败：(.+)$/, "Couldn't remove it: $1"],
   [/^重试失败：(.+)$/, "Couldn't try again: $1"],

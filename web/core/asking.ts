@@ -1,7 +1,7 @@
 // What almost every question to the daemon needs: only the latest answer counts, an action that fails says why, and a
 // second click doesn't do it twice.
 
-import { api, mayHaveArrived, pageLeft } from "./daemon";
+import { type ApiError, api, mayHaveArrived, pageLeft } from "./daemon";
 import { messageOf, toast } from "./feedback";
 import { t } from "./labels";
 import { reread } from "./page";
@@ -40,9 +40,14 @@ function fromItsPage(failure: unknown, words: string): string {
   return page ? `${page} · ${words}` : words;
 }
 
+/** The page recovers when the computer is back; what the owner has asked for in the meantime doesn't. */
+const isOffline = (failure: unknown): boolean => (failure as ApiError).tunnelOffline === true;
+const reasonFor = (failure: unknown): string =>
+  isOffline(failure) ? t("你的电脑当前离线") : messageOf(failure);
+
 /** Why something failed, in the place of `{message}`. */
 export const whatFailed = (failed: string, failure: unknown): string =>
-  fromItsPage(failure, t(failed, { message: messageOf(failure) }));
+  fromItsPage(failure, t(failed, { message: reasonFor(failure) }));
 
 /**
  * The same without the page. What got no answer may have been done all the same; if the daemon is there, the page then shows
@@ -50,7 +55,7 @@ export const whatFailed = (failed: string, failure: unknown): string =>
  */
 async function whyNot(failed: string, failure: unknown): Promise<string> {
   const isThere = mayHaveArrived(failure) && (await answersSoon());
-  if (!isThere) return t(failed, { message: messageOf(failure) });
+  if (!isThere) return t(failed, { message: reasonFor(failure) });
   reread();
   return t("连接断了一下，不知道办成没有。先看看现在的样子，再决定要不要重来。");
 }
@@ -73,6 +78,7 @@ const isSentence = (failure: unknown): failure is Error =>
   failure instanceof Error &&
   failure.name === "Error" &&
   !/^HTTP \d+$/.test(failure.message) &&
+  !isOffline(failure) &&
   !mayHaveArrived(failure);
 
 /**

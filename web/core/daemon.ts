@@ -193,9 +193,14 @@ export function api<T = unknown>(
 export const say = <T = unknown>(path: string, body: unknown): Promise<T> =>
   ask(path, "POST", JSON.stringify(body), undefined);
 
+/** What the page is called; a conversation beside others is none. */
+function titleOfPage(): string {
+  const heading = document.querySelector("#view h1:not(.sess-ttl)");
+  return (heading?.querySelector("[data-no-i18n]") ?? heading)?.textContent ?? "";
+}
+
 async function ask<T>(...request: Parameters<typeof answerTo>): Promise<T> {
-  const title = document.querySelector("#view h1")?.textContent ?? "";
-  const asker = { title, isHere: viewGuard() };
+  const asker = { title: titleOfPage(), isHere: viewGuard() };
   try {
     return (await answerTo(...request)) as T;
   } catch (failure) {

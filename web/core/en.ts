@@ -169,6 +169,7 @@ export const en: Record<string, string> = {
   看这次运行的应用日志: "The app's log of this run",
   "没找到这次运行的日志记录。": "There is no log of this run.",
   "（暂无日志，下拉刷新一次首页再看）": "(No log yet: pull down to refresh the home page, then look again)",
+  你的电脑当前离线: "your computer is offline",
   "你的电脑当前离线，连上后自动恢复": "Your computer is offline. This page recovers once it is back",
   "正在连接澄枢账户… 不影响使用；就绪后这条自动消失。":
     "Connecting your Quazel account… You can go on meanwhile; this line goes away when it's ready.",

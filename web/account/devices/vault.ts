@@ -1,5 +1,6 @@
 // The backup of the Vozud in the cloud: one switch for all devices, and the agreement that stands before it.
 
+import { inWords, whatFailed } from "../../core/asking";
 import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -7,7 +8,6 @@ import { messageOf, toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
-import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { listRow } from "../../core/pieces";
@@ -55,22 +55,23 @@ async function acctVaultToggle(field: HTMLInputElement): Promise<void> {
   if (page._acctVaultBusy) return;
   if (wanted) return openConsent();
   if (!confirm(TURN_OFF)) return;
-  const why = await setVault(false);
-  if (why) toast(why, "error");
+  const failure = await setVault(false);
+  if (failure) toast(inWords("云端备份没关上：{message}", failure), "error");
 }
 
-/** Returns why it couldn't be done. */
-async function setVault(isOn: boolean): Promise<string> {
+/** Returns the failure, if there was one. */
+async function setVault(isOn: boolean): Promise<unknown> {
   page._acctVaultBusy = true;
   redraw();
-  const why = await api("/api/account/cloud-backup", "POST", { on: isOn, agree: isOn }).then(
-    () => "",
-    (failure: unknown) => messageOf(failure) || "改不了云端备份",
+  const request = api("/api/account/cloud-backup", "POST", { on: isOn, agree: isOn });
+  const failure = await request.then(
+    () => undefined,
+    (failure: unknown) => failure,
   );
   await acctRead().catch(() => {});
   page._acctVaultBusy = false;
   redraw();
-  return why;
+  return failure;
 }
 
 const agreementHTML = html`<div class="consent-text" tabindex="0" role="document" aria-label="${VAULT_CONSENT_TITLE}" data-no-i18n>${VAULT_CONSENT.map(
@@ -124,12 +125,13 @@ async function acctVaultConsentGo(): Promise<void> {
   };
   draw(error, nothing);
   setSending(true);
-  const why = await setVault(true);
+  const failure = await setVault(true);
   // The owner may have closed it, and even opened it again.
-  if (consent() !== dialog) return why ? toast(t("云端备份没开成：{why}", { why }), "error") : undefined;
-  if (!why) return closeConsent();
+  if (consent() !== dialog)
+    return failure ? toast(whatFailed("云端备份没开成：{message}", failure), "error") : undefined;
+  if (!failure) return closeConsent();
   setSending(false);
-  draw(error, html`${icon("warn")}${why}`);
+  draw(error, html`${icon("warn")}${messageOf(failure) || "改不了云端备份"}`);
 }
 
 const on = expose({

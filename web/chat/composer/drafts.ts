@@ -204,7 +204,10 @@ otherTabs.onmessage = ({ data }: MessageEvent<{ key: string; texts: string[] }>)
 
 /** What was typed in a conversation that its owner has given up goes on in another, behind what was typed there. */
 export function chatDraftMove(from: string, to: string): void {
-  const texts = [chatDraftGet(to), chatDraftRestorable(from)].filter((text) => text.trim());
+  const typed = composersOf(from).find(({ value }) => value.trim())?.value ?? chatDraftRestorable(from);
+  const there = chatDraftGet(to);
+  // Another tab may have been quicker, with the beginning of the same words.
+  const texts = (typed.startsWith(there.trim()) ? [typed] : [there, typed]).filter((text) => text.trim());
   chatDraftFlush();
   chatDraftPut(to, texts.join("\n\n"));
   chatDraftPut(from, "");

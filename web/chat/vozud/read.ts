@@ -77,7 +77,7 @@ async function currentInPlaceOf(conv: string, limit: number): Promise<MainChatSt
   if (conv !== conversationKept()) return null;
   chatDraftMove(chatDraftKey("vozud", "", conv), chatDraftKey("vozud", "", current.conv_id));
   toast(t("这个会话在别处删掉了。写到一半的话带到了现在这个会话"));
-  keepTo();
+  keepTo(current.conv_id);
   if (!chat._sessMode && !addressQuery().has("conv")) return current;
   // The address names the one that is gone.
   location.replace(isMobileMode() ? `#/chat/${VOZUD}` : "#/chat");
