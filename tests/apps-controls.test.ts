@@ -315,3 +315,20 @@ test("a limit that wasn't taken names its app, and is there again", async ({ pag
   await limit.click();
   await expect(page.getByRole("dialog").getByRole("textbox")).toHaveValue("3");
 });
+
+test("what fails after its owner has left the app is told with the name that people read", async ({
+  page,
+  daemon,
+}) => {
+  const path = "/api/apps/morning-brief/pause";
+  await daemon.overrule({ path, held: true, status: 409, body: { error: "正在升级" } });
+  await page.goto("/#/app/morning-brief");
+  await page.locator("#app-actions").getByRole("button", { name: "停止" }).click();
+  await expect.poll(() => daemon.requests(path)).not.toHaveLength(0);
+  await page.evaluate(() => {
+    location.hash = "#/changelog";
+  });
+  await expect(page.locator("#app-actions")).toHaveCount(0);
+  await daemon.release();
+  await expect(page.getByText("晨间简报 · 停止失败: 正在升级", { exact: true })).toBeVisible();
+});

@@ -215,6 +215,63 @@ test("a card follows the run that was begun on it to its end", async ({ page, da
   await expect(fresh).toContainText("1 次");
 });
 
+test("a run that ends moves no card until the owner looks for something", async ({ page, daemon }) => {
+  await page.clock.install();
+  await open(page);
+  await expect(cards(page)).toHaveCount(60);
+  const before = await names(page);
+  const last = before.at(-1)!;
+  await press(card(page, last), "运行");
+  await daemon.wait(60_000);
+  await page.clock.runFor(3000);
+  await expect(card(page, last)).toContainText("1 次");
+  expect(await names(page)).toEqual(before);
+
+  await search(page).fill(" ");
+  await page.clock.runFor(1000);
+  // The first after the pinned ones.
+  const pinned = await page.getByRole("button", { name: "取消置顶" }).count();
+  await expect.poll(async () => (await names(page)).indexOf(last)).toBe(pinned);
+});
+
+test("what the daemon refuses about pins isn't shown as done", async ({ page, daemon }) => {
+  await open(page);
+  await expect(cards(page)).toHaveCount(60);
+  const before = await names(page);
+  const refusal = { status: 500, body: { error: "磁盘满了" } };
+  await daemon.overrule({ path: "/api/apps-ui/pin", ...refusal });
+  await daemon.overrule({ path: "/api/apps-ui/order", ...refusal });
+  const first = card(page, before[0]!);
+  for (const [button, says] of [
+    ["取消置顶", "取消置顶失败：磁盘满了"],
+    ["下移", "排序保存失败：磁盘满了"],
+  ] as const) {
+    await press(first, button);
+    await expect(page.getByText(says, { exact: true })).toBeVisible();
+    await expect.poll(() => names(page)).toEqual(before);
+  }
+});
+
+test("a failure that is told on another page names the app", async ({ page, daemon }) => {
+  const refusal = { held: true, status: 409, body: { error: "正在升级" } };
+  for (const [button, path, says] of [
+    ["运行", "/api/apps/agenda/run", "应用 · 日程管家 · 触发失败：正在升级"],
+    ["暂停", "/api/apps/agenda/pause", "应用 · 日程管家 · 暂停失败：正在升级"],
+    ["取消置顶", "/api/apps-ui/pin", "应用 · 日程管家 · 取消置顶失败：正在升级"],
+  ] as const) {
+    await open(page);
+    await daemon.overrule({ path, ...refusal });
+    await press(card(page, "agenda"), button);
+    await expect.poll(() => daemon.requests(path)).not.toHaveLength(0);
+    await page.evaluate(() => {
+      location.hash = "#/changelog";
+    });
+    await expect(card(page, "agenda")).toHaveCount(0);
+    await daemon.release();
+    await expect(page.getByText(says, { exact: true })).toBeVisible();
+  }
+});
+
 test("an app is run and paused where it stands, and a refusal is told", async ({ page, daemon }) => {
   await open(page);
   const agenda = card(page, "agenda");

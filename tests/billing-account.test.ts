@@ -139,6 +139,35 @@ test("the question whether to leave an unpaid order goes away when the money is 
   await expect(dialog(page)).toBeVisible();
 });
 
+test("money that comes after the window was closed appears in the bill by itself", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await page.goto("/#/brivora-bill");
+  await page.getByRole("button", { name: "充值", exact: true }).click();
+  await dialog(page)
+    .getByRole("button", { name: /^50 元/ })
+    .click();
+  await dialog(page).getByRole("button", { name: "微信支付" }).click();
+  await expect(dialog(page)).toContainText("订单号");
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "仍然关闭" }).click();
+  const bill = page.locator("#bv-bill");
+  await expect(bill).toContainText("资金流水");
+  await expect(bill).not.toContainText("+¥50.00");
+  await daemon.wait(15_000);
+  await expect(async () => {
+    await page.clock.runFor(5000);
+    await expect(bill).toContainText("+¥50.00", { timeout: 300 });
+  }).toPass();
+  // Nothing is looked for any more.
+  const asked = async () => (await daemon.requests("/api/brivora/bill")).length;
+  const atTheEnd = await asked();
+  await page.clock.runFor(20_000);
+  expect(await asked()).toBe(atTheEnd);
+});
+
 test("packages that were read too long ago are read again, without an order", async ({
   page,
   daemon,

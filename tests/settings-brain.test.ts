@@ -118,3 +118,16 @@ test("a card that is chosen while another one is being saved stays chosen", asyn
   await expect(cards.last()).toBeChecked();
   await expect(page.getByText("已保存，即时生效")).toHaveCount(0);
 });
+
+test("after a save the page says who pays by now, also when another window has changed that", async ({
+  page,
+}) => {
+  await openWithOwnKey(page);
+  await key(page).fill("sk-secret-5678");
+  await page.request.post("/api/brivora/source", { data: { source: "brivora" } });
+  await save(page).click();
+  await expect(page.getByText("已保存，即时生效")).toBeVisible();
+  await expect(page.locator(".bv-current")).toContainText("澄枢账户");
+  await expect(body(page).getByRole("radio", { name: /^澄枢账户/ })).toBeChecked();
+  await expect(body(page).getByLabel("模型")).toBeEnabled();
+});

@@ -139,6 +139,7 @@ export const rules: Rule[] = [
   [/^「(.*)」已恢复$/, "“$1” has been resumed"],
   [/^「(.*)」已暂停 · 以后不自动运行$/, "“$1” is paused · it no longer runs by itself"],
   [/^置顶失败：(.*)$/, "Couldn't pin it: $1"],
+  [/^取消置顶失败：(.*)$/, "Couldn't unpin it: $1"],
   [/^排序保存失败：(.*)$/, "Couldn't save the order: $1"],
   [/^标签保存失败：(.*)$/, "Couldn't save the tags: $1"],
   [/^最多 8 个标签，没留下：(.*)$/, "8 tags at most; not kept: $1"],

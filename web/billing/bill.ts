@@ -11,13 +11,13 @@ import { icon } from "../core/icons";
 import { drawRows, keepFocus } from "../core/keyed";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup, type Part } from "../core/markup";
-import { onReread, viewGuard } from "../core/page";
+import { onReread, pageEvery, viewGuard } from "../core/page";
 import { openPage, tabBar } from "../core/pages";
 import { fit } from "../core/shape";
 import { bvLoadBalance } from "./client";
 import { account, bvCnyOf, bvFmtCny } from "./early";
 import { availableText, bvFmtInt, bvFmtSigned, reservedText, webAddress } from "./money";
-import { on as recharge } from "./recharge";
+import { isMoneyAwaited, on as recharge } from "./recharge";
 import { BILL, type BillCoverage, type BillPeriod, type BrivoraBill } from "./records";
 
 let bill: BrivoraBill | undefined;
@@ -259,6 +259,9 @@ async function load(): Promise<void> {
   paint();
 }
 
+/** So often it looks for money that was promised to appear here. */
+const FOLLOW_MS = 5000;
+
 /** In both layouts. */
 export async function viewBvBill(): Promise<void> {
   _bvBillDay = "";
@@ -272,6 +275,7 @@ export async function viewBvBill(): Promise<void> {
   });
   draw(body, html`<div id="bv-bill"><div class="spin">载入中…</div></div>`);
   onReread(load);
+  pageEvery(FOLLOW_MS, () => isMoneyAwaited(bill?.transactions ?? []) && load());
   await load();
 }
 

@@ -32,6 +32,7 @@ import {
 } from "./recharge-state";
 import {
   BRIVORA_STATUS,
+  type BrivoraBill,
   type BrivoraPackage,
   ORDER_STATUS,
   PACKAGES,
@@ -86,10 +87,19 @@ function overlay(): Opening {
 /** The order that may have been paid without anybody knowing it yet. */
 const waitingOrder = (): RechargeOrder | null => (s.step === "qr" || s.step === "timeout" ? s.order : null);
 
+/** The order that the window was closed on, and until when its money may come. */
+let left = { number: "", until: 0 };
+const COMES_MS = 10 * 60_000;
+
+/** Whether that money isn't in the bill yet, which holds these movements. */
+export const isMoneyAwaited = (booked: BrivoraBill["transactions"]): boolean =>
+  Date.now() < left.until && !booked.some(({ external_id }) => external_id === left.number);
+
 function bvRcClose(force = false): void {
   if (!open) return;
   const order = waitingOrder();
   if (order && !force) return askFirst(order);
+  if (order) left = { number: order.out_trade_no, until: Date.now() + COMES_MS };
   closeQuestion();
   stopPoll();
   open.close();

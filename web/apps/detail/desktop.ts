@@ -8,7 +8,7 @@ import { on as page } from "../../core/inspect/detail-page";
 import { on as logs } from "../../core/inspect/log-drawer";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { LANG, t } from "../../core/labels";
-import { draw, html, type Markup, type Part } from "../../core/markup";
+import { draw, drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { $view } from "../../core/page";
 import { section, tabBar } from "../../core/pages";
 import { listRow, rowList, statusPill } from "../../core/pieces";
@@ -31,7 +31,7 @@ import { appTokenBudgetBtnHTML, appTokenBudgetExhausted, appTokenBudgetHTML } fr
 export function viewApp(name: string): Promise<void> {
   draw(
     $view(),
-    html`<div class="page app-page"><div class="page-frame"><header class="page-head page-bar">${btn("← 返回应用", "#/apps", "quiet")}<h1 data-no-i18n>${titleKnownOf(name)}</h1><p></p><div class="btns" id="app-actions"></div></header>
+    html`<div class="page app-page"><div class="page-frame"><header class="page-head page-bar">${btn("← 返回应用", "#/apps", "quiet")}<h1 id="app-title" data-no-i18n>${titleKnownOf(name)}</h1><p></p><div class="btns" id="app-actions"></div></header>
       <div class="page-scroll" tabindex="0"><div class="page-body" id="page-body"><div class="spin">载入中…</div></div></div></div></div>`,
   );
   // For the names of the wiki's parts in a drawer; the page doesn't wait for it.
@@ -43,6 +43,7 @@ const byId = (id: string): HTMLElement => document.getElementById(id)!;
 
 /** What looks as before stays, with whatever the owner has unfolded and focused in it. */
 function renderApp(name: string, detail: AppDetail): void {
+  drawChanged(byId("app-title"), html`${titleOf(name, detail)}`);
   drawRows(byId("app-actions"), actionRows(name, detail), keepFocus);
   const { flows } = detail;
   const tabs = flows.map((flow) => ({ id: flow.name, label: flow.name }));

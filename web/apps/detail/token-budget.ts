@@ -12,6 +12,7 @@ import { html, type Markup } from "../../core/markup";
 import { progress } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { uiPrompt } from "../../core/surfaces/dialogs";
+import { attemptFor } from "../attempt-for";
 import { refreshApp } from "../open-app";
 import { titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";
@@ -59,7 +60,7 @@ export function appTokenBudgetBtnHTML(name: string, detail: Budget): Markup {
 async function appsQuickTokenBudget(name: string, event?: Event): Promise<void> {
   event?.stopPropagation();
   const waits = stillWaits();
-  const reply = await attempt("读取当前上限失败: {message}", () => api(pathOf(name)));
+  const reply = await attemptFor(name, "读取当前上限失败: {message}", () => api(pathOf(name)));
   if (reply !== undefined && waits()) await editAppTokenBudget(name, fit(LIMIT, reply).daily_token_limit);
 }
 

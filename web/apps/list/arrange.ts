@@ -89,9 +89,26 @@ function appsPassFilter(item: AppListItem, { status, source, tags }: AppsView): 
 export const appsFiltersActive = ({ status, source, tags }: AppsView, query: string): boolean =>
   query.trim() !== "" || status !== "" || source !== "" || tags.length > 0;
 
+type Runs = Pick<AppListItem, "runs" | "last_run" | "last_status" | "last_error">;
+/** By app, the runs that it is filtered and sorted by. */
+const runsSeen = new Map<string, Runs>();
+
+/** The owner has come to the list or looks for something else in it: from here on it goes by the runs of now. */
+export function appsLookAnew(): void {
+  runsSeen.clear();
+}
+
+/** What has run since the owner last looked moves no card: the next tap would hit another app. */
+function asSeen(item: AppListItem): AppListItem {
+  const { runs, last_run, last_status, last_error } = item;
+  const seen = runsSeen.get(item.name) ?? { runs, last_run, last_status, last_error };
+  runsSeen.set(item.name, seen);
+  return { ...item, ...seen };
+}
+
 function appsSortApps(list: readonly AppListItem[], sort: string): AppListItem[] {
   const { by } = APPS_SORTS.find(({ id }) => id === sort) ?? APPS_SORTS[0]!;
-  const keys = new Map(list.map((item) => [item, by?.(item) ?? 0]));
+  const keys = new Map(list.map((item) => [item, by?.(asSeen(item)) ?? 0]));
   // Two that never ran are as far from each other as infinity from itself, which is no number.
   return [...list].sort((a, b) => keys.get(b)! - keys.get(a)! || byTitle(a, b));
 }
@@ -109,7 +126,7 @@ export function appsArrange(
   view: AppsView = appsView(),
   query = "",
 ): Arrangement {
-  const kept = list.filter((item) => appsMatchSearch(item, query) && appsPassFilter(item, view));
+  const kept = list.filter((item) => appsMatchSearch(item, query) && appsPassFilter(asSeen(item), view));
   const pinned = kept.filter((item) => item.pinned).sort((a, b) => a.order - b.order || byTitle(a, b));
   const rest = appsSortApps(
     kept.filter((item) => !item.pinned),

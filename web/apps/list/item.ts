@@ -1,6 +1,6 @@
 // What the lists of both layouts say about one app, and what the owner can have it do there and then.
 
-import { attempt, latest } from "../../core/asking";
+import { latest } from "../../core/asking";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -11,6 +11,7 @@ import { html, type Markup, type Part } from "../../core/markup";
 import { pageEvery, type Stop, viewGuard } from "../../core/page";
 import { statusDot } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { attemptFor } from "../attempt-for";
 import { type AppListItem, OVERVIEW } from "../records";
 import { apps, appsRepaintAll, titleKnownOf } from "../state";
 import { appsIsFailed, appsSyncing, appsUsageOf } from "./arrange";
@@ -87,7 +88,7 @@ async function readRuns(): Promise<void> {
 
 async function appsQuickRun(name: string): Promise<void> {
   const alive = viewGuard();
-  const reply = await attempt("触发失败：{message}", () => order(name, "run"));
+  const reply = await attemptFor(name, "触发失败：{message}", () => order(name, "run"));
   if (reply === undefined) return;
   const item = apps._appsList.find((item) => item.name === name);
   if (item) item.last_status = "running";
@@ -105,7 +106,7 @@ async function appsQuickRun(name: string): Promise<void> {
 
 async function appsQuickPause(name: string, paused: boolean): Promise<void> {
   const failed = paused ? "恢复失败：{message}" : "暂停失败：{message}";
-  const reply = await attempt(failed, () => order(name, paused ? "resume" : "pause"));
+  const reply = await attemptFor(name, failed, () => order(name, paused ? "resume" : "pause"));
   if (reply !== undefined) {
     const item = apps._appsList.find((item) => item.name === name);
     if (item) item.paused = !paused;

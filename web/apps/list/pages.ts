@@ -17,6 +17,7 @@ import { on as sheets } from "../../core/surfaces/phone-sheets";
 import sheet from "../apps.css" with { type: "text" };
 import { type AppListItem, OVERVIEW, type OverviewData } from "../records";
 import { apps } from "../state";
+import { appsLookAnew } from "./arrange";
 import { appsFlashCard, appsRepaint, openList } from "./body";
 import { followRuns } from "./item";
 import { loadAppsUI, loadAppsUsage } from "./preferences";
@@ -70,6 +71,7 @@ async function readList(): Promise<OverviewData> {
 
 /** The page itself is written once; the list in it follows what is read, also when the connection comes back. */
 function showList(host: HTMLElement, body: Markup): Promise<void> {
+  appsLookAnew();
   let wanted = addressQuery().get("highlight");
   const fill = ({ version, apps: list }: OverviewData) => {
     apps._appsList = list;

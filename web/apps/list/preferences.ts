@@ -7,10 +7,12 @@ import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
+import { reread } from "../../core/page";
 import { fit, optional } from "../../core/shape";
+import { attemptFor } from "../attempt-for";
 import { APPS_UI, APPS_USAGE, type AppListItem, type AppsUiState, type AppsView } from "../records";
 import { apps, appsRepaintAll } from "../state";
-import { appsArrange, appsView } from "./arrange";
+import { appsArrange, appsLookAnew, appsView } from "./arrange";
 
 /** Never fails: what was known holds, or else the list is as if nobody had arranged it. */
 export async function loadAppsUI(): Promise<AppsUiState> {
@@ -41,6 +43,7 @@ const saveView = lastWish(async (view: AppsView): Promise<void> => {
 export function appsSetView(change: Partial<AppsView>): void {
   const view = { ...appsView(), ...change };
   apps._appsUI = { ...(apps._appsUI ?? fit(APPS_UI, undefined)), view };
+  appsLookAnew();
   appsRepaintAll();
   saveView(view);
 }
@@ -54,7 +57,8 @@ export function appsClearFilters(): void {
 
 const itemOf = (name: string): AppListItem | undefined => apps._appsList.find((item) => item.name === name);
 
-let pinsSaved: Promise<unknown> = Promise.resolve();
+/** Whether the daemon took them all; what it refused is read again after the last one. */
+let pinsSaved = Promise.resolve(true);
 
 /** What was pinned last comes first. */
 export function appsTogglePin(name: string, pinned: boolean): void {
@@ -64,12 +68,20 @@ export function appsTogglePin(name: string, pinned: boolean): void {
   item.pinned = pinned;
   item.order = pinned ? Math.min(0, ...orders) - 1 : 0;
   appsRepaintAll();
+  const failed = pinned ? "置顶失败：{message}" : "取消置顶失败：{message}";
   const save = () => api("/api/apps-ui/pin", "POST", { app: name, pinned });
-  pinsSaved = pinsSaved.then(() => attempt("置顶失败：{message}", save));
+  const saved: Promise<boolean> = pinsSaved.then(async (others) => {
+    const all = (await attemptFor(name, failed, save)) !== undefined && others;
+    if (all || saved !== pinsSaved) return all;
+    reread();
+    return true;
+  });
+  pinsSaved = saved;
 }
 
-const saveOrder = lastWish(async (names: readonly string[]): Promise<void> => {
-  await attempt("排序保存失败：{message}", () => api("/api/apps-ui/order", "POST", { apps: names }));
+const saveOrder = lastWish(async (names: readonly string[], isLast): Promise<void> => {
+  const save = () => api("/api/apps-ui/order", "POST", { apps: names });
+  if ((await attempt("排序保存失败：{message}", save)) === undefined && isLast()) reread();
 });
 
 /** Moves a pinned app one up (-1) or down (1) among those that are shown. */
@@ -89,7 +101,7 @@ const MOST_TAGS = 8;
 
 /** False when they couldn't be saved. The daemon keeps no more than an app may have. */
 export async function appsSaveTags(name: string, tags: readonly string[]): Promise<boolean> {
-  const reply = await attempt("标签保存失败：{message}", () =>
+  const reply = await attemptFor(name, "标签保存失败：{message}", () =>
     api("/api/apps-ui/tags", "POST", { app: name, tags }),
   );
   if (reply) {

@@ -13,7 +13,15 @@ import { mSheet, on as sheets } from "../../core/surfaces/phone-sheets";
 import { chatWireComposition, isComposing } from "../../core/typing";
 import type { AppsView } from "../records";
 import { apps, appsRepaintAll } from "../state";
-import { APPS_SORTS, APPS_SOURCE, APPS_STATUS, appsAllTags, appsFiltersActive, appsView } from "./arrange";
+import {
+  APPS_SORTS,
+  APPS_SOURCE,
+  APPS_STATUS,
+  appsAllTags,
+  appsFiltersActive,
+  appsLookAnew,
+  appsView,
+} from "./arrange";
 import { appsSetView, on as preferences } from "./preferences";
 import { on as tagging } from "./tags";
 
@@ -115,7 +123,10 @@ function appsOnSearch(text: string): void {
   if (document.activeElement?.id === "apps-q-clear") searchBox()?.focus();
   syncToolbar();
   clearTimeout(_appsSearchT);
-  _appsSearchT = setTimeout(appsRepaintAll, SEARCH_AFTER_MS);
+  _appsSearchT = setTimeout(() => {
+    appsLookAnew();
+    appsRepaintAll();
+  }, SEARCH_AFTER_MS);
 }
 
 const appsChoose = (key: keyof AppsView, value: string): void => appsSetView({ [key]: value });

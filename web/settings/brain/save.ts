@@ -1,8 +1,8 @@
 // Saving the brain: the program, then keys, then models, one after another. What went through stays; what was typed stays in
 // its fields when a later step fails, and the next press sends the rest.
 
-import { bvOwnBalInvalidate, shown } from "../../billing/client";
-import { account, bvSourceOf } from "../../billing/early";
+import { bvModelsLoad, bvOwnBalInvalidate, shown } from "../../billing/client";
+import { account, bvLoadStatus, bvSourceOf } from "../../billing/early";
 import { BRAIN_CONFIG } from "../../billing/records";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -119,6 +119,11 @@ async function save(): Promise<void> {
   const isAll = brain.sel === chosen && !isTypingKeys();
   if (brain.sel === chosen) brain.sel = undefined;
   page.repaint();
+  // Who pays may have been changed in another window.
+  bvLoadStatus().then(() => {
+    page.repaint();
+    bvModelsLoad();
+  });
   await syncModels();
   if (!isAll) return void say(html`<span>已保存；之后改的还没有</span>`);
   say(html`<span class="brain-saved">已保存，即时生效</span>`);
