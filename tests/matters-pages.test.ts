@@ -97,6 +97,45 @@ test("what is asked while a matter is open appears in it, and once answered it d
   await expect(cards).toHaveCount(0);
 });
 
+test("a question that comes doesn't push away the one that is being answered", async ({ page, daemon }) => {
+  await page.goto("/#/matters/m6");
+  const answer = detail(page).getByRole("button", { name: "38 元的" });
+  const before = await answer.boundingBox();
+  const ask = { id: "new", matter_id: "m6", say: "妈妈的旧号码要不要注销？", quick: ["注销", "留着"] };
+  await daemon.play("matters.ask", { ask });
+  const cards = detail(page).locator(".question-card");
+  await expect(cards).toHaveCount(2);
+  expect(await answer.boundingBox()).toEqual(before);
+  await answer.click();
+  await expect(cards.first()).toContainText("已答");
+  await expect(cards).toHaveText([/注销/]);
+});
+
+for (const [name, layout] of Object.entries({ desktop, phone }))
+  test.describe(`a matter that is deleted elsewhere while its question is being answered, ${name}`, () => {
+    test.use(layout);
+
+    test("shows what wasn't sent, and what was", async ({ page, daemon }) => {
+      await daemon.play("matters.ask", { ask: { id: "new", matter_id: "m7", say: "要不要换号码？" } });
+      const view = page.locator("#view");
+      const field = page.getByPlaceholder("直接回一句");
+      daemon.troubled = true;
+      await page.goto("/#/matters/m7");
+      await field.fill("先问问她");
+      await daemon.play("matters.close", { id: "new" });
+      await page.request.post("/api/matters/m7/delete", { data: {} });
+      await expect(view).toContainText("这一问已经在别处答了");
+      await expect(view.getByRole("textbox")).toHaveValue("先问问她");
+
+      await page.goto("/#/matters/m6");
+      await field.fill("要 38 元的");
+      await page.request.post("/api/matters/m6/delete", { data: {} });
+      await page.getByRole("button", { name: "回复" }).click();
+      await expect(view).toContainText("没有这件事");
+      await expect(view.locator(".question-card")).toContainText("已答 要 38 元的");
+    });
+  });
+
 test("an answer half written survives new questions and other matters", async ({ page, daemon }) => {
   await page.goto("/#/matters/m6");
   const field = detail(page).getByPlaceholder("直接回一句");
@@ -106,7 +145,7 @@ test("an answer half written survives new questions and other matters", async ({
   await page.evaluate(() => (globalThis as unknown as { matterReload(): Promise<void> }).matterReload());
   await expect(detail(page).locator(".question-card")).toHaveCount(2);
   await page.keyboard.type("我");
-  await expect(field.last()).toHaveValue("我先问问她");
+  await expect(field.first()).toHaveValue("我先问问她");
   await row(page, "车险续保").click();
   await expect(detail(page).getByRole("heading", { name: "车险续保" })).toBeVisible();
   await row(page, "给妈妈换手机套餐").click();
@@ -146,24 +185,32 @@ const BESIDE_ANSWERS = [
   { id: "m2", opens: "其他（自己说）", placeholder: "写下你自己的意思", answer: /四个人/ },
   { id: "m2", opens: "否决", placeholder: "说一句为什么（可空）", answer: /四个人/ },
 ];
-for (const { id, opens, placeholder, answer } of BESIDE_ANSWERS)
-  test(`a tap on an answer doesn't throw away what stands under ${placeholder}`, async ({ page, daemon }) => {
-    await page.goto(`/#/matters/${id}`);
-    const card = detail(page).locator(".question-card");
-    if (opens) await card.getByRole("button", { name: opens }).click();
-    const field = card.getByPlaceholder(placeholder);
-    await field.fill("给爸爸留一张副卡");
-    const tap = () => card.getByRole("button", { name: answer }).click();
-    await tap();
-    const dialog = page.getByRole("dialog");
-    await expect(dialog).toContainText("给爸爸留一张副卡");
-    await dialog.getByRole("button", { name: "取消" }).click();
-    await expect(field).toHaveValue("给爸爸留一张副卡");
-    expect(await daemon.requests("/api/asks/*")).toEqual([]);
-    await tap();
-    await dialog.getByRole("button", { name: "就这样答" }).click();
-    await expect.poll(() => daemon.requests("/api/asks/*")).toHaveLength(1);
-    await expect(dialog).toHaveCount(0);
+for (const [name, layout] of Object.entries({ desktop, phone }))
+  test.describe(`what stands beside an answer, ${name}`, () => {
+    test.use(layout);
+
+    for (const { id, opens, placeholder, answer } of BESIDE_ANSWERS)
+      test(`a tap on an answer doesn't throw away what stands under ${placeholder}`, async ({
+        page,
+        daemon,
+      }) => {
+        await page.goto(`/#/matters/${id}`);
+        const card = detail(page).locator(".question-card");
+        if (opens) await card.getByRole("button", { name: opens }).click();
+        const field = card.getByPlaceholder(placeholder);
+        await field.fill("给爸爸留一张副卡");
+        const tap = () => card.getByRole("button", { name: answer }).click();
+        await tap();
+        const dialog = page.getByRole("dialog");
+        await expect(dialog).toContainText("给爸爸留一张副卡");
+        await dialog.getByRole("button", { name: "取消" }).click();
+        await expect(field).toHaveValue("给爸爸留一张副卡");
+        expect(await daemon.requests("/api/asks/*")).toEqual([]);
+        await tap();
+        await dialog.getByRole("button", { name: "就这样答" }).click();
+        await expect.poll(() => daemon.requests("/api/asks/*")).toHaveLength(1);
+        await expect(dialog).toHaveCount(0);
+      });
   });
 
 for (const [name, layout] of Object.entries({ desktop, phone }))
@@ -236,6 +283,16 @@ test("a decision says that it is under way", async ({ page, daemon }) => {
   }
   await daemon.clear();
   for (const button of buttons) await expect(button).toHaveCount(0);
+});
+
+test("the steps of a run go on over the whole screen as well", async ({ page, daemon }) => {
+  await daemon.play("matters.run", { id: "m7", steps: 6, ms: 60_000 });
+  await page.goto("/#/matters/m7");
+  await detail(page).getByRole("button", { name: "放大" }).click();
+  const steps = page.locator("#pp-max");
+  await expect(steps).not.toContainText("报价单.pdf");
+  await daemon.wait(30_000);
+  await expect(steps).toContainText("报价单.pdf");
 });
 
 test("criteria that were added elsewhere stay when the owner saves theirs", async ({ page, daemon }) => {
@@ -353,6 +410,28 @@ test("the list can be used by keyboard alone", async ({ page }) => {
   await expect(page, "an arrow in a menu chooses no other matter").toHaveURL(/m8$/);
 });
 
+test("by keyboard, one goes on from where one was", async ({ page }) => {
+  await page.goto("/#/matters/m6");
+  const source = page.getByLabel("按来源筛");
+  await source.focus();
+  for (const origin of ["chat", "mail"]) {
+    await page.keyboard.press("ArrowDown");
+    await expect(source).toHaveValue(origin);
+    await expect(source).toBeFocused();
+  }
+  await expect(page).toHaveURL(/m6$/);
+
+  const more = detail(page).getByRole("button", { name: "更多", exact: true }).first();
+  await more.press("Enter");
+  await page.getByRole("menuitem", { name: "暂停" }).press("Enter");
+  await detail(page).getByRole("button", { name: "取消" }).press("Enter");
+  await expect(more).toBeFocused();
+
+  await detail(page).getByRole("button", { name: "38 元的" }).press("Enter");
+  await expect(detail(page).locator(".matter-step").first()).toContainText("38 元的");
+  await expect(detail(page).getByRole("heading", { name: "经过" })).toBeFocused();
+});
+
 test("an action that fails says why and keeps its note, also when a run ends meanwhile", async ({
   page,
   daemon,
@@ -404,7 +483,7 @@ test("a note outlives another action, and whoever has left learns that it wasn't
   await expect.poll(() => daemon.requests("/api/matters/m7/change")).toHaveLength(1);
   await page.getByRole("link", { name: "应用", exact: true }).click();
   await daemon.clear();
-  await expect(page.locator(".toast-error")).toHaveText("事项 · 没办成：正忙");
+  await expect(page.locator(".toast-error")).toHaveText("事项 · 「周六徒步的车票」的「改要求」没办成：正忙");
   await page.goBack();
   await expect(note).toHaveValue("改坐下午的车");
 
@@ -413,6 +492,50 @@ test("a note outlives another action, and whoever has left learns that it wasn't
   await detail(page).getByRole("button", { name: "发送" }).click();
   await expect(note).toHaveCount(0);
   await expect(detail(page)).toContainText("改要求：改坐下午的车");
+});
+
+test("words that wait behind another action can be seen again after it", async ({ page }) => {
+  const note = page.locator("#mtp-note");
+  const open = async (action: string) => {
+    await detail(page).getByRole("button", { name: "更多", exact: true }).first().click();
+    await page.getByRole("menuitem", { name: action }).click();
+  };
+  await page.goto("/#/matters/m7");
+  await open("改要求");
+  await note.fill("改坐下午的车");
+  await open("暂停");
+  await detail(page).getByRole("button", { name: "确定" }).click();
+  await expect(detail(page).locator(".matter-top")).toContainText("已暂停");
+  await expect(note).toHaveValue("改坐下午的车");
+});
+
+test("what fails after the owner has chosen another matter is told by its name", async ({ page, daemon }) => {
+  const post = (path: string) =>
+    daemon.overrule({ method: "POST", path, status: 500, body: { error: "磁盘满了" }, held: true });
+  const begun = [
+    {
+      id: "m6",
+      path: "/api/asks/q2/answer",
+      button: "38 元的",
+      told: "给「给妈妈换手机套餐」的答复没送到：磁盘满了",
+    },
+    {
+      id: "m5",
+      path: "/api/matters/m5/change",
+      button: "确认",
+      told: "「给妈妈约体检」的「确认」没办成：磁盘满了",
+    },
+  ];
+  for (const { id, path, button, told } of begun) {
+    await page.goto(`/#/matters/${id}`);
+    await post(path);
+    await detail(page).getByRole("button", { name: button }).click();
+    await expect.poll(() => daemon.requests(path)).toHaveLength(1);
+    await row(page, "车险续保").click();
+    await expect(detail(page).getByRole("heading", { name: "车险续保" })).toBeVisible();
+    await daemon.release();
+    await expect(page.locator(".toast-error").last()).toHaveText(told);
+  }
 });
 
 test("a part can be moved to any of thirty matters", async ({ page, daemon }) => {
@@ -513,5 +636,32 @@ test.describe("on the phone", () => {
     await expect(detail(page)).toContainText("收到 120 条 · 叫醒 5");
     await detail(page).getByRole("button", { name: "更早的变化还有 70 条" }).click();
     await expect(detail(page).getByText("更早的变化还有")).toHaveCount(0);
+  });
+
+  test("whoever reads older changes isn't disturbed by new ones", async ({ page, daemon }) => {
+    await page.goto("/#/matters/m7");
+    await detail(page).getByRole("button", { name: "更早的变化还有 70 条" }).click();
+    await detail(page)
+      .getByText(/^收到 \d+ 条新变化/)
+      .first()
+      .click();
+    const line = detail(page).locator(".matter-quiet p").nth(60);
+    await line.getByRole("button", { name: "更多" }).click();
+    await line.evaluate((it) => it.scrollIntoView({ block: "center" }));
+    const opened = detail(page).locator(".matter-quiet p", { hasText: "收起" });
+    await expect(opened.getByText("可能再多两个人")).toBeVisible();
+    const place = async () => (await opened.boundingBox())?.y;
+    const before = await place();
+    const data = { intent: "update", note: "改坐下午的车" };
+    await page.request.post("/api/matters/m7/change", { data });
+    await expect(detail(page)).toContainText("改要求：改坐下午的车");
+    expect(await place()).toBe(before);
+
+    const now = await (await page.request.get("/api/matters/m7?inbox=all")).json();
+    const news = { ...now.inbox.lines[1], event_id: "new", text: "又有一班车", at: new Date().toISOString() };
+    now.inbox = { ...now.inbox, total: 121, lines: [news, ...now.inbox.lines] };
+    await daemon.overrule({ path: "/api/matters/m7", body: now });
+    await expect(detail(page)).toContainText("又有一班车");
+    expect(await place()).toBe(before);
   });
 });

@@ -2,6 +2,7 @@
 // action opens a line of its own, at the head of the open matter or below its row in the list, one at a time. What is
 // typed there is kept here until it has arrived or is called off, so that no redraw and no other action can lose it.
 
+import { whatFailed } from "../core/asking";
 import { mGo } from "../core/back-stack";
 import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, theEvent, theValue } from "../core/by-name";
@@ -26,7 +27,27 @@ import {
   redrawMatters,
   setOpen,
   topOf,
+  topsOf,
 } from "./state";
+
+/** What the owner presses for it. */
+const WORDS = {
+  update: "改要求",
+  acceptance: "改验收条件",
+  done: "已经办好了",
+  pause: "暂停",
+  resume: "继续办",
+  cancel: "不办了",
+  delete: "删除",
+  confirm: "确认",
+  reject: "不对",
+  promote: "转正",
+  drop: "不要",
+  move: "移到…",
+  group: "归组",
+  alone: "不用",
+} as const;
+type Deed = keyof typeof WORDS;
 
 interface Kind {
   readonly question?: string;
@@ -38,7 +59,7 @@ interface Kind {
   readonly waits?: string;
 }
 
-const KINDS: Readonly<Record<string, Kind>> = {
+const KINDS: Readonly<Partial<Record<Deed, Kind>>> = {
   update: { placeholder: "改成什么", required: true, go: "发送" },
   acceptance: { placeholder: "一行一条：怎样算办完", required: true, go: "保存" },
   reject: { placeholder: "哪里不对", required: true, go: "发送" },
@@ -59,9 +80,11 @@ const KINDS: Readonly<Record<string, Kind>> = {
 
 interface Action {
   readonly id: string;
-  readonly kind: string;
+  readonly kind: Deed;
   /** It stands below the row of the list. */
   readonly inList: boolean;
+  /** What the button does that opened it. */
+  readonly opener: string;
   busy: boolean;
   error: string;
 }
@@ -72,13 +95,23 @@ let action: Action | null = null;
 const keyOf = ({ kind, id }: Action): string => `${kind} ${id}`;
 
 interface Words {
+  readonly of: Action;
   readonly text: string;
   /** The criteria that stood there when the owner began to write. */
   readonly from: readonly string[];
 }
 /** What is typed and not sent yet, by action and matter. */
 const words = new Map<string, Words>();
-keepsWords(() => [...words.values()].some(({ text }) => text));
+const unsent = (): Words | undefined => [...words.values()].findLast(({ text }) => text);
+keepsWords(() => unsent() !== undefined);
+
+/** Its line goes. Whatever else is written and not sent yet can be seen again. */
+function close({ opener }: Action): void {
+  action = unsent()?.of ?? null;
+  redrawMatters();
+  if (document.activeElement !== document.body) return;
+  document.querySelector<HTMLElement>(`[onclick="${CSS.escape(opener)}"]`)?.focus({ preventScroll: true });
+}
 
 const NONE: readonly string[] = [];
 /** As long as nothing is typed, those that stand there now. */
@@ -90,29 +123,36 @@ const criteriaOf = (of: Action): readonly string[] => {
 const textOf = (of: Action): string => words.get(keyOf(of))?.text ?? criteriaOf(of).join("\n");
 
 /** Actions without a line of their own: which one is under way, and why one failed. */
-const pressed = new Map<string, { readonly doing?: string; readonly error?: string }>();
+const pressed = new Map<string, { readonly doing?: Deed; readonly error?: string }>();
 
 const isPressed = (id: string): boolean => pressed.get(id)?.doing !== undefined;
 /** Its button is drawn anew, and still says so. */
-const underWay = (id: string, deed: string): Part =>
-  pressed.get(id)?.doing === deed && html`aria-busy="true"`;
+const underWay = (id: string, deed: Deed): Part => pressed.get(id)?.doing === deed && html`aria-busy="true"`;
 
 const failed = (failure: unknown): string => {
   const message = messageOf(failure) || t("网络不通");
   return t(chatSendErrorIsDefinite(failure) ? "没办成：{message}" : "不知道办成没有：{message}", { message });
 };
 
-/** Says why it failed where it was begun; a toast does when that is no longer on screen. */
-function tell(why: string): void {
-  redrawMatters();
-  const isSeen = [...document.querySelectorAll(".matter-failed")].some(
-    ({ textContent }) => textContent === why,
-  );
-  if (!isSeen) toast(`${t("事项")} · ${why}`, "error");
+/** What a matter is called, or several that seem to belong together. */
+function nameOf(id: string): string {
+  const { list, cur } = matters;
+  const rows = list ? [...topsOf(list).flatMap((row) => [row, ...(row.kids ?? [])]), ...list.groups] : [];
+  return [...(cur ? [cur] : []), ...rows].find((one) => one.id === id)?.title ?? "";
 }
 
-export function matterAsk(kind: string, id: string, inList: boolean): void {
-  action = { id, kind, inList, busy: false, error: "" };
+/** Says why it failed where it was begun; when that is no longer on screen, a toast does, which names the matter. */
+function tell(id: string, name: string, deed: Deed, failure: unknown): void {
+  redrawMatters();
+  if (document.querySelector(`.matter-failed[data-of="${CSS.escape(id)}"]`)) return;
+  const what = `「${name}」的「${t(WORDS[deed])}」`;
+  const isSure = chatSendErrorIsDefinite(failure);
+  toast(whatFailed(`${what}${isSure ? "没办成" : "不知道办成没有"}：{message}`, failure), "error");
+}
+
+export function matterAsk(kind: Deed, id: string, inList: boolean): void {
+  const opener = document.activeElement?.getAttribute("onclick") ?? "";
+  action = { id, kind, inList, opener, busy: false, error: "" };
   redrawMatters();
   const line = document.getElementById("matter-action");
   line?.scrollIntoView({ block: "nearest" });
@@ -121,13 +161,13 @@ export function matterAsk(kind: string, id: string, inList: boolean): void {
 }
 
 function matterAskClose(): void {
-  if (action) words.delete(keyOf(action));
-  action = null;
-  redrawMatters();
+  if (!action) return;
+  words.delete(keyOf(action));
+  close(action);
 }
 
 const matterActionTyped = (text: string): void => {
-  if (action) words.set(keyOf(action), { text, from: criteriaOf(action) });
+  if (action) words.set(keyOf(action), { of: action, text, from: criteriaOf(action) });
 };
 
 /** The open line as a row, where it belongs. */
@@ -145,10 +185,11 @@ function actionHTML(of: Action): Markup {
     !!placeholder &&
     html`<textarea class="inp" id="mtp-note" rows="${required ? 3 : 2}" data-no-i18n placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.matterActionTyped(theValue)}">${textOf(of)}</textarea>`;
   return html`<div class="matter-action" id="matter-action" data-about="${keyOf(of)}" ${busy && "inert"}>${field}<div class="btns"><span>${busy ? (waits ?? question) : question}</span>
-    ${btn("取消", on.matterAskClose(), "quiet")}${btn(go, on.matterSend(), kind === "delete" ? "danger" : "main")}</div>${whyHTML(error)}</div>`;
+    ${btn("取消", on.matterAskClose(), "quiet")}${btn(go, on.matterSend(), kind === "delete" ? "danger" : "main")}</div>${whyHTML(of.id, error)}</div>`;
 }
 
-const whyHTML = (why: string): Part => !!why && html`<p class="err matter-failed" role="alert">${why}</p>`;
+const whyHTML = (id: string, why = ""): Part =>
+  !!why && html`<p class="err matter-failed" data-of="${id}" role="alert">${why}</p>`;
 
 async function matterSend(): Promise<void> {
   const sent = action;
@@ -162,6 +203,7 @@ async function matterSend(): Promise<void> {
     .filter(Boolean);
   if (KINDS[kind]!.required && !note) return document.getElementById("mtp-note")?.focus();
   const before = criteriaOf(sent);
+  const name = nameOf(id);
   sent.busy = true;
   sent.error = "";
   redrawMatters();
@@ -171,10 +213,11 @@ async function matterSend(): Promise<void> {
   } catch (failure) {
     sent.busy = false;
     sent.error = failed(failure);
-    return tell(sent.error);
+    return tell(id, name, kind, failure);
   }
   if (words.get(keyOf(sent))?.text === typed) words.delete(keyOf(sent));
-  if (action === sent) action = null;
+  if (kind === "delete") for (const [key, { of }] of words) if (of.id === id) words.delete(key);
+  if (action === sent) close(sent);
   // The next action doesn't wait until everything was read again.
   afterwards(id, kind);
 }
@@ -240,16 +283,17 @@ async function afterwards(id: string, intent: string): Promise<void> {
 }
 
 /** What needs no word: a yes to what is done, and what becomes of a suggestion. */
-async function matterDo(event: Event, intent: string, id: string, to?: string): Promise<void> {
+async function matterDo(event: Event, intent: Deed, id: string, to?: string): Promise<void> {
   event.stopPropagation();
   if (isPressed(id)) return;
+  const name = nameOf(id);
   pressed.set(id, { doing: intent });
   redrawMatters();
   try {
     await post(id, intent, to === undefined ? {} : { to });
   } catch (failure) {
     pressed.set(id, { error: failed(failure) });
-    return tell(failed(failure));
+    return tell(id, name, intent, failure);
   }
   pressed.delete(id);
   await afterwards(id, intent);
@@ -262,11 +306,13 @@ export const confirmButtons = (id: string, inList: boolean, canConfirm = true): 
 export const candidateButtons = (id: string): Markup =>
   html`<div class="btns" ${isPressed(id) && "inert"}>${btn("转正", on.matterDo(theEvent, "promote", id), "plain", undefined, underWay(id, "promote"))}${btn("不要", on.matterDo(theEvent, "drop", id), "quiet", undefined, underWay(id, "drop"))}</div>${errorHTML(id)}`;
 
-const errorHTML = (id: string): Part => whyHTML(pressed.get(id)?.error ?? "");
+const errorHTML = (id: string): Part => whyHTML(id, pressed.get(id)?.error);
 
 async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
   if (isPressed(id)) return;
-  pressed.set(id, { doing: String(ok) });
+  const deed = ok ? "group" : "alone";
+  const name = nameOf(id);
+  pressed.set(id, { doing: deed });
   redrawMatters();
   const chosen = matters.sel;
   let parent = "";
@@ -277,7 +323,7 @@ async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
     parent = fit({ parent: "" }, reply).parent || fit({ parent: { id: "" } }, reply).parent.id;
   } catch (failure) {
     pressed.set(id, { error: failed(failure) });
-    return tell(failed(failure));
+    return tell(id, name, deed, failure);
   }
   pressed.delete(id);
   // Not when the owner has gone on to another one.
@@ -289,7 +335,7 @@ async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
 }
 
 export const groupButtons = (id: string): Markup =>
-  html`<div class="btns" ${isPressed(id) && "inert"}>${btn("归组", on.matterGroupDecide(id, true), "main", undefined, underWay(id, "true"))}${btn("不用", on.matterGroupDecide(id, false), "quiet", undefined, underWay(id, "false"))}</div>${errorHTML(id)}`;
+  html`<div class="btns" ${isPressed(id) && "inert"}>${btn("归组", on.matterGroupDecide(id, true), "main", undefined, underWay(id, "group"))}${btn("不用", on.matterGroupDecide(id, false), "quiet", undefined, underWay(id, "alone"))}</div>${errorHTML(id)}`;
 
 /** Unfolds a matter and shows it with the next drawing. */
 export function matterFocusParent(id: string): void {
@@ -301,31 +347,25 @@ export function matterFocusParent(id: string): void {
 const menu = (button: HTMLElement, entries: Markup) =>
   openMenu(button, entries, { id: "mtp-menu", look: "matter-menu" });
 
-const entry = (word: string, kind: string, id: string, inList: boolean, look = ""): Markup =>
-  html`<button type="button" class="${look}" onclick="${on.matterAsk(kind, id, inList)}">${word}</button>`;
+const entry = (kind: Deed, id: string, inList: boolean): Markup =>
+  html`<button type="button" class="${kind === "delete" && "danger"}" onclick="${on.matterAsk(kind, id, inList)}">${WORDS[kind]}</button>`;
 
 /** The menu of the open matter. */
 function matterMenu(button: HTMLElement): void {
   const m = matters.cur;
   if (!m) return;
-  const one = (word: string, kind: string) => entry(word, kind, m.id, false);
-  const steers =
-    m.can_change &&
-    html`${one("改要求", "update")}${one("改验收条件", "acceptance")}${one("已经办好了", "done")}${m.paused ? one("继续办", "resume") : one("暂停", "pause")}${one("不办了", "cancel")}`;
-  menu(button, html`${steers}${entry("删除", "delete", m.id, false, "danger")}`);
+  const steers: readonly Deed[] = ["update", "acceptance", "done", m.paused ? "resume" : "pause", "cancel"];
+  const deeds: readonly Deed[] = [...(m.can_change ? steers : []), "delete"];
+  menu(button, html`${deeds.map((deed) => entry(deed, m.id, false))}`);
 }
 
 /** The menu of a matter with parts, in the list. */
 function matterNodeMenu(button: HTMLElement, id: string): void {
   const row = topOf(id);
   if (!row) return;
-  const one = (word: string, kind: string) => entry(word, kind, id, true);
   const details = isMobileMode() && html`<button type="button" onclick="${on.matterShow(id)}">详情</button>`;
-  const paused = row.status === "paused";
-  menu(
-    button,
-    html`${details}${paused ? one("继续办", "resume") : one("暂停", "pause")}${one("改要求", "update")}${one("不办了", "cancel")}${entry("删除", "delete", id, true, "danger")}`,
-  );
+  const deeds: readonly Deed[] = [row.status === "paused" ? "resume" : "pause", "update", "cancel", "delete"];
+  menu(button, html`${details}${deeds.map((deed) => entry(deed, id, true))}`);
 }
 
 const matterShow = (id: string): void => mGo(addressOf(id));

@@ -1,15 +1,17 @@
 // The questions that the Vozud has put to the owner, as far as they are on this page: what the owner has begun to answer,
 // and what came of those that are answered. A question can stand in two places; both show the same.
 
-import { attemptInWords, inWords } from "../core/asking";
+import { attemptInWords, inWords, whatFailed } from "../core/asking";
 import { byName } from "../core/by-name";
 import { type ApiError, api } from "../core/daemon";
 import { toast } from "../core/feedback";
+import { isMobileMode } from "../core/layout";
 import { html } from "../core/markup";
 import { refreshBells } from "../core/phone-frame";
 import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
-import { confirmed } from "../core/surfaces/confirmed";
+import { uiConfirm } from "../core/surfaces/dialogs";
+import { mConfirm } from "../core/surfaces/phone-sheets";
 import { keepsWords } from "../core/unsaved";
 import { ASKS, type Ask } from "./records";
 
@@ -85,11 +87,14 @@ export function typed(id: string, field: Field, text: string): void {
 export function known(asks: readonly Ask[], isAsked: (ask: Ask) => boolean): Ask[] {
   const open = asks.filter(({ id, status }) => id && (!status || status === "open") && !_ab.over.has(id));
   const ids = new Set(open.map(({ id }) => id));
-  for (const ask of _ab.open.values()) if (isAsked(ask) && !ids.has(ask.id)) miss(ask);
+  const gone = [..._ab.open.values()].filter((ask) => isAsked(ask) && !ids.has(ask.id));
+  for (const ask of gone) miss(ask);
   for (const ask of open) {
     _ab.open.set(ask.id, ask);
     _ab.missed.delete(ask.id);
   }
+  // Whatever else the page can read: a card that nobody can answer any more mustn't look as if one could.
+  if (gone.length > 0) changed();
   return open;
 }
 
@@ -110,6 +115,12 @@ export function dismiss(id: string): void {
 }
 
 export const matterOfAsk = ({ source, matter_id }: Ask): string => source.matter_id || matter_id;
+
+/** What came of the questions of a matter, as long as it is news or may become a rule. */
+export const decidedIn = (matter: string): AskOutcome[] =>
+  [..._ab.done.values()].filter(
+    ({ a, askLearn }) => (askLearn || _ab.fresh.has(a.id)) && matterOfAsk(a) === matter,
+  );
 
 const REPLY = { ask_learn: false, cell: "" };
 
@@ -133,8 +144,10 @@ async function losesNothing(id: string, sent?: Field): Promise<boolean> {
   const words = writtenIn(id).filter((field) => field !== sent && begunOf(id)[field]!.trim());
   if (words.length === 0) return true;
   const quotes = words.map((field) => html`<blockquote data-no-i18n>${begunOf(id)[field]}</blockquote>`);
+  const title = "你写的还没发出去";
   const body = html`<p>这样答，不会带上你写的：</p>${quotes}`;
-  return confirmed("你写的还没发出去", body, { okText: "就这样答" });
+  const answers = { okText: "就这样答" };
+  return isMobileMode() ? mConfirm(title, body, answers) : uiConfirm({ title, body, ...answers });
 }
 
 /** Sends one answer. Whatever is pressed until it has arrived changes nothing: an approval goes out once. */
@@ -167,8 +180,14 @@ export async function settle(id: string, { path, body, result, reason = "", fiel
 }
 
 function refuse(id: string, failure: ApiError): void {
-  toast(inWords("你的答复没送到：{message}", failure), "error");
   begin(id, { busy: false });
+  const isSeen = document.querySelector(`.question-card[data-about="${CSS.escape(id)}"]`);
+  const { source, say, title, to } = _ab.open.get(id)!;
+  const name = source.matter_title || say || title || to;
+  const why = isSeen
+    ? inWords("你的答复没送到：{message}", failure)
+    : whatFailed(`给「${name}」的答复没送到：{message}`, failure);
+  toast(why, "error");
   if (failure.status !== 409) return;
   miss(_ab.open.get(id)!);
   close(id);

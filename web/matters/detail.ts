@@ -13,11 +13,11 @@ import { fileDownload, fileNameHTML, fileTypeIcon } from "../files/names";
 import { acceptanceOf } from "./acceptance";
 import { on as act, actionRows, candidateButtons, confirmButtons } from "./actions";
 import { askRow, doneRow, missedRow } from "./ask-card";
-import { _ab, matterOfAsk } from "./asks";
+import { _ab, decidedIn, matterOfAsk } from "./asks";
 import { birthHTML } from "./birth";
 import { sizeText } from "./chat-cards";
 import { failedHTML } from "./failed";
-import { inboxCount, stepRows, wovenRows } from "./history";
+import { drawQuiet, inboxCount, stepRows, wovenRows } from "./history";
 import { liveRow, showLive } from "./live";
 import { mtpAgo, mtpPill, mtpPillHTML } from "./pills";
 import type { Matter, MatterFiles } from "./records";
@@ -33,18 +33,32 @@ export function drawDetail(host: HTMLElement, phone: boolean): void {
   const m = matters.cur;
   drawRows(host, m ? [{ key: m.id, made: "", markup: () => skeleton(phone, m.id) }] : []);
   if (!m) return;
+  goOnNearby(host);
   const part = (name: string) => host.querySelector(`.matter > ${name}`)!;
   drawRows(part("header"), headRows(m, phone), keepFocus);
   if (phone) {
     drawRows(part(".matter-card"), [...reasonRows(m), ...goalRows(m, true)]);
     drawRows(part(".matter-now"), liveRow());
     drawRows(part(".matter-pane"), phonePane(m), keepFocus);
+    drawQuiet(host);
   } else {
     const rows = [...reasonRows(m), ...goalRows(m, false), ...liveRow(), ...desktopHistory(m)];
     drawRows(host.querySelector(".matter-main")!, rows, keepFocus);
     drawRows(host.querySelector(".matter-files")!, [{ key: "files", markup: sideFiles() }]);
   }
   showLive(host);
+}
+
+/** What is pressed by keyboard may be gone afterwards, as an answered question is. */
+function goOnNearby(host: HTMLElement): void {
+  const focused = document.activeElement;
+  if (!host.contains(focused)) return;
+  const near = focused?.closest(".matter-main") ? ".matter-heading" : "h1";
+  // After the rows that keep the focus.
+  setTimeout(() => {
+    if (document.activeElement === document.body)
+      host.querySelector<HTMLElement>(near)?.focus({ preventScroll: true });
+  });
 }
 
 export const menuButton = (): Markup => iconBtn("more", "更多", act.matterMenu(theElement));
@@ -56,7 +70,7 @@ function headRows(m: Matter, phone: boolean): Row[] {
   const from =
     !!parent_id &&
     html`<p class="matter-soft">来自：<a data-no-i18n href="${addressOf(parent_id)}" onclick="${act.matterFocusParent(parent_id)}">${parent_title || parent_id}</a></p>`;
-  const name = html`<h1><span data-no-i18n>${title}</span>${system && html` <small>系统</small>`}</h1>`;
+  const name = html`<h1 tabindex="-1"><span data-no-i18n>${title}</span>${system && html` <small>系统</small>`}</h1>`;
   return [
     { key: "name", markup: html`<div>${top}${name}${from}</div>` },
     {
@@ -103,20 +117,21 @@ function goalRows(m: Matter, phone: boolean): Row[] {
  */
 function askRows(m: Matter): Row[] {
   const { value: asks = [], failure } = matters.asks;
-  const decided = [..._ab.done.values()].filter(
-    ({ a, askLearn }) => (askLearn || _ab.fresh.has(a.id)) && matterOfAsk(a) === m.id,
-  );
   const place = { chat: false };
   const missed = [..._ab.missed.values()].filter((ask) => matterOfAsk(ask) === m.id);
-  const open = asks
-    .filter(({ id }) => !_ab.over.has(id) && !_ab.missed.has(id))
-    .sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
-  const rows = [
-    ...decided.map(doneRow),
-    ...missed.map((ask) => missedRow(ask, place)),
-    ...open.map((ask) => askRow(ask, place)),
+  const open = asks.filter(({ id }) => _ab.open.has(id)).sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
+  const cards = [
+    ...decidedIn(m.id).map((outcome) => ({ id: outcome.a.id, row: doneRow(outcome) })),
+    ...missed.map((ask) => ({ id: ask.id, row: missedRow(ask, place) })),
+    ...open.map((ask) => ({ id: ask.id, row: askRow(ask, place) })),
   ];
-  if (rows.length > 0) return rows;
+  // Nothing moves away under a finger: what comes stands below, until the matter is opened again.
+  const { askPlaces } = matters;
+  const placeOf = ({ id }: { readonly id: string }) =>
+    askPlaces.includes(id) ? askPlaces.indexOf(id) : askPlaces.length;
+  cards.sort((a, b) => placeOf(a) - placeOf(b));
+  matters.askPlaces = cards.map(({ id }) => id);
+  if (cards.length > 0) return cards.map(({ row }) => row);
   const failed = { key: "asks failed", markup: failedHTML(failure, callUp("matterReload")) };
   return [...plainAsk(m), ...(failure === undefined ? [] : [failed])];
 }
@@ -138,7 +153,7 @@ function desktopHistory(m: Matter): Row[] {
   const steps = stepRows(m);
   if (now.length + steps.length === 0) return [];
   return [
-    { key: "history", markup: html`<h2 class="matter-heading">经过</h2>` },
+    { key: "history", markup: html`<h2 class="matter-heading" tabindex="-1">经过</h2>` },
     ...(now.length > 0 ? [{ key: "now", markup: html`<h3 class="matter-day">现在</h3>` }, ...now] : []),
     ...steps,
   ];

@@ -186,6 +186,8 @@ const STOP_REASONS: Record<string, string> = {
 const LEARNED: Record<string, string> = { 直接办: "Just do it", 继续问: "Keep asking", 不许: "Never" };
 
 export const rules: Rule[] = [
+  [/^「(.+)」的「(.+)」没办成：(.+)$/, "“$1”: “$2” didn't work: $3"],
+  [/^「(.+)」的「(.+)」不知道办成没有：(.+)$/, "“$1”: it isn't known whether “$2” worked: $3"],
   [/^没办成：(.+)$/, "That didn't work: $1"],
   [/^不知道办成没有：(.+)$/, "It isn't known whether that worked: $1"],
   [/^这一轮中途出错：(.+)$/, "This run ended with a fault: $1"],
@@ -253,4 +255,5 @@ export const rules: Rule[] = [
   [/^例外「(.+)」没加上：(.+)$/, "The exception “$1” wasn't added: $2"],
   [/^例外没去掉：(.+)$/, "The exception wasn't removed: $1"],
   [/^你的答复没送到：(.+)$/, "Your answer didn't get through: $1"],
+  [/^给「(.+)」的答复没送到：(.+)$/, "Your answer to “$1” didn't get through: $2"],
 ];

@@ -4,7 +4,7 @@ import { attempt } from "../core/asking";
 import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { fmtHM, timeOf } from "../core/format";
 import { type IconName, icon } from "../core/icons";
-import type { Row } from "../core/keyed";
+import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { html, type Markup, type Part } from "../core/markup";
 import { on as files } from "../files/links";
 import { fileTypeIcon } from "../files/names";
@@ -33,7 +33,7 @@ function textHTML({ text, full }: { text: string; full: string }): Markup {
 }
 
 function matterTextMore(button: HTMLElement): void {
-  const [short, full] = button.parentElement!.querySelectorAll<HTMLElement>(":scope > [data-no-i18n]");
+  const [short, full] = button.parentElement!.querySelectorAll<HTMLElement>(":scope > span");
   const open = full!.hidden;
   short!.hidden = open;
   full!.hidden = !open;
@@ -88,7 +88,9 @@ export function wovenRows({ timeline, inbox, id }: Matter): Row[] {
   const quiet = (until: number, key: string) => {
     const count = loose.findIndex(({ at }) => timeNumber(at) < until);
     const group = loose.splice(0, count < 0 ? loose.length : count);
-    if (group.length > 0) rows.push({ key, made: JSON.stringify(group), markup: () => quietHTML(group) });
+    if (group.length === 0) return;
+    quietLines.set(key, group);
+    rows.push({ key, markup: html`<details class="matter-quiet" data-key="${key}"></details>` });
   };
   for (const [i, step] of [...timeline.entries()].reverse()) {
     quiet(timeNumber(step.at), `quiet ${i}`);
@@ -112,8 +114,22 @@ export function wovenRows({ timeline, inbox, id }: Matter): Row[] {
   return rows;
 }
 
-const quietHTML = (lines: readonly InboxLine[]): Markup =>
-  html`<details class="matter-quiet"><summary>收到 ${lines.length} 条新变化，这件事没动</summary>${lines.map(lineHTML)}</details>`;
+/** By the key of their row. */
+const quietLines = new Map<string, readonly InboxLine[]>();
+
+/** Line by line: one more among them leaves open what the owner has opened, and the page where they are reading. */
+export function drawQuiet(host: HTMLElement): void {
+  for (const group of host.querySelectorAll<HTMLElement>(".matter-quiet")) {
+    const lines = quietLines.get(group.dataset.key!)!;
+    const summary = html`<summary>收到 ${lines.length} 条新变化，这件事没动</summary>`;
+    const row = (line: InboxLine) => ({
+      key: line.event_id,
+      made: JSON.stringify(line),
+      markup: () => lineHTML(line),
+    });
+    drawRows(group, [{ key: "summary", markup: summary }, ...lines.map(row)], keepFocus);
+  }
+}
 
 const lineHTML = (line: InboxLine): Markup =>
   html`<p><b data-no-i18n>${line.source}</b> ${textHTML(line)} <small>${mtpWhen(line.at)} · <span>${line.woke ? "叫醒" : "这件事没动"}</span></small></p>`;
@@ -131,7 +147,7 @@ export function inboxCount({ inbox }: Matter): Part {
 async function matterInboxMore(id: string): Promise<void> {
   const all = await attempt("载入失败: {message}", () => matterGet(id, "?inbox=all"));
   if (!all || matters.cur?.id !== id) return;
-  matters.cur = all;
+  Object.assign(matters, { cur: all, allChanges: true });
   redrawMatters();
 }
 

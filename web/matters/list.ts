@@ -38,7 +38,7 @@ export function drawList(host: HTMLElement, all: MatterList): void {
     }),
   ];
   if (groups.length === 0) skeleton.push({ key: "none", markup: emptyHTML() });
-  drawRows(host, skeleton);
+  drawRows(host, skeleton, keepFocus);
   for (const [key] of groups) {
     const section = host.querySelector<HTMLElement>(`.matter-group.${key}`)!;
     const rows = [...list[key]].sort((a, b) => Number(isCandidate(a)) - Number(isCandidate(b)));

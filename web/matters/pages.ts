@@ -15,7 +15,8 @@ import { addSheet } from "../core/sheets";
 import { showFailure } from "../core/show";
 import { mSpin } from "../core/snapshots";
 import { isUnsaved } from "../core/unsaved";
-import { _ab, known, matterOfAsk, onAsks } from "./asks";
+import { doneRow } from "./ask-card";
+import { _ab, decidedIn, known, matterOfAsk, onAsks } from "./asks";
 import { drawDetail, menuButton } from "./detail";
 import { chosenBy, drawList, elementOf, TITLE } from "./list";
 import { matterLiveStart } from "./live";
@@ -96,7 +97,8 @@ function openReading(host: HTMLElement, phone: boolean) {
     if (!alive()) return;
     if (matters.cur || !wanted) drawDetail(host, phone);
     // Until then the phone shows its last picture of the page.
-    else if (!phone || failure !== undefined) drawInstead(host, failure, () => open(wanted));
+    else if (!phone || failure !== undefined)
+      drawInstead(host, failure, () => open(wanted), decidedIn(wanted).map(doneRow));
   };
 
   const clear = (why?: unknown) => {
@@ -108,7 +110,7 @@ function openReading(host: HTMLElement, phone: boolean) {
 
   const showMatter = (m: Matter) => {
     const isOther = matters.cur?.id !== m.id;
-    if (isOther) Object.assign(matters, { files: {}, asks: {} });
+    if (isOther) Object.assign(matters, { files: {}, asks: {}, askPlaces: [], allChanges: false });
     matters.cur = m;
     matterLiveStart(m, paint, matterReload);
     paint();
@@ -136,7 +138,7 @@ function openReading(host: HTMLElement, phone: boolean) {
     const notSlow = pageAfter(SLOW_MS, () => isNewest() && !isShown() && clear());
     const [asks, files] = [beside(readAsks(id)), beside(matterFilesGet(id))];
     try {
-      const m = await matterGet(id);
+      const m = await matterGet(id, isShown() && matters.allChanges ? "?inbox=all" : "");
       if (!isWanted()) return;
       showMatter(m);
     } catch (why) {

@@ -27,6 +27,10 @@ export const matters = {
   cur: null as Matter | null,
   files: {} as Beside<MatterFiles>,
   asks: {} as Beside<readonly Ask[]>,
+  /** The questions on screen, in the order of their cards. */
+  askPlaces: [] as readonly string[],
+  /** The owner has asked for all the changes that have reached it. */
+  allChanges: false,
   /** On the desktop, the id of the chosen row. */
   sel: "",
   doneOpen: false,

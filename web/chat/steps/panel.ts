@@ -11,7 +11,7 @@
 import { type Exposed, expose } from "../../core/by-name";
 import { restBelow } from "../../core/follow";
 import { icon } from "../../core/icons";
-import { drawRows } from "../../core/keyed";
+import { drawRows, type Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { drawChanged, element, html, type Markup, nothing, replace } from "../../core/markup";
 import { metaHTML, type PanelMeta, tokenPair, usagePair } from "./footer";
@@ -69,6 +69,8 @@ interface Body {
   readonly top: HTMLElement;
   readonly rows: HTMLElement;
   readonly foot: HTMLElement;
+  /** The same rows over the whole screen, if the owner has asked for that. */
+  large?: HTMLElement;
   /** Where the owner left it; null while everything fits in. */
   scroll: { top: number; atEnd: boolean } | null;
 }
@@ -190,20 +192,33 @@ function newBody(panel: Panel): Body {
 }
 
 function fill(body: Body, panel: Panel): void {
-  const { live = false, pending, unread, bodyText, emptyLive, privacyNote = "", meta, bare } = panel.options;
+  const { privacyNote = "", meta, bare } = panel.options;
   panel.stale = false;
   const enlarge = html`<button type="button" class="link-btn" title="${t("放大查看")}" onclick="${on.ppMax(panel.key)}">${icon("expand")} ${t("放大")}</button>`;
   // It shares a line with whatever there is, but not with a step.
   if (body.top.hidden !== !privacyNote) body.top.hidden = !privacyNote;
   drawChanged(body.top, privacyNote ? html`<span>${t(privacyNote)}</span>${enlarge}` : nothing);
   drawChanged(body.foot, metaHTML(bare ? null : meta, !privacyNote && enlarge));
-  const rows = stepRows(adapt(panel.options), live, bodyText);
+  const rows = rowsOf(panel);
+  drawRows(body.rows, rows, keepOpen);
+  if (!body.large?.isConnected) return;
+  const screen = body.large.parentElement!;
+  const atEnd = restBelow(screen) < STICK_PX;
+  drawRows(body.large, rows, keepOpen);
+  if (atEnd) screen.scrollTop = screen.scrollHeight;
+}
+
+/** The steps, or why there are none. */
+function rowsOf({ options }: Panel): Row[] {
+  const { live = false, pending, unread, bodyText, emptyLive } = options;
+  const rows = stepRows(adapt(options), live, bodyText);
+  if (rows.length > 0) return rows;
   const empty = pending
     ? t("正在取处理过程…")
     : live
       ? t(emptyLive || "（刚启动，正在读资料…）")
       : t(unread ? "没取到处理过程，收起再点开会再取一次" : "这轮没有留下过程记录");
-  drawRows(body.rows, rows.length > 0 ? rows : [{ key: "", markup: dimRow(empty) }], keepOpen);
+  return [{ key: "", markup: dimRow(empty) }];
 }
 
 /** A thought that has grown, a tool that has returned: opened before, open still. */
@@ -241,12 +256,16 @@ function ppToggle(key: string): void {
   update(key, { toggle: true });
 }
 
-/** Shows a copy of the steps over the whole screen. */
+/** Shows the steps over the whole screen, where they go on as well. */
 function ppMax(key: string): void {
-  const { options, body } = panelOf(key);
+  const panel = panelOf(key);
+  const { options, body } = panel;
   if (!body) return;
   const screen = maxOpen(html`<b>${t("处理过程")}</b> <span>${t(options.privacyNote ?? "")}</span>`, nothing);
-  screen.append(body.rows.cloneNode(true));
+  body.large = element<HTMLElement>(html`<div class="pp-rows"></div>`);
+  drawRows(body.large, rowsOf(panel));
+  for (const [i, row] of [...body.rows.children].entries()) keepOpen(row, body.large.children[i]!);
+  screen.append(body.large);
 }
 
 export const on = expose({ ppToggle, ppMax });
