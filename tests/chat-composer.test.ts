@@ -212,6 +212,54 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         );
       }
     });
+
+    test("also when their conversation is all that has been read", async ({ page, daemon }) => {
+      for (const path of ["/api/a2a/friends", "/api/a2a/groups"]) await daemon.overrule({ path, hang: true });
+      for (const [name, address, path] of [PARTNERS["a friend"], PARTNERS["a group"]]) {
+        await page.goto(`/#/chat/${address}`);
+        await daemon.overrule({ method: "POST", path, status: 500, held: true, times: 1 });
+        await page.locator("textarea[data-draft-key]:enabled").fill("好");
+        await page.getByRole("button", { name: "发送", exact: true }).click();
+        await page.goto("/#/matters");
+        await expect(page.locator("textarea[data-draft-key]")).toHaveCount(0);
+        await daemon.release();
+        await expect(page.locator(".toast-error").last()).toContainText(`给「${name}」的`);
+      }
+    });
+
+    for (const [who, [name, address, path]] of Object.entries(PARTNERS)) {
+      test(`what is refused while the owner writes the next message to ${who} stays in sight`, async ({
+        page,
+        daemon,
+      }) => {
+        const conversation = `/#/chat/${encodeURIComponent(address)}`;
+        const input = page.locator("textarea[data-draft-key]:enabled");
+        const refused = page.locator(".wx-convb .me", { hasText: "头一句" });
+        const body = { error: "磁盘满了" };
+        for (const leaves of [false, true]) {
+          await page.goto(conversation);
+          await daemon.overrule({ method: "POST", path, status: 500, body, held: true, times: 1 });
+          await input.fill("头一句");
+          await page.getByRole("button", { name: "发送", exact: true }).click();
+          await input.pressSequentially("后一句");
+          if (leaves) {
+            await page.goto("/#/matters");
+            await expect(input).toHaveCount(0);
+          }
+          await daemon.release();
+          if (leaves) {
+            await expect(page.locator(".toast-error")).toContainText(`给「${name}」的`);
+            await expect(page.locator(".toast-error")).toContainText("留在会话里了");
+            await page.goto(conversation);
+          }
+          await expect(page.locator(".wx-convb")).toContainText("发送失败：磁盘满了");
+          await expect(refused).toHaveCount(1);
+          await expect(input).toHaveValue("后一句");
+          await page.evaluate(() => localStorage.clear());
+          await page.reload();
+        }
+      });
+    }
   });
 }
 

@@ -249,6 +249,27 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
     await expect(composer(page)).toHaveValue(WORDS);
   });
 
+  for (const found of ["by the message", "by a read before"])
+    test(`a message to a conversation that was deleted elsewhere, found out ${found}, goes on in the next`, async ({
+      page,
+      daemon,
+    }) => {
+      await page.goto("/#/chat");
+      await expect(page.locator(".sess-ttl")).toContainText("今天的安排");
+      const held = found === "by a read before";
+      await daemon.overrule({ method: "POST", path, status: 404, held, times: 1 });
+      const remove = () => page.request.post("/api/chat/sessions/vozud%3Atoday/delete", { data: {} });
+      if (!held) await remove();
+      await say(page, WORDS);
+      if (held) await remove();
+      await expect(page.getByText("这个会话在别处删掉了")).toBeVisible();
+      await expect(page.locator(".sess-ttl")).not.toContainText("今天的安排");
+      await daemon.release();
+      await expect(composer(page)).toHaveValue(WORDS);
+      await expect(messages(page)).not.toContainText(WORDS);
+      await expect(page.getByText("现在不能在这里发言")).toHaveCount(0);
+    });
+
   test("a suggestion leaves the owner's own words in place", async ({ page, daemon }) => {
     await daemon.play("blank");
     await page.goto("/#/chat");

@@ -172,8 +172,11 @@ test.describe("a conversation that is deleted elsewhere leaves its words to the 
       await input.fill("还有一件事");
       const gone = `/api/chat/sessions/${encodeURIComponent(`vozud:${conv}`)}/delete`;
       await page.request.post(gone, { data: {} });
+      await input.press("End");
+      await page.keyboard.type("，别忘");
       await expect(page.getByText("这个会话在别处删掉了")).toBeVisible();
-      await expect(input).toHaveValue("还有一件事");
+      if (!address.startsWith("/#/s/")) await page.keyboard.type("了");
+      await expect(input).toHaveValue(/^还有一件事，别忘了?$/);
       const sent = page.waitForRequest(
         (one) => one.method() === "POST" && one.url().endsWith("/api/autonomy/chat"),
       );
@@ -195,9 +198,9 @@ test.describe("what is typed before a conversation is there waits for it", () =>
     await page.goto("/#/wiki");
     await expect(rowOf(page, "上海三日行程")).toBeVisible();
     await daemon.overrule({ path: "/api/*", delay: 300 });
-    const lands = async (input: string) => {
+    const lands = async (input: string, before = "") => {
       await page.keyboard.type("abcdefghijklmnopqrstuvwxyz", { delay: 40 });
-      await expect(page.locator(input)).toHaveValue("abcdefghijklmnopqrstuvwxyz");
+      await expect(page.locator(input)).toHaveValue(`${before}abcdefghijklmnopqrstuvwxyz`);
       await expect(page.locator(input)).toBeFocused();
     };
     await page.locator("#sess-new").click();
@@ -210,6 +213,52 @@ test.describe("what is typed before a conversation is there waits for it", () =>
       await expect(open(page)).toContainText(title);
       await lands(input);
     }
+    // The column of the chat page leads to everybody.
+    await page.locator("#nav-chat").click();
+    const column = page.locator("#wx-rows");
+    for (const [name, input] of [
+      ["陈屿", "#a2a-direct-input"],
+      ["周末徒步", "#grp-input"],
+      ["账房", "#myag-input"],
+    ] as const) {
+      await column.getByRole("button", { name, exact: true }).click();
+      await expect(page.locator(".wx-convh")).toContainText(name);
+      await lands(input);
+    }
+    await column.getByRole("button", { name: "我的分身" }).click();
+    await lands("#vozud-input", "abcdefghijklmnopqrstuvwxyz");
+  });
+
+  test("and is sent if the owner has pressed Enter", async ({ page, daemon }) => {
+    await page.goto("/#/chat");
+    await expect(page.locator("#vozud-input")).toBeVisible();
+    await daemon.overrule({ path: "/api/chat/sessions/new", held: true, times: 1 });
+    await page.locator("#sess-new").click();
+    await page.keyboard.type("好的");
+    await page.keyboard.press("Shift+Enter");
+    await page.keyboard.type("就这样");
+    await page.keyboard.press("Enter");
+    await page.keyboard.type("还有");
+    await daemon.release();
+    await expect(page.locator(".wx-bubble").getByText("就这样")).toBeVisible();
+    await expect(page.locator("#vozud-input")).toHaveValue("还有");
+    await expect(page.locator("#vozud-input")).toBeFocused();
+    const posted = (await daemon.requests("/api/autonomy/chat")).filter(({ method }) => method === "POST");
+    expect(posted.map(({ body }) => (body as { body: string }).body)).toEqual(["好的\n就这样"]);
+  });
+
+  test("also when the conversation on screen is deleted elsewhere", async ({ page, daemon }) => {
+    daemon.troubled = true;
+    await page.goto("/#/s/vozud:shanghai");
+    const input = page.locator("#vozud-input");
+    await expect(page.locator(".wx-bubble").first()).toBeVisible();
+    await input.fill("还有");
+    await daemon.overrule({ path: "/api/*", delay: 300 });
+    await page.request.post("/api/chat/sessions/vozud%3Ashanghai/delete", { data: {} });
+    const words = "abcdefghijklmnopqrstuvwxyz".repeat(7);
+    await page.keyboard.type(words, { delay: 50 });
+    await expect(page).toHaveURL(/#\/chat$/);
+    await expect(input).toHaveValue(`还有${words}`);
   });
 
   test("in the middle of a word of an input method", async ({ page, daemon }) => {
@@ -244,6 +293,102 @@ test.describe("what is typed before a conversation is there waits for it", () =>
     await rowOf(page, "新会话").click();
     await expect(page.locator("#vozud-input")).toHaveValue("周末去看海");
   });
+});
+
+test.describe("a conversation that comes late waits until the owner is back from", () => {
+  const begin = (page: Page) => page.locator("#sess-new").click();
+  const remove = async (page: Page) => {
+    await page.locator(".wx-convh").getByTitle("设置").click();
+    await page.getByRole("menuitem", { name: "删除这个会话" }).click();
+    await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
+  };
+  const search = async (page: Page) => {
+    await page.keyboard.press("Control+k");
+    return page.getByRole("dialog").getByRole("combobox");
+  };
+  const form = async (page: Page) => {
+    await page.getByTitle("社交准则 · 设置").click();
+    const field = page.getByRole("dialog").getByRole("textbox").first();
+    await field.click();
+    await field.press("Control+End");
+    return field;
+  };
+  const column = async (page: Page) => {
+    const box = page.getByRole("searchbox", { name: "搜索" });
+    await box.click();
+    return box;
+  };
+  for (const [name, ask, path, go] of [
+    ["a form", begin, "/api/chat/sessions/new", form],
+    ["the search", begin, "/api/chat/sessions/new", search],
+    ["the search of the column", begin, "/api/chat/sessions/new", column],
+    ["the search, in place of a deleted one", remove, "/api/chat/sessions/vozud%3Atoday/delete", search],
+  ] as const) {
+    test(name, async ({ page, daemon }) => {
+      await page.goto("/#/chat");
+      await expect(page.getByText("补好了")).toBeVisible();
+      await daemon.overrule({ path, held: true, times: 1 });
+      await ask(page);
+      const field = await go(page);
+      await expect(field).toBeFocused();
+      const before = await field.inputValue();
+      await page.keyboard.type("tea for ");
+      const answered = page.waitForResponse(`**${path}`);
+      await daemon.release();
+      await answered;
+      // Long enough for whatever would open by itself.
+      await page.waitForTimeout(500);
+      await page.keyboard.type("two or three");
+      await expect(field).toBeFocused();
+      expect((await field.inputValue()).replace(before, "")).toBe("tea for two or three");
+      if (ask === begin) await expect(rail(page).locator(".new")).toHaveText("枢新会话");
+      if (go !== search) return;
+      await page.keyboard.press("Escape");
+      await expect(page).toHaveURL(/#\/s\//);
+      await expect(page.locator("#vozud-input")).toBeFocused();
+    });
+  }
+});
+
+test("a question that comes while the owner is typing isn't answered by a space", async ({ page }) => {
+  await page.goto("/#/chat");
+  await page.getByTitle("社交准则 · 设置").click();
+  const field = page.getByRole("dialog").getByRole("textbox").first();
+  await field.fill("be kind");
+  await page.evaluate(() => location.assign("#/wiki"));
+  await expect(page.getByRole("button", { name: "接着写" })).toBeFocused();
+  await page.keyboard.type(" and brief");
+  await expect(field).toHaveValue("be kindand brief");
+});
+
+test("begun conversations can be told apart, also by a file, and stay in their places", async ({
+  page,
+  errors,
+}) => {
+  await page.goto("/#/chat");
+  const rows = rail(page).locator(".new");
+  const input = page.locator("#vozud-input");
+  for (const words of ["买菜", "订票", ""]) {
+    const before = page.url();
+    await page.locator("#sess-new").click();
+    await expect(page).not.toHaveURL(before);
+    await expect(page.getByText("你好，我是你的分身")).toBeVisible();
+    await input.fill(words);
+  }
+  const chosen = page.waitForEvent("filechooser");
+  await page.getByTitle("发送文件").click();
+  await (await chosen).setFiles({ name: "合同.txt", mimeType: "text/plain", buffer: Buffer.from("甲方") });
+  await expect(page.locator(".cimg-item")).toBeVisible();
+  await rowOf(page, "上海三日行程").click();
+  await expect(rows).toHaveText([/合同.txt/, /订票/, /买菜/]);
+  await rows.nth(2).click();
+  await expect(input).toHaveValue("买菜");
+  await expect(rows).toHaveText([/合同.txt/, /订票/, "枢新会话"]);
+  await rows.first().click();
+  await expect(page.locator(".cimg-item")).toContainText("合同.txt");
+  await expect(rows).toHaveText(["枢新会话", /订票/, /买菜/]);
+  // The daemon doesn't switch to a conversation without messages.
+  errors.splice(0);
 });
 
 test.describe("what was begun in a new conversation is found again from another one", () => {
@@ -310,6 +455,28 @@ test.describe("what was begun in a new conversation is found again from another 
       });
     });
   }
+
+  test.describe(() => {
+    test.use(phone);
+    test("a file without words, on the phone", async ({ page }) => {
+      await page.goto("/#/chat/__vozud__");
+      await expect(input(page)).toBeVisible();
+      await begin(page);
+      await expect(page.getByText("你好，我是你的分身")).toBeVisible();
+      const chosen = page.waitForEvent("filechooser");
+      await page.getByTitle("图片 / 文件").tap();
+      await page.getByRole("button", { name: "文件", exact: true }).tap();
+      await (await chosen).setFiles({
+        name: "合同.txt",
+        mimeType: "text/plain",
+        buffer: Buffer.from("甲方"),
+      });
+      await expect(page.locator(".cimg-item")).toBeVisible();
+      await leave(page);
+      await choose(page, "[草稿] 合同.txt");
+      await expect(page.locator(".cimg-item")).toContainText("合同.txt");
+    });
+  });
 });
 
 test("deleting the conversation on screen opens the one that is current then", async ({ page, daemon }) => {

@@ -263,7 +263,9 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(composer(page)).toHaveAttribute("data-draft-key", `peer:${XU}`);
       await expect(composer(page)).toHaveValue("");
       expect(await said(page, CHEN)).toHaveLength(1);
-      expect(await said(page, XU)).toHaveLength(1);
+      // The desktop takes them along to whom they are for.
+      const sent = layout === "desktop" ? [WORDS] : [];
+      await expect.poll(() => said(page, XU)).toEqual([expect.any(String), ...sent]);
       await page.evaluate((key) => a2aOpenConv(key), CHEN);
       await expect(composer(page)).toHaveValue(NEWER);
     });
@@ -380,6 +382,8 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await theSwitch(page).click();
       await expect(composer(page)).toBeDisabled();
       await expect(composer(page)).toHaveValue("");
+      const kept = page.getByRole("textbox", { name: "写到一半的话" });
+      await expect(kept).toHaveValue(WORDS);
       await theSwitch(page).click();
       await expect(composer(page)).toHaveValue(WORDS);
 

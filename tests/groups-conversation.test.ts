@@ -76,6 +76,27 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       expect(await said(page, FAMILY)).toEqual(["我周六到"]);
     });
 
+    test("what was refused goes out again as it stands there, without what was written since", async ({
+      page,
+      daemon,
+    }) => {
+      await talkIn(page, HIKE);
+      await daemon.overrule({ path, status: 500, times: 2 });
+      await say(page, WORDS);
+      await expect(composer(page)).toHaveValue(WORDS);
+      await composer(page).press("End");
+      await composer(page).pressSequentially(NEWER);
+      const retry = messages(page).getByRole("button", { name: "重试" });
+      await retry.click();
+      await expect(composer(page)).toHaveValue(NEWER);
+      await expect(messages(page)).toContainText("输入框空了就放回去");
+      await retry.click();
+      await expect.poll(() => said(page, HIKE)).toEqual(["山上有吃的吗", WORDS]);
+      await expect(own(page, WORDS)).toHaveCount(1);
+      await page.reload();
+      await expect(composer(page)).toHaveValue(NEWER);
+    });
+
     test("a message whose connection broke behind it is said once", async ({ page, daemon }) => {
       await talkIn(page, HIKE);
       await daemon.overrule({ path, cut: true, after: true, times: 1 });
@@ -171,9 +192,15 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
 
     test("the owner is taken out while typing, and let in again", async ({ page, daemon }) => {
       await talkIn(page, HIKE);
+      await daemon.overrule({ path, status: 500, held: true, times: 1 });
+      await say(page, NEWER);
       await composer(page).pressSequentially(WORDS);
+      await daemon.release();
+      await expect(messages(page)).toContainText("发送失败");
       await daemon.play("groups.remove", { gid: HIKE });
       await expect(page.locator(".grp-mute")).toHaveText("你已不在此群，不能发言", soon);
+      await expect(page.getByRole("textbox", { name: "写到一半的话" })).toHaveValue(WORDS);
+      await expect(own(page, NEWER)).toHaveCount(1);
       await expect(messages(page)).toContainText("山上没有店");
       await daemon.play("groups.invite", { gid: HIKE });
       await expect(composer(page)).toBeEnabled(soon);

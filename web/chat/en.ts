@@ -269,6 +269,10 @@ export const en: Record<string, string> = {
   "分身正在处理…": "Your Vozud is working on it…",
   "这句话没送到分身，已放回输入框，请重发":
     "This didn't reach your Vozud. It is back in the text box; please send it again",
+  "这句话没送到分身，留在会话里了，请重发":
+    "This didn't reach your Vozud. It stays in the conversation; please send it again",
+  写到一半的话: "What you had begun to write",
+  输入框空了就放回去: "Returns to the text box once that is empty",
   组织会话暂不支持发图片或文件: "Conversations about organizations take no pictures or files yet",
   已终止当前处理: "Stopped",
   已停止当前处理: "Stopped",
@@ -340,6 +344,10 @@ export const rules: Rule[] = [
   [
     /^给「(.+)」的这句没发出去，放回输入框了：(.+)$/,
     "Not sent to $1: $2. Your words are back in the composer",
+  ],
+  [
+    /^给「(.+)」的这句没发出去，留在会话里了：(.+)$/,
+    "Not sent to $1: $2. Your words stay in the conversation",
   ],
   [/^重发失败：(.+)$/, "Still not sent: $1"],
   [

@@ -3,6 +3,7 @@
 
 import { chatDraftKey } from "../chat/composer/drafts";
 import { chatEmojiBtnHTML } from "../chat/composer/emoji";
+import { keptWordsBuilt, keptWordsHTML } from "../chat/composer/kept-words";
 import { phoneComposerBuilt, phoneComposerHTML } from "../chat/composer/phone";
 import { chatFileBtnHTML, chatImgBtnHTML, chatImgRenderTray, chatImgWire } from "../chat/composer/tray";
 import { type Composer, redrawConversation, refreshConversation } from "../chat/conversation/view";
@@ -37,7 +38,7 @@ export function friendComposer(d: FriendConversation, fingerprint: string, phone
     draftKey,
     input,
     form: `${fingerprint} ${name} ${shut ? shut.says : ""}`,
-    ...(shut ? { markup: () => shutHTML(shut, input, fingerprint, phone) } : open),
+    ...(shut ? { markup: () => shutHTML(shut, input, fingerprint, phone), built: keptWordsBuilt } : open),
   };
 }
 
@@ -55,10 +56,11 @@ function shutComposer({ pending_confirm, vozud_on }: FriendConversation): Shut |
 
 /** The line is the composer's own text: a field that can't be used would cut it. */
 function shutHTML({ says, sign, hint }: Shut, input: string, fingerprint: string, phone: boolean): Markup {
+  const draftKey = chatDraftKey("peer", fingerprint);
   const waits = says === FRIEND_WAIT_MSG && html`data-friend-wait="1"`;
   const bar = html`<div class="grp-composer shut" ${waits} onclick="${hint}">${icon(sign)}<span>${says}</span>
-    <textarea class="sr" id="${input}" data-peer="${fingerprint}" data-draft-key="${chatDraftKey("peer", fingerprint)}" placeholder="${says}" aria-label="${says}" disabled></textarea>
-    <button type="button" class="btn" disabled>发送</button></div>`;
+    <textarea class="sr" id="${input}" data-peer="${fingerprint}" data-draft-key="${draftKey}" placeholder="${says}" aria-label="${says}" disabled></textarea>
+    <button type="button" class="btn" disabled>发送</button>${keptWordsHTML(draftKey)}</div>`;
   return html`<div class="${phone ? "mc" : "ma-inputbar"}">${bar}</div>`;
 }
 

@@ -17,6 +17,7 @@ import {
   peerStatusLine,
   peerStatusOf,
 } from "../chat/people/peer-status";
+import { isCalled } from "../chat/people/session-ids";
 import { ProcessPanel } from "../chat/steps/panel";
 import { PP_PRIVACY, procHeadHTML, procLiveKey, procSinceOf, procVoiceTag } from "../chat/steps/wiring";
 import { on as stopping } from "../chat/vozud/stop";
@@ -63,6 +64,7 @@ function friendIn(phone: boolean): ConversationKind<Read> {
     paging: pagesOf(_frPage),
     read,
     taken(d, fingerprint) {
+      isCalled(fingerprint, d.friend.note);
       chatRecallWinSet(d);
       chatPeerFailSettle(fingerprint, d.messages);
       settleRead(chatDraftKey("peer", fingerprint), d.asked);

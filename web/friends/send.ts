@@ -41,9 +41,9 @@ export async function sendToFriend(fingerprint: string, inputId: string, tray: s
     return refreshConversation();
   }
   if ((error as ApiError).status === 409) {
-    giveBack(said, sent);
+    const isBack = giveBack(said, error, sent);
     redrawConversation();
-    if (isLeft(said.draftKey)) return tellElsewhere(error, fingerprint);
+    if (isLeft(said.draftKey)) return tellElsewhere(error, isBack, fingerprint);
     toast(FRIEND_WAIT_MSG);
     return refreshConversation();
   }

@@ -4,6 +4,7 @@
 
 import { chatDraftKey } from "../chat/composer/drafts";
 import { chatEmojiBtnHTML } from "../chat/composer/emoji";
+import { keptWordsBuilt, keptWordsHTML } from "../chat/composer/kept-words";
 import { phoneComposerBuilt, phoneComposerHTML } from "../chat/composer/phone";
 import { chatGroupPost } from "../chat/composer/posting";
 import { chatQuoteHTML } from "../chat/composer/quotes";
@@ -41,6 +42,7 @@ import { mConversation } from "../chat/pages/phone-conversation";
 import { face, ME, SELF } from "../chat/people/avatars";
 import { markRead } from "../chat/people/badges";
 import { on as contacts } from "../chat/people/contact-actions";
+import { isCalled } from "../chat/people/session-ids";
 import { chat } from "../chat/state";
 import { procHeadHTML, procVoiceTag } from "../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../chat/vozud/account-cards";
@@ -131,6 +133,7 @@ function groupIn(phone: boolean): ConversationKind<Read> {
     read,
     taken(d) {
       _grpView = d.view;
+      isCalled(keyOf(d.view.gid), d.view.name);
       mentionsIn(d.view);
       followLinkedMessage();
       chatRecallWinSet(d);
@@ -354,7 +357,7 @@ async function groupStopSeat(gid: string, voice: string): Promise<void> {
 const PLACEHOLDER = "在群里说点什么…（Enter 发送，Shift+Enter 换行，@ 可点名）";
 const PHONE_PLACEHOLDER = "在群里说点什么…（@ 可点名）";
 
-/** While the owner may not speak it says why; their draft waits. */
+/** While the owner may not speak it says why; their draft waits in sight. */
 function composerOf(view: GroupView, phone: boolean): Composer {
   const { gid, left } = view;
   const draftKey = chatDraftKey("g", gid);
@@ -363,8 +366,8 @@ function composerOf(view: GroupView, phone: boolean): Composer {
   const form = `${gid} ${why}`;
   if (why) {
     const markup = () =>
-      html`<div class="grp-mute">${icon(left ? "logout" : "mute")}<span>${why}</span><textarea class="sr" id="${input}" data-draft-key="${draftKey}" aria-label="${why}" disabled></textarea></div>`;
-    return { draftKey, input, form, markup };
+      html`<div class="grp-mute">${icon(left ? "logout" : "mute")}<span>${why}</span><textarea class="sr" id="${input}" data-draft-key="${draftKey}" aria-label="${why}" disabled></textarea>${keptWordsHTML(draftKey)}</div>`;
+    return { draftKey, input, form, markup, built: keptWordsBuilt };
   }
   return {
     draftKey,
@@ -444,11 +447,12 @@ async function carry(gid: string, said: Sentence): Promise<void> {
   const isSent = error && (await hasArrived(error, () => isThere(gid, said, sent, before)));
   const through = sent + Number(isSent);
   if (error && through < Math.max(1, said.items.length)) {
-    giveBack(said, through);
+    const isBack = giveBack(said, error, through);
     const again = on.groupSendAgain(gid, said.since);
     showRefused(said, chatFailHTML(chatFailKind(error), again, messageOf(error)));
-    if (!stillHere() || !isOpen(keyOf(gid), isMobileMode())) tellElsewhere(error, keyOf(gid));
-    return redrawConversation();
+    if (!stillHere() || !isOpen(keyOf(gid), isMobileMode())) tellElsewhere(error, isBack, keyOf(gid));
+    redrawConversation();
+    return refreshConversation();
   }
   arrived(said);
   await refreshConversation();
@@ -457,11 +461,9 @@ async function carry(gid: string, said: Sentence): Promise<void> {
 const groupSend = async (gid: string): Promise<void> => send(gid, "grp-input", `g:${gid}`);
 const mGroupSend = async (gid: string): Promise<void> => send(gid, "m-grp-input", `mg:${gid}`);
 
-/** Exactly what was refused, also when the owner has begun something else meanwhile. */
 async function groupSendAgain(gid: string, since: number): Promise<void> {
-  const waiting = sayAgain(since);
-  if (waiting) return carry(gid, waiting);
-  return isMobileMode() ? mGroupSend(gid) : groupSend(gid);
+  const refused = sayAgain(since);
+  if (refused) await carry(gid, refused);
 }
 
 /** Sends once more what the daemon couldn't pass on. */

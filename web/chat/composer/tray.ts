@@ -43,7 +43,7 @@ export interface TrayItem {
 }
 
 /** The part of a tray that belongs to one conversation. */
-export interface TrayPlace {
+interface TrayPlace {
   readonly key: string;
   /** By the key of its drafts. */
   readonly conversation: string;
@@ -89,6 +89,12 @@ export const chatImgSnapshot = (key: string): TrayItem[] => [...itemsIn(trayPlac
 
 export const chatImgCount = (key: string): number => chatImgSnapshot(key).length;
 
+/** The names of what waits in a conversation, whether or not it is on screen. */
+export const chatImgNames = (conversation: string): string[] =>
+  [...trays]
+    .filter(([place]) => place.endsWith(`\n${conversation}`))
+    .flatMap(([, items]) => items.map(({ name }) => name));
+
 function fill(place: TrayPlace, items: readonly TrayItem[]): void {
   trays.set(nameIn(place), items);
   chatImgRenderTray(place.key);
@@ -105,7 +111,7 @@ export function chatImgPutBack(place: TrayPlace, items: readonly TrayItem[]): bo
   return true;
 }
 
-function chatImgRemove(key: string, id: string): void {
+export function chatImgRemove(key: string, id: string): void {
   const place = trayPlace(key);
   fill(
     place,

@@ -8,7 +8,7 @@
 //     await inTurn(said, () => api(path, "POST", { body: said.body, ...chatOwnerAttPayload(said.items) }));
 //     arrived(said);
 //   } catch (failure) {
-//     giveBack(said);
+//     giveBack(said, failure);
 //     toast(inWords("没发出去：{message}", failure), "error");
 //   }
 //   await refreshConversation();
@@ -24,20 +24,20 @@ import { chatAutoGrow } from "../../core/typing";
 import {
   chatDraftKey,
   chatDraftLeave,
+  chatDraftPreview,
   chatDraftSending,
   chatDraftSent,
   composersOf,
   onComposer,
 } from "../composer/drafts";
 import { pcQuoteTake } from "../composer/quote-chip";
-import { chatFailKind, reasonOf } from "../composer/send-failures";
+import { chatFailHTML, chatFailKind, reasonOf } from "../composer/send-failures";
 import {
   chatImgClear,
   chatImgPutBack,
+  chatImgRemove,
   chatImgSnapshot,
   type TrayItem,
-  type TrayPlace,
-  trayPlace,
 } from "../composer/tray";
 import type { PlacedRow } from "../conversation/latest-first";
 import { vozudOrganizationID } from "../conversation/paging";
@@ -52,18 +52,21 @@ export interface Sentence {
   readonly since: number;
   /** The conversation, by the key of its drafts. */
   draftKey: string;
-  /** The text as sent, quote included; "" when only attachments went. */
-  readonly body: string;
+  /** The text as sent, quote included; "" when only attachments went, or are left. */
+  body: string;
   /** What comes back of the text. */
-  readonly typed: string;
-  readonly items: readonly TrayItem[];
-  readonly tray: TrayPlace;
+  typed: string;
+  items: readonly TrayItem[];
+  /** What its composer keeps attachments in. */
+  readonly tray: string;
   /** From when on it is lost if the history doesn't hold it. */
   due: number;
   /** The connection broke without an answer: only the history can tell. */
   net: boolean;
   /** Why it was refused, to stand under its bubble. */
   failure: Markup | null;
+  /** The words that are back in the composer, as long as the owner leaves them as they were. */
+  back: string;
 }
 
 export const sending = {
@@ -72,9 +75,12 @@ export const sending = {
   sentences: [] as readonly Sentence[],
 };
 
-/** What was said in this conversation and isn't in its history. */
+/** What was said in this conversation and is neither in its history nor in its composer. */
 export const saidTo = (draftKey: string): Sentence[] =>
-  sending.sentences.filter((sentence) => sentence.draftKey === draftKey);
+  allSaid().filter((sentence) => sentence.draftKey === draftKey);
+
+/** What waits for its composer stands in the conversation all the same. */
+const allSaid = () => [...new Set([...returned.map(({ of }) => of), ...sending.sentences])];
 
 interface Departure {
   /** Stands in front of the words; without it the quote of the composer. */
@@ -100,10 +106,11 @@ export function depart(
     body,
     typed: wordsOnly ? words : body,
     items,
-    tray: trayPlace(tray),
+    tray,
     due: Number.POSITIVE_INFINITY,
     net: false,
     failure: null,
+    back: "",
   };
   chatDraftSending(draftKey, sentence.typed);
   sending.at = sentence.since;
@@ -166,35 +173,42 @@ export function arrived(sentence: Sentence): void {
 /** What came back and waits until its composer is free. */
 interface Returned {
   readonly of: Sentence;
-  draftKey: string;
   text: string;
-  tray: TrayPlace;
   items: readonly TrayItem[];
 }
 
 let returned: Returned[] = [];
 
 /**
- * Puts a sentence back, each part as soon as the owner has nothing of their own there. Of one that went out in several
- * requests only the rest comes back; the text went with the first.
+ * Puts a sentence back, each part as soon as the owner has nothing of their own there. Until then the conversation shows it,
+ * with the reason. Of one that went out in several requests only the rest comes back; the text went with the first. Returns
+ * whether the composer has it all.
  */
-export function giveBack(sentence: Sentence, sent = 0, text = sentence.typed): void {
-  const { draftKey, tray, items } = sentence;
+export function giveBack(sentence: Sentence, failure?: unknown, sent = 0, words = sentence.typed): boolean {
+  const text = sent > 0 ? "" : words;
   settle(sentence);
-  chatDraftSent(draftKey, text, sent > 0);
-  const rest = items.slice(sent).filter(({ b64 }) => b64);
-  returned.push({ of: sentence, draftKey, text: sent > 0 ? "" : text, tray, items: rest });
+  const isFree = !text || !chatDraftPreview(sentence.draftKey);
+  chatDraftSent(sentence.draftKey, words, sent > 0);
+  if (sent > 0) Object.assign(sentence, { body: "", typed: "" });
+  sentence.items = sentence.items.slice(sent);
+  sentence.failure = chatFailHTML(chatFailKind(failure), null, failure ? messageOf(failure) : "");
+  const items = sentence.items.filter(({ b64 }) => b64);
+  const back = { of: sentence, text, items };
+  returned.push(back);
   takeBack();
+  return isFree && back.items.length === 0;
 }
 
 /** Whether the owner has gone on from the conversation with these drafts. */
 export const isLeft = (draftKey: string): boolean => composersOf(draftKey).length === 0;
 
 /** Who has gone on to another page sees neither the words nor the reason, nor whom they were for. */
-export function tellElsewhere(failure: unknown, key = VOZUD): void {
+export function tellElsewhere(failure: unknown, isBack: boolean, key = VOZUD): void {
   const message = reasonOf(chatFailKind(failure)) || messageOf(failure);
-  const name = partnerName(key);
-  toast(t("给「{name}」的这句没发出去，放回输入框了：{message}", { name, message }), "error");
+  const words = isBack
+    ? "给「{name}」的这句没发出去，放回输入框了：{message}"
+    : "给「{name}」的这句没发出去，留在会话里了：{message}";
+  toast(t(words, { name: partnerName(key), message }), "error");
 }
 
 /** Lets a sentence stand in the conversation with the reason why it was refused. */
@@ -204,43 +218,69 @@ export function showRefused(sentence: Sentence, why: Markup): void {
 }
 
 /**
- * A refused sentence that still waits behind newer words, to go out once more: as much of it as hasn't been sent. Null when
- * it is back in its composer.
+ * A refused sentence goes out once more, exactly as it stands in the conversation. Whatever else is in the composer stays
+ * there. Undefined when it is under way already.
  */
-export function sayAgain(since: number): Sentence | null {
-  const back = returned.find(({ of }) => of.since === since);
-  if (!back) return null;
-  returned = returned.filter((other) => other !== back);
-  const { of, text, items } = back;
-  return Object.assign(of, { body: text, typed: text, items, failure: null });
+export function sayAgain(since: number): Sentence | undefined {
+  const sentence = allSaid().find((one) => one.since === since && one.failure);
+  if (!sentence) return;
+  const { draftKey, typed, items, tray, back } = sentence;
+  returned = returned.filter(({ of }) => of !== sentence);
+  chatDraftSending(draftKey, typed);
+  const [input] = composersOf(draftKey);
+  if (back && input) write(input, input.value.replace(back, () => "").trim());
+  for (const { id } of items) chatImgRemove(tray, id);
+  Object.assign(sentence, { failure: null, back: "", items: items.filter(({ b64 }) => b64) });
+  sending.sentences = [...sending.sentences.filter((other) => other !== sentence), sentence];
+  return sentence;
+}
+
+function write(input: HTMLTextAreaElement, text: string): void {
+  input.value = text;
+  input.dispatchEvent(new Event("input", { bubbles: true }));
 }
 
 /** Called whenever a composer may have become free. */
 function takeBack(): void {
+  const waited = returned.length;
   for (const back of returned) {
-    const { draftKey, text, tray, items } = back;
-    if (items.length > 0 && chatImgPutBack(tray, items)) back.items = [];
-    const [input] = composersOf(draftKey);
+    const { of, text, items } = back;
+    const place = { key: of.tray, conversation: of.draftKey };
+    if (items.length > 0 && chatImgPutBack(place, items)) back.items = [];
+    const [input] = composersOf(of.draftKey);
     if (!text || !input) continue;
     const typed = input.value.trim();
     // Its draft may have brought a text back already.
-    if (!typed || typed === text.trim()) back.text = "";
-    if (typed) continue;
-    input.value = text;
-    input.dispatchEvent(new Event("input", { bubbles: true }));
+    if (typed && typed !== text.trim()) continue;
+    back.text = "";
+    of.back = text.trim();
+    if (!typed) write(input, text);
   }
   returned = returned.filter(({ text, items }) => text || items.length > 0);
+  // The conversation may be in the middle of being drawn.
+  if (returned.length < waited) queueMicrotask(redrawConversation);
 }
 
 onComposer({
   serves: takeBack,
   moved(from, to) {
-    for (const one of [...sending.sentences, ...returned]) if (one.draftKey === from) one.draftKey = to;
+    // The reason was that of a conversation which is gone. The words are in the composer of the next one.
+    sending.sentences = sending.sentences.filter((one) => one.draftKey !== from || !one.failure);
+    for (const one of allSaid().filter(({ draftKey }) => draftKey === from)) {
+      one.draftKey = to;
+      one.failure &&= chatFailHTML("other", null);
+    }
   },
 });
-document.addEventListener("input", takeBack);
+document.addEventListener("input", () => {
+  for (const one of sending.sentences) {
+    const [input] = one.back ? composersOf(one.draftKey) : [];
+    if (input && !input.value.includes(one.back)) one.back = "";
+  }
+  takeBack();
+});
 addEventListener("pagehide", () => {
-  for (const { draftKey, text } of returned) chatDraftLeave(draftKey, text);
+  for (const { of, text } of returned) chatDraftLeave(of.draftKey, text);
 });
 
 /** From then on a sentence no longer looks as if it had arrived. */
@@ -248,18 +288,19 @@ const SLOW_MS = 3000;
 
 /** The sentences of a conversation as rows; the ids of their elements begin with `name`, as those of its view do. */
 export function rowsSaidTo(draftKey: string, name: string, phone: boolean): PlacedRow[] {
-  return saidTo(draftKey).flatMap(({ since, body, items, failure }) => {
+  return saidTo(draftKey).flatMap((sentence) => {
+    const { since, body, items, failure } = sentence;
     const id = `${name}-optimistic-${since}`;
     const bubble = ownerBubble(chatOwnerPendingInner(body, items), phone);
     const isSlow = !failure && Date.now() - since > SLOW_MS;
     const meta = metaLine(isSlow ? "发送中…" : "刚刚", phone);
     const said = { key: id, markup: bubbleRow({ id, mine: true, phone, meta, bubble }) };
     if (!failure) return [said];
-    const dismiss = html`<button type="button" class="link-btn" onclick="${on.dismissSendFailure(since)}">知道了</button>`;
-    return [
-      said,
-      { key: `${id} failure`, markup: html`<div class="send-failure">${failure}${dismiss}</div>` },
-    ];
+    const waits = returned.some(({ of }) => of === sentence);
+    const end = waits
+      ? html`<span>输入框空了就放回去</span>`
+      : html`<button type="button" class="link-btn" onclick="${on.dismissSendFailure(since)}">知道了</button>`;
+    return [said, { key: `${id} failure`, markup: html`<div class="send-failure">${failure}${end}</div>` }];
   });
 }
 

@@ -8,11 +8,14 @@ import { isMobileMode } from "../../core/layout";
 import { draw, html } from "../../core/markup";
 import { $view, onPageEnd, onReread, pageEvery } from "../../core/page";
 import { pageFrame } from "../../core/pages";
+import { chatDraftKey } from "../composer/drafts";
 import { a2aRenderList } from "../list/column";
 import { chatLiveStop } from "../message/stream";
 import { avaCheckIn } from "../people/avatars";
 import { refreshChatBadge, showPending } from "../people/badges";
 import { sessRenderList } from "../sidebar/sidebar";
+import { draftKeyOf, newDraftKey } from "../sidebar/switching";
+import { landTypeAhead, takeWords } from "../sidebar/type-ahead";
 import { chat, VOZUD } from "../state";
 import { keepTo } from "../vozud/read";
 import { a2aRenderVozudConv } from "./desktop-vozud";
@@ -115,10 +118,21 @@ export async function a2aOpenConv(key: string): Promise<void> {
   else chatLiveStop();
   a2aRenderList();
   sessRenderList();
-  await untilLeft(drawConversation(key, false));
-  if (open !== key) return;
+  const drawing = drawConversation(key, false);
+  takeWords(draftKeyIn(key));
+  await untilLeft(drawing);
+  if (open !== key || !frame) return;
+  landTypeAhead(document.getElementById("wx-main")!, document.querySelector("#wx-rows > .on button"));
   // Lists draw people's pictures as they are known; this is when new ones are asked for.
   if (key !== VOZUD && !key.startsWith("ag_")) avaCheckIn(document.getElementById("wx-main"), key);
+}
+
+/** Where the conversation that opens keeps its drafts, as far as anybody knows before it is read. */
+function draftKeyIn(key: string): string {
+  if (key.startsWith("g_")) return chatDraftKey("g", key.slice(2));
+  if (key !== VOZUD && !key.startsWith("ag_")) return chatDraftKey("peer", key);
+  const current = chat._sessList.find((session) => session.current && session.agent === key);
+  return current ? draftKeyOf(current.id) : newDraftKey(key);
 }
 
 /**

@@ -34,12 +34,20 @@ export const sessAgentName = (agent: string): string => (agent === VOZUD ? t("�
 /** What somebody without a name is known by: the beginning of their fingerprint. */
 export const namelessName = (fingerprint: string): string => fingerprint.slice(0, 8);
 
+/** What their own conversations call friends and groups. One can be open before the lists are known. */
+const readNames = new Map<string, string>();
+
+export function isCalled(key: string, name: string): void {
+  readNames.set(key, name);
+}
+
 /** What the lists call whoever a conversation is with. */
 export function partnerName(key: string): string {
   const { friends = [], groups = [] } = chat._a2aData ?? {};
   if (key === VOZUD || key.startsWith("ag_")) return sessAgentName(key);
-  if (key.startsWith("g_")) return groups.find(({ gid }) => `g_${gid}` === key)?.name || t("群聊");
-  const note = friends.find(({ fingerprint }) => fingerprint === key)?.note;
+  const read = readNames.get(key);
+  if (key.startsWith("g_")) return groups.find(({ gid }) => `g_${gid}` === key)?.name || read || t("群聊");
+  const note = friends.find(({ fingerprint }) => fingerprint === key)?.note || read;
   return note || (chat._askedAt.people > 0 ? namelessName(key) : t("好友"));
 }
 

@@ -14,14 +14,22 @@ import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { panel } from "../../core/state";
 import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
-import { chatDraftPreviewHTML, chatDraftsBegun } from "../composer/drafts";
 import { leaveConversation } from "../conversation/view";
 import { refreshChatBadge } from "../people/badges";
 import { sessIdFor, sessParseId } from "../people/session-ids";
 import { CONVERSATIONS, type MainChatState, type VozudConversation } from "../records";
 import { chat, VOZUD } from "../state";
 import { hasBegun, keepTo } from "../vozud/read";
-import { attemptWanted, begin, beginInPlaceOf, canBeUsed, draftKeyOf, switchSoon, wish } from "./switching";
+import { begunText } from "./rows";
+import {
+  attemptWanted,
+  begin,
+  beginInPlaceOf,
+  canBeUsed,
+  conversationsBegun,
+  switchSoon,
+  wish,
+} from "./switching";
 
 const M_CONV_PAGE = 20;
 
@@ -105,15 +113,15 @@ function listHTML(): Markup {
   const here = !_mConvList.some(isShown) && html`<div class="m-cell on" aria-current="true">新会话</div>`;
   const begun = begunConversations().map(
     (conv) => html`<button type="button" class="m-cell" onclick="${on.mConvPick(conv)}">
-      <span class="m-cell-t"><b>新会话</b><small class="cut">${chatDraftPreviewHTML(draftKeyOf(sessIdFor(VOZUD, conv)))}</small></span></button>`,
+      <span class="m-cell-t"><b>新会话</b><small class="cut"><span class="list-draft">[草稿] <span data-no-i18n>${begunText(sessIdFor(VOZUD, conv))}</span></span></small></span></button>`,
   );
   const more = html`<button type="button" class="m-cell m-conv-more" onclick="${on.mConvMore()}">加载更多（还有 ${left} 条）</button>`;
   return html`${here}${begun}${_mConvList.slice(0, _mConvShown).map(mConvRowHTML)}${left > 0 && more}`;
 }
 
-/** The others in which there is only a draft. */
+/** The others in which nobody has spoken. */
 const begunConversations = (): string[] =>
-  chatDraftsBegun()
+  conversationsBegun()
     .filter(({ agent }) => agent === VOZUD)
     .map(({ id }) => sessParseId(id)!.conv)
     .filter((conv) => conv !== chat._vozudConvId && !_mConvList.some(({ id }) => id === conv));

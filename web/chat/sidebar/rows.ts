@@ -7,6 +7,7 @@ import type { Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
 import { chatDraftPreview } from "../composer/drafts";
+import { chatImgNames } from "../composer/tray";
 import { face } from "../people/avatars";
 import { sessAgentName } from "../people/session-ids";
 import type { OrgSessionRow, SessionRow } from "../records";
@@ -66,11 +67,16 @@ export function organizationRow({ id, name, preview, unread, ...rest }: OrgSessi
   });
 }
 
-/** Stands for a conversation in which nobody has spoken, for as long as the daemon doesn't list it. */
+/** What waits in a conversation in which nobody has spoken: the beginning of a draft, or files. */
+export const begunText = (id: string): string =>
+  chatDraftPreview(draftKeyOf(id)) || chatImgNames(draftKeyOf(id)).join("、");
+
+/** Stands for such a conversation for as long as the daemon doesn't list it. */
 export function draftRow({ id, agent }: { id: string; agent: string }, isShown: boolean): Row {
-  const draft = isShown ? "" : chatDraftPreview(draftKeyOf(id));
-  const hint = [sessAgentName(agent), t("新会话（还没开口）"), draft].filter(Boolean).join(" · ");
-  const content = html`${face(agent, "", { size: "small" })}<span class="cut">${t("新会话")}</span>`;
+  const text = isShown ? "" : begunText(id);
+  const hint = [sessAgentName(agent), t("新会话（还没开口）"), text].filter(Boolean).join(" · ");
+  const title = text ? html`<span class="sr">${t("新会话")} </span>${text}` : t("新会话");
+  const content = html`${face(agent, "", { size: "small" })}<span class="cut">${title}</span>`;
   return {
     key: `new ${id}`,
     markup: isShown

@@ -30,9 +30,10 @@ import {
   isBegun,
   newDraftKey,
   switchTo,
+  unopened,
   wish,
 } from "./switching";
-import { endTypeAhead, nameTypeAhead, typeAhead } from "./type-ahead";
+import { endTypeAhead, nameTypeAhead, takeWords, typeAhead } from "./type-ahead";
 
 export { sessTitleFor } from "../people/session-ids";
 
@@ -43,6 +44,20 @@ function waitGuard(): () => boolean {
   const alive = viewGuard();
   const peer = chat._a2aPeer;
   return () => alive() && chat._a2aPeer === peer;
+}
+
+/** What lies over the page, a text that is being written on it, and a press that is about to lead somewhere. */
+const BUSY = ":is([aria-modal=true], [role=menu]), :read-write:focus:not(#type-ahead), :active";
+const LOOKS_EVERY_MS = 200;
+
+/**
+ * An answer that comes late opens nothing over what the owner has gone to meanwhile: it waits until they are back. False when
+ * they don't wait for it any more.
+ */
+async function isFree(waits: () => boolean): Promise<boolean> {
+  while (waits() && document.querySelector(BUSY))
+    await new Promise((goOn) => setTimeout(goOn, LOOKS_EVERY_MS));
+  return waits();
 }
 
 /**
@@ -59,16 +74,15 @@ export async function sessNew(agent = VOZUD, from = ""): Promise<void> {
   const id = await begin(agent, isLast);
   if (!isLast()) return;
   if (!id) {
-    endTypeAhead();
+    endTypeAhead(unnamed);
     if (from) chatDraftMove(unnamed, from);
     return waits() ? back() : undefined;
   }
-  nameTypeAhead(draftKeyOf(id));
+  nameTypeAhead(unnamed, draftKeyOf(id));
   sessShowGroup("personal");
-  if (!waits()) {
-    endTypeAhead();
-    return sessRenderList();
-  }
+  unopened.add(id);
+  sessRenderList();
+  if (!(await isFree(() => isLast() && waits()))) return endTypeAhead(draftKeyOf(id));
   chat._sessDraft = { id, agent };
   if (agent === VOZUD) hasBegun(sessParseId(id)!.conv);
   sessOpen(id);
@@ -94,6 +108,7 @@ export async function viewSession(id: string): Promise<void> {
   if (!session) return leave("会话 id 不合法");
   const { agent, conv } = session;
   const alive = viewGuard();
+  unopened.delete(id);
   if (chat._sessDraft?.id !== id) chat._sessDraft = null;
   Object.assign(chat, { _sessMode: true, _sessCur: id, _a2aView: "chat", _a2aPeer: agent });
   if (agent === VOZUD) keepTo(conv);
@@ -120,13 +135,6 @@ export async function viewSession(id: string): Promise<void> {
   }
   // What was unread here has now been seen.
   if (alive()) sessRefresh();
-}
-
-/** Whoever opens a conversation begins to type at once, unless they are busy with something else. */
-function takeWords(draftKey: string): void {
-  if (document.activeElement?.closest("input, textarea, [role=dialog]")) return;
-  typeAhead(draftKey);
-  onPageEnd(() => endTypeAhead(draftKey));
 }
 
 /** The Vozud's conversations are read by their names, whichever is the current one. */
@@ -216,7 +224,7 @@ async function vozudSessDelete(conv: string): Promise<void> {
   const { current_id } = fit({ current_id: "" }, reply);
   const next = sessParseId(current_id);
   if (next) chatDraftMove(newDraftKey(VOZUD, conv), draftKeyOf(current_id));
-  if (!waits()) return;
+  if (!(await isFree(waits))) return;
   // Another device may have made another one the current one.
   if (next) sessOpen(current_id);
   else open("#/chat");

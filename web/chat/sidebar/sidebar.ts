@@ -11,7 +11,6 @@ import { html } from "../../core/markup";
 import { every } from "../../core/page";
 import { fit } from "../../core/shape";
 import { stored } from "../../core/stored";
-import { chatDraftsBegun } from "../composer/drafts";
 import { vozudOrganizationID } from "../conversation/paging";
 import { unreadMark } from "../people/badges";
 import { sessIdFor } from "../people/session-ids";
@@ -19,6 +18,7 @@ import { ORG_SESSIONS, SESSIONS, type SessionRow } from "../records";
 import { chat, VOZUD } from "../state";
 import { conversationKept } from "../vozud/read";
 import { draftRow, organizationRow, sessionRow } from "./rows";
+import { conversationsBegun } from "./switching";
 
 const SESS_PAGE = 20;
 const POLL_MS = 5000;
@@ -136,9 +136,9 @@ function personalRows(total: number): Row[] {
   return rows.length > 0 ? rows : [{ key: "none", markup: none }];
 }
 
-/** Nobody has spoken in these: the one on screen, and those that the owner has left with a draft. */
+/** Nobody has spoken in these: the one on screen, and those that the owner has begun. */
 function unlistedRows(): Row[] {
-  const begun = chatDraftsBegun().filter(({ agent }) => isThere(agent));
+  const begun = conversationsBegun().filter(({ agent }) => isThere(agent));
   const shown = chat._sessMode && chat._sessDraft?.id === chat._sessCur ? chat._sessDraft : null;
   const all = shown && !begun.some(({ id }) => id === shown.id) ? [shown, ...begun] : begun;
   return all

@@ -7,6 +7,7 @@ import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { fit } from "../../core/shape";
 import { chatDraftHeard, chatDraftKey, chatDraftMove, chatDraftsBegun } from "../composer/drafts";
+import { chatImgNames } from "../composer/tray";
 import { sessParseId } from "../people/session-ids";
 import { VOZUD } from "../state";
 
@@ -63,8 +64,10 @@ export async function begin(agent: string, isWanted: () => boolean): Promise<str
   const id = await attemptWanted("新会话失败：{message}", isWanted, async () => {
     return fit({ id: "" }, await tell("/api/chat/sessions/new", { agent }, isSlow)).id;
   });
+  if (!id) return id;
   // What is typed there before anybody has read it is known to be the first.
-  if (id) chatDraftHeard(draftKeyOf(id), []);
+  chatDraftHeard(draftKeyOf(id), []);
+  begun.unshift(id);
   return id;
 }
 
@@ -83,8 +86,22 @@ export async function canBeUsed(id: string): Promise<boolean> {
   return fit({ conv_id: "" }, reply).conv_id === conv;
 }
 
-/** Whether there is a draft in it, and nothing else. */
-export const isBegun = (id: string): boolean => chatDraftsBegun().some((begun) => begun.id === id);
+/** Begun on this page, and not on screen yet. */
+export const unopened = new Set<string>();
+
+/** The latest first. None changes its place while the panel is open. */
+const begun: string[] = [];
+
+/** In which conversations there is only a draft or a file, or nothing yet. The daemon lists none of them. */
+export function conversationsBegun(): { readonly id: string; readonly agent: string }[] {
+  const drafts = chatDraftsBegun().map(({ id }) => id);
+  begun.unshift(...drafts.filter((id) => !begun.includes(id)));
+  return begun
+    .filter((id) => unopened.has(id) || drafts.includes(id) || chatImgNames(draftKeyOf(id)).length > 0)
+    .map((id) => ({ id, agent: sessParseId(id)!.agent }));
+}
+
+export const isBegun = (id: string): boolean => conversationsBegun().some((one) => one.id === id);
 
 /** Begins another conversation with the same partner, for what was typed in one that is gone. */
 export async function beginInPlaceOf(id: string, isWanted: () => boolean): Promise<string | undefined> {

@@ -1,52 +1,133 @@
 // What the owner types while a conversation is on its way. Its composer isn't there yet, so a field out of sight takes the
-// words, also those of an input method, and hands them over together with the cursor.
+// words, also those of an input method, and hands them over together with the cursor. Enter sends them then.
 
 import { element, html } from "../../core/markup";
-import { chatAutoGrow, chatWireComposition, isComposing } from "../../core/typing";
-import { chatDraftBind, chatRestoreDraft, composersOf, onComposer } from "../composer/drafts";
+import { onPageEnd } from "../../core/page";
+import { chatAutoGrow, chatEnterSends, chatWireComposition, isComposing } from "../../core/typing";
+import {
+  chatDraftBind,
+  chatDraftMove,
+  chatDraftPut,
+  chatRestoreDraft,
+  composersOf,
+  onComposer,
+} from "../composer/drafts";
 
 const ID = "type-ahead";
 const standIn = () => document.getElementById(ID) as HTMLTextAreaElement | null;
+
+/** What was there when the owner pressed Enter. */
+let sent = "";
 
 /** Takes whatever is typed from now on, as the draft of this conversation. */
 export function typeAhead(draftKey: string): void {
   if (standIn()?.dataset.draftKey !== draftKey) {
     endTypeAhead();
-    const field = html`<textarea id="${ID}" data-draft-key="${draftKey}" aria-label="载入中…" tabindex="-1"></textarea>`;
-    document.body.append(element(field));
+    const made = html`<textarea id="${ID}" data-draft-key="${draftKey}" aria-label="载入中…" tabindex="-1"></textarea>`;
+    const field = element(made) as HTMLTextAreaElement;
+    document.body.append(field);
     chatRestoreDraft(ID, null);
+    field.defaultValue = field.value;
     chatWireComposition(ID);
+    sent = "";
+    field.addEventListener("keydown", enter);
   }
   standIn()!.focus({ preventScroll: true });
 }
 
+/** Whoever opens a conversation begins to type at once, unless they are busy with something else. */
+export function takeWords(draftKey: string): void {
+  if (document.activeElement?.closest(`input, textarea:not(#${ID}), [role=dialog]`)) return;
+  const composer = composersOf(draftKey).find((input) => input.id !== ID && !input.closest("[inert]"));
+  if (composer) return composer.focus({ preventScroll: true });
+  typeAhead(draftKey);
+  onPageEnd(() => endTypeAhead(draftKey));
+}
+
 /** A new conversation has got its name. */
-export const nameTypeAhead = (draftKey: string): void => chatDraftBind(ID, draftKey);
+export function nameTypeAhead(unnamed: string, draftKey: string): void {
+  if (standIn()?.dataset.draftKey === unnamed) chatDraftBind(ID, draftKey);
+  else chatDraftMove(unnamed, draftKey);
+}
 
 /** No composer takes over. The words stay a draft. */
 export function endTypeAhead(draftKey = standIn()?.dataset.draftKey): void {
   if (standIn()?.dataset.draftKey === draftKey) standIn()?.remove();
 }
 
-function handOver(field: HTMLTextAreaElement): void {
-  const composer = composersOf(field.dataset.draftKey!).find((input) => input !== field);
-  if (!composer || !field.isConnected) return;
+function enter(event: KeyboardEvent): void {
+  if (!chatEnterSends(event)) return;
+  event.preventDefault();
+  const field = event.currentTarget as HTMLTextAreaElement;
+  if (!field.value.trim()) return;
+  sent = `${field.value}\n`;
+  write(field, sent);
+}
+
+/** As if the owner had typed it. */
+function write(field: HTMLTextAreaElement, text: string): void {
+  field.value = text;
+  field.dispatchEvent(new Event("input", { bubbles: true }));
+}
+
+function handOver(field: HTMLTextAreaElement, composer: HTMLTextAreaElement): void {
+  if (!field.isConnected || !composer.isConnected) return;
   if (isComposing(field)) {
-    field.addEventListener("compositionend", () => setTimeout(handOver, 0, field), { once: true });
+    field.addEventListener("compositionend", () => setTimeout(handOver, 0, field, composer), { once: true });
     return;
   }
-  if (field === document.activeElement) {
-    composer.value = field.value;
+  const { value, defaultValue: before } = field;
+  const draftKey = field.dataset.draftKey!;
+  if (value !== before && composer.dataset.draftKey === draftKey) {
+    composer.value = value;
     chatAutoGrow(composer);
-    composer.focus({ preventScroll: true });
-    composer.setSelectionRange(field.value.length, field.value.length);
+  } else if (value !== before) {
+    // Another conversation was the current one. The draft of the one that was expected stays there.
+    write(composer, composer.value + (value.startsWith(before) ? value.slice(before.length) : value));
+    chatDraftPut(draftKey, before);
   }
+  if (field === document.activeElement) {
+    composer.focus({ preventScroll: true });
+    composer.setSelectionRange(composer.value.length, composer.value.length);
+  }
+  field.remove();
+  // The conversation is still being drawn.
+  if (sent && value.startsWith(sent)) queueMicrotask(() => send(composer, value.slice(sent.length)));
+}
+
+/** Sends what the composer holds, but for what was typed after Enter. */
+function send(composer: HTMLTextAreaElement, since: string): void {
+  composer.value = composer.value.slice(0, composer.value.length - since.length);
+  composer.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }));
+  if (since) write(composer, composer.value + since);
+}
+
+/**
+ * The conversation has been drawn, perhaps with the composer that was there before. If nobody can write in it, the focus goes
+ * to its row.
+ */
+export function landTypeAhead(pane: Element, row: HTMLElement | null): void {
+  const field = standIn();
+  const composer = pane.querySelector<HTMLTextAreaElement>("textarea[data-draft-key]:not([inert] *)");
+  if (!field || !composer) return;
+  if (composer.matches(":read-write")) return handOver(field, composer);
+  if (field === document.activeElement) row?.focus({ preventScroll: true });
   field.remove();
 }
 
 onComposer({
-  serves() {
+  serves(input) {
     const field = standIn();
-    if (field) handOver(field);
+    if (
+      field &&
+      field !== input &&
+      input.matches(":read-write") &&
+      field.dataset.draftKey === input.dataset.draftKey
+    )
+      handOver(field, input);
+  },
+  moved(from, to) {
+    // The owner is writing in a conversation that is gone.
+    if (composersOf(from).some((input) => input === document.activeElement)) typeAhead(to);
   },
 });

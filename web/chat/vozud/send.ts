@@ -55,6 +55,7 @@ export async function sendFrom(face: Face, words?: string): Promise<void> {
   const before = quote + (reply?.prefix ?? "");
   const sentence = depart(input, tray, { before, wordsOnly: !face.phone })!;
   lookOutFor(sentence);
+  const { draftKey } = sentence;
   const conv = chat._vozudConvId;
   repaint(face, true);
 
@@ -82,8 +83,11 @@ export async function sendFrom(face: Face, words?: string): Promise<void> {
     }
     // A read may have found out before.
     if (!settle(sentence)) return;
-    giveBack(sentence);
-    if (!shown() || !stillHere()) return tellElsewhere(failure);
+    // Its conversation was deleted: a read has said so, and has taken the words along to the next one.
+    const isGone = (failure as ApiError).status === 404 && sentence.draftKey !== draftKey;
+    const isBack = giveBack(sentence, isGone ? undefined : failure);
+    if (isGone) return repaint(face);
+    if (!shown() || !stillHere()) return tellElsewhere(failure, isBack);
     if (matterReply) byName.matterReplySet?.(matterReply.raw);
     sayWhy(face, sentence, failure as ApiError, joined !== null);
     repaint(face);

@@ -40,8 +40,11 @@ function settleBy(d: MainChatState, sentence: Sentence): void {
   if (!isAwaited(sentence)) return;
   if (countLike(d.messages, sentence.body) > others.get(sentence)!) arrived(sentence);
   else if (!d.processing && Date.now() > sentence.due) {
-    toast("这句话没送到分身，已放回输入框，请重发", "error");
-    giveBack(sentence, 0, sentence.body);
+    const isBack = giveBack(sentence, undefined, 0, sentence.body);
+    toast(
+      isBack ? "这句话没送到分身，已放回输入框，请重发" : "这句话没送到分身，留在会话里了，请重发",
+      "error",
+    );
   }
 }
 

@@ -23,7 +23,9 @@ function losesWords(): Promise<boolean> {
   const title = "还没保存";
   const body = html`<p>现在关掉，刚写的就没了。</p>`;
   const answers = { okText: "不要了", cancelText: "接着写", danger: true };
-  return isMobileMode() ? mConfirm(title, body, answers) : uiConfirm({ title, body, ...answers });
+  return isMobileMode()
+    ? mConfirm(title, body, answers)
+    : uiConfirm({ title, body, ...answers, unasked: true });
 }
 
 const on = expose({ losesWords });

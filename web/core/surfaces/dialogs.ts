@@ -14,6 +14,8 @@ interface ModalOptions {
   /** The OK button destroys something. */
   readonly danger?: boolean;
   readonly wide?: boolean;
+  /** It may come while the owner is typing, and the next key mustn't say yes. */
+  readonly unasked?: boolean;
 }
 
 interface PromptOptions extends Omit<ModalOptions, "wide"> {
@@ -28,7 +30,7 @@ function uiModal(options: ModalOptions): Promise<boolean> {
     // A focused cancel button answers for itself.
     const enterIsOk = () => document.activeElement !== dialog.cancelButton;
     const dialog = openDialog(options, options.body, enterIsOk, resolve);
-    dialog.okButton.focus();
+    ((options.unasked && dialog.cancelButton) || dialog.okButton).focus();
   });
 }
 

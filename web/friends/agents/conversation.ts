@@ -300,10 +300,10 @@ async function send(name: string, inputId: string, tray: string): Promise<void> 
       arrived(said);
       return refreshConversation();
     }
-    giveBack(said);
+    const isBack = giveBack(said, failure);
     // The read below may fail just the same, and its bubble would stay as if it had been said.
     redrawConversation();
-    if (isLeft(said.draftKey)) return tellElsewhere(failure, keyOf(name));
+    if (isLeft(said.draftKey)) return tellElsewhere(failure, isBack, keyOf(name));
     const { status, data } = failure as ApiError;
     // The agent's own answer needs no explanation.
     const itsOwn = status === 409 || (status === 400 && data?.code === "chat_no_image");
