@@ -183,6 +183,8 @@ test.describe("on a computer", () => {
     await docs.getByRole("button", { name: "+ 连接" }).click();
     const provider = await opened;
     await provider.getByRole("button", { name: "允许" }).click();
+    // Chromium doesn't always close a page that is just being loaded.
+    await provider.getByText("可以回到澄枢了").waitFor();
     await provider.close();
     // The poll goes on, though it has nothing else to wait for.
     const reads = async () => (await daemon.requests("/api/onboarding/sources")).length;
