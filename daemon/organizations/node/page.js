@@ -192,15 +192,20 @@ const VIEWS = {
   ],
 };
 
+/** Whoever presses a button just as it is drawn anew would miss it, so those that stay aren't. */
+function drawButtons(host, buttons) {
+  const words = (all) => [...all].map((button) => button.textContent).join();
+  if (words(host.children) !== words(buttons)) host.replaceChildren(...buttons);
+}
+
 let shown = "";
 function draw() {
-  find("nav").replaceChildren(
-    ...Object.entries(TABS).map(([tab, name]) => {
-      const button = press(name, () => show(tab));
-      if (tab === place.tab) button.setAttribute("aria-current", "page");
-      return button;
-    }),
+  drawButtons(
+    find("nav"),
+    Object.entries(TABS).map(([tab, name]) => press(name, () => show(tab))),
   );
+  for (const [i, tab] of Object.keys(TABS).entries())
+    find("nav").children[i].ariaCurrent = tab === place.tab ? "page" : null;
   find("nav").hidden = panel.isOffice;
   find("nav").style.display = panel.isOffice ? "none" : "";
   const parts = VIEWS[place.tab]().filter(Boolean);
@@ -218,7 +223,7 @@ function draw() {
       press("独立窗口", () => ask("office.window")),
     press(panel.isOffice ? "重新载入" : "关上", () => ask("close")),
   ];
-  find("#tools").replaceChildren(...tools.filter(Boolean));
+  drawButtons(find("#tools"), tools.filter(Boolean));
 }
 
 function show(tab, id = "") {
