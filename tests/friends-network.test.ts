@@ -197,6 +197,28 @@ test("a friend's name and rules are saved as typed, and the name shows at once",
   await expect(page.getByLabel("专属交流准则")).toHaveValue(" <b>都听她的</b>\n");
 });
 
+test("what was stored before is a change once something else was saved", async ({ page, daemon }) => {
+  await page.goto(`/#/chat/${LIN}`);
+  await page.getByTitle("好友设置").click();
+  const rules = page.getByLabel("专属交流准则");
+  await expect(rules).toBeVisible();
+  const before = await rules.inputValue();
+  const path = "/api/a2a/friends/set";
+  await daemon.overrule({ method: "POST", path, held: true, headers: {}, times: 1 });
+  await rules.fill("都听她的");
+  await press(page, "保存");
+  await expect.poll(() => daemon.requests(path)).toHaveLength(1);
+  // The form stays open for whoever writes on.
+  await rules.fill("都听她的，除了周末");
+  const saved = page.waitForResponse(`**${path}`);
+  await daemon.release();
+  await saved;
+  await rules.fill(before);
+  await press(page, "保存");
+  await expect.poll(() => daemon.requests(path)).toHaveLength(2);
+  expect((await sent(daemon, path)).at(-1)).toMatchObject({ protocol: before });
+});
+
 test.describe("on the phone", () => {
   test.use(phone);
 

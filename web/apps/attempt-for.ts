@@ -1,4 +1,5 @@
-// What the owner asks of one app among many. When it fails on another page, the title of the list doesn't say which app it was.
+// What the owner asks of one app among many. When it fails on another page, the title of the list doesn't say which app it
+// was.
 
 import { attempt } from "../core/asking";
 import { t } from "../core/labels";

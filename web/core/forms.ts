@@ -10,9 +10,20 @@ import { type Choice, options } from "./pages";
 /** Whether the switch that carries the handler is on. */
 export const theTick = new Script<boolean>("this.checked");
 
-/** Whether the owner has changed what stood in a field when its form was drawn. */
-export const isChanged = ({ value, defaultValue }: HTMLInputElement | HTMLTextAreaElement): boolean =>
-  value !== defaultValue;
+type Fields = Readonly<Record<string, HTMLInputElement | HTMLTextAreaElement>>;
+
+/** By field, what the owner has written in place of what was stored when the form was drawn, or since. */
+export const changedIn = (fields: Fields): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(fields).flatMap(([name, { value, defaultValue }]) =>
+      value === defaultValue ? [] : [[name, value]],
+    ),
+  );
+
+/** The form may stay open: what stood there before is a change from now on. */
+export function nowStored(fields: Fields, written: Readonly<Record<string, string>>): void {
+  for (const [name, value] of Object.entries(written)) fields[name]!.defaultValue = value;
+}
 
 interface FieldOptions {
   /** Unique on the page. */

@@ -4,7 +4,7 @@ import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
 import { toast } from "../core/feedback";
-import { isChanged } from "../core/forms";
+import { changedIn, nowStored } from "../core/forms";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
 import { fit, type Shaped } from "../core/shape";
@@ -41,20 +41,21 @@ function formHTML({ max_turns, rule, default_rule }: StrangerChat): Markup {
 }
 
 async function strangerChatSave(button: HTMLButtonElement): Promise<void> {
-  const turns = document.getElementById("stranger-turns") as HTMLInputElement;
-  const rule = document.getElementById("stranger-rule") as HTMLTextAreaElement;
-  const wanted = Number.parseInt(turns.value, 10);
-  const max_turns = Number.isNaN(wanted) ? TURNS_OTHERWISE : wanted;
-  const written = {
-    ...(isChanged(turns) && { max_turns }),
-    ...(isChanged(rule) && { rule: rule.value }),
+  const fields = {
+    max_turns: document.getElementById("stranger-turns") as HTMLInputElement,
+    rule: document.getElementById("stranger-rule") as HTMLTextAreaElement,
   };
-  turns.value = String(max_turns);
+  const written = changedIn(fields);
+  const wanted = Number.parseInt(fields.max_turns.value, 10);
+  const max_turns = Number.isNaN(wanted) ? TURNS_OTHERWISE : wanted;
+  fields.max_turns.value = String(max_turns);
   const done = await saveOver(button, "陌生人接待没存上：{message}", async () => {
     // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
     const now = await read();
     const settings = { max_turns: now.max_turns, rule: now.rule, ...written };
+    if ("max_turns" in written) settings.max_turns = max_turns;
     await api("/api/userhome/chat/settings", "POST", settings);
+    nowStored(fields, written);
   });
   if (done) toast("陌生人接待设置已保存", "success");
 }

@@ -62,7 +62,7 @@ export async function readMainChat(limit: number): Promise<MainRead | null> {
     begun = "";
     return { ...fit(MAIN_CHAT, { conv_id: conv, current_conv_id: conv }), limit };
   }
-  const d = await read(organization, conv, limit).catch((failure: ApiError) => {
+  const d = await readConversation(organization, conv, limit).catch((failure: ApiError) => {
     if (failure.status !== 404 || !conv || conv !== mainWindow.conv) throw failure;
     return currentInPlaceOf(conv, limit);
   });
@@ -73,7 +73,7 @@ export async function readMainChat(limit: number): Promise<MainRead | null> {
 
 /** Another tab or device has deleted the conversation on screen: what was typed there goes on in the current one. */
 async function currentInPlaceOf(conv: string, limit: number): Promise<MainChatState | null> {
-  const current = await read("", "", limit);
+  const current = await readConversation("", "", limit);
   if (conv !== conversationKept()) return null;
   chatDraftMove(chatDraftKey("vozud", "", conv), chatDraftKey("vozud", "", current.conv_id));
   toast(t("这个会话在别处删掉了。写到一半的话带到了现在这个会话"));
@@ -84,7 +84,11 @@ async function currentInPlaceOf(conv: string, limit: number): Promise<MainChatSt
   return null;
 }
 
-async function read(organization: string, conv: string, limit: number): Promise<MainChatState> {
+export async function readConversation(
+  organization: string,
+  conv: string,
+  limit: number,
+): Promise<MainChatState> {
   const query = new URLSearchParams();
   if (organization) query.set("org_id", organization);
   else {

@@ -1,6 +1,6 @@
 // What becomes of a sentence to the Vozud: a read finds it in the history, or the owner gets it back.
 
-import { type ApiError, api } from "../../core/daemon";
+import type { ApiError } from "../../core/daemon";
 import { toast } from "../../core/feedback";
 import { chatSentCount } from "../../core/sent";
 import { fit } from "../../core/shape";
@@ -8,6 +8,7 @@ import { arrived, giveBack, isLeft, type Sentence, saidIn, saidTo, sending } fro
 import { MAIN_CHAT, type MainChatState, type OwnerMsg } from "../records";
 import { chat } from "../state";
 import { type Face, inputOf } from "./face";
+import { readConversation } from "./read";
 
 const hasAttachment = (m: OwnerMsg) => m.dir === "in" && !m.kind && !!(m.images?.length || m.files?.length);
 
@@ -57,20 +58,14 @@ async function lookAfter(sentence: Sentence, limit: number): Promise<void> {
   while (isAwaited(sentence)) {
     await new Promise((goOn) => setTimeout(goOn, LOOKS_EVERY_MS));
     if (Date.now() <= sentence.due || !isLeft(sentence.draftKey)) continue;
-    const reply = await api(readAddress(sentence.draftKey, limit)).catch(emptyIfGone);
-    if (reply) settleBy(fit(MAIN_CHAT, reply), sentence);
+    const [, organization = "", conv = ""] = /^vozud:(?:org:(.+)|(.+))$/.exec(sentence.draftKey) ?? [];
+    const d = await readConversation(organization, conv, limit).catch(emptyIfGone);
+    if (d) settleBy(d, sentence);
   }
 }
 
 /** A conversation that was deleted holds nothing. */
-const emptyIfGone = ({ status }: ApiError) => status === 404 && {};
-
-function readAddress(draftKey: string, limit: number): string {
-  const [, organization, conv] = /^vozud:(?:org:(.+)|(.+))$/.exec(draftKey) ?? [];
-  const query = new URLSearchParams(organization ? { org_id: organization } : { limit: String(limit) });
-  if (conv) query.set("conv", conv);
-  return `/api/autonomy/chat?${query}`;
-}
+const emptyIfGone = ({ status }: ApiError) => status === 404 && fit(MAIN_CHAT, {});
 
 let suggested = { value: "", own: "" };
 

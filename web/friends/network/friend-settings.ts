@@ -11,7 +11,7 @@ import { attemptInWords, attemptOn } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { isChanged } from "../../core/forms";
+import { changedIn, nowStored } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
@@ -51,15 +51,14 @@ const formOnScreen = () => document.getElementById(NOTE)!.closest<HTMLElement>("
 async function save(form: HTMLElement): Promise<unknown> {
   const fingerprint = form.dataset.about!;
   const fieldOf = (id: string) => form.querySelector<HTMLInputElement | HTMLTextAreaElement>(`#${id}`)!;
-  const [note, protocol] = [fieldOf(NOTE), fieldOf(PROTOCOL)];
-  const written = {
-    ...(isChanged(note) && { note: note.value }),
-    ...(isChanged(protocol) && { protocol: protocol.value }),
-  };
+  const fields = { note: fieldOf(NOTE), protocol: fieldOf(PROTOCOL) };
+  const written = changedIn(fields);
   // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
   const { friend } = await readFriend(fingerprint);
   const settings = { fingerprint, note: friend.note, protocol: friend.protocol, ...written };
-  return api("/api/a2a/friends/set", "POST", settings);
+  await api("/api/a2a/friends/set", "POST", settings);
+  nowStored(fields, written);
+  return settings;
 }
 
 const nameOf = (fingerprint: string): string =>
