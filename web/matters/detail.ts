@@ -54,9 +54,9 @@ function goOnNearby(host: HTMLElement): void {
   const focused = document.activeElement;
   if (!host.contains(focused)) return;
   const near = focused?.closest(".matter-main") ? ".matter-heading" : "h1";
-  // After the rows that keep the focus.
+  // After the rows that keep the focus. A browser takes it from what is inert only with the next frame.
   setTimeout(() => {
-    if (document.activeElement === document.body)
+    if (document.activeElement === document.body || document.activeElement?.closest("[inert]"))
       host.querySelector<HTMLElement>(near)?.focus({ preventScroll: true });
   });
 }
