@@ -49,11 +49,15 @@ export function drawDetail(host: HTMLElement, phone: boolean): void {
   showLive(host);
 }
 
+/** Where the owner goes on, should what has the focus be gone. */
+let near = "";
+
 /** What is pressed by keyboard may be gone afterwards, as an answered question is. */
 function goOnNearby(host: HTMLElement): void {
   const focused = document.activeElement;
-  if (!host.contains(focused)) return;
-  const near = focused?.closest(".matter-main") ? ".matter-heading" : "h1";
+  if (host.contains(focused)) near = focused?.closest(".matter-main") ? ".matter-heading" : "h1";
+  else if (focused !== document.body) near = "";
+  if (!near) return;
   // After the rows that keep the focus. A browser takes it from what is inert only with the next frame.
   setTimeout(() => {
     if (document.activeElement === document.body || document.activeElement?.closest("[inert]"))
