@@ -26,7 +26,6 @@ import { onBlank, onPlay } from "./controls";
 import { onStop } from "./core";
 import { agentsUnread } from "./friends/agents";
 import { friendsUnread } from "./friends/people";
-import { stopAnswering } from "./friends/talk";
 import { groupsUnread } from "./groups";
 import { accepted, events, type Follow, fields, get, numberIn, post, refuse, socket } from "./http";
 import { known } from "./lists";
@@ -61,7 +60,7 @@ post("/api/autonomy/chat", ({ body }) => {
 post("/api/autonomy/chat/stop", ({ query }) => {
   const id = query.get("conv");
   const conversations = id ? [ownOf(id)] : [ownOf(id), ...history.organizations];
-  return { stopped: conversations.filter(stop).length > 0 || stopAnswering() };
+  return { stopped: conversations.filter(stop).length > 0 };
 });
 
 onStop(() => [...history.own, ...history.organizations].filter(stop).length);

@@ -51,7 +51,13 @@ function start(plan: Plan): void {
 
 function carryOut(plan: Plan): void {
   clearTimeout(plan.timer);
-  if (plans.delete(plan)) plan.run();
+  if (!plans.delete(plan)) return;
+  try {
+    plan.run();
+  } catch (failure) {
+    // One feature's mistake mustn't end the others.
+    console.error("Planned work failed:", failure);
+  }
 }
 
 /** Lets time pass: everything that falls due happens now, in its order. */

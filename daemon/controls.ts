@@ -122,7 +122,7 @@ export async function overruled(
   if (!rule) return work();
   if (rule.times !== undefined && --rule.times <= 0) overrules = overrules.filter((other) => other !== rule);
 
-  if (rule.after) await work();
+  const done = rule.after ? { reply: await work() } : undefined;
   if (rule.delay) await wait(rule.delay);
   if (rule.held) {
     await new Promise<void>((goOn) => {
@@ -137,7 +137,7 @@ export async function overruled(
     return new Answer((_request, response) => response.writeHead(status, headers).end(text));
   }
   if (body !== undefined || rule.status !== undefined) return reply(status, body, headers);
-  const own = answerOf(await work());
+  const own = answerOf(done ? done.reply : await work());
   return new Answer((request, response) => {
     for (const [name, value] of Object.entries(headers)) response.setHeader(name, value!);
     own.write(request, response);

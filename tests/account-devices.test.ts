@@ -122,6 +122,34 @@ test("a device that went although the answer got lost isn't called a failure", a
   await expect(page.getByText("已移除 客厅平板")).toBeVisible();
 });
 
+test("what was done isn't called a failure when its answer gets lost", async ({ page, daemon }) => {
+  await daemon.play("backup", { opt_in: false, state: "off" });
+  await open(page);
+  for (const path of ["cloud-backup", "devices/add", "devices/add/cancel", "pin-center", "device"])
+    await daemon.overrule({ path: `/api/account/${path}`, method: "POST", after: true, cut: true });
+
+  await toggle(page, "云端备份").click();
+  await page.getByLabel("我已仔细阅读并同意").check();
+  await press(page, "同意并开启");
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  await expect(toggle(page, "云端备份")).toBeChecked();
+
+  await press(page, "添加设备");
+  await expect(code(page)).toHaveText(/^\d{6}$/);
+  await press(page, "取消");
+  await expect(code(page)).toHaveCount(0);
+
+  await toggle(page, "固定中心").click();
+  await expect(page.getByText("本机", { exact: true })).toBeVisible();
+  await press(page, "本机设备名");
+  await page.getByPlaceholder("1–32 字符").fill("书架旁边");
+  await press(page, "保存");
+  await expect(page.getByText("本机设备名已改为「书架旁边」")).toBeVisible();
+  await expect(page.locator(".toast-error")).toHaveCount(0);
+  for (const path of ["cloud-backup", "devices/add", "devices/add/cancel", "pin-center", "device"])
+    expect(await sentTo(daemon, `/api/account/${path}`)).toHaveLength(1);
+});
+
 test("devices that couldn't be read aren't called none, and hold up nothing", async ({ page, daemon }) => {
   await daemon.overrule({ path: "/api/account/devices", held: true, status: 500, body: { error: "邮局忙" } });
   await open(page);
@@ -147,6 +175,7 @@ test("this device gets another name", async ({ page }) => {
   await expect(page.getByText("本机设备名已改为「书房的台式机」")).toBeVisible();
   await expect(page.locator("#acct-my-name")).toHaveText("书房的台式机");
   await expect(field).toHaveCount(0);
+  await expect(page.getByRole("button", { name: "本机设备名" })).toBeFocused();
 });
 
 test("a code that is called off is no failure", async ({ page }) => {

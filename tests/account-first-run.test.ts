@@ -3,7 +3,7 @@
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { insideAndroidApp } from "./host-shells";
-import { desktop, expect as expectNow, phone, test } from "./panel";
+import { desktop, expect as expectNow, phone, readIsOver, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
 
@@ -297,7 +297,9 @@ test.describe("on the phone", () => {
     await files.getByRole("button").tap();
     await app.callPage("__qzPermResult", granted("READ_MEDIA_IMAGES", "READ_MEDIA_VIDEO"));
     await expect(files).toContainText("存储满了");
-    await page.waitForTimeout(2500);
+    // The daemon's own list knows nothing of it.
+    await readIsOver(page, "/api/onboarding/sources");
+    await page.evaluate(() => new Promise(requestAnimationFrame));
     await expect(files).toContainText("存储满了");
   });
 
@@ -363,7 +365,10 @@ test.describe("the name", () => {
     await expect(name(page)).toHaveValue("小北");
   });
 
-  test("that can't be saved stays where it was typed", async ({ page, daemon }) => {
+  test("that can't be saved stays where it was typed, and an answer that gets lost holds nobody up", async ({
+    page,
+    daemon,
+  }) => {
     await daemon.overrule({
       path: "/api/onboarding",
       method: "POST",
@@ -375,7 +380,11 @@ test.describe("the name", () => {
     await button(page, "就这样").click();
     await expect(page.getByText("磁盘满了")).toBeVisible();
     await expect(name(page)).toHaveValue("小北");
-    await expect(button(page, "就这样")).toBeEnabled();
+    await expect(button(page, "就这样")).toBeFocused();
+    await daemon.clear();
+    await daemon.overrule({ path: "/api/onboarding", method: "POST", after: true, cut: true, times: 1 });
+    await page.keyboard.press("Enter");
+    await expect(page.getByText("你还没给我什么")).toBeVisible();
   });
 });
 

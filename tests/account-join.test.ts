@@ -115,7 +115,7 @@ test("older daemons tell less, and ask for a session when they are through", asy
   await button(page, "查看详情").click();
   await expect(page.locator("#sync")).toContainText("1 MB / 4 MB");
   await daemon.overrule({ path: STATUS, status: 500, body: {} });
-  await page.waitForTimeout(2000);
+  for (let i = 0; i < 2; i++) await page.waitForResponse((answer) => answer.status() === 500);
   await expect(button(page, "收起")).toBeVisible();
   await daemon.overrule({ path: STATUS, status: 401, body: {} });
   await expect(page.getByText("正在进入…")).toBeVisible();

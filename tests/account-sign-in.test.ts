@@ -294,6 +294,21 @@ test.describe("a finger", () => {
   });
 });
 
+test.describe("a finger, after signing out", () => {
+  test.use(phone);
+
+  test("isn't asked for by itself", async ({ page }) => {
+    await page.request.post("/api/auth/login", { data: { password: DEFAULT_PASSWORD } });
+    await page.request.post("/api/auth/biometric/device-token", { data: { name: "手机" } });
+    const app = await insideAndroidApp(page, { answers: { biometricEnrolled: true } });
+    await page.goto("/#/me/settings/account");
+    await page.getByRole("button", { name: "退出登录" }).click();
+    // By then the page would have asked.
+    await soon(page.getByRole("button", { name: "指纹 / 面容解锁" })).toBeEnabled();
+    expect(app.calls.filter(([method]) => method === "biometricLogin")).toEqual([]);
+  });
+});
+
 test("a new version is found before signing in, and the desktop shell installs it", async ({
   page,
   daemon,

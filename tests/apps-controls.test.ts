@@ -113,7 +113,7 @@ test("a prompt says that it is saved only as long as that is true", async ({ pag
   await editor.fill("一种药一页");
   await daemon.overrule({ path: prompts, status: 500, body: { error: "文件被占用" }, times: 1 });
   await button(page, "💾 保存").click();
-  await expect(drawer).toContainText("✗ 保存失败: 文件被占用");
+  await expect(drawer).toContainText("「妈妈的药盒」的组织 prompt 保存失败: 文件被占用");
   await expect(editor).toHaveValue("一种药一页");
   await button(page, "💾 保存").click();
   await expect(drawer).toContainText("✓ 已保存 · 下次运行生效");
@@ -281,6 +281,7 @@ test.describe("phone", () => {
   test.use(phone);
 
   test("an app is stopped, started and deleted from its page", async ({ page, daemon, errors }) => {
+    await page.goto("/#/changelog");
     await open(page, "pills");
     await button(page, "停止").click();
     await expect(toast(page)).toHaveText("「妈妈的药盒」已停止 · 以后不自动运行");
@@ -293,12 +294,53 @@ test.describe("phone", () => {
     await button(page, "卸载应用").click();
     const question = page.getByRole("dialog", { name: "删除「妈妈的药盒」？" });
     await expect(question).toContainText("120 次运行的记录和日志");
+    // Nothing is deleted before the browser has followed the question out of its history.
+    await daemon.overrule({ path: "/api/apps/pills", method: "DELETE", held: true });
     await question.getByRole("button", { name: "确认删除" }).click();
+    await page.waitForFunction(() => !history.state?.layers);
+    await daemon.release();
     await expect(page).toHaveURL(/#\/apps$/);
     await expect(toast(page)).toHaveText("应用已删除");
+    // A step back leads past what is gone.
+    await page.goBack();
+    await expect(page).toHaveURL(/#\/changelog$/);
     expect(written(await daemon.requests("/api/apps/pills"))).toEqual(["DELETE /api/apps/pills"]);
   });
 });
+
+for (const [layout, options, says] of [
+  ["desktop", {}, "⏹ 应用 妈妈的药盒 已停止 · 以后不自动运行"],
+  ["phone", phone, "「妈妈的药盒」已停止 · 以后不自动运行"],
+] as const)
+  test.describe(layout, () => {
+    test.use(options);
+
+    test("what was done is told as done, also when its answer is lost", async ({ page, daemon }) => {
+      const lose = (what: string) =>
+        daemon.overrule({
+          path: `/api/apps/pills${what}`,
+          method: what ? "POST" : "DELETE",
+          after: true,
+          cut: true,
+        });
+      await open(page, "pills");
+      await page.request.post("/api/apps/pills/run");
+      await lose("/pause");
+      await lose("/stop");
+      await button(page, "停止").click();
+      await expect(toast(page)).toHaveText(says);
+      const { running } = await (await page.request.get("/api/apps/pills")).json();
+      expect(running).toBe(false);
+      await lose("/resume");
+      await button(page, "▶ 运行").click();
+      await expect(toast(page)).toHaveText("「妈妈的药盒」已恢复 · 以后按计划自动运行");
+      await lose("");
+      await button(page, /^(删除应用|卸载应用)/).click();
+      await button(page, /^确认删除/).click();
+      await expect(page).toHaveURL(/#\/apps$/);
+      await expect(page.getByText(/应用已(完整)?删除/)).toBeVisible();
+    });
+  });
 
 test("a limit that wasn't taken names its app, and is there again", async ({ page, daemon }) => {
   await daemon.overrule({

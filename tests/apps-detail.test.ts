@@ -4,7 +4,7 @@
 import type { Page } from "@playwright/test";
 import type { AppDetail } from "../web/apps/detail/records";
 import type { Daemon } from "./daemon";
-import { expect, phone, test } from "./panel";
+import { expect, phone, readIsOver, test } from "./panel";
 
 const open = (page: Page, name: string) => page.goto(`/#/app/${name}`);
 const title = (page: Page) => page.locator(".app-name > h1");
@@ -122,17 +122,22 @@ test("a run is followed to its end, and what the owner has unfolded stays so", a
 });
 
 test("only the page of a running app asks again, and only once at a time", async ({ page, daemon }) => {
-  const asked = async () => (await daemon.requests("/api/apps/morning-brief")).length;
+  /** The answer to a later question says that nothing else has been asked. */
+  const asked = async () => {
+    await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
+    return (await daemon.requests("/api/apps/morning-brief")).length;
+  };
+  await page.clock.install();
   await open(page, "morning-brief");
   await expect(band(page)).toBeVisible();
   for (const name of ["周末回顾", "晨间整理", "周末回顾"]) await tab(page, name).click();
   const before = await asked();
-  await page.waitForTimeout(3500);
+  await page.clock.runFor(3500);
   expect(await asked()).toBe(before + 1);
 
   await page.getByRole("link", { name: "返回应用" }).click();
   const left = await asked();
-  await page.waitForTimeout(3500);
+  await page.clock.runFor(3500);
   expect(await asked()).toBe(left);
 });
 
@@ -140,11 +145,13 @@ test("a late answer for one app never shows on the page of another", async ({ pa
   await open(page, "morning-brief");
   await expect(band(page)).toBeVisible();
   // Of the poll that is about to begin.
-  await daemon.overrule({ path: "/api/apps/morning-brief", method: "GET", delay: 1500 });
+  await daemon.overrule({ path: "/api/apps/morning-brief", method: "GET", held: true });
   await page.waitForRequest("**/api/apps/morning-brief");
   await open(page, "pills");
   await expect(title(page)).toHaveText("妈妈的药盒");
-  await page.waitForTimeout(1800);
+  const late = readIsOver(page, "/api/apps/morning-brief");
+  await daemon.release();
+  await late;
   await expect(title(page)).toHaveText("妈妈的药盒");
   await expect(band(page)).toHaveCount(0);
   await button(page, /蒸馏 prompt/).click();

@@ -11,6 +11,7 @@ test("an app's page shows as soon as it is there, with what its sources are doin
   page,
   daemon,
 }) => {
+  await page.clock.install();
   const since = Date.now() - 65_000;
   const source = { display_name: "", dedicated: false, collecting: false, collecting_kind: "", armed: true };
   const collecting = { ...source, collecting: true, collecting_since: new Date(since).toISOString() };
@@ -42,9 +43,13 @@ test("an app's page shows as soon as it is there, with what its sources are doin
 
   await page.getByRole("link", { name: "返回" }).click();
   await expect(page).toHaveURL(/#\/apps$/);
-  const asked = async () => (await daemon.requests("/api/apps/morning-brief/collector-status")).length;
+  /** The answer to a later question says that nothing else has been asked. */
+  const asked = async () => {
+    await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
+    return (await daemon.requests("/api/apps/morning-brief/collector-status")).length;
+  };
   const before = await asked();
-  await page.waitForTimeout(1500);
+  await page.clock.runFor(5000);
   expect(await asked()).toBe(before);
 });
 
@@ -79,6 +84,15 @@ for (const [trouble, answer, says] of [
     await page.getByRole("button", { name: "重试" }).click();
     await expect(frame(page).getByRole("heading", { name: "晨间简报" })).toBeVisible();
   });
+
+test("a broken connection is seen also where the browser doesn't tell of it", async ({ page, daemon }) => {
+  await page.addInitScript(() => {
+    document.addEventListener("load", (event) => event.stopImmediatePropagation(), true);
+  });
+  await daemon.overrule({ path: "/apps/morning-brief/ui/", cut: true });
+  await page.goto(BRIEF);
+  await expect(page.locator(".appui-fail")).toContainText("连不上澄枢", { timeout: 5000 });
+});
 
 test("a backend that starts slowly is waited for in the corner", async ({ page, daemon }) => {
   await page.goto("/#/appui/ledger");

@@ -68,6 +68,7 @@ test("apps are searched, filtered and sorted as the owner has chosen", async ({ 
 });
 
 test("the list follows the typing, and the box stays the owner's", async ({ page }) => {
+  await page.clock.install();
   await open(page);
   await expect(cards(page)).toHaveCount(60);
   const box = search(page);
@@ -80,7 +81,7 @@ test("the list follows the typing, and the box stays the owner's", async ({ page
   await box.dispatchEvent("compositionstart");
   await box.fill("发票gui");
   await page.evaluate(() => (window as unknown as { appsRepaint(): void }).appsRepaint());
-  await page.waitForTimeout(300);
+  await page.clock.runFor(300);
   await expect(box).toHaveValue("发票gui");
   await expect(cards(page)).toHaveCount(1);
   await box.fill("发票归类");
@@ -243,7 +244,7 @@ test("what the daemon refuses about pins isn't shown as done", async ({ page, da
   await daemon.overrule({ path: "/api/apps-ui/order", ...refusal });
   const first = card(page, before[0]!);
   for (const [button, says] of [
-    ["取消置顶", "取消置顶失败：磁盘满了"],
+    ["取消置顶", "「晨间简报」取消置顶失败：磁盘满了"],
     ["下移", "排序保存失败：磁盘满了"],
   ] as const) {
     await press(first, button);
@@ -255,9 +256,9 @@ test("what the daemon refuses about pins isn't shown as done", async ({ page, da
 test("a failure that is told on another page names the app", async ({ page, daemon }) => {
   const refusal = { held: true, status: 409, body: { error: "正在升级" } };
   for (const [button, path, says] of [
-    ["运行", "/api/apps/agenda/run", "应用 · 日程管家 · 触发失败：正在升级"],
-    ["暂停", "/api/apps/agenda/pause", "应用 · 日程管家 · 暂停失败：正在升级"],
-    ["取消置顶", "/api/apps-ui/pin", "应用 · 日程管家 · 取消置顶失败：正在升级"],
+    ["运行", "/api/apps/agenda/run", "应用 · 「日程管家」触发失败：正在升级"],
+    ["暂停", "/api/apps/agenda/pause", "应用 · 「日程管家」暂停失败：正在升级"],
+    ["取消置顶", "/api/apps-ui/pin", "应用 · 「日程管家」取消置顶失败：正在升级"],
   ] as const) {
     await open(page);
     await daemon.overrule({ path, ...refusal });
@@ -303,9 +304,54 @@ test("an app whose data is still arriving only says so", async ({ page }) => {
   await open(page);
   const album = card(page, "album");
   await expect(album.getByRole("button", { name: "运行" })).toHaveCount(0);
+  const says = page.getByText("应用数据还在同步，稍等");
   await album.getByRole("button", { name: "家庭相册墙" }).press("Enter");
-  await expect(page.getByText("应用数据还在同步，稍等")).toBeVisible();
+  await expect(says).toBeVisible();
+  for (const part of ["p", ".app-tile", ".apps-state"]) {
+    await expect(says).toHaveCount(0);
+    const { x, y } = (await album.locator(part).boundingBox())!;
+    await page.mouse.click(x + 5, y + 5);
+    await expect(says).toBeVisible();
+  }
   await expect(page).toHaveURL(/#\/apps$/);
+});
+
+test("what was done is told as done, also when its answer is lost", async ({ page, daemon }) => {
+  await open(page);
+  const agenda = card(page, "agenda");
+  const order = "/api/apps-ui/order";
+  await daemon.overrule({ path: order, after: true, cut: true, times: 1 });
+  const ordered = page.waitForResponse((answer) => answer.url().endsWith(order));
+  await press(agenda, "上移");
+  await ordered;
+  for (const [button, path, says] of [
+    ["取消置顶", "/api/apps-ui/pin", ""],
+    ["运行", "/api/apps/agenda/run", "已触发「日程管家」运行 · 进详情看进度"],
+    ["暂停", "/api/apps/agenda/pause", "「日程管家」已暂停 · 以后不自动运行"],
+    ["恢复", "/api/apps/agenda/resume", "「日程管家」已恢复"],
+  ] as const) {
+    await daemon.overrule({ path, after: true, cut: true, times: 1 });
+    await press(agenda, button);
+    if (says) await expect(page.getByText(says, { exact: true })).toBeVisible();
+  }
+  await daemon.overrule({ path: "/api/apps/run-all", after: true, cut: true });
+  await press(page, "一键蒸馏全部");
+  await expect(page.getByText(/^⚗ 已触发 \d\d 个应用蒸馏$/)).toBeVisible();
+
+  // An installation goes on without its connection, and isn't begun again.
+  const path = "/api/official-apps/fridge/install";
+  await daemon.overrule({ path, after: true, delay: 500, cut: true });
+  const offer = page.locator(".apps-offer", { hasText: "冰箱里还有什么" });
+  await press(offer, "安装");
+  await page.goto("/#/changelog");
+  await page.goto("/#/apps");
+  await expect(offer.getByRole("button", { name: "安装中…" })).toBeDisabled();
+  await daemon.wait(2000);
+  await expect(page.getByText("已添加到「我的应用」：冰箱里还有什么")).toBeVisible();
+  await expect(offer).toHaveCount(0);
+  await expect(card(page, "fridge")).toBeVisible();
+  expect(await daemon.requests(path)).toHaveLength(1);
+  await expect(page.getByText(/失败[:：]|没装上|连接断了/)).toHaveCount(0);
 });
 
 const INSTALL = "/api/official-apps/fridge/install";
@@ -381,7 +427,7 @@ test("all apps are run at once and followed to the end, wherever the owner goes"
   await press(page, "一键蒸馏全部");
   const banner = page.locator("#run-all-banner");
   await expect(banner).toHaveText("⚗ 蒸馏中 · agenda 共 8 条 · ? gone");
-  await expect(page.locator("#run-all-btn")).toHaveText("⚗ 一键蒸馏全部");
+  await expect(page.locator("#run-all-btn")).toHaveText("一键蒸馏全部");
 
   await page.goto("/#/changelog");
   await expect(banner).toHaveCount(0);

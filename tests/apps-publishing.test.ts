@@ -154,6 +154,20 @@ test("an app comes off the market only after a yes", async ({ page, daemon }) =>
   await expect(page.getByRole("button", { name: "↑ 分享到广场" })).toBeVisible();
 });
 
+test("an offer to a new author is told as made, also when its answer is lost", async ({ page, daemon }) => {
+  await daemon.overrule({
+    path: "/api/apps/agenda/transfer/initiate",
+    after: true,
+    cut: true,
+    times: 1,
+  });
+  await page.goto("/#/changelog");
+  await call(page, "transferApp", "agenda");
+  await page.getByRole("option", { name: "林晚" }).click();
+  await page.getByRole("button", { name: "发起转交" }).click();
+  await expect(page.getByText("转交邀请已发起")).toBeVisible();
+});
+
 test("the new author is a friend, or whoever has the fingerprint", async ({ page, daemon }) => {
   const path = "/api/apps/morning-brief/transfer/initiate";
   const friends = [
@@ -176,6 +190,17 @@ test("the new author is a friend, or whoever has the fingerprint", async ({ page
   await rows.click();
   await go.click();
   await expect(page.getByText("转交邀请已发起")).toBeVisible();
+
+  // Whoever is chosen stays in sight, whatever is looked for, and the button names them.
+  await call(page, "transferApp", "morning-brief");
+  await rows.first().click();
+  await dialog.getByPlaceholder("搜索好友姓名").fill("林晚");
+  await expect(rows).toHaveText([/未备注好友.*✓/s, /林晚/]);
+  await expect(go).toHaveText("发起转交给未备注好友");
+  await rows.last().click();
+  await expect(rows).toHaveText([/林晚.*✓/s]);
+  await expect(go).toHaveText("发起转交给林晚");
+  await page.keyboard.press("Escape");
 
   await call(page, "transferApp", "morning-brief");
   await rows.first().click();

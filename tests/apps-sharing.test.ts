@@ -63,10 +63,43 @@ test("a public link is opened, copied, and closed", async ({ page, context }) =>
   await link.getByRole("button", { name: "关闭公开分享" }).click();
   await page.getByRole("dialog", { name: "关闭公开分享" }).getByRole("button", { name: "关闭" }).click();
   await expect(link).toContainText("未开启");
+  // What was pressed is gone, and the focus stays near by.
+  await expect(link.getByRole("button", { name: "开启公开分享" })).toBeFocused();
 });
 
 const seconds = (ago: number) => Math.floor(Date.now() / 1000) - ago;
 const DAY = 86_400;
+
+test("what was done about a link, a friend or a comment is told as done without its answer", async ({
+  page,
+  daemon,
+}) => {
+  const lose = (path: string) => daemon.overrule({ path, method: "POST", after: true, cut: true });
+  const link = "/api/friendshare/public/trails";
+  await openDialog(page, "/#/app/trails");
+  await lose(link);
+  await press(page, "开启公开分享");
+  await expect(page.getByText(/^已开启(并复制链接|公开分享)/).first()).toBeVisible();
+  await lose(`${link}/revoke`);
+  await press(page, "关闭公开分享");
+  await page.getByRole("dialog", { name: "关闭公开分享" }).getByRole("button", { name: "关闭" }).click();
+  await expect(page.getByText("已关闭公开分享")).toBeVisible();
+  await lose("/api/friendshare/grant");
+  await row(page, "陈屿").getByRole("button", { name: "分享" }).click();
+  await expect(row(page, "陈屿")).toContainText("已分享 · 尚未访问");
+  await expect(page.getByText(/没开启|没关闭|没分享|连接断了/)).toHaveCount(0);
+});
+
+test("an organization that was left has nothing of the owner's any more", async ({ page }) => {
+  await page.goto("/#/changelog");
+  const { organizations } = await (await page.request.get("/api/organizations")).json();
+  for (const { organization } of organizations)
+    if (organization.name === "云上读书会")
+      await page.request.post(`/api/organizations/${organization.id}/leave`, { data: { request_id: "r1" } });
+  await openDialog(page, "/#/app/reading");
+  await expect(block(page, "发布到组织").locator(".list-row").first()).toBeVisible();
+  await expect(block(page, "发布到组织")).not.toContainText("云上读书会");
+});
 
 test("comments say how old they are, and are deleted one by one", async ({ page, daemon }) => {
   const path = "/api/friendshare/public/agenda/comments";
@@ -96,6 +129,7 @@ test("comments say how old they are, and are deleted one by one", async ({ page,
   await daemon.overrule({ path: `${path}/all`, body: { comments: [] } });
   await page.getByRole("dialog", { name: "删除留言" }).getByRole("button", { name: "删除" }).click();
   await expect(list).toHaveText("还没有留言");
+  await expect(page.getByRole("button", { name: "管理留言" })).toBeFocused();
   expect(await daemon.requests(`${path}/c1/delete`)).toHaveLength(1);
   await press(page, "管理留言");
   await expect(list).toBeEmpty();
@@ -114,7 +148,7 @@ test("an organization gets the app, its latest data, and loses it", async ({ pag
 test("a late answer about one app doesn't show for another", async ({ page, daemon }) => {
   await openDialog(page);
   await expect(row(page, "林晚")).toContainText("已分享");
-  await daemon.overrule({ path: "/api/friendshare/revoke", delay: 800, headers: {} });
+  await daemon.overrule({ path: "/api/friendshare/revoke", held: true, headers: {} });
   await row(page, "林晚").getByRole("button", { name: "撤销" }).click();
   await press(page, "关闭");
   await page.evaluate(() => {
@@ -123,7 +157,10 @@ test("a late answer about one app doesn't show for another", async ({ page, daem
   await expect(page.getByRole("heading", { name: "日程管家" })).toBeVisible();
   await press(page, "📤 分享");
   await expect(row(page, "林晚")).toContainText("未分享");
-  await page.waitForTimeout(1000);
+  const late = page.waitForResponse("**/api/friendshare/revoke");
+  await daemon.release();
+  await (await late).finished();
+  await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
   const read = await daemon.requests("/api/friendshare/app/*");
   expect(read.map(({ path }) => path.split("/").at(-1))).toEqual(["morning-brief", "agenda"]);
 });

@@ -130,6 +130,7 @@ test("selects that come later, also as copies of a row, get one live trigger eac
 });
 
 test("everything works from the keyboard", async ({ page }) => {
+  await page.clock.install();
   await open(page);
   const city = page.locator("#city + .cf-select button");
   const at = () => list(page).locator(".is-active");
@@ -169,7 +170,7 @@ test("everything works from the keyboard", async ({ page }) => {
   expect(await said(page)).toEqual(["input Medium", "change Medium"]);
   await page.keyboard.press("F4");
   // A new word begins after a pause.
-  await page.waitForTimeout(650);
+  await page.clock.runFor(1000);
   await page.keyboard.type("h");
   await expect(at()).toHaveText("Hot");
   await page.keyboard.press("Tab");

@@ -42,6 +42,75 @@ test("a scene runs, asks before it sends, and keeps its method when the owner wa
   await expect(run(page).locator(".scn-steps")).toContainText("找出要用到的");
 });
 
+test("what a run asks stays inside its bubble in a narrow window", async ({ page, daemon }) => {
+  await page.setViewportSize({ width: 844, height: 800 });
+  await page.goto("/#/chat/__vozud__");
+  await daemon.play("scenes.begin", { id: "scene-clients" });
+  await daemon.wait(3000);
+  await expect(button(page, "就处理选中的")).toBeVisible(soon);
+  const edges = await run(page).evaluate((asked) =>
+    [asked, ...asked.querySelectorAll("*")].map((part) => part.getBoundingClientRect().right),
+  );
+  expect(Math.max(...edges)).toBeLessThanOrEqual(edges[0]! + 1);
+});
+
+const starts = async (daemon: Daemon) =>
+  (await daemon.requests("/api/scenes/run")).filter(({ method }) => method === "POST");
+
+test("a scene that began unheard isn't offered again, and one that didn't begin is", async ({
+  page,
+  daemon,
+}) => {
+  // One leaves the cards as it begins, the other stays.
+  for (const [i, title] of ["把十二月的发票理好", "客户的微信过一天没回"].entries()) {
+    await page.goto("/#/scenes");
+    await card(page, title).click();
+    await daemon.overrule({ path: "/api/scenes/run", method: "POST", after: true, cut: true, times: 1 });
+    await dialog(page).getByRole("button", { name: "马上开始" }).click();
+    await expect(page).toHaveURL(/#\/chat\/__vozud__$/);
+    expect(await starts(daemon)).toHaveLength(i + 1);
+  }
+  await page.goto("/#/scenes");
+  await card(page, "接妈妈去看牙").click();
+  await daemon.overrule({ path: "/api/scenes/run", method: "POST", held: true, cut: true, times: 1 });
+  const start = dialog(page).getByRole("button", { name: "马上开始" });
+  await start.click();
+  // What is chosen now would make it another scene, and start that one, too.
+  await expect(start).toBeDisabled();
+  await daemon.release();
+  await expect(page.getByText(/没开始：连不上澄枢/)).toBeVisible();
+  await expect(start).toBeEnabled();
+});
+
+test("a scene that was started elsewhere is gone here, too, once the owner tries", async ({
+  page,
+  daemon,
+  errors,
+}) => {
+  await page.goto("/#/scenes");
+  await card(page, "问房东暖气").click();
+  await page.request.post("/api/scenes/run", { data: { id: "scene-heating" } });
+  await dialog(page).getByRole("button", { name: "马上开始" }).click();
+  await expect(page.getByText("这张场景卡已经不在了")).toBeVisible();
+  await expect(dialog(page)).toHaveCount(0);
+  await expect(card(page, "问房东暖气")).toHaveCount(0);
+  expect(await starts(daemon)).toHaveLength(2);
+  expect(errors.splice(0)).toEqual([expect.stringContaining("404")]);
+});
+
+test("in English a run asks in English, and shows what it would keep", async ({ page, daemon }) => {
+  await page.goto("/?lang=en#/chat/__vozud__");
+  await daemon.play("scenes.begin", { id: "scene-invoices", script: "asksTwice" });
+  await expect(button(page, "No")).toBeVisible(soon);
+  await expect(button(page, "Confirm")).toBeVisible();
+  await daemon.play("scenes.begin", { id: "scene-album" });
+  await daemon.wait(6000);
+  await expect(run(page).locator(".scn-draft")).toHaveText(
+    "先按日子挑照片，一页最多三张，再配上地点。Keep this way of doing it for next time?No needKeep",
+    soon,
+  );
+});
+
 test("what the owner is choosing outlives every read of the run and of the conversation", async ({
   page,
   daemon,

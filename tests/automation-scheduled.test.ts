@@ -188,7 +188,7 @@ test("a task whose answer got lost is looked for before it is made again", async
   await daemon.overrule({ method: "POST", path: "/api/cron/tasks", after: true, cut: true, times: 1 });
   await daemon.overrule({ method: "GET", path: "/api/cron/tasks", cut: true });
   await save(page).click();
-  await expect(page.getByText("连不上澄枢").first()).toBeVisible();
+  await expect(page.getByText("不知道办成没有")).toBeVisible();
   await daemon.clear();
   await drawer(page).getByLabel("做什么").fill("看看哪盆土干了，只报名字");
   await save(page).click();
@@ -196,6 +196,69 @@ test("a task whose answer got lost is looked for before it is made again", async
   await expect(card(page, "浇花")).toHaveCount(1);
   const made = (await daemon.requests("/api/cron/tasks")).filter(({ method }) => method === "POST");
   expect(made).toHaveLength(1);
+});
+
+test("a trigger that is tried says what it found, or that its result got lost", async ({ page, daemon }) => {
+  await page.goto("/#/cron");
+  await page.getByRole("button", { name: "新建任务" }).click();
+  await page.getByLabel("先用脚本判断").fill("python check.py");
+  const attempt = page.getByRole("button", { name: "试运行触发器" });
+  await attempt.click();
+  await expect(page.locator("#cron-tried")).toContainText("试运行结果：");
+  await daemon.overrule({ path: "/api/cron/trigger-test", after: true, cut: true, times: 1 });
+  await attempt.click();
+  await expect(page.locator("#cron-tried")).toHaveText("连接断了，没等到结果。这条命令可能已经跑过一遍。");
+});
+
+test("chips that were chosen are asked about, and saved with the next press", async ({ page, daemon }) => {
+  await page.goto("/#/cron");
+  const edit = card(page, "早间简报").getByRole("button", { name: "编辑" });
+  const skill = drawer(page).getByRole("button", { name: "ledger-book" });
+  await edit.click();
+  await skill.click();
+  await drawer(page).getByRole("button", { name: "关闭" }).click();
+  await page.getByRole("button", { name: "接着写" }).click();
+  await daemon.overrule({ method: "PUT", path: "/api/cron/tasks/s2", held: true, headers: {}, times: 1 });
+  await save(page).click();
+  await expect.poll(async () => (await daemon.requests("/api/cron/tasks/s2")).at(-1)!.method).toBe("PUT");
+  const other = drawer(page).getByRole("button", { name: "ticktick" });
+  await other.click();
+  await save(page).click();
+  await daemon.release();
+  await expect(drawer(page)).toHaveCount(0);
+  await expect(card(page, "早间简报")).toContainText("quazelticktickledger-book");
+});
+
+test("a skill that is added by its name stands first, and one that is there stays as it was", async ({
+  page,
+}) => {
+  await page.goto("/#/cron");
+  await page.getByRole("button", { name: "新建任务" }).click();
+  const chips = drawer(page).locator("#cron-skills > button");
+  const [first = ""] = await chips.allTextContents();
+  for (const name of [first, " WeChat-Renmai "]) {
+    await drawer(page).getByRole("button", { name: "+ 其他" }).click();
+    await page.getByPlaceholder("skill 名").fill(name);
+    await page.keyboard.press("Enter");
+  }
+  await expect(chips.first()).toHaveText("wechat-renmai · 未装");
+  await expect(drawer(page).locator("#cron-skills [aria-pressed=true]")).toHaveCount(1);
+});
+
+test("the line on how often a task runs never speaks of the choice before", async ({ page, daemon }) => {
+  await page.goto("/#/cron");
+  await page.getByRole("button", { name: "新建任务" }).click();
+  const line = page.locator("#cron-preview");
+  await expect(line).toContainText("次/天");
+  const costly = page.getByText("一小时以内就跑一次");
+  await expect(costly).toBeVisible();
+  await daemon.overrule({ path: "/api/cron/preview", held: true, headers: {}, times: 2 });
+  await drawer(page).getByRole("button", { name: "每天 9:00" }).click();
+  await expect(line).toHaveText("接下来 3 次：…");
+  await expect(costly).toBeHidden();
+  await drawer(page).getByRole("button", { name: "每小时" }).click();
+  await daemon.release();
+  await expect(line).toContainText("约 24 次/天");
 });
 
 test("quick presses of a switch end in the last one", async ({ page, daemon }) => {

@@ -27,7 +27,7 @@ test("a skill is installed from a catalogue, and what failed says so at its plac
 
 test("how it went with a skill is told wherever the owner is by then", async ({ page, daemon }) => {
   const ends: [answer: object, says: string][] = [
-    [{ status: 500, body: { error: "磁盘满了" } }, "「路况雷达」没装上：磁盘满了"],
+    [{ status: 500, body: { error: "磁盘满了" } }, "技能 · 「路况雷达」没装上：磁盘满了"],
     [{ headers: {} }, "「路况雷达」装好了"],
   ];
   for (const [i, [answer, says]] of ends.entries()) {
@@ -39,6 +39,25 @@ test("how it went with a skill is told wherever the owner is by then", async ({ 
     await daemon.release();
     await expect(page.locator(".toast").last()).toHaveText(says);
   }
+});
+
+test("what was done unheard counts as done, and isn't done twice", async ({ page, daemon }) => {
+  const unheard = (path: string) =>
+    daemon.overrule({ path, method: "POST", after: true, cut: true, times: 1 });
+  await page.goto("/#/skills/discover");
+  await unheard("/api/skills/install");
+  const radar = row(page, "路况雷达").first();
+  await radar.getByRole("button", { name: "安装" }).click();
+  await expect(page.getByText("「路况雷达」装好了")).toBeVisible();
+  await expect(radar.getByRole("button", { name: "已装" })).toBeDisabled();
+
+  await page.getByRole("button", { name: /^来源/ }).click();
+  await unheard("/api/skills/sources");
+  await page.getByPlaceholder(/^地址/).fill("https://one.example");
+  await page.getByRole("button", { name: "添加来源" }).click();
+  await expect(page.getByText("已添加")).toBeVisible();
+  await expect(page.getByText("https://one.example")).toHaveCount(1);
+  await expect(page.getByPlaceholder(/^地址/)).toHaveValue("");
 });
 
 test("the owner can look for something while an input method is at work", async ({ page }) => {
@@ -72,8 +91,9 @@ test("a source that is refused stays in the form, and one that is off offers not
   await expect(page.getByText("来源都关了")).toBeVisible();
   await page.goto("/?lang=en#/skills/sources");
   await expect(page.getByRole("button", { name: "Sources" })).toBeVisible();
-  await row(page, "澄枢技能中心").getByRole("button", { name: "Turn on" }).click();
-  await expect(row(page, "澄枢技能中心").getByRole("button", { name: "Turn off" })).toBeVisible();
+  // By keyboard, one stays at the switch.
+  await row(page, "澄枢技能中心").getByRole("button", { name: "Turn on" }).press("Enter");
+  await expect(row(page, "澄枢技能中心").getByRole("button", { name: "Turn off" })).toBeFocused();
 });
 
 test("a double click adds a source once, and what is typed meanwhile stays", async ({ page, daemon }) => {

@@ -53,6 +53,33 @@ test("what is typed while the line is broken is dropped, and the page says that 
   await page.keyboard.type("kept");
   await expect(screen(page)).toContainText("kept", soon);
   await expect(screen(page)).not.toContainText("lost");
+  // What was said before stands there once.
+  expect((await screen(page).textContent())!.split("试试 help")).toHaveLength(2);
+});
+
+test("a line that breaks at once, again and again, is given up, and can be tried again", async ({ page }) => {
+  await page.clock.install();
+  await page.goto("/#/changelog");
+  let isBroken = true;
+  let lines = 0;
+  await page.routeWebSocket("**/api/agent/term*", (line) => {
+    lines++;
+    const daemon = line.connectToServer();
+    if (isBroken) daemon.onMessage(() => line.close());
+  });
+  await page.goto("/terminal.html?id=t-trails");
+  const again = page.getByRole("button", { name: "重试" });
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(1200);
+      return again.isVisible();
+    })
+    .toBe(true);
+  await expect(page.getByRole("status")).toHaveText("会话已结束或不可达");
+  expect(lines).toBe(9);
+  isBroken = false;
+  await again.click();
+  await expect(screen(page)).toContainText("试试 help", soon);
 });
 
 test("no other site reaches a session", async ({ page, daemon }) => {
@@ -114,10 +141,19 @@ test("double clicks begin one session, and one that was ended inside isn't opene
   await terminal.getByRole("button", { name: "结束" }).click();
   await terminal.getByRole("dialog").getByRole("button", { name: "结束" }).click();
   await expect(terminal.getByRole("status")).toHaveText("会话已结束");
+  await expect(terminal.getByRole("button", { name: "结束" })).toHaveCount(0);
   await expect(page.locator(".term-row.on")).toHaveCount(0);
   await page.goto("/#/wiki");
   await page.goto("/#/agent");
   await expect(page.locator("#wx-main")).toHaveText("选择左侧会话，或点「+ 新建」开始");
+});
+
+test("a session is over when the daemon no longer lists any", async ({ page, daemon }) => {
+  await openTerminal(page);
+  await daemon.overrule({ path: "/api/agent/sessions", body: { runner: "claude-code" } });
+  await daemon.overrule({ path: "/api/agent/term", status: 410 });
+  await daemon.play("terminals.drop", { id: "t-trails" });
+  await expect(page.getByRole("status")).toHaveText("会话已结束", soon);
 });
 
 test("a session that ended elsewhere says so, and one that can't be ended goes on", async ({
@@ -142,14 +178,27 @@ test.describe("on the phone", () => {
   test("a session takes the window; going back leaves it running, ending it doesn't", async ({ page }) => {
     await page.goto("/#/agents");
     const running = page.getByRole("button", { name: "给周五看路况的脚本加上积雪" });
+    await expect(page.getByText("还没有会话")).toHaveCount(0);
     await running.click();
     await expect(screen(page)).toContainText("试试 help", soon);
+    await expect(page.getByRole("banner")).toContainText("终端给周五看路况的脚本加上积雪");
     await page.getByRole("button", { name: "‹ 返回" }).click();
     await running.click();
     await expect(screen(page)).toContainText("试试 help", soon);
     await page.getByRole("button", { name: "结束" }).first().click();
     await page.getByRole("dialog").getByRole("button", { name: "结束" }).click();
     await expect(page.getByText("运行中")).toHaveCount(0, soon);
+  });
+
+  test("of two sessions the one that was tapped last opens", async ({ page, daemon }) => {
+    await page.goto("/#/agents");
+    await daemon.overrule({ path: "/api/agent/sessions/new", held: true, headers: {}, times: 1 });
+    await page.getByRole("button", { name: /账本的月末小结/ }).tap();
+    await expect.poll(() => daemon.requests("/api/agent/sessions/new")).toHaveLength(1);
+    await page.getByRole("button", { name: /把海边的照片/ }).tap();
+    await expect(screen(page)).toContainText("photos $", soon);
+    await daemon.release();
+    await expect(page.getByRole("banner")).toContainText("把海边的照片按日期改名");
   });
 
   test("a session that its owner didn't wait for says that it runs", async ({ page, daemon }) => {

@@ -65,6 +65,18 @@ test.describe("on the phone", () => {
   });
 });
 
+test("an order that got lost says so, and the next one is for what was chosen", async ({ page, daemon }) => {
+  await page.goto("/#/brivora-bill");
+  await page.getByRole("button", { name: "充值", exact: true }).click();
+  const choice = dialog(page).getByRole("button", { name: /^50 元/ });
+  await choice.click();
+  await daemon.overrule({ path: "/api/brivora/checkout", after: true, cut: true, times: 1 });
+  await dialog(page).getByRole("button", { name: "微信支付" }).click();
+  await expect(dialog(page)).toContainText("没拿到付款码。没有扣钱");
+  await dialog(page).getByRole("button", { name: "重新选套餐" }).click();
+  await expect(choice).toHaveAttribute("aria-pressed", "true");
+});
+
 test("an order whose answer finds the window closed is the one to pay when it is opened again", async ({
   page,
   daemon,

@@ -98,7 +98,7 @@ test("limits are set in millions, and typed ones survive a look at something els
   await expect(budget).toContainText("/ 上限 500K");
   expect((await savedLimits(daemon)).at(-1)).toMatchObject({
     daily_total: 20_000_000,
-    by_module: { chat: 500_000, collect: 30_000 },
+    by_module: { chat: 500_000, collect: 5000 },
   });
   // Nothing would be lost any more.
   const asked: string[] = [];
@@ -177,7 +177,7 @@ test("two tabs that each set a limit leave both", async ({ page, context, daemon
     await expect(tab.getByText("每日 Token 额度已保存")).toBeVisible();
   }
   expect((await savedLimits(daemon)).at(-1)).toMatchObject({
-    by_module: { chat: 1_000_000, a2a: 1_000_000, collect: 30_000 },
+    by_module: { chat: 1_000_000, a2a: 1_000_000, collect: 5000 },
   });
 });
 

@@ -46,7 +46,7 @@ function drawComposer(page: Page, key: string): Promise<void> {
     draw(
       document.querySelector("#m-screen") ?? document.querySelector("#view")!,
       html`<div id="messages"></div><div class="composer" id="box"><div class="cimg-tray" id="cimg-tray-${key}"></div>
-        <textarea id="typed"></textarea>${m.chatImgBtnHTML(key)}${m.chatFileBtnHTML(key)}${m.chatEmojiBtnHTML("typed")}
+        <textarea id="typed" data-draft-key="peer:a"></textarea>${m.chatImgBtnHTML(key)}${m.chatFileBtnHTML(key)}${m.chatEmojiBtnHTML("typed")}
         <div class="mc-panel">${m.chatEmojiTileHTML("typed")}</div></div>`,
     );
     m.chatImgWire(key, "typed", "box");
@@ -137,7 +137,7 @@ test("waiting files can be looked at, removed and sent, and survive a redrawn co
   await thumbnails(page).click();
   await page.keyboard.press("Escape");
   await expect(large).toHaveCount(0);
-  await expect(page.locator(".cimg-thumb")).toBeFocused();
+  await expect(page.locator("textarea[data-draft-key]"), "the next letter").toBeFocused();
 });
 
 test("a copied message is pasted with all its pictures, other pictures as themselves", async ({

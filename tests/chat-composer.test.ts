@@ -292,6 +292,214 @@ for (const [who, [, address, path]] of Object.entries(PARTNERS)) {
   });
 }
 
+test("what comes back while the owner types on doesn't run together with it", async ({ page, daemon }) => {
+  await openChat(page);
+  await daemon.offline(true);
+  await composer(page).focus();
+  await page.keyboard.type("第一句\n");
+  await expect(composer(page)).toHaveValue("第一句");
+  await page.keyboard.type("two");
+  await expect(composer(page)).toHaveValue("第一句\ntwo");
+});
+
+test.describe("the next letter goes into the conversation on the screen", () => {
+  const CHEN = "/#/chat/chenyu0000000000000000";
+  const chen = (page: Page) => page.locator("#a2a-direct-input");
+  /** What the owner does with the mouse. */
+  const presses: Record<string, (page: Page, daemon: Daemon) => Promise<unknown>> = {
+    "a click on the send button": async (page) => {
+      await chen(page).fill("第一句");
+      await page.getByRole("button", { name: "发送", exact: true }).click();
+    },
+    "choosing a file": (page) => choose(page, "合同.pdf"),
+    "removing it": async (page) => {
+      await choose(page, "合同.pdf");
+      await page.getByTitle("移除").click();
+    },
+    "giving up a quote": async (page) => {
+      await page.locator(".wx-convb .them .wx-bubble").first().click({ button: "right" });
+      await page.getByRole("menuitem", { name: "引用" }).click();
+      await page.getByTitle("不引用了").click();
+    },
+    "deleting a message": async (page) => {
+      await page.locator(".wx-convb .them .wx-bubble").first().click({ button: "right" });
+      await page.getByRole("menuitem", { name: "删除" }).click();
+      await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
+      // An input method finds its place only there.
+      await expect(chen(page)).toBeFocused();
+    },
+    "a look at what is beside the conversation": async (page) => {
+      await page.getByTitle("好友设置").click();
+      await expect(page.getByRole("textbox", { name: "备注名" })).toBeVisible();
+      await page.locator("#scrim").click({ position: { x: 300, y: 400 } });
+      await expect(chen(page)).toBeFocused();
+    },
+    "reading on in the messages": (page) => page.locator(".wx-convb").click({ position: { x: 300, y: 10 } }),
+    "taking over from the Vozud": async (page) => {
+      const both = page.getByRole("switch", { name: "分身参与" });
+      await both.click();
+      await expect(chen(page)).toBeDisabled();
+      await both.click();
+      await expect(chen(page)).toBeEnabled();
+    },
+    "a look at another page, and back": async (page) => {
+      await page.goto("/#/chat");
+      await page.locator("#wx-rows").getByRole("button", { name: "陈屿", exact: true }).click();
+      await expect(chen(page)).toBeFocused();
+      await page.goto("/#/wiki");
+      await expect(chen(page)).toHaveCount(0);
+      await page.goBack();
+      await expect(chen(page)).toBeFocused();
+    },
+    "a click on a name whose row shows a draft": async (page) => {
+      await chen(page).fill("一半");
+      const row = (name: string) => page.locator("#wx-rows").getByRole("button", { name, exact: true });
+      await row("周末徒步").click();
+      await expect(page.locator("#grp-input")).toBeFocused();
+      await row("陈屿").click();
+      await expect(chen(page)).toHaveValue("一半");
+      await chen(page).evaluate((input: HTMLTextAreaElement) => {
+        input.value = "";
+      });
+    },
+  };
+  for (const [name, press] of Object.entries(presses)) {
+    test(`after ${name}`, async ({ page, daemon }) => {
+      await page.goto(CHEN);
+      await expect(chen(page)).toBeVisible();
+      await press(page, daemon);
+      await page.keyboard.type("a b");
+      await expect(chen(page)).toHaveValue("a b");
+    });
+  }
+
+  test("after a turn was stopped", async ({ page, daemon }) => {
+    await daemon.play("chat.hold", { at: "working" });
+    await openChat(page);
+    await say(page, "帮我查一下");
+    await page.locator("#vozud-loading").getByText("终止").click();
+    await page.keyboard.type("a b");
+    await expect(composer(page)).toHaveValue("a b");
+  });
+
+  test("or says why nobody can write there, and a space presses nothing", async ({ page }) => {
+    await openChat(page);
+    await page.locator("#wx-rows").getByRole("button", { name: "林晚", exact: true }).click();
+    await expect(chen(page)).toBeDisabled();
+    const presses = await page.evaluateHandle(() => {
+      const pressed: string[] = [];
+      addEventListener("click", ({ target }) => pressed.push((target as Element).outerHTML), true);
+      return pressed;
+    });
+    await page.keyboard.type(" a b");
+    const why = page.getByRole("status").filter({ hasText: "先关掉上方的「分身参与」" });
+    await expect(why).toHaveCount(1);
+    const bottom = await why.evaluate((line) => line.getBoundingClientRect().bottom);
+    const both = page.getByRole("switch", { name: "分身参与" });
+    expect(bottom, "the switch can be seen").toBeLessThan((await both.boundingBox())!.y);
+    expect(await presses.jsonValue()).toEqual([]);
+    await both.click();
+    await expect(chen(page)).toBeFocused();
+  });
+
+  test("but not while the owner is in another field", async ({ page }) => {
+    await openChat(page);
+    const search = page.locator("#wx-list").getByRole("searchbox");
+    await search.click();
+    await page.keyboard.type("a b");
+    await expect(search).toHaveValue("a b");
+    await expect(composer(page)).toHaveValue("");
+  });
+});
+
+test.describe("what waits in a conversation doesn't go out unseen", () => {
+  const row = (page: Page) => page.locator("#wx-rows").getByRole("button", { name: "陈屿", exact: true });
+  const chen = (page: Page) => page.locator("#a2a-direct-input");
+  const SEND = "/api/a2a/conversations/chenyu0000000000000000/send";
+
+  const waits: Record<string, [leave: (page: Page) => Promise<unknown>, together: string]> = {
+    "half a sentence": [(page) => chen(page).fill("工资的事"), "工资的事\n好\n"],
+    "a file": [(page) => choose(page, "工资条.pdf"), "好\n"],
+  };
+  for (const [name, [leave, together]] of Object.entries(waits)) {
+    test(name, async ({ page, daemon }) => {
+      await openChat(page);
+      await row(page).click();
+      await expect(chen(page)).toBeFocused();
+      await leave(page);
+      await page.locator("#wx-rows").getByRole("button", { name: "我的分身" }).click();
+      await expect(composer(page)).toBeFocused();
+      await expect(page.locator("#wx-rows").getByText("[草稿]"), "it can be seen in the list").toBeVisible();
+      await daemon.overrule({
+        method: "GET",
+        path: "/api/a2a/conversations/chenyu0000000000000000",
+        held: true,
+        times: 1,
+      });
+      await row(page).click();
+      await page.keyboard.type("好");
+      await page.keyboard.press("Enter");
+      await daemon.release();
+      await expect(chen(page)).toHaveValue(together);
+      await expect(page.locator(".toast")).toContainText("看过再发");
+      expect(await daemon.requests(SEND)).toEqual([]);
+      await chen(page).press("Enter");
+      await expect.poll(async () => (await daemon.requests(SEND)).length).toBe(1);
+    });
+  }
+
+  test("a new sentence goes out although its owner has gone on, and what can't go is told", async ({
+    page,
+    daemon,
+  }) => {
+    await openChat(page);
+    const name = (who: string) => page.locator("#wx-rows").getByRole("button", { name: who, exact: true });
+    await daemon.overrule({ path: "/api/a2a/*", delay: 1000 });
+    // The Vozud answers Lin.
+    for (const who of ["陈屿", "周末徒步", "林晚", "我的分身"]) {
+      await name(who).click();
+      if (who === "我的分身") break;
+      await page.keyboard.type("好");
+      await page.keyboard.press("Enter");
+    }
+    await expect(page.locator(".toast-error")).toHaveText("给「林晚」的这句还没发出去，留在那边的草稿里了");
+    await daemon.clear();
+    for (const [path, times] of [
+      [SEND, 1],
+      ["/api/a2a/groups/hike0000000000000000000000000000/send", 1],
+      ["/api/a2a/conversations/linwan0000000000000000/send", 0],
+    ] as const)
+      await expect.poll(async () => (await daemon.requests(path)).length, path).toBe(times);
+    await expect(page.locator("#wx-rows").getByText("[草稿]")).toHaveCount(1);
+  });
+});
+
+test("a page with a waiting file asks before it is loaded again", async ({ page }) => {
+  await openChat(page);
+  await choose(page, "合同.pdf");
+  await expect(waiting(page)).toHaveCount(1);
+  const asked = page.waitForEvent("dialog");
+  const reload = page.reload();
+  const dialog = await asked;
+  expect(dialog.type()).toBe("beforeunload");
+  await dialog.accept();
+  await reload;
+});
+
+test("two quick sentences arrive in their order, and one that hangs holds up the next for a moment only", async ({
+  page,
+  daemon,
+}) => {
+  await openChat(page);
+  await daemon.overrule({ method: "POST", path: CHAT, delay: 500, times: 1 });
+  for (const words of ["第一句", "第二句"]) await say(page, words);
+  await expect.poll(() => history(page, 2)).toEqual(["第一句", "第二句"]);
+  await daemon.overrule({ method: "POST", path: CHAT, hang: true, times: 1 });
+  for (const words of ["第三句", "第四句"]) await say(page, words);
+  await expect(messages(page).locator(".me", { hasText: "第三句" })).toContainText("发送中…");
+  await expect.poll(() => history(page, 1)).toEqual(["第四句"]);
+});
+
 test("a composer that has grown shrinks again, however long its hint is", async ({ page }) => {
   await page.setViewportSize({ width: 900, height: 700 });
   await openChat(page, "/?lang=en#/chat");

@@ -3,7 +3,7 @@
 import type { Locator, Page } from "@playwright/test";
 import type { Friend, GroupSummary } from "../web/chat/records";
 import { withModules } from "./modules";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, phone, readIsOver, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/people/contact-actions");
 declare const a2aAccept: (id: string) => Promise<void>;
@@ -95,7 +95,7 @@ test("a poll draws only what is new, and disturbs nobody who types or tabs", asy
       return polls();
     })
     .toBeGreaterThanOrEqual(before + 2);
-  await page.waitForTimeout(100);
+  await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
   expect(await writes.jsonValue()).toEqual([]);
 
   const chen = await rows(page).filter({ hasText: "陈屿" }).first().elementHandle();
@@ -161,16 +161,87 @@ test("a search hides what doesn't match and finds messages, to which it leads", 
   await expect(row(page, "林晚")).toBeVisible();
 });
 
+test("what is typed after a click on a name goes into the conversation, also if a draft was there", async ({
+  page,
+}) => {
+  await page.goto("/#/chat");
+  const name = (of: string) => row(page, of).getByRole("button", { name: of });
+  await name("周末徒步").click();
+  const composer = page.locator("#grp-input");
+  await composer.fill("周六");
+  await name("一家人").click();
+  await expect(row(page, "周末徒步")).toContainText("[草稿] 周六");
+  await name("周末徒步").click();
+  await page.keyboard.type("八点见");
+  await expect(composer).toHaveValue("周六八点见");
+});
+
+test("all messages that a search counts can be reached", async ({ page, daemon }) => {
+  const hits = Array.from({ length: 5 }, (_, i) => ({
+    message_id: `m${i}`,
+    snippet: `第 ${i} 次散步`,
+    ts: HOUR,
+  }));
+  const results = [
+    { peer: "__vozud__", note: "分身", hit_count: 5, hits },
+    { peer: "x", note: "甲", hit_count: 9, hits: hits.slice(0, 2) },
+  ];
+  await daemon.overrule({ path: "/api/a2a/search", body: { results } });
+  await page.goto("/#/chat");
+  await page.getByRole("searchbox").fill("散步");
+  const [own, other] = [page.locator(".hits").first(), page.locator(".hits").last()];
+  await expect(own.getByRole("button").filter({ visible: true })).toHaveCount(3);
+  await own.getByText("还有 2 条").click();
+  await expect(own.getByRole("button").filter({ visible: true })).toHaveCount(5);
+  await expect(other).toContainText("只列最近 2 条");
+});
+
+test("lists show what was said, without the quote before it and the marks in it", async ({
+  page,
+  daemon,
+}) => {
+  const said = {
+    "> 我：三点还是四点？\n\n**三点**，在`北门`": "三点，在北门",
+    "> 只有一句引用": "只有一句引用",
+    "# 明天\n\n- 带伞\n- [地图](https://example.com)": "明天 带伞 地图",
+    "| 时间 | 事 |\n| --- | :-: |\n| 三点 | 看展 |": "时间 事 三点 看展",
+    "3*4*5 = 60，a_b 和 [图片] 照旧": "3*4*5 = 60，a_b 和 [图片] 照旧",
+  };
+  const friends = Object.keys(said).map((last_msg, i) => friend(`友${i}`, { last_msg, last_dir: "in" }));
+  const groups = [group("山", { last_body: "林晚：> 我：去吗\n\n*去*" })];
+  await daemon.overrule({ path: "/api/a2a/friends", body: { friends } });
+  await daemon.overrule({ path: "/api/a2a/groups", body: { groups } });
+  await page.goto("/#/chat");
+  for (const [i, shown] of Object.values(said).entries())
+    await expect(row(page, `友${i}`).locator(".wx-ci-l")).toHaveText(`对方分身：${shown}`);
+  await expect(row(page, "山").locator(".wx-ci-l")).toHaveText("林晚：去");
+});
+
+test("a muted group keeps its bell, however long its name is", async ({ page, daemon }) => {
+  const name = "三号楼邻居互助与闲置交换以及周末一起遛狗的人";
+  await daemon.overrule({
+    path: "/api/a2a/groups",
+    body: { groups: [group(name, { muted: true, last_ts: 1 })] },
+  });
+  await page.goto("/#/chat");
+  const bell = row(page, name).getByTitle("已开免打扰");
+  await expect(bell).toBeInViewport({ ratio: 1 });
+  expect((await bell.boundingBox())!.width).toBeGreaterThan(8);
+});
+
 test("an answer to an earlier search isn't shown", async ({ page, daemon }) => {
   await page.goto("/#/chat");
   const late = { results: [{ peer: "__vozud__", note: "旧", hit_count: 1, hits: [] }] };
-  await daemon.overrule({ path: "/api/a2a/search?q=a", body: late, delay: 800 });
+  await daemon.overrule({ path: "/api/a2a/search?q=a", body: late, held: true });
   const box = page.getByRole("searchbox");
   await box.fill("a");
   await expect.poll(async () => (await daemon.requests("/api/a2a/search")).length).toBe(1);
   await box.fill("口径");
   await expect(page.locator(".hits").first()).toBeVisible();
-  await page.waitForTimeout(700);
+  const isOver = readIsOver(page, "/api/a2a/search");
+  await daemon.release();
+  await isOver;
+  await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
   await expect(page.locator("#wx-srch-box")).not.toContainText("旧");
 });
 
@@ -190,6 +261,7 @@ test("folded, only those agents show that have news, work or are open", async ({
     { name: "有话说", unread: 2, last_ts: 9 },
   ];
   await daemon.overrule({ path: "/api/a2a/agents", body: { agents } });
+  await daemon.overrule({ path: `/api/a2a/agents/${encodeURIComponent("闲着")}/messages`, body: {} });
   await page.goto("/#/chat");
   const shown = rows(page)
     .filter({ has: page.getByText("Agent", { exact: true }) })
@@ -265,7 +337,7 @@ test("loading the page again leaves one poll, and a list that can't be read says
   await expect(row(page, "乔一")).toBeVisible();
   const before = (await daemon.requests("/api/a2a/friends")).length;
   await page.clock.runFor(5000);
-  await page.waitForTimeout(200);
+  await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
   expect((await daemon.requests("/api/a2a/friends")).length).toBe(before + 1);
 
   await daemon.overrule({ path: "/api/a2a/friends", status: 500, body: { error: "坏了" } });

@@ -3,7 +3,7 @@
 
 import type { Page, Request } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, test } from "./panel";
+import { expect, readIsOver, test } from "./panel";
 
 const WORDS = "把第 4 页补上";
 const NEWER = "还有一件事";
@@ -15,6 +15,15 @@ async function say(page: Page, text: string): Promise<void> {
   await composer(page).fill(text);
   await composer(page).press("Enter");
 }
+
+/** Whatever was to be drawn is there. */
+const drawn = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise((done) =>
+        requestAnimationFrame(() => requestAnimationFrame(() => requestIdleCallback(done))),
+      ),
+  );
 
 /** How often the owner's words stand in the daemon's history. */
 async function landed(page: Page, text: string): Promise<number> {
@@ -89,9 +98,13 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
       after: async (page, daemon) => {
         await leave(page);
         await daemon.release();
-        await page.waitForTimeout(500);
-        await page.clock.fastForward(46_000);
-        await expect(page.getByText("这句话没送到分身")).toBeVisible();
+        // The panel looks for it now and then.
+        await expect
+          .poll(async () => {
+            await page.clock.runFor(5000);
+            return page.getByText("这句话没送到分身").count();
+          })
+          .toBe(1);
         await back(page);
       },
       end: "composer",
@@ -103,7 +116,7 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
         await composer(page).pressSequentially(NEWER);
         await leave(page);
         await daemon.release();
-        await page.waitForTimeout(500);
+        await expect(page.locator(".toast-error")).toContainText("给「我的分身」的这句没发出去");
         await back(page);
         await expect(composer(page)).toHaveValue(NEWER);
         await composer(page).press("Enter");
@@ -149,7 +162,7 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
         await say(page, NEWER);
         await expect(messages(page)).toContainText(NEWER);
         await daemon.release();
-        await page.waitForTimeout(1000);
+        await expect(page.locator(".toast-error")).toContainText("给「我的分身」的这句没发出去");
         await page.goto("/#/s/vozud:today");
       },
       end: "composer",
@@ -214,7 +227,7 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
       await page.getByTitle("发送图片（也可以直接 Ctrl+V 粘贴或拖进来）").click();
       await (await chosen).setFiles({ name: "a.png", mimeType: "image/png", buffer: Buffer.from("png") });
       await expect(tray).toHaveCount(1);
-      await page.locator("#vozud-send").click();
+      await page.getByRole("button", { name: "发送", exact: true }).click();
       await expect(tray).toHaveCount(0);
     };
     await sendPicture();
@@ -287,6 +300,31 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
   });
 });
 
+test("nobody is said to work on a sentence that hasn't left, and one that was given up and arrives is no draft any more", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await page.goto("/#/chat");
+  await expect(composer(page)).toBeVisible();
+  // The daemon takes it and doesn't say so; nobody can read the history meanwhile.
+  await daemon.overrule({ method: "POST", path: "/api/autonomy/chat", held: true, times: 1 });
+  await say(page, WORDS);
+  await page.clock.runFor(10_000);
+  await expect(messages(page).locator(".me", { hasText: WORDS })).toContainText("发送中…");
+  await expect(page.locator("#vozud-loading")).toHaveCount(0);
+  await page.clock.runFor(46_000);
+  await expect(composer(page)).toHaveValue(WORDS);
+  await daemon.play("chat.say", { dir: "in", body: WORDS });
+  const left = async () => {
+    await page.clock.runFor(1000);
+    return composer(page).inputValue();
+  };
+  await expect.poll(left).toBe("");
+  await expect(page.locator(".toast").last()).toContainText("其实送到了");
+  await expect(messages(page).locator(".me", { hasText: WORDS })).toHaveCount(1);
+});
+
 test("the owner sees their sentence, the steps, the words as they come, and the answer", async ({
   page,
   daemon,
@@ -329,7 +367,7 @@ test("an hour of reads leaves the composer, the caret and the reading position a
   });
   const read = messages(page).locator("#msg-__vozud__-4950");
   await read.scrollIntoViewIfNeeded();
-  await page.waitForTimeout(300);
+  await drawn(page);
   const reading = () => read.evaluate((row) => Math.round(row.getBoundingClientRect().top));
   const before = await reading();
   for (let minutes = 0; minutes < 60; minutes += 2) await page.clock.fastForward(120_000);
@@ -367,7 +405,8 @@ test("a read that brings nothing new writes nothing", async ({ page, daemon }) =
   await page.goto("/#/chat");
   await expect(messages(page)).toContainText("补好了");
   await expect(page.locator("#vozud-host")).toContainText("·");
-  await page.waitForTimeout(500);
+  await readIsOver(page, "/api/autonomy/chat");
+  await drawn(page);
   const writes = await countWrites(page);
   const reads = (await daemon.requests("/api/autonomy/chat")).length;
   await expect
@@ -381,7 +420,8 @@ test("a streamed word touches one bubble", async ({ page, daemon }) => {
   await daemon.play("chat.hold", { at: "writing" });
   await say(page, "你好");
   await expect(page.locator("#vozud-stream-text")).toBeVisible();
-  await page.waitForTimeout(300);
+  await readIsOver(page, "/api/autonomy/chat");
+  await drawn(page);
   const writes = await countWrites(page, "#vozud-stream-text");
   await daemon.play("chat.push", { type: "text", text: "一个字一个字地" });
   await expect(page.locator("#vozud-stream-text")).toContainText("一个字一个字地");
@@ -434,7 +474,7 @@ test("scrolling back loads earlier messages under a steady eye", async ({ page }
   const place = () => first.evaluate((row) => Math.round(row.getBoundingClientRect().top));
   const before = await place();
   await expect(messages(page).locator("#msg-__vozud__-4800")).toHaveCount(1);
-  await page.waitForTimeout(200);
+  await drawn(page);
   expect(Math.abs((await place()) - before)).toBeLessThan(3);
 });
 

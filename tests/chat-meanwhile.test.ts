@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, phone, test } from "./panel";
+import { expect, phone, readIsOver, test } from "./panel";
 
 const WORDS = "把第 4 页补上";
 
@@ -19,15 +19,17 @@ async function posts(daemon: Daemon, path: string) {
 const openElsewhere = (page: Page, conv: string) =>
   page.request.post(`/api/chat/sessions/vozud%3A${conv}/switch`);
 
+/** Lets one poll of a page pass, until its answer is on the screen. */
+async function poll(page: Page, path = "/api/autonomy/chat"): Promise<void> {
+  const read = readIsOver(page, path);
+  await page.clock.runFor(5000);
+  await read;
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+}
+
 /** Lets several polls of a page pass on a clock that the test has installed. */
-async function polls(page: Page, daemon: Daemon): Promise<void> {
-  for (let i = 0; i < 3; i++) {
-    const reads = async () => (await daemon.requests("/api/autonomy/chat")).length;
-    const before = await reads();
-    await page.clock.runFor(5000);
-    await expect.poll(reads).toBeGreaterThan(before);
-  }
-  await page.waitForTimeout(100);
+async function polls(page: Page): Promise<void> {
+  for (let i = 0; i < 3; i++) await poll(page);
 }
 
 for (const address of ["/#/chat", "/#/s/vozud%3Atoday"]) {
@@ -78,7 +80,7 @@ for (const [name, use, address] of [
       await expect(title(page)).toContainText("帮我看看今天的安排");
       await composer(page).fill(WORDS);
       await openElsewhere(page, "weekly");
-      await polls(page, daemon);
+      await polls(page);
       await expect(title(page)).toContainText("帮我看看今天的安排");
       await expect(composer(page)).toHaveValue(WORDS);
       await page.getByRole("button", { name: "发送", exact: true }).click();
@@ -105,15 +107,15 @@ test("a window of its own marks nothing while another conversation is the curren
   await page.goto("/#/s/vozud%3Atoday");
   await expect(messages(page)).toContainText("补好了");
   await openElsewhere(page, "weekly");
-  await polls(page, daemon);
+  await polls(page);
   const marks = async () => (await posts(daemon, "/api/autonomy/chat/read")).length;
   const before = await marks();
   await daemon.play("chat.say", { conv: "today", body: "快递到了。", proactive: true });
-  await polls(page, daemon);
+  await polls(page);
   await expect(messages(page)).toContainText("快递到了。");
   expect(await marks()).toBe(before);
   await openElsewhere(page, "today");
-  await polls(page, daemon);
+  await polls(page);
   expect(await marks()).toBe(before + 1);
 });
 
@@ -122,10 +124,7 @@ test("a request that never answers holds up nothing else", async ({ page, daemon
   await daemon.overrule({ path: "/api/a2a/groups", hang: true });
   await page.goto("/#/chat");
   await expect(messages(page)).toContainText("补好了");
-  for (let i = 0; i < 12; i++) {
-    await page.clock.runFor(5000);
-    await page.waitForTimeout(30);
-  }
+  for (let i = 0; i < 12; i++) await poll(page);
   await composer(page).fill(WORDS);
   await composer(page).press("Enter");
   await expect.poll(async () => (await posts(daemon, "/api/autonomy/chat")).length).toBe(1);
@@ -151,8 +150,13 @@ test("without the friends the owner still has their Vozud, and nobody claims tha
   const friend = page.locator("#wx-list").getByText("林晚");
   await expect(friend).toBeVisible();
   await daemon.overrule({ path, status: 500 });
+  const failed = page.waitForResponse((answer) => new URL(answer.url()).pathname === path);
   await page.clock.runFor(5000);
-  await page.waitForTimeout(200);
+  await failed;
+  // A later answer is on the screen by now.
+  await daemon.play("chat.say", { body: "快递到了。" });
+  await page.clock.runFor(5000);
+  await expect(messages(page)).toContainText("快递到了。");
   await expect(friend).toBeVisible();
   await expect(composer(page)).toHaveValue(WORDS);
 });
@@ -191,16 +195,20 @@ test("words in an answer stay selected while it is being written", async ({ page
   await composer(page).press("Enter");
   const bubble = page.locator("#vozud-stream-text");
   await expect(bubble).toContainText("我在");
-  await page.waitForTimeout(300);
   await daemon.play("chat.push", { type: "text", text: "一个字一个字地写" });
   await expect(bubble).toContainText("一个字一个字地写");
   await bubble.dblclick();
   const selected = () => page.evaluate(() => String(getSelection()));
   const before = await selected();
   expect(before).not.toBe("");
+  let arrived = 0;
+  const devtools = await page.context().newCDPSession(page);
+  devtools.on("Network.eventSourceMessageReceived", () => arrived++);
+  await devtools.send("Network.enable");
   for (let offset = 8; offset < 40; offset++) {
     await daemon.play("chat.push", { type: "delta", offset, append: "字" });
-    await page.waitForTimeout(40);
+    await expect.poll(() => arrived).toBeGreaterThan(offset - 8);
+    await page.evaluate(() => new Promise(requestAnimationFrame));
   }
   expect(await selected()).toBe(before);
   await page.evaluate(() => getSelection()!.removeAllRanges());
@@ -213,15 +221,15 @@ test("a forgotten selection doesn't hold the conversation for ever", async ({ pa
   await page.goto("/#/chat");
   await messages(page).getByText("补好了").dblclick();
   await daemon.play("chat.say", { body: "快递到了。" });
-  for (let i = 0; i < 14; i++) {
-    await page.clock.runFor(5000);
-    await page.waitForTimeout(20);
-  }
-  await expect(messages(page)).not.toContainText("快递到了。");
+  // The conversation itself isn't read meanwhile.
+  const later = async () => {
+    await poll(page, "/api/a2a/unread");
+    return messages(page).textContent();
+  };
+  for (let i = 0; i < 7; i++) expect(await later()).not.toContain("快递到了。");
   for (const news of ["快递到了。", "又来了一个。"]) {
     if (news !== "快递到了。") await daemon.play("chat.say", { body: news });
-    await page.clock.runFor(15_000);
-    await expect(messages(page)).toContainText(news);
+    await expect.poll(later).toContain(news);
   }
 });
 
@@ -238,7 +246,7 @@ test("a hidden tab marks nothing as read until it is shown", async ({ page, daem
     }, hidden);
   await hide(true);
   await daemon.play("chat.say", { body: "快递到了。" });
-  await polls(page, daemon);
+  await polls(page);
   expect(await marks()).toBe(1);
   await hide(false);
   await expect.poll(marks).toBe(2);
@@ -259,8 +267,10 @@ test("what the owner opens has the cursor, and what comes by itself doesn't take
   const search = page.locator("#wx-list").getByRole("searchbox");
   await search.click();
   await expect(composer(page)).toBeVisible();
-  await page.waitForTimeout(100);
-  await expect(search).toBeFocused();
+  // A letter goes where the cursor is once everything has settled.
+  await expect(messages(page)).toContainText("你好，我是你的分身");
+  await page.keyboard.type("a");
+  await expect(search).toHaveValue("a");
 });
 
 for (const [name, use, address] of [

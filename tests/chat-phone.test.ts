@@ -26,6 +26,16 @@ async function hold(page: Page, target: Locator): Promise<void> {
   await devtools.detach();
 }
 
+/** Whatever slides or fades in has done so. */
+const inPlace = (page: Page) =>
+  page.evaluate(async () => {
+    await new Promise(requestAnimationFrame);
+    const ending = document
+      .getAnimations()
+      .filter(({ effect }) => Number.isFinite(effect!.getComputedTiming().endTime));
+    await Promise.allSettled(ending.map(({ finished }) => finished));
+  });
+
 /** The controls that a finger can't hit within 40 px of height, wherever it has to land to hit them. */
 const smallTargets = (page: Page, part = "body") =>
   page.locator(part).evaluate((root) => {
@@ -58,6 +68,17 @@ test("from the list to the Vozud, who hears everything and answers", async ({ pa
   await expect(messages(page).locator("pre").last()).toBeInViewport();
   const sent = await daemon.requests("/api/autonomy/chat");
   expect(sent.filter(({ method }) => method === "POST")).toHaveLength(1);
+});
+
+test("the keyboard stays open for the next sentence", async ({ page }) => {
+  await page.goto(OWN);
+  await input(page).tap();
+  for (const words of ["一", "二"]) {
+    await page.keyboard.type(words);
+    await send(page).tap();
+    await expect(input(page)).toHaveValue("");
+    await expect(input(page)).toBeFocused();
+  }
 });
 
 test("the composer shows what can be done with it", async ({ page }) => {
@@ -122,13 +143,15 @@ test.describe("on a small phone", () => {
   });
 
   test("a finger hits every control", async ({ page, daemon }) => {
-    const places: [string, () => Promise<unknown>][] = [
-      ["the list", () => page.goto("/")],
-      ["contacts", () => page.getByRole("button", { name: "通讯录" }).tap()],
-      ["a conversation", () => page.goto(OWN)],
-      ["the panel", () => page.locator(".mc-plus").tap()],
+    /** What stands there once it is open, and how one gets there. */
+    const places: [string, string, () => Promise<unknown>][] = [
+      ["the list", "周末徒步", () => page.goto("/")],
+      ["contacts", "小满", () => page.getByRole("button", { name: "通讯录" }).tap()],
+      ["a conversation", "补好了", () => page.goto(OWN)],
+      ["the panel", "表情", () => page.locator(".mc-plus").tap()],
       [
         "a quote",
+        "分身：补好了",
         async () => {
           await hold(page, bubble(page, "补好了"));
           expect(await smallTargets(page, "#m-selmenu")).toEqual([]);
@@ -137,18 +160,19 @@ test.describe("on a small phone", () => {
       ],
       [
         "a turn under way",
+        "停止",
         async () => {
           await daemon.play("chat.hold", { at: "working" });
           await input(page).fill("帮我查一家能带狗的餐厅");
           await send(page).tap();
-          await expect(page.getByRole("button", { name: "停止" })).toBeVisible();
         },
       ],
-      ["the drawer", () => page.locator(".m-conv-title").tap()],
+      ["the drawer", "新会话", () => page.locator(".m-conv-title").tap()],
     ];
-    for (const [place, go] of places) {
+    for (const [place, sign, go] of places) {
       await go();
-      await page.waitForTimeout(400);
+      await expect(page.getByText(sign).filter({ visible: true }).first()).toBeVisible();
+      await inPlace(page);
       expect(await smallTargets(page), place).toEqual([]);
     }
   });
@@ -188,12 +212,13 @@ test.describe("holding a finger on a message", () => {
 
   test("the Android app learns of it and may show its own menu", async ({ page }) => {
     const app = await insideAndroidApp(page);
+    await page.clock.install();
     await page.goto(OWN);
     await app.event("qz-float-state", { __qzNativeSel: true });
     await hold(page, bubble(page, "补好了"));
     expect(app.calls).toContainEqual(["bubbleTouch", true]);
     await expect.poll(() => page.evaluate(() => String(getSelection()))).toContain("补好了");
-    await page.waitForTimeout(500);
+    await page.clock.runFor(500);
     await expect(page.getByRole("menu")).toHaveCount(0);
   });
 });

@@ -44,14 +44,14 @@ async function openConversation(page: Page): Promise<void> {
     modules.viewRouteBegin();
     draw(
       modules.$view(),
-      html`<div id="wx-main"><div class="wx-convb">
+      html`<div id="wx-main"><div class="wx-convb" data-follows>
         ${theirs("list", chatQuoteHTML(list, mdActivity))}
         ${theirs("image", image)}
         ${theirs("file", html`<div class="catt-file" data-name="行程.pdf">行程.pdf <small>1.2 MB</small></div>`)}
         ${theirs("empty", "")}
         <div class="wx-row me"><div><div class="wx-bubble" id="mine" ${chatRecallAttr("group", "g/1", mine)}>${chatQuoteHTML("好\n我带水")}</div></div></div>
         ${chatRecalledHTML({ id: "9", dir: "out", ts: now, body: "三点见" }, "", false)}
-      </div><div class="grp-composer" id="grp-composer"><div class="ma-inputbar"><textarea id="grp-input"></textarea></div></div></div>`,
+      </div><div class="composer" id="grp-composer"><div class="ma-inputbar"><textarea id="grp-input" data-draft-key="g:1"></textarea></div></div></div>`,
     );
   }, PICTURE);
 }

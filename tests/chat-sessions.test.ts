@@ -325,6 +325,7 @@ test.describe("a conversation that comes late waits until the owner is back from
     ["the search, in place of a deleted one", remove, "/api/chat/sessions/vozud%3Atoday/delete", search],
   ] as const) {
     test(name, async ({ page, daemon }) => {
+      await page.clock.install();
       await page.goto("/#/chat");
       await expect(page.getByText("补好了")).toBeVisible();
       await daemon.overrule({ path, held: true, times: 1 });
@@ -337,7 +338,8 @@ test.describe("a conversation that comes late waits until the owner is back from
       await daemon.release();
       await answered;
       // Long enough for whatever would open by itself.
-      await page.waitForTimeout(500);
+      await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
+      await page.clock.runFor(1000);
       await page.keyboard.type("two or three");
       await expect(field).toBeFocused();
       expect((await field.inputValue()).replace(before, "")).toBe("tea for two or three");
@@ -522,7 +524,7 @@ test("while a new conversation is on its way nothing is for the old one, which i
   const answered = page.waitForResponse(`**${path}`);
   await daemon.release();
   await answered;
-  await page.waitForTimeout(200);
+  await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
   await expect(page.locator(".wx-convh")).toContainText("林晚");
   expect(await daemon.requests(path)).toHaveLength(2);
 });

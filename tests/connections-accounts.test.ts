@@ -147,6 +147,18 @@ test("a token is nowhere but in its field, and then gone", async ({ page, daemon
   );
 });
 
+test("after a refusal the next letter goes into the code, with the reason in sight", async ({ page }) => {
+  await page.setViewportSize({ width: 1280, height: 360 });
+  await open(page);
+  await press(available(page, "邮箱"), "添加");
+  await dialog(page).getByLabel("邮箱地址").fill("a@b.example");
+  const code = dialog(page).getByLabel("授权码");
+  await code.fill("wrong");
+  await press(dialog(page), "连接");
+  await expect(code).toBeFocused();
+  await expect(dialog(page).getByText("对方说这个码不对，再核对一下")).toBeInViewport({ ratio: 0.9 });
+});
+
 test("whoever closes the form doesn't wait for its answer, and hears how it ended", async ({
   page,
   daemon,

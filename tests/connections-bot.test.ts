@@ -47,6 +47,29 @@ test("the second wrong number is answered like the first", async ({ page, daemon
   }
 });
 
+test("a right number after a wrong one isn't called wrong, also when it gets lost on its way", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto(SETTINGS);
+  await open(page);
+  await daemon.play("weixin.login", { status: "need_verifycode", content: "x" });
+  await number(page).fill("0000");
+  await press(page, "确定");
+  await expect(dialog(page)).toContainText("数字不对，再填一次");
+  const verify = { path: "/api/weixin/login/verify", times: 1 };
+  await daemon.overrule({ ...verify, held: true, headers: {} });
+  await daemon.overrule({ ...verify, cut: true });
+  await number(page).fill("2468");
+  await press(page, "确定");
+  await expect(dialog(page)).not.toContainText("数字不对");
+  await expect(number(page)).toHaveValue("2468");
+  await daemon.release();
+  await daemon.wait(1000);
+  await expect(dialog(page)).toHaveCount(0);
+  await expect(row(page)).toContainText("已连上");
+});
+
 for (const [state, says, button] of [
   [{ status: "expired", content: "x" }, "二维码过期了", "换一张"],
   [{ status: "failed", content: "" }, "没绑上", "重试"],
@@ -73,6 +96,7 @@ test("a login that can't begin says why", async ({ page, daemon }) => {
 });
 
 test("a half-typed number outlives polls, also those that fail", async ({ page, daemon }) => {
+  await page.clock.install();
   await page.goto(SETTINGS);
   await open(page);
   await daemon.play("weixin.login", { status: "need_verifycode", content: "x" });
@@ -87,7 +111,9 @@ test("a half-typed number outlives polls, also those that fail", async ({ page, 
   await page.getByRole("button", { name: "不要了" }).click();
   await expect(dialog(page)).toHaveCount(0);
   const after = await polls();
-  await page.waitForTimeout(2000);
+  await page.clock.runFor(5000);
+  // What had been asked before would be there by now.
+  await page.evaluate(() => fetch("/api/health"));
   expect(await polls()).toBe(after);
 });
 

@@ -167,6 +167,7 @@ test.describe("one collector", () => {
   });
 
   test("a run under way is followed to its end", async ({ page, daemon }) => {
+    await page.clock.install();
     await page.goto("/#/collector/filesystem");
     await expect(state(page)).toHaveText(/● 采集中已运行 0[12]:\d\d.*Lake 1,840 条/);
     await expect(page.locator("#collector-activity")).toHaveText("⋯ 开始采集");
@@ -176,8 +177,65 @@ test.describe("one collector", () => {
     await expect(state(page)).toHaveText(/● 正常.*累计 1 次/);
     await expect(runs(page)).toHaveCount(1);
     const asked = (await daemon.requests("/api/collectors/filesystem")).length;
-    await page.waitForTimeout(2500);
+    await page.clock.runFor(2500);
+    // What had been asked before would be there by now.
+    await page.evaluate(() => fetch("/api/health"));
     expect(await daemon.requests("/api/collectors/filesystem")).toHaveLength(asked);
+  });
+
+  test("a run whose connection breaks in its middle tells how it ended, and begins once", async ({
+    page,
+    daemon,
+    errors,
+  }) => {
+    await page.goto("/#/collector/wechat");
+    let breakOff = () => {};
+    const broken = new Promise<void>((resolve) => {
+      breakOff = resolve;
+    });
+    await page.route("**/api/collectors/wechat/refresh", async (route) => {
+      page.request.post(route.request().url()).catch(() => {});
+      await broken;
+      await route.abort();
+    });
+    await press(page, "立即采集");
+    await press(page, "关闭");
+    await expect(page.getByRole("button", { name: "采集中…" })).toBeDisabled();
+    const asked = page.waitForRequest("**/api/health");
+    breakOff();
+    await asked;
+    await letItRun(daemon, "wechat");
+    await expect(toast(page)).toHaveText("采集完成 · 14 条新变化");
+    expect(await daemon.requests("/api/collectors/wechat/refresh")).toHaveLength(1);
+    expect(errors.splice(0)).toEqual([expect.stringContaining("ERR_FAILED")]);
+  });
+
+  /** What is done although its answer got lost, and what then says so. */
+  const LOST: readonly (readonly [path: string, act: (page: Page) => Promise<unknown>, says: string])[] = [
+    ["disarm", (page) => press(page, "禁用"), "⏸ 采集器 我的微信 已禁用"],
+    ["arm", (page) => press(page, "激活"), "✓ 采集器 我的微信 已激活"],
+    [
+      "collect-range",
+      (page) => press(page, "指定采集").then(() => press(page, "开始采集")),
+      "已开始指定采集",
+    ],
+    [
+      "owner",
+      (page) => page.getByRole("combobox", { name: "在哪台设备" }).selectOption("我的手机"),
+      "· 补齐中",
+    ],
+  ];
+
+  test("what was done isn't called a failure when its answer gets lost", async ({ page, daemon }) => {
+    await page.goto("/#/collector/wechat");
+    for (const [action, act, says] of LOST) {
+      const path = `/api/collectors/wechat/${action}`;
+      await daemon.overrule({ path, after: true, cut: true });
+      await act(page);
+      await expect(page.getByText(says)).toBeVisible();
+      expect(await daemon.requests(path)).toHaveLength(1);
+    }
+    await expect(page.getByRole("alert")).toHaveCount(0);
   });
 
   test("moved to another device, it can't be collected from here", async ({ page, daemon, errors }) => {
@@ -236,6 +294,7 @@ test.describe("one collector", () => {
   });
 
   test("whoever has gone on during a reset stays where they are", async ({ page, daemon }) => {
+    await page.clock.install();
     await page.goto("/#/collector/wechat");
     await press(page, "重置并重新采集");
     await press(page, "确认重置并重新采集");
@@ -246,7 +305,8 @@ test.describe("one collector", () => {
     page.on("load", () => loads++);
     await letItRun(daemon, "wechat");
     await expect(toast(page)).toContainText("已重置并重新采集");
-    await page.waitForTimeout(700);
+    await page.clock.runFor(1000);
+    await page.evaluate(() => fetch("/api/health"));
     expect(loads).toBe(0);
   });
 
@@ -297,6 +357,22 @@ test.describe("one collector", () => {
       await expect(page.getByText("· 累计 1 次")).toBeVisible();
     });
 
+    test("what was changed shows in the list also for who is back there before the answer", async ({
+      page,
+      daemon,
+    }) => {
+      await page.goto("/#/mcollectors");
+      await page.getByText("我的微信").tap();
+      await daemon.overrule({ path: "/api/collectors/wechat/disarm", held: true, headers: {} });
+      await press(page, "禁用自动采集");
+      await page.goBack();
+      const row = page.locator(".list-row", { hasText: "我的微信" });
+      await expect(row).toBeVisible();
+      await expect(row).not.toContainText("未激活");
+      await daemon.release();
+      await expect(row).toContainText("未激活");
+    });
+
     test("whoever calls the deletion off has called off all of it", async ({ page, daemon }) => {
       await page.goto("/#/collector/wechat");
       const dialog = page.getByRole("dialog");
@@ -312,6 +388,9 @@ test.describe("one collector", () => {
       await dialog.getByRole("button", { name: "确认删除" }).tap();
       await expect(page).toHaveURL(/#\/mcollectors$/);
       await expect(page.getByText("我的微信")).toHaveCount(0);
+      // A step back doesn't lead to what is gone.
+      await page.goBack();
+      await expect(page).not.toHaveURL(/wechat/);
       const deleted = (await daemon.requests()).filter(({ method }) => method === "DELETE");
       expect(deleted.map(({ query }) => query)).toEqual(["purge=1"]);
     });
@@ -362,6 +441,23 @@ test.describe("filling in a period", () => {
     await press(page, "开始采集");
     await expect(toast(page).last()).toHaveText("所选区间已全部采集过 ✓ 无需采集");
     expect(await daemon.requests("/api/collectors/wechat/collect-range")).toHaveLength(1);
+  });
+
+  test("another period that is chosen soon after the first one is asked for as well", async ({
+    page,
+    daemon,
+  }) => {
+    daemon.troubled = true;
+    await open(page);
+    const start = page.getByRole("button", { name: "开始采集" });
+    await start.click();
+    await press(page, "指定采集");
+    await press(page, "3月");
+    await ends(page).last().press("PageDown");
+    await press(page, "全部");
+    await start.click();
+    await expect(toast(page).last()).toHaveText("✗ 正在采集，等这一次结束再来。");
+    expect(await daemon.requests("/api/collectors/wechat/collect-range")).toHaveLength(2);
   });
 
   test("the ends are dragged and moved by keys, and never cross", async ({ page }) => {

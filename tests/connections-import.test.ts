@@ -48,7 +48,7 @@ test("who is added comes from the chosen day on, and the import is found again f
   const year = new Date().getFullYear() - 2;
   await expect(since(page, "阿哲")).toHaveText(`从 ${year}-02-28 起`);
 
-  await page.getByRole("button", { name: "确认", exact: true }).dblclick();
+  await page.getByRole("button", { name: "采集 4 个" }).dblclick();
   await expect(page.getByRole("heading", { name: "正在导入…" })).toBeVisible();
   const sent = await daemon.requests("/api/connectors/wechat/import");
   expect(sent).toHaveLength(1);
@@ -85,7 +85,7 @@ test("who is removed goes first, and isn't removed twice when the rest fails", a
     body: { error: "正忙" },
     times: 1,
   });
-  await press(page, "确认");
+  await press(page, "采集 1 个 · 停采 1 个");
   await expect(page.getByRole("alert").getByText("正忙")).toBeVisible();
   expect(await daemon.requests("/api/connectors/wechat/import")).toEqual([]);
 
@@ -95,25 +95,36 @@ test("who is removed goes first, and isn't removed twice when the rest fails", a
     body: { error: "磁盘满了" },
     times: 1,
   });
-  await press(page, "确认");
+  await press(page, "采集 1 个 · 停采 1 个");
   await expect(page.getByText("磁盘满了")).toBeVisible();
   await expect(page.getByText("没有要停采的")).toBeVisible();
-  await press(page, "确认");
+  await press(page, "采集 1 个");
   await expect(page.getByRole("heading", { name: "正在导入…" })).toBeVisible();
   expect(await daemon.requests("/api/connectors/wechat/remove")).toHaveLength(2);
+});
+
+test("a choice that is on its way isn't called lost when its window is closed", async ({ page, daemon }) => {
+  await open(page);
+  await row(page, ZHOU).click();
+  await daemon.overrule({ path: "/api/connectors/wechat/import", held: true, headers: {} });
+  await press(page, "采集 1 个");
+  await page.keyboard.press("Escape");
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  await daemon.release();
+  await expect(page.getByText("已安排到后台，关掉这页也会继续")).toBeVisible();
 });
 
 test("only removing opens no progress, and all of a history needs no dates", async ({ page, daemon }) => {
   await open(page);
   await row(page, "林晚").click();
-  await press(page, "确认");
+  await press(page, "停采 1 个");
   await expect(page.getByText("已停采，分身以后不再采集他们")).toBeVisible();
   await expect(page.getByRole("dialog")).toHaveCount(0);
 
   await page.getByRole("button", { name: "选择联系人" }).click();
   await row(page, "林晚").click();
   await added(page, "林晚").getByRole("button", { name: "全部 · 林晚" }).click();
-  await press(page, "确认");
+  await press(page, "采集 1 个");
   await expect(page.getByRole("heading", { name: "正在导入…" })).toBeVisible();
   const [sent] = await daemon.requests("/api/connectors/wechat/import");
   expect(sent!.body).not.toHaveProperty("since");

@@ -7,7 +7,7 @@ import { desktop, expect, phone, test } from "./panel";
 
 const row = (page: Page, name: string) => page.locator("#wxi-list label").filter({ hasText: name });
 const names = (page: Page) => page.locator("#wxi-list label b").allTextContents();
-const confirm = (page: Page) => page.getByRole("button", { name: "确认", exact: true });
+const confirm = (page: Page) => page.getByRole("button", { name: /^(确认|停采 1 个)$/ });
 const press = (page: Page, name: string) =>
   page.locator("#wxi-mask").getByRole("button", { name, exact: true }).click();
 const search = (page: Page) => page.getByPlaceholder("搜索名字 / 微信号 / 群名");

@@ -78,7 +78,10 @@ for (const [name, change] of Object.entries(changes)) {
     await scrollTo(page, 300);
     const top = await page.evaluate(() => document.getElementById("area")!.scrollTop);
     await change(page);
-    await page.waitForTimeout(100);
+    // Whoever follows does so in the next frame.
+    await page.evaluate(async () => {
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+    });
     expect(await page.evaluate(() => document.getElementById("area")!.scrollTop)).toBe(top);
 
     await scrollTo(page, 0);

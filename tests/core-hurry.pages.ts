@@ -1,10 +1,9 @@
 // A page that only the tests have: a diary, written the way any page is, without a thought of owners in a hurry.
 
 import { route } from "../web/core/address";
-import { attempt } from "../web/core/asking";
 import { btn } from "../web/core/buttons";
 import { type Exposed, expose } from "../web/core/by-name";
-import { api } from "../web/core/daemon";
+import { deed } from "../web/core/deed";
 import { formLine } from "../web/core/forms";
 import { boot } from "../web/core/frame/boot";
 import { isMobileMode } from "../web/core/layout";
@@ -55,14 +54,15 @@ const closeLetter = () => (isMobileMode() ? mCloseSheet() : closeDrawer());
 
 async function writeDown(id: string): Promise<void> {
   const { value: text } = document.getElementById(id) as HTMLInputElement;
-  const answer = await attempt("没记下：{message}", () => api("/api/diary", "POST", { text }));
+  const answer = await deed("没记下", (send) => send("/api/diary", "POST", { text }));
   if (answer && id === "letter") closeLetter();
 }
 
 const leaveNote = (): void => void openBox("留言", html`<input id="note" aria-label="留言">`);
 
 async function tearOut(day: string): Promise<void> {
-  await api(`/api/diary/${encodeURIComponent(day)}`, "DELETE", { at: Math.random() });
+  const path = `/api/diary/${encodeURIComponent(day)}`;
+  if (!(await deed("没撕掉", (send) => send(path, "DELETE", { at: Math.random() })))) return;
   days = days.filter((one) => one !== day);
   await refreshPage();
 }

@@ -188,6 +188,29 @@ test("an address that doesn't answer holds up no other page", async ({ page, dae
   await expect(page.getByText("九点半以前不开会").first()).toBeVisible();
 });
 
+test("friends who don't answer don't hold up a word to one's own Vozud", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/a2a/*", hang: true });
+  await page.goto("/#/chat/__vozud__");
+  const composer = page.locator("#view textarea").first();
+  for (const words of ["在吗", "今天有什么安排", "帮我记一下"]) {
+    await composer.fill(words);
+    await composer.press("Enter");
+    // Well before the first read is given up.
+    await expect(async () => {
+      expect(JSON.stringify(await daemon.requests("/api/autonomy/chat*"))).toContain(words);
+    }).toPass({ timeout: 5000 });
+  }
+});
+
+test("a panel that was opened offline has everything once the computer is back", async ({ page, daemon }) => {
+  await daemon.offline(true);
+  await page.goto("/");
+  await expect(page.locator("#tunnel-offline-banner")).toBeVisible();
+  await daemon.offline(false);
+  await expect(page.locator("#quazel-ver")).toContainText("v");
+  await expect(page.locator("#tunnel-offline-banner")).toHaveCount(0);
+});
+
 test.describe("what has yet to load", () => {
   test.use(phone);
 
@@ -229,7 +252,7 @@ test("a file that is pressed twice opens with nothing selected in it", async ({ 
   expect(await page.evaluate(() => String(getSelection()))).toBe("");
 });
 
-test("a deed whose answer was lost isn't called a failure, and the page shows how things stand", async ({
+test("a deed whose answer was lost is looked up, and the page shows how things stand", async ({
   page,
   daemon,
 }) => {
@@ -237,6 +260,6 @@ test("a deed whose answer was lost isn't called a failure, and the page shows ho
   const agenda = page.locator("[data-app=agenda]");
   await daemon.overrule({ path: "/api/apps/agenda/pause", after: true, cut: true, times: 1 });
   await agenda.getByRole("button", { name: "暂停" }).click();
-  await expect(page.getByText("不知道办成没有")).toBeVisible();
+  await expect(page.getByText("」已暂停")).toBeVisible();
   await expect(agenda.getByText("已停止")).toBeVisible();
 });

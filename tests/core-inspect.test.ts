@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import { withModules } from "./modules";
-import { expect, test } from "./panel";
+import { expect, readIsOver, test } from "./panel";
 
 declare const modules: typeof import("../web/core/inspect/log-drawer") &
   typeof import("../web/core/inspect/lake-drawer") &
@@ -55,6 +55,7 @@ test("a log follows its end, but not away from what the owner reads", async ({ p
 });
 
 test("a log says why it can't be read, recovers, and ends with its drawer", async ({ page, daemon }) => {
+  await page.clock.install();
   await page.evaluate(() => modules.openLogDrawer("app-agenda", "昨天早上"));
   await expect(page.getByRole("dialog", { name: "📜 应用日志" })).toContainText("昨天早上");
   await expect(body(page)).toContainText("写好 2 页，提交");
@@ -68,7 +69,7 @@ test("a log says why it can't be read, recovers, and ends with its drawer", asyn
   expect(await daemon.requests("/api/stop")).toHaveLength(1);
   await page.getByRole("button", { name: "关闭" }).click();
   const asked = (await daemon.requests("/api/logs")).length;
-  await page.waitForTimeout(1800);
+  await page.clock.runFor(10_000);
   expect(await daemon.requests("/api/logs")).toHaveLength(asked);
 });
 
@@ -143,18 +144,20 @@ test("an answer that comes late is drawn nowhere else", async ({ page, daemon })
     body: { error: "晚了" },
   });
   await daemon.overrule({ path: "/api/wiki/filediff*", ...late, body: { diff: "+晚了" }, times: 1 });
+  const lakeIsOver = readIsOver(page, "/api/collectors/slow/events");
   await page.evaluate(() => {
     modules.openLake("slow");
     modules.openLake("calendar");
   });
   await expect(body(page)).toContainText("方案评审");
-  await page.waitForTimeout(900);
+  await lakeIsOver;
   await expect(body(page)).toContainText("方案评审");
 
+  const diffIsOver = readIsOver(page, "/api/wiki/filediff");
   await page.evaluate(() => modules.openWikiHistoryDrawer("external/work/口径.md"));
   await page.getByRole("button", { name: "新建" }).click();
   await expect(page.locator("#hist-diff")).toContainText("销售额含退货。");
-  await page.waitForTimeout(900);
+  await diffIsOver;
   await expect(page.locator("#hist-diff")).not.toContainText("晚了");
 });
 

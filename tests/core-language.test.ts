@@ -93,18 +93,7 @@ test("interface texts become English, what people wrote stays", async ({ page })
   for (const [markup, english] of Object.entries(cases)) expect(await shown(page, markup)).toBe(english);
 
   const content = '<p title="复制">保存</p>';
-  const classes = [
-    "wx-bubble",
-    "mb-bub",
-    "ma-bubble",
-    "md",
-    "wk-body",
-    "file-prev-md",
-    "decision-md",
-    "sess-md",
-  ];
   const containers = [
-    ...classes.map((name) => `<div class="${name}">${content}</div>`),
     `<div data-no-i18n="">${content}</div>`,
     `<div contenteditable="true">${content}</div>`,
     `<div contenteditable="">${content}</div>`,
@@ -115,7 +104,7 @@ test("interface texts become English, what people wrote stays", async ({ page })
 
   // The buttons of a card that stands in a message are the panel's own.
   const card = (word: string) =>
-    `<div class="ma-bubble">保存<p data-i18n="">${word}<i data-no-i18n="">保存</i></p></div>`;
+    `<div data-no-i18n="">保存<p data-i18n="">${word}<i data-no-i18n="">保存</i></p></div>`;
   expect(await shown(page, card("保存"))).toBe(card("Save"));
 });
 
@@ -244,7 +233,8 @@ const CHINESE = /[\u3000-\u303f\u3400-\u9fff\uff01-\uff5e]/;
 
 function* faultsOfEntry(key: string, english: string): Generator<string> {
   if (!CHINESE.test(key)) yield `"${key}" holds nothing Chinese, so it is never looked up`;
-  if (key !== key.trim().replace(/\s+/g, " ")) yield `"${key}" has blanks that no look-up has`;
+  // A text of several lines is one that code asks for.
+  if (key !== key.trim().replace(/[^\S\n]+/g, " ")) yield `"${key}" has blanks that no look-up has`;
   if (CHINESE.test(english)) yield `"${english}" isn't English`;
   if (/\{\w+\}/.test(english)) yield `"${english}" has a placeholder: write a rule for the filled text`;
 }

@@ -156,7 +156,7 @@ test("what waits is counted while the owner stays on a page, with one question f
   const before = await asked();
   await page.clock.runFor(15_000);
   await expect(page.locator("#m-chat-tab-badge")).toHaveText("3");
-  expect((await asked()).slice(before.length)).toEqual(["/api/a2a/unread", "/api/inbox"]);
+  expect((await asked()).slice(before.length).sort()).toEqual(["/api/a2a/unread", "/api/inbox"]);
   // The bell has heard of it as well, before its page asks.
   await daemon.overrule({ path: "/api/inbox", status: 500 });
   await page.getByRole("link", { name: "首页" }).tap();

@@ -1,10 +1,12 @@
 // A page that only the tests have: every shared piece, the way pages put them together, with names that are too long.
 
 import { route } from "../web/core/address";
+import { appIconHTML } from "../web/core/app-icon";
 import { btn, iconBtn } from "../web/core/buttons";
 import { type Exposed, expose, theValue } from "../web/core/by-name";
 import { choicePair, formLine, openingChoice, settingRow, stepsBar, theTick } from "../web/core/forms";
 import { boot } from "../web/core/frame/boot";
+import { icon } from "../web/core/icons";
 import { draw, html, type Markup } from "../web/core/markup";
 import {
   choiceChips,
@@ -19,7 +21,6 @@ import {
   wordChoice,
 } from "../web/core/pages";
 import {
-  appTile,
   dataTable,
   figures,
   foldRow,
@@ -78,7 +79,7 @@ function showing(): Markup {
     listRow({
       name: "Morning brief",
       own: true,
-      face: appTile("Morning brief", "clock"),
+      face: appIconHTML({ name: "Morning brief" }, "", icon("clock")),
       pills: statusPill("fine", "已连接", "check"),
       soft: html`<span data-no-i18n>Mail, calendar and weather of the night on one page, to be read first thing.</span>`,
       controls: html`${btn("停止", on.did("stop"), "stop")}${iconBtn("more", "更多", on.did("more"))}`,
@@ -86,7 +87,7 @@ function showing(): Markup {
     }),
     listRow({
       name: LONG,
-      face: appTile(LONG),
+      face: appIconHTML({ name: LONG }, "", "A"),
       pills: html`${statusPill("over", "最近")}${statusPill("failed", "载入失败", "warn")}`,
       soft: "trail.example · 12-13 19:00",
       controls: btn("取消", on.did("row button"), "quiet"),
@@ -98,7 +99,7 @@ function showing(): Markup {
       {
         name: "Lark",
         own: true,
-        face: appTile("Lark"),
+        face: appIconHTML({ name: "Lark" }, "", "L"),
         soft: "12-22 21:40",
         controls: btn("删除", on.did("delete"), "quiet"),
       },

@@ -2,10 +2,18 @@
 
 import { expect, test } from "./panel";
 
-test("Tab goes through the rail in its order, and shows where it is", async ({ page }) => {
+test("Tab goes through the rail in its order, shows where it is, and isn't held up by conversations", async ({
+  page,
+}) => {
   await page.goto("/#/changelog");
-  const controls = page.locator(".wrap > header").locator("a[href], button, input").filter({ visible: true });
-  await expect(page.locator("#sess-list").getByRole("button").first()).toBeVisible();
+  const conversations = page.locator("#sess-list").getByRole("button");
+  await expect(conversations.nth(5)).toBeVisible();
+  const controls = page
+    .locator(".wrap > header")
+    .locator("a[href], button, input")
+    .filter({ visible: true })
+    .and(page.locator(":not([tabindex='-1'])"));
+  await expect(controls.and(conversations)).toHaveCount(1);
   const count = await controls.count();
   expect(count).toBeGreaterThan(10);
   for (let i = 0; i < count; i++) {
@@ -19,6 +27,29 @@ test("Tab goes through the rail in its order, and shows where it is", async ({ p
     await page.keyboard.press("Tab");
     await expect(control).toBeFocused();
     expect(await ring(), `a ring around “${await control.getAttribute("title")}”`).not.toBe(before);
+  }
+});
+
+test("the arrow keys lead from conversation to conversation", async ({ page }) => {
+  const names = page.locator("#wx-rows").getByRole("button").and(page.locator(".cut"));
+  for (const [address, entries] of [
+    ["/#/changelog", page.locator("#sess-list").getByRole("button")],
+    ["/#/chat", names],
+  ] as const) {
+    await page.goto(address);
+    await expect(entries.nth(5)).toBeVisible();
+    await entries.first().focus();
+    await page.keyboard.press("ArrowDown");
+    await page.keyboard.press("ArrowDown");
+    await expect(entries.nth(2)).toBeFocused();
+    await page.keyboard.press("ArrowUp");
+    await expect(entries.nth(1)).toBeFocused();
+    // Gone through by Tab, the list is one step in both directions.
+    await page.keyboard.press("Tab");
+    await page.keyboard.press("Shift+Tab");
+    await expect(entries.nth(1)).toBeFocused();
+    await page.keyboard.press("Home");
+    await expect(entries.first()).toBeFocused();
   }
 });
 

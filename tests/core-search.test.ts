@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, phone, test } from "./panel";
+import { expect, phone, readIsOver, test } from "./panel";
 import { chineseTexts, scriptThatRuns } from "./walk-looks";
 
 const palette = (page: Page) => page.getByRole("dialog", { name: "搜索" });
@@ -160,7 +160,10 @@ test("arrows go round, the mouse selects too, and an input method keeps its Ente
   await expect(selected(page)).toHaveId("gs-row-2");
   // Rows that pass below the resting pointer don't take the selection away.
   for (let i = 0; i < 8; i++) await page.keyboard.press("ArrowDown");
-  await page.waitForTimeout(150);
+  // The browser notices with one of the next frames what lies below the pointer now.
+  await page.evaluate(async () => {
+    for (let i = 0; i < 10; i++) await new Promise(requestAnimationFrame);
+  });
   await expect(selected(page)).toHaveId("gs-row-10");
 
   await field(page).evaluate((input) => {
@@ -174,9 +177,15 @@ test("arrows go round, the mouse selects too, and an input method keeps its Ente
 test("a late answer never replaces a newer one", async ({ page, daemon }) => {
   await daemon.overrule({
     path: "/api/search?q=slow",
-    delay: 900,
+    held: true,
     body: group("matter", [{ id: "1", title: "slow" }]),
   });
+  const slowComes = async () => {
+    const isOver = readIsOver(page, "/api/search");
+    await daemon.release();
+    await isOver;
+    await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
+  };
   await open(page);
   const askSlow = async () => {
     const before = (await asked(daemon)).length;
@@ -188,16 +197,18 @@ test("a late answer never replaces a newer one", async ({ page, daemon }) => {
   await askSlow();
   await field(page).fill("口径");
   await expect(rows(page).first()).toContainText("帮我看看今天的安排");
-  await page.waitForTimeout(900);
+  await slowComes();
   await expect(rows(page).filter({ hasText: "slow" })).toHaveCount(0);
 
   await askSlow();
   await field(page).fill("");
   await expect(rows(page)).toHaveCount(7);
-  await page.waitForTimeout(900);
+  await slowComes();
   await expect(rows(page)).toHaveCount(7);
 
   // Another kind, chosen meanwhile, is asked for what the field says.
+  await field(page).fill("口径");
+  await expect(tab(page, "Wiki")).toBeVisible();
   await askSlow();
   await tab(page, "Wiki").click();
   await expect.poll(async () => (await asked(daemon)).at(-1)).toEqual({ q: "slow", types: "wiki" });

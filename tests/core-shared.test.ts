@@ -52,7 +52,7 @@ test("an app without a logo always has the same colour", async ({ page }) => {
   expect(icons[0]).toContain("#3aa087");
   expect(icons[1]).toMatch(/class="app-tile big".*#5b8db8.*>&lt;</);
   expect(icons[2]).toContain("#8a7bb8");
-  expect(icons[3]).toMatch(/big has-logo"><img src="\/x&quot;\.png"/);
+  expect(icons[3]).toMatch(/big has-logo"[^>]*><img src="\/x&quot;\.png"/);
 });
 
 test("a photo becomes a small square that shows all of it", async ({ page }) => {

@@ -45,6 +45,27 @@ async function openPanel(page: Page): Promise<void> {
   });
 }
 
+/** Steps in the history are taken one after the other: once ours is over, so is any that was asked for before. */
+const stepsAreOver = (page: Page) =>
+  page.evaluate(async () => {
+    // What has just closed asks for its step a moment later.
+    await new Promise((later) => setTimeout(() => setTimeout(later)));
+    history.pushState(history.state, "");
+    const { navigation } = window as unknown as { navigation: { back(): { finished: Promise<unknown> } } };
+    await navigation.back().finished;
+  });
+
+/** Where only the hash of an address is replaced, Safari leaves the entry its state. */
+function keepStateAsSafariDoes(): void {
+  let kept: unknown;
+  const { navigation } = window as unknown as { navigation: EventTarget };
+  navigation.addEventListener("navigate", (event) => {
+    const { navigationType, hashChange } = event as Event & { navigationType: string; hashChange: boolean };
+    if (hashChange) kept = navigationType === "replace" ? history.state : undefined;
+  });
+  addEventListener("popstate", () => kept && history.replaceState(kept, ""), true);
+}
+
 const openViewer = (page: Page, id: string) => page.evaluate((id) => viewer.open(id), id);
 const viewers = (page: Page) =>
   page.evaluate(() => [...document.querySelectorAll(".test-viewer")].map((viewer) => viewer.id));
@@ -128,9 +149,27 @@ test.describe("layers", () => {
       location.hash = "#/apps";
     });
     await expect(page.locator("#nav-apps")).toHaveClass(/active/);
-    // A step back that had been started wrongly would arrive by now.
-    await page.waitForTimeout(200);
+    await stepsAreOver(page);
     await expect(page).toHaveURL(/#\/apps$/);
+  });
+
+  test("another page takes the place of a layer's entry, in Safari as well", async ({ page }) => {
+    await page.evaluate(keepStateAsSafariDoes);
+    await openViewer(page, "viewer");
+    await page.evaluate(() => {
+      viewer.close("viewer");
+      location.replace("#/matters");
+    });
+    await expect(page.locator("#nav-matters")).toHaveClass(/active/);
+    expect(await page.evaluate(() => history.state.layers)).toBe(1);
+    await stepsAreOver(page);
+    await expect(page).toHaveURL(/#\/matters$/);
+    await openViewer(page, "next");
+    await page.goBack();
+    expect(await viewers(page)).toEqual([]);
+    await expect(page).toHaveURL(/#\/matters$/);
+    await page.goBack();
+    await expect(page).toHaveURL(/#\/scenes$/);
   });
 
   const goneFrom: Record<string, (page: Page) => Promise<unknown>> = {
@@ -179,7 +218,7 @@ test.describe("layers", () => {
         await new Promise((later) => setTimeout(later, wait));
         location.hash = "#/apps";
       }, wait);
-      await page.waitForTimeout(100);
+      await stepsAreOver(page);
       await expect(page).toHaveURL(/#\/apps$/);
     }
   });
@@ -373,6 +412,7 @@ test.describe("the drawer", () => {
   });
 
   test("its timer ends with it, and another page closes it", async ({ page }) => {
+    await page.clock.install();
     await page.evaluate(() => {
       Object.assign(globalThis, { answers: [] });
       modules.openDrawer("first", "", modules.html``);
@@ -390,20 +430,21 @@ test.describe("the drawer", () => {
     await expect(page.locator("#drawer, #scrim, .drawer-open")).toHaveCount(0);
     const ticks = () => page.evaluate(() => answers.length);
     const atTheEnd = await ticks();
-    await page.waitForTimeout(100);
+    await page.clock.runFor(1000);
     expect(await ticks()).toBe(atTheEnd);
   });
 });
 
 test.describe("更多 in the rail", () => {
   test("pointing at it opens it, and it waits for the pointer to come back", async ({ page }) => {
+    await page.clock.install();
     await page.goto("/");
     const popover = page.locator("#pcrail-more-pop");
     // The click comes right behind the pointer, which has opened it.
     await page.locator("#pcrail-more-btn").click();
     await expect(popover).toBeVisible();
     await page.hover("#nav-contacts");
-    await page.waitForTimeout(300);
+    await page.clock.runFor(1000);
     await expect(popover).toBeVisible();
     await page.mouse.move(800, 500);
     await expect(popover).toBeHidden();
@@ -503,10 +544,14 @@ test("stopping everything says how many runs it stopped", async ({ page, daemon 
 test("signing out reloads the page, unless nobody heard of it", async ({ page, daemon }) => {
   await withModules(page, "core/panel-actions");
   await page.goto("/");
-  await daemon.overrule({ path: "/api/auth/logout", cut: true });
+  await daemon.offline(true);
   await page.evaluate(() => modules.doLogout());
   await expect(page.locator(".toast-error")).toHaveText(/^退出登录失败: /);
-  await daemon.clear();
+  await daemon.offline(false);
+  // Once it may have been heard, only the daemon can tell whether the owner is still in.
+  await daemon.overrule({ path: "/api/auth/logout", after: true, cut: true, times: 1 });
+  await page.reload();
+  const { length } = await daemon.requests("/api/auth/logout");
   await Promise.all([page.waitForEvent("load"), page.evaluate(() => void modules.doLogout())]);
-  expect(await daemon.requests("/api/auth/logout")).toHaveLength(2);
+  expect(await daemon.requests("/api/auth/logout")).toHaveLength(length + 1);
 });

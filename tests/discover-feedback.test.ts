@@ -90,6 +90,7 @@ test("both days of a range count, and a time that can't be read never does", asy
 });
 
 test("what was typed is asked for once, and an input method is left alone", async ({ page, daemon }) => {
+  await page.clock.install();
   await open(page);
   const asked = async () =>
     (await daemon.requests("/api/feedback")).map(({ query }) => new URLSearchParams(query).get("kw"));
@@ -101,7 +102,8 @@ test("what was typed is asked for once, and an input method is left alone", asyn
   await expect.poll(asked).toEqual([null, "图标", null]);
   const keys = await page.context().newCDPSession(page);
   await keys.send("Input.imeSetComposition", { text: "tu", selectionStart: 2, selectionEnd: 2 });
-  await page.waitForTimeout(400);
+  await page.clock.runFor(400);
+  await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
   expect(await asked()).toHaveLength(3);
   await keys.send("Input.insertText", { text: "图" });
   await expect.poll(asked).toEqual([null, "图标", null, "图"]);
@@ -167,7 +169,10 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
       await expect(confirm(page)).toBeEnabled();
       await titles(page).getByText("日历里的全天日程排在最后").click();
       await expect(page).toHaveURL(/#\/discover\/fb\/f1$/);
+      // The answer gets lost, and the report tells.
+      await daemon.overrule({ path: "/api/feedback/f1/confirm", after: true, cut: true });
       await confirm(page).click();
+      await expect(page.getByText("已确认，这条反馈已归档")).toBeVisible();
       await expect(page.getByText("已关闭 · 提报者已确认解决")).toBeVisible();
       await expect(confirm(page)).toHaveCount(0);
       await page.goBack();

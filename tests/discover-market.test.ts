@@ -187,6 +187,28 @@ test("what is missing is named first, and the next press installs all the same",
   await expect(page.getByText("睡得怎么样").first()).toBeVisible();
 });
 
+test("an installation whose connection broke is waited for, and not begun again", async ({
+  page,
+  daemon,
+}) => {
+  const path = "/api/app-market/chores/install";
+  await openListing(page, "chores");
+  await daemon.overrule({ path, after: true, cut: true });
+  await installButton(page).click();
+  await expect(installButton(page)).toHaveText("处理中…");
+  await daemon.wait(2000);
+  await expect(page.getByText("「家务轮值表」 已添加到「我的应用」")).toBeVisible();
+  await expect(installButton(page)).toHaveText("✓ 已安装（最新 v1.2.0）");
+  expect(await daemon.requests(path)).toHaveLength(1);
+});
+
+test("the owner's own app stays on the market when its copy here is deleted", async ({ page }) => {
+  await page.goto("/#/changelog");
+  await page.request.delete("/api/apps/agenda");
+  await go(page, "#/discover/app/agenda");
+  await expect(installButton(page)).toHaveText("我的作品 · 本机未安装");
+});
+
 const failures: [answer: object, says: string][] = [
   [{ status: 502, body: { error: "下载断了" } }, "下载断了"],
   [{ body: { ok: false, error: "签名对不上" } }, "签名对不上"],

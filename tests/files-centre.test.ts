@@ -5,7 +5,7 @@ import type { Page } from "@playwright/test";
 import type {} from "../web/chat/people/badges";
 import type { Named } from "../web/core/by-name";
 import type { Daemon } from "./daemon";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, phone, readIsOver, test } from "./panel";
 
 const rows = (page: Page) => page.locator(".list-row-name");
 const crumbs = (page: Page) => page.locator(".crumbs");
@@ -173,7 +173,8 @@ test("an answer that comes late leaves the next page alone, and the page itself 
   await page.goto("/#/data/wiki");
   await expect(page.getByText("载入中…")).toBeVisible();
   await page.goto("/#/changelog");
+  const late = readIsOver(page, "/api/files");
   await daemon.release();
-  await page.waitForTimeout(200);
+  await late;
   await expect(page.getByText("晚到的.txt")).toHaveCount(0);
 });

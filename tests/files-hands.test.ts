@@ -250,3 +250,23 @@ test("a film waits for its owner, and its bar goes away while they watch", async
   await page.keyboard.press("Escape");
   expect(await stopped.evaluate((video) => (video as HTMLVideoElement).getAttribute("src"))).toBeNull();
 });
+
+test("a film whose length isn't known yet doesn't say that it is over", async ({ page }) => {
+  await page.goto("/#/changelog");
+  await openFile(page, "影音/落日.webm");
+  const left = page.locator(".fv-qt-left");
+  await expect(left).toHaveText("-0:24");
+  await page.clock.install();
+  // As Firefox does with a film that doesn't name its length.
+  const grow = (duration: number) =>
+    page.locator("video").evaluate((video, value) => {
+      Object.defineProperty(video, "duration", { value, configurable: true });
+      video.dispatchEvent(new Event("durationchange"));
+    }, duration);
+  for (const duration of [30, 31, 32]) {
+    await grow(duration);
+    await expect(left).toHaveText("");
+  }
+  await page.clock.runFor(1100);
+  await expect(left).toHaveText("-0:32");
+});

@@ -196,7 +196,7 @@ test("it closes by its button, by Escape and by the back button, and gives the f
 });
 
 test("an answer that comes late belongs to no other file", async ({ page, daemon }) => {
-  await daemon.overrule({ path: addressOf("文档/便条.txt"), text: "late", delay: 400 });
+  await daemon.overrule({ path: addressOf("文档/便条.txt"), text: "late", held: true });
   await page.goto("/#/changelog");
   await openFile(page, "文档/便条.txt");
   await openFile(page, "文档/书目.csv");
@@ -204,7 +204,13 @@ test("an answer that comes late belongs to no other file", async ({ page, daemon
   await openFile(page, "文档/便条.txt");
   await page.keyboard.press("Escape");
   await openFile(page, "坏的/不认识.xyz");
-  await page.waitForTimeout(600);
+  await daemon.release();
+  await daemon.clear();
+  // It is answered after them.
+  await page.evaluate(
+    (address) => fetch(address).then((answer) => answer.text()),
+    addressOf("文档/便条.txt"),
+  );
   await expect(page.locator(".fv-body")).toHaveText(/^不认识.xyz\s*下载$/);
 });
 

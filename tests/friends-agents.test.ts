@@ -21,6 +21,22 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
   test.describe(`on the ${layout}`, () => {
     test.use(options);
 
+    test("an agent that its owner has deleted isn't said to have been deleted elsewhere", async ({
+      page,
+    }) => {
+      await page.goto("/#/chat");
+      await page.goto(`/#/chat/ag_${encodeURIComponent(AGENT)}`);
+      await page.getByRole("button", { name: "Agent 设置" }).click();
+      await page.getByRole("button", { name: "删除这个 Agent" }).click();
+      await page.locator(".ui-modal .ok").click();
+      await expect(page).toHaveURL(/#\/chat$/);
+      await page.goBack();
+      await expect(page).toHaveURL(/#\/chat$/);
+      await page.reload();
+      await expect(page.getByText("2 个 Agent")).toBeVisible();
+      await expect(page).toHaveURL(/#\/chat$/);
+    });
+
     for (const { name, after, ends } of moments) {
       test(`an order is in one place when ${name}`, async ({ page, daemon }) => {
         await page.goto(`/#/chat/ag_${encodeURIComponent(AGENT)}`);

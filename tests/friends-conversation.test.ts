@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, phone, readIsOver, test } from "./panel";
 
 declare function a2aOpenConv(key: string): Promise<void>;
 declare function a2aGotoHit(key: string, message: string): void;
@@ -21,6 +21,10 @@ const composer = (page: Page) => page.locator("#a2a-direct-input, #m-direct-inpu
 const messages = (page: Page) => page.locator(".wx-convb");
 const own = (page: Page, text: string) => messages(page).locator(".me", { hasText: text });
 const theSwitch = (page: Page) => page.getByRole("switch", { name: "分身参与" });
+
+/** Whatever was to be drawn is there. */
+const drawn = (page: Page) =>
+  page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestIdleCallback(done))));
 
 const talkTo = async (page: Page, friend: string) => {
   await page.goto(`/#/chat/${friend}`);
@@ -152,9 +156,9 @@ const moments: Moment[] = [
       const looks = page.waitForResponse(`**/conversations/${CHEN}?*`);
       await daemon.release();
       await looks;
-      await page.waitForTimeout(300);
-      await expect(page.locator(".toast")).toHaveCount(0);
       await talkTo(page, CHEN);
+      await expect(own(page, WORDS)).toHaveCount(1);
+      await expect(page.locator(".toast")).toHaveCount(0);
     },
     end: "history",
   },
@@ -192,6 +196,47 @@ test("a conversation that wasn't answered is read again, and holds up no other",
   await page.evaluate((key) => void a2aOpenConv(key), LIN);
   await expect(page.locator("#wx-main")).toContainText("载入失败");
   await expect(messages(page)).toContainText("她说她去接你", { timeout: 10_000 });
+});
+
+test("an owner who has gone on hears why a friend who hasn't agreed yet gets nothing", async ({
+  page,
+  daemon,
+}) => {
+  await talkTo(page, CHEN);
+  await daemon.overrule({ path, status: 409, held: true, times: 1 });
+  await say(page, WORDS);
+  await page.goto("/#/matters");
+  await expect(composer(page)).toHaveCount(0);
+  await daemon.release();
+  await expect(page.locator(".toast-error")).toHaveText(
+    "给「陈屿」的这句没发出去，放回输入框了：对方同意后才能发消息",
+  );
+});
+
+test("nothing of a friend's conversation stops the owner's own work, or is wider than its window", async ({
+  page,
+  daemon,
+}) => {
+  await talkTo(page, LIN);
+  await daemon.play("friends.write", { fingerprint: LIN, body: "在吗" });
+  await expect(page.locator("#a2a-working")).toContainText("处理中");
+  await expect(page.getByText("终止")).toHaveCount(0);
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(1280);
+});
+
+test("an agent that is deleted elsewhere says so, and leaves half an order to the Vozud", async ({
+  page,
+  daemon,
+}) => {
+  daemon.troubled = true;
+  await page.goto("/#/chat/ag_译者");
+  const order = page.locator("#myag-input");
+  await order.fill("把这一段也");
+  await page.request.delete(`/api/a2a/agents/${encodeURIComponent("译者")}`);
+  await expect(page.locator(".toast")).toContainText("「译者」在别处删掉了");
+  await expect(page.locator("#vozud-input")).toHaveValue("把这一段也");
+  await page.keyboard.type("译了");
+  await expect(page.locator("#vozud-input")).toHaveValue("把这一段也译了");
 });
 
 test("a quoted reply is taken back, and written anew", async ({ page }) => {
@@ -326,10 +371,11 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
     test("a read that brings nothing new writes nothing", async ({ page, daemon }) => {
       await talkTo(page, CHEN);
       await expect(messages(page)).toContainText("接收中断 · 31/80");
-      const reads = () => daemon.requests(`/api/a2a/conversations/${CHEN}`);
+      const path = `/api/a2a/conversations/${CHEN}`;
+      const reads = () => daemon.requests(path);
       // By the second read it is known who has no picture.
-      await expect.poll(async () => (await reads()).length, { timeout: 15_000 }).toBe(2);
-      await page.waitForTimeout(300);
+      await readIsOver(page, path);
+      await drawn(page);
       await page.evaluate(() => {
         const writes: string[] = [];
         Object.assign(window, { writes });
@@ -357,6 +403,47 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(composer(page)).toBeDisabled({ timeout: 10_000 });
       await theSwitch(page).click();
       await expect(composer(page)).toHaveValue("你好");
+    });
+
+    test("a message is there at once, and once, however late the answers are", async ({ page, daemon }) => {
+      await talkTo(page, CHEN);
+      await page.evaluate(() => {
+        const counts = new Set<number>();
+        Object.assign(window, { counts });
+        const count = () =>
+          counts.add(
+            [...document.querySelectorAll(".wx-convb .me")].filter((row) =>
+              row.textContent!.includes("别迟到"),
+            ).length,
+          );
+        new MutationObserver(count).observe(document.body, { childList: true, subtree: true });
+      });
+      await daemon.overrule({ path, after: true, held: true, times: 1, body: {} });
+      await say(page, WORDS);
+      await expect(own(page, WORDS)).toContainText("刚刚");
+      await expect.poll(() => timesSaid(page, CHEN, WORDS)).toBe(1);
+      await expect(own(page, WORDS), "the history shows it before the answer comes").not.toContainText(
+        "刚刚",
+      );
+      await daemon.release();
+      await say(page, NEWER);
+      await expect.poll(() => timesSaid(page, CHEN, NEWER)).toBe(1);
+      const counts = await page.evaluate(() => [...(window as unknown as { counts: Set<number> }).counts]);
+      expect(Math.max(...counts)).toBe(1);
+      expect(counts.slice(counts.indexOf(1))).not.toContain(0);
+    });
+
+    test("a retried message that got through isn't called failed", async ({ page, daemon }) => {
+      await talkTo(page, CHEN);
+      await daemon.overrule({ path, status: 500, times: 1 });
+      await say(page, WORDS);
+      const retry = own(page, WORDS).getByRole("button", { name: "重试" });
+      await daemon.overrule({ path, cut: true, after: true, times: 1 });
+      await retry.click();
+      await expect(retry).toHaveCount(0);
+      await expect(own(page, WORDS)).toHaveCount(1);
+      await expect(page.locator(".toast")).toHaveCount(0);
+      expect(await timesSaid(page, CHEN, WORDS)).toBe(1);
     });
 
     test("what is sent quickly arrives in its order", async ({ page, daemon }) => {
@@ -440,7 +527,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       const place = () => first.evaluate((row) => Math.round(row.getBoundingClientRect().top));
       const before = await place();
       await expect(own(page, "第 4978 句")).toHaveCount(1);
-      await page.waitForTimeout(200);
+      await drawn(page);
       expect(Math.abs((await place()) - before)).toBeLessThan(3);
 
       // What comes in at the end pushes nothing out where the owner reads.

@@ -125,6 +125,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await daemon.wait(30_000);
       await expect(page.getByText("头像已生成，不满意可以再点一次")).toBeVisible();
       await expect(button(page, "✨ AI 生成")).toBeEnabled();
+      await expect(button(page, "✨ AI 生成")).toBeFocused();
       await expect.poll(widths).not.toContain(0);
 
       const wide = await page.evaluate(() => {
@@ -178,6 +179,22 @@ test("a greeting that has arrived isn't called lost when the connection breaks",
     expect(await daemon.requests(path)).toHaveLength(1);
   }
   await expect(page.getByText("没发出去")).toHaveCount(0);
+});
+
+test("a picture that is still being drawn when the connection breaks comes all the same", async ({
+  page,
+  daemon,
+}) => {
+  const path = "/api/homepage/avatar/generate";
+  await daemon.overrule({ path, cut: true, times: 1 });
+  await page.goto("/#/me");
+  await page.evaluate('void myAvatarOpen("阿澄")');
+  await button(page, "✨ AI 生成").click();
+  await expect(button(page, "生成中…")).toBeDisabled();
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="31" height="31"/>';
+  await page.request.post("/api/homepage/avatar", { data: { svg } });
+  await expect(page.getByText("头像已生成，不满意可以再点一次")).toBeVisible();
+  expect(await daemon.requests(path)).toHaveLength(1);
 });
 
 test("a page whose owner is away is asked for again", async ({ page, daemon }) => {

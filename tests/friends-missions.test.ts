@@ -216,6 +216,20 @@ test("the ledger is filtered by direction, kind and time, and its totals aren't"
   await saysTotals();
 });
 
+test("while the owner's computer is offline the wallet says so, and comes by itself", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/tasks");
+  await expect(list(page)).toContainText("周六的路线");
+  await daemon.offline(true);
+  await page.goto("/#/dozuvada");
+  await expect(page.locator("#wallet-unread")).toContainText("你的电脑当前离线，连上后自动恢复");
+  await daemon.offline(false);
+  await expect(page.locator("#wallet-unread")).toHaveCount(0);
+  await expect(page.getByText("累计赚入")).toBeVisible();
+});
+
 test("levels and rules say what is still to be earned", async ({ page, daemon }) => {
   const rule = (more: object) => ({ id: "x", event_type: "", title: "", amount: 5, active: true, ...more });
   const rules = [

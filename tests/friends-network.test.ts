@@ -230,7 +230,7 @@ test.describe("on the phone", () => {
     const request = over(page).locator(".list-row", { hasText: "乔一" });
     await refuse(daemon, "/api/a2a/friends/accept", "对方的邮局不在线");
     await request.getByRole("button").click();
-    await expect(page.getByText("没能通过好友申请：对方的邮局不在线")).toBeVisible();
+    await expect(page.getByText("对方的邮局不在线")).toBeVisible();
     // Another tab is quicker with one of them.
     const { requests_in: waiting } = await (await page.request.get("/api/a2a/friends")).json();
     await page.request.post("/api/a2a/friends/reject", { data: { id: waiting[1].id } });

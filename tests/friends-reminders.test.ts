@@ -3,6 +3,7 @@
 import { desktop, expect, phone, test } from "./panel";
 
 const LIN = "linwan0000000000000000";
+const CHEN = "chenyu0000000000000000";
 
 for (const [layout, options] of Object.entries({ desktop, phone })) {
   test.describe(`on the ${layout}`, () => {
@@ -30,6 +31,19 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       expect(sent).toMatchObject([
         { path: `/api/a2a/conversations/${LIN}/send`, body: { body: "三点见，我带伞" } },
       ]);
+    });
+
+    test("it is certain when a conversation is handed back, also without an answer", async ({
+      page,
+      daemon,
+    }) => {
+      await page.goto(`/#/chat/${CHEN}`);
+      const chosen = page.getByRole("button", { name: /^多久没说话自动交回分身/ });
+      await chosen.click();
+      await daemon.overrule({ path: "/api/a2a/friends/local", cut: true, times: 1 });
+      await page.getByText("24 小时", { exact: true }).click();
+      await expect(page.getByText(/^保存失败：/)).toBeVisible();
+      await expect(chosen).toHaveText(/^2 小时/);
     });
 
     test("a reply whose dialog and connection are gone has still been sent, and nobody sends another", async ({

@@ -64,7 +64,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await switchTo(page, FAMILY);
       await expect(composer(page)).toHaveAttribute("data-draft-key", `g:${FAMILY}`);
       await composer(page).pressSequentially(NEWER);
-      await page.waitForTimeout(600);
+      await expect(page.locator(".toast-error")).toContainText("的这句没发出去");
       await expect(composer(page)).toHaveValue(NEWER);
       await switchTo(page, HIKE);
       await expect(composer(page)).toHaveValue(WORDS);
@@ -239,8 +239,6 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       const creates = { path: "/api/a2a/groups/create", method: "POST" };
       await daemon.overrule({ ...creates, cut: true, after: true, times: 1 });
       await submit.dblclick();
-      await expect(submit).toBeEnabled();
-      await submit.click();
       await expect(composer(page)).toBeVisible();
       const { groups } = await (await page.request.get("/api/a2a/groups")).json();
       expect(groups.filter((group: { name: string }) => group.name === "周三夜跑")).toHaveLength(1);

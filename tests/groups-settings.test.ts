@@ -38,6 +38,35 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
   test.describe(`on the ${layout}`, () => {
     test.use(options);
 
+    test("saving doesn't undo what the owner has changed on another device meanwhile", async ({
+      page,
+      daemon,
+    }) => {
+      await page.clock.install();
+      await openSettings(page, BOOKS);
+      await tab(page, "群规矩");
+      await settings(page)
+        .getByLabel(/^群规（/)
+        .fill(RULES);
+      const closed = { join: "invite", public: false };
+      await page.request.post(path(BOOKS, "profile"), { data: { profile: closed } });
+      await page.request.post(path(BOOKS, "local"), { data: { commanders: { 译者: [] } } });
+      await page.clock.runFor(5000);
+      await tab(page, "公告与座席");
+      await expect(settings(page).getByLabel("谁能指挥它").first()).toHaveValue("owner");
+      await settings(page)
+        .getByLabel(/^群免打扰/)
+        .click();
+      await expect
+        .poll(async () => (await sent(daemon, BOOKS, "local")).at(-1))
+        .toMatchObject({ muted: true, commanders: { 译者: [] } });
+      await tab(page, "群规矩");
+      await press(page, "保存群规矩");
+      await expect
+        .poll(async () => (await sent(daemon, BOOKS, "profile")).at(-1))
+        .toMatchObject({ profile: { ...closed, rules: RULES } });
+    });
+
     test("rules being written outlive everything else, and both tabs are saved together", async ({
       page,
       daemon,
@@ -287,6 +316,17 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(settings(page)).toContainText("还没保存");
     });
 
+    test("a step back doesn't lead to a group that was left", async ({ page }) => {
+      await page.goto("/#/chat");
+      await openSettings(page, HIKE);
+      await press(page, "退出群聊（存档保留）");
+      await agree(page);
+      await expect(page).toHaveURL(/#\/chat$/);
+      await expect(settings(page)).toHaveCount(0);
+      await page.goBack();
+      await expect(page).toHaveURL(/#\/chat$/);
+    });
+
     test("whoever leaves is asked, told when it fails, and then out", async ({ page, daemon }) => {
       for (const [group, name, what, error] of [
         [HIKE, "退出群聊（存档保留）", "leave", "邮局不通"],
@@ -314,6 +354,64 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         await expect(page).toHaveURL(/#\/chat$/);
         await expect(page.locator(`[data-peer="g_${group}"]`)).toHaveCount(0);
         await expect(page.locator(`[data-peer="g_${NEIGHBOURS}"]`)).toBeVisible();
+      }
+    });
+
+    test("what was changed isn't called a failure because its answer got lost, nor done twice", async ({
+      page,
+      daemon,
+    }) => {
+      const changes: [what: string, tab: string, change: () => Promise<unknown>, says: string][] = [
+        [
+          "invite",
+          "成员",
+          () => row(page, "小满").getByRole("button", { name: "拉进群" }).click(),
+          "已拉进群",
+        ],
+        ["kick", "成员", () => row(page, "小满").getByRole("button", { name: "移除" }).click(), "已移除"],
+        ["applications/reject", "进群与链接", () => press(page, "拒绝"), "已拒绝"],
+        ["pin", "公告与座席", () => press(page, "置顶公告"), "公告已置顶"],
+        ["unpin", "公告与座席", () => press(page, "撤下"), "公告已撤下"],
+        [
+          "local",
+          "公告与座席",
+          () =>
+            settings(page)
+              .getByLabel(/^群免打扰/)
+              .check(),
+          "本群设置已保存",
+        ],
+        ["profile", "群规矩", () => press(page, "保存群规矩"), "群规矩已保存"],
+        ["dissolve", "成员", () => press(page, "解散群"), "群已解散"],
+      ];
+      await openSettings(page, BOOKS);
+      for (const [what, where, change, says] of changes) {
+        await daemon.overrule({ path: path(BOOKS, what), after: true, cut: true, times: 1 });
+        await tab(page, where);
+        if (what === "pin")
+          await settings(page)
+            .getByLabel(/^发一条群公告/)
+            .fill("周五七点");
+        // Two have applied.
+        if (what === "applications/reject")
+          await row(page, "乔一").getByRole("button", { name: "拒绝" }).click();
+        else await change();
+        if (["kick", "dissolve"].includes(what)) await agree(page);
+        await expect(page.getByText(says), what).toBeVisible();
+        expect(await sent(daemon, BOOKS, what), what).toHaveLength(1);
+      }
+    });
+
+    test("a switch that couldn't be saved shows how things stand", async ({ page, daemon }) => {
+      await openSettings(page, BOOKS);
+      await tab(page, "公告与座席");
+      await daemon.overrule({ path: path(BOOKS, "local"), status: 500, body: { error: "写不进去" } });
+      for (const name of [/^群免打扰/, "译者"]) {
+        const wish = settings(page).getByRole("switch", { name });
+        const before = await wish.isChecked();
+        await wish.click();
+        await expect(page.getByText("写不进去").last()).toBeVisible();
+        await expect(wish).toBeChecked({ checked: before });
       }
     });
 

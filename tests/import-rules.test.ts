@@ -46,8 +46,9 @@ test("sound code passes, and each fault is found in its line", () => {
     "web/core/surfaces/drawer.ts": 'import "../frame/rail";\n',
     "web/core/frame/rail.ts": "",
     "web/groups/members.ts": "host\n  .outerHTML += text;\nsetInterval(read, 1500);\n",
-    "web/groups/leaving.ts": 'const left = await attempt("{message}", leave);\n',
+    "web/groups/leaving.ts": 'const left = await deed("{message}", leave);\n',
     "web/groups/joining.ts": 'const say = (failure) =>\n  toast(messageOf(failure), "error");\n',
+    "web/groups/dissolving.ts": 'import { api, change } from "../core/daemon";\n',
     "web/inbox/page.ts": 'import "../panel";\nhost.insertAdjacentHTML("beforeend", text);\n',
     "web/panel.ts": 'import "./apps/state";\n',
     "web/apps/state.ts":
@@ -66,6 +67,7 @@ test("sound code passes, and each fault is found in its line", () => {
     "web/core/surfaces/drawer.ts:1:",
     "web/core/up.ts:3:",
     "web/friends/list.ts:1:",
+    "web/groups/dissolving.ts:1:",
     "web/groups/joining.ts:2:",
     "web/groups/leaving.ts:1:",
     "web/groups/members.ts:2:",

@@ -134,6 +134,17 @@ test("a notice that can't be read has another try and the way back", async ({ pa
   await expect(page.getByRole("heading", { name: /两小时没有连上/ })).toBeVisible();
 });
 
+test("a comment that its owner deletes from its notice is gone from the whole page", async ({ page }) => {
+  await page.goto("/#/comments/album/c2");
+  const words = page.getByText("能不能按地点分一下？");
+  // Once as what the notice spoke of, once in the list.
+  await expect(words).toHaveCount(2);
+  await page.getByRole("button", { name: "删除" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
+  await expect(page.getByText("这条留言已被删除")).toBeVisible();
+  await expect(words).toHaveCount(0);
+});
+
 test("the exported log is whole, in the zone of the device, and runs nothing", async ({ page, daemon }) => {
   const at = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
   const many = Array.from({ length: 500 }, (_, i) => ({
@@ -165,11 +176,37 @@ test("the exported log is whole, in the zone of the device, and runs nothing", a
   expect(asked.at(-1)!.get("offset")).toBe("500");
 });
 
+test("the log follows the day, except where the owner has chosen one", async ({ page, daemon }) => {
+  await page.clock.install({ time: new Date("2027-01-05T23:58:30+08:00") });
+  await page.goto("/#/activity");
+  const [from, to] = [page.getByLabel("起"), page.getByLabel("止")];
+  await expect(to).toHaveValue("2027-01-05T23:59");
+  const asked = async () => {
+    const query = new URLSearchParams((await daemon.requests("/api/a2a/activity")).at(-1)!.query);
+    return ["since", "until"].map((bound) => query.get(bound)!.slice(0, 10));
+  };
+  await from.fill("2027-01-01T00:00");
+  await expect.poll(asked).toEqual(["2027-01-01", "2027-01-06"]);
+  await page.clock.runFor(125_000);
+  await expect.poll(asked).toEqual(["2027-01-01", "2027-01-07"]);
+  await expect(to).toHaveValue("2027-01-06T23:59");
+  await expect(from).toHaveValue("2027-01-01T00:00");
+});
+
 test("a log that can't be read doesn't look like a quiet day", async ({ page, daemon }) => {
   await daemon.overrule({ path: "/api/a2a/activity", status: 500, body: { error: "日志读不出来" } });
   await page.goto("/#/activity");
   await expect(page.locator("#activity")).toContainText("日志读不出来");
   await expect(page.getByText("暂无动态")).toHaveCount(0);
+});
+
+test("a log that is longer than the page says so", async ({ page }) => {
+  await page.goto("/#/activity");
+  await expect(page.locator(".activity > li")).toHaveCount(8);
+  const rest = page.getByText("这里只列最近 100 条，导出的是全部。");
+  await expect(rest).toHaveCount(0);
+  await page.getByLabel("起").fill("2020-01-01T00:00");
+  await expect(rest).toBeVisible();
 });
 
 test("inside the Android app the phone saves the log", async ({ page, daemon }) => {

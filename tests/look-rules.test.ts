@@ -6,7 +6,8 @@ import { expect, test } from "@playwright/test";
 
 function faultsIn(folder: string, files: Record<string, string>): string[] {
   for (const sub of ["core", "assets", "wiki"]) mkdirSync(`${folder}/web/${sub}`, { recursive: true });
-  copyFileSync("web/core/tokens.css", `${folder}/web/core/tokens.css`);
+  for (const sheet of ["palette", "tokens"])
+    copyFileSync(`web/core/${sheet}.css`, `${folder}/web/core/${sheet}.css`);
   for (const [name, text] of Object.entries(files)) writeFileSync(`${folder}/web/${name}`, text);
   const check = spawnSync(process.execPath, ["tools/look.mjs", folder], { encoding: "utf8" });
   const lines = check.stderr.split("\n").filter(Boolean);
@@ -64,4 +65,26 @@ test("each raw measure is found in its line, with what to write instead", () => 
       "web/wiki/page.ts:2: font-size:13px → its text into a sheet",
     ].toSorted(),
   );
+});
+
+test("a folder's sheet doesn't restyle what all pages share", () => {
+  const sheet = `.btn,
+.day .btn { color: inherit; }
+.day { & .btn { gap: 0; } &:hover { gap: 0; } }
+:is(.day, .card) > .btn { gap: 0; }
+.btn:not(.day) { gap: 0; }
+.card { @media print { & [data-day] { gap: 0; } & p { gap: 0; } } }
+`;
+  expect(
+    faultsIn(test.info().outputPath("restyles"), {
+      "core/base.css": ".btn { & > .card { gap: 0; } }",
+      "wiki/page.css": sheet,
+      "wiki/lonely-page.css": ".btn { gap: 0; }",
+    }).map((line) => line.replace(/ restyles .*/, "")),
+  ).toEqual([
+    "web/wiki/page.css:1: .btn, .day .btn",
+    "web/wiki/page.css:4: :is(.day, .card) > .btn",
+    "web/wiki/page.css:5: .btn:not(.day)",
+    "web/wiki/page.css:6: & p",
+  ]);
 });

@@ -109,10 +109,17 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(bar.locator("time")).toHaveText(/^(1:00|0:5\d)$/);
       await bar.getByRole("button", { name: "允许" }).click();
       await expect(bar).toContainText("给妈妈约体检 正在操作 ·");
-      // One read that fails doesn't take the stop away.
+      // One read that fails doesn't take the stop away, not even for a moment.
+      const stop = bar.getByRole("button", { name: "停" });
+      await stop.evaluate((button) => button.classList.add("same"));
+      const read = (status: number) =>
+        page.waitForResponse((one) => one.url().endsWith("/api/screen/state") && one.status() === status);
+      const fails = read(500);
       await daemon.overrule({ path: "/api/screen/state", status: 500, times: 1 });
-      await page.waitForTimeout(1300);
-      await bar.getByRole("button", { name: "停" }).click();
+      await fails;
+      await read(200);
+      await expect(stop).toHaveClass(/same/);
+      await stop.click();
       await expect(bar).toHaveText("");
       const decided = (await daemon.requests("/api/screen/decide")).map(
         ({ body }) => (body as { choice: string }).choice,
@@ -146,7 +153,6 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       );
       await cards.nth(0).getByRole("button", { name: "终止" }).click();
       await expect(cards).toHaveCount(1);
-      await page.waitForTimeout(300);
       await expect(cards).toContainText("第二件");
       await daemon.wait(60_000);
       await expect(cards).toHaveCount(0);
@@ -158,14 +164,25 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
   });
 }
 
-test("an older daemon leads from the phone's page back to the row with its two ways", async ({
-  browser,
-  daemon,
-}) => {
-  const context = await browser.newContext({ ...phone, baseURL: daemon.url });
-  const page = await context.newPage();
-  await daemon.overrule({ path: "/api/agency", method: "GET", body: { mode: "ask", default: "ask" } });
-  await page.goto("/#/me/agency");
-  await expect(page).toHaveURL(/#\/me\/settings/);
-  await context.close();
-});
+for (const [layout, options] of Object.entries({ desktop, phone }))
+  test.describe(`an older daemon, ${layout}`, () => {
+    test.use(options);
+
+    test("has two ways, and they go when a newer one answers", async ({ page, daemon }) => {
+      await daemon.overrule({ path: "/api/agency", method: "GET", body: { mode: "ask", default: "ask" } });
+      await page.goto("/#/me/agency");
+      await expect(page, "the phone's page leads to the row").toHaveURL(/#\/me/);
+      await page.goto("/#/me/settings/vozud");
+      const ways = page.getByRole("group", { name: "办事方式" });
+      await expect(ways.locator("[aria-pressed=true]")).toHaveText("重要的事问我");
+      await ways.getByRole("button", { name: "分身全权" }).click();
+      await expect(ways.locator("[aria-pressed=true]")).toHaveText("分身全权");
+      await daemon.clear();
+      await page.goto("/#/changelog");
+      await page.goto("/#/me/settings/vozud");
+      await expect(page.getByText("全权", { exact: true })).toBeVisible();
+      await expect(ways).toHaveCount(0);
+      await page.getByRole(layout === "phone" ? "link" : "button", { name: "办事方式" }).click();
+      await expect(chosen(page, "办事方式")).toHaveText("全权");
+    });
+  });

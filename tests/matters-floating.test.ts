@@ -1,6 +1,7 @@
 // The floating window as its host shells meet it: what it asks them for, and what the owner can do in it.
 
 import type { Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
 import { expect, test } from "./panel";
 
 /** Stands in for a host shell, and keeps what it was asked for. */
@@ -27,6 +28,13 @@ const asked = (page: Page): Promise<string[]> =>
   );
 
 const STATE = "/api/float/state?from=float";
+/** The window has asked again how things stand, and taken the answer before. */
+async function readAgain(daemon: Daemon): Promise<void> {
+  const reads = async () => (await daemon.requests("/api/float/state")).length;
+  const before = await reads();
+  await expect.poll(reads).toBeGreaterThan(before + 1);
+}
+
 const item = (id: string, title: string) => ({ id, title, line: "", active: true });
 
 test("a window that is switched off is hidden, and a request for the screen brings it back", async ({
@@ -40,7 +48,7 @@ test("a window that is switched off is hidden, and a request for the screen brin
   await expect(page.locator(".ask")).toContainText("10 秒后开始");
   await expect.poll(() => daemon.requests("/api/float/screen")).toHaveLength(1);
   expect(await asked(page)).toEqual(["float-show", "screen-state:asking"]);
-  await page.waitForTimeout(1200);
+  await readAgain(daemon);
   await page.getByRole("button", { name: "终止" }).click();
   await expect
     .poll(async () => (await daemon.requests("/api/float/screen")).map(({ body }) => body))
@@ -90,7 +98,7 @@ test("the host learns where there is something to see", async ({ page, daemon })
     .poll(async () => (await shapes()).at(-1))
     .toBe('float-shape:{"w":70,"h":54,"cw":70,"ch":54,"rects":[[10,10,46,30,15]]}');
   const before = (await shapes()).length;
-  await page.waitForTimeout(1500);
+  await readAgain(daemon);
   expect(await shapes()).toHaveLength(before);
 });
 

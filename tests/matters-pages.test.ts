@@ -8,6 +8,9 @@ const detail = (page: Page) => page.locator(".matter");
 const row = (page: Page, title: string) => list(page).locator(".matter-row", { hasText: title }).first();
 const letter = (page: Page) => page.locator("[data-ask-slot] .question-card");
 
+/** Whatever was answered before has been taken by the page. */
+const laterAnswer = (page: Page) => page.evaluate(() => fetch("/api/health").then((reply) => reply.text()));
+
 test("what the owner approves goes out once, as it stands on the screen", async ({ page, daemon }) => {
   await page.goto("/#/s/vozud:everything");
   await daemon.overrule({ path: "/api/asks/q4/approve", delay: 300, times: 1 });
@@ -39,6 +42,67 @@ test("all that will go out can be read before it does, also a long address", asy
   }
 });
 
+test("an approval says who gets it, and what a rule would permit for good", async ({ page, daemon }) => {
+  await page.goto("/#/s/vozud:everything");
+  await expect(letter(page)).toContainText("给：物业前台");
+  await expect(letter(page)).toContainText("以后这类 给物业回信 直接办");
+  const about = { matter_id: "m7", reply: "approve" };
+  const rule = { cell: "花钱", pending_id: "p" };
+  await daemon.play("matters.ask", { ask: { ...about, ...rule, say: "付 486 元买票？", to: "铁路" } });
+  await daemon.play("matters.ask", {
+    ask: { ...about, say: "发车次？", to: "徒步", to_label: "群 · 周末徒步" },
+  });
+  await daemon.play("matters.ask", { ask: { ...about, to: "陈屿", body: "到了打给我" } });
+  await page.goto("/#/matters/m7");
+  const card = (text: string) => detail(page).locator(".question-card", { hasText: text });
+  await expect(card("付 486 元")).toContainText("给：铁路");
+  await expect(card("付 486 元")).toContainText("以后这类 花钱 直接办");
+  await expect(card("发车次")).toContainText("给：群 · 周末徒步");
+  await expect(card("到了打给我").getByRole("heading")).toHaveText("发给 陈屿");
+  await expect(card("到了打给我"), "said once").not.toContainText("给：");
+  const middles = await card("付 486 元")
+    .locator("header > *")
+    .evaluateAll((parts) =>
+      parts.map((part) => part.getBoundingClientRect()).map((it) => it.y + it.height / 2),
+    );
+  expect(Math.max(...middles) - Math.min(...middles), "the heading stands on one line").toBeLessThan(4);
+});
+
+test("a press on a letter that is settled elsewhere doesn't approve the next one", async ({
+  page,
+  daemon,
+}) => {
+  const ask = (id: string, body: string) => ({ id, matter_id: "m9", reply: "approve", to: "陈屿", body });
+  for (const one of [ask("b", "第二封"), ask("a", "第一封")]) await daemon.play("matters.ask", { ask: one });
+  await page.goto("/#/matters/m9");
+  const cards = detail(page).locator(".question-card");
+  await expect(cards).toHaveText([/第一封/, /第二封/]);
+  const send = cards.first().getByRole("button", { name: "发", exact: true });
+  const place = (await send.boundingBox())!;
+  // What lies under the pointer as soon as the next one stands there.
+  const next = page.evaluate(
+    ({ x, y }) =>
+      new Promise((over) => {
+        const look = () => {
+          const [first, ...others] = document.querySelectorAll(".question-card");
+          const button = first?.querySelector(".btn")?.getBoundingClientRect();
+          const isThere = others.length === 0 && button && button.top < y && y < button.bottom;
+          if (isThere) over(document.elementFromPoint(x, y)?.tagName);
+          else requestAnimationFrame(look);
+        };
+        look();
+      }),
+    { x: place.x + 8, y: place.y + 8 },
+  );
+  await daemon.play("matters.close", { id: "a" });
+  expect(await next).not.toBe("BUTTON");
+  await expect(cards).toHaveText([/第二封/]);
+  await send.click();
+  await expect
+    .poll(() => daemon.requests("/api/asks/b/approve"), "one that is meant for it counts")
+    .toHaveLength(1);
+});
+
 test("a question that was answered on another device is over here as well", async ({
   page,
   daemon,
@@ -48,7 +112,7 @@ test("a question that was answered on another device is over here as well", asyn
   await expect(detail(page).locator(".question-card")).toContainText("选哪一家");
   await daemon.play("matters.close", { id: "q1" });
   await detail(page).getByRole("button", { name: "四个人" }).click();
-  await expect(page.locator(".toast-error")).toHaveText("这件事已经定过了");
+  await expect(page.locator(".toast-error")).toHaveText("给「选一家搬家公司」的答复没送到：这件事已经定过了");
   await expect(detail(page).locator(".question-card")).toHaveCount(0);
   expect(errors.splice(0)).toEqual([expect.stringContaining("409")]);
 });
@@ -71,6 +135,19 @@ test("a matter is there before its files and questions, and what couldn't be rea
   await expect(row(page, "车险续保")).toBeVisible();
   await detail(page).getByRole("button", { name: "重试" }).click();
   await expect(detail(page)).not.toContainText("盘没插");
+});
+
+test("with a daemon that has no cards for questions, the question stands alone", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/asks", status: 404, body: { error: "没有这个接口" } });
+  await page.goto("/#/matters/m6");
+  const question = detail(page).locator(".matter-step.waits");
+  await expect(question).toContainText("套餐有两种合适");
+  await expect(detail(page).locator("[data-failed]")).toHaveCount(0);
+  await page.goto("/#/s/vozud:everything");
+  await expect(page.locator(".matter-say", { has: page.locator("[data-ask-slot]") })).toContainText(
+    "你点个头",
+  );
+  await expect(page.locator("[data-ask-slot]")).toHaveText("");
 });
 
 test("what is asked while a matter is open appears in it, and once answered it doesn't stand there again", async ({
@@ -233,7 +310,7 @@ for (const [name, layout] of Object.entries({ desktop, phone }))
       await expect(detail(page).getByRole("heading", { name: "周六徒步的车票" })).toBeVisible();
       await elsewhere(page, "m7", "update", { note: "改坐下午的车" });
       await soon(page, () => detail(page).textContent()).toContain("改要求：改坐下午的车");
-      await page.getByRole("button", { name: "更多", exact: true }).last().click();
+      await page.getByTitle("更多").last().click();
       await page.getByRole("menuitem", { name: "改要求" }).click();
       const note = page.locator("#mtp-note");
       await note.fill("要靠窗的");
@@ -332,8 +409,10 @@ test("the last of several quick choices is shown, and back leaves the page", asy
   await row(page, "车险续保").click();
   await row(page, "周六徒步的车票").click();
   await expect(detail(page).getByRole("heading", { name: "周六徒步的车票" })).toBeVisible();
+  const late = page.waitForResponse("**/api/matters/m8");
   await daemon.release();
-  await page.waitForTimeout(200);
+  await late;
+  await laterAnswer(page);
   await expect(detail(page).getByRole("heading", { name: "周六徒步的车票" })).toBeVisible();
   await expect(page).toHaveURL(/#\/matters\/m7$/);
   await page.keyboard.press("ArrowDown");
@@ -455,7 +534,7 @@ test("an action that fails says why and keeps its note, also when a run ends mea
   });
   const go = detail(page).getByRole("button", { name: "确定" });
   await go.click();
-  await expect(detail(page).getByRole("alert")).toHaveText("没办成：停不下来");
+  await expect(detail(page).getByRole("alert")).toHaveText("「周六徒步的车票」的「暂停」没办成：停不下来");
   await go.click();
   await expect(detail(page)).toContainText("已暂停：等陈屿回来");
   await expect(row(page, "周六徒步的车票")).toContainText("已暂停");
@@ -538,6 +617,48 @@ test("what fails after the owner has chosen another matter is told by its name",
   }
 });
 
+test("what fails further down in the list is told where its owner looks", async ({ page, daemon }) => {
+  const path = "/api/matters/m10/change";
+  await page.goto("/#/matters/m10");
+  await daemon.overrule({ path, status: 409, body: { error: "排满了" }, held: true, times: 1 });
+  await detail(page).getByRole("button", { name: "转正" }).click();
+  await expect.poll(() => daemon.requests(path)).toHaveLength(1);
+  await row(page, "搬家到临江路").getByRole("button", { name: "搬家到临江路" }).click();
+  await daemon.release();
+  await expect(page.locator(".toast-error")).toHaveText(/「给读书会排一月的书单」的「转正」没办成：排满了/);
+});
+
+test("the next word goes behind what was written, also when it wasn't taken", async ({ page, daemon }) => {
+  await page.goto("/#/matters/m7");
+  const note = page.locator("#mtp-note");
+  for (const [action, go] of [
+    ["暂停", "确定"],
+    ["改要求", "发送"],
+  ]) {
+    await detail(page).getByRole("button", { name: "更多", exact: true }).first().click();
+    await page.getByRole("menuitem", { name: action }).click();
+    await page.keyboard.type("等陈屿");
+    await daemon.overrule({ path: "/api/matters/m7/change", status: 409, body: { error: "正忙" }, times: 1 });
+    await detail(page).getByRole("button", { name: go }).click();
+    await expect(detail(page).getByRole("alert")).toContainText("正忙");
+    await expect(note).toBeFocused();
+    await page.keyboard.type("回来");
+    await expect(note).toHaveValue("等陈屿回来");
+    await detail(page).getByRole("button", { name: "取消" }).click();
+  }
+  await expect(page.locator(".toast"), "it stands where one looks").toHaveCount(0);
+
+  await page.goto("/#/matters/m6");
+  const answer = detail(page).getByLabel("直接回一句");
+  await answer.fill("59 元的");
+  await daemon.overrule({ path: "/api/asks/q2/answer", status: 409, body: { error: "正忙" }, times: 1 });
+  await detail(page).getByRole("button", { name: "回复" }).click();
+  await expect(page.locator(".toast-error")).toContainText("正忙");
+  await expect(answer).toBeFocused();
+  await page.keyboard.type("吧");
+  await expect(answer).toHaveValue("59 元的吧");
+});
+
 test("a part can be moved to any of thirty matters", async ({ page, daemon }) => {
   const matter = (i: number, more = {}) => ({
     ...{ id: `x${i}`, title: `第 ${i} 件`, status: "queued", group: "doing", line: "", updated_at: "" },
@@ -571,10 +692,11 @@ test("the address of a script is copied over plain http, too", async ({ page, co
   await expect(elsewhere.locator("textarea")).toHaveValue("~/.quazel/scripts/quotes.mjs");
 });
 
-test("a page that nothing happens on writes nothing", async ({ page }) => {
+test("a page that nothing happens on writes nothing", async ({ page, daemon }) => {
+  await page.clock.install();
   await page.goto("/#/matters/m8");
-  await expect(detail(page)).toBeVisible();
-  await page.waitForTimeout(500);
+  await expect(detail(page).locator(".matter-files")).toContainText("无");
+  await laterAnswer(page);
   await page.evaluate(() => {
     const writes: string[] = [];
     Object.assign(window, { writes });
@@ -583,7 +705,15 @@ test("a page that nothing happens on writes nothing", async ({ page }) => {
       { subtree: true, childList: true, characterData: true, attributes: true },
     );
   });
-  await page.waitForTimeout(11_000);
+  const reads = async () => (await daemon.requests("/api/matters/list")).length;
+  const before = await reads();
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(2000);
+      return reads();
+    })
+    .toBeGreaterThan(before + 1);
+  await laterAnswer(page);
   expect(await page.evaluate(() => (window as unknown as { writes: string[] }).writes)).toEqual([]);
 });
 
@@ -627,8 +757,20 @@ test.describe("on the phone", () => {
     await expect(page.getByRole("link", { name: "选一家搬家公司" })).toBeVisible();
     await daemon.release();
     await deleted;
-    await page.waitForTimeout(200);
+    await laterAnswer(page);
     await expect(page).toHaveURL(/#\/data-matters$/);
+  });
+
+  test("a matter opens at its history, with all of what woke the Vozud", async ({ page }) => {
+    await page.goto("/#/matters/m8");
+    await page.getByRole("button", { name: "文件" }).click();
+    await expect(detail(page)).toContainText("没有文件");
+    await page.goto("/#/matters/m7");
+    const woken = detail(page).locator(".matter-woken");
+    await expect(woken).toContainText("叫醒这一轮的：周末徒步");
+    await expect(woken).toContainText("（和人数有关）");
+    await woken.getByRole("button", { name: "更多" }).click();
+    await expect(woken.getByText("可能再多两个人，一个带孩子")).toBeVisible();
   });
 
   test("the changes that reached a matter can all be seen", async ({ page }) => {
@@ -663,5 +805,14 @@ test.describe("on the phone", () => {
     await daemon.overrule({ path: "/api/matters/m7", body: now });
     await expect(detail(page)).toContainText("又有一班车");
     expect(await place()).toBe(before);
+  });
+});
+
+test.describe("where a new owner begins", () => {
+  test.use({ daemonOptions: ["--new"] });
+
+  test("the daemon goes on for as long as they like", async ({ daemon }) => {
+    await daemon.wait(3_600_000);
+    expect((await fetch(`${daemon.url}/api/health`)).status).toBe(200);
   });
 });

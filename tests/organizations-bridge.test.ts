@@ -25,11 +25,17 @@ test("the members' page works through the panel", async ({ page, daemon }) => {
   const club = page.frameLocator(".org-node-frame");
 
   await club.getByLabel("订周六下午的场地").check();
+  // Its answer gets lost.
+  const commands = `/api/organizations/${READERS}/commands`;
+  await daemon.overrule({ path: commands, after: true, cut: true, times: 1 });
   await club.getByLabel("再加一件").fill("带一壶茶");
   await club.getByRole("button", { name: "加上" }).click();
   await expect(club.getByLabel("带一壶茶")).not.toBeChecked();
   await expect(club.getByLabel("订周六下午的场地")).toBeChecked();
-  expect(await daemon.requests(`/api/organizations/${READERS}/commands`)).toHaveLength(2);
+  const ids = (await daemon.requests(commands)).map(
+    ({ body }) => (body as { request_id: string }).request_id,
+  );
+  expect(new Set(ids).size).toBe(2);
 
   await club.getByRole("button", { name: "成员" }).click();
   await expect
@@ -205,6 +211,7 @@ test("what happens around the page never loads it again", async ({ page }) => {
   await ask.click();
   const inside = chat.frameLocator("iframe");
   await expect(inside.getByText("组织上下文")).toBeVisible();
+  await expect(inside.getByPlaceholder("和你的分身说点什么…")).toBeFocused();
   await expect(inside.getByRole("link", { name: "返回组织" })).toBeHidden();
   await club.ask("chat.open", { organization: "another" });
   await expect(chat.locator("iframe")).toHaveCount(1);

@@ -55,11 +55,28 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
   });
 }
 
-test("a request whose answer got lost is repeated as it was, also after a reload", async ({
+test("joining and leaving count as done although their answers got lost", async ({ page, daemon }) => {
+  const leave = `/api/organizations/${GARDEN}/leave`;
+  for (const path of [JOIN, leave]) await daemon.overrule({ path, after: true, cut: true });
+  await page.goto(LIST);
+  await discover(page);
+  await fillIn(page);
+  await press(page, "确认加入组织");
+  await expect(page.getByText("管谱子")).toBeVisible();
+  await page.goto(`/#/organizations/${GARDEN}`);
+  await press(page, "组织选项");
+  await page.getByRole("menuitem", { name: "退出组织" }).click();
+  await press(page, "确认退出组织");
+  await expect(page.getByText("已退出组织")).toBeVisible();
+  await expect(page.getByRole("region", { name: "已加入的组织" })).not.toContainText("青苗社区花园");
+  for (const path of [JOIN, leave]) expect(await daemon.requests(path)).toHaveLength(1);
+});
+
+test("a request whose outcome is open is repeated as it was, also after a reload", async ({
   page,
   daemon,
 }) => {
-  await daemon.overrule({ path: JOIN, after: true, cut: true, times: 1 });
+  await daemon.overrule({ path: JOIN, after: true, status: 504, times: 1 });
   await page.goto(LIST);
   await discover(page);
   await fillIn(page);
@@ -96,7 +113,7 @@ test("whoever closes the dialog while it joins hears how that ended, and the lis
   await page.goto(LIST);
   await discover(page);
   await fillIn(page);
-  await closeBeforeTheAnswer({ cut: true }, "加入 北岸合唱团 的结果尚未确认");
+  await closeBeforeTheAnswer({ status: 504 }, "加入 北岸合唱团 的结果尚未确认");
   await press(page, "继续加入");
   await closeBeforeTheAnswer({}, "已加入 北岸合唱团");
   await expect(page.getByRole("link", { name: "北岸合唱团" })).toBeVisible();
@@ -104,17 +121,41 @@ test("whoever closes the dialog while it joins hears how that ended, and the lis
 
 test("a refused request can be corrected, and is a new one then", async ({ page, daemon }) => {
   await daemon.overrule({ path: JOIN, status: 409, body: { message: "这份邀请已经用过了" }, times: 1 });
+  // The dialog is longer than the window.
+  await page.setViewportSize({ width: 1280, height: 420 });
   await page.goto(LIST);
   await discover(page);
   await fillIn(page);
   await press(page, "确认加入组织");
   await expect(page.getByRole("alert")).toHaveText("这份邀请已经用过了");
+  await expect(page.getByRole("alert")).toBeInViewport({ ratio: 1 });
   await expect(field(page, "责任人")).toHaveValue("阿澄");
   await field(page, "一次性邀请").fill("brav-2027");
   await press(page, "确认加入组织");
   await expect(page.getByText("管谱子")).toBeVisible();
   const [first, second] = await joins(daemon);
   expect(second!.invite).toBe("brav-2027");
+  expect(second!.request_id).not.toBe(first!.request_id);
+});
+
+test("an organization that doesn't answer keeps nobody from joining another one", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: JOIN, status: 502, body: { message: "节点没有应答" }, times: 1 });
+  await page.goto(LIST);
+  await discover(page);
+  await fillIn(page);
+  await press(page, "确认加入组织");
+  await expect(page.getByRole("alert")).toContainText("节点没有应答。结果尚未确认");
+  await page.getByRole("dialog").getByRole("button", { name: "关闭" }).click();
+  await expect(page.getByText("上次加入的结果还未确认")).toBeVisible();
+  await discover(page, "https://another.example.com");
+  await expect(field(page, "一次性邀请")).toBeEditable();
+  await fillIn(page);
+  await press(page, "确认加入组织");
+  await expect(page.getByText("管谱子")).toBeVisible();
+  const [first, second] = await joins(daemon);
   expect(second!.request_id).not.toBe(first!.request_id);
 });
 
@@ -167,6 +208,7 @@ test("leaving closes the organization's page first, and is repeated until it is 
   await expect(page.getByRole("region", { name: "已加入的组织" }).getByRole("link")).toHaveText([
     "青苗社区花园",
   ]);
+  await expect(page.getByRole("navigation", { name: "会话" }).getByText("云上读书会")).toHaveCount(0);
   const ids = (await daemon.requests(path)).map(({ body }) => (body as { request_id: string }).request_id);
   expect(ids).toEqual([ids[0], ids[0], ids[0]]);
 });

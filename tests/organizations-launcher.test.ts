@@ -224,8 +224,14 @@ test.describe("the entry in the navigation", () => {
     await page.locator("#pcrail-more-btn").click();
     await expect(entry(page)).toBeVisible();
     await page.keyboard.press("Escape");
-    await toggle(page).uncheck();
+    // By keyboard, and quicker than the daemon: the last press counts.
+    await daemon.overrule({ method: "POST", path: "/api/config/ui", held: true, headers: {}, times: 1 });
+    await toggle(page).focus();
+    for (let presses = 0; presses < 3; presses++) await page.keyboard.press("Space");
+    await expect(toggle(page)).not.toBeChecked();
+    await daemon.release();
     await expect(entry(page)).toHaveClass(/hidden/);
+    await expect(toggle(page)).toBeFocused();
     await page.reload();
     await expect(toggle(page)).toBeEnabled();
     await expect(toggle(page)).not.toBeChecked();

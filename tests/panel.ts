@@ -65,9 +65,10 @@ export const test = base.extend<Fixtures>({
 
 /** What lies over the page has steps in the history, which the browser takes a moment for. A hand is slower than that. */
 const historyFollowed = (page: Page): Promise<unknown> =>
-  page.waitForFunction(
-    () => (history.state?.layers ?? 0) === document.querySelectorAll("[aria-modal=true]").length,
-  );
+  page.waitForFunction(() => {
+    const { layers, at } = history.state ?? {};
+    return (at === location.href ? layers : 0) === document.querySelectorAll("[aria-modal=true]").length;
+  });
 
 /** The next read of an address is over: answered, or given up because its page was left. */
 export function readIsOver(page: Page, path: string): Promise<unknown> {

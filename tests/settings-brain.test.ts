@@ -38,7 +38,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await page.goBack();
       await expect(body(page)).toHaveCount(0);
       await daemon.release();
-      await expect(page.getByText("分身的大脑没存上：磁盘满了")).toBeVisible();
+      await expect(page.getByText("分身的大脑 · 保存失败：磁盘满了")).toBeVisible();
       await page.goto("/#/brain");
       await expect(key(page)).toHaveValue("sk-secret-5678");
       await expect(page.getByText("还没保存")).toBeVisible();
@@ -86,7 +86,7 @@ test.describe("on the phone", () => {
     await save(page).tap();
     await body(page).getByText("ZOD", { exact: true }).tap();
     await daemon.release();
-    await expect(page.getByText("分身的大脑没存上：磁盘满了")).toBeInViewport();
+    await expect(page.getByText("保存失败：磁盘满了").last()).toBeInViewport();
   });
 });
 
@@ -130,4 +130,50 @@ test("after a save the page says who pays by now, also when another window has c
   await expect(page.locator(".bv-current")).toContainText("澄枢账户");
   await expect(body(page).getByRole("radio", { name: /^澄枢账户/ })).toBeChecked();
   await expect(body(page).getByLabel("模型")).toBeEnabled();
+});
+
+test("the models come also when another device has switched to the account", async ({ page }) => {
+  await openWithOwnKey(page);
+  await page.goto("/#/changelog");
+  await page.request.post("/api/brivora/source", { data: { source: "brivora" } });
+  await page.goto("/#/brain");
+  await expect(body(page).getByLabel("模型")).toContainText("均衡 4");
+});
+
+test("a model that is gone is complained about until another one is chosen", async ({ page, daemon }) => {
+  await daemon.play("brain", { brivora_model: "even-2" });
+  await page.goto("/#/brain");
+  const hint = body(page).getByText("所选模型 even-2 已下架，请改选其他模型或「默认」");
+  await expect(hint).toBeVisible();
+  await body(page).getByLabel("模型").selectOption("");
+  await expect(hint).toBeHidden();
+  await body(page).getByLabel("模型").selectOption("even-2");
+  await expect(hint).toBeVisible();
+});
+
+test("models that were chosen on another device meanwhile stay", async ({ page }) => {
+  await page.goto("/#/wiki");
+  await page.request.post("/api/config/velagent/runner", { data: { runner: "zod" } });
+  await page.goto("/#/brain");
+  await body(page).getByText("分阶段高级配置").click();
+  await page.request.post("/api/config/velagent", { data: { brivora_model: "deep-4" } });
+  const stages = { collect: "", distill: "fast-4", reply: "", review: "" };
+  await page.request.post("/api/config/models", { data: { runner: "zod", stages } });
+  await body(page).locator("#va-mdl-reply").selectOption("even-4");
+  await save(page).click();
+  await expect(body(page)).toContainText("已保存，即时生效");
+  const { models } = await (await page.request.get("/api/config/models?runner=zod")).json();
+  expect(models).toMatchObject({
+    default: "deep-4",
+    stages: [{ override: "" }, { override: "fast-4" }, { override: "even-4" }, { override: "" }],
+  });
+});
+
+test("a save whose answers get lost is made for certain", async ({ page, daemon }) => {
+  await openWithOwnKey(page);
+  await key(page).fill("sk-secret-5678");
+  await daemon.overrule({ path: "/api/config/velagent", method: "POST", after: true, cut: true, times: 1 });
+  await save(page).click();
+  await expect(page.getByText("已保存，即时生效")).toBeVisible();
+  await expect(key(page)).toHaveValue("…5678");
 });

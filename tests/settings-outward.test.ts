@@ -89,6 +89,68 @@ test("the Vozud revises the card and writes it anew, and what was hidden stays s
   expect(await visit(daemon)).not.toContain("妈妈的体检");
 });
 
+test("on the plaza nothing new is shown before its owner has read it", async ({ page, daemon }) => {
+  await openCard(page);
+  const card = (await (await page.request.get("/api/a2a/profile")).json()).profile;
+  card.contexts[1] = { title: "妈妈体检的安排", desc: card.contexts[1].desc, hidden: false };
+  card.services[0].desc = "约时间，也说得出为什么没空";
+  card.summary = "最近在忙妈妈的事。";
+  await daemon.overrule({ path: "/api/a2a/profile/draft", body: card });
+  await press(page, "✨ 重新生成");
+  await expect(page.getByText("新写的 3 条先隐藏着，看过再公开")).toBeVisible();
+  const reworded = item(page, "妈妈体检的安排");
+  await expect(reworded).toContainText("新写的，先隐藏");
+  expect(await visit(daemon)).not.toMatch(/妈妈|为什么没空/);
+  expect(await visit(daemon)).toContain("理行程");
+  await reveal(page, "约时间").click();
+  await expect(dialog(page).getByRole("button", { name: "⊗ 下架" })).toBeEnabled();
+  expect(await visit(daemon)).toContain("为什么没空");
+  await reveal(page, "新的简介").click();
+  await expect(item(page, "新的简介")).toHaveCount(0);
+  expect(await visit(daemon)).toContain("最近在忙妈妈的事。");
+
+  // Off the plaza, too, what was hidden may be there in other words.
+  await press(page, "⊗ 下架");
+  card.contexts[1].title = "妈妈去医院";
+  await daemon.overrule({ path: "/api/a2a/profile/draft", body: card });
+  await press(page, "✨ 重新生成");
+  await expect(reveal(page, "妈妈去医院")).toBeVisible();
+  await expect(hide(page, "理行程")).toBeVisible();
+});
+
+test("nothing is shown to others that its owner hasn't read", async ({ page, daemon }) => {
+  await openCard(page);
+  await press(page, "⊗ 下架");
+  const { profile } = await (await page.request.get("/api/a2a/profile")).json();
+  const changeElsewhere = (change: { desc: string; hidden: boolean }) => {
+    Object.assign(profile.contexts[1], change);
+    return page.request.post("/api/a2a/profile", { data: profile });
+  };
+  await changeElsewhere({ desc: "查哪些项目", hidden: false });
+  await press(page, "↑ 上架广场");
+  await expect(page.getByText("上架失败: 名片刚改过，看过再上架")).toBeVisible();
+  await expect(item(page, "妈妈的体检")).toContainText("查哪些项目");
+  expect(await visit(daemon)).not.toContain("妈妈的体检");
+  await hide(page, "妈妈的体检").click();
+  await press(page, "↑ 上架广场");
+  await expect(dialog(page).getByText("已上架广场")).toBeVisible();
+
+  await changeElsewhere({ desc: "查出了什么", hidden: true });
+  await reveal(page, "妈妈的体检").click();
+  await expect(page.getByText("这条刚改过，看过再公开")).toBeVisible();
+  await expect(item(page, "妈妈的体检")).toContainText("查出了什么");
+  expect(await visit(daemon)).not.toContain("妈妈的体检");
+  await reveal(page, "妈妈的体检").click();
+  await expect.poll(() => visit(daemon)).toContain("查出了什么");
+
+  await dialog(page).getByLabel("跟分身说怎么改").fill("理行程写具体点");
+  await page.keyboard.press("Enter");
+  await daemon.wait(3000);
+  await expect(page.getByText("新写的 1 条先隐藏着，看过再公开")).toBeVisible();
+  await expect(item(page, "理行程")).toContainText("做完给你一份说明");
+  expect(await visit(daemon)).not.toContain("理行程");
+});
+
 test("the first card is written at once, then put on the plaza and taken off", async ({ page, daemon }) => {
   await daemon.play("blank");
   await openCard(page);
@@ -172,11 +234,35 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
       await only.click();
       await expect(only).toHaveAttribute("aria-pressed", "true");
       expect(await visit(daemon)).toContain("主页还没公开");
+      await expect(page.getByText("没有可以给别人的链接")).toBeVisible();
+      await expect(page.getByLabel("公开链接（发给别人就能看）")).toHaveCount(0);
 
       await daemon.overrule({ path: "/api/moments/settings", status: 500, body: { error: "写不进去" } });
       await page.getByRole("button", { name: "任何人（公开）" }).click();
       await expect(page.getByText("改不动：写不进去")).toBeVisible();
       await expect(only).toHaveAttribute("aria-pressed", "true");
+    });
+
+    test("what was saved isn't called a failure when its answer gets lost", async ({ page, daemon }) => {
+      const lose = (path: string) =>
+        daemon.overrule({ path, method: "POST", after: true, cut: true, times: 1 });
+      await page.goto("/#/me");
+      await expect(page.getByRole("button", { name: "阿澄", exact: true })).toBeVisible();
+      for (const [opens, label, path, says] of [
+        ["renameVozud", /^分身名字/, "/api/a2a/profile/name", "分身已改名为「只聊书」，指纹不变"],
+        ["strangerChatSettings", /^接待规则/, "/api/userhome/chat/settings", "陌生人接待设置已保存"],
+      ] as const) {
+        await lose(path);
+        await page.evaluate(`${opens}()`);
+        await page.getByLabel(label).fill("只聊书");
+        await page.getByRole("button", { name: /保存$/ }).click();
+        await expect(page.getByText(says)).toBeVisible();
+        await expect(page.getByLabel(label)).toHaveCount(0);
+      }
+      await lose("/api/moments/settings");
+      await page.evaluate("myHomepage()");
+      await page.getByRole("button", { name: "只有我自己" }).click();
+      await expect(page.getByText("主页已对外关闭")).toBeVisible();
     });
 
     test("visitors get as many sentences as the owner says", async ({ page, daemon }) => {
@@ -234,6 +320,15 @@ test("a card that couldn't be read is read again in its dialog", async ({ page, 
   await daemon.clear();
   await press(page, "重试");
   await expect(hide(page, "约时间")).toBeVisible();
+});
+
+test("by keyboard, one stays where one has chosen who sees the homepage", async ({ page }) => {
+  await page.goto("/#/me");
+  await page.getByRole("button", { name: "主页", exact: true }).click();
+  const onlyMe = page.locator("#drawer").getByRole("button", { name: "只有我自己" });
+  await onlyMe.press("Enter");
+  await expect(onlyMe).toHaveAttribute("aria-pressed", "true");
+  await expect(onlyMe).toBeFocused();
 });
 
 test("nobody claims to know who sees the homepage when that couldn't be read", async ({ page, daemon }) => {

@@ -57,6 +57,15 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       expect((await signIn("月亮湖边12")).ok()).toBe(true);
     });
 
+    test("a new password whose answer got lost counts if it holds", async ({ page, daemon }) => {
+      await page.goto("/#/me/settings/account");
+      await row(page).click();
+      await daemon.overrule({ path: "/api/auth/password", after: true, cut: true, times: 1 });
+      await fill(page, DEFAULT_PASSWORD, "月亮湖边12");
+      await save(page).click();
+      await expect(page.getByText("密码已修改，下次登录用新密码")).toBeVisible();
+    });
+
     test("a refusal reaches an owner who has closed the form, and leaves the next one alone", async ({
       page,
       daemon,

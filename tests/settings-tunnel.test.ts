@@ -1,6 +1,7 @@
 // Remote access: claiming a name, switching it on and off, and what the card says about it.
 
 import type { Page } from "@playwright/test";
+import { DEFAULT_PASSWORD } from "../daemon/account/default-password";
 import { expect, phone, test } from "./panel";
 
 const toggle = (page: Page) => page.getByRole("switch", { name: "开启远程访问" });
@@ -9,6 +10,13 @@ const address = (page: Page) => page.locator("#tunnel-address");
 const verdict = (page: Page) => page.locator("#tunnel-check");
 const saved = (page: Page) => page.locator("#tunnel-saved");
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+/** Saves what ends the address that others have links to, and says yes to that. */
+async function saveAnyway(page: Page): Promise<void> {
+  await press(page, "保存");
+  const question = page.getByRole("dialog");
+  await expect(question).toContainText("已经发给别人的链接会一起失效：分享的应用、你的主页。");
+  await question.getByRole("button").last().click();
+}
 
 async function open(page: Page): Promise<void> {
   await page.goto("/#/me/settings/account");
@@ -27,7 +35,7 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
       await press(page, "检查可用");
       await expect(verdict(page)).toHaveText("✓ 可用");
 
-      await press(page, "保存");
+      await saveAnyway(page);
       await expect(saved(page)).toHaveText("已保存，正在连接…");
       await expect(address(page)).toContainText("● 连接中…");
       // What the owner types meanwhile stays when the state is read again.
@@ -36,6 +44,17 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
       await expect(address(page)).toContainText("● 已连接");
       await expect(page.getByRole("link", { name: "https://xiaocheng2.relay.example" })).toBeVisible();
       await expect(handle(page)).toHaveValue("next");
+    });
+
+    test("access that was shut on another device stays shut", async ({ page }) => {
+      await open(page);
+      await page.request.post("/api/tunnel", { data: { enabled: false, handle: "acheng" } });
+      await handle(page).fill("next");
+      await saveAnyway(page);
+      await expect(saved(page)).toHaveText("已保存（已关闭）");
+      await expect(toggle(page)).not.toBeChecked();
+      const stored = await (await page.request.get("/api/tunnel")).json();
+      expect(stored).toMatchObject({ enabled: false, handle: "next" });
     });
 
     test("switched off, nobody else gets in, and the address is gone", async ({ page, daemon }) => {
@@ -51,7 +70,7 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
       expect(await daemon.requests("/api/tunnel")).not.toContainEqual(
         expect.objectContaining({ method: "POST" }),
       );
-      await press(page, "保存");
+      await saveAnyway(page);
       await expect(unsaved).toHaveCount(0);
       await expect(saved(page)).toHaveText("已保存（已关闭）");
       await expect(address(page)).toBeEmpty();
@@ -95,7 +114,7 @@ test("quick saves end in the last one", async ({ page, daemon }) => {
   await open(page);
   await daemon.overrule({ path: "/api/tunnel", method: "POST", delay: 200, headers: {} });
   await toggle(page).uncheck();
-  await press(page, "保存");
+  await saveAnyway(page);
   await toggle(page).check();
   await press(page, "保存");
   await expect(saved(page)).toHaveText("已保存，正在连接…");
@@ -108,7 +127,7 @@ test("a save that fails shows what is stored", async ({ page, daemon }) => {
   await open(page);
   await daemon.overrule({ path: "/api/tunnel", method: "POST", status: 500, body: { error: "中继忙" } });
   await toggle(page).uncheck();
-  await press(page, "保存");
+  await saveAnyway(page);
   await expect(saved(page)).toHaveText("保存失败：中继忙");
   await expect(toggle(page)).toBeChecked();
 });
@@ -117,7 +136,7 @@ test("a save whose answer got lost counts as what became of it", async ({ page, 
   await open(page);
   await daemon.overrule({ path: "/api/tunnel", method: "POST", after: true, cut: true });
   await toggle(page).uncheck();
-  await press(page, "保存");
+  await saveAnyway(page);
   await expect(saved(page)).toHaveText("已保存（已关闭）");
 });
 
@@ -175,4 +194,15 @@ test("without an identity, or without an answer, the card says so", async ({ pag
   await daemon.play("tunnel", { identity_ready: true });
   await press(page, "重试");
   await expect(handle(page)).toHaveValue("acheng");
+});
+
+test("while everybody knows the password, the card says that nobody gets in by it", async ({ page }) => {
+  await open(page);
+  const card = page.locator(".tunnel");
+  await expect(card).toContainText("还在用默认密码，别处登录不进来");
+  await page.getByRole("button", { name: "修改面板密码" }).click();
+  await page.getByLabel("当前密码").fill(DEFAULT_PASSWORD);
+  await page.getByLabel("新密码").fill("月亮湖边12");
+  await page.getByLabel("新密码").press("Enter");
+  await expect(card).toContainText("过面板密码就能访问这台电脑的澄枢");
 });

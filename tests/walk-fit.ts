@@ -62,16 +62,28 @@ export function whatSticksOut(): Fault[] {
   ];
 }
 
+/** How a box treats what is larger than itself. The body's rule holds for the window when the root has none. */
+function overflowOf(box: Element, axis: "overflowX" | "overflowY"): string {
+  const rules = box === document.documentElement ? [box, document.body] : [box];
+  return rules.map((one) => getComputedStyle(one)[axis]).find((value) => value !== "visible") ?? "visible";
+}
+
+/** What is wider than the window, even out of sight, lets the whole page be pushed aside. */
+export function whatIsWider(): Fault[] {
+  const root = document.documentElement;
+  const spare = root.scrollWidth - root.clientWidth;
+  if (spare <= 1 || /hidden|clip/.test(overflowOf(root, "overflowX"))) return [];
+  return [[root, `is ${spare} px wider than its window`]];
+}
+
 /** Whatever scrolls away with the page though it has to stay: the bars around it, or its own head. */
 export function whatScrollsAsAWhole(): Fault[] {
   const root = document.documentElement;
   const frame = pageFrame()!;
   const faults: Fault[] = [];
   for (let box = frame.parentElement; box; box = box.parentElement) {
-    // The body's rule holds for the window when the root has none.
-    const rules = box === root ? [root, document.body] : [box];
-    const rule = rules.map((one) => getComputedStyle(one).overflowY).find((value) => value !== "visible");
-    const scrolls = box === root ? !/hidden|clip/.test(rule ?? "") : /auto|scroll/.test(rule ?? "");
+    const rule = overflowOf(box, "overflowY");
+    const scrolls = box === root ? !/hidden|clip/.test(rule) : /auto|scroll/.test(rule);
     const spare = box.scrollHeight - box.clientHeight;
     if (box !== document.body && scrolls && spare > 0) {
       faults.push([box, `scrolls with everything around the page, by ${spare} px`]);
@@ -224,6 +236,16 @@ export function smallTargets(): Fault[] {
     }
   }
   return faults;
+}
+
+/** Phones zoom in when a field with small text gets the focus, and don't zoom out again. */
+export function smallFields(): Fault[] {
+  const isTyped = ":not([type=checkbox], [type=radio], [type=range], [type=file], [type=color])";
+  const fields = `input${isTyped}, select, textarea, [contenteditable]`;
+  if (!onPhone()) return [];
+  return shown()
+    .filter((field) => field.matches(fields) && Number.parseFloat(getComputedStyle(field).fontSize) < 16)
+    .map((field) => [field, `has text of ${getComputedStyle(field).fontSize}, so phones zoom in`]);
 }
 
 function isLinkInText(control: Element): boolean {

@@ -3,7 +3,7 @@
 import { route } from "../web/core/address";
 import { btn } from "../web/core/buttons";
 import { type Exposed, expose } from "../web/core/by-name";
-import { api } from "../web/core/daemon";
+import { api, quietly } from "../web/core/daemon";
 import { boot } from "../web/core/frame/boot";
 import { draw, element, html } from "../web/core/markup";
 import { $view, viewGuard } from "../web/core/page";
@@ -13,7 +13,7 @@ import { openBox } from "../web/core/surfaces/dialogs";
 import { rail, routes } from "../web/routes";
 
 const send = () => void fetch("/api/diary", { method: "POST", body: String(Math.random()) });
-const wellSent = () => api("/api/diary", "POST", {});
+const wellSent = () => quietly("/api/diary", {});
 
 /** Knows nothing of layers, as if it had been written past them. */
 function openLoose(): void {

@@ -13,6 +13,8 @@ const LONG = "A name that is much longer than the place that it has been given";
 type Case = [look: Look, markup: string, faults: string[]];
 
 const ON_A_DESKTOP: Case[] = [
+  ["whatIsWider", `<p class="sr" style="width:1900px">x</p>`, ["px wider than its window"]],
+  ["whatIsWider", `<p class="sr">x</p>`, []],
   ["whatScrollsAsAWhole", `<h1>Wiki</h1><p style="height:3000px"></p>`, ["h1 scrolls away"]],
   ["whatScrollsAsAWhole", `<h1 style="position:sticky;top:0">Wiki</h1><p style="height:3000px"></p>`, []],
   [
@@ -31,6 +33,8 @@ const ON_A_PHONE: Case[] = [
     ["html scrolls"],
   ],
   ["whatScrollsAsAWhole", `<div style="height:3000px">x</div>`, []],
+  ["smallFields", `<input style="font-size:14px">`, ["input has text of 14px"]],
+  ["smallFields", `<select><option>x</select><input type="checkbox" style="font-size:9px">`, []],
   ["cutTexts", `<p class="cut">${LONG}</p>`, ["p.cut is cut short"]],
   ["cutTexts", `<p style="height:30px;overflow:hidden">${LONG} ${LONG}</p>`, ["p is cut short"]],
   ["cutTexts", `<button class="cut" style="width:90px">${LONG}</button>`, ["button.cut is cut short"]],

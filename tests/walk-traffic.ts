@@ -20,6 +20,8 @@ export const traffic = {
   refuses: "",
   /** Why nothing can be changed, when that is so. */
   forbids: "",
+  /** Whether every change gets there, and its answer gets lost. */
+  loses: false,
   /** What has to wait for the walk's word. */
   holds: "nothing" as "nothing" | "changes" | "everything",
   waiting: [] as Waiting[],
@@ -28,11 +30,21 @@ export const traffic = {
 
 const refuse = (error: string) => Promise.resolve(Response.json({ error }, { status: 500 }));
 
+/** Nothing changes by it, however it is asked. */
+const ONLY_ASKS = /\/(preview|trigger-test|check|resolve|discover|decode|avatars|draft)\b|"mode":"(list|dry)/;
+
+async function lose(request: Parameters<typeof fetch>): Promise<never> {
+  traffic.open++;
+  await fetch(...request).finally(() => traffic.open--);
+  throw new TypeError("Failed to fetch");
+}
+
 export function send(...request: Parameters<typeof fetch>): Promise<Response> {
   const [address, { method = "GET", body, signal } = {}] = request;
   const reads = /^(get|head)$/i.test(method);
   const go = (): Promise<Response> => {
     if (!reads && traffic.forbids) return refuse(traffic.forbids);
+    if (!reads && traffic.loses && !ONLY_ASKS.test(`${address} ${textOf(body)}`)) return lose(request);
     // An answer that fits nearly everything: whatever is missing in it, pages take as empty.
     if (!reads && traffic.guarded) return Promise.resolve(Response.json({ ok: true }));
     if (reads && traffic.refuses && new URL(String(address), location.href).pathname.startsWith("/api/"))

@@ -21,7 +21,15 @@ const WRONG_ANSWERS: Record<string, Omit<Overrule, "path">> = {
   "an empty list": { text: "[]" },
 };
 
-const FIT: Look[] = ["whatSticksOut", "whatScrollsAsAWhole", "cutTexts", "brokenLabels", "smallTargets"];
+const FIT: Look[] = [
+  "whatSticksOut",
+  "whatIsWider",
+  "whatScrollsAsAWhole",
+  "cutTexts",
+  "brokenLabels",
+  "smallTargets",
+  "smallFields",
+];
 
 /** English is longer than Chinese, and this is the narrowest phone. */
 const narrowPhone = { ...phone, viewport: { width: 360, height: 740 } };
@@ -79,6 +87,15 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       test("what fails behind its owner's back is told by its name", async ({ page, daemon, errors }) => {
         daemon.troubled = true;
         expect(await walk(page, { part, looks: ["behind"], heard: errors })).toEqual([]);
+      });
+
+      test("what was done isn't called a failure because its answer got lost", async ({
+        page,
+        daemon,
+        errors,
+      }) => {
+        daemon.troubled = true;
+        expect(await walk(page, { part, looks: ["lost"], heard: errors })).toEqual([]);
       });
 
       test("what can't be read says why, and another try brings it", async ({ page, errors }) => {

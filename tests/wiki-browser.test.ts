@@ -203,6 +203,12 @@ test("when the computer was away, a form keeps its text and a document comes aft
     await expect(reader(page)).toContainText("载入失败");
   });
   await expect(reader(page)).toContainText("周五出去吃");
+  const path = "external/daily/一周吃什么.md";
+  await away(async () => {});
+  await expect(reader(page)).toContainText("周五出去吃");
+  await page.request.post("/api/wiki/visibility", { data: { path, visible: false } });
+  await away(async () => {});
+  await expect(reader(page)).toContainText("此文档已设为不可见");
 });
 
 test("people get children of the owner's own, which can be deleted again", async ({ page, daemon }) => {
@@ -262,8 +268,52 @@ test("pins stand at the top, open in place and can be moved", async ({ page, dae
   await expect(page.locator("#wkp-box .on")).toHaveText("陈屿");
 });
 
+test("what was done shows also when its answer got lost", async ({ page, daemon }) => {
+  const loseOne = (path: string) => daemon.overrule({ path, after: true, cut: true, times: 1 });
+  await page.goto(`/${ENERGY}`);
+  const press = (name: string) => reader(page).getByRole("button", { name }).click();
+  const said = (text: string) => expect(page.locator(".toast").last()).toHaveText(text);
+
+  await loseOne("/api/wiki/visibility");
+  await press("设为不可见");
+  await expect(reader(page)).toContainText("此文档已设为不可见");
+
+  await loseOne("/api/wiki/file/delete");
+  await press("设置");
+  await page.getByRole("menuitem", { name: "删除此 wiki" }).click();
+  await page.getByRole("button", { name: "删除此 wiki" }).click();
+  await expect(reader(page)).toContainText("这篇 Wiki 文档已删除");
+
+  await tree(page).getByRole("button", { name: "人际关系" }).click();
+  await cardOf(page, "身边的人");
+  await loseOne("/api/schema/node/network/visibility");
+  await press("设为不可见");
+  await said("节点已设为不可见");
+  await expect(reader(page).getByRole("button", { name: "设为可见" })).toBeVisible();
+
+  await loseOne("/api/schema/node");
+  await press("添加子节点");
+  await reader(page).getByLabel("id").fill("classmate");
+  await reader(page).getByLabel("中文名").fill("同学");
+  await press("添加");
+  await expect(reader(page).getByRole("heading", { name: "同学" })).toBeVisible();
+  await said("已添加 classmate");
+});
+
 test.describe("on the phone", () => {
   test.use(phone);
+
+  test("something new at the top shows also when the answer got lost", async ({ page, daemon }) => {
+    await page.goto("/#/wiki");
+    await page.getByRole("button", { name: "目录" }).tap();
+    const pins = page.locator("#mwp-box .mw-row");
+    await expect(pins).toHaveCount(2);
+    await daemon.overrule({ path: "/api/wiki/pins", method: "POST", after: true, cut: true, times: 1 });
+    await page.locator("#mw-tree .mw-row", { hasText: "健康" }).getByRole("button", { name: "更多" }).tap();
+    await page.getByRole("button", { name: "置顶", exact: true }).tap();
+    await expect(pins).toHaveCount(3);
+    await expect(page.locator(".toast")).toHaveCount(0);
+  });
 
   test("nodes open, a change leads to its entry, and what was left open is open again", async ({ page }) => {
     await page.goto("/#/wiki");

@@ -58,6 +58,16 @@ test("a half-written reason survives whatever changes meanwhile; then the entry 
   await expect(page.locator("#wk-doc")).toContainText("主人推翻过：是十点半");
 });
 
+test("a refusal that finds the owner at another change says what wasn't done", async ({ page, daemon }) => {
+  await page.goto("/#/wiki");
+  await detail(page).getByRole("button", { name: "这条记错了" }).click();
+  await daemon.overrule({ path: "/api/wiki/entries/op", status: 500, body: { error: "正忙" }, held: true });
+  await detail(page).getByRole("button", { name: "标成推翻" }).click();
+  await row(page, "快递一律放门口的柜子").click();
+  await daemon.release();
+  await expect(page.locator(".toast")).toHaveText("没标成推翻：正忙");
+});
+
 test("a file goes back to what it was, and a refusal is said", async ({ page, daemon }) => {
   await page.goto("/#/wiki");
   await row(page, "旧房的水电").click();

@@ -1,5 +1,5 @@
-// `npm run check`: types, formatting and lint, the import rules, and the measures of the look, side by side in about a
-// second. Quiet about what is well, complete about what isn't.
+// `npm run check`: types, formatting and lint, the import rules, the look, and texts without English, side by side in a few
+// seconds. Quiet about what is well, complete about what isn't.
 
 import { spawn } from "node:child_process";
 import { root } from "./setup.mjs";
@@ -9,6 +9,7 @@ const CHECKS = {
   "format and lint": ["node_modules/@biomejs/biome/bin/biome", "check", "--error-on-warnings", "."],
   imports: ["tools/imports.mjs"],
   look: ["tools/look.mjs"],
+  English: ["tools/english.mjs"],
 };
 
 /** Runs every check, prints what those that failed have to say, and returns how many passed and failed. */

@@ -213,7 +213,19 @@ function checkReasons(file) {
   for (const { index } of codeOf(file).matchAll(/(?<!\breplace\()"\{message\}"/g))
     fault(file, index, `Say what has failed, not only why: "没存上：{message}".`);
   for (const { index } of codeOf(file).matchAll(/\btoast\(\s*messageOf\(/g))
-    fault(file, index, "Say what has failed: use attemptInWords or inWords (web/core/asking.ts).");
+    fault(file, index, "Say what has failed: do it with deed (web/core/deed.ts).");
+}
+
+/** An organization's page says itself how it went, and so does the floating window. */
+const SAY_IT_THEMSELVES = ["web/organizations/frame/methods.ts", "web/matters/floating/state.ts"];
+
+/** Whoever changes something past `deed` has to see to lost answers, typed words and owners who have gone on. */
+function checkDeeds(file) {
+  if (!featureOf(file) || file === "web/core/deed.ts" || SAY_IT_THEMSELVES.includes(file)) return;
+  for (const { index } of codeOf(file).matchAll(
+    /^import \{[^}]*(?<!type )\bchange\b[^}]*\} from "[^"]*\/daemon";/gm,
+  ))
+    fault(file, index, "Do it with deed (web/core/deed.ts), which hands you what changes something.");
 }
 
 /** By file, every word of its code but for the names of other files. */
@@ -280,6 +292,7 @@ checkCallers();
 for (const file of panelFiles) checkMarkup(file);
 for (const file of panelFiles) if (file.endsWith(".ts")) checkTimers(file);
 for (const file of panelFiles) if (file.endsWith(".ts")) checkReasons(file);
+for (const file of panelFiles) if (file.endsWith(".ts")) checkDeeds(file);
 checkPassword(panelFiles);
 
 for (const line of faults) console.error(line);

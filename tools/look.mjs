@@ -1,13 +1,17 @@
-// Holds the look of the panel together: sheets take their texts, colours, radii and spaces from web/core/tokens.css.
-// Each fault comes with the measure that is nearest.
+// Holds the look of the panel together: sheets take their texts, colours, radii and spaces from web/core/tokens.css, and a
+// folder's sheet leaves the shared pieces alone. Each raw measure comes with the token that is nearest.
 
 import { readdirSync, readFileSync } from "node:fs";
 import { join, relative, resolve, sep } from "node:path";
 import { argv, exit } from "node:process";
 
 const TOKENS = "web/core/tokens.css";
+const MEASURES = ["web/core/palette.css", TOKENS];
 /** The interface kit that generated apps use stands by itself. */
 const NOT_OURS = /^web\/assets\//;
+/** For pages that have nothing of the panel around them. */
+const STANDS_ALONE = /^web\/(?:[^/]+|.*-page)\.css$/;
+const CORE = /^web\/core\//;
 
 const root = resolve(argv[2] ?? join(import.meta.dirname, ".."));
 const faults = [];
@@ -18,7 +22,11 @@ const files = readdirSync(join(root, "web"), { recursive: true, withFileTypes: t
   .filter((file) => !NOT_OURS.test(file));
 const read = (file) => readFileSync(join(root, file), "utf8");
 
-const tokens = [...read(TOKENS).matchAll(/^\s*(--[\w-]+): ([^;]+);/gm)].map(([, name, value]) => ({
+const tokens = [
+  ...MEASURES.map(read)
+    .join("")
+    .matchAll(/^\s*(--[\w-]+): ([^;]+);/gm),
+].map(([, name, value]) => ({
   name,
   value,
 }));
@@ -91,7 +99,7 @@ function fault(file, text, index, [raw, instead]) {
 const withoutComments = (css) => css.replace(/\/\*.*?\*\//gs, (comment) => comment.replace(/[^\n]/g, " "));
 
 for (const file of files) {
-  if (file === TOKENS) continue;
+  if (MEASURES.includes(file)) continue;
   const text = read(file);
   if (file.endsWith(".css")) {
     const css = withoutComments(text);
@@ -107,6 +115,60 @@ for (const file of files) {
       if (raw) fault(file, text, index, [raw, colour(raw)]);
       if (/\bfont(-size)?:/.test(fixed)) fault(file, text, index, [fixed, "its text into a sheet"]);
     }
+  }
+}
+
+/** The parts of a list, without those in brackets. */
+const listed = (list) =>
+  list.match(/(?:\((?:[^()]|\((?:[^()]|\([^()]*\))*\))*\)|[^,(])+/g).map((part) => part.trim());
+
+/** What `:is(a, b) c` stands for: `a c` and `b c`. */
+function spelledOut(selector) {
+  const [all, list] = /:(?:is|where|has)\(((?:[^()]|\([^()]*\))*)\)/.exec(selector) ?? [];
+  if (!all) return [selector];
+  return listed(list).flatMap((one) => spelledOut(selector.replace(all, () => ` ${one}`)));
+}
+
+/** What a sheet styles: selectors spelled out with those that they stand in, as they are written, and where. */
+function* rulesOf(css) {
+  const around = [{ selectors: [""] }];
+  for (const { 1: text, 2: sign, index } of css.matchAll(/([^{};]*)([{};])/g)) {
+    const outer = around.at(-1);
+    if (sign === "{") {
+      const isRule = !/^\s*(?:@|from|to|\d)/.test(text);
+      const selectors =
+        isRule && listed(text).flatMap((one) => outer.selectors.map((start) => `${start} ${one}`));
+      const head = text.trim().replace(/\s+/g, " ");
+      const rule = { selectors: (selectors || []).flatMap(spelledOut), head, at: index + text.search(/\S/) };
+      around.push(isRule ? rule : { ...outer });
+    } else {
+      if (text.trim() && outer.head && !outer.isTold) yield outer;
+      outer.isTold = true;
+      if (sign === "}") around.pop();
+    }
+  }
+}
+/** The classes, ids and marks in a selector; what it leaves out doesn't count. */
+const namesIn = (selector) =>
+  selector.replace(/:not\([^()]*\)/g, "").match(/[.#][a-z][\w-]*|\[data-[\w-]+/gi) ?? [];
+
+const sheets = files.filter((file) => file.endsWith(".css"));
+const rulesIn = (file) => [...rulesOf(withoutComments(read(file)))];
+const shared = new Set(
+  sheets
+    .filter((file) => CORE.test(file))
+    .flatMap(rulesIn)
+    .flatMap(({ selectors }) => selectors.flatMap(namesIn)),
+);
+const isShared = (selector) => namesIn(selector).every((name) => shared.has(name));
+for (const file of sheets) {
+  if (CORE.test(file) || STANDS_ALONE.test(file)) continue;
+  for (const { selectors, head, at } of rulesIn(file)) {
+    if (!selectors.some(isShared)) continue;
+    const line = read(file).slice(0, at).split("\n").length;
+    faults.push(
+      `${file}:${line}: ${head} restyles shared pieces on every page: put a class of your own before it.`,
+    );
   }
 }
 

@@ -220,6 +220,7 @@ async function submitCode(): Promise<void> {
     // Without an answer it may have begun all the same.
     const status = failure instanceof Refused ? undefined : await readStatus().catch(() => undefined);
     if (status && goesOn(status)) enterJoin(status);
+    else if (asksSignIn(failure)) askToSignIn();
     else showInput(whyNot(failure));
   }
 }
@@ -260,9 +261,17 @@ async function greet(): Promise<void> {
 
 /** A join goes on whoever looks at it: also after a reload nobody types the code again. */
 async function resume(): Promise<void> {
-  const status = await readStatus().catch(() => null);
+  const status = await readStatus().catch((failure: unknown) => {
+    if (asksSignIn(failure)) askToSignIn();
+  });
   document.body.classList.remove("boot");
   if (status && status.state !== "idle" && !field.disabled) enterJoin(status);
+}
+
+/** From outside only the owner may replace the Vozud that lives here. */
+function askToSignIn(): void {
+  setState("soon", "这台设备上已经有分身。你是从外面打开的，要先登录，才能把它换掉。");
+  $("sign-in").hidden = false;
 }
 
 field.addEventListener("input", () => {

@@ -93,6 +93,7 @@ const app = folder(() => import("./apps/detail/pages"));
 const apps = folder(() => import("./apps/list/pages"));
 const appsPages = {
   title: "应用",
+  notices: true as const,
   lights: "apps",
   desktop: apps((pages) => pages.viewApps()),
   phone: apps((pages) => pages.mHome()),
@@ -135,6 +136,7 @@ export const routes = [
   route("s/:id", { title: "会话", visit: ["#/s/vozud:today"], desktop: ({ id }) => viewSession(id) }),
   route("organizations/:id?", {
     title: "组织",
+    notices: true,
     lights: "organizations",
     visit: [
       "#/organizations?list=1",
@@ -146,6 +148,7 @@ export const routes = [
   }),
   route("appui/:name", {
     title: "应用",
+    notices: true,
     lights: "apps",
     visit: ["#/appui/morning-brief"],
     desktop: appHost((pages, { name }) => pages.viewAppUI(name)),
@@ -167,6 +170,7 @@ export const routes = [
   }),
   route("app/:name", {
     title: "应用详情",
+    notices: true,
     lights: "apps",
     visit: ["#/app/agenda", "#/app/morning-brief"],
     desktop: app((pages, { name }) => pages.viewApp(name)),
@@ -174,6 +178,7 @@ export const routes = [
   }),
   route("friendapp/:fp/:app/:title?", {
     title: "好友共享应用",
+    notices: /./,
     lights: "apps",
     visit: ["#/friendapp/linwan0000000000000000/agenda"],
     desktop: sharing((pages, { fp, app, title }) => pages.viewFriendApp(fp, app, title)),
@@ -188,6 +193,7 @@ export const routes = [
   }),
   route("wiki/*path", {
     title: "Wiki 文档",
+    notices: true,
     lights: "wiki",
     visit: ["#/wiki/internal/worldview.md"],
     desktop: wiki((pages, { path }) => pages.viewWikiDoc(path)),
@@ -195,6 +201,7 @@ export const routes = [
   }),
   route("wiki", {
     title: "知识库 Wiki",
+    notices: true,
     lights: "wiki",
     visit: ["#/wiki"],
     desktop: wiki((pages) => pages.viewWiki()),
@@ -202,18 +209,21 @@ export const routes = [
   }),
   route("notifications/=id", {
     title: "通知详情",
+    notices: true,
     visit: ["#/notifications/n1"],
     desktop: inbox((pages, { id }) => pages.viewNotificationDetail(id)),
     phone: inbox((pages, { id }) => pages.viewNotificationDetail(id)),
   }),
   route("comments/=app/=id", {
     title: "应用留言",
+    notices: /./,
     visit: ["#/comments/agenda/c1"],
     desktop: inbox((pages, { app, id }) => pages.viewNotificationComments(app, id)),
     phone: inbox((pages, { app, id }) => pages.viewNotificationComments(app, id)),
   }),
   route("proposals", {
     title: "消息中心",
+    notices: true,
     lights: "proposals",
     visit: ["#/proposals"],
     desktop: inbox((pages) => pages.viewNotificationCenter()),
@@ -221,12 +231,14 @@ export const routes = [
   }),
   route("tasks/detail/:id", {
     title: "任务",
+    notices: true,
     visit: ["#/tasks/detail/t1", "#/tasks/detail/t4"],
     desktop: missions((pages, { id }) => pages.viewTasks("detail", id)),
     phone: missions((pages, { id }) => pages.mGoTaskDetailById(id)),
   }),
   route("tasks/=sub?/:id?", {
     title: "任务汇总",
+    notices: true,
     visit: ["#/tasks"],
     desktop: missions((pages, { sub, id }) => pages.viewTasks(sub, id)),
     phone: missions((pages) => pages.mViewTasks()),
@@ -245,6 +257,7 @@ export const routes = [
   }),
   route("friends/:key?", {
     title: "聊天",
+    notices: true,
     lights: chatLights,
     visit: ["#/friends"],
     desktop: viewFriends,
@@ -252,6 +265,7 @@ export const routes = [
   }),
   route("chat/:key?", {
     title: "聊天",
+    notices: true,
     lights: chatLights,
     visit: [
       "#/chat",
@@ -275,6 +289,7 @@ export const routes = [
   }),
   route("contacts/:sub?", {
     title: "通讯录",
+    notices: true,
     lights: chatLights,
     visit: ["#/contacts", "#/contacts/new"],
     enter: ({ sub }) =>
@@ -292,6 +307,7 @@ export const routes = [
   }),
   route("discover/=sub?/:id?", {
     title: "发现",
+    notices: /\/fb\//,
     lights: "discover",
     visit: [
       "#/discover",
@@ -336,17 +352,20 @@ export const routes = [
   }),
   route("me/agency", {
     title: "办事方式",
+    notices: true,
     visit: ["#/me/agency"],
     phone: agency((pages) => pages.abMobilePage()),
   }),
   route("me/settings/usage", {
     title: "成本中心",
+    notices: true,
     lights: "me",
     visit: ["#/me/settings/usage"],
     phone: billing((pages) => pages.mMeDetailUsage()),
   }),
   route("me/settings/=group?", {
     title: "设置",
+    notices: true,
     lights: "me",
     visit: ["#/me/settings", ...ME_GROUPS.map((id) => `#/me/settings/${id}`)],
     desktop: settings((pages, { group }) => pages.viewMe(group)),
@@ -354,11 +373,13 @@ export const routes = [
   }),
   route("me/card", {
     title: "能力名片",
+    notices: true,
     visit: ["#/me/card"],
     phone: settings((pages) => pages.mMeDetailCard()),
   }),
   route("me", {
     title: "我的",
+    notices: true,
     lights: "me",
     visit: ["#/me", "#/me/card"],
     desktop: settings((pages) => pages.viewMe()),
@@ -420,6 +441,7 @@ export const routes = [
   }),
   route("files/*path?", {
     title: "文件中心",
+    notices: true,
     visit: ["#/files"],
     desktop: files((pages, { path }) => pages.viewFiles(path, "workspace")),
     phone: files((pages, { path }) => pages.viewFiles(path, "workspace")),
@@ -446,6 +468,7 @@ export const routes = [
   }),
   route("cron/=id?", {
     title: "定时任务",
+    notices: /\?run=/,
     lights: "me",
     visit: ["#/cron", "#/cron/s1", "#/cron/s1?run=r-20261222-2140"],
     desktop: scheduled((pages, { id }) => pages.viewCron(id)),

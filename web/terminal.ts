@@ -3,15 +3,20 @@
 
 import { FitAddon } from "@xterm/addon-fit";
 import { Terminal } from "@xterm/xterm";
+import { AGENT_SESSIONS } from "./automation/terminals/records";
 import { PANEL_PAGE } from "./core/address";
+import { fit } from "./core/shape";
 
 const AGAIN_MS = 1200;
 /** A line that held longer than this was a good one. */
 const HELD_MS = 4000;
-/** So long it waits at most before it tries again, and for an answer. */
+/** Lines that break at once, one after another, until it gives up. */
+const TRIES = 8;
+/** So long it waits for an answer. */
 const PATIENCE_MS = 10_000;
 const QUIET_MS = 120;
 
+const RESET = "\x1bc";
 const KEYS = [
   ["Esc", "\x1b"],
   ["Tab", "\t"],
@@ -44,9 +49,13 @@ let tries = 0;
 let openedAt = 0;
 let ctrlArmed = false;
 
+const hint = $("hint");
+const again = $("again");
+
 function say(text: string): void {
-  $("hint").textContent = text;
-  $("hint").classList.toggle("gone", text === "");
+  hint.querySelector("p")!.textContent = text;
+  hint.classList.toggle("gone", text === "");
+  again.hidden = true;
 }
 
 /** What is typed while there is no line is dropped: it would reach a program that has gone on since. */
@@ -87,39 +96,55 @@ function connect(): void {
     `${location.protocol === "https:" ? "wss" : "ws"}://${location.host}/api/agent/term?id=${id}`,
   );
   ws.binaryType = "arraybuffer";
+  // The daemon begins with all that was said, which takes the place of what stands there.
+  let isFirst = true;
   ws.onopen = () => {
     openedAt = Date.now();
     say("");
     sendResize();
     terminal.focus();
   };
-  ws.onmessage = ({ data }) => terminal.write(typeof data === "string" ? data : new Uint8Array(data));
+  ws.onmessage = ({ data }) => {
+    if (isFirst) terminal.write(RESET);
+    isFirst = false;
+    terminal.write(typeof data === "string" ? data : new Uint8Array(data));
+  };
   ws.onclose = async () => {
     if (closedByUser) return;
     if (Date.now() - openedAt > HELD_MS) tries = 0;
-    say(`重连中…(${++tries})`);
-    const waited = new Promise((done) => setTimeout(done, Math.min(tries * AGAIN_MS, PATIENCE_MS)));
-    const over = await hasEnded();
+    if (++tries > TRIES) return giveUp();
+    say(`重连中…(${tries})`);
+    const waited = new Promise((done) => setTimeout(done, AGAIN_MS));
+    const runs = await lookUp();
     if (closedByUser) return;
-    if (over) return sayEnded();
+    if (runs === false) return sayEnded();
     await waited;
     connect();
   };
 }
 
-/** What has no line may have come to its end, here or elsewhere. */
-async function hasEnded(): Promise<boolean> {
+/** Finds out whether the session still runs, and what it is called; undefined when the daemon doesn't say. */
+async function lookUp(): Promise<boolean | undefined> {
   try {
     const answer = await fetch("/api/agent/sessions", { signal: AbortSignal.timeout(PATIENCE_MS) });
-    const { mine, others } = (await answer.json()) as Record<string, { id: string; live: boolean }[]>;
-    return answer.ok && ![...mine!, ...others!].some((one) => one.id === session && one.live);
+    if (!answer.ok) return undefined;
+    const { mine, others } = fit(AGENT_SESSIONS, await answer.json());
+    const found = [...mine, ...others].find((one) => one.id === session);
+    $("t-name").textContent = found?.title || found?.project || "";
+    return found?.live === true;
   } catch {
-    return false;
+    return undefined;
   }
+}
+
+function giveUp(): void {
+  say("会话已结束或不可达");
+  again.hidden = false;
 }
 
 function sayEnded(): void {
   say("会话已结束");
+  ($("t-end") as HTMLButtonElement).disabled = true;
   if (framed) (parent as Window & { agentRenderList?: () => void }).agentRenderList?.();
 }
 
@@ -181,9 +206,11 @@ async function end(): Promise<void> {
   closedByUser = true;
   ask(false);
   say("正在结束…");
-  const answer = await fetch(`/api/agent/sessions/${id}/close`, { method: "POST" }).catch(() => null);
-  if (answer?.ok || (await hasEnded())) return leave();
-  say("没结束成，会话还在运行");
+  const signal = AbortSignal.timeout(PATIENCE_MS);
+  const answer = await fetch(`/api/agent/sessions/${id}/close`, { method: "POST", signal }).catch(() => null);
+  const runs = !answer?.ok && (await lookUp());
+  if (runs === false || left) return leave();
+  say(runs ? "没结束成，会话还在运行" : "连不上澄枢，不知道会话结束了没有");
   closedByUser = false;
   if (ws?.readyState !== WebSocket.OPEN) connect();
 }
@@ -205,6 +232,11 @@ for (const [name, sequence] of KEYS) {
   $("keys").append(key);
 }
 document.body.classList.toggle("framed", framed);
+again.addEventListener("click", () => {
+  tries = 0;
+  say("连接中…");
+  connect();
+});
 $("t-back").addEventListener("click", leave);
 $("t-end").addEventListener("click", () => ask(true));
 $("end-no").addEventListener("click", () => ask(false));
@@ -224,3 +256,4 @@ visualViewport?.addEventListener("resize", () => {
   resizeSoon();
 });
 connect();
+lookUp();

@@ -21,6 +21,8 @@ export const access = {
   hosts: new Set<string>(),
 };
 
+const JOINS = "/api/account/join/";
+
 /** What a browser may ask before it has signed in. */
 const WITHOUT_SESSION = [
   "/api/health",
@@ -28,7 +30,7 @@ const WITHOUT_SESSION = [
   "/api/auth/login",
   "/api/auth/biometric/webauthn/login/",
   "/api/auth/biometric/device-token/login",
-  "/api/account/join/",
+  JOINS,
   "/api/update/check",
   "/u",
   "/u/avatar",
@@ -48,15 +50,20 @@ const hostName = (request: IncomingMessage) => (request.headers.host ?? "").repl
 /** Whether the panel was opened under one of the machine's own names; others lead here through a relay. */
 export const fromThisMachine = (request: IncomingMessage): boolean => LOOPBACK.test(hostName(request));
 
-/** Refuses what another site could have sent: a name that only points here, or a change that no own page asked for. */
+/**
+ * Refuses what another site could have sent, by a name that only points here, or a change that no own page asked for; and from
+ * outside whoever would put another Vozud in the place of the one that lives here.
+ */
 export function refuseStrangers(request: IncomingMessage): void {
-  const { headers, method = "" } = request;
+  const { headers, method = "", url = "" } = request;
   const name = hostName(request);
   if (!LOOPBACK.test(name) && !access.hosts.has(name)) throw refuse(403, `这里不认识“${name}”这个地址`);
   const harmless = READS.includes(method) && !headers.upgrade;
   if (!harmless && headers.origin && headers.origin.replace(/^https?:\/\//, "") !== headers.host) {
     throw refuse(403, "别的网站不能替你操作");
   }
+  if (url.startsWith(JOINS) && network.name !== "" && !fromThisMachine(request) && !signedIn(request))
+    throw refuse(401, "这台设备上已经有分身，从外面要先登录才能换掉它");
 }
 
 const sessions = new Set<string>();

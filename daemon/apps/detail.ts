@@ -12,7 +12,7 @@ import { known } from "../lists";
 import { writtenBy } from "../wiki";
 import { lakeOf, moveCursor, progressOf } from "./cursors";
 import { homeApp } from "./home";
-import { isPublished } from "./publishing";
+import { published } from "./publishing";
 import { type InstalledApp, installed, installedApp, processing, removeApp, startRun } from "./store";
 
 const PROMPTS: Readonly<Record<string, string>> = {
@@ -93,7 +93,7 @@ get("/api/apps/:name", ({ params }): AppDetail => {
     running_since: running ? runs[0]!.started_at : "",
     ...(progress && { processing: { ...progress, stage: STAGES[progress.stage] ?? "" } }),
     home: homeApp() === app,
-    published: isPublished(name),
+    published: published.has(name),
     ...budgetOf(app),
   };
 });
@@ -137,7 +137,7 @@ get("/api/apps/:name/uninstall-plan", ({ params }): UninstallPlan => {
     ],
     delete_collectors: goes,
     keep_collectors: app.sources.filter((source) => !goes.includes(source)),
-    market_entry_kept: isPublished(app.name),
+    market_entry_kept: published.has(app.name),
   };
 });
 

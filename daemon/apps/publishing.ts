@@ -8,11 +8,12 @@ import { log } from "../core";
 import { personOf } from "../friends/people";
 import { accepted, fields, get, post, refuse } from "../http";
 import { Job } from "../jobs";
-import { installedApp } from "./store";
+import { type InstalledApp, installedApp } from "./store";
 
-const published = new Set<string>([apps.brief.name, apps.agenda.name]);
-
-export const isPublished = (name: string): boolean => published.has(name);
+/** What the market has from this machine, by name. It stays there when the app itself is deleted here. */
+export const published = new Map<string, InstalledApp>(
+  [apps.brief, apps.agenda].map(({ name }) => [name, installedApp(name)]),
+);
 
 interface Work {
   readonly job: Job;
@@ -25,14 +26,14 @@ const WITHOUT_MS = 15_000;
 const CHECK = ["读应用的界面和数据结构", "体检：找到 2 处个人信息，换成通用占位", "补全详情和分类"];
 const SAMPLES = ["造 24 条示例数据", "打开界面，等它画完", "截第 1 张图", "截第 2 张图，选它当封面"];
 
-function publish(name: string, samples: boolean): Work {
+function publish(app: InstalledApp, samples: boolean): Work {
   const steps = [...CHECK, ...(samples ? SAMPLES : []), "打包，送到应用广场"];
   const ms = samples ? WITH_SAMPLES_MS : WITHOUT_MS;
-  const channel = `share-${name}`;
+  const channel = `share-${app.name}`;
   const work: Work = {
     job: new Job(ms, () => {
       log(channel, "上架完成");
-      published.add(name);
+      published.set(app.name, app);
       work.result = { ok: true, published: true, warning: "", error: "" };
     }),
   };
@@ -41,9 +42,9 @@ function publish(name: string, samples: boolean): Work {
 }
 
 post("/api/apps/:name/share", ({ params, body }) => {
-  const { name } = installedApp(params.name);
+  const app = installedApp(params.name);
   const { mock_data } = fields(body, { mock_data: true });
-  if (!works.get(name)?.job.running) works.set(name, publish(name, mock_data));
+  if (!works.get(app.name)?.job.running) works.set(app.name, publish(app, mock_data));
   return accepted({ started: true });
 });
 
@@ -63,9 +64,10 @@ post("/api/apps/:name/transfer/initiate", ({ params, body }) => {
 });
 
 post("/api/apps/:name/transfer/accept", ({ params }) => {
-  const { name, from_market } = installedApp(params.name);
+  const app = installedApp(params.name);
+  const { name, from_market } = app;
   // Only this one's author has offered it.
   if (!from_market || name !== apps.ledger.name) throw refuse(409, "作者还没有发起转交");
-  published.add(name);
+  published.set(name, app);
   return { version: "1.4.0", new_id: `${name}-acheng` };
 });

@@ -13,6 +13,7 @@ import { onBlank } from "../controls";
 import { network } from "../friends/people";
 import { fields, get, post, refuse } from "../http";
 import { known } from "../lists";
+import { joined } from "../organizations/node";
 import { tunnel } from "../settings/tunnel";
 import { installedApp } from "./store";
 
@@ -64,7 +65,15 @@ const hosted = new Map<string, { updated_at: string; last_error: string }>([
     { updated_at: ago({ days: 1 }), last_error: "组织节点 30 秒没有回应" },
   ],
 ]);
+
+/** The owner's agent has left an organization: its node keeps nothing of theirs. */
+export function takeBack(organization: string): void {
+  for (const copy of hosted.keys()) if (copy.startsWith(`${organization}/`)) hosted.delete(copy);
+}
+
 const hostedAt = (id: string, app: string) => `https://${id.slice(0, 8)}.org.example/apps/${app}`;
+
+const theirs = () => Object.values(organizations).filter(({ id }) => joined.has(id));
 
 /** It holds what nobody else should see. */
 const KEPT_HERE = apps.ledger.name;
@@ -72,7 +81,7 @@ const KEPT_HERE = apps.ledger.name;
 get("/api/orgapps/:name", ({ params }): OrgShareState => {
   const { name: app } = installedApp(params.name);
   const supported = app !== KEPT_HERE;
-  const rows = Object.values(organizations).map(({ id, name }) => {
+  const rows = theirs().map(({ id, name }) => {
     const copy = hosted.get(`${id}/${app}`);
     const { updated_at, last_error } = copy ?? { updated_at: "", last_error: "" };
     return {
@@ -89,7 +98,7 @@ get("/api/orgapps/:name", ({ params }): OrgShareState => {
 
 const organization = (id: string) =>
   known(
-    Object.values(organizations).find((one) => one.id === id),
+    theirs().find((one) => one.id === id),
     "你不在这个组织里",
   );
 

@@ -240,6 +240,46 @@ const SCRIPTS: Readonly<Record<string, readonly Stage[]>> = {
       output: "六条回复写好了，放在各自的对话里等你发。",
     },
   ],
+  meets: [
+    {
+      ms: 2500,
+      status: "running",
+      steps: [step("看周四哪段空着", "run"), step("和妈妈对时间", "todo")],
+      live: ["周四下午两点以后空着"],
+    },
+    {
+      status: "asking",
+      steps: [step("看周四哪段空着", "ok"), step("和妈妈对时间", "ask")],
+      asking: "现在发给妈妈？",
+      output: "「周四下午三点看牙，我两点十分来接你，行吗？」",
+      live: [],
+    },
+    {
+      ms: 2000,
+      status: "running",
+      steps: [step("看周四哪段空着", "ok"), step("和妈妈对时间", "run")],
+      output: "",
+    },
+    {
+      status: "ok",
+      steps: [step("看周四哪段空着", "ok"), step("和妈妈对时间", "ok")],
+      output: "发出去了，她说行。",
+    },
+  ],
+  finds: [
+    {
+      ms: 2500,
+      status: "running",
+      steps: [step("看她喜欢什么", "run"), step("找三样买得到的", "todo")],
+      live: ["去年送的是画册"],
+    },
+    {
+      status: "ok",
+      steps: [step("看她喜欢什么", "ok"), step("找三样买得到的", "ok")],
+      live: [],
+      output: "挑了三样：一盒水彩、一张星空图、一顶帆布帽。",
+    },
+  ],
   stuck: [
     {
       ms: 2500,
@@ -271,10 +311,12 @@ const SCRIPTS: Readonly<Record<string, readonly Stage[]>> = {
       app_label: "海边小册子",
       drafting: true,
     },
-    { status: "ok", drafting: false, draft: true },
+    { status: "ok", drafting: false, draft: "先按日子挑照片，一页最多三张，再配上地点。" },
   ],
 };
 const SCRIPT_OF: Readonly<Record<string, string>> = {
+  [scenes.dentist.id]: "meets",
+  [scenes.gifts.id]: "finds",
   [scenes.watch.id]: "chooses",
   [scenes.clients.id]: "chooses",
   [scenes.heating.id]: "stuck",
@@ -295,7 +337,7 @@ const EMPTY: Omit<SceneRun, "id"> = {
   status: "running",
   steps: [],
   preflight: [{ ok: true, label: "要用到的都连着", fix: "" }],
-  auth: [{ label: "读你的邮箱和微信聊天记录", note: "" }],
+  auth: [],
   asking: "",
   live: [],
   output: "",
@@ -308,6 +350,10 @@ const EMPTY: Omit<SceneRun, "id"> = {
   shot: false,
   scope: { auto_n: 0, clusters: [] },
 };
+
+/** What its owner agrees to by starting it; `off` are the uses they have left out. */
+const agreed = ({ uses }: ScenePick, off: readonly number[] = []): SceneRun["auth"] =>
+  uses.filter((_, i) => !off.includes(i)).map(({ text }) => ({ label: text, note: "" }));
 
 /** Goes on to the next stage, and from there by itself until the owner is asked. */
 function goOn(running: Running): void {
@@ -336,6 +382,7 @@ function begin(card: string, script = SCRIPT_OF[card] ?? "asks", id = newId("sce
 const past = begin(scenes.weekAhead.id, "asks", castRuns.weekAhead.id);
 while (past.left.length > 0) goOn(past);
 Object.assign(past.run, {
+  auth: agreed(pool.picks.find(({ id }) => id === scenes.weekAhead.id)!),
   output: "下周要见四个人，要带的东西列好了：雨伞、合同、给小满的画册。",
   draft_state: "saved",
 });
@@ -392,7 +439,7 @@ get("/api/scenes/check", ({ query }): SceneCheck => {
   const earlier = (days: number) => ({ started: ago({ days }), status: "ok", reason: "", title: one.title });
   const { n = 0 } = pool.playbooks[one.playbook] ?? {};
   return {
-    ...(one.playbook && { auth: one.uses.map(({ text }) => ({ label: text, note: "" })) }),
+    ...(one.playbook && { auth: agreed(one) }),
     preflight: [{ ok: true, label: "要用到的都连着", fix: "" }],
     runs: [
       ...own.map(({ started, run: { status, reason } }) => ({ started, status, reason, title: one.title })),
@@ -403,9 +450,10 @@ get("/api/scenes/check", ({ query }): SceneCheck => {
 });
 
 post("/api/scenes/run", ({ body }): SceneRun => {
-  const { id } = fields(body, { id: "" }, { off: [], mk_app: false });
+  const { id, off } = fields(body, { id: "" }, { off: [] as number[], mk_app: false });
   const one = pickOf(id);
   const { run } = begin(id);
+  run.auth = agreed(one, off);
   sayInChat(one, id, run.id);
   if (one.freq === "一次") pool.picks = pool.picks.filter((other) => other !== one);
   if (one.pinned) one.watching = true;

@@ -186,6 +186,8 @@ post("/api/skills/adopt", async ({ body }) => {
     "那里没有技能",
   );
   await pause(WORK_MS);
+  // It may have been added from another device.
+  if (one.in_shared) return;
   one.in_shared = true;
   skills = [...skills, skill(one.name, one.title, one.summary, { source: "" })];
 });

@@ -22,7 +22,7 @@ const GONE = { name: "old-ledger", display_name: "旧账本", used: 4200, limit:
 
 const limits = {
   daily_total: 20 * MEGA,
-  by_module: { collect: 30_000 } as Record<string, number>,
+  by_module: { collect: 5000 } as Record<string, number>,
 };
 
 function budget(): TokenBudget {

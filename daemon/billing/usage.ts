@@ -97,10 +97,11 @@ function groups(all: readonly UsageSession[], of: "source" | "kind"): UsageSessi
 const sum = (all: readonly UsageSession[], of: (one: UsageSession) => number): number =>
   all.reduce((total, one) => total + of(one), 0);
 
+/** As limits count it: what is read from the cache costs next to nothing. */
 export const usedToday = (kinds?: readonly string[]): number =>
   sum(
     since(startOfDay(now())).filter(({ kind }) => !kinds || kinds.includes(kind)),
-    tokensOf,
+    (one) => tokensOf(one) - one.cache_read_tokens,
   );
 
 function totals(all: readonly UsageSession[]) {

@@ -1,7 +1,7 @@
 // The app market: its listings as this machine sees them, and installing from it.
 
 import type { MarketEntry, MarketInstall } from "../../web/discover/market/records";
-import { isPublished } from "../apps/publishing";
+import { published } from "../apps/publishing";
 import { addApp, type InstalledApp, installed } from "../apps/store";
 import { apps, owner, sources } from "../cast";
 import { ago, pause } from "../clock";
@@ -29,13 +29,13 @@ onBlank(() => {
 });
 
 /** What the owner's Vozud has published from this machine. */
-const published = ({ name, display_name, description }: InstalledApp): Listing => ({
+const ownListing = ({ name, display_name, description }: InstalledApp): Listing => ({
   ...{ id: name, title: display_name, about: description, author: owner.name, emoji: "✨", installs: 26 },
   ...{ version: "1.0", look: "list", rows: ["今天", "明天", "这一周", "以后"], own: true },
 });
 
 const all = (): readonly Listing[] =>
-  isOpen ? [...listings, ...installed.filter(({ name }) => isPublished(name)).map(published)] : [];
+  isOpen ? [...listings, ...[...published.values()].map(ownListing)] : [];
 const listing = (id: string): Listing =>
   known(
     all().find((one) => one.id === id),

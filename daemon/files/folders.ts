@@ -31,8 +31,6 @@ function sizeOf(path: string): number {
   return typeof content === "string" ? Buffer.byteLength(content) : content.length;
 }
 
-/** As the panel shows it: "2026-12-22 09:40". */
+/** As the panel shows it, by this machine's clock: "2026-12-22 09:40". */
 const changed = (age: number): string =>
-  ago({ days: age, minutes: age * 7 })
-    .slice(0, 16)
-    .replace("T", " ");
+  new Date(ago({ days: age, minutes: age * 7 })).toLocaleString("sv").slice(0, 16);

@@ -10,7 +10,7 @@ import { after, stamp } from "../clock";
 import { onPlay } from "../controls";
 import { Job } from "../jobs";
 import { messageId, sampleFile } from "./messages";
-import { type FriendMessage, network, type Person, personOf, workBehind } from "./people";
+import { type FriendMessage, type Person, personOf, workBehind } from "./people";
 
 interface Arrival {
   readonly parts: number;
@@ -110,10 +110,6 @@ function answerThem(person: Person): void {
     person.messages.push({ id, ts: stamp(), dir: "out", body, auto: true, by: "vozud" });
   });
 }
-
-/** Ends what the owner's Vozud is working on for friends; whether it was. */
-export const stopAnswering = (): boolean =>
-  network.people.filter((person) => talkWith(person).ours?.stop()).length > 0;
 
 const PART_MS = 1500;
 

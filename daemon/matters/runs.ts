@@ -5,7 +5,7 @@
 import { matters } from "../cast";
 import { stepsOf } from "../chat/steps";
 import { ago, now, stamp } from "../clock";
-import { onPlay } from "../controls";
+import { onBlank, onPlay } from "../controls";
 import { get, numberIn, post } from "../http";
 import { Job } from "../jobs";
 import { known } from "../lists";
@@ -54,6 +54,11 @@ onPlay(
       error,
     ),
 );
+
+onBlank(() => {
+  for (const { job } of runs.values()) job.stop();
+  runs.clear();
+});
 
 export const runOf = (id: string): string => {
   const run = runs.get(id);

@@ -153,6 +153,7 @@ const DETAILS: Record<keyof typeof cast, Details> = {
       [{ hours: 9 }, "open", "陈屿在「周末徒步」里问车票"],
       [{ hours: 8 }, "ask", "六点二十那趟行吗？"],
       [{ hours: 7 }, "answer", "太早了，七点以后的"],
+      [{ minutes: 1 }, "session", "人数可能要变，先不买票。", { session: "S-40" }],
     ],
     origin: "mail",
   },

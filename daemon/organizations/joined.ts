@@ -4,6 +4,7 @@
 import type { OrgConnection, OrgList } from "../../web/organizations/records";
 import type { JoinRequest } from "../../web/organizations/remembered";
 import { refuse } from "../answers";
+import { takeBack } from "../apps/sharing";
 import { history } from "../chat/history";
 import { fields, get, post } from "../http";
 import { connectionOf, endpointOf, joined, nodeOf, nodes, trouble } from "./node";
@@ -63,5 +64,7 @@ post("/api/organizations/:id/leave", ({ params, body }) => {
   if (settled.has(request_id)) return;
   if (trouble.gone) throw refuse(502, "组织节点没有应答");
   if (!joined.delete(params.id)) throw refuse(404, "没有加入这个组织", { code: "not_joined" });
+  history.organizations = history.organizations.filter(({ id }) => id !== params.id);
+  takeBack(params.id);
   settled.add(request_id);
 });

@@ -9,12 +9,8 @@ import { ask } from "./request";
 /** The passkey that this browser has made at this address. */
 export const madeHere = stored("qz_bio_cred", "");
 
-export const askBiometric = (
-  path: string,
-  method: "GET" | "POST" | "DELETE" = "POST",
-  body: object = {},
-): Promise<unknown> =>
-  ask(`/api/auth/biometric${path}`, { method, body: method === "POST" ? body : undefined });
+const prove = (path: string, body: object = {}): Promise<unknown> =>
+  ask(`/api/auth/biometric${path}`, { method: "POST", body });
 
 /** What the app answers; one that fails to answer doesn't have it. */
 export function tellApp<T>(
@@ -62,14 +58,14 @@ export function promptOfApp(
 }
 
 export async function signInThroughApp(ms?: number): Promise<void> {
-  await askBiometric("/device-token/login", "POST", { token: await promptOfApp("biometricLogin", [], ms) });
+  await prove("/device-token/login", { token: await promptOfApp("biometricLogin", [], ms) });
 }
 
 type WithTextId = { id: string; type: "public-key" };
 export const withBytes = (known: WithTextId[] = []) => known.map((one) => ({ ...one, id: bytesOf(one.id) }));
 
 export async function signInWithPasskey(): Promise<void> {
-  const { publicKey } = (await askBiometric("/webauthn/login/begin")) as {
+  const { publicKey } = (await prove("/webauthn/login/begin")) as {
     publicKey: PublicKeyCredentialRequestOptionsJSON;
   };
   const credential = await navigator.credentials.get({
@@ -81,7 +77,7 @@ export async function signInWithPasskey(): Promise<void> {
   });
   const { id, response } = credential as PublicKeyCredential;
   const { clientDataJSON, authenticatorData, signature } = response as AuthenticatorAssertionResponse;
-  await askBiometric("/webauthn/login/finish", "POST", {
+  await prove("/webauthn/login/finish", {
     id,
     clientDataJSON: textOf(clientDataJSON),
     authenticatorData: textOf(authenticatorData),

@@ -53,7 +53,7 @@ export const en: Record<string, string> = {
   "我已仔细阅读并同意《分身数据云端备份授权协议》":
     "I have read the agreement on cloud backup of Vozud data, and I agree",
   同意并开启: "Agree and turn on",
-  改不了云端备份: "Couldn't change the cloud backup",
+  云端备份已开启: "The cloud backup is on",
   // What the owner can change
   管理: "Manage",
   固定中心: "Pinned center",

@@ -41,6 +41,7 @@ type UpdateAction = "checkUpdate" | "applyUpdate" | "openDownload" | "repairInst
 const action = (word: string, does: UpdateAction): Markup =>
   html`<div class="btns"><button type="button" class="${does === "openDownload" ? "btn ghost" : "btn"}" onclick="${on.updShellAct(does, theElement)}">${word}</button></div>`;
 
+// stays Chinese: the whole sentence has its English
 const PLATFORMS: Record<string, string> = { darwin: "macOS", windows: "Windows", android: "安卓" };
 
 /** What is to be done or waited for; before sign-in only that, and nothing of an update that broke off. */

@@ -1,7 +1,16 @@
 // What the pages of both layouts, and whoever else brings the list up to date, know of the installed apps.
 
 import { byName } from "../core/by-name";
-import type { AppListItem, AppsUiState, AppUsage, RecommendedApp } from "./records";
+import { api } from "../core/daemon";
+import { fit } from "../core/shape";
+import {
+  type AppListItem,
+  type AppsUiState,
+  type AppUsage,
+  OVERVIEW,
+  type OverviewData,
+  type RecommendedApp,
+} from "./records";
 
 export const apps = {
   /** As last read. Pins, their order and pauses are changed on the items in place. */
@@ -15,6 +24,8 @@ export const apps = {
   /** What the daemon offers besides. */
   _appsRec: [] as RecommendedApp[],
 };
+
+export const readOverview = async (): Promise<OverviewData> => fit(OVERVIEW, await api("/api/overview"));
 
 /** What apps are called whose own page was read; the list may not have been by then. */
 const titles = new Map<string, string>();

@@ -3,7 +3,7 @@
 import type { Rule } from "../core/dictionary-types";
 
 export const en: Record<string, string> = {
-  定时: "Schedules",
+  定时: "Schedule",
   定时任务: "Scheduled tasks",
   技能: "Skills",
   终端会话: "Terminal sessions",

@@ -9,6 +9,7 @@ import { messageOf, toast } from "../core/feedback";
 import { fmtTime, timeOf } from "../core/format";
 import { icon } from "../core/icons";
 import { drawRows, keepFocus } from "../core/keyed";
+import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup, type Part } from "../core/markup";
 import { onReread, pageEvery, viewGuard } from "../core/page";
@@ -154,10 +155,14 @@ function statsHTML(): Markup {
     const part = most > 0 && spend > 0 ? Math.max(spend / most, 0.04).toFixed(3) : 0;
     const words = [
       `${day.date} 消费 ${bvFmtCny(day.spend_cny)}`,
-      ...(toppedUp(day) ? [`充值 ${bvFmtCny(day.topup_cny)}`] : []),
+      toppedUp(day) && `充值 ${bvFmtCny(day.topup_cny)}`,
       `${day.count} 笔`,
+      day.partial && inPart,
     ];
-    const tip = words.join(" · ") + (day.partial ? `（不完整：${inPart}）` : "");
+    const tip = words
+      .map((word) => word && t(word))
+      .filter(Boolean)
+      .join(" · ");
     const look = `bv-day ${day.date === _bvBillDay ? "on" : ""} ${day.partial ? "partial" : ""} ${day.count ? "" : "flat"}`;
     const dot = toppedUp(day) && html`<em title="有充值"></em>`;
     return press(

@@ -5,10 +5,10 @@ import { lastWish } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
+import { deed } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html } from "../core/markup";
-import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
 import { uiConfirm } from "../core/surfaces/dialogs";
 import { account, bvFmtCny, bvLoadStatus, bvSourceOf, isSource, type Source } from "./early";
@@ -55,107 +55,87 @@ export async function bvLoadBalance(): Promise<void> {
 export async function bvRefreshAll(): Promise<void> {
   // Neither waits for the other.
   const balance = bvLoadBalance().then(() => shown.bvRepaint());
+  const before = bvSourceOf();
   const { state } = await bvLoadStatus();
+  // Another device may have switched it.
+  if (bvSourceOf() !== before) await sourceChanged();
   shown.bvRepaint();
-  // They couldn't be read while it was away.
-  if (state === "ready" && models._bvModelsErr) bvModelsLoad(true);
+  // They couldn't be read while the account was away.
+  bvModelsLoad(state === "ready" && models._bvModelsErr !== "");
   await balance;
 }
 
 const bvRefreshCard = (): Promise<void> => bvRefreshAll();
 
-/**
- * Changes something of the account and returns how it stands then. An answer that got lost doesn't say whether it was done, so
- * the account is looked at. What is thrown says in a whole sentence how it went.
- */
+/** Changes something of the account and returns how it stands then. */
 async function change(
+  failed: string,
   what: "source" | "register" | "rotate",
   body: object,
-  failed: string,
   isDone: (status: BrivoraStatus) => boolean,
-): Promise<BrivoraStatus> {
-  try {
-    account._bvStatus = fit(BRIVORA_STATUS, await api(`/api/brivora/${what}`, "POST", body));
-    return account._bvStatus;
-  } catch (failure) {
-    if (!chatSendErrorIsDefinite(failure)) {
-      const status = await bvLoadStatus();
-      if (status.unread) throw new Error(t("连接断了，还不知道办成没有，连上后再看一眼账户"));
-      if (isDone(status)) return status;
-    }
-    throw new Error(t(failed, { message: messageOf(failure) }));
-  }
+  at?: (why: string) => boolean,
+): Promise<BrivoraStatus | undefined> {
+  const status = await deed(
+    failed,
+    async (send) => fit(BRIVORA_STATUS, await send(`/api/brivora/${what}`, "POST", body)),
+    {
+      at,
+      async look() {
+        const now = await bvLoadStatus();
+        return now.unread ? undefined : isDone(now) && now;
+      },
+    },
+  );
+  if (status) account._bvStatus = status;
+  return status;
 }
 
-/** What `change` throws names the deed already. */
-const sayWhy = ({ message }: Error): void => toast(message, "error");
-
-interface SourceSwitchState {
-  readonly source: string;
-  readonly pending: Source | null;
-  readonly error: string | null;
-}
-type SourceEvent =
-  | { readonly type: "click"; readonly source: string }
-  | { readonly type: "ok"; readonly status: { source?: unknown } }
-  | { readonly type: "err"; readonly error: unknown };
-
-export let _bvSrc: SourceSwitchState = { source: "", pending: null, error: null };
-
-function bvSourceReduce(s: SourceSwitchState, event: SourceEvent): SourceSwitchState {
-  switch (event.type) {
-    case "click":
-      if (event.source === (s.pending ?? s.source) || !isSource(event.source)) return { ...s };
-      return { ...s, pending: event.source, error: null };
-    case "ok": {
-      const { source } = event.status;
-      if (isSource(source)) return { source, pending: null, error: null };
-      return { ...s, pending: null, error: `后端返回未知来源：${source || "（空）"}` };
-    }
-    case "err":
-      return { ...s, pending: null, error: messageOf(event.error) || "切换失败" };
-    default:
-      return { ...s };
-  }
-}
-
-const nameOf = (source: string): string => (source === "own_key" ? "自带 key" : "澄枢账户");
-
-/** What to say of a switch, by what was wanted and what came of it. */
-function bvSwitchToast(want: Source, s: SourceSwitchState): { kind?: "success" | "error"; text: string } {
-  if (s.error) return { kind: "error", text: `切换结果异常：${s.error}` };
-  if (s.source !== want) return { kind: "error", text: `切换未生效：后端仍是${nameOf(s.source)}` };
-  if (want === "own_key" && !account.config?.key_set) return { text: "已切到自带 key，还要填上 Key 才能用" };
-  return { kind: "success", text: `已切到${nameOf(want)} · 换模型后聊天自动开新会话` };
-}
+/** The source that was pressed last, while it isn't in force yet. */
+export const switching = { to: undefined as Source | undefined };
 
 /** Only the owner's own click ever changes the source, and of quick ones the last. */
 async function bvSetSource(source: string): Promise<void> {
-  const next = bvSourceReduce({ ..._bvSrc, source: bvSourceOf() }, { type: "click", source });
-  const isNew = next.pending !== null && next.pending !== _bvSrc.pending;
-  _bvSrc = next;
+  if (!isSource(source) || source === (switching.to ?? bvSourceOf())) return;
+  switching.to = source;
   shown.bvRepaint();
-  if (isNew) await switchSource(next.pending!);
+  await switchSource(source);
 }
 
 const switchSource = lastWish(async (source: Source, isLast) => {
-  try {
-    const status = await change("source", { source }, "切换失败：{message}", (now) => now.source === source);
-    if (!isLast()) return;
-    _bvSrc = bvSourceReduce(_bvSrc, { type: "ok", status });
-    if (_bvSrc.source === "brivora") Object.assign(models, { _bvModels: undefined, _bvModelsErr: "" });
-    shown.bvModelOptsInvalidate();
-    await bvReloadConfig();
-    const { kind, text } = bvSwitchToast(source, _bvSrc);
-    toast(text, kind);
-  } catch (failure) {
-    if (!isLast()) return;
-    _bvSrc = bvSourceReduce(_bvSrc, { type: "err", error: failure });
-    sayWhy(failure as Error);
+  const status = await change(
+    "切换失败：{message}",
+    "source",
+    { source },
+    (now) => now.source === source,
+    // A wish that was overtaken has nothing to say.
+    () => !isLast(),
+  );
+  if (!isLast()) return;
+  switching.to = undefined;
+  if (status) {
+    await sourceChanged();
+    tellSwitch(source, status.source);
   }
   shown.bvRepaint();
   bvModelsLoad();
 });
+
+const nameOf = (source: Source): string => (source === "own_key" ? "自带 key" : "澄枢账户");
+
+/** What was wanted, and what came of it. */
+function tellSwitch(want: Source, now: string): void {
+  if (!isSource(now)) toast(`切换结果异常：后端返回未知来源：${now || "（空）"}`, "error");
+  else if (now !== want) toast(`切换未生效：后端仍是${nameOf(now)}`, "error");
+  else if (now === "own_key" && !account.config?.key_set) toast("已切到自带 key，还要填上 Key 才能用");
+  else toast(`已切到${nameOf(now)} · 换模型后聊天自动开新会话`, "success");
+}
+
+/** The lists of models, the program's own one and its masked key follow the source. */
+async function sourceChanged(): Promise<void> {
+  if (bvSourceOf() === "brivora") Object.assign(models, { _bvModels: undefined, _bvModelsErr: "" });
+  shown.bvModelOptsInvalidate();
+  await bvReloadConfig();
+}
 
 /** Its model and its masked key follow the source. */
 async function bvReloadConfig(): Promise<void> {
@@ -164,9 +144,11 @@ async function bvReloadConfig(): Promise<void> {
 }
 
 /** Makes the daemon try to connect again. */
+export const reconnect = (failed: string): Promise<BrivoraStatus | undefined> =>
+  change(failed, "register", {}, ({ state }) => state === "ready" || state === "connecting");
+
 async function bvRegister(): Promise<void> {
-  const isBegun = ({ state }: BrivoraStatus) => state === "ready" || state === "connecting";
-  const status = await change("register", {}, "连接澄枢账户失败：{message}", isBegun).catch(sayWhy);
+  const status = await reconnect("连接澄枢账户失败：{message}");
   shown.bvRepaint();
   if (!status) return;
   if (status.state === "ready") toast("澄枢账户已连上", "success");
@@ -185,7 +167,7 @@ async function bvRotateKey(): Promise<void> {
   if (!sure) return;
   const before = account._bvStatus?.key_id;
   const isNew = ({ key_id }: BrivoraStatus) => key_id !== "" && key_id !== before;
-  const status = await change("rotate", {}, "重新生成失败：{message}", isNew).catch(sayWhy);
+  const status = await change("重新生成失败：{message}", "rotate", {}, isNew);
   if (status) {
     const { key_id } = status;
     toast(key_id ? `已重新生成 Key（${bvKeyTail(key_id)}）` : "已重新生成 Key", "success");

@@ -22,8 +22,6 @@ export const en: Record<string, string> = {
   段: "sessions",
   "还没有到账，会继续查询": "Not credited yet; it is still being checked",
   "这次没查成，会继续查询": "That check failed; it is tried again",
-  "连接断了，还不知道办成没有，连上后再看一眼账户":
-    "The connection broke, so nobody knows yet whether it was done. Look at the account once it is back.",
   前往: "Go to",
   按时间: "By time",
   // The account
@@ -151,6 +149,8 @@ export const en: Record<string, string> = {
   支付未完成: "The payment didn't go through",
   "微信支付侧返回失败。余额不受影响。": "WeChat reports a failure. Your balance isn't affected.",
   充值没成: "The top-up failed",
+  "连接断了一下，没拿到付款码。没有扣钱，可以重新下单。":
+    "The connection broke, and the code to pay with got lost. Nothing was charged; you can order again.",
   未知错误: "Unknown error",
   重新登录: "Sign in again",
   重新选套餐: "Choose again",
@@ -202,10 +202,6 @@ export const en: Record<string, string> = {
   开发期: "Development",
   旧记录: "Old records",
   "服务端代理 · 不计费": "By way of the service · free",
-  本会话计费总量: "Billed, this session",
-  今日计费总量: "Billed today",
-  "近 7 天计费总量": "Billed, last 7 days",
-  全部计费总量: "Billed in all",
   估算成本: "Estimated cost",
   会话数: "Sessions",
   单段均耗: "Per session",
@@ -258,6 +254,7 @@ export const en: Record<string, string> = {
   从小到大: "Smallest first",
   页码: "Page",
   每页: "Per page",
+  第: "Page",
   没有符合条件的会话: "No sessions match",
 
   // Daily limits
@@ -280,12 +277,20 @@ export const en: Record<string, string> = {
   "展开 ▾": "Open ▾",
   全天总量: "Whole day",
   所有模块合计: "Everything together",
-  "1M = 100 万计费 token，和上面的计费总量是同一个数（含缓存读）。可填小数（0.5 = 50 万）。参考：deepseek-v4-flash 每 1M 约 ¥3–9。留空或 0 = 不限。":
-    "1M is a million billed tokens, cache reads included. Decimals are fine (0.5 = 500,000). deepseek-v4-flash costs about ¥3–9 for 1M. Empty or 0 means no limit.",
+  "1M = 100 万非缓存 token（输入 + 输出 + 缓存写），和应用的上限算法一样。缓存读取不算，所以比计费总量小。可填小数（0.5 = 50 万）。参考：deepseek-v4-flash 每 1M 约 ¥3–9。留空或 0 = 不限。":
+    "1M = 1 million tokens outside the cache (input, output and cache writes), counted as an app's limit is. Cache reads don't count, so it is less than the billed total. 0.5 is 500,000. For comparison: 1M of deepseek-v4-flash costs about ¥3–9. 0 or nothing is no limit.",
   "每日 Token 额度已保存": "Daily limits saved",
 };
 
+const RANGES: Record<string, string> = {
+  本会话: ", this session",
+  今日: " today",
+  "近 7 天": ", last 7 days",
+  全部: " in all",
+};
+
 export const rules: Rule[] = [
+  [/^(.+)计费总量$/, (_, range = "") => `Billed${RANGES[range] ?? ` ${range}`}`],
   [/^([\d-]+) 合计 ([\d.]+[KMB]?|[\d,]+) tok$/, "$1: $2 tok in all"],
   [/^(\d+) 段$/, (_, n) => `${n} session${n === "1" ? "" : "s"}`],
   [/^第 ([\d,]+–[\d,]+) 条 \/ 共 ([\d,]+) 条$/, "$1 of $2"],
@@ -310,6 +315,7 @@ export const rules: Rule[] = [
   [/^连接澄枢账户失败：(.+)$/, "Couldn't connect the Quazel account: $1"],
   [/^已重新生成 Key（(.+)）$/, "New key made ($1)"],
   [/^重新生成失败：(.+)$/, "Couldn't make a new key: $1"],
+  [/^充值没成：(.+)$/, "Not topped up: $1"],
   [/^重新登录失败：(.+)$/, "Couldn't sign in: $1"],
   [/^后端返回未知来源：(.+)$/, "The service named an unknown source: $1"],
   [/^切换结果异常：(.+)$/, "Something went wrong in switching: $1"],
@@ -340,11 +346,7 @@ export const rules: Rule[] = [
   [/^([\d,]+) 笔流水$/, "$1 movements"],
   [/^([\d,]+) 次请求$/, "$1 requests"],
   [/^充值 (¥.+)$/, "$1 topped up"],
-  [
-    /^([\d-]+) 消费 (¥[\d.]+)(?: · 充值 (¥[\d.]+))? · (\d+) 笔(（不完整：.*）)?$/,
-    (_all, day, spent, toppedUp, count, partial) =>
-      `${day}: ${spent} spent${toppedUp ? `, ${toppedUp} topped up` : ""}, ${count} movements${partial ? " (incomplete)" : ""}`,
-  ],
+  [/^([\d-]+) 消费 (.+)$/, "$1: $2 spent"],
   [/^另有 (\d+) 段未知价格，未计入$/, "$1 more have no known price and aren't counted"],
   [/^账单 (¥.+)$/, "billed $1"],
   [/^合计 ([\d.]+[KMB]?)$/, "$1 in all"],
@@ -353,13 +355,7 @@ export const rules: Rule[] = [
   [/^已用 (.+) · 上限$/, "$1 used · limit"],
   [/^今日已用 (.+) \/ 总量上限 (.+) (\d+)%$/, "$1 of $2 used today, $3%"],
   [/^今日已用 (.+) · 总量不限$/, "$1 used today · no limit in all"],
-  [
-    /^已设 (.+)上限$/,
-    (_all, what) =>
-      `limits set: ${what!
-        .replace("总量", "the total")
-        .replace(/(\d+) 个模块/, (_, n) => (n === "1" ? "1 part" : `${n} parts`))
-        .replace(/(\d+) 个应用/, (_, n) => (n === "1" ? "1 app" : `${n} apps`))
-        .replaceAll("、", ", ")}`,
-  ],
+  [/^(\d+) 个模块$/, (_, n) => (n === "1" ? "1 part" : `${n} parts`)],
+  [/^(\d+) 个应用$/, (_, n) => (n === "1" ? "1 app" : `${n} apps`)],
+  [/^已设 (.+)上限$/, (_, what = "") => `limits set: ${what.replaceAll("、", ", ")}`],
 ];

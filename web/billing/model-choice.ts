@@ -35,10 +35,15 @@ const labelOf = ({ id, name, pricing }: BrivoraModel): string =>
 export const accountModels = (): readonly Choice[] | undefined =>
   models._bvModels?.map((model) => ({ id: model.id, label: labelOf(model) }));
 
-/** A model that is gone neither looks like a choice nor disappears unsaid. */
-export function goneChoice(value: string, all: readonly Choice[]): Choice[] {
-  if (!value || all.some(({ id }) => id === value)) return [];
-  return [{ id: value, label: bvModelRetired(value) ? `${value}（已下架，请改选）` : value }];
+/**
+ * What a list of models begins with: what an empty value means, and what is chosen although the list doesn't have it. A model
+ * that is gone neither looks like a choice nor disappears unsaid.
+ */
+export function firstOptions(usual: string, value: string, all: readonly Choice[]): Markup {
+  const isGone = bvModelRetired(value);
+  const own = isGone ? `${value}（已下架，请改选）` : value;
+  const isListed = !value || all.some(({ id }) => id === value);
+  return html`${options([{ id: "", label: usual }], value)}${!isListed && html`<option value="${value}" selected ${isGone && "data-gone"}>${own}</option>`}`;
 }
 
 /** The control for the account's model; `id` is that of the field. */
@@ -47,17 +52,14 @@ export function accountModelSelect(id: string, value: string): Markup {
   if (!all && !models._bvModelsErr)
     return html`<select class="inp" id="${id}" aria-label="模型" disabled><option value="">正在获取 Brivora 模型列表…</option></select>`;
   const usual = bvDefaultModel();
-  const choices = [
-    { id: "", label: usual ? `默认（${usual}）` : "默认" },
-    ...goneChoice(value, all ?? []),
-    ...(all ?? []),
-  ];
-  return html`<select class="inp" id="${id}" aria-label="模型">${options(choices, value)}</select>`;
+  const first = firstOptions(usual ? `默认（${usual}）` : "默认", value, all ?? []);
+  return html`<select class="inp" id="${id}" aria-label="模型">${first}${options(all ?? [], value)}</select>`;
 }
 
+/** Shows for as long as the model stays chosen in the control before it. */
 export const retiredHint = (value: string): Part =>
   bvModelRetired(value) &&
-  html`<small class="err">所选模型 ${value} 已下架，请改选其他模型或「默认」</small>`;
+  html`<small class="err bv-gone">所选模型 ${value} 已下架，请改选其他模型或「默认」</small>`;
 
 export function modelsTrouble(): Part {
   const error = models._bvModelsErr;

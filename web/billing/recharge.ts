@@ -2,11 +2,11 @@
 // whatever is paid after this is closed shows in the bill.
 
 import { currentAddress } from "../core/address";
-import { attempt } from "../core/asking";
 import { btn, cross, press } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
+import { deed } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { stepsBar } from "../core/forms";
@@ -20,7 +20,7 @@ import { COPIED_MS, sayFor } from "../core/phone-frame";
 import { fit } from "../core/shape";
 import { openBox } from "../core/surfaces/dialogs";
 import { closeByMask, type Layer, openLayer } from "../core/surfaces/layers";
-import { bvLoadBalance, bvRefreshAll } from "./client";
+import { bvLoadBalance, bvRefreshAll, reconnect } from "./client";
 import { account, bvFmtCny } from "./early";
 import { availableText, webAddress } from "./money";
 import {
@@ -31,7 +31,6 @@ import {
   type RechargeState,
 } from "./recharge-state";
 import {
-  BRIVORA_STATUS,
   type BrivoraBill,
   type BrivoraPackage,
   ORDER_STATUS,
@@ -156,19 +155,29 @@ async function bvRcCheckout(): Promise<void> {
   if (!s.picked || busy) return;
   busy = true;
   render();
-  let event: RechargeEvent;
-  try {
-    const order = fit(RECHARGE_ORDER, await api("/api/brivora/checkout", "POST", { price_key: s.picked }));
-    event = { type: "checkout_ok", order, now: Date.now() };
-  } catch (failure) {
-    event = { type: "checkout_err", error: failure };
-  }
+  let refusal: unknown;
+  const order = await deed(
+    "充值没成",
+    (send) =>
+      send("/api/brivora/checkout", "POST", { price_key: s.picked }).catch((failure) => {
+        refusal = failure;
+        throw failure;
+      }),
+    // Nobody has seen the code of an order that got lost, so nobody can have paid. The dialog says why by itself.
+    {
+      at: () => true,
+      look: async () => (refusal = new Error(t("连接断了一下，没拿到付款码。没有扣钱，可以重新下单。"))),
+    },
+  );
   busy = false;
-  // Closed meanwhile: nobody has seen the code, so nobody can have paid.
+  // The same when this was closed meanwhile.
   if (!open) return;
   const mine = open;
-  dispatch(event);
-  if (event.type === "checkout_ok") return startPoll();
+  if (order) {
+    dispatch({ type: "checkout_ok", order: fit(RECHARGE_ORDER, order), now: Date.now() });
+    return startPoll();
+  }
+  dispatch({ type: "checkout_err", error: refusal });
   if (!s.error?.refetch) return;
   _bvPackages = undefined;
   if (!(await fetchPackages(true)) || open !== mine) return;
@@ -226,9 +235,7 @@ function bvRcRecheck(): void {
 }
 
 async function bvRcRelogin(): Promise<void> {
-  const status = await attempt("重新登录失败：{message}", () => api("/api/brivora/register", "POST", {}));
-  if (status === undefined) return;
-  account._bvStatus = fit(BRIVORA_STATUS, status);
+  if (!(await reconnect("重新登录失败：{message}"))) return;
   toast("已重新登录澄枢账户", "success");
   await bvRcAgain();
 }
@@ -374,10 +381,12 @@ function bvRcBill(): void {
 
 /** Fresh packages; a new order is only made by paying again. */
 async function bvRcAgain(): Promise<void> {
+  const { picked } = s;
   s = bvRechargeInit();
   _bvPackages = undefined;
   render();
   await fetchPackages(true);
+  if (s.packages.some(({ price_key }) => price_key === picked)) bvRcPick(picked);
 }
 
 export const on = expose({

@@ -6,7 +6,7 @@ import { fmtTime } from "../core/format";
 import { choicePair, formLine } from "../core/forms";
 import { html, type Markup, type Part } from "../core/markup";
 import { statusDot } from "../core/pieces";
-import { _bvSrc, bvLoadOwnBal, bvStateMeta, models, on } from "./client";
+import { bvLoadOwnBal, bvStateMeta, models, on, switching } from "./client";
 import { account, bvCnyOf, bvSourceOf } from "./early";
 import { bvDefaultModel } from "./model-choice";
 import { availableText, bvHostOf, bvKeyTail, bvOverdraftText, bvTodaySpentLine, reservedText } from "./money";
@@ -27,7 +27,7 @@ function sourceCards(phone: boolean): Markup {
   const leads = base_url ? html`<span>接</span> ${own(bvHostOf(base_url))}` : html`<span>直连官方</span>`;
   const pair = choicePair(
     "bv-source",
-    _bvSrc.pending ?? bvSourceOf(),
+    switching.to ?? bvSourceOf(),
     [
       {
         id: "brivora",
@@ -44,7 +44,7 @@ function sourceCards(phone: boolean): Markup {
     ],
     (id) => on.bvSetSource(id),
   );
-  return html`<div class="bv-sources ${!!_bvSrc.pending && "busy"}">${pair}</div>`;
+  return html`<div class="bv-sources ${!!switching.to && "busy"}">${pair}</div>`;
 }
 
 function stateNote(status: BrivoraStatus | undefined): Part {

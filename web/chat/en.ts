@@ -173,7 +173,6 @@ export const en: Record<string, string> = {
   还没有群: "No groups yet",
   "点右下角 ＋ 发起群聊或加入群": "Start or join one with + below",
   我是群主: "mine",
-  "· 往来 ·": "·",
   "我方：": "Us: ",
   "对方：": "Them: ",
   点开吩咐它干活: "Open it to give it work",
@@ -182,6 +181,10 @@ export const en: Record<string, string> = {
   "图片 / 文件": "Pictures / files",
   全选: "Select all",
   展开全文: "Show all",
+  "这里还有没发的，和刚写的放在一起了，看过再发":
+    "Something was waiting here unsent. Your words are beside it: have a look, then send",
+  "刚才那句其实送到了，已经从输入框里拿掉":
+    "That message did arrive after all, so it is no longer in the composer",
   这里不能引用: "You can't quote here",
   "发出超过时间了，不能撤回": "It was sent too long ago to be recalled",
 
@@ -342,6 +345,10 @@ export const rules: Rule[] = [
     "Not sent to $1: $2. The message stays in the conversation; press Retry later",
   ],
   [
+    /^给「(.+)」的这句还没发出去，留在那边的草稿里了$/,
+    "Your message to $1 hasn't been sent. It is kept there as a draft",
+  ],
+  [
     /^给「(.+)」的这句没发出去，放回输入框了：(.+)$/,
     "Not sent to $1: $2. Your words are back in the composer",
   ],
@@ -396,6 +403,8 @@ export const rules: Rule[] = [
   [/^(.+)正在干活…$/, (_, name) => `${en[name!] ?? name} is at work…`],
   [/^(?!有人 |对方 )(.+) 撤回了一条消息$/, "$1 recalled a message"],
   [/^加载更多（还有 (\d+) [条个]）$/, "Load more ($1 left)"],
+  [/^还有 (\d+) 条$/, "$1 more"],
+  [/^只列最近 (\d+) 条，换个更具体的词$/, "The latest $1 are listed; a more exact word finds the others"],
   [/^再(?:加载|显示) (\d+) [条个]（还有 (\d+) [条个]）$/, "$1 more ($2 left)"],
   [/^打不开这个会话：(.+)$/, "Couldn't open this conversation: $1"],
   [/^删除失败：(.+)$/, "Couldn't delete: $1"],

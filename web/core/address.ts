@@ -25,6 +25,11 @@ export interface Route<P extends string = string> {
   readonly at: P;
   /** What the page is called. */
   readonly title: string;
+  /**
+   * Notices may lead here; on any other page their own text is shown instead. At addresses that fit the pattern, what has
+   * led there is read even if the address doesn't name it.
+   */
+  readonly notices?: true | RegExp;
   /** The `route` of the rail entry that is lit on this page. */
   readonly lights?: string | (() => string);
   /** Runs before the rail is lit, for pages that share one view. */

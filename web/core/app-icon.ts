@@ -1,7 +1,10 @@
-// The picture of an app: its own, or a sign on a colour that always belongs to its name. Data sources have such pictures
-// too.
+// The tile that stands for an app, a data source or a skill: its own picture, or a sign on a colour.
 
 import { html, type Markup, type Part } from "./markup";
+
+/** `look` names a soft ground ("gold", "violet") or is the caller's class for size and place. */
+export const tile = (look: string, sign: Part, more?: Part): Markup =>
+  html`<span class="app-tile ${look}" aria-hidden="true" data-no-i18n ${more}>${sign}</span>`;
 
 /** From, to, and what is written on it. */
 const GROUNDS = [
@@ -15,12 +18,12 @@ const GROUNDS = [
 /** How much of the colours shows, in hexadecimal. */
 const PALE = "30";
 
-/** `cls` is the caller's class for size and place; `sign`, a letter or an icon, stands where there is no logo. */
+/** Without a logo, `sign`, a letter or an icon, stands on the colour that always belongs to the name. */
 export function appIconHTML(app: { name: string; logo?: string }, cls: string, sign: Part): Markup {
-  if (app.logo) return html`<span class="app-tile ${cls} has-logo"><img src="${app.logo}" alt=""></span>`;
+  if (app.logo) return tile(`${cls} has-logo`, html`<img src="${app.logo}" alt="">`);
   let hash = 0;
   for (let i = 0; i < app.name.length; i++) hash = (Math.imul(hash, 31) + app.name.charCodeAt(i)) >>> 0;
   const [from, to, ink] = GROUNDS[hash % GROUNDS.length]!;
   const look = `background:linear-gradient(135deg,${from}${PALE},${to}${PALE}) var(--white);color:var(${ink})`;
-  return html`<span class="app-tile ${cls}" style="${look}" aria-hidden="true" data-no-i18n>${sign}</span>`;
+  return tile(cls, sign, html`style="${look}"`);
 }

@@ -56,7 +56,10 @@ function recordAddress({ oldURL }: HashChangeEvent): void {
 
 /** The page stays and only its address changes: a step back still leads away from it. */
 export function renamePage(address: string): void {
-  history.replaceState(history.state, "", address);
+  const { href } = new URL(address, location.href);
+  // What lies over the page goes on counting (surfaces/layers.ts).
+  const { state } = history;
+  history.replaceState(state?.at === location.href ? { ...state, at: href } : state, "", href);
   setShownAddress();
   _mNav = mNavNext(_mNav, currentAddress(), false, true);
   storedStack.set(_mNav);

@@ -3,7 +3,7 @@
 const FRAMES = 30;
 
 export function bringToMiddle(row: Element): void {
-  const area = row.closest(".wx-convb");
+  const area = row.closest("[data-follows]");
   // Only the conversation moves: with a banner above the page, scrollIntoView would move its head out of view.
   if (area) approach(area, row, FRAMES);
   else row.scrollIntoView({ block: "center", behavior: "smooth" });

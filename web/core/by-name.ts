@@ -106,7 +106,11 @@ function press(name: string, ...args: unknown[]): unknown {
   const control = event.currentTarget as Element;
   const mine = { args, typed, at: Date.now() };
   const answer = call?.(...args);
-  if (!(answer instanceof Promise)) return answer;
+  if (!(answer instanceof Promise)) {
+    // What is done at once has opened or chosen something.
+    beginAnother();
+    return answer;
+  }
   underWay.set(name, mine);
   // What was chosen in a menu goes with it, and the focus is back on the menu's button.
   const shown = control.isConnected ? control : document.activeElement?.closest("[onclick]");

@@ -86,7 +86,7 @@ function chatOffscreenText(content: Node): string {
 }
 
 /** Faces, and the steps of an answer under way: nobody said them. */
-const UNSAID = ".ava, .ma-handoff-wait, .pp";
+const UNSAID = "[data-unsaid]";
 
 function remove(from: ParentNode, parts: string): void {
   for (const part of from.querySelectorAll(parts)) part.remove();
@@ -134,8 +134,8 @@ document.addEventListener("copy", (event) => {
   const selection = getSelection();
   if (!event.clipboardData || !selection || selection.isCollapsed) return;
   const range = selection.getRangeAt(0);
-  if (!elementAt(range.commonAncestorContainer)?.closest(".wx-convb, .wx-bubble, .mb-bub, .ma-bubble"))
-    return;
+  // Elsewhere the browser's own way is right.
+  if (!elementAt(range.commonAncestorContainer)?.closest("[data-follows]")) return;
   if (!range.cloneContents().querySelector(REWRITTEN)) return;
   event.clipboardData.setData("text/plain", chatSelectionText(selection));
   event.preventDefault();

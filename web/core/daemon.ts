@@ -4,7 +4,7 @@
 
 import { PATIENCE_MS } from "./by-name";
 import { isIdleWork } from "./idle";
-import { onPageEnd, viewGuard } from "./page";
+import { onPageEnd } from "./page";
 import { refreshPage } from "./redraw";
 
 export class ApiError extends Error {
@@ -23,47 +23,6 @@ const TUNNEL_PROBE_FIRST = 1000;
 const TUNNEL_PROBE_MAX = 60000;
 
 let _tunnelOffline = false;
-let _tunnelProbeDelay = TUNNEL_PROBE_FIRST;
-let _tunnelProbeTimer: ReturnType<typeof setTimeout> | undefined;
-
-type Settle = (arrived: boolean) => void;
-let watch: (path: string, body: unknown) => Settle = () => () => {};
-
-/** Tells of every request that is to change something, and then whether it has arrived. */
-export function watchRequests(watcher: typeof watch): void {
-  watch = watcher;
-}
-
-/** Requests that change something and have no answer yet. One that gets none is given up after a while. */
-const underWay = new Map<string, { readonly answer: Promise<unknown>; readonly until: number }>();
-
-/**
- * What changes something leaves once: while the answer is out, the very same request gets that answer too. For whoever has
- * to send it past `api`.
- */
-export function leavesOnce<T>(
-  method: string,
-  path: string,
-  body: unknown,
-  send: (text?: string) => Promise<T>,
-): Promise<T> {
-  const text = JSON.stringify(body) as string | undefined;
-  const deed = `${method} ${path} ${text}`;
-  const begun = underWay.get(deed);
-  if (begun && Date.now() < begun.until) return begun.answer as Promise<T>;
-  const settle = watch(path, body);
-  const mine = { answer: send(text), until: Date.now() + PATIENCE_MS };
-  underWay.set(deed, mine);
-  const end = (arrived: boolean) => {
-    if (underWay.get(deed) === mine) underWay.delete(deed);
-    settle(arrived);
-  };
-  mine.answer.then(
-    () => end(true),
-    () => end(false),
-  );
-  return mine.answer;
-}
 
 /** What is read just now, in the order in which it was asked for. */
 const reads = new Set<Read>();
@@ -81,18 +40,44 @@ function makeRoom(): void {
   for (const read of reads) if (read.left && reads.size > READS_AT_ONCE) read.giveUp();
 }
 
+/** By part of the daemon (`/api/a2a`), how many of its connections are in use, and who waits for one. */
+const parts = new Map<string, { inUse: number; readonly waiting: (() => void)[] }>();
+
+/** One part that doesn't answer leaves connections for the others. In its queue, what can wait does. */
+async function connected<T>(path: string, canWait: boolean, read: () => Promise<T>): Promise<T> {
+  const name = path.split(/[/?]/, 3).join("/");
+  const part = parts.get(name) ?? { inUse: 0, waiting: [] };
+  parts.set(name, part);
+  if (part.inUse < READS_AT_ONCE) part.inUse++;
+  else await new Promise<void>((goOn) => part.waiting[canWait ? "push" : "unshift"](goOn));
+  try {
+    return await read();
+  } finally {
+    // The next one takes over the connection.
+    const next = part.waiting.shift();
+    if (next) next();
+    else part.inUse--;
+  }
+}
+
+interface Ahead {
+  readonly answer: Promise<Response | null>;
+  readonly stop: () => void;
+}
 /** The page itself (web/index.html) has asked what the first screen needs. Each answer serves once, while it is new. */
-const ahead = (globalThis as { askedAhead?: Map<string, Promise<Response | null>> }).askedAhead;
+const ahead = (globalThis as { askedAhead?: Map<string, Ahead> }).askedAhead;
 const NEW_MS = 10_000;
 
-function askedAhead(path: string): Promise<Response | null> | undefined {
-  const answer = performance.now() < NEW_MS ? ahead?.get(path) : undefined;
+async function askedAhead(path: string, stopped: AbortSignal): Promise<Response | null> {
+  const asked = performance.now() < NEW_MS ? ahead?.get(path) : undefined;
   ahead?.delete(path);
-  return answer;
+  if (!asked) return null;
+  stopped.addEventListener("abort", asked.stop);
+  return asked.answer;
 }
 
 /** Every read ends, also one that gets no answer. */
-async function read(path: string, request: RequestInit): Promise<Response> {
+async function read(path: string, request: RequestInit, canWait: boolean): Promise<Response> {
   const stop = new AbortController();
   const over = new Promise<never>((_, fail) => {
     stop.signal.onabort = () => fail(stop.signal.reason);
@@ -113,8 +98,9 @@ async function read(path: string, request: RequestInit): Promise<Response> {
   });
   makeRoom();
   try {
-    const answer = async () => (await askedAhead(path)) ?? fetch(path, { ...request, signal: stop.signal });
-    return await Promise.race([answer(), over]);
+    const { signal } = stop;
+    const answer = async () => (await askedAhead(path, signal)) ?? fetch(path, { ...request, signal });
+    return await Promise.race([connected(path, canWait, answer), over]);
   } finally {
     reads.delete(mine);
     stay();
@@ -145,17 +131,23 @@ function inTurn(read: () => Promise<Response>): Promise<Response> {
 
 /** What was to change something and got no answer: whether it did is anybody's guess. */
 const unanswered = new WeakSet<Error>();
-export const mayHaveArrived = (failure: unknown): boolean =>
-  failure instanceof Error && unanswered.has(failure);
+
+/** Whether what was to change something certainly didn't. Otherwise nobody knows: it may have arrived all the same. */
+export const chatSendErrorIsDefinite = (failure: unknown): boolean =>
+  !(failure instanceof Error && unanswered.has(failure));
+
+/** Nothing was sent: the owner's computer is offline. */
+export const isOffline = (failure: unknown): boolean => (failure as ApiError).tunnelOffline === true;
 
 /** Long enough for what the Vozud has to think about. Something large also takes its time on the way. */
 const CHANGE_MS = 180_000;
 const LETTERS_PER_MS = 50;
 
-async function change(path: string, request: RequestInit): Promise<Response> {
+async function write(path: string, request: RequestInit): Promise<Response> {
   const stop = new AbortController();
   const patience = CHANGE_MS + String(request.body ?? "").length / LETTERS_PER_MS;
   const timer = setTimeout(() => stop.abort(new ApiError(NO_ANSWER_TEXT)), patience);
+  request.signal?.addEventListener("abort", () => stop.abort(new ApiError(NO_ANSWER_TEXT)));
   try {
     return await fetch(path, { ...request, signal: stop.signal });
   } catch (failure) {
@@ -166,82 +158,74 @@ async function change(path: string, request: RequestInit): Promise<Response> {
   }
 }
 
-/** By failure, the page that had asked. */
-const askers = new WeakMap<object, { readonly title: string; readonly isHere: () => boolean }>();
+/**
+ * Reads from the daemon. `path` is a same-origin address with its query encoded. A 2xx answer that isn't JSON fails with the
+ * parse failure, which has no status.
+ */
+export const api = <T = unknown>(path: string): Promise<T> => ask(path);
 
-/** The title of the page that had asked, if its owner has gone on since. */
-export function pageLeft(failure: unknown): string | undefined {
-  const asker = askers.get(failure as Error);
-  return asker?.isHere() === false ? asker.title : undefined;
-}
+/** Requests that change something and have no answer yet. */
+const underWay = new Map<string, { readonly answer: Promise<unknown>; readonly until: number }>();
 
 /**
- * Asks the daemon. `path` is a same-origin address with its query encoded; a `body` (`null` included) travels as
- * JSON. A 2xx answer that isn't JSON fails with the parse failure, which has no status.
+ * Changes something, once: while the answer is out, the very same request gets that answer too, but for one that hangs. What
+ * the owner has asked for is a deed (deed.ts), which hands this to the page.
  */
-export function api<T = unknown>(
+export function change<T = unknown>(
   path: string,
-  method = "GET",
+  method: "POST" | "PUT" | "PATCH" | "DELETE",
   body?: unknown,
   headers?: Record<string, string>,
+  hangsAfterMs = PATIENCE_MS,
 ): Promise<T> {
-  if (method === "GET") return ask(path, method, undefined, headers);
-  return leavesOnce(method, path, body, (text) => ask<T>(path, method, text, headers));
+  const text = JSON.stringify(body) as string | undefined;
+  const request = `${method} ${path} ${text}`;
+  const begun = underWay.get(request);
+  if (begun && Date.now() < begun.until) return begun.answer as Promise<T>;
+  const answer = ask<T>(path, { method, body: text, headers });
+  const mine = { answer, until: Date.now() + hangsAfterMs };
+  underWay.set(request, mine);
+  const end = () => {
+    if (underWay.get(request) === mine) underWay.delete(request);
+  };
+  answer.then(end, end);
+  return answer;
 }
 
-/** Says something to somebody: the same words twice are two messages. */
-export const say = <T = unknown>(path: string, body: unknown): Promise<T> =>
-  ask(path, "POST", JSON.stringify(body), undefined);
+/** Asks what takes more words than an address holds. Nothing changes by it. */
+export const query = <T = unknown>(path: string, body: unknown): Promise<T> => change(path, "POST", body);
 
-/** What the page is called; a conversation beside others is none. */
-function titleOfPage(): string {
-  const heading = document.querySelector("#view h1:not(.sess-ttl)");
-  return (heading?.querySelector("[data-no-i18n]") ?? heading)?.textContent ?? "";
-}
+/** Changes something that nobody is told about, whether it works or not. */
+export const quietly = <T = unknown>(path: string, body?: unknown): Promise<T | undefined> =>
+  change<T>(path, "POST", body).catch(() => undefined);
 
-async function ask<T>(...request: Parameters<typeof answerTo>): Promise<T> {
-  const asker = { title: titleOfPage(), isHere: viewGuard() };
-  try {
-    return (await answerTo(...request)) as T;
-  } catch (failure) {
-    askers.set(failure as Error, asker);
-    throw failure;
-  }
-}
+/** Says something to somebody: the same words twice are two messages. `taken` takes them back while they wait to leave. */
+export const say = <T = unknown>(path: string, body: unknown, taken?: AbortSignal): Promise<T> =>
+  ask(path, { method: "POST", body: JSON.stringify(body), signal: taken });
 
-async function answerTo(
-  path: string,
-  method: string,
-  body: string | undefined,
-  headers: Record<string, string> | undefined,
-): Promise<unknown> {
+async function ask<T>(path: string, how: RequestInit = {}): Promise<T> {
   if (_tunnelOffline) throw tunnelOfflineError();
+  const reads = how.method === undefined;
+  const canWait = isIdleWork;
   // With its cache in use the browser would let a question wait for the answer to the same one before it.
-  const request: RequestInit = { method, headers: { ...headers }, cache: "no-store" };
-  if (body !== undefined) {
-    request.body = body;
-    request.headers = { ...withoutContentType(headers), "Content-Type": "application/json" };
-  }
-  const send = () => (method === "GET" ? read(path, request) : change(path, request));
-  const answer = await (isIdleWork && method === "GET" ? inTurn(send) : send());
+  const request: RequestInit = { ...how, cache: "no-store" };
+  if (how.body !== undefined) request.headers = { ...how.headers, "Content-Type": "application/json" };
+  const send = () => (reads ? read(path, request, canWait) : write(path, request));
+  const answer = await (canWait && reads ? inTurn(send) : send());
   if (isTunnelOfflineResponse(answer)) {
     enterTunnelOffline();
     throw tunnelOfflineError();
   }
   const parsed = await answer.json().catch((failure: unknown) => {
-    if (answer.ok) throw failure;
-    return {};
+    if (!answer.ok) return {};
+    // It may have broken off in its middle.
+    if (!reads) unanswered.add(failure as Error);
+    throw failure;
   });
-  if (answer.ok) return parsed;
+  if (answer.ok) return parsed as T;
   const data = isRecord(parsed) ? parsed : {};
   const text = typeof data.error === "string" && data.error !== "" ? data.error : `HTTP ${answer.status}`;
   throw Object.assign(new ApiError(text), { status: answer.status, data });
-}
-
-function withoutContentType(headers: Record<string, string> = {}): Record<string, string> {
-  return Object.fromEntries(
-    Object.entries(headers).filter(([name]) => name.toLowerCase() !== "content-type"),
-  );
 }
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
@@ -256,31 +240,32 @@ function isTunnelOfflineResponse(answer: Response): boolean {
   return answer.status === 503 && answer.headers.get(TUNNEL_OFFLINE_HEADER) === "offline";
 }
 
-function enterTunnelOffline(): void {
+async function enterTunnelOffline(): Promise<void> {
   if (_tunnelOffline) return;
   _tunnelOffline = true;
-  _tunnelProbeDelay = TUNNEL_PROBE_FIRST;
   showTunnelOfflineBanner(true);
-  scheduleTunnelProbe();
-}
-
-function exitTunnelOffline(): void {
-  if (!_tunnelOffline) return;
+  await untilBack(TUNNEL_PROBE_FIRST);
   _tunnelOffline = false;
-  clearTimeout(_tunnelProbeTimer);
   showTunnelOfflineBanner(false);
+  for (const read of missed) read();
   refreshPage();
 }
 
-function scheduleTunnelProbe(): void {
-  clearTimeout(_tunnelProbeTimer);
-  _tunnelProbeTimer = setTimeout(async () => {
-    // Straight to the relay: `api` is closed, and a cached answer would prove nothing.
+const missed = new Set<() => unknown>();
+/** What is read only once is read again when the computer is back: it may have been offline then. */
+export function readWhenBack(read: () => unknown): void {
+  missed.add(read);
+  read();
+}
+
+/** Resolves as soon as the daemon answers. It is asked ever more rarely. */
+export async function untilBack(firstMs = 0): Promise<void> {
+  for (let ms = firstMs; ; ms = Math.min(Math.max(ms * 2, TUNNEL_PROBE_FIRST), TUNNEL_PROBE_MAX)) {
+    await new Promise((over) => setTimeout(over, ms));
+    // Straight to the relay: `api` may be closed, and a cached answer would prove nothing.
     const answer = await fetch("/api/health", { cache: "no-store" }).catch(() => null);
-    if (answer?.ok) return exitTunnelOffline();
-    _tunnelProbeDelay = Math.min(_tunnelProbeDelay * 2, TUNNEL_PROBE_MAX);
-    scheduleTunnelProbe();
-  }, _tunnelProbeDelay);
+    if (answer?.ok) return;
+  }
 }
 
 function showTunnelOfflineBanner(on: boolean): void {

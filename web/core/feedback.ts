@@ -7,7 +7,7 @@ const TOAST_MS = 3200;
 const ERROR_TOAST_MS = 7000;
 
 /** What one types in or presses at the foot of a page. */
-const AT_THE_FOOT = ".composer, .grp-composer, [data-mc], .m-fab, [data-foot]";
+const AT_THE_FOOT = "[data-foot]";
 
 /** Where toasts stand, the newest at the bottom, above whatever is in use there. */
 export function toasts(): Element {
@@ -40,9 +40,9 @@ export function messageOf(failure: unknown): string {
 
 /** Stands in place of a part of a drawer, a sheet or a page that couldn't be read. */
 export const noAnswer = (failure: unknown): Markup =>
-  html`<p class="none">载入失败: <span>${messageOf(failure)}</span></p>`;
+  html`<p class="none" data-i18n>载入失败: <span>${messageOf(failure)}</span></p>`;
 
 /** Stands in a page's place when its first load failed. */
 export function errCard(failure: unknown): Markup {
-  return html`<div class="card"><div class="card-b">载入失败: <span>${messageOf(failure)}</span><br><a href="#/">${t("backHome")}</a></div></div>`;
+  return html`<div class="card" data-i18n><div class="card-b">载入失败: <span>${messageOf(failure)}</span><br><a href="#/">${t("backHome")}</a></div></div>`;
 }

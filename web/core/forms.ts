@@ -30,6 +30,8 @@ interface FieldOptions {
   readonly id: string;
   /** `area` is a text of several lines. */
   readonly kind?: "text" | "number" | "password" | "url" | "email" | "area";
+  /** How many lines an area shows. */
+  readonly rows?: number;
   readonly value?: string;
   readonly placeholder?: string;
   /** Makes it a list to choose from. */
@@ -57,7 +59,7 @@ function fieldHTML(field: FieldOptions, { hint, error }: LineOptions): Markup {
     return html`<input type="checkbox" role="switch" class="sw" ${more} ${checked && "checked"}>`;
   if (choices) return html`<select class="inp" ${more}>${options(choices, value)}</select>`;
   if (kind === "area")
-    return html`<textarea class="inp" rows="4" placeholder="${placeholder}" ${more}>${value}</textarea>`;
+    return html`<textarea class="inp" rows="${field.rows ?? 4}" placeholder="${placeholder}" ${more}>${value}</textarea>`;
   return html`<input class="inp" type="${kind}" value="${value}" placeholder="${placeholder}" ${more} autocomplete="off">`;
 }
 

@@ -83,8 +83,12 @@ export function keepFocus(old: Element, fresh: Element): void {
       one !== undefined &&
       (focused.id ? one.id === focused.id : one.getAttribute("onclick") === focused.getAttribute("onclick"));
     // Others may have come or gone before it.
-    const control = isSame(controls[at]) ? controls[at] : (controls.find(isSame) ?? controls[at]);
-    control?.focus({ preventScroll: true });
+    const same = isSame(controls[at]) ? controls[at] : controls.find(isSame);
+    // What was pressed may be gone by now, or switched off: then its neighbour has the focus.
+    const control = [same, ...controls.slice(0, at + 1).reverse(), ...controls.slice(at + 1)].find((one) => {
+      one?.focus({ preventScroll: true });
+      return one === document.activeElement;
+    });
     if (scrolled > 0 && control) control.parentElement!.scrollLeft = scrolled;
     if (typeof control?.selectionStart === "number") control.setSelectionRange(from, to);
   });

@@ -56,6 +56,8 @@ const I18N = {
   /** Where there are several. */
   sources: { zh: "来源", en: "Sources" },
   files: { zh: "文件", en: "Files" },
+  /** As something to do; elsewhere it is what became of a matter. */
+  dropIt: { zh: "不办了", en: "Drop it" },
 } as const;
 
 export function t(key: "refreshNow"): Markup;
@@ -63,5 +65,6 @@ export function t(key: string, vars?: Record<string, unknown>): string;
 export function t(key: string, vars?: Record<string, unknown>): string | Markup {
   if (Object.hasOwn(I18N, key)) return I18N[key as keyof typeof I18N][LANG];
   // Filled in first: the English of a text with a name or a number in it is a rule over the whole text.
-  return byName.qzT ? byName.qzT(byName.qzT(key, vars)) : key;
+  if (byName.qzT) return byName.qzT(byName.qzT(key, vars));
+  return key.replace(/\{(\w+)\}/g, (place, name) => String(vars?.[name] ?? place));
 }

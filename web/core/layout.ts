@@ -11,3 +11,7 @@ export const organizationPopoutID = (): string => ORGANIZATION_POPOUT_ID;
 export function isMobileMode(): boolean {
   return matchMedia(PHONE_QUERY).matches && !organizationPopoutID();
 }
+
+/** The owner's talk about an organization; at a phone's width that is their Vozud's conversation. */
+export const organizationChatURL = (id: string, phone = isMobileMode()): string =>
+  `${phone ? "#/chat/__vozud__" : "#/chat"}?org_id=${encodeURIComponent(id)}`;

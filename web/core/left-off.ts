@@ -7,6 +7,7 @@ import { leavePage } from "./unsaved";
 
 /** Then a page has drawn whatever it draws by itself. */
 const SETTLED_MS = 10_000;
+const FRAMES = 3;
 
 interface Place {
   /** Finds the list again in a page that is drawn anew. */
@@ -83,8 +84,10 @@ function leadTo(places: readonly Place[]): void {
   const view = document.getElementById("view");
   if (places.length === 0 || !view) return;
   ledTo = shownAddress();
+  let timer: ReturnType<typeof setTimeout>;
   let frame = 0;
-  const lead = () => {
+  const lead = (framesLeft: number) => {
+    let hasMoved = false;
     for (const { list, top, item, down } of places) {
       const scroller = view.querySelector(list);
       if (!scroller) continue;
@@ -93,13 +96,21 @@ function leadTo(places: readonly Place[]): void {
       scroller.scrollTop = there
         ? before + there.getBoundingClientRect().top - scroller.getBoundingClientRect().top - down
         : top;
-      // What comes into sight gets its true height.
-      if (scroller.scrollTop !== before) frame = requestAnimationFrame(lead);
+      hasMoved ||= Math.abs(scroller.scrollTop - before) >= 1;
     }
+    if (hasMoved) goOn();
+    // What comes into sight gets its true height, and the list has its own only after the next frames.
+    const left = hasMoved ? FRAMES : framesLeft - 1;
+    cancelAnimationFrame(frame);
+    if (left > 0) frame = requestAnimationFrame(() => lead(left));
   };
-  const watcher = new MutationObserver(lead);
+  const goOn = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => stopLeading(), SETTLED_MS);
+  };
+  goOn();
+  const watcher = new MutationObserver(() => lead(FRAMES));
   watcher.observe(view, { childList: true, subtree: true });
-  const timer = setTimeout(() => stopLeading(), SETTLED_MS);
   const hands = ["wheel", "pointerdown", "keydown"] as const;
   const takeOver = ({ target }: Event) => {
     // Whoever asks again for a list that couldn't be read still wants to be led.

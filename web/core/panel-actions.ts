@@ -1,14 +1,14 @@
 // Two actions that concern the whole panel: stopping everything that runs, and signing out.
 
-import { attempt } from "./asking";
 import { type Exposed, expose } from "./by-name";
-import { ApiError, api } from "./daemon";
-import { messageOf, toast } from "./feedback";
+import { api, chatSendErrorIsDefinite, isOffline } from "./daemon";
+import { deed } from "./deed";
+import { toast } from "./feedback";
 import { fit } from "./shape";
 
 /** Stops every agent run, of apps and collectors alike. */
 export async function doStop(): Promise<void> {
-  const reply = await attempt("停止失败: {message}", () => api("/api/stop", "POST"));
+  const reply = await deed("停止失败: {message}", (send) => send("/api/stop", "POST"), { stops: true });
   if (reply === undefined) return;
   const { stopped } = fit({ stopped: 0 }, reply);
   toast(stopped > 0 ? `⏹ 已停止 ${stopped} 个进行中的运行` : "当前没有进行中的运行");
@@ -16,20 +16,16 @@ export async function doStop(): Promise<void> {
 
 /** Signs the owner out; the daemon then answers the panel's address with the sign-in page. */
 export async function doLogout(): Promise<void> {
-  try {
-    await api("/api/auth/logout", "POST");
-  } catch (failure) {
-    if (neverArrived(failure)) {
-      toast(`退出登录失败: ${messageOf(failure)}`, "error");
-      return;
-    }
-    // Any answer will do: after reloading, the owner sees whether they are signed out.
-  }
-  location.reload();
-}
-
-function neverArrived(failure: unknown): boolean {
-  return failure instanceof ApiError ? failure.tunnelOffline === true : failure instanceof TypeError;
+  const answered = await deed(
+    "退出登录失败: {message}",
+    (send) =>
+      send("/api/auth/logout", "POST").catch((failure) => {
+        if (isOffline(failure) || !chatSendErrorIsDefinite(failure)) throw failure;
+      }),
+    { look: () => api("/api/health") },
+  );
+  // Any answer will do: after reloading, the owner sees whether they are signed out.
+  if (answered) location.reload();
 }
 
 export const on = expose({ doStop, doLogout });

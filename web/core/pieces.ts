@@ -1,13 +1,13 @@
 // What pages show things with, the same everywhere and in both layouts:
 //
-//   rowList(apps.map(({ id, name, title }) => listRow({ name: title, own: true, face: appTile(title), act: `#/app/${name}` })))
+//   rowList(apps.map(({ name, title }) => listRow({ name: title, own: true, icon: "apps", act: `#/app/${name}` })))
 //
 // Names that the owner or somebody else has given are `own`: they are never translated.
 
 import { type Act, press } from "./buttons";
 import { type Exposed, expose, theElement } from "./by-name";
 import { type IconName, icon } from "./icons";
-import { html, type Markup, type Part } from "./markup";
+import { html, type Markup, nothing, type Part } from "./markup";
 
 /**
  * How something stands: `fine`, `going` on now, `soon` to need the owner, `waits` for them or has `failed`, or `over`
@@ -23,16 +23,6 @@ export const statusDot = (tone: Tone, word: Part): Markup =>
 export const statusPill = (tone: Tone, word: Part, sign?: IconName): Markup =>
   html`<span class="chip ${tone}">${sign && icon(sign)}${word}</span>`;
 
-const TILES = ["teal", "gold", "rust", "green", "violet", "blue"];
-
-/** The face of an app, a source or a tool: a sign on a soft ground, else the first letter of its name. */
-export function appTile(name: string, sign?: IconName | Markup, off = false): Markup {
-  const letters = [...name];
-  const colour = TILES[letters.reduce((sum, letter) => sum + letter.codePointAt(0)!, 0) % TILES.length]!;
-  const face = typeof sign === "string" ? icon(sign) : (sign ?? letters[0]?.toUpperCase());
-  return html`<span class="app-tile ${off ? "off" : colour}" data-no-i18n aria-hidden="true">${face}</span>`;
-}
-
 interface RowOptions {
   readonly name: Part;
   readonly own?: boolean;
@@ -41,7 +31,7 @@ interface RowOptions {
   /** One line below the name; the row is higher with it. */
   readonly soft?: Part;
   readonly icon?: IconName;
-  /** In place of the icon: an `appTile`, an avatar. */
+  /** In place of the icon: an `appIconHTML`, an avatar. */
   readonly face?: Markup;
   /** A text at the right. */
   readonly value?: Part;
@@ -150,6 +140,13 @@ export function dataTable(name: string, columns: readonly Column[], rows: readon
       html`<tr class="details" ${!open && "hidden"}><td colspan="${columns.length + 1}">${details}</td></tr>`
     }`;
   return html`<div class="data-table" tabindex="0" role="region" aria-label="${name}"><table><thead><tr>${columns.map(head)}${folds && html`<th><span class="sr">详情</span></th>`}</tr></thead><tbody>${rows.map(row)}</tbody></table></div>`;
+}
+
+/** For what is shown page by page: the steps back and forward, where there are any, and between them where one is. */
+export function pageSteps(back: Markup | false, here: Part, next: Markup | false): Markup {
+  const step = (word: string, act: Markup | false) =>
+    press(act || nothing, `btn quiet pg-btn ${!act && "off"}`, word, html`data-again ${!act && "disabled"}`);
+  return html`<nav class="page-steps" aria-label="分页">${step("‹ 上一页", back)}<span>${here}</span>${step("下一页 ›", next)}</nav>`;
 }
 
 /** One line under a conversation's head. */

@@ -3,7 +3,9 @@
 
 import { byName } from "./by-name";
 import { isMobileMode } from "./layout";
-import { reread } from "./page";
+import { pageAfter, reread } from "./page";
+
+const AGAIN_MS = 1000;
 
 /** Draws the current address again; a page that fails to draw keeps what it showed. */
 export function redrawPage(): void {
@@ -15,7 +17,9 @@ export function redrawPage(): void {
   }
 }
 
-/** The connection is back: the page reads its data again, and is drawn anew only if it can't do that by itself. */
+/** The page reads its data again. One that can't is drawn anew, as soon as nothing lies over it. */
 export async function refreshPage(): Promise<void> {
-  if (!(await reread())) redrawPage();
+  if (await reread()) return;
+  if (document.querySelector("[aria-modal=true]")) pageAfter(AGAIN_MS, refreshPage);
+  else redrawPage();
 }

@@ -6,6 +6,7 @@
 
 import { latest } from "./asking";
 import { errCard, noAnswer } from "./feedback";
+import { keepFocus } from "./keyed";
 import { isMobileMode } from "./layout";
 import { draw, drawChanged, html, type Markup } from "./markup";
 import { onReread, pageEvery, viewGuard } from "./page";
@@ -31,7 +32,10 @@ export function showFailure(
   read: () => unknown,
   why = isMobileMode() ? mErr(failure) : errCard(failure),
 ): void {
-  drawChanged(host, html`${why}<p class="again"><button type="button" class="btn ghost">重试</button></p>`);
+  drawChanged(
+    host,
+    html`${why}<p class="again" data-i18n><button type="button" class="btn ghost">重试</button></p>`,
+  );
   host.querySelector<HTMLElement>(".again > button")!.onclick = () => {
     draw(host, LOADING);
     read();
@@ -85,6 +89,7 @@ export async function show<T>(
     // The owner may have gone elsewhere in the meantime, or be filling in what was drawn.
     if (!alive() || !isLatest() || !host.isConnected || (known && isUnsaved(host))) return;
     known = true;
+    keepFocus(host, host);
     drawChanged(host, markup(answer));
     fill?.(answer);
   };

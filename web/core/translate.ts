@@ -14,10 +14,8 @@ const CJK = /[\u3000-\u303f\u3400-\u9fff\uff01-\uff5e]/;
 
 const ATTRS = ["title", "placeholder", "aria-label", "alt"];
 
-/** Containers of content that isn't the interface's: messages, documents, code, and whatever is marked so. */
-const I18N_SKIP =
-  "script, style, code, pre, [contenteditable=''], [contenteditable=true], [data-no-i18n], " +
-  ".wx-bubble, .mb-bub, .ma-bubble, .md, .wk-body, .file-prev-md, .decision-md, .sess-md";
+/** Containers of content that isn't the interface's: code, what the owner writes, and whatever is marked so. */
+const I18N_SKIP = "script, style, code, pre, [contenteditable=''], [contenteditable=true], [data-no-i18n]";
 
 /** What the panel itself says inside such a container: the buttons of a card that stands in a message. */
 const OWN_WORDS = "[data-i18n]";
@@ -125,6 +123,7 @@ function qzLang(): Language {
   return language;
 }
 
+// stays Chinese: each language by its own name
 function qzLangLabel(): string {
   return language === "en" ? "English" : "中文";
 }

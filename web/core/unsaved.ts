@@ -7,7 +7,6 @@
 // its own: `data-about="${gid}"`.
 
 import { shownAddress } from "./address";
-import { watchRequests } from "./daemon";
 import { element, html } from "./markup";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -210,7 +209,8 @@ function* textsIn(value: unknown): Generator<string> {
     for (const part of Object.values(value)) yield* textsIn(part);
 }
 
-watchRequests((path, body) => {
+/** A request leaves that may hold such words. The returned function is told whether it has arrived. */
+export function wordsLeave(path: string, body: unknown): (arrived: boolean) => void {
   if (ONLY_TRIES.test(path) || touched.size + left.length + sentOff.length === 0) return () => {};
   const texts: ReadonlySet<string> = new Set(textsIn(body));
   underWay.add(texts);
@@ -224,7 +224,7 @@ watchRequests((path, body) => {
     } else keep(sentOff.filter(isIn));
     sentOff = sentOff.filter((word) => !isIn(word));
   };
-});
+}
 
 // Closing the tab or reloading it is the one way out that no page sees coming.
 addEventListener("beforeunload", (event) => {

@@ -62,7 +62,7 @@ export const rules: readonly Rule[] = [
     /^长图顶部写着「(.+)的澄枢分身」，点一下去掉$/,
     "The picture says “$1's Quazel Vozud” at the top; click to take it off",
   ],
-  [/^(.+)的澄枢分身$/, "$1's Quazel Vozud"],
+  [/^(.*)的澄枢分身$/, "$1's Quazel Vozud"],
   [/^没生成出来：(.+)$/, "The picture couldn't be made: $1"],
   [/^已下载 (.+)$/, "Downloaded $1"],
   [/^中间 (.+) 未显示$/, "$1 in between left out"],

@@ -9,6 +9,8 @@ import type { FvState } from "./state";
 const SKIP_S = 15;
 const KEY_SKIP_S = 5;
 const IDLE_MS = 2500;
+/** A length that hasn't grown for so long is the film's. */
+const SURE_MS = 1000;
 /** The slider's steps, from the beginning to the end. */
 const STEPS = 1000;
 
@@ -39,6 +41,20 @@ export function wirePlayer(file: FvState, box: HTMLElement): void {
   /** 0 for a stream, which has no end. */
   const length = () => (Number.isFinite(video.duration) ? video.duration : 0);
 
+  /** Some browsers find out the length of a film while it plays: it then always seems to end right now. */
+  let grows: ReturnType<typeof setTimeout> | undefined;
+  let known = 0;
+  const followLength = () => {
+    if (known > 0 && length() > known) {
+      clearTimeout(grows);
+      grows = setTimeout(() => {
+        grows = undefined;
+        paint();
+      }, SURE_MS);
+    }
+    known = length();
+  };
+
   const label = (name: string, sign: Parameters<typeof playerIcon>[0], words: string) => {
     const control = part(name);
     control.title = words;
@@ -56,7 +72,7 @@ export function wirePlayer(file: FvState, box: HTMLElement): void {
   };
   const paint = () => {
     elapsed.textContent = timeText(video.currentTime);
-    part<HTMLElement>(".fv-qt-left").textContent = `-${timeText(length() - video.currentTime)}`;
+    part<HTMLElement>(".fv-qt-left").textContent = grows ? "" : `-${timeText(length() - video.currentTime)}`;
     if (dragging) return;
     range.value = String(length() && Math.round((video.currentTime / length()) * STEPS));
     fill();
@@ -76,6 +92,7 @@ export function wirePlayer(file: FvState, box: HTMLElement): void {
   const full = () => fullScreen(box) || toggleMax();
 
   for (const event of ["play", "pause", "ended"]) video.addEventListener(event, showState);
+  video.addEventListener("durationchange", followLength);
   for (const event of ["timeupdate", "durationchange", "loadedmetadata"])
     video.addEventListener(event, paint);
   video.addEventListener("volumechange", () =>
@@ -130,7 +147,10 @@ export function wirePlayer(file: FvState, box: HTMLElement): void {
   for (const event of ["fullscreenchange", "webkitfullscreenchange"]) {
     document.addEventListener(event, fullScreenChanged, { signal: file.ended });
   }
-  file.onEnd(() => clearTimeout(idle));
+  file.onEnd(() => {
+    clearTimeout(idle);
+    clearTimeout(grows);
+  });
   box.focus({ preventScroll: true });
   paint();
 }

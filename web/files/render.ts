@@ -38,7 +38,7 @@ const SHOW: Record<FileKind, Show> = {
   md: whenRead((text, file, body) => {
     file.text = text;
     document.getElementById("fv-share")?.removeAttribute("disabled");
-    draw(body, html`<div class="md fv-md file-prev-md">${markdownHTML(text, file.url)}</div>`);
+    draw(body, html`<div class="md fv-md file-prev-md" data-no-i18n>${markdownHTML(text, file.url)}</div>`);
   }),
   html: whenRead((text, _file, body) => draw(body, pageHTML(text))),
   json: whenRead((text, _file, body) => draw(body, preHTML(tidied(text)))),

@@ -1,9 +1,9 @@
 // A markdown document as one long picture to share: first as a preview, then as a PNG to download. In the Android app,
 // the app photographs the page while that holds nothing but the document, and hands the picture on.
 
-import { attempt } from "../core/asking";
 import { btn, cross } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
+import { deed } from "../core/deed";
 import { toast } from "../core/feedback";
 import { host } from "../core/host";
 import { icon } from "../core/icons";
@@ -119,7 +119,7 @@ function sheetHTML({ text, url = "" }: ShareDoc, fingerprint: string): Markup {
   const guide = /^[\w-]{22}$/.test(fingerprint) ? `${FVS_GUIDE}&ref=${fingerprint}` : FVS_GUIDE;
   return html`<article class="fvs-sheet ${!isSigned() && "fvs-anon"}">
     <header><img src="/logo.png" alt="澄枢">${name && html`<span>${name}的澄枢分身</span>`}</header>
-    <div class="md fv-md file-prev-md">${markdownHTML(text, url)}</div>
+    <div class="md fv-md file-prev-md" data-no-i18n>${markdownHTML(text, url)}</div>
     <footer><p><b>这份内容由澄枢分身整理</b><small>Quazel · ${new URL(FVS_GUIDE).host}</small></p>
       <figure><img src="/api/qr.svg?text=${encodeURIComponent(guide)}" alt=""><figcaption>扫码下载澄枢</figcaption></figure></footer></article>`;
 }
@@ -129,7 +129,7 @@ async function fvShareGo(): Promise<void> {
   if (!cover || cover.classList.contains("busy")) return;
   cover.classList.add("busy");
   if (host.QuazelLocal?.shareLongImage) return letAppCapture(cover);
-  const picture = await attempt("没生成出来：{message}", () =>
+  const picture = await deed("没生成出来：{message}", () =>
     pictureOf(cover.querySelector<HTMLElement>(".fvs-sheet")!, sheet),
   );
   // Whoever has closed the preview meanwhile doesn't want it any more.

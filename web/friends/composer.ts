@@ -1,23 +1,25 @@
 // The foot of a conversation with a friend: who answers them, the owner's Vozud or the owner, and what the owner writes in.
 // While the Vozud answers, or before the friend has accepted, nothing can be written, and the composer says why.
 
-import { chatDraftKey } from "../chat/composer/drafts";
-import { chatEmojiBtnHTML } from "../chat/composer/emoji";
+import type { ComposerForm } from "../chat/composer/composer";
+import { desktopComposer } from "../chat/composer/desktop";
+import { chatDraftHeard, chatDraftKey, chatDraftPartner } from "../chat/composer/drafts";
 import { keptWordsBuilt, keptWordsHTML } from "../chat/composer/kept-words";
-import { phoneComposerBuilt, phoneComposerHTML } from "../chat/composer/phone";
-import { chatFileBtnHTML, chatImgBtnHTML, chatImgRenderTray, chatImgWire } from "../chat/composer/tray";
+import { phoneComposer } from "../chat/composer/phone";
 import { type Composer, redrawConversation, refreshConversation } from "../chat/conversation/view";
+import { aside, isLeft } from "../chat/message/sentences";
 import { A2A_DIRECT_LOCK_MSG, on as contacts } from "../chat/people/contact-actions";
 import { FRIEND_WAIT_MSG, on as status } from "../chat/people/peer-status";
-import { attempt, lastWish } from "../core/asking";
-import { type Exposed, expose, theEvent } from "../core/by-name";
+import { lastWish } from "../core/asking";
+import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
+import { deed, type Send } from "../core/deed";
 import { theTick } from "../core/forms";
 import { type IconName, icon } from "../core/icons";
-import { isMobileMode } from "../core/layout";
 import { html, type Markup, nothing } from "../core/markup";
-import { chatAutoGrow, chatEnterSends } from "../core/typing";
-import type { FriendConversation } from "./records";
+import { fit } from "../core/shape";
+import { ownWordsIn } from "./messages";
+import { FRIEND_CONVERSATION, type FriendConversation } from "./records";
 import { dmRevertHint, dmRevertSelectHTML } from "./reminders/hand-back";
 import { sendToFriend } from "./send";
 
@@ -31,14 +33,13 @@ export function friendComposer(d: FriendConversation, fingerprint: string, phone
   const input = phone ? PHONE_INPUT : DESKTOP_INPUT;
   const name = nameOf(d, fingerprint);
   const shut = shutComposer(d);
-  const open = phone
-    ? phoneComposer(fingerprint, draftKey, name)
-    : desktopComposer(fingerprint, draftKey, name);
   return {
     draftKey,
     input,
     form: `${fingerprint} ${name} ${shut ? shut.says : ""}`,
-    ...(shut ? { markup: () => shutHTML(shut, input, fingerprint, phone), built: keptWordsBuilt } : open),
+    ...(shut
+      ? { markup: () => shutHTML(shut, input, fingerprint, phone), built: keptWordsBuilt }
+      : openForm(fingerprint, draftKey, name, phone)),
   };
 }
 
@@ -58,51 +59,54 @@ function shutComposer({ pending_confirm, vozud_on }: FriendConversation): Shut |
 function shutHTML({ says, sign, hint }: Shut, input: string, fingerprint: string, phone: boolean): Markup {
   const draftKey = chatDraftKey("peer", fingerprint);
   const waits = says === FRIEND_WAIT_MSG && html`data-friend-wait="1"`;
-  const bar = html`<div class="grp-composer shut" ${waits} onclick="${hint}">${icon(sign)}<span>${says}</span>
-    <textarea class="sr" id="${input}" data-peer="${fingerprint}" data-draft-key="${draftKey}" placeholder="${says}" aria-label="${says}" disabled></textarea>
+  const bar = html`<div class="composer shut" data-foot ${waits} onclick="${hint}">${icon(sign)}<span>${says}</span>
+    <textarea class="sr" id="${input}" data-draft-key="${draftKey}" placeholder="${says}" aria-label="${says}" disabled></textarea>
     <button type="button" class="btn" disabled>发送</button>${keptWordsHTML(draftKey)}</div>`;
   return html`<div class="${phone ? "mc" : "ma-inputbar"}">${bar}</div>`;
 }
 
-type Open = Pick<Composer, "markup" | "built">;
-
-function desktopComposer(fingerprint: string, draftKey: string, name: string): Open {
-  const tray = `p:${fingerprint}`;
-  return {
-    markup: () => html`<div class="ma-inputbar"><div class="grp-composer" id="a2a-composer">
-      <div class="cimg-tray hidden" id="cimg-tray-${tray}"></div>
-      <textarea id="${DESKTOP_INPUT}" rows="1" data-peer="${fingerprint}" data-draft-key="${draftKey}" placeholder="发给 ${name}…" aria-label="发给 ${name}…"
-        onkeydown="${on.a2aDirectKey(fingerprint, theEvent)}"></textarea>
-      <div class="composer-bar">${chatImgBtnHTML(tray)}${chatFileBtnHTML(tray)}${chatEmojiBtnHTML(DESKTOP_INPUT)}
-        <button type="button" class="btn send" onclick="${on.a2aDirectSendMsg(fingerprint)}">发送</button></div>
-    </div></div>`,
-    built() {
-      const input = document.getElementById(DESKTOP_INPUT) as HTMLTextAreaElement;
-      input.addEventListener("input", () => chatAutoGrow(input));
-      chatImgWire(tray, DESKTOP_INPUT, "a2a-composer");
-      chatImgRenderTray(tray);
-    },
-  };
+function openForm(fingerprint: string, draftKey: string, name: string, phone: boolean): ComposerForm {
+  const label = `发给 ${name}…`;
+  if (phone) {
+    const send = on.mDirectSendMsg(fingerprint);
+    return phoneComposer({
+      name: "m-direct",
+      tray: phoneTray(fingerprint),
+      draftKey,
+      placeholder: label,
+      send,
+    });
+  }
+  return desktopComposer({
+    name: "a2a-direct",
+    tray: desktopTray(fingerprint),
+    draftKey,
+    label,
+    send: () => a2aDirectSendMsg(fingerprint),
+    sendCall: on.a2aDirectSendMsg(fingerprint),
+  });
 }
 
-function phoneComposer(fingerprint: string, draftKey: string, name: string): Open {
-  const composer = { name: "m-direct", tray: `mp:${fingerprint}`, draftKey, placeholder: `发给 ${name}…` };
-  return {
-    markup: () => phoneComposerHTML({ ...composer, send: on.mDirectSendMsg(fingerprint) }),
-    built: () => phoneComposerBuilt(composer),
-  };
-}
+const desktopTray = (fingerprint: string) => `p:${fingerprint}`;
+const phoneTray = (fingerprint: string) => `mp:${fingerprint}`;
+
+const inputOf = (id: string) => document.getElementById(id) as HTMLTextAreaElement | null;
 
 const a2aDirectSendMsg = (fingerprint: string): Promise<void> =>
-  sendToFriend(fingerprint, DESKTOP_INPUT, `p:${fingerprint}`);
+  sendToFriend(fingerprint, inputOf(DESKTOP_INPUT), desktopTray(fingerprint));
 
 const mDirectSendMsg = (fingerprint: string): Promise<void> =>
-  sendToFriend(fingerprint, PHONE_INPUT, `mp:${fingerprint}`);
+  sendToFriend(fingerprint, inputOf(PHONE_INPUT), phoneTray(fingerprint));
 
-function a2aDirectKey(fingerprint: string, event: KeyboardEvent): void {
-  if (!chatEnterSends(event)) return;
-  event.preventDefault();
-  a2aDirectSendMsg(fingerprint);
+/** Says something in a conversation that its owner has left before it was open. False when they can't write there. */
+async function a2aSayUnseen(draftKey: string, words: string): Promise<boolean> {
+  const fingerprint = chatDraftPartner(draftKey);
+  const reply = await api(`/api/a2a/conversations/${encodeURIComponent(fingerprint)}?limit=15`);
+  const d = fit(FRIEND_CONVERSATION, reply);
+  if (shutComposer(d) || !isLeft(draftKey)) return false;
+  chatDraftHeard(draftKey, ownWordsIn(d));
+  sendToFriend(fingerprint, aside(draftKey, words), "");
+  return true;
 }
 
 /** Who answers, and from when on the Vozud does so again. */
@@ -115,7 +119,7 @@ export function vozudBar(d: FriendConversation, fingerprint: string, phone: bool
       : html`${nameOf(d, fingerprint)} 来消息时，我的分身自动替你回`
     : dmRevertHint(vozud_revert, phone);
   const tip = !phone && html`title="${vozud_on ? "分身正在替你接话" : "分身已不插手"}"`;
-  return html`<div class="vozud-bar"><label ${tip}><input type="checkbox" role="switch" class="sw" ${vozud_on && "checked"} onchange="${on.a2aSetVozudOn(fingerprint, theTick)}">${icon("bot")}分身参与</label><span>${says}</span>${
+  return html`<div class="vozud-bar" data-foot><label ${tip}><input type="checkbox" role="switch" class="sw" ${vozud_on && "checked"} onchange="${on.a2aSetVozudOn(fingerprint, theTick)}">${icon("bot")}分身参与</label><span>${says}</span>${
     !vozud_on && dmRevertSelectHTML(fingerprint, vozud_revert)
   }</div>`;
 }
@@ -141,17 +145,20 @@ function a2aSetVozudOn(fingerprint: string, vozud_on: boolean): Promise<void> {
 }
 
 async function saveVozudOn(fingerprint: string, vozud_on: boolean, isLast: () => boolean): Promise<void> {
-  await attempt("保存失败：{message}", () =>
-    api("/api/a2a/friends/local", "POST", { fingerprint, vozud_on }),
-  );
+  const look = async () => {
+    const reply = await api(`/api/a2a/conversations/${encodeURIComponent(fingerprint)}?limit=1`);
+    return fit(FRIEND_CONVERSATION, reply).vozud_on === vozud_on;
+  };
+  const work = (send: Send) => send("/api/a2a/friends/local", "POST", { fingerprint, vozud_on });
+  await deed("保存失败：{message}", work, { look });
   if (!isLast()) return;
   const keptFocus = document.activeElement?.matches(SWITCH);
   await refreshConversation();
   wishes.delete(fingerprint);
   redrawConversation();
-  // Whoever takes over wants to write. On the phone that would bring up the keyboard.
-  const next = vozud_on || isMobileMode() ? SWITCH : `#${DESKTOP_INPUT}`;
-  if (keptFocus) document.querySelector<HTMLElement>(next)?.focus();
+  // The switch was drawn anew, and whoever has pressed it by keyboard may want to press it again.
+  if (keptFocus && document.activeElement === document.body)
+    document.querySelector<HTMLElement>(SWITCH)?.focus();
 }
 
 /** A read may be older than what the owner has just pressed, and one that failed may have changed nothing. */
@@ -160,7 +167,7 @@ export function syncSwitch({ vozud_on }: FriendConversation, fingerprint: string
   if (field) field.checked = wishes.get(fingerprint) ?? vozud_on;
 }
 
-const on = expose({ a2aDirectSendMsg, mDirectSendMsg, a2aDirectKey, a2aSetVozudOn });
+const on = expose({ a2aSayUnseen, a2aDirectSendMsg, mDirectSendMsg, a2aSetVozudOn });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

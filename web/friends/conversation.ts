@@ -9,6 +9,7 @@ import { type ConversationKind, conversationView, redrawConversation } from "../
 import { chatPeerFailRows, chatPeerFailSettle } from "../chat/message/failed-sends";
 import { chatRecallWinSet } from "../chat/message/recall";
 import { bubbleRow, type MessageRow } from "../chat/message/row";
+import { rowsSaidTo } from "../chat/message/sentences";
 import { waitingDots } from "../chat/message/streaming";
 import { a2aMarkPeerRead } from "../chat/people/badges";
 import {
@@ -20,30 +21,23 @@ import {
 import { isCalled } from "../chat/people/session-ids";
 import { ProcessPanel } from "../chat/steps/panel";
 import { PP_PRIVACY, procHeadHTML, procLiveKey, procSinceOf, procVoiceTag } from "../chat/steps/wiring";
-import { on as stopping } from "../chat/vozud/stop";
 import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { icon } from "../core/icons";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { fit } from "../core/shape";
 import { friendComposer, ownWordsNote, syncSwitch, vozudBar } from "./composer";
-import { friendFace, messageRows } from "./messages";
+import { friendFace, messageRows, ownWordsIn } from "./messages";
 import { ACTIVITY, FRIEND_CONVERSATION, type FriendConversation } from "./records";
-import { rowsOnTheirWay, settleRead } from "./send";
-
-/** `asked` is when the daemon was. */
-type Read = FriendConversation & { readonly asked: number };
 
 const isBlind = ({ self_processing, live_traces }: FriendConversation): boolean =>
   self_processing && live_traces.length === 0;
 
-async function read(fingerprint: string, limit: number): Promise<Read> {
+async function read(fingerprint: string, limit: number): Promise<FriendConversation> {
   const path = `/api/a2a/conversations/${encodeURIComponent(fingerprint)}`;
-  const asked = performance.now();
   const d = fit(FRIEND_CONVERSATION, await api(`${path}?limit=${limit}${wantedMessageQuery()}`));
   if (isBlind(d)) readActivity(fingerprint);
-  return { ...d, asked };
+  return d;
 }
 
 /** What the owner's Vozud is doing for a friend when it leaves no steps. The conversation doesn't wait for it. */
@@ -56,7 +50,7 @@ async function readActivity(fingerprint: string): Promise<void> {
   redrawConversation();
 }
 
-function friendIn(phone: boolean): ConversationKind<Read> {
+function friendIn(phone: boolean): ConversationKind<FriendConversation> {
   const name = phone ? "m-a2a" : "a2a";
   return {
     phone,
@@ -66,19 +60,17 @@ function friendIn(phone: boolean): ConversationKind<Read> {
     taken(d, fingerprint) {
       isCalled(fingerprint, d.friend.note);
       chatRecallWinSet(d);
-      chatPeerFailSettle(fingerprint, d.messages);
-      settleRead(chatDraftKey("peer", fingerprint), d.asked);
+      chatPeerFailSettle(fingerprint, d);
       followLinkedMessage();
       if (phone) drawTitle(d, fingerprint);
     },
-    said: ({ messages }) =>
-      messages.filter(({ dir, auto }) => dir === "out" && !auto).map(({ body }) => body),
+    said: ownWordsIn,
     head: phone ? undefined : desktopHead,
     strips: (d, fingerprint) => (d.not_mutual ? notMutualStripHTML(fingerprint, d.friend.note) : nothing),
     rows(d, fingerprint) {
       const rows = [
         ...messageRows(d, fingerprint, phone),
-        ...rowsOnTheirWay(chatDraftKey("peer", fingerprint), name, phone),
+        ...rowsSaidTo(chatDraftKey("peer", fingerprint), name, phone),
         ...chatPeerFailRows(fingerprint, phone),
       ];
       if (d.pending_confirm) rows.push({ key: "waits", markup: friendWaitPillHTML() });
@@ -124,7 +116,7 @@ function nothingYet({ friend, vozud_on }: FriendConversation, fingerprint: strin
 }
 
 /** Whichever Vozud is at work on an answer; the friend's comes first, since its answer is what is waited for. */
-function workingRow(d: Read, fingerprint: string, phone: boolean): PlacedRow[] {
+function workingRow(d: FriendConversation, fingerprint: string, phone: boolean): PlacedRow[] {
   const { note } = d.friend;
   const row = (message: Pick<MessageRow, "mine" | "who" | "meta" | "below">, says: string) => {
     const bubble = html`<div class="typing-bubble">${waitingDots}<span class="sr">${says}</span></div>`;
@@ -145,13 +137,9 @@ function workingRow(d: Read, fingerprint: string, phone: boolean): PlacedRow[] {
     privacyNote: PP_PRIVACY,
     steps,
     rawLines: isBlind(d) && activity.of === fingerprint ? activity.lines : [],
-    controls: phone ? nothing : stopControl(),
   });
   return row({ mine: true, meta: procHeadHTML({ tag, since, mobile: phone }), below }, "我的分身正在处理…");
 }
-
-const stopControl = (): Markup =>
-  html`<button type="button" class="link-btn pp-stop" title="终止当前处理" onclick="event.stopPropagation();${stopping.a2aStopProcessing()}">${icon("stop")} 终止</button>`;
 
 /** Each draws the conversation with this friend; softly when it refreshes. */
 const a2aRenderConv = conversationView(friendIn(false)).render;

@@ -1,6 +1,7 @@
 // One message of a conversation with a friend as a row. Who speaks can always be told: the friend stands on the left, the
 // owner on the right, and what a Vozud wrote for either of them says so above its bubble.
 
+import { type History, historyOf } from "../chat/composer/on-its-way";
 import { chatQuoteHTML } from "../chat/composer/quotes";
 import type { PlacedRow } from "../chat/conversation/latest-first";
 import { chatTimeSep } from "../chat/conversation/time-marks";
@@ -19,6 +20,10 @@ import { mdActivity } from "../core/markdown";
 import { html, type Markup, nothing } from "../core/markup";
 import { isMissionStep, missionCard, missionChip, missionStep } from "./mission-cards";
 import type { FriendConversation, FriendMessage } from "./records";
+
+/** What the owner has said in person. */
+export const ownWordsIn = ({ messages, offset }: FriendConversation): History =>
+  historyOf(messages, offset, ({ dir, auto }) => dir === "out" && !auto);
 
 /** The friend's face, which leads to their home page. */
 export function friendFace(fingerprint: string, note: string, more: Markup = nothing): Markup {
@@ -109,5 +114,5 @@ function bubbleOf(m: FriendMessage, { d, fingerprint, phone, pending }: Conversa
   const text = chatQuoteHTML(collapseB64(m.body), mdActivity);
   const inner = chatAttBubbleInner(attachment, text);
   const name = m.dir !== "out" && html`data-name="${d.friend.note}"`;
-  return html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" ${name} ${chatRecallAttr("friend", fingerprint, m)}>${inner.html}</div>`;
+  return html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n ${name} ${chatRecallAttr("friend", fingerprint, m)}>${inner.html}</div>`;
 }

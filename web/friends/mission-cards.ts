@@ -9,6 +9,7 @@ import { _missionStatusLabel, missionAddress, missionTone } from "./mission-stat
 import type { FriendMessage } from "./records";
 
 /** What each step of a mission is called when somebody has taken it. */
+// stays Chinese: the whole sentence has its English
 const STEPS = new Map<string, readonly [sign: IconName, words: string, tone: Tone]>([
   ["in_progress", ["check", "接受了任务", "soon"]],
   ["delivered", ["box", "交付了成果", "fine"]],
@@ -63,6 +64,6 @@ export function missionCard(m: FriendMessage, phone: boolean): Markup {
 export function missionChip({ quote_mission_id: id, quote_title: title }: FriendMessage): Markup | false {
   return (
     !!id &&
-    html`<a class="mission-chip" href="${missionAddress(id)}">${icon("link")}${title ? html`<span data-no-i18n>${trunc(title, TITLE_IN_CHIP)}</span>` : "任务"} ›</a>`
+    html`<a class="mission-chip" href="${missionAddress(id)}">${icon("link")}${title ? html`<span data-no-i18n>${trunc(title, TITLE_IN_CHIP)}</span>` : html`<span>任务</span>`} ›</a>`
   );
 }

@@ -2,14 +2,15 @@
 // the owner's Vozud and agents, on the left under their names. Those who are at work show below, each with steps, clock and
 // stop of their own.
 
-import { chatDraftKey } from "../chat/composer/drafts";
-import { chatEmojiBtnHTML } from "../chat/composer/emoji";
+import type { ComposerForm } from "../chat/composer/composer";
+import { desktopComposer } from "../chat/composer/desktop";
+import { chatDraftHeard, chatDraftKey, chatDraftPartner } from "../chat/composer/drafts";
 import { keptWordsBuilt, keptWordsHTML } from "../chat/composer/kept-words";
-import { phoneComposerBuilt, phoneComposerHTML } from "../chat/composer/phone";
+import { historyOf } from "../chat/composer/on-its-way";
+import { phoneComposer } from "../chat/composer/phone";
 import { chatGroupPost } from "../chat/composer/posting";
 import { chatQuoteHTML } from "../chat/composer/quotes";
-import { chatFailBusy, chatFailHTML, chatFailKind, chatFailToast } from "../chat/composer/send-failures";
-import { chatFileBtnHTML, chatImgBtnHTML, chatImgRenderTray, chatImgWire } from "../chat/composer/tray";
+import { chatFailBusy, chatFailHTML, chatFailKind } from "../chat/composer/send-failures";
 import type { PlacedRow } from "../chat/conversation/latest-first";
 import { followLinkedMessage, wantedMessageQuery } from "../chat/conversation/linked-message";
 import { _grPage, pagesOf } from "../chat/conversation/paging";
@@ -28,8 +29,11 @@ import { chatRecallAttr, chatRecalledHTML, chatRecallWinSet } from "../chat/mess
 import { bubbleRow, metaLine } from "../chat/message/row";
 import {
   arrived,
+  aside,
   depart,
   giveBack,
+  hasArrived,
+  isLeft,
   rowsSaidTo,
   type Sentence,
   sayAgain,
@@ -46,10 +50,11 @@ import { isCalled } from "../chat/people/session-ids";
 import { chat } from "../chat/state";
 import { procHeadHTML, procVoiceTag } from "../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../chat/vozud/account-cards";
-import { whatFailed } from "../core/asking";
+import { STOP_PATIENCE_MS } from "../chat/vozud/stop";
 import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
+import { deed, type Send } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { collapseB64, fmtDay, fmtTime, trunc } from "../core/format";
 import { icon, mIcon } from "../core/icons";
@@ -61,8 +66,6 @@ import { viewGuard } from "../core/page";
 import { infoStrip, statusPill } from "../core/pieces";
 import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
-import { chatAutoGrow, chatEnterSends } from "../core/typing";
-import { hasArrived } from "../friends/send";
 import sheet from "./groups.css" with { type: "text" };
 import { on as mentions, mentionsIn, wireLongPress, wireMentions } from "./mentions";
 import { groupDutyText, groupLeftWords, groupMemberName, groupNamesMerge, whyMute } from "./names";
@@ -124,6 +127,9 @@ async function read(key: string, limit: number): Promise<Read> {
   return { ...page, view: { ...view, gid }, typing };
 }
 
+const ownWordsIn = ({ messages, offset }: GroupMessagesPage) =>
+  historyOf(messages, offset, ({ dir, by }) => dir === "out" && !by);
+
 function groupIn(phone: boolean): ConversationKind<Read> {
   const name = phone ? "m-grp" : "grp";
   return {
@@ -140,7 +146,7 @@ function groupIn(phone: boolean): ConversationKind<Read> {
       prune(d);
       if (phone) drawTitle(d.view);
     },
-    said: ({ messages }) => messages.filter(({ dir, by }) => dir === "out" && !by).map(({ body }) => body),
+    said: ownWordsIn,
     head: phone ? undefined : ({ view }) => headHTML(view),
     strips: ({ view }) => stripsHTML(view, phone),
     rows(d) {
@@ -259,7 +265,7 @@ function messageRow(
   const isSilent = m.status === "stopped" || !inner.html.text;
   const bubble = isSilent
     ? nothing
-    : html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-name="${name}" ${at} ${chatRecallAttr("group", view.gid, m)}>${inner.html}</div>`;
+    : html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n data-name="${name}" ${at} ${chatRecallAttr("group", view.gid, m)}>${inner.html}</div>`;
   const failed =
     ours && m.status === "error" && chatFailHTML("other", on.groupRetry(view.gid, m.id, theElement));
   return bubbleRow({
@@ -340,22 +346,23 @@ async function groupStopSeat(gid: string, voice: string): Promise<void> {
   if (_grpStopping.has(key)) return;
   _grpStopping.add(key);
   redrawConversation();
-  try {
-    const { stopped } = fit({ stopped: false }, await api(`${pathOf(gid)}/stop`, "POST", { voice }));
-    if (!stopped) {
-      _grpStopping.delete(key);
-      toast("当前没在处理");
-    }
-  } catch (failure) {
+  const again = () => {
     _grpStopping.delete(key);
-    toast(whatFailed("停止失败：{message}", failure), "error");
-  }
-  redrawConversation();
+    redrawConversation();
+  };
+  const timer = setTimeout(again, STOP_PATIENCE_MS);
+  const look = async () => {
+    const { live_traces } = fit(GROUP_MESSAGES, await api(`${pathOf(gid)}/messages?limit=1`));
+    return !live_traces.some((turn) => turn.voice === voice) && { stopped: true };
+  };
+  const work = async (send: Send) =>
+    fit({ stopped: false }, await send(`${pathOf(gid)}/stop`, "POST", { voice }));
+  const reply = await deed("停止失败：{message}", work, { stops: true, look });
+  clearTimeout(timer);
+  if (!reply?.stopped) again();
+  if (reply && !reply.stopped) toast("当前没在处理");
   await refreshConversation();
 }
-
-const PLACEHOLDER = "在群里说点什么…（Enter 发送，Shift+Enter 换行，@ 可点名）";
-const PHONE_PLACEHOLDER = "在群里说点什么…（@ 可点名）";
 
 /** While the owner may not speak it says why; their draft waits in sight. */
 function composerOf(view: GroupView, phone: boolean): Composer {
@@ -366,71 +373,63 @@ function composerOf(view: GroupView, phone: boolean): Composer {
   const form = `${gid} ${why}`;
   if (why) {
     const markup = () =>
-      html`<div class="grp-mute">${icon(left ? "logout" : "mute")}<span>${why}</span><textarea class="sr" id="${input}" data-draft-key="${draftKey}" aria-label="${why}" disabled></textarea>${keptWordsHTML(draftKey)}</div>`;
+      html`<div class="grp-mute" data-foot>${icon(left ? "logout" : "mute")}<span>${why}</span><textarea class="sr" id="${input}" data-draft-key="${draftKey}" aria-label="${why}" disabled></textarea>${keptWordsHTML(draftKey)}</div>`;
     return { draftKey, input, form, markup, built: keptWordsBuilt };
   }
   return {
     draftKey,
     input,
     form,
-    ...(phone ? phoneComposer(gid, draftKey) : desktopComposer(gid, draftKey)),
+    ...openForm(gid, draftKey, phone),
   };
 }
 
-function desktopComposer(gid: string, draftKey: string): Pick<Composer, "markup" | "built"> {
-  const tray = `g:${gid}`;
+function openForm(gid: string, draftKey: string, phone: boolean): ComposerForm {
+  const form = phone
+    ? phoneComposer({
+        name: "m-grp",
+        tray: phoneTray(gid),
+        draftKey,
+        placeholder: "在群里说点什么…（@ 可点名）",
+        send: on.mGroupSend(gid),
+      })
+    : desktopComposer({
+        name: "grp",
+        tray: desktopTray(gid),
+        draftKey,
+        label: "在群里说点什么…",
+        placeholder: "在群里说点什么…（Enter 发送，Shift+Enter 换行，@ 可点名）",
+        send: () => groupSend(gid),
+        sendCall: on.groupSend(gid),
+      });
   return {
-    markup: () => html`<div class="ma-inputbar"><div class="grp-composer" id="grp-composer">
-      <div class="cimg-tray hidden" id="cimg-tray-${tray}"></div>
-      <textarea id="grp-input" rows="1" data-draft-key="${draftKey}" placeholder="${PLACEHOLDER}" aria-label="在群里说点什么…"></textarea>
-      <div class="composer-bar">${chatImgBtnHTML(tray)}${chatFileBtnHTML(tray)}${chatEmojiBtnHTML("grp-input")}
-        <button type="button" class="btn send" onclick="${on.groupSend(gid)}">发送</button></div>
-    </div></div>`,
+    markup: form.markup,
     built() {
-      const input = document.getElementById("grp-input") as HTMLTextAreaElement;
-      input.addEventListener("input", () => chatAutoGrow(input));
+      const input = document.getElementById(phone ? "m-grp-input" : "grp-input") as HTMLTextAreaElement;
       // The list of names hears the keys first.
       wireMentions(input, () => _grpView);
-      input.addEventListener("keydown", (event) => {
-        if (event.defaultPrevented || !chatEnterSends(event)) return;
-        event.preventDefault();
-        groupSend(gid);
-      });
-      chatImgWire(tray, "grp-input", "grp-composer");
-      chatImgRenderTray(tray);
+      form.built();
     },
   };
 }
 
-function phoneComposer(gid: string, draftKey: string): Pick<Composer, "markup" | "built"> {
-  const composer = { name: "m-grp", tray: `mg:${gid}`, draftKey, placeholder: PHONE_PLACEHOLDER };
-  return {
-    markup: () => phoneComposerHTML({ ...composer, send: on.mGroupSend(gid) }),
-    built() {
-      phoneComposerBuilt(composer);
-      wireMentions(document.getElementById("m-grp-input") as HTMLTextAreaElement, () => _grpView);
-    },
-  };
-}
+const desktopTray = (gid: string) => `g:${gid}`;
+const phoneTray = (gid: string) => `mg:${gid}`;
 
-function send(gid: string, inputId: string, tray: string): Promise<void> | undefined {
-  const input = document.getElementById(inputId) as HTMLTextAreaElement | null;
+const inputOf = (id: string) => document.getElementById(id) as HTMLTextAreaElement | null;
+
+function send(gid: string, input: HTMLTextAreaElement | null, tray: string): Promise<void> | undefined {
   const said = input && !input.disabled && depart(input, tray);
   return said ? carry(gid, said) : undefined;
 }
 
 /** Whether the history holds one of the messages that a sentence goes out in, behind those before it. */
-async function isThere(
-  gid: string,
-  { body, items }: Sentence,
-  part: number,
-  before: number,
-): Promise<boolean> {
+async function isThere(gid: string, { body, items, way }: Sentence, part: number): Promise<boolean> {
   const page = fit(GROUP_MESSAGES, await api(`${pathOf(gid)}/messages?limit=15`));
   const [text, file] = [part === 0 ? body : "", items[part]?.name ?? ""];
   return page.messages.some(
     (m, i) =>
-      i + page.offset >= before &&
+      i + page.offset >= (way.from ?? 0) &&
       m.dir === "out" &&
       !m.by &&
       m.body === text &&
@@ -440,17 +439,16 @@ async function isThere(
 
 /** What can't be sent is back in its composer, and the conversation says why. */
 async function carry(gid: string, said: Sentence): Promise<void> {
-  const before = _grPage.key === keyOf(gid) ? _grPage.total : 0;
   const stillHere = viewGuard();
   redrawConversation(true);
   const { sent, error } = await chatGroupPost(gid, said.body, said.items);
-  const isSent = error && (await hasArrived(error, () => isThere(gid, said, sent, before)));
+  const isSent = error && (await hasArrived(error, () => isThere(gid, said, sent)));
   const through = sent + Number(isSent);
   if (error && through < Math.max(1, said.items.length)) {
     const isBack = giveBack(said, error, through);
     const again = on.groupSendAgain(gid, said.since);
     showRefused(said, chatFailHTML(chatFailKind(error), again, messageOf(error)));
-    if (!stillHere() || !isOpen(keyOf(gid), isMobileMode())) tellElsewhere(error, isBack, keyOf(gid));
+    if (!stillHere() || !isOpen(keyOf(gid), isMobileMode())) tellElsewhere(said, error, isBack);
     redrawConversation();
     return refreshConversation();
   }
@@ -458,8 +456,22 @@ async function carry(gid: string, said: Sentence): Promise<void> {
   await refreshConversation();
 }
 
-const groupSend = async (gid: string): Promise<void> => send(gid, "grp-input", `g:${gid}`);
-const mGroupSend = async (gid: string): Promise<void> => send(gid, "m-grp-input", `mg:${gid}`);
+const groupSend = async (gid: string): Promise<void> => send(gid, inputOf("grp-input"), desktopTray(gid));
+const mGroupSend = async (gid: string): Promise<void> => send(gid, inputOf("m-grp-input"), phoneTray(gid));
+
+/** Says something in a conversation that its owner has left before it was open. False when they can't write there. */
+async function groupSayUnseen(draftKey: string, words: string): Promise<boolean> {
+  const gid = gidOf(chatDraftPartner(draftKey));
+  const [reply, page] = await Promise.all([
+    api(`${pathOf(gid)}?members=30`),
+    api(`${pathOf(gid)}/messages?limit=15`),
+  ]);
+  const { group } = fit(GROUP_REPLY, reply);
+  if (group.left || whyMute(group) || !isLeft(draftKey)) return false;
+  chatDraftHeard(draftKey, ownWordsIn(fit(GROUP_MESSAGES, page)));
+  send(gid, aside(draftKey, words), "");
+  return true;
+}
 
 async function groupSendAgain(gid: string, since: number): Promise<void> {
   const refused = sayAgain(since);
@@ -469,12 +481,12 @@ async function groupSendAgain(gid: string, since: number): Promise<void> {
 /** Sends once more what the daemon couldn't pass on. */
 async function groupRetry(gid: string, id: string, button: HTMLButtonElement): Promise<void> {
   chatFailBusy(button, true);
-  try {
-    await api(`${pathOf(gid)}/retry`, "POST", { id });
-  } catch (failure) {
-    chatFailBusy(button, false);
-    return chatFailToast(failure);
-  }
+  const look = async () => {
+    const { messages } = fit(GROUP_MESSAGES, await api(`${pathOf(gid)}/messages?limit=15&message=${id}`));
+    return messages.find((m) => m.id === id)?.status !== "error";
+  };
+  await deed("重发失败：{message}", (send) => send(`${pathOf(gid)}/retry`, "POST", { id }), { look });
+  chatFailBusy(button, false);
   await refreshConversation();
 }
 
@@ -497,6 +509,7 @@ const on = expose({
   mGroupConv,
   groupSend,
   mGroupSend,
+  groupSayUnseen,
   groupSendAgain,
   groupRetry,
   groupStopSeat,

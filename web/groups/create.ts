@@ -4,10 +4,10 @@
 import { a2aOpenConv } from "../chat/pages/desktop";
 import { type A2aData, FRIENDS } from "../chat/records";
 import { chat } from "../chat/state";
-import { attemptIn, attemptOn } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
+import { complainOn, deed, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { formLine, openingChoice } from "../core/forms";
 import { icon } from "../core/icons";
@@ -202,21 +202,21 @@ let leftOver: readonly string[] = [];
 const layerOf = (form: Element) => form.closest("[aria-modal=true]")!;
 const keepsChosen = (form: Element) => keepsChoices(layerOf(form), () => chosenFriends().length > 0);
 
-async function create(group: NewGroup, button: HTMLButtonElement): Promise<typeof CREATED> {
+/** `at` is where it is said why not. */
+async function create(group: NewGroup, button: HTMLButtonElement, at: Element = button) {
   const body = JSON.stringify(group);
   if (lastTry.body !== body) lastTry = { body, key: groupNewIdemKey() };
   const { key } = lastTry;
   // They are on their way, and a slip may close the form.
   keepsChoices(layerOf(button), () => false);
-  try {
-    const reply = await api("/api/a2a/groups/create", "POST", group, { "Idempotency-Key": key });
-    if (lastTry.key === key) lastTry = NO_TRY;
-    return fit(CREATED, reply);
-  } catch (failure) {
-    if (button.isConnected) keepsChosen(button);
-    else leftOver = group.members;
-    throw failure;
-  }
+  const found = async (send: Send) =>
+    fit(CREATED, await send("/api/a2a/groups/create", "POST", group, { "Idempotency-Key": key }));
+  // Asked again, the daemon says what has become of it.
+  const made = await deed("群没建成", found, { at, look: found });
+  if (made && lastTry.key === key) lastTry = NO_TRY;
+  if (made) opened(made, button);
+  else if (button.isConnected) keepsChosen(button);
+  else leftOver = group.members;
 }
 
 async function readFriends(): Promise<A2aData["friends"]> {
@@ -237,10 +237,12 @@ async function open({ noFriends }: Words, build: () => HTMLElement): Promise<voi
   });
 }
 
+const busy = html`data-busy="建群中…"`;
+
 const groupCreateDrawer = (): Promise<void> =>
   open(DESKTOP, () => {
     const title = html`${icon("group")} <span>发起群聊</span>`;
-    const form = html`<div class="grp-form">${formHTML(DESKTOP, on.groupCreateJoinChanged())}<p class="err" id="grp-new-hint" role="alert"></p>${btn("建群并发出邀请", on.groupCreateSubmit(theElement), "main")}</div>`;
+    const form = html`<div class="grp-form">${formHTML(DESKTOP, on.groupCreateJoinChanged())}<p class="err" id="grp-new-hint" role="alert"></p>${btn("建群并发出邀请", on.groupCreateSubmit(theElement), "main", undefined, busy)}</div>`;
     const drawer = openDrawer(title, "拉好友建群", form, undefined, "settings");
     drawer.classList.add("form-mode");
     document.getElementById(DESKTOP.name)!.focus();
@@ -252,16 +254,7 @@ async function groupCreateSubmit(button: HTMLButtonElement): Promise<void> {
   const group = typed(DESKTOP);
   hint.textContent = typeof group === "string" ? t(group) : "";
   if (typeof group === "string") return;
-  const word = button.textContent;
-  button.disabled = true;
-  button.textContent = t("建群中…");
-  let made = CREATED;
-  const found = async () => {
-    made = await create(group, button);
-  };
-  if (await attemptIn(hint, "群没建成：{message}", found)) opened(made, button);
-  button.disabled = false;
-  button.textContent = word;
+  await create(group, button, hint);
 }
 
 /** Whoever has closed the form meanwhile stays where they are; the group stands in the list. */
@@ -280,22 +273,15 @@ function opened({ group: { gid }, deduped }: typeof CREATED, button: HTMLElement
 const mCreateGroupSheet = (): Promise<void> =>
   open(PHONE, () =>
     mSheet(
-      html`<h2>${icon("group")} 发起群聊</h2><div class="grp-form">${formHTML(PHONE, on.mCreateGroupJoinChanged())}${btn("建群并发出邀请", on.mCreateGroupSubmit(theElement), "main")}</div>`,
+      html`<h2>${icon("group")} 发起群聊</h2><div class="grp-form">${formHTML(PHONE, on.mCreateGroupJoinChanged())}${btn("建群并发出邀请", on.mCreateGroupSubmit(theElement), "main", undefined, busy)}</div>`,
     ),
   );
 
 /** The button itself says what is missing. */
 async function mCreateGroupSubmit(button: HTMLButtonElement): Promise<void> {
   const group = typed(PHONE);
-  if (typeof group === "string") {
-    button.textContent = t(group);
-    return;
-  }
-  let made = CREATED;
-  const found = async () => {
-    made = await create(group, button);
-  };
-  if (await attemptOn(button, "建群中…", "失败：{message}", found)) opened(made, button);
+  if (typeof group === "string") complainOn(button, t(group));
+  else await create(group, button);
 }
 
 const on = expose({

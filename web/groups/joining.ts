@@ -2,11 +2,11 @@
 // a scanned code brings the link along.
 
 import { a2aOpenConv } from "../chat/pages/desktop";
-import { whatFailed } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
-import { api } from "../core/daemon";
+import { query } from "../core/daemon";
+import { deed } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { formLine } from "../core/forms";
 import { icon } from "../core/icons";
@@ -86,6 +86,9 @@ function mGroupJoinSheet(prefill = ""): void {
   if (prefill) groupJoinResolve(document.getElementById("m-grp-join-go") as HTMLButtonElement);
 }
 
+const resolve = async (uri: string): Promise<Resolved> =>
+  fit(RESOLVED, await query("/api/a2a/groups/resolve", { uri })).resolve;
+
 async function groupJoinResolve(button: HTMLButtonElement): Promise<void> {
   const uri = typedIn("grp-join-uri").trim();
   if (!uri) return say("先贴群链接");
@@ -94,10 +97,10 @@ async function groupJoinResolve(button: HTMLButtonElement): Promise<void> {
   button.disabled = true;
   button.textContent = t("解析中…");
   try {
-    const { resolve } = fit(RESOLVED, await api("/api/a2a/groups/resolve", "POST", { uri }));
+    const res = await resolve(uri);
     if (!button.isConnected) return;
-    _grpJoinRes = { uri, res: resolve };
-    draw(box(), cardHTML(resolve));
+    _grpJoinRes = { uri, res };
+    draw(box(), cardHTML(res));
   } catch (failure) {
     if (!button.isConnected) return;
     if (!isMobileMode()) draw(box(), nothing);
@@ -172,11 +175,22 @@ async function groupJoinApply(button: HTMLButtonElement): Promise<void> {
   say("");
   button.disabled = true;
   button.textContent = t("提交中…");
-  try {
-    await api("/api/a2a/groups/apply", "POST", { uri, note: typedIn("grp-join-note"), tx_hash });
-  } catch (failure) {
-    if (button.isConnected) say(messageOf(failure));
-    else toast(whatFailed("入群申请没发出：{message}", failure), "error");
+  const application = { uri, note: typedIn("grp-join-note"), tx_hash };
+  const done = await deed<unknown>(
+    "入群申请没发出",
+    (send) => send("/api/a2a/groups/apply", "POST", application),
+    {
+      at(why) {
+        if (button.isConnected) say(why);
+        return button.isConnected;
+      },
+      async look() {
+        const { member, applied } = await resolve(uri);
+        return member || (applied && !res.applied) || undefined;
+      },
+    },
+  );
+  if (!done) {
     button.textContent = t("重试");
     button.disabled = false;
     return;

@@ -10,14 +10,15 @@ import { type IconName, icon } from "../core/icons";
 import { isMobileMode } from "../core/layout";
 import { mdActivity } from "../core/markdown";
 import { draw, html, type Markup, type Part } from "../core/markup";
-import { onReread, viewGuard } from "../core/page";
+import { onReread, pageEvery, viewGuard } from "../core/page";
 import { openPage } from "../core/pages";
 import { fit } from "../core/shape";
 import { exportActivity } from "./export";
-import { period, periodQuery } from "./period";
+import { choose, period, periodQuery } from "./period";
 import { ACTIVITY, type ActivityEntry } from "./records";
 
 const SHOWN = 100;
+const MINUTE_MS = 60_000;
 /** What says that somebody's fingerprint is meant. */
 const FINGERPRINT = /^[\w-]{22}$/;
 
@@ -70,9 +71,14 @@ function timelineHTML(entries: readonly ActivityEntry[]): Markup {
     const day = date ? `${date.getMonth() + 1}月${date.getDate()}日` : "";
     days.set(day, [...(days.get(day) ?? []), entry]);
   }
-  return html`${[...days].map(([day, rows]) => html`<section class="section"><header><h2>${day}</h2></header><ol class="activity">${rows.map(entryHTML)}</ol></section>`)}`;
+  return html`${[...days].map(([day, rows]) => html`<section class="section"><header><h2>${day}</h2></header><ol class="activity">${rows.map(entryHTML)}</ol></section>`)}${entries.length >= SHOWN && html`<p class="activity-rest">这里只列最近 ${SHOWN} 条，导出的是全部。</p>`}`;
 }
 
+const BOUNDS = { from: "起", to: "止" };
+type Bound = keyof typeof BOUNDS;
+
+/** The period that is on screen. */
+let shown = "";
 const ask = latest();
 
 /** Of several periods chosen quickly only the latest shows. */
@@ -81,9 +87,10 @@ async function read(): Promise<void> {
   if (!host) return;
   const isLatest = ask();
   const alive = viewGuard();
+  shown = periodQuery();
   let markup: Markup;
   try {
-    const reply = await api(`/api/a2a/activity?limit=${SHOWN}&${periodQuery()}`);
+    const reply = await api(`/api/a2a/activity?limit=${SHOWN}&${shown}`);
     markup = timelineHTML(fit(ACTIVITY, reply).entries);
   } catch (failure) {
     // What can't be read must not look like a quiet day; what is shown already stays.
@@ -95,8 +102,8 @@ async function read(): Promise<void> {
 
 /** In both layouts. */
 export async function viewActivity(): Promise<void> {
-  const bound = (word: string, name: keyof typeof period) =>
-    html`<label>${word}<input class="inp" type="datetime-local" data-passing value="${period[name]}" onchange="${on.activityBound(name, theValue)}"></label>`;
+  const field = (name: Bound) =>
+    html`<label>${BOUNDS[name]}<input class="inp" type="datetime-local" id="activity-${name}" data-passing value="${period()[name]}" onchange="${on.activityBound(name, theValue)}"></label>`;
   const body = openPage({
     title: "活动日志",
     soft: "分身最近在做什么——工作流水，摘要级记录",
@@ -104,10 +111,20 @@ export async function viewActivity(): Promise<void> {
   });
   draw(
     body,
-    html`<div class="activity-period">${bound("起", "from")}${bound("止", "to")}${btn("导出", on.activityExport(theElement), "plain", "download")}</div><div id="activity"><div class="spin">载入中…</div></div>`,
+    html`<div class="activity-period">${field("from")}${field("to")}${btn("导出", on.activityExport(theElement), "plain", "download", html`data-busy="导出中…"`)}</div><div id="activity"><div class="spin">载入中…</div></div>`,
   );
   onReread(read);
+  pageEvery(MINUTE_MS, followDay);
   await read();
+}
+
+/** The page may be open at midnight. */
+function followDay(): void {
+  if (periodQuery() === shown) return;
+  // In a field that the owner has touched, their own value stays.
+  for (const name of ["from", "to"] as const)
+    (document.getElementById(`activity-${name}`) as HTMLInputElement).defaultValue = period()[name];
+  activityAgain();
 }
 
 function activityAgain(): void {
@@ -115,8 +132,8 @@ function activityAgain(): void {
   read();
 }
 
-function activityBound(name: keyof typeof period, value: string): void {
-  period[name] = value;
+function activityBound(name: Bound, value: string): void {
+  choose(name, value);
   activityAgain();
 }
 

@@ -1,21 +1,22 @@
 // The message centre: what the system has to tell, each notice a link to the very thing it speaks of, and above them
 // what couldn't be sent.
 
-import { attemptInWords } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
+import { deed } from "../core/deed";
 import { fmtTime } from "../core/format";
 import { noticeAddress } from "../core/frame/deep-links";
 import { icon } from "../core/icons";
 import { isMobileMode } from "../core/layout";
 import { drawChanged, html, type Markup } from "../core/markup";
+import { reread } from "../core/page";
 import { openPage } from "../core/pages";
 import { showUnreadNotices } from "../core/phone-frame";
 import { fit } from "../core/shape";
 import { show } from "../core/show";
 import { INBOX, type Inbox, type Notice } from "./records";
-import { drawStuckMail, readStuckMail, renderProposals } from "./stuck-mail";
+import { drawStuckMail, readStuckMail } from "./stuck-mail";
 
 /** Places that a notice can't mean: they only lead home. */
 const TOO_GENERAL = ["#/", "#/proposals", "#/chat", "#/dashboard"];
@@ -31,9 +32,11 @@ function notificationDestination({ id, url }: Notice): string {
   return `${path}?${all}`;
 }
 
-async function read(): Promise<Inbox> {
+const readNotices = async (): Promise<Inbox> => fit(INBOX, await api("/api/inbox?tab=notice&limit=0"));
+
+function read(): Promise<Inbox> {
   readStuckMail();
-  return fit(INBOX, await api("/api/inbox?tab=notice&limit=0"));
+  return readNotices();
 }
 
 /** New ones come, and others are read on another device. */
@@ -75,10 +78,10 @@ export function viewNotificationCenter(): Promise<void> {
 }
 
 async function notificationReadAll(): Promise<void> {
-  const done = await attemptInWords("没标成全部已读：{message}", () =>
-    api("/api/notices/read", "POST", { system_only: true }),
-  );
-  if (done !== undefined) await renderProposals();
+  await deed("没标成全部已读", (send) => send("/api/notices/read", "POST", { system_only: true }), {
+    look: async () => (await readNotices()).unread_notice === 0,
+  });
+  await reread();
 }
 
 export const on = expose({ notificationReadAll });

@@ -52,6 +52,7 @@ export const rules: Rule[] = [
     (_, n) => `${counted("message")(_, n)} can't be delivered (no further tries are made)`,
   ],
   [/^发现 (\d+) 条名片数据有问题$/, (_, n) => `Faulty data in ${counted("contact card")(_, n)}`],
+  [/^这里只列最近 (\d+) 条，导出的是全部。$/, "These are the latest $1. The export has them all."],
   [/^导出失败：(.+)$/, "Export failed: $1"],
   [/^消息没重发：(.+)$/, "The message wasn't sent again: $1"],
   [/^消息没删除：(.+)$/, "The message wasn't deleted: $1"],

@@ -1,11 +1,9 @@
 // The activity log as a table for spreadsheet programs: the whole period, however long.
 
-import { whatFailed } from "../core/asking";
 import { api } from "../core/daemon";
-import { toast } from "../core/feedback";
+import { deed } from "../core/deed";
 import { timeOf } from "../core/format";
 import { host } from "../core/host";
-import { t } from "../core/labels";
 import { fit } from "../core/shape";
 import { period, periodQuery, withZone } from "./period";
 import { ACTIVITY, type ActivityEntry } from "./records";
@@ -48,23 +46,18 @@ function save(text: string, name: string): void {
 
 /** The Android app saves what the daemon writes; a browser gets the same from here. */
 export async function exportActivity(button: HTMLButtonElement): Promise<void> {
-  const name = `活动日志_${`${period.from}-${period.to}`.replace(/[:T]/g, "")}.csv`;
+  const { from, to } = period();
+  // stays Chinese: a file's name
+  const name = `活动日志_${`${from}-${to}`.replace(/[:T]/g, "")}.csv`;
   try {
     const path = `/api/a2a/activity/export?${periodQuery()}&name=${encodeURIComponent(name)}`;
     if (host.QuazelLocal?.download) return void host.QuazelLocal.download(path, name);
   } catch {
     // Then as in a browser.
   }
-  const before = [...button.childNodes];
-  button.disabled = true;
-  button.textContent = t("导出中…");
-  try {
-    const rows = [HEAD, ...(await wholePeriod()).map(row)];
-    // The mark at the beginning tells spreadsheet programs how the Chinese is written.
-    save(`\ufeff${rows.map((cells) => `${cells.map(cell).join(",")}\r\n`).join("")}`, name);
-  } catch (failure) {
-    toast(whatFailed("导出失败：{message}", failure), "error");
-  }
-  button.disabled = false;
-  button.replaceChildren(...before);
+  const entries = await deed("导出失败：{message}", wholePeriod, { at: button });
+  if (!entries) return;
+  const rows = [HEAD, ...entries.map(row)];
+  // The mark at the beginning tells spreadsheet programs how the Chinese is written.
+  save(`\ufeff${rows.map((cells) => `${cells.map(cell).join(",")}\r\n`).join("")}`, name);
 }

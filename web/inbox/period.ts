@@ -2,10 +2,22 @@
 
 import { fmtDay, two } from "../core/format";
 
-const today = fmtDay(new Date());
+interface Period {
+  readonly from: string;
+  readonly to: string;
+}
 
-/** As the two fields have them: local times, to the minute. */
-export const period = { from: `${today}T00:00`, to: `${today}T23:59` };
+const chosen: Partial<Record<keyof Period, string>> = {};
+
+export function choose(bound: keyof Period, value: string): void {
+  chosen[bound] = value;
+}
+
+/** As the two fields have it: local times, to the minute. What the owner hasn't chosen follows the day. */
+export function period(): Period {
+  const today = fmtDay(new Date());
+  return { from: `${today}T00:00`, to: `${today}T23:59`, ...chosen };
+}
 
 /** A local time with the zone that it is meant in; the daemon may live in another one. */
 export function withZone(date: Date): string {
@@ -21,11 +33,11 @@ function localTime(value: string): Date | null {
 
 /** The period as the daemon takes it: its end is the first moment outside. */
 export function periodQuery(): string {
-  const from = localTime(period.from);
-  const to = localTime(period.to);
+  const { from, to } = period();
+  const [since, until] = [from, to].map(localTime);
   const bounds = {
-    ...(from && { since: withZone(from) }),
-    ...(to && { until: withZone(new Date(to.getTime() + 60_000)) }),
+    ...(since && { since: withZone(since) }),
+    ...(until && { until: withZone(new Date(until.getTime() + 60_000)) }),
   };
   return new URLSearchParams(bounds).toString();
 }

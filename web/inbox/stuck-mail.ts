@@ -1,16 +1,14 @@
 // What the Vozud couldn't send to others: each message with its reason, to send again or to give up. It is read beside the
 // notices, which don't wait for it.
 
-import { currentAddress } from "../core/address";
-import { inWords, latest } from "../core/asking";
+import { latest } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
+import { deed } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { drawChanged, html, type Markup, nothing, type Part } from "../core/markup";
 import { listRow } from "../core/pieces";
-import { refreshPage } from "../core/redraw";
-import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
 import { OUTBOX, type Outbox } from "./records";
 
@@ -51,11 +49,13 @@ export function drawStuckMail(): void {
     drawChanged(place, outbox ? renderStuckMailStrip(outbox) : unread ? unreadHTML(unread) : nothing);
 }
 
+const readOutbox = async (): Promise<Outbox> => fit(OUTBOX, await api("/api/a2a/outbox"));
+
 /** What is known stays after a read that failed. */
 export async function readStuckMail(): Promise<void> {
   const isLatest = ask();
-  const read = await api("/api/a2a/outbox").then(
-    (reply) => ({ outbox: fit(OUTBOX, reply), unread: "" }),
+  const read = await readOutbox().then(
+    (outbox) => ({ outbox, unread: "" }),
     (failure) => ({ outbox, unread: messageOf(failure) }),
   );
   if (!isLatest()) return;
@@ -63,32 +63,22 @@ export async function readStuckMail(): Promise<void> {
   drawStuckMail();
 }
 
-/** Reads the message centre again while it is on screen. */
-export async function renderProposals(): Promise<void> {
-  if (currentAddress().startsWith("#/proposals")) await refreshPage();
-}
-
-const isThere = (name: string): boolean => !!outbox?.dead.some((letter) => letter.name === name);
-
 /** Whatever came of it, the list then shows what the daemon still has. */
-async function tell(name: string, action: "retry" | "delete", done: string, failed: string): Promise<void> {
-  try {
-    await api(`/api/a2a/outbox/dead/${encodeURIComponent(name)}/${action}`, "POST");
-  } catch (failure) {
-    await readStuckMail();
-    // An answer that got lost says nothing; that the message has gone does.
-    if (chatSendErrorIsDefinite(failure) || isThere(name)) return toast(inWords(failed, failure), "error");
-  }
-  toast(done, "success");
+async function tell(name: string, action: "retry" | "delete", says: string, failed: string): Promise<void> {
+  const done = await deed(
+    failed,
+    (send) => send(`/api/a2a/outbox/dead/${encodeURIComponent(name)}/${action}`, "POST"),
+    { look: async () => !(await readOutbox()).dead.some((letter) => letter.name === name) },
+  );
+  if (done) toast(says, "success");
   await readStuckMail();
 }
 
-const retryStuckMail = (name: string): Promise<void> =>
-  tell(name, "retry", "已放回待发队列", "消息没重发：{message}");
+const retryStuckMail = (name: string): Promise<void> => tell(name, "retry", "已放回待发队列", "消息没重发");
 
 async function deleteStuckMail(name: string): Promise<void> {
   if (confirm("确定放弃这条发不出去的消息？删了就找不回来了。"))
-    await tell(name, "delete", "已删除", "消息没删除：{message}");
+    await tell(name, "delete", "已删除", "消息没删除");
 }
 
 const on = expose({ readStuckMail, retryStuckMail, deleteStuckMail });

@@ -2,17 +2,14 @@
 // action opens a line of its own, at the head of the open matter or below its row in the list, one at a time. What is
 // typed there is kept here until it has arrived or is called off, so that no redraw and no other action can lose it.
 
-import { whatFailed } from "../core/asking";
 import { mGo } from "../core/back-stack";
 import { btn } from "../core/buttons";
-import { byName, type Exposed, expose, theEvent, theValue } from "../core/by-name";
-import { type ApiError, api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
+import { byName, type Exposed, expose, theValue } from "../core/by-name";
+import { deed } from "../core/deed";
 import type { Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup, type Part } from "../core/markup";
-import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
 import { openMenu } from "../core/surfaces/menu";
 import { keepsWords } from "../core/unsaved";
@@ -20,6 +17,7 @@ import type { Matter } from "./records";
 import {
   addressOf,
   isCandidate,
+  isGone,
   matterGet,
   matterListGet,
   matters,
@@ -29,6 +27,7 @@ import {
   topOf,
   topsOf,
 } from "./state";
+import { writeOn, writeOnAgain } from "./write-on";
 
 /** What the owner presses for it. */
 const WORDS = {
@@ -37,7 +36,7 @@ const WORDS = {
   done: "已经办好了",
   pause: "暂停",
   resume: "继续办",
-  cancel: "不办了",
+  cancel: t("dropIt"),
   delete: "删除",
   confirm: "确认",
   reject: "不对",
@@ -86,7 +85,6 @@ interface Action {
   /** What the button does that opened it. */
   readonly opener: string;
   busy: boolean;
-  error: string;
 }
 
 /** The line that is open. */
@@ -122,17 +120,28 @@ const criteriaOf = (of: Action): readonly string[] => {
 };
 const textOf = (of: Action): string => words.get(keyOf(of))?.text ?? criteriaOf(of).join("\n");
 
-/** Actions without a line of their own: which one is under way, and why one failed. */
-const pressed = new Map<string, { readonly doing?: Deed; readonly error?: string }>();
+/** Why something wasn't done; it stands below its buttons until it is tried again. */
+const whys = new Map<string, string>();
+const whyHTML = (key: string): Part =>
+  whys.has(key) && html`<p class="err matter-failed" data-of="${key}" role="alert">${whys.get(key)}</p>`;
 
-const isPressed = (id: string): boolean => pressed.get(id)?.doing !== undefined;
-/** Its button is drawn anew, and still says so. */
-const underWay = (id: string, deed: Deed): Part => pressed.get(id)?.doing === deed && html`aria-busy="true"`;
+/** Says it there, and whether the owner sees it: its row may have gone, or be further down in the list. */
+const sayAt =
+  (key: string) =>
+  (why: string): boolean => {
+    whys.set(key, why);
+    redrawMatters();
+    const line = document.querySelector(`.matter-failed[data-of="${CSS.escape(key)}"]`);
+    if (!line) whys.delete(key);
+    return line !== null && isInSight(line);
+  };
 
-const failed = (failure: unknown): string => {
-  const message = messageOf(failure) || t("网络不通");
-  return t(chatSendErrorIsDefinite(failure) ? "没办成：{message}" : "不知道办成没有：{message}", { message });
-};
+function isInSight(line: Element): boolean {
+  const { left, top, bottom } = line.getBoundingClientRect();
+  // Browsers look through what is inert.
+  const place = line.closest("[inert]")?.parentElement ?? line;
+  return place.contains(document.elementFromPoint(left + 1, (top + bottom) / 2));
+}
 
 /** What a matter is called, or several that seem to belong together. */
 function nameOf(id: string): string {
@@ -141,24 +150,18 @@ function nameOf(id: string): string {
   return [...(cur ? [cur] : []), ...rows].find((one) => one.id === id)?.title ?? "";
 }
 
-/** Says why it failed where it was begun; when that is no longer on screen, a toast does, which names the matter. */
-function tell(id: string, name: string, deed: Deed, failure: unknown): void {
-  redrawMatters();
-  if (document.querySelector(`.matter-failed[data-of="${CSS.escape(id)}"]`)) return;
-  const what = `「${name}」的「${t(WORDS[deed])}」`;
-  const isSure = chatSendErrorIsDefinite(failure);
-  toast(whatFailed(`${what}${isSure ? "没办成" : "不知道办成没有"}：{message}`, failure), "error");
-}
-
 export function matterAsk(kind: Deed, id: string, inList: boolean): void {
   const opener = document.activeElement?.getAttribute("onclick") ?? "";
-  action = { id, kind, inList, opener, busy: false, error: "" };
+  action = { id, kind, inList, opener, busy: false };
   redrawMatters();
   const line = document.getElementById("matter-action");
   line?.scrollIntoView({ block: "nearest" });
-  if (KINDS[kind]?.required) line?.querySelector("textarea")?.focus();
+  if (isForWords(kind)) writeOn("mtp-note");
   if (kind === "acceptance") byName.matterReload?.();
 }
+
+/** On the phone its keyboard would cover a question that needs no words. */
+const isForWords = (kind: Deed): boolean => !!KINDS[kind]?.required || !isMobileMode();
 
 function matterAskClose(): void {
   if (!action) return;
@@ -173,23 +176,20 @@ const matterActionTyped = (text: string): void => {
 /** The open line as a row, where it belongs. */
 export function actionRows(id: string, inList: boolean): Row[] {
   if (action?.id !== id || action.inList !== inList) return [];
-  const { kind, busy, error } = action;
-  const made = JSON.stringify([kind, busy, error, criteriaOf(action)]);
+  const { kind, busy } = action;
+  const made = JSON.stringify([kind, busy, whys.get(keyOf(action)), criteriaOf(action)]);
   return [{ key: `act ${id}`, made, markup: () => actionHTML(action!) }];
 }
 
 function actionHTML(of: Action): Markup {
-  const { kind, busy, error } = of;
+  const { kind, busy } = of;
   const { question = "", placeholder, go = "确定", waits, required } = KINDS[kind]!;
   const field =
     !!placeholder &&
-    html`<textarea class="inp" id="mtp-note" rows="${required ? 3 : 2}" data-no-i18n placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.matterActionTyped(theValue)}">${textOf(of)}</textarea>`;
+    html`<textarea class="inp" id="mtp-note" rows="${required ? 3 : 2}" placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.matterActionTyped(theValue)}">${textOf(of)}</textarea>`;
   return html`<div class="matter-action" id="matter-action" data-about="${keyOf(of)}" ${busy && "inert"}>${field}<div class="btns"><span>${busy ? (waits ?? question) : question}</span>
-    ${btn("取消", on.matterAskClose(), "quiet")}${btn(go, on.matterSend(), kind === "delete" ? "danger" : "main")}</div>${whyHTML(of.id, error)}</div>`;
+    ${btn("取消", on.matterAskClose(), "quiet")}${btn(go, on.matterSend(), kind === "delete" ? "danger" : "main")}</div>${whyHTML(keyOf(of))}</div>`;
 }
-
-const whyHTML = (id: string, why = ""): Part =>
-  !!why && html`<p class="err matter-failed" data-of="${id}" role="alert">${why}</p>`;
 
 async function matterSend(): Promise<void> {
   const sent = action;
@@ -203,17 +203,16 @@ async function matterSend(): Promise<void> {
     .filter(Boolean);
   if (KINDS[kind]!.required && !note) return document.getElementById("mtp-note")?.focus();
   const before = criteriaOf(sent);
-  const name = nameOf(id);
+  const said = kind === "acceptance" ? () => withOthers(id, lines, before) : async () => ({ note });
   sent.busy = true;
-  sent.error = "";
+  whys.delete(keyOf(sent));
   redrawMatters();
-  try {
-    if (kind === "acceptance") await post(id, kind, { acceptance: await withOthers(id, lines, before) });
-    else await post(id, kind, kind === "delete" ? {} : { note });
-  } catch (failure) {
-    sent.busy = false;
-    sent.error = failed(failure);
-    return tell(id, name, kind, failure);
+  const done = await change(kind, id, keyOf(sent), said);
+  sent.busy = false;
+  if (!done) {
+    redrawMatters();
+    if (action === sent && isForWords(kind)) writeOnAgain("mtp-note");
+    return;
   }
   if (words.get(keyOf(sent))?.text === typed) words.delete(keyOf(sent));
   if (kind === "delete") for (const [key, { of }] of words) if (of.id === id) words.delete(key);
@@ -223,26 +222,45 @@ async function matterSend(): Promise<void> {
 }
 
 /** Criteria that were added or removed elsewhere while the owner was writing stay so. */
-async function withOthers(id: string, mine: string[], before: readonly string[]): Promise<string[]> {
+async function withOthers(id: string, mine: string[], before: readonly string[]): Promise<Said> {
   const { acceptance: now } = await matterGet(id);
   const kept = mine.filter((line) => !before.includes(line) || now.includes(line));
-  return [...kept, ...now.filter((line) => !before.includes(line) && !mine.includes(line))];
+  return { acceptance: [...kept, ...now.filter((line) => !before.includes(line) && !mine.includes(line))] };
 }
 
-async function post(id: string, intent: string, more: Record<string, unknown>): Promise<void> {
-  const before = matters.cur;
-  // Done elsewhere already, it would stand in the history twice.
-  if (!more.note && !more.acceptance && (await hasArrived(id, intent, more, before))) return;
-  try {
-    if (intent === "delete") await api(`${pathOf(id)}/delete`, "POST", { reason: "主人在事项页删除" });
-    else await api(`${pathOf(id)}/change`, "POST", { intent, ...more });
-  } catch (failure) {
-    if (chatSendErrorIsDefinite(failure) || !(await hasArrived(id, intent, more, before))) throw failure;
-  }
+interface Said {
+  readonly note?: string;
+  readonly acceptance?: readonly string[];
+  readonly to?: string;
 }
 
-/** What a matter is like once the daemon has taken an action that needs no word. */
-const AFTER: Readonly<Record<string, (m: Matter) => boolean>> = {
+/** Changes a matter. Why it wasn't done stands below the buttons that `key` names. */
+function change(
+  intent: Deed,
+  id: string,
+  key: string,
+  say: () => Promise<Said>,
+): Promise<boolean | undefined> {
+  const before = matters.cur?.id === id ? matters.cur : null;
+  let said: Said = {};
+  const look = () => hasArrived(id, intent, said, before);
+  return deed(
+    `「${nameOf(id)}」的「${t(WORDS[intent])}」没办成：{message}`,
+    async (send) => {
+      said = await say();
+      // Done elsewhere already, it would stand in the history twice.
+      if (!KINDS[intent] && (await look().catch(() => false))) return true;
+      // stays Chinese: the daemon keeps it
+      if (intent === "delete") await send(`${pathOf(id)}/delete`, "POST", { reason: "主人在事项页删除" });
+      else await send(`${pathOf(id)}/change`, "POST", { intent, ...said });
+      return true;
+    },
+    { at: sayAt(key), look },
+  );
+}
+
+/** What a matter is like once the daemon has taken an action. */
+const AFTER: Readonly<Record<string, (m: Matter, said: Said) => boolean>> = {
   promote: (m) => !isCandidate(m),
   move: ({ unplaced }) => unplaced === false,
   confirm: ({ status }) => status === "done",
@@ -250,27 +268,26 @@ const AFTER: Readonly<Record<string, (m: Matter) => boolean>> = {
   pause: ({ paused }) => paused,
   resume: ({ paused }) => !paused,
   cancel: ({ status }) => status === "cancelled",
+  acceptance: (m, { acceptance }) => String(m.acceptance) === String(acceptance),
 };
 
 /** How often a text stands in a matter. */
-const countIn = (m: Matter, text: string): number => JSON.stringify(m).split(text).length - 1;
+const countIn = (m: Matter | null, text: string): number =>
+  m ? JSON.stringify(m).split(text).length - 1 : 0;
 
-/** Whatever came of the request, the matter itself can tell: it holds what the owner has written once more. */
-async function hasArrived(
-  id: string,
-  intent: string,
-  { note, acceptance }: Record<string, unknown>,
-  before: Matter | null,
-): Promise<boolean> {
+/** The matter itself can tell: it is gone, or it is as it should be and holds what the owner has written once more. */
+async function hasArrived(id: string, intent: Deed, said: Said, before: Matter | null): Promise<boolean> {
+  const ends = intent === "delete" || intent === "drop";
+  let now: Matter;
   try {
-    const now = await matterGet(id);
-    const said = note || acceptance;
-    if (!said) return !!AFTER[intent]?.(now);
-    const text = JSON.stringify(said).slice(1, -1);
-    return before?.id === id && countIn(now, text) > countIn(before, text);
+    now = await matterGet(id);
   } catch (failure) {
-    return ["delete", "drop"].includes(intent) && (failure as ApiError).status === 404;
+    if (ends && isGone(failure)) return true;
+    throw failure;
   }
+  const text = JSON.stringify(said.note ?? "").slice(1, -1);
+  const isSaid = !text || countIn(now, text) > countIn(before, text);
+  return !ends && isSaid && (AFTER[intent]?.(now, said) ?? true);
 }
 
 /** The list and the open matter are read again; without it, the next one opens. */
@@ -283,49 +300,36 @@ async function afterwards(id: string, intent: string): Promise<void> {
 }
 
 /** What needs no word: a yes to what is done, and what becomes of a suggestion. */
-async function matterDo(event: Event, intent: Deed, id: string, to?: string): Promise<void> {
-  event.stopPropagation();
-  if (isPressed(id)) return;
-  const name = nameOf(id);
-  pressed.set(id, { doing: intent });
-  redrawMatters();
-  try {
-    await post(id, intent, to === undefined ? {} : { to });
-  } catch (failure) {
-    pressed.set(id, { error: failed(failure) });
-    return tell(id, name, intent, failure);
-  }
-  pressed.delete(id);
+async function matterDo(intent: Deed, id: string, to?: string): Promise<void> {
+  whys.delete(id);
+  if (!(await change(intent, id, id, async () => ({ to })))) return;
+  // What was opened for the other answer, and left empty.
+  if (action?.id === id && !words.has(keyOf(action))) close(action);
   await afterwards(id, intent);
 }
 
 /** The buttons of a matter that waits for the owner's word, and those of a suggestion. */
 export const confirmButtons = (id: string, inList: boolean, canConfirm = true): Markup =>
-  html`<div class="btns" ${isPressed(id) && "inert"}>${canConfirm && btn("确认", on.matterDo(theEvent, "confirm", id), "main", "check", underWay(id, "confirm"))}${btn("不对", on.matterAsk("reject", id, inList), "danger")}</div>${errorHTML(id)}`;
+  html`<div class="btns">${canConfirm && btn("确认", on.matterDo("confirm", id), "main", "check")}${btn("不对", on.matterAsk("reject", id, inList), "danger")}</div>${whyHTML(id)}`;
 
 export const candidateButtons = (id: string): Markup =>
-  html`<div class="btns" ${isPressed(id) && "inert"}>${btn("转正", on.matterDo(theEvent, "promote", id), "plain", undefined, underWay(id, "promote"))}${btn("不要", on.matterDo(theEvent, "drop", id), "quiet", undefined, underWay(id, "drop"))}</div>${errorHTML(id)}`;
+  html`<div class="btns">${btn("转正", on.matterDo("promote", id))}${btn("不要", on.matterDo("drop", id), "quiet")}</div>${whyHTML(id)}`;
 
-const errorHTML = (id: string): Part => whyHTML(id, pressed.get(id)?.error);
+const parentIn = (reply: unknown): string =>
+  fit({ parent: "" }, reply).parent || fit({ parent: { id: "" } }, reply).parent.id;
 
 async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
-  if (isPressed(id)) return;
-  const deed = ok ? "group" : "alone";
-  const name = nameOf(id);
-  pressed.set(id, { doing: deed });
-  redrawMatters();
   const chosen = matters.sel;
-  let parent = "";
-  try {
-    const { groups } = await matterListGet();
-    const isOpen = groups.some((group) => group.id === id);
-    const reply = isOpen && (await api(`/api/matter-groups/${encodeURIComponent(id)}`, "POST", { ok }));
-    parent = fit({ parent: "" }, reply).parent || fit({ parent: { id: "" } }, reply).parent.id;
-  } catch (failure) {
-    pressed.set(id, { error: failed(failure) });
-    return tell(id, name, deed, failure);
-  }
-  pressed.delete(id);
+  const isDecided = async () => !(await matterListGet()).groups.some((group) => group.id === id);
+  whys.delete(id);
+  const reply = await deed<unknown>(
+    `「${nameOf(id)}」的「${t(WORDS[ok ? "group" : "alone"])}」没办成：{message}`,
+    async (send) =>
+      (await isDecided()) || send(`/api/matter-groups/${encodeURIComponent(id)}`, "POST", { ok }),
+    { at: sayAt(id), look: isDecided },
+  );
+  if (reply === undefined) return;
+  const parent = parentIn(reply);
   // Not when the owner has gone on to another one.
   if (ok && parent && matters.sel === chosen) {
     matterFocusParent(parent);
@@ -335,7 +339,7 @@ async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
 }
 
 export const groupButtons = (id: string): Markup =>
-  html`<div class="btns" ${isPressed(id) && "inert"}>${btn("归组", on.matterGroupDecide(id, true), "main", undefined, underWay(id, "group"))}${btn("不用", on.matterGroupDecide(id, false), "quiet", undefined, underWay(id, "alone"))}</div>${errorHTML(id)}`;
+  html`<div class="btns">${btn("归组", on.matterGroupDecide(id, true), "main")}${btn("不用", on.matterGroupDecide(id, false), "quiet")}</div>${whyHTML(id)}`;
 
 /** Unfolds a matter and shows it with the next drawing. */
 export function matterFocusParent(id: string): void {
@@ -375,17 +379,17 @@ function matterMoveMenu(button: HTMLElement, kid: string, parent: string): void 
   const { you = [], doing = [] } = matters.list ?? {};
   const others = [...you, ...doing].filter(({ id, candidate }) => id !== parent && !candidate);
   const to = (id: string, word: Part) =>
-    html`<button type="button" onclick="${on.matterMoveTo(theEvent, kid, id)}">${word}</button>`;
-  const stay = to("", html`就放在「<span data-no-i18n>${topOf(parent)?.title}</span>」`);
+    html`<button type="button" onclick="${on.matterMoveTo(kid, id)}">${word}</button>`;
+  const stay = t("就放在「{name}」", { name: topOf(parent)?.title ?? "" });
   menu(
     button,
-    html`<p role="none">移到</p>${others.map(({ id, title }) => to(id, html`<span class="cut" data-no-i18n>${title}</span>`))}<hr>${stay}`,
+    html`<p role="none">移到</p>${others.map(({ id, title }) => to(id, html`<span class="cut" data-no-i18n>${title}</span>`))}<hr>${to("", html`<span data-no-i18n>${stay}</span>`)}`,
   );
 }
 
-function matterMoveTo(event: Event, kid: string, to: string): Promise<void> {
+function matterMoveTo(kid: string, to: string): Promise<void> {
   if (to) setOpen(to, true);
-  return matterDo(event, "move", kid, to);
+  return matterDo("move", kid, to);
 }
 
 export const on = expose({

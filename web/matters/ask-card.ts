@@ -11,8 +11,20 @@ import { html, type Markup, nothing, type Part } from "../core/markup";
 import { fit } from "../core/shape";
 import { on as files } from "../files/links";
 import { fileTypeIconName } from "../files/names";
-import { _ab, type AskOutcome, begin, begunOf, dismiss, learn, settle, typed, writtenIn } from "./asks";
+import {
+  _ab,
+  type AskOutcome,
+  begin,
+  begunOf,
+  dismiss,
+  fieldId,
+  learn,
+  settle,
+  typed,
+  writtenIn,
+} from "./asks";
 import type { Ask } from "./records";
+import { writeOn } from "./write-on";
 
 /** Under a message of the conversation the message itself is the head. */
 interface Place {
@@ -31,7 +43,7 @@ const AB_RES: Readonly<Record<AskOutcome["result"], string>> = {
 
 /** Whatever isn't known can still be answered in words. */
 const kindOf = ({ reply }: Ask) => (reply === "choose" || reply === "approve" ? reply : "say");
-const LOOKS = { say: "say", choose: "choose", approve: "release" };
+const LOOKS = { say: "say", choose: "choose", approve: "approve" };
 
 /** The card as a row; it keeps its element, and with it the focus, until it looks different. */
 export function askRow(ask: Ask, place: Place): Row {
@@ -57,7 +69,7 @@ function missedHTML(ask: Ask, { chat }: Place): Markup {
   const { id } = ask;
   const words = writtenIn(id).map(
     (field) =>
-      html`<textarea class="inp" id="${fieldId(ask, field)}" rows="2" data-no-i18n aria-label="你写的" oninput="${on.abTyped(id, field, theValue)}">${begunOf(id)[field]}</textarea>`,
+      html`<textarea class="inp" id="${fieldId(ask.id, field)}" rows="2" aria-label="你写的" oninput="${on.abTyped(id, field, theValue)}">${begunOf(id)[field]}</textarea>`,
   );
   return html`<section class="question-card ask over say" data-about="${id}" data-fold="0" data-i18n>${!chat && headHTML(ask)}<p>${icon("warn")}<span>这一问已经在别处答了，或者过期了。你写的没发出去：</span></p>${words}<div class="btns">${btn("知道了", on.abDismiss(id))}</div></section>`;
 }
@@ -65,10 +77,10 @@ function missedHTML(ask: Ask, { chat }: Place): Markup {
 function askHTML(ask: Ask, place: Place): Markup {
   const kind = kindOf(ask);
   const answers = { say: sayHTML, choose: chooseHTML, approve: approveHTML }[kind];
-  return html`<section class="question-card ask ${LOOKS[kind]} ${place.chat && "in-chat"}" data-about="${ask.id}" data-fold="0" data-i18n ${begunOf(ask.id).busy && "inert"}>${!place.chat && headHTML(ask)}${textHTML(ask, place)}${filesHTML(ask)}${answers(ask)}</section>`;
+  return html`<section class="question-card ask ${LOOKS[kind]} ${place.chat && "in-chat"}" data-about="${ask.id}" data-fold="0" data-i18n ${begunOf(ask.id).busy && "inert"}>${place.chat ? toHTML(ask) : headHTML(ask)}${textHTML(ask, place)}${filesHTML(ask)}${answers(ask)}</section>`;
 }
 
-const titleOf = ({ say, title, to }: Ask): string => say || title || (to && t("发给 {name}", { name: to }));
+const titleOf = ({ say, title }: Ask): string => say || title;
 
 const CHANNELS: Readonly<Record<string, IconName>> = {
   group: "group",
@@ -90,9 +102,18 @@ function timeText(at: string): string {
 }
 
 const headHTML = (ask: Ask): Markup =>
-  html`<header>${icon(signOf(ask))}<h3 data-no-i18n>${titleOf(ask)}</h3><time>${timeText(ask.at)}</time></header>${
-    kindOf(ask) === "approve" && !!ask.to_label && html`<p data-no-i18n>${ask.to_label}</p>`
-  }${sourceHTML(ask)}`;
+  html`<header>${icon(signOf(ask))}<h3>${!titleOf(ask) && !!ask.to && "发给 "}<span data-no-i18n>${titleOf(ask) || ask.to}</span></h3><time>${timeText(ask.at)}</time></header>${toHTML(ask, !titleOf(ask))}${sourceHTML(ask)}`;
+
+/** Who gets what goes out. The Vozud's sentence needn't name them, and a heading without one `isSaid` to be for them. */
+function toHTML(ask: Ask, isSaid = false): Part {
+  const { to, to_label } = ask;
+  const names = [!isSaid && !to_label.includes(to) && to, to_label].filter(Boolean);
+  return (
+    kindOf(ask) === "approve" &&
+    names.length > 0 &&
+    html`<p>${!isSaid && "给："}<b data-no-i18n>${names.join(" · ")}</b></p>`
+  );
+}
 
 /** Where it came from, unless the page is that very matter. */
 function sourceHTML({ source }: Ask): Markup {
@@ -109,7 +130,7 @@ function textHTML(ask: Ask, { chat }: Place): Markup {
   const { edit, draft } = begunOf(ask.id);
   const text = textOf(ask);
   if (edit)
-    return html`<textarea class="inp" id="${fieldId(ask, "draft")}" rows="4" aria-label="改了再发" data-no-i18n oninput="${on.abTyped(ask.id, "draft", theValue)}">${draft ?? text}</textarea>`;
+    return html`<textarea class="inp" id="${fieldId(ask.id, "draft")}" rows="4" aria-label="改了再发" oninput="${on.abTyped(ask.id, "draft", theValue)}">${draft ?? text}</textarea>`;
   if (!text || (text === titleOf(ask) && !chat)) return nothing;
   return kindOf(ask) === "approve"
     ? html`<blockquote data-no-i18n>${text}</blockquote>`
@@ -132,9 +153,6 @@ function filesHTML({ files: all }: Ask): Markup {
   return chips.length > 0 ? html`<div class="ask-files">${chips}</div>` : nothing;
 }
 
-/** The same question may stand twice on a page. */
-const fieldId = ({ id }: Ask, field: string): string => `ab-${field}-${id}`;
-
 interface FieldOptions {
   readonly field: "reason" | "otext" | "say";
   readonly placeholder: string;
@@ -142,14 +160,14 @@ interface FieldOptions {
 }
 
 function lineHTML(ask: Ask, { field, placeholder, go }: FieldOptions): Markup {
-  return html`<div class="ask-line"><input class="inp" id="${fieldId(ask, field)}" data-no-i18n placeholder="${placeholder}" aria-label="${placeholder}" value="${begunOf(ask.id)[field]}" autocomplete="off" oninput="${on.abTyped(ask.id, field, theValue)}">${go}</div>`;
+  return html`<div class="ask-line"><input class="inp" id="${fieldId(ask.id, field)}" placeholder="${placeholder}" aria-label="${placeholder}" value="${begunOf(ask.id)[field]}" autocomplete="off" oninput="${on.abTyped(ask.id, field, theValue)}">${go}</div>`;
 }
 
 function sayHTML(ask: Ask): Markup {
   const quick = ask.quick.map((text) => text.trim()).filter(Boolean);
   const chips = quick.map((text) => btn(text, on.abAnswer(ask.id, text), "plain", undefined, "data-no-i18n"));
   const placeholder = "直接回一句";
-  return html`${chips.length > 0 && html`<div class="btns">${chips}</div>`}<textarea class="inp" id="${fieldId(ask, "say")}" rows="2" data-no-i18n placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.abTyped(ask.id, "say", theValue)}">${begunOf(ask.id).say}</textarea>
+  return html`${chips.length > 0 && html`<div class="btns">${chips}</div>`}<textarea class="inp" id="${fieldId(ask.id, "say")}" rows="2" placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.abTyped(ask.id, "say", theValue)}">${begunOf(ask.id).say}</textarea>
     <div class="btns">${btn("回复", on.abSayGo(ask.id, "say"), "main")}</div>`;
 }
 
@@ -220,7 +238,7 @@ function ruleHTML({ id, cell, pending_id }: Ask): Markup {
     return html`<small>已记成例外：<span data-no-i18n>${learned.text}</span> · <span>${label}</span></small>`;
   }
   if (!cell || !pending_id) return nothing;
-  return html`<small>以后这类 <button type="button" class="link-btn" onclick="${on.abLearn(id, "auto")}">直接办</button></small>`;
+  return html`<small>以后这类 <b data-no-i18n>${cell}</b> <button type="button" class="link-btn" onclick="${on.abLearn(id, "auto")}">直接办</button></small>`;
 }
 
 function outcomeHTML(outcome: AskOutcome): Markup {
@@ -229,11 +247,8 @@ function outcomeHTML(outcome: AskOutcome): Markup {
   const says = dropped && kindOf(a) !== "approve" ? "否决了" : AB_RES[result];
   const prompt = html`<p>这类已连批 3 次。以后<span data-no-i18n>${cell}</span>：</p><div class="btns">${btn("直接办", on.abLearn(a.id, "auto"))}${btn("继续问", on.abLearn(a.id, "ask"), "quiet")}</div>`;
   const rule = _ab.learned.has(a.id) ? ruleHTML(a) : askLearn && !learnDone && prompt;
-  return html`<section class="question-card ask over ${dropped ? "release" : "say"}" data-fold="0" data-i18n>${headHTML(a)}<p>${icon(dropped ? "x" : "check")}<span>${says}</span>${!!reason && html` <i data-no-i18n>${reason}</i>`}</p>${rule}</section>`;
+  return html`<section class="question-card ask over ${dropped ? "approve" : "say"}" data-fold="0" data-i18n>${headHTML(a)}<p>${icon(dropped ? "x" : "check")}<span>${says}</span>${!!reason && html` <i data-no-i18n>${reason}</i>`}</p>${rule}</section>`;
 }
-
-const fieldOf = (id: string, name: string) =>
-  document.getElementById(`ab-${name}-${id}`) as HTMLInputElement | null;
 
 function answerWith(id: string, text: string, field?: "say" | "otext"): Promise<void> | undefined {
   const answer = text.trim();
@@ -246,25 +261,23 @@ const abAnswer = (id: string, text: string): Promise<void> | undefined => answer
 /** Answers in the owner's words; without any, the field waits for them. */
 function abSayGo(id: string, field: "say" | "otext"): Promise<void> | undefined {
   const answer = begunOf(id)[field] ?? "";
-  if (!answer.trim()) fieldOf(id, field)?.focus();
+  if (!answer.trim()) writeOn(fieldId(id, field));
   return answerWith(id, answer, field);
 }
 
 function abOther(id: string): void {
   begin(id, { other: !begunOf(id).other, drop: false });
-  fieldOf(id, "otext")?.focus();
+  writeOn(fieldId(id, "otext"));
 }
 
 function abDropAsk(id: string): void {
   begin(id, { drop: !begunOf(id).drop, other: false });
-  fieldOf(id, "reason")?.focus();
+  writeOn(fieldId(id, "reason"));
 }
 
 function abEdit(id: string, edit: boolean): void {
   begin(id, { edit, drop: false, draft: undefined });
-  const field = fieldOf(id, "draft");
-  field?.focus();
-  field?.setSelectionRange(field.value.length, field.value.length);
+  writeOn(fieldId(id, "draft"));
 }
 
 function abSend(id: string): Promise<void> | undefined {
@@ -272,7 +285,7 @@ function abSend(id: string): Promise<void> | undefined {
   if (!ask) return;
   const { edit, draft } = begunOf(id);
   // A text that was emptied is no text to send, and least of all the former one.
-  if (edit && draft?.trim() === "") return void fieldOf(id, "draft")?.focus();
+  if (edit && draft?.trim() === "") return void writeOn(fieldId(id, "draft"));
   const edited = edit && draft !== undefined && draft !== textOf(ask);
   const result = ask.grant ? "granted" : edited ? "edited" : "sent";
   return settle(id, { path: "approve", body: edited ? { body: draft } : {}, result, field: "draft" });

@@ -1,19 +1,18 @@
 // The questions that the Vozud has put to the owner, as far as they are on this page: what the owner has begun to answer,
 // and what came of those that are answered. A question can stand in two places; both show the same.
 
-import { attemptInWords, inWords, whatFailed } from "../core/asking";
 import { byName } from "../core/by-name";
-import { type ApiError, api } from "../core/daemon";
-import { toast } from "../core/feedback";
+import { api } from "../core/daemon";
+import { deed } from "../core/deed";
 import { isMobileMode } from "../core/layout";
 import { html } from "../core/markup";
 import { refreshBells } from "../core/phone-frame";
-import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
 import { uiConfirm } from "../core/surfaces/dialogs";
 import { mConfirm } from "../core/surfaces/phone-sheets";
 import { keepsWords } from "../core/unsaved";
 import { ASKS, type Ask } from "./records";
+import { writeOnAgain } from "./write-on";
 
 /** What the owner has begun. Words are kept here from the first letter: the card may be drawn again at any time. */
 interface Begun {
@@ -59,6 +58,8 @@ export const begunOf = (id: string): Begun => _ab.begun.get(id) ?? {};
 
 const FIELDS = ["say", "otext", "reason", "draft"] as const;
 type Field = (typeof FIELDS)[number];
+
+export const fieldId = (id: string, field: Field): string => `ab-${field}-${id}`;
 
 /** The fields that the owner has written in. */
 export const writtenIn = (id: string): Field[] => FIELDS.filter((field) => begunOf(id)[field]);
@@ -133,10 +134,10 @@ interface Answer {
   readonly field?: Field;
 }
 
-/** Whether the daemon still waits for an answer; it counts as open when that can't be read either. */
-async function isOpen(id: string): Promise<boolean> {
-  const reply = await api(`/api/asks?status=open&ids=${encodeURIComponent(id)}`).catch(() => null);
-  return !reply || fit(ASKS, reply).items.some((ask) => ask.id === id);
+/** The daemon doesn't wait for an answer any more. */
+async function isSettled(id: string): Promise<boolean> {
+  const { items } = fit(ASKS, await api(`/api/asks?status=open&ids=${encodeURIComponent(id)}`));
+  return !items.some((ask) => ask.id === id);
 }
 
 /** An answer ends the question, and with it whatever else the owner has written there. */
@@ -157,12 +158,17 @@ export async function settle(id: string, { path, body, result, reason = "", fiel
   const ask = _ab.open.get(id);
   if (!ask || begunOf(id).busy) return;
   begin(id, { busy: true });
-  let reply: unknown;
-  try {
-    reply = await api(`/api/asks/${encodeURIComponent(id)}/${path}`, "POST", body);
-  } catch (failure) {
-    // A connection that broke may have carried it all the same.
-    if (chatSendErrorIsDefinite(failure) || (await isOpen(id))) return refuse(id, failure as ApiError);
+  const { source, say, title, to } = ask;
+  const reply = await deed<unknown>(
+    `给「${source.matter_title || say || title || to}」的答复没送到：{message}`,
+    (send) => send(`/api/asks/${encodeURIComponent(id)}/${path}`, "POST", body),
+    { look: () => isSettled(id) },
+  );
+  if (reply === undefined) {
+    begin(id, { busy: false });
+    if (field) writeOnAgain(fieldId(id, field));
+    // It may have been answered elsewhere.
+    return showElsewhere();
   }
   const { ask_learn, cell } = fit(REPLY, path === "reject" ? null : reply);
   _ab.done.set(id, {
@@ -176,24 +182,6 @@ export async function settle(id: string, { path, body, result, reason = "", fiel
   _ab.fresh.add(id);
   _ab.open.delete(id);
   _ab.begun.delete(id);
-  close(id);
-}
-
-function refuse(id: string, failure: ApiError): void {
-  begin(id, { busy: false });
-  const isSeen = document.querySelector(`.question-card[data-about="${CSS.escape(id)}"]`);
-  const { source, say, title, to } = _ab.open.get(id)!;
-  const name = source.matter_title || say || title || to;
-  const why = isSeen
-    ? inWords("你的答复没送到：{message}", failure)
-    : whatFailed(`给「${name}」的答复没送到：{message}`, failure);
-  toast(why, "error");
-  if (failure.status !== 409) return;
-  miss(_ab.open.get(id)!);
-  close(id);
-}
-
-function close(id: string): void {
   _ab.over.add(id);
   changed();
   showElsewhere();
@@ -207,18 +195,35 @@ function showElsewhere(): void {
   byName.matterAsksChanged?.();
 }
 
+const RULES = { exceptions: [{ ref: "", text: "", decide: "", source: "" }] };
+const readRules = async () => fit(RULES, await api("/api/agency")).exceptions;
+
 /** Makes a rule for this kind of action. */
 export async function learn(id: string, decide: string): Promise<void> {
   const outcome = _ab.done.get(id);
   const ask = _ab.open.get(id) ?? outcome?.a;
   if (!ask?.pending_id) return;
   const { pending_id } = ask;
-  const reply = await attemptInWords("这条规矩没记下：{message}", async () =>
-    fit({ text: "" }, await api("/api/agency/learn", "POST", { id: pending_id, pending_id, decide })),
+  let before: readonly { ref: string }[] = [];
+  const reply = await deed<unknown>(
+    "这条规矩没记下",
+    async (send) => {
+      before = await readRules();
+      return send("/api/agency/learn", "POST", { id: pending_id, pending_id, decide });
+    },
+    {
+      look: async () =>
+        (await readRules()).find(
+          (rule) =>
+            rule.source === "owner_confirmed" &&
+            rule.decide === decide &&
+            !before.some(({ ref }) => ref === rule.ref),
+        ) ?? false,
+    },
   );
-  if (!reply) return;
+  if (reply === undefined) return;
   if (outcome) outcome.learnDone = true;
-  _ab.learned.set(id, { decide, text: reply.text || outcome?.cell || ask.cell });
+  _ab.learned.set(id, { decide, text: fit({ text: "" }, reply).text || outcome?.cell || ask.cell });
   changed();
   byName.abSetInvalidate?.();
 }

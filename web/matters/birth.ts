@@ -13,9 +13,9 @@ import { matters, redrawMatters } from "./state";
 
 const open = stored("qz-matter-birth-open", oneOf("0", "1"));
 
-/** What there is of these, with a dot between. */
+/** What there is of these, with a dot between. Each stands by itself, or it would have no English. */
 const joined = (...parts: readonly Part[]): Markup =>
-  html`${parts.filter((part) => !!part && String(part)).map((part, i) => [i > 0 && " · ", part])}`;
+  html`${parts.filter((part) => !!part && String(part)).map((part, i) => html`${i > 0 && " · "}<span>${part}</span>`)}`;
 
 const own = (text: string): Part => !!text && html`<span data-no-i18n>${text}</span>`;
 
@@ -53,7 +53,7 @@ const labelOf = ({ review }: Birth, { birth_path }: Matter): Part =>
 type Source = Birth["sources"][number];
 
 const sourceHead = ({ who, where, at }: Source): Markup =>
-  joined(!!who && html`<b data-no-i18n>${who}</b>`, own(where), timeText(at));
+  joined(!!who && html`<b>${who}</b>`, where, timeText(at));
 
 function peekHTML({ birth, anchor }: Matter): Markup | false {
   const last = birth?.sources.findLast(({ text, who }) => text || who);
@@ -74,8 +74,8 @@ function rowsOf(birth: Birth, m: Matter): Part {
   const { review, by, at, session, sources, why, checks } = birth;
   const label = labelOf(birth, m);
   const origin = review
-    ? html`${joined("立得早，当时没有立项记录", label, own(by), timeText(review.at))}${traceLink(review.session || session, "看那次复核 ›")}`
-    : html`${joined(label, own(by), timeText(at))}${traceLink(session, "看那次过程 ›")}`;
+    ? html`${joined("立得早，当时没有立项记录", label, by, timeText(review.at))}${traceLink(review.session || session, "看那次复核 ›")}`
+    : html`${joined(label, by, timeText(at))}${traceLink(session, "看那次过程 ›")}`;
   const words = sources.map(
     (source) =>
       html`<small>${sourceHead(source)}</small><blockquote data-no-i18n>${source.text}</blockquote>${source.cut > 0 && html`<small>后面还有 ${source.cut} 字没存</small>`}${source.files.length > 0 && html`<small>附：<span data-no-i18n>${source.files.join("、")}</span></small>`}`,

@@ -1,7 +1,7 @@
 // The cards under those messages of the owner's conversation that ask for a decision and belong to no matter.
 
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
+import { type ApiError, api } from "../core/daemon";
 import { drawRows, keepFocus } from "../core/keyed";
 import { fit } from "../core/shape";
 import { askRow, doneRow, missedRow } from "./ask-card";
@@ -26,7 +26,8 @@ async function matterChatAsksHydrate(drawn: boolean): Promise<void> {
     if (drawn) _ab.fresh.clear();
     failure = undefined;
   } catch (why) {
-    failure = why;
+    // An older daemon has no cards, and the words above stand alone.
+    failure = (why as ApiError).status === 404 ? undefined : why;
   }
   paint();
 }

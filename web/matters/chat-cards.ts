@@ -98,7 +98,7 @@ function matterCardOf(m: OwnerMsg): Markup {
       html`<p class="catt-line">${fileTypeIcon(name)}${/^(\/(?!\/)|https?:)/.test(url) ? html`<a data-no-i18n href="${url}" data-name="${name}" onclick="return ${files.fileLinkOpen(theElement, theEvent)}">${name}</a>` : html`<span data-no-i18n>${name}</span>`}<small>${sizeText(size)}</small></p>`,
   );
   const slot = about.decision && !!about.qid && !about.mid && html`<div data-ask-slot="${about.qid}"></div>`;
-  return html`<div class="ma-bubble matter-say ${lookOf(about)}" data-fold="0" data-qid="${about.qid}" data-mid="${about.mid}" data-about="${JSON.stringify(about)}">${mdActivity(text)}${rows}${quickRow(card.quick, !isOpen(about))}${slot}<p class="matter-foot" data-i18n>${footHTML(about)}</p></div>`;
+  return html`<div class="ma-bubble matter-say ${lookOf(about)}" data-no-i18n data-fold="0" data-qid="${about.qid}" data-mid="${about.mid}" data-about="${JSON.stringify(about)}">${mdActivity(text)}${rows}${quickRow(card.quick, !isOpen(about))}${slot}<p class="matter-foot" data-i18n data-unsaid>${footHTML(about)}</p></div>`;
 }
 
 const lookOf = (about: About): string =>

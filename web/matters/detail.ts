@@ -30,6 +30,36 @@ const skeleton = (phone: boolean, id: string): Markup =>
 
 /** Draws the open matter into `host`. What looks as before stays, with whatever the owner is doing in it. */
 export function drawDetail(host: HTMLElement, phone: boolean): void {
+  const before = answersIn(host);
+  draw(host, phone);
+  if (before.length > 0) letSettle(answersIn(host), before);
+}
+
+/** The buttons of the questions, and where they stand. */
+const answersIn = (host: HTMLElement) =>
+  [...host.querySelectorAll<HTMLElement>(".question-card .btn")].map((button) => ({
+    button,
+    does: button.getAttribute("onclick"),
+    box: button.getBoundingClientRect(),
+  }));
+type Answers = ReturnType<typeof answersIn>;
+
+const SETTLES_MS = 600;
+
+/** When a question is settled elsewhere, the press that was meant for it doesn't approve the one that moves up. */
+function letSettle(now: Answers, before: Answers): void {
+  for (const { button, does, box } of now) {
+    const stood = before.filter((one) => overlap(one.box, box));
+    if (stood.length === 0 || stood.some((one) => one.does === does)) continue;
+    // An animation ends by itself, and takes the focus from nobody.
+    button.animate({ pointerEvents: ["none", "none"] }, SETTLES_MS);
+  }
+}
+
+const overlap = (a: DOMRect, b: DOMRect): boolean =>
+  a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+
+function draw(host: HTMLElement, phone: boolean): void {
   const m = matters.cur;
   drawRows(host, m ? [{ key: m.id, made: "", markup: () => skeleton(phone, m.id) }] : []);
   if (!m) return;
@@ -117,10 +147,10 @@ function goalRows(m: Matter, phone: boolean): Row[] {
 
 /**
  * The open questions, and those whose answer is news or may become a rule. Until their cards have come, and without one, the
- * question stands in words.
+ * question stands in words; the page asks for them again by itself.
  */
 function askRows(m: Matter): Row[] {
-  const { value: asks = [], failure } = matters.asks;
+  const { value: asks = [] } = matters.asks;
   const place = { chat: false };
   const missed = [..._ab.missed.values()].filter((ask) => matterOfAsk(ask) === m.id);
   const open = asks.filter(({ id }) => _ab.open.has(id)).sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
@@ -135,9 +165,7 @@ function askRows(m: Matter): Row[] {
     askPlaces.includes(id) ? askPlaces.indexOf(id) : askPlaces.length;
   cards.sort((a, b) => placeOf(a) - placeOf(b));
   matters.askPlaces = cards.map(({ id }) => id);
-  if (cards.length > 0) return cards.map(({ row }) => row);
-  const failed = { key: "asks failed", markup: failedHTML(failure, callUp("matterReload")) };
-  return [...plainAsk(m), ...(failure === undefined ? [] : [failed])];
+  return cards.length > 0 ? cards.map(({ row }) => row) : plainAsk(m);
 }
 
 function plainAsk(m: Matter): Row[] {
@@ -163,14 +191,13 @@ function desktopHistory(m: Matter): Row[] {
   ];
 }
 
-let tab = "history";
-
 function mtpTab(chosen: string): void {
-  tab = chosen;
+  matters.tab = chosen;
   redrawMatters();
 }
 
 function phonePane(m: Matter): Row[] {
+  const { tab } = matters;
   const count = matters.files.value?.groups.reduce((sum, { files }) => sum + files.length, 0);
   const tabs = [
     { id: "history", label: "经过" },

@@ -1,7 +1,7 @@
 // What has happened in a matter, the latest first. On the phone the changes that reached it stand between its steps.
 
-import { attempt } from "../core/asking";
 import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
+import { deed } from "../core/deed";
 import { fmtHM, timeOf } from "../core/format";
 import { type IconName, icon } from "../core/icons";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
@@ -135,7 +135,7 @@ const lineHTML = (line: InboxLine): Markup =>
   html`<p><b data-no-i18n>${line.source}</b> ${textHTML(line)} <small>${mtpWhen(line.at)} · <span>${line.woke ? "叫醒" : "这件事没动"}</span></small></p>`;
 
 const wokenHTML = (line: InboxLine): Markup =>
-  html`<p class="matter-woken"><span>叫醒这一轮的：</span><span data-no-i18n>${line.source} ${line.text}${!!line.reason && `（${line.reason}）`}</span></p>`;
+  html`<p class="matter-woken">叫醒这一轮的：<b data-no-i18n>${line.source}</b> ${textHTML(line)}${!!line.reason && html`<small>（<span data-no-i18n>${line.reason}</span>）</small>`}</p>`;
 
 /** How many changes there were, beside the heading. */
 export function inboxCount({ inbox }: Matter): Part {
@@ -145,7 +145,7 @@ export function inboxCount({ inbox }: Matter): Part {
 }
 
 async function matterInboxMore(id: string): Promise<void> {
-  const all = await attempt("载入失败: {message}", () => matterGet(id, "?inbox=all"));
+  const all = await deed("更早的变化没读到", () => matterGet(id, "?inbox=all"));
   if (!all || matters.cur?.id !== id) return;
   Object.assign(matters, { cur: all, allChanges: true });
   redrawMatters();

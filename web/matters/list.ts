@@ -235,7 +235,7 @@ function originRow(all: MatterList): Row[] {
   // A source whose last matter has gone can still be left.
   if (origin && !labels.has(origin)) labels.set(origin, origin);
   const choices = [{ id: "", label: "全部来源" }, ...[...labels].map(([id, label]) => ({ id, label }))];
-  const select = html`<select aria-label="按来源筛" onchange="${on.matterOriginPick(theValue)}">${options(choices, origin)}</select>`;
+  const select = html`<select class="inp" aria-label="按来源筛" onchange="${on.matterOriginPick(theValue)}">${options(choices, origin)}</select>`;
   return [{ key: "origin", markup: html`<label class="matter-origin">来源 ${select}</label>` }];
 }
 

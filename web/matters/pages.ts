@@ -4,7 +4,7 @@
 import { latest } from "../core/asking";
 import { mGo, renamePage } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
-import { type ApiError, api } from "../core/daemon";
+import { api } from "../core/daemon";
 import { drawRows, type Row } from "../core/keyed";
 import { drawChanged, html } from "../core/markup";
 import { onReread, pageAfter, pageEvery, pageListen, viewGuard } from "../core/page";
@@ -27,6 +27,7 @@ import {
   addressOf,
   type Beside,
   drawnBy,
+  isGone,
   matterFilesGet,
   matterGet,
   matterListGet,
@@ -83,9 +84,6 @@ const whileSeen = (ms: number, read: () => Promise<unknown>) =>
 /** Of the changes that have reached a matter more may be on screen than the daemon sends by itself. */
 const contentOf = (m: Matter): string => JSON.stringify({ ...m, inbox: m.inbox.total });
 
-/** Any other failure leaves what is on screen, with whatever the owner is writing there. */
-const isGone = (failure: unknown): boolean => (failure as ApiError).status === 404;
-
 /** Shows one matter at a time in `host`. Only the matter itself is waited for: its files and questions come by themselves. */
 function openReading(host: HTMLElement, phone: boolean) {
   const alive = viewGuard();
@@ -110,7 +108,8 @@ function openReading(host: HTMLElement, phone: boolean) {
 
   const showMatter = (m: Matter) => {
     const isOther = matters.cur?.id !== m.id;
-    if (isOther) Object.assign(matters, { files: {}, asks: {}, askPlaces: [], allChanges: false });
+    if (isOther)
+      Object.assign(matters, { files: {}, asks: {}, askPlaces: [], allChanges: false, tab: "history" });
     matters.cur = m;
     matterLiveStart(m, paint, matterReload);
     paint();

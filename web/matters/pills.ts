@@ -17,9 +17,23 @@ type Kid = Omit<MatterRow, "kids" | "kid_you" | "unplaced_n">;
 /** A row of the list, one of its kids, or the whole matter. */
 type Shown = Pick<MatterRow, "status" | "group" | "line" | "kids">;
 
+// stays Chinese: the Vozud's sentences begin so
+const BEGINNINGS = {
+  toConfirm: "待你确认，",
+  doing: "正在办：",
+  queued: "排着队，",
+  byHand: "要你动手：",
+  decide: "等你定：",
+  tell: "要你给信息：",
+  done: "已办完，",
+  waiting: "在等：",
+} as const;
+
 /** What follows a beginning; undefined when the line begins otherwise. */
-const after = (line: string, beginning: string): string | undefined =>
-  line.startsWith(beginning) ? line.slice(beginning.length) : undefined;
+function after(line: string, beginning: keyof typeof BEGINNINGS): string | undefined {
+  const text = BEGINNINGS[beginning];
+  return line.startsWith(text) ? line.slice(text.length) : undefined;
+}
 
 const SHORT = 5;
 
@@ -29,25 +43,26 @@ export function mtpPill(row: Shown): Pill {
   if (status === "candidate") return { cls: "cand", text: "候选", sub: line };
   if (status === "paused") return { cls: "doing wait", text: "已暂停", sub: "" };
   if (status === "wait_confirm")
-    return { cls: group === "you" ? "you" : "done", text: "待你确认", sub: after(line, "待你确认，") ?? "" };
+    return { cls: group === "you" ? "you" : "done", text: "待你确认", sub: after(line, "toConfirm") ?? "" };
   if (group === "you") return waitingPill(line);
   if (group === "done") return donePill(status, line);
-  if (status === "running") return { cls: "doing run", text: "在办", sub: after(line, "正在办：") ?? "" };
+  if (status === "running") return { cls: "doing run", text: "在办", sub: after(line, "doing") ?? "" };
   if (status === "wait_external") return externalPill(line);
-  return { cls: "doing wait", text: "排队", sub: after(line, "排着队，") ?? "" };
+  return { cls: "doing wait", text: "排队", sub: after(line, "queued") ?? "" };
 }
 
 function waitingPill(line: string): Pill {
-  const byHand = after(line, "要你动手：");
+  const byHand = after(line, "byHand");
   if (byHand !== undefined) return { cls: "you", text: "要你动手", sub: byHand };
-  const sub = after(line, "等你定：") ?? after(line, "要你给信息：") ?? (line === "要你给信息" ? "" : line);
+  const sub = after(line, "decide") ?? after(line, "tell") ?? (line === "要你给信息" ? "" : line);
   return { cls: "you", text: "等你", sub };
 }
 
 const ENDED: Readonly<Record<string, string>> = { failed: "没办成", cancelled: "不办了" };
 
 function donePill(status: string, line: string): Pill {
-  const says = ["已办完", "没办成", "不办了"].includes(line) ? "" : after(line, "已办完，") || line;
+  // stays Chinese: sentences that say no more than the pill
+  const says = ["已办完", "没办成", "不办了"].includes(line) ? "" : after(line, "done") || line;
   return { cls: "done", text: ENDED[status] ?? "办完", sub: says };
 }
 
@@ -55,7 +70,7 @@ function externalPill(line: string): Pill {
   const pill = (text: string, sub: string): Pill => ({ cls: "doing wait", text, sub });
   if (line.startsWith("到 ")) return pill("等到点", line);
   if (line === "在等外面的回音") return pill("在等", "");
-  const whatFor = after(line, "在等：");
+  const whatFor = after(line, "waiting");
   if (whatFor !== undefined) return pill("在等", whatFor);
   return line.startsWith("等") && [...line].length <= SHORT ? pill(line, "") : pill("在等", line);
 }

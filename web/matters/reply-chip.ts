@@ -4,6 +4,7 @@
 import { chatQuotePrefix } from "../chat/composer/quotes";
 import { type Exposed, expose } from "../core/by-name";
 import { icon } from "../core/icons";
+import { t } from "../core/labels";
 import { element, html } from "../core/markup";
 
 /** The question of a matter that the next sentence answers. */
@@ -28,13 +29,14 @@ function matterReplyTake(): { qid: string; mid: string; prefix: string; raw: Ans
   return raw && { qid: raw.qid, mid: raw.mid ?? "", prefix: chatQuotePrefix(about(raw), raw.ask ?? ""), raw };
 }
 
+// stays Chinese: the Vozud reads it
 const about = ({ title }: Answered) => `回「${title || "事项"}」`;
 
 /** Shows the chip in the desktop's composer, the only one whose sentences take the question along. */
 function matterReplyChipSync(): void {
   document.querySelector(".matter-reply")?.remove();
   if (!_matterReply) return;
-  const chip = html`<div class="pc-quote matter-reply"><span class="pc-quote-text cut" data-no-i18n>${about(_matterReply)}：${_matterReply.ask}</span><button type="button" class="icon-btn" title="不引用了" onclick="${on.matterReplySet(null)}">${icon("x")}</button></div>`;
+  const chip = html`<div class="pc-quote matter-reply"><span class="pc-quote-text cut" data-no-i18n>${t(`${about(_matterReply)}：${_matterReply.ask}`)}</span><button type="button" class="icon-btn" title="不引用了" onclick="${on.matterReplySet(null)}">${icon("x")}</button></div>`;
   document.getElementById("vozud-input")?.before(element(chip));
 }
 

@@ -1,10 +1,10 @@
 // When the Vozud wants to use the owner's screen it asks first, and while it does there is a stop, on every page. There from
 // the start; the daemon waits only some seconds for its question to be seen.
 
-import { attemptInWords } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { type ApiError, api } from "../core/daemon";
+import { type ApiError, api, quietly } from "../core/daemon";
+import { deed } from "../core/deed";
 import { two } from "../core/format";
 import { host } from "../core/host";
 import { icon } from "../core/icons";
@@ -36,10 +36,13 @@ function abBoot(): void {
   if ($view()) abScreenTick();
 }
 
+const readCards = async (): Promise<readonly ScreenCard[]> =>
+  cardsOf(fit(STATE, await api("/api/screen/state")));
+
 async function abScreenTick(): Promise<void> {
   clearTimeout(_abScr.timer);
   try {
-    _abScr.cards = cardsOf(fit(STATE, await api("/api/screen/state")));
+    _abScr.cards = await readCards();
     _abScr.failed = false;
   } catch (failure) {
     // One read that fails doesn't take the stop away.
@@ -101,7 +104,7 @@ function paint(cards: readonly ScreenCard[]): void {
   for (const { id, state, shown } of cards) {
     if (state !== "asking" || shown || _abScr.reported.has(id)) continue;
     _abScr.reported.add(id);
-    api("/api/screen/decide", "POST", { id, choice: "shown" }).catch(() => {});
+    quietly("/api/screen/decide", { id, choice: "shown" });
   }
 }
 
@@ -129,7 +132,15 @@ function abCountdown(until: string): string {
 }
 
 async function abScreenDecide(id: string, choice: string): Promise<void> {
-  await attemptInWords("你的决定没送到：{message}", () => api("/api/screen/decide", "POST", { id, choice }));
+  /** What was permitted is under way, unless it is over already. Everything else leaves the bar. */
+  const look = async () => {
+    const card = (await readCards()).find((one) => one.id === id);
+    return choice === "allow" ? card && card.state === "operating" : !card;
+  };
+  await deed<unknown>("你的决定没送到", (send) => send("/api/screen/decide", "POST", { id, choice }), {
+    look,
+    stops: choice !== "allow",
+  });
   await abScreenTick();
 }
 

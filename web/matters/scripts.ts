@@ -1,11 +1,11 @@
 // The scripts that a matter has left running on the owner's computer, beside its detail on the desktop: their list, or the
 // log of one.
 
-import { attemptInWords } from "../core/asking";
 import { iconBtn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
+import { deed } from "../core/deed";
 import { chatScrollApply, chatScrollSnap } from "../core/follow";
 import { daysAgo, fmtHM, timeOf } from "../core/format";
 import { icon } from "../core/icons";
@@ -120,9 +120,8 @@ function watchHTML(watch: Watch): Markup {
 
 function logRows(watch: Watch | WatchLog): Row[] {
   const { lines, path = "", cmd = "", source = "" } = watch as Partial<WatchLog>;
-  const canStop = ["running", "paused"].includes(watch.status);
   const head = html`<header>${iconBtn("back", "返回", on.mtwBack())}<b class="cut" data-no-i18n>${watch.name}</b></header>`;
-  const state = html`<div class="script-state ${lookOf(watch)}"><i class="matter-dot"></i><small class="cut">${stateHTML(watch)}</small>${iconBtn("code", "看脚本", on.mtwSrc(), html`aria-pressed="${String(_mtw.src)}"`)}${canStop && iconBtn("stop", "停", on.mtwStop(theElement))}</div>`;
+  const state = html`<div class="script-state ${lookOf(watch)}"><i class="matter-dot"></i><small class="cut">${stateHTML(watch)}</small>${iconBtn("code", "看脚本", on.mtwSrc(), html`aria-pressed="${String(_mtw.src)}"`)}${canStop(watch) && iconBtn("stop", "停", on.mtwStop())}</div>`;
   const address = path || cmd;
   const script = html`<div class="script-source"><p><code data-no-i18n>${address}</code>${iconBtn("copy", "复制地址", on.mtwCopy(address, theElement))}</p>${!!source && html`<pre data-no-i18n tabindex="0">${source}</pre>`}</div>`;
   return [
@@ -165,16 +164,17 @@ async function mtwCopy(text: string, button: HTMLElement): Promise<void> {
   setTimeout(() => button.classList.remove("copied"), SAID_MS);
 }
 
-async function mtwStop(button: HTMLButtonElement): Promise<void> {
+const canStop = ({ status }: Pick<Watch, "status">): boolean => ["running", "paused"].includes(status);
+
+async function mtwStop(): Promise<void> {
   const { id, sel, list } = _mtw;
+  const path = `${pathOf(id)}/watches/${encodeURIComponent(sel)}`;
   const name = list.find((watch) => watch.id === sel)?.name ?? sel;
-  button.disabled = true;
-  const done = await attemptInWords(`脚本「${name}」没停下：{message}`, async () => {
-    await api(`${pathOf(id)}/watches/${encodeURIComponent(sel)}/stop`, "POST", {});
-    return true;
+  await deed<unknown>(`脚本「${name}」没停下`, (send) => send(`${path}/stop`, "POST", {}), {
+    look: async () => !canStop(fit(WATCH_LOG, await api(path))),
+    stops: true,
   });
-  button.disabled = false;
-  if (done) await refresh();
+  await refresh();
 }
 
 const on = expose({ mtwOpen, mtwBack, mtwSrc, mtwCopy, mtwStop });

@@ -1,7 +1,7 @@
 // What the matters pages know: the list, the matter that is open, what the owner is about to do with one, and which of them
 // are unfolded. Whoever changes it calls `redrawMatters`.
 
-import { api } from "../core/daemon";
+import { type ApiError, api } from "../core/daemon";
 import { dict, fit } from "../core/shape";
 import { stored } from "../core/stored";
 import {
@@ -31,6 +31,8 @@ export const matters = {
   askPlaces: [] as readonly string[],
   /** The owner has asked for all the changes that have reached it. */
   allChanges: false,
+  /** On the phone, "history" or "files". */
+  tab: "history",
   /** On the desktop, the id of the chosen row. */
   sel: "",
   doneOpen: false,
@@ -47,6 +49,8 @@ export const matterListGet = async (): Promise<MatterList> =>
   fit(MATTER_LIST, await api("/api/matters/list"));
 export const matterGet = async (id: string, query = ""): Promise<Matter> =>
   fit(MATTER, await api(pathOf(id) + query));
+/** It was deleted; any other failure says nothing about the matter. */
+export const isGone = (failure: unknown): boolean => (failure as ApiError).status === 404;
 export const matterFilesGet = async (id: string): Promise<MatterFiles> =>
   fit(MATTER_FILES, await api(`${pathOf(id)}/files`));
 

@@ -1,9 +1,11 @@
 // What the panel knows of organizations from the start: whether its navigation offers them, which the owner chooses on their
 // own page, and how the desktop shell opens a place in one. Hidden or not, their addresses and the agent's work go on.
 
+import { lastWish } from "../core/asking";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
+import { deed } from "../core/deed";
+import { messageOf } from "../core/feedback";
 import { t } from "../core/labels";
 import { anything, fit } from "../core/shape";
 import "./frame/shell-open";
@@ -11,7 +13,7 @@ import "./frame/shell-open";
 /** As last read or saved; without an answer, as under an older daemon, they stay hidden. */
 let _organizationVisible = false;
 let _organizationPreferencesError = "";
-let underWay: Promise<void> | undefined;
+let reading: Promise<void> | undefined;
 /** What is being saved. */
 let wish: boolean | undefined;
 
@@ -20,45 +22,65 @@ export const organizationVisible = (): boolean => _organizationVisible;
 /** How its switch stands, and what is wrong. */
 export const organizationPreference = () => ({
   checked: wish ?? _organizationVisible,
-  disabled: underWay !== undefined,
+  disabled: reading !== undefined,
   error: _organizationPreferencesError,
 });
 
-/** Reads the choice; while a read or a change is under way, that one is waited for. */
-export function organizationLoadPreferences(): Promise<void> {
-  underWay ??= settle("读取设置失败：{message}", api("/api/config/ui"));
-  organizationPaintPreferences();
-  return underWay;
+const ADDRESS = "/api/config/ui";
+
+function visibleIn(reply: unknown): boolean {
+  const { show_organizations } = fit({ show_organizations: anything() }, reply);
+  if (typeof show_organizations !== "boolean") throw new Error(t("配置响应无效"));
+  return show_organizations;
 }
 
-/** Saves the choice. A switch that is pressed while the last answer is still out goes back to what holds. */
-export function organizationSetVisible(visible: boolean): Promise<void> {
-  if (!underWay) {
-    _organizationPreferencesError = "";
-    wish = visible;
-    underWay = settle(
-      "保存设置失败：{message}",
-      api("/api/config/ui", "POST", { show_organizations: visible }),
-    );
-  }
+/** Reads the choice, unless a newer one is being saved. */
+export async function organizationLoadPreferences(): Promise<void> {
+  if (wish === undefined) reading ??= read();
   organizationPaintPreferences();
-  return underWay;
+  await reading;
 }
 
-async function settle(failed: string, answer: Promise<unknown>): Promise<void> {
+async function read(): Promise<void> {
   try {
-    const { show_organizations } = fit({ show_organizations: anything() }, await answer);
-    if (typeof show_organizations !== "boolean") throw new Error(t("配置响应无效"));
-    _organizationVisible = show_organizations;
-    _organizationPreferencesError = "";
+    know(visibleIn(await api(ADDRESS)));
   } catch (failure) {
-    _organizationPreferencesError = t(failed, { message: messageOf(failure) });
-    const isSeen = document.querySelector("[data-organization-preferences-error]") !== null;
-    if (wish !== undefined && !isSeen) toast(_organizationPreferencesError, "error");
+    _organizationPreferencesError = t("读取设置失败：{message}", { message: messageOf(failure) });
   }
-  underWay = wish = undefined;
+  reading = undefined;
   organizationPaintPreferences();
 }
+
+function know(visible: boolean): void {
+  _organizationVisible = visible;
+  _organizationPreferencesError = "";
+}
+
+function organizationSetVisible(visible: boolean): Promise<void> {
+  _organizationPreferencesError = "";
+  wish = visible;
+  organizationPaintPreferences();
+  return save(visible);
+}
+
+const save = lastWish(async (visible: boolean, isLast) => {
+  // In a list: a bare false would say that it wasn't done.
+  const saved = await deed(
+    "保存设置失败：{message}",
+    async (send) => [visibleIn(await send(ADDRESS, "POST", { show_organizations: visible }))],
+    {
+      at(why) {
+        _organizationPreferencesError = why;
+        organizationPaintPreferences();
+        return document.querySelector("[data-organization-preferences-error]") !== null;
+      },
+      look: async () => visibleIn(await api(ADDRESS)) === visible && [visible],
+    },
+  );
+  if (saved) know(saved[0]!);
+  if (isLast()) wish = undefined;
+  organizationPaintPreferences();
+});
 
 /** Brings the navigation and every switch on the page in line with what is known. */
 function organizationPaintPreferences(): void {

@@ -196,6 +196,7 @@ export const rules: readonly Rule[] = [
     /^(.+)。结果尚未确认，请使用原请求重试。$/,
     "$1. It isn't certain yet whether you have joined; try again with the same request.",
   ],
+  [/^没能加入：(.+)$/, "You couldn't join: $1"],
   [/^没能加入 (.+)：(.+)$/, "You couldn't join $1: $2"],
   [/^加入 (.+) 的结果尚未确认：(.+)$/, "It isn't certain yet whether you have joined $1: $2"],
   [/^退出结果尚未确认：(.+)$/, "It isn't certain yet whether you have left: $1"],

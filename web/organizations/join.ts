@@ -4,7 +4,8 @@
 import { latest } from "../core/asking";
 import { cross } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
-import { api } from "../core/daemon";
+import { query } from "../core/daemon";
+import { deed, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
@@ -14,7 +15,14 @@ import { fit } from "../core/shape";
 import { openBox } from "../core/surfaces/dialogs";
 import { nothingUnsaved } from "../core/unsaved";
 import { organizationNavigate } from "./addresses";
-import { ORG_CONNECTION, type OrgConnection, organizationError, organizationRequestID } from "./records";
+import {
+  connectionTo,
+  ORG_CONNECTION,
+  type OrgConnection,
+  organizationError,
+  organizationRequestID,
+  worded,
+} from "./records";
 import { forgetJoin, organizationPending, type PendingJoin, rememberJoin } from "./remembered";
 import { organizationIsActive, organizations } from "./state";
 
@@ -32,18 +40,21 @@ interface Joining {
 let _organizationJoin: Joining | undefined;
 const ask = latest();
 
-/** The dialog belongs to the list; from anywhere else the owner is led there first. */
-export function organizationOpenJoin(): void {
+/**
+ * The dialog belongs to the list; from anywhere else the owner is led there first. With `resumes` it goes on with the request
+ * that isn't settled; without, another organization can be joined although that one doesn't answer.
+ */
+export function organizationOpenJoin(resumes = false): void {
   const view = organizations._organizationView;
   const slot = view && organizationIsActive(view) && view.host.querySelector("#org-join-slot");
   if (!slot) return organizationNavigate("");
   if (!organizations._organizationIdentity)
     return toast("个人 Agent 身份尚未就绪，请先完成个人身份设置。", "error");
-  const pending = organizationPending().join;
+  const pending = resumes ? organizationPending().join : undefined;
   organizationCloseJoin();
   const { box, close } = openBox("加入一个组织", dialogHTML(pending), {
     into: slot,
-    dismissed: organizationCloseJoin,
+    dismissed: organizationDismissJoin,
   });
   _organizationJoin = {
     box,
@@ -55,6 +66,13 @@ export function organizationOpenJoin(): void {
   holdAddress(pending !== undefined);
   organizationRenderJoinDetails();
   $("org-join-url").focus();
+}
+
+/** The list then offers to go on with what isn't settled. */
+function organizationDismissJoin(): void {
+  const dialog = _organizationJoin;
+  organizationCloseJoin();
+  if (dialog?.pending) refreshList();
 }
 
 export function organizationCloseJoin(): void {
@@ -76,7 +94,7 @@ const discoveryOf = ({
 });
 
 const dialogHTML = (pending?: PendingJoin): Markup => html`
-  <div class="ui-modal-head"><h2>加入一个组织</h2>${cross(on.organizationCloseJoin())}</div>
+  <div class="ui-modal-head"><h2>加入一个组织</h2>${cross(on.organizationDismissJoin())}</div>
   <div class="ui-modal-body org-join"><small>连接组织</small><p>先核对节点身份，再填写邀请与任职信息。</p>
     <form id="org-discover-form" onsubmit="${on.organizationDiscover(theEvent)}">
       <label class="field"><span>组织节点地址</span><input id="org-join-url" class="inp" type="url" required autocomplete="url" placeholder="https://org.example.com" value="${pending?.url}" oninput="${on.organizationForgetDiscovery()}"></label>
@@ -114,7 +132,7 @@ async function organizationDiscover(event: Event): Promise<void> {
   say();
   try {
     const url = $<HTMLInputElement>("org-join-url").value.trim();
-    const found = fit(ORG_CONNECTION, await api("/api/organizations/discover", "POST", { url }));
+    const found = fit(ORG_CONNECTION, await query("/api/organizations/discover", { url }));
     if (!isShown()) return;
     if (!found.organization.id || !found.organization.public_key)
       throw new Error("节点没有提供有效的组织身份");
@@ -128,7 +146,10 @@ async function organizationDiscover(event: Event): Promise<void> {
 }
 
 function say(text = ""): void {
-  $("org-join-error").textContent = text;
+  const line = $("org-join-error");
+  line.textContent = text;
+  // On the phone the dialog is longer than the screen.
+  if (text) line.scrollIntoView({ block: "nearest" });
 }
 
 const NAME_LENGTH = 120;
@@ -186,22 +207,42 @@ async function organizationSubmitJoin(event: Event): Promise<void> {
   say();
   const isShown = () => dialog === _organizationJoin;
   const { organization_name: name, ...request } = join;
-  try {
-    const reply = await api("/api/organizations/join", "POST", request);
-    forgetJoin(join);
-    const { organization } = fit({ organization: { id: "", name: "" } }, reply);
-    toast(t("已加入 {name}", { name: organization.name || name }), "success");
-    if (isShown()) organizationNavigate(organization.id || join.organization_id);
-    else refreshList();
-  } catch (failure) {
-    const { status, code, message } = organizationError(failure);
-    const isRefused = status >= 400 && status < 500 && code !== "authentication_required";
-    if (isRefused) forgetJoin(join);
-    if (isShown()) return joinFailed(dialog, isRefused, message);
-    const said = isRefused ? "没能加入 {name}：{message}" : "加入 {name} 的结果尚未确认：{message}";
-    toast(t(said, { name, message }), "error");
-    refreshList();
-  }
+  /** Refused by the organization; without that, nobody knows yet. */
+  let isRefused = false;
+  const heard = (failure: unknown): Error => {
+    const { status, code } = organizationError(failure);
+    isRefused = status >= 400 && status < 500 && code !== "authentication_required";
+    return worded(failure);
+  };
+  const submit = (send: Send) => send("/api/organizations/join", "POST", request);
+  const reply = await deed(
+    "没能加入",
+    (send) =>
+      submit(send).catch((failure: unknown) => {
+        throw heard(failure);
+      }),
+    {
+      at(message) {
+        if (isRefused) forgetJoin(join);
+        if (isShown()) {
+          joinFailed(dialog, isRefused, message);
+          return true;
+        }
+        const said = isRefused ? "没能加入 {name}：{message}" : "加入 {name} 的结果尚未确认：{message}";
+        toast(t(said, { name, message }), "error");
+        refreshList();
+        return true;
+      },
+      // The same request is carried out once, however often it is sent.
+      look: async (send) => (await connectionTo(join.organization_id)) ?? submit(send).catch(heard),
+    },
+  );
+  if (!reply) return;
+  forgetJoin(join);
+  const { organization } = fit({ organization: { id: "", name: "" } }, reply);
+  toast(t("已加入 {name}", { name: organization.name || name }), "success");
+  if (isShown()) organizationNavigate(organization.id || join.organization_id);
+  else refreshList();
 }
 
 /** The dialog was closed before the answer came; the list that it belonged to may still be there. */
@@ -226,7 +267,7 @@ function joinFailed(dialog: Joining, isRefused: boolean, message: string): void 
 
 export const on = expose({
   organizationOpenJoin,
-  organizationCloseJoin,
+  organizationDismissJoin,
   organizationForgetDiscovery,
   organizationDiscover,
   organizationSubmitJoin,

@@ -1,20 +1,19 @@
 // The organizations that the owner's agent works in. Whoever has one, or comes back to one, is led there at once.
 
 import { addressQuery } from "../core/address";
+import { appIconHTML } from "../core/app-icon";
 import { renamePage } from "../core/back-stack";
 import { btn } from "../core/buttons";
 import { theElement } from "../core/by-name";
-import { api } from "../core/daemon";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup } from "../core/markup";
 import { section } from "../core/pages";
-import { appTile, listRow, rowList, statusDot } from "../core/pieces";
-import { fit } from "../core/shape";
+import { listRow, rowList, statusDot } from "../core/pieces";
 import { organizationRoute } from "./addresses";
 import { on as joining } from "./join";
 import { on as leaving } from "./leave";
 import { ABOUT, listPage, noticeHTML, organizationIcon } from "./look";
-import { ORG_LIST, type OrgConnection, type OrgList } from "./records";
+import { type OrgConnection, type OrgList, readOrganizations } from "./records";
 import {
   organizationLastVisited,
   organizationPending,
@@ -25,7 +24,7 @@ import { type OrgView, organizationIsActive, organizations } from "./state";
 
 /** Draws the list, unless there is an organization to enter at once: then it returns that one's id, with its address. */
 export async function openList(view: OrgView): Promise<string> {
-  const list = fit(ORG_LIST, await api("/api/organizations"));
+  const list = await readOrganizations();
   if (!organizationIsActive(view)) return "";
   organizations._organizationIdentity = list.identity;
   const pending = organizationPending();
@@ -51,7 +50,7 @@ function listHTML({ organizations: all, identity, identity_error }: OrgList, pen
     noticeHTML(
       "上次加入的结果还未确认",
       "可使用原请求继续确认，不会重复加入。",
-      btn("继续加入", joining.organizationOpenJoin()),
+      btn("继续加入", joining.organizationOpenJoin(true)),
     );
   const leaves = Object.entries(pending.leaves).map(([id, { name }]) =>
     noticeHTML(
@@ -76,7 +75,7 @@ function rowHTML({ endpoint, organization: { id, name } }: OrgConnection): Marku
   return listRow({
     name,
     own: true,
-    face: appTile(name, organizationIcon()),
+    face: appIconHTML({ name }, "", organizationIcon()),
     soft: html`<span data-no-i18n>${endpoint}</span><br><span>组织指纹</span> <span data-no-i18n>${id}</span>`,
     value: isMobileMode() ? undefined : html`${statusDot("fine", "连接已保存")}<br><span>打开时验证 ›</span>`,
     act: organizationRoute(id),

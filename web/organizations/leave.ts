@@ -3,16 +3,16 @@
 
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
+import { deed, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
-import { draw, html } from "../core/markup";
+import { draw, html, type Markup } from "../core/markup";
 import { onPageEnd } from "../core/page";
 import { openBox } from "../core/surfaces/dialogs";
 import { ORGANIZATION_LIST, organizationNavigate } from "./addresses";
 import { organizationStopFrame } from "./frame/stop";
 import { stateHTML, workingHTML } from "./look";
-import { organizationError, organizationPath, organizationRequestID } from "./records";
+import { connectionTo, failWorded, organizationPath, organizationRequestID, worded } from "./records";
 import {
   forgetLeave,
   organizationLastVisited,
@@ -59,34 +59,37 @@ async function organizationRetryLeave(id: string, button?: HTMLButtonElement): P
     const slot = content();
     if (slot) draw(slot, workingHTML("正在确认退出结果…"));
   }
-  try {
-    await api(organizationPath(id, "leave"), "POST", { request_id: leave.request_id });
+  const request = (send: Send) =>
+    send(organizationPath(id, "leave"), "POST", { request_id: leave.request_id });
+  // On the list a toast says it, which has to name what failed.
+  const failed = content() ? "退出结果尚未确认" : "退出结果尚未确认：{message}";
+  const done = await deed(failed, (send) => request(send).catch(failWorded), {
+    at(text) {
+      const slot = content();
+      if (slot) draw(slot, unsureHTML(id, text));
+      return slot !== null;
+    },
+    // The same request is carried out once, however often it is sent.
+    look: async (send) => ((await connectionTo(id)) ? request(send).catch(worded) : true),
+  });
+  if (done) {
     forgetLeave(id);
     if (organizationLastVisited() === id) organizationRemember("");
     toast("已退出组织", "success");
-    if (view && organizationIsActive(view)) organizationNavigate("");
-  } catch (failure) {
-    const { message } = organizationError(failure);
-    const slot = content();
-    if (slot)
-      draw(
-        slot,
-        stateHTML({
-          label: "退出待确认",
-          title: "尚未确认退出结果",
-          text: message,
-          note: "原请求已保存，重试会继续确认同一次退出。组织共享页面已关闭。",
-          actions: html`${btn("重试退出", on.organizationRetryLeave(id), "main")}${btn("返回组织列表", ORGANIZATION_LIST)}`,
-          failed: true,
-        }),
-      );
-    else {
-      toast(t("退出结果尚未确认：{message}", { message }), "error");
-      if (view && organizationIsActive(view)) organizationNavigate("");
-    }
   }
+  if (view && organizationIsActive(view) && (done || !content())) organizationNavigate("");
   if (button) button.disabled = false;
 }
+
+const unsureHTML = (id: string, text: string): Markup =>
+  stateHTML({
+    label: "退出待确认",
+    title: "尚未确认退出结果",
+    text,
+    note: "原请求已保存，重试会继续确认同一次退出。组织共享页面已关闭。",
+    actions: html`${btn("重试退出", on.organizationRetryLeave(id), "main")}${btn("返回组织列表", ORGANIZATION_LIST)}`,
+    failed: true,
+  });
 
 export const on = expose({ organizationShowLeave, organizationStay, organizationRetryLeave });
 declare module "../core/by-name" {

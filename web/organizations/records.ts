@@ -1,7 +1,7 @@
 // What the daemon answers about the organizations in which the owner's agent holds a post, and the few rules that all files
 // about them share.
 
-import { type ApiError, isRecord } from "../core/daemon";
+import { type ApiError, api, isRecord } from "../core/daemon";
 import { messageOf } from "../core/feedback";
 import { fit, optional, type Shaped } from "../core/shape";
 
@@ -18,12 +18,18 @@ export const ORG_CONNECTION = { endpoint: "", organization: ORG_DESCRIPTOR };
 export type OrgConnection = Shaped<typeof ORG_CONNECTION>;
 
 /** `identity` is the owner's own agent as others know it; `identity_error` says why there is none yet. */
-export const ORG_LIST = {
+const ORG_LIST = {
   organizations: [ORG_CONNECTION],
   identity: optional({ name: "" }),
   identity_error: optional({ message: "" }),
 };
 export type OrgList = Shaped<typeof ORG_LIST>;
+
+export const readOrganizations = async (): Promise<OrgList> => fit(ORG_LIST, await api("/api/organizations"));
+
+/** The connection to one of them, as far as the owner's agent is in it. */
+export const connectionTo = async (id: string): Promise<OrgConnection | undefined> =>
+  (await readOrganizations()).organizations.find(({ organization }) => organization.id === id);
 
 /** What the organization lets the owner's agent, its `viewer`, see. */
 export const ORG_SNAPSHOT = {
@@ -62,6 +68,13 @@ export function organizationError(failure: unknown): OrgFailure {
     message: message || error || (failure instanceof Error && messageOf(failure)) || "暂时无法连接组织节点",
   };
 }
+
+/** The failure itself, in the words that the organization has for it. */
+export const worded = (failure: unknown): Error =>
+  Object.assign(failure as Error, { message: organizationError(failure).message });
+export const failWorded = (failure: unknown): never => {
+  throw worded(failure);
+};
 
 /** A random version-4 UUID, also where the browser has none to give: in an app's web view, on a local address. */
 export function organizationRequestID(): string {

@@ -5,14 +5,13 @@ import { latest } from "../core/asking";
 import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, Script, theValue } from "../core/by-name";
 import { api, isRecord } from "../core/daemon";
-import { toast } from "../core/feedback";
+import { deed, type Send } from "../core/deed";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
-import { t } from "../core/labels";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { every, type Stop } from "../core/page";
 import { options } from "../core/pages";
 import { fit } from "../core/shape";
-import { ORG_WORK, type OrgWorkState, organizationError, organizationPath } from "./records";
+import { failWorded, ORG_WORK, type OrgWorkState, organizationError, organizationPath } from "./records";
 import { type OrgView, organizationIsActive, organizations } from "./state";
 
 const POLL_MS = 5000;
@@ -54,47 +53,74 @@ const isRunning = (it: WorkPanel | undefined): it is WorkPanel => !!it?.poll && 
 
 const pathOf = ({ view }: WorkPanel): string => organizationPath(view.id, "work");
 
+/** Shows how the work stands, unless something newer was asked in the meantime. */
 export async function organizationLoadWork(): Promise<void> {
   const it = panel();
-  if (isRunning(it) && !it.isReading && !it.isChanging) await take(it, "isReading", api(pathOf(it)));
-}
-
-const organizationSwitchWork = (enabled: boolean): Promise<void> =>
-  change((it) => api(pathOf(it), "PUT", { enabled }));
-
-const organizationRetryWork = (): Promise<void> =>
-  change((it) => api(`${pathOf(it)}/retry`, "POST", { run_id: it.run }));
-
-async function change(send: (it: WorkPanel) => Promise<unknown>): Promise<void> {
-  const it = panel();
-  if (!isRunning(it) || it.isChanging || !it.work) return;
-  const pressed = document.activeElement?.closest("[data-work]")?.getAttribute("data-work");
-  it.error = "";
-  const taken = take(it, "isChanging", send(it));
-  render(it);
-  await taken;
-  // Buttons that can't be pressed for a moment lose the focus.
-  if (pressed && isRunning(it) && document.activeElement === document.body)
-    it.view.host.querySelector<HTMLElement>(`[data-work=${pressed}] > .btn`)?.focus();
-}
-
-/** Shows an answer, or why there is none, unless something newer was asked in the meantime. */
-async function take(it: WorkPanel, busy: "isReading" | "isChanging", answer: Promise<unknown>) {
+  if (!isRunning(it) || it.isReading || it.isChanging) return;
   const isLatest = ask();
-  it[busy] = true;
+  it.isReading = true;
   try {
-    const work = readWork(await answer);
+    const work = readWork(await api(pathOf(it)));
     if (isLatest()) Object.assign(it, { work, error: "" });
   } catch (failure) {
     const { status, message } = organizationError(failure);
     const isDenied = status === 401 || status === 403;
     if (isLatest() && isDenied) byName.organizationShowFailure?.(it.view, failure);
     else if (isLatest()) it.error = message;
-    // The owner has gone on, and would never know.
-    else if (busy === "isChanging") toast(t("组织工作没改成：{message}", { message }), "error");
   }
-  it[busy] = false;
+  it.isReading = false;
   if (isLatest() && isRunning(it)) render(it);
+}
+
+const organizationSwitchWork = (enabled: boolean): Promise<void> =>
+  change(
+    (send, path) => send(path, "PUT", { enabled }),
+    ({ status }) => status.enabled === enabled,
+  );
+
+function organizationRetryWork(): Promise<void> {
+  const run_id = panel()?.run;
+  return change(
+    (send, path) => send(`${path}/retry`, "POST", { run_id }),
+    ({ status }) => status.running && status.run_id === run_id,
+  );
+}
+
+/** `isDone` tells by how the work stands whether it was changed, for when the answer gets lost. */
+async function change(
+  how: (send: Send, path: string) => Promise<unknown>,
+  isDone: (work: OrgWorkState) => boolean,
+): Promise<void> {
+  const it = panel();
+  if (!isRunning(it) || it.isChanging || !it.work) return;
+  const pressed = document.activeElement?.closest("[data-work]")?.getAttribute("data-work");
+  // What is being read still tells of the time before.
+  ask();
+  Object.assign(it, { error: "", isChanging: true });
+  render(it);
+  const path = pathOf(it);
+  const work = await deed(
+    "组织工作没改成",
+    async (send) => readWork(await how(send, path).catch(failWorded)),
+    {
+      at(error) {
+        it.error = error;
+        if (isRunning(it)) render(it);
+        return isRunning(it);
+      },
+      async look() {
+        const now = readWork(await api(path));
+        return isDone(now) && now;
+      },
+    },
+  );
+  it.isChanging = false;
+  if (work) it.work = work;
+  if (!isRunning(it)) return;
+  render(it);
+  // Buttons that can't be pressed for a moment lose the focus.
+  if (pressed && document.activeElement === document.body)
+    it.view.host.querySelector<HTMLElement>(`[data-work=${pressed}] > .btn`)?.focus();
 }
 
 function readWork(reply: unknown): OrgWorkState {

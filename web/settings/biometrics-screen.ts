@@ -2,13 +2,13 @@
 // phone, and the subtitle of the row that opens them.
 
 import { btn, leaves } from "../core/buttons";
-import { type Exposed, expose, theElement } from "../core/by-name";
+import { type Exposed, expose } from "../core/by-name";
+import { deed } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { daysAgo, fmtHM, fmtTime, timeOf } from "../core/format";
 import { host } from "../core/host";
 import { icon } from "../core/icons";
-import { t } from "../core/labels";
-import { draw, html, type Markup, replace } from "../core/markup";
+import { draw, html, type Markup } from "../core/markup";
 import { listRow, rowList, statusPill } from "../core/pieces";
 import { openBox } from "../core/surfaces/dialogs";
 import { mSheet } from "../core/surfaces/phone-sheets";
@@ -21,7 +21,7 @@ function refreshBioMark(): void {
 }
 
 const TITLE = html`${icon("fingerprint")} <span>指纹 / 面容登录</span>`;
-const BODY = html`<div id="bio-body" class="over-page"><div class="spin">载入中…</div></div>`;
+const BODY = html`<div class="over-page"><p id="bio-message" class="err" role="alert"></p><div id="bio-means"><div class="spin">载入中…</div></div></div>`;
 
 let closeBox = (): void => {};
 
@@ -40,23 +40,35 @@ function mBioOpen(): void {
   bioFill();
 }
 
+const line = () => document.getElementById("bio-message");
+
+function say(why: string): boolean {
+  const place = line();
+  if (place) place.textContent = why;
+  return place !== null;
+}
+
+function bioFill(): Promise<void> {
+  say("");
+  return fill();
+}
+
 /** Reads everything afresh. The owner may have closed the screen meanwhile. */
-async function bioFill(): Promise<void> {
+async function fill(): Promise<void> {
   const [available, means] = await Promise.all([
     QZBio.platformAvailable(),
     QZBio.list().catch((failure: unknown) => messageOf(failure)),
   ]);
   refreshBioMark();
-  const body = document.getElementById("bio-body");
-  if (!body) return;
+  const place = document.getElementById("bio-means");
+  if (!place) return;
   const action = available ? !QZBio.enrolledHere() && enableHTML() : html`<p>${whyNotHere()}</p>`;
-  const [whyNot, list] =
-    typeof means === "string" ? [means, btn("重试", on.bioFill())] : ["", listHTML(means)];
-  draw(body, html`<p id="bio-message" class="err" role="alert">${whyNot}</p>${action}${list}`);
+  if (typeof means === "string") say(means);
+  draw(place, html`${action}${typeof means === "string" ? btn("重试", on.bioFill()) : listHTML(means)}`);
 }
 
 const enableHTML = (): Markup =>
-  html`<button type="button" class="btn" onclick="${on.bioEnableHere(theElement)}">${icon("fingerprint")}在此设备启用</button>`;
+  btn("在此设备启用", on.bioEnableHere(), "main", "fingerprint", html`data-busy="等待系统验证…"`);
 
 function whyNotHere(): Markup {
   if (host.qzDesktop && /Macintosh|Mac OS X/.test(navigator.userAgent))
@@ -92,33 +104,29 @@ function rowHTML(kind: MeansKind, { id, name, created, last_used }: Means, where
 const whenHTML = (used: Date): Markup =>
   daysAgo(used) === 0 ? html`今天 ${fmtHM(used)}` : html`${fmtTime(used.toISOString())}`;
 
-async function bioEnableHere(button: HTMLButtonElement): Promise<void> {
-  button.disabled = true;
-  button.textContent = "等待系统验证…";
-  try {
-    await QZBio.enableHere();
-    toast("指纹 / 面容登录已启用", "success");
-    await bioFill();
-  } catch (failure) {
-    sayWhyNot(failure);
-    replace(button, enableHTML());
-  }
+async function bioEnableHere(): Promise<void> {
+  const done = await deed("指纹 / 面容登录没启用", (send) => QZBio.enableHere(send), {
+    at: line(),
+    async look() {
+      await fill();
+      return QZBio.enrolledHere() || undefined;
+    },
+  });
+  if (!done) return;
+  toast("指纹 / 面容登录已启用", "success");
+  await fill();
 }
 
 async function bioRemoveRow(kind: MeansKind, id: string): Promise<void> {
-  try {
-    await QZBio.remove(kind, id);
-    await bioFill();
-  } catch (failure) {
-    sayWhyNot(failure);
-  }
-}
-
-function sayWhyNot(failure: unknown): void {
-  const why = QZBio.friendlyError(failure);
-  const line = document.getElementById("bio-message");
-  if (line) line.textContent = why;
-  else toast(`${t("指纹 / 面容登录")} · ${t(why)}`, "error");
+  say("");
+  const done = await deed("这台设备没删掉", (send) => QZBio.remove(send, kind, id), {
+    at: say,
+    async look() {
+      const { credentials, device_tokens } = await QZBio.list();
+      return [...credentials, ...device_tokens].every((one) => one.id !== id);
+    },
+  });
+  if (done) await fill();
 }
 
 function bioOpenBrowser(): void {

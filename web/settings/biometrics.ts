@@ -2,7 +2,6 @@
 // account/biometrics.ts, which the sign-in page has as well.
 
 import {
-  askBiometric,
   madeHere,
   promptOfApp,
   signInThroughApp,
@@ -11,9 +10,11 @@ import {
   whyNoFinger,
   withBytes,
 } from "../account/biometrics";
-import { Refused } from "../account/request";
 import { bytesOf, textOf } from "../core/base64url";
+import { api } from "../core/daemon";
+import type { Send } from "../core/deed";
 import { host } from "../core/host";
+import { t } from "../core/labels";
 import { fit, type Shaped } from "../core/shape";
 
 const MEANS = { id: "", name: "", created: "", last_used: "" };
@@ -52,8 +53,8 @@ const BROWSERS = { "Edg/": "Edge", "Chrome/": "Chrome", "Safari/": "Safari", "Fi
 function deviceName(): string {
   const named = (table: Record<string, string>) =>
     Object.entries(table).find(([mark]) => navigator.userAgent.includes(mark))?.[1];
-  const browser = mode() === "android" ? "澄枢 App" : named(BROWSERS);
-  return [named(SYSTEMS) ?? "设备", browser].filter(Boolean).join(" · ");
+  const browser = mode() === "android" ? t("澄枢 App") : named(BROWSERS);
+  return [named(SYSTEMS) ?? t("设备"), browser].filter(Boolean).join(" · ");
 }
 
 function enrolledHere(): boolean {
@@ -61,8 +62,10 @@ function enrolledHere(): boolean {
   return mode() === "webauthn" && madeHere.get() !== "";
 }
 
-async function makePasskey(): Promise<unknown> {
-  const { publicKey } = (await askBiometric("/webauthn/register/begin")) as {
+const ADDRESS = "/api/auth/biometric";
+
+async function makePasskey(send: Send): Promise<unknown> {
+  const { publicKey } = (await send(`${ADDRESS}/webauthn/register/begin`, "POST", {})) as {
     publicKey: PublicKeyCredentialCreationOptionsJSON;
   };
   const { challenge, user, excludeCredentials } = publicKey;
@@ -76,7 +79,9 @@ async function makePasskey(): Promise<unknown> {
   });
   const { id, response } = credential as PublicKeyCredential;
   const { clientDataJSON, attestationObject } = response as AuthenticatorAttestationResponse;
-  const reply = await askBiometric("/webauthn/register/finish", "POST", {
+  // When the answer gets lost, `list` finds out whether it counts.
+  madeHere.set(id);
+  const reply = await send(`${ADDRESS}/webauthn/register/finish`, "POST", {
     id,
     clientDataJSON: textOf(clientDataJSON),
     attestationObject: textOf(attestationObject),
@@ -86,21 +91,21 @@ async function makePasskey(): Promise<unknown> {
   return reply;
 }
 
-async function enrollApp(): Promise<unknown> {
-  const reply = await askBiometric("/device-token", "POST", { name: deviceName() });
+async function enrollApp(send: Send): Promise<unknown> {
+  const reply = await send(`${ADDRESS}/device-token`, "POST", { name: deviceName() });
   const { token, id } = fit({ token: "", id: "" }, reply);
   try {
     await promptOfApp("biometricEnroll", [token, id]);
   } catch (failure) {
     // Nobody holds this token, so nobody shall be let in by it.
-    await revoke("token", id).catch(() => {});
+    await revoke(send, "token", id).catch(() => {});
     throw failure;
   }
   return reply;
 }
 
-const revoke = (kind: MeansKind, id: string): Promise<unknown> =>
-  askBiometric(`/${kind === "token" ? "device-token" : "webauthn"}/${encodeURIComponent(id)}`, "DELETE");
+const revoke = (send: Send, kind: MeansKind, id: string): Promise<unknown> =>
+  send(`${ADDRESS}/${kind === "token" ? "device-token" : "webauthn"}/${encodeURIComponent(id)}`, "DELETE");
 
 const UNSUPPORTED = "这台设备不支持指纹 / 面容登录";
 const unsupported = async (): Promise<never> => {
@@ -123,16 +128,14 @@ export const QZBio = {
   platformAvailable,
   deviceName,
   enrolledHere,
-  enableHere: () => ({ android: enrollApp, webauthn: makePasskey, none: unsupported })[mode()](),
 
-  async disableHere(): Promise<void> {
-    const isApp = mode() === "android";
-    const id = isApp ? androidTokenId() : localCredId();
-    forgetHere(isApp ? "token" : "cred");
-    if (!id) return;
-    await revoke(isApp ? "token" : "cred", id).catch((failure: unknown) => {
-      if (!isApp && !(failure instanceof Refused && failure.status === 404)) throw failure;
-    });
+  async enableHere(send: Send): Promise<unknown> {
+    try {
+      return await { android: enrollApp, webauthn: makePasskey, none: unsupported }[mode()](send);
+    } catch (failure) {
+      // Browsers refuse in words of their own.
+      throw failure instanceof DOMException ? new Error(whyNoFinger(failure)) : failure;
+    }
   },
 
   login: (): Promise<void> =>
@@ -140,7 +143,7 @@ export const QZBio = {
 
   /** Every means there is. A device whose own was taken away elsewhere learns of it here. */
   async list(): Promise<SignInMeans> {
-    const reply = ((await askBiometric("", "GET")) ?? {}) as Partial<SignInMeans>;
+    const reply = ((await api(ADDRESS)) ?? {}) as Partial<SignInMeans>;
     const means = fit(SIGN_IN_MEANS, reply);
     const gone = (known: unknown, id: string) =>
       Array.isArray(known) && id !== "" && !known.some((one) => one?.id === id);
@@ -149,8 +152,8 @@ export const QZBio = {
     return means;
   },
 
-  async remove(kind: MeansKind, id: string): Promise<unknown> {
-    const reply = await revoke(kind, id);
+  async remove(send: Send, kind: MeansKind, id: string): Promise<unknown> {
+    const reply = await revoke(send, kind, id);
     if (isHere(kind, id)) forgetHere(kind);
     return reply;
   },

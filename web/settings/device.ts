@@ -1,9 +1,8 @@
 // Small actions of the owner's page that concern this device: its language, the app's status page, and beginning the
 // first run again.
 
-import { attempt, attemptInWords } from "../core/asking";
 import { byName, type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
+import { deed } from "../core/deed";
 import { host } from "../core/host";
 import { t } from "../core/labels";
 import { html } from "../core/markup";
@@ -14,13 +13,12 @@ const FIRST_RUN = "/onboarding.html";
 const meLangSwitch = (): void => byName.qzSetLang?.(byName.qzLang?.() === "en" ? "zh" : "en");
 
 async function mOpenStatus(): Promise<void> {
-  await attempt("打不开服务状态：{message}", async () => host.QuazelLocal!.openStatus!());
+  await deed("打不开服务状态", async () => host.QuazelLocal!.openStatus!());
 }
 
-async function reset(clear_sources: boolean, say = attempt): Promise<void> {
-  const begin = () => api("/api/onboarding/reset", "POST", { clear_sources });
-  const done = await say("没能重置引导：{message}", begin);
-  if (done !== undefined) location.href = FIRST_RUN;
+async function reset(clear_sources: boolean): Promise<void> {
+  const done = await deed("没能重置引导", (send) => send("/api/onboarding/reset", "POST", { clear_sources }));
+  if (done) location.href = FIRST_RUN;
 }
 
 async function meFirstRunAgain(): Promise<void> {
@@ -29,7 +27,7 @@ async function meFirstRunAgain(): Promise<void> {
     body: html`回到第一屏，从头再连一遍。已连上的来源、Wiki 和聊天都不动。`,
     okText: "重新走",
   });
-  if (agreed) await reset(false, attemptInWords);
+  if (agreed) await reset(false);
 }
 
 /** On the phone what was read from it goes as well, so that its cards begin unconnected. */

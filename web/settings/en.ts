@@ -7,6 +7,19 @@ export const en: Record<string, string> = {
   分身眼里的你: "You, as your Vozud sees you",
   分身的大脑: "Your Vozud's brain",
   更新日志: "What's new",
+  更换: "Replace",
+  "（未安装）": " (not installed)",
+  名称冲突: "Name taken",
+  未连接: "Not connected",
+  网络不通: "No network",
+  "澄枢 App": "Quazel app",
+  "新写的，先隐藏": "New, hidden for now",
+  新的简介: "What it says of itself now",
+  "现在只有你自己能看，没有可以给别人的链接。": "Only you can see it now, so there is no link to give away.",
+  "还在用默认密码，别处登录不进来：先在上面修改。":
+    "The password is still the default one, so nobody can sign in from elsewhere. Change it above first.",
+  "已经发给别人的链接会一起失效：分享的应用、你的主页。":
+    "Links that others have from you stop working with it: shared apps and your homepage.",
   远程访问: "Remote access",
   "如 xiaolin": "e.g. ada",
   "名字最多 32 字符": "Name can be at most 32 characters",
@@ -65,8 +78,6 @@ export const en: Record<string, string> = {
     "Off: turn it on in the system settings (tap “Allow restricted settings” first)",
 
   修改面板密码: "Change panel password",
-  "没等到回应，新密码可能已经生效：登录时两个都试试":
-    "No answer: the new password may already hold. Try both when you sign in",
   "🔒 修改面板密码": "🔒 Change panel password",
   "面板可从公网访问，且 Agent 终端是全权的，":
     "The panel can be reached from the internet, and the agent terminal has full rights: ",
@@ -91,7 +102,6 @@ export const en: Record<string, string> = {
   "③ 再来「我的 → 开启推送通知」": "③ Then Me → Turn on push notices",
   "（iOS 不允许在普通 Safari 网页里开推送）": "(iOS doesn't allow push notices in an ordinary Safari page)",
   开启失败: "Couldn't turn it on",
-  "开启失败：": "Couldn't turn it on: ",
   "（iOS 需先把页面「添加到主屏幕」再开）": "(On iOS, add the page to the home screen first)",
 
   "📣 更新日志": "📣 What's new",
@@ -345,6 +355,8 @@ export const en: Record<string, string> = {
   "↑ 上架广场": "↑ Put on the plaza",
   "⊗ 下架": "⊗ Take off",
   已上架到发现广场: "The card is on the plaza",
+  "名片刚改过，看过再上架": "The card has just changed; read it first",
+  "这条刚改过，看过再公开": "This has just changed; read it first",
   已从发现广场下架: "The card is off the plaza",
   "● 接单中": "● Takes on work",
   "● 暂停接单": "● Takes no work now",
@@ -369,6 +381,13 @@ const WHEN: Record<string, string> = {
 const PLATFORMS: Record<string, string> = { 安卓: "Android", 本平台: "this platform" };
 
 export const rules: Rule[] = [
+  [/^开启失败：(.*)$/, "Couldn't turn it on: $1"],
+  [/^指纹 \/ 面容登录没启用：(.*)$/, "Sign-in by finger or face isn't on: $1"],
+  [/^这台设备没删掉：(.*)$/, "The device wasn't removed: $1"],
+  [
+    /^新写的 (\d+) 条先隐藏着，看过再公开$/,
+    "What is new ($1) stays hidden until you have read it and show it",
+  ],
   [/^没改成：(.*)$/, "Not changed: $1"],
   [/^失败：(.*)$/, "Failed: $1"],
   [/^改不了位置设置：(.*)$/, "Couldn't change the location setting: $1"],
@@ -378,7 +397,6 @@ export const rules: Rule[] = [
   [/^检查失败: (.*)$/, "Couldn't check: $1"],
   [/^保存失败：(.*)$/, "Couldn't save: $1"],
   [/^现在的状态没读到：(.*)$/, "Couldn't read how it stands: $1"],
-  [/^没等到回应，不确定存上没有：(.*)$/, "No answer, so it may or may not be saved: $1"],
   [/^公开链接没读到：(.*)$/, "Couldn't read the public link: $1"],
   [/^陌生人接待没存上：(.*)$/, "Couldn't save how visitors are received: $1"],
   [/^没能重新整理：(.*)$/, "Couldn't begin compiling: $1"],

@@ -1,10 +1,11 @@
 // The switch for the floating window, which shows running work in a corner of this device's screen. A device that can say
 // and keep it itself is asked; the daemon answers only for a browser on its own machine.
 
-import { lastWish, latest, whatFailed } from "../core/asking";
+import { lastWish, latest } from "../core/asking";
 import { press } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
+import { deed } from "../core/deed";
 import { toast } from "../core/feedback";
 import { theTick } from "../core/forms";
 import { host } from "../core/host";
@@ -106,14 +107,13 @@ function askNow(action: string): Promise<boolean> {
 
 const ask = latest();
 
+const readDaemon = async (): Promise<boolean> =>
+  fit({ enabled: false }, await api("/api/float/state")).enabled;
+
 export async function floatPrefLoad(): Promise<void> {
   if (!document.querySelector("[data-float-toggle]")) return;
   const isLatest = ask();
-  const bridge = floatLocalBridge();
-  const read = bridge
-    ? bridge.get()
-    : api("/api/float/state").then((reply) => fit({ enabled: false }, reply).enabled);
-  const on = await read.catch(() => undefined);
+  const on = await (floatLocalBridge()?.get() ?? readDaemon()).catch(() => undefined);
   if (!isLatest()) return;
   isUnread = on === undefined;
   _floatOn = on ?? false;
@@ -124,18 +124,25 @@ const floatPrefSet = lastWish(async (want: boolean, isLast) => {
   // What was read before the change no longer counts.
   ask();
   const bridge = floatLocalBridge();
-  try {
-    if (bridge) await bridge.set(want);
-    else await api("/api/float/enabled", "POST", { on: want });
+  const done = await deed(
+    "没改成：{message}",
+    async (send) => {
+      if (!bridge) return send("/api/float/enabled", "POST", { on: want });
+      await bridge.set(want);
+      return true;
+    },
+    // A wish that was overtaken has nothing to say.
+    { at: () => !isLast(), look: async () => (await readDaemon()) === want },
+  );
+  ask();
+  if (done) {
     // On the phone it also takes the system's permission, for which the app has just asked.
     _floatOn = bridge && host.QuazelLocal?.floatPref ? await bridge.get() : want;
     isUnread = false;
-    if (isLast() && _floatOn === want) toast(want ? "悬浮窗已打开" : "悬浮窗已关闭");
-  } catch (failure) {
-    if (isLast()) toast(whatFailed("没改成：{message}", failure), "error");
   }
-  ask();
-  if (isLast()) floatPrefPaint();
+  if (!isLast()) return;
+  floatPrefPaint();
+  if (done && _floatOn === want) toast(want ? "悬浮窗已打开" : "悬浮窗已关闭");
 });
 
 addEventListener("qz-float-state", floatPrefLoad);

@@ -1,10 +1,11 @@
 // The owner's public homepage: who can see it, and the link to give away. The page itself is the daemon's, at /u.
 
-import { attempt, lastWish } from "../core/asking";
+import { lastWish } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
+import { deed } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
@@ -28,14 +29,18 @@ function openHomepage(): void {
   openOver({
     title: html`🌐 我的主页`,
     sub: "访客视角的你：名片 + 公开应用 + 动态 + 和分身聊天",
-    body: html`${previewHTML()}<div id="uh-address"></div><div id="uh-home"></div>`,
-  });
-  show(document.getElementById("uh-address")!, readTunnel, linkHTML, {
-    failed: unread("公开链接没读到：{message}"),
+    body: html`${previewHTML()}<div id="uh-home"></div>`,
   });
   show(document.getElementById("uh-home")!, readHomepage, homeHTML, {
+    fill: showLink,
     failed: unread("现在谁能看没读到：{message}"),
   });
+}
+
+function showLink(): void {
+  const place = document.getElementById("uh-address");
+  if (place?.hasChildNodes() === false)
+    show(place, readTunnel, linkHTML, { failed: unread("公开链接没读到：{message}") });
 }
 const myHomepage = openHomepage;
 const mMyHomepage = openHomepage;
@@ -67,7 +72,8 @@ function linkHTML(tunnel: TunnelStatus): Markup {
 
 const WHO: Record<Visibility, string> = { public: "任何人（公开）", off: "只有我自己" };
 
-const homeHTML = (home: Homepage): Markup => html`${visibilityHTML(home)}${postsHTML(home)}`;
+const homeHTML = (home: Homepage): Markup =>
+  html`${home.settings.homepage_visible_to === "public" ? html`<div id="uh-address"></div>` : html`<p>现在只有你自己能看，没有可以给别人的链接。</p>`}${visibilityHTML(home)}${postsHTML(home)}`;
 
 function visibilityHTML({ settings: { homepage_visible_to: chosen } }: Homepage): Markup {
   const one = (id: Visibility) =>
@@ -101,11 +107,13 @@ function postsHTML({ moments, public_count }: Homepage): Markup {
 
 /** Shows in the end what was stored, also when that failed. */
 const uhSetVisible = lastWish(async (to: Visibility, isLast) => {
-  const reply = await attempt("改不动：{message}", () =>
-    api("/api/moments/settings", "POST", { homepage_visible_to: to }),
+  const done = await deed(
+    "改不动：{message}",
+    (send) => send("/api/moments/settings", "POST", { homepage_visible_to: to }),
+    { look: async () => (await readHomepage()).settings.homepage_visible_to === to },
   );
   if (!isLast()) return;
-  if (reply) toast(to === "off" ? "主页已对外关闭" : "主页已公开", "success");
+  if (done) toast(to === "off" ? "主页已对外关闭" : "主页已公开", "success");
   await reread();
 });
 

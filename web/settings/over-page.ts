@@ -1,7 +1,6 @@
 // What a settings row opens over its page: a drawer on the desktop, a sheet on the phone. It opens at once; what it shows may
 // come later (`show` fills the body).
 
-import { attempt, attemptOn } from "../core/asking";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
 import { closeDrawer, openDrawer } from "../core/surfaces/drawer";
@@ -27,24 +26,8 @@ export function openOver({ title, body, sub = "", save, tools }: OverPage): HTML
   return surface.querySelector<HTMLElement>(".over-page")!;
 }
 
-function closeOver(): void {
-  if (isMobileMode()) mCloseSheet();
-  else closeDrawer();
-}
-
-/**
- * Saves what is in the body, and closes it; whether that went well. On the phone the button itself says why not: a toast
- * would lie above it.
- */
-export async function saveOver(
-  button: HTMLButtonElement,
-  failed: string,
-  save: () => Promise<unknown>,
-): Promise<boolean> {
-  const form = document.querySelector(".over-page")!;
-  const done = isMobileMode()
-    ? await attemptOn(button, "保存中…", failed, save)
-    : (await attempt(failed, () => save().then(() => true))) === true;
-  if (done) closeSaved(form, closeOver);
-  return done;
+/** What stands over the page was saved with this button. */
+export function closeOver(button: HTMLButtonElement): void {
+  const surface = button.closest("[aria-modal=true]");
+  if (surface) closeSaved(surface, isMobileMode() ? mCloseSheet : closeDrawer);
 }

@@ -2,9 +2,8 @@
 // rows are there only where the app offers it.
 
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { messageOf, toast } from "../core/feedback";
+import { deed } from "../core/deed";
 import { host } from "../core/host";
-import { t } from "../core/labels";
 import { html, type Markup } from "../core/markup";
 import { mChev, mMeChip } from "../core/phone-frame";
 import { listRow } from "../core/pieces";
@@ -61,12 +60,8 @@ export function mLocPaint(): void {
   document.getElementById("m-loc-sub")!.textContent = mLocSub(state);
 }
 
-function mLocToggle(input: HTMLInputElement): void {
-  try {
-    app()!.setLocationAllowed!(input.checked);
-  } catch (failure) {
-    toast(t("改不了位置设置：{message}", { message: messageOf(failure) }), "error");
-  }
+async function mLocToggle(input: HTMLInputElement): Promise<void> {
+  await deed("改不了位置设置：{message}", async () => app()!.setLocationAllowed!(input.checked));
   mLocPaint();
 }
 
@@ -92,15 +87,11 @@ function mA11yPaint(): void {
 let _mA11yRestrictedTried = false;
 
 /** From Android 13 on the app must first be allowed restricted settings: the two pages take turns. */
-function mA11yOpen(): void {
+async function mA11yOpen(): Promise<void> {
   const state = mA11yState();
   const restricted = !state?.enabled && (state?.sdk ?? 0) >= 33 && !_mA11yRestrictedTried;
   _mA11yRestrictedTried = restricted;
-  try {
-    app()!.openA11ySettings!(restricted);
-  } catch (failure) {
-    toast(t("打不开系统设置：{message}", { message: messageOf(failure) }), "error");
-  }
+  await deed("打不开系统设置：{message}", async () => app()!.openA11ySettings!(restricted));
 }
 
 addEventListener("qz-location-state", mLocPaint);

@@ -1,9 +1,9 @@
 // "分身眼里的你": the picture of its owner that the Vozud has put together from what it has read.
 
-import { attempt } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
+import { deed } from "../core/deed";
 import { fmtTime, timeOf } from "../core/format";
 import { html, type Markup } from "../core/markup";
 import { pageEvery, reread, type Stop } from "../core/page";
@@ -36,13 +36,17 @@ function portraitPageHTML(brain: WikiBrain): Markup {
     running && "disabled",
   );
   return html`<article class="portrait"><div class="portrait-line"><span>${portraitTimeLine(brain)}</span>${again}</div>
-    ${summary ? html`<div class="md">${mdToHTML(summary)}</div>` : html`<p class="empty">${none}</p>`}</article>`;
+    ${summary ? html`<div class="md" data-no-i18n>${mdToHTML(summary)}</div>` : html`<p class="empty">${none}</p>`}</article>`;
 }
+
+/** When the portrait that the page shows was put together. */
+let shown = "";
 
 /** Until the Vozud is through, the page looks again and again. */
 function showIn(body: HTMLElement): Promise<void> {
   let stop: Stop | undefined;
-  const fill = ({ running }: WikiBrain) => {
+  const fill = ({ running, state }: WikiBrain) => {
+    shown = state.compiled_at;
     linkAgain(body);
     if (running) stop ??= pageEvery(POLL_MS, reread);
     else {
@@ -64,8 +68,14 @@ export const viewPortrait = (): Promise<void> =>
 export const mPortraitView = (): Promise<void> => showIn(openPage({ title: "分身眼里的你", back: "#/me" }));
 
 async function portraitRecompile(): Promise<void> {
-  const begun = await attempt("没能重新整理：{message}", () => api("/api/wiki/brain/compile", "POST"));
-  if (begun) await reread();
+  const before = shown;
+  const done = await deed("没能重新整理", (send) => send("/api/wiki/brain/compile", "POST"), {
+    async look() {
+      const { running, state } = await read();
+      return running || state.compiled_at !== before;
+    },
+  });
+  if (done) await reread();
 }
 
 export const on = expose({ portraitRecompile });

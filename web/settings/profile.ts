@@ -2,7 +2,7 @@
 
 import { btn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
-import { api } from "../core/daemon";
+import { complainOn, deed } from "../core/deed";
 import { toast } from "../core/feedback";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
@@ -14,7 +14,7 @@ import { fit } from "../core/shape";
 import { show } from "../core/show";
 import { chatEnterSends } from "../core/typing";
 import { on as home } from "./homepage";
-import { openOver, saveOver } from "./over-page";
+import { closeOver, openOver } from "./over-page";
 import { type MeStatus, me, meName, readStatus } from "./status";
 
 function openProfile(): void {
@@ -47,7 +47,13 @@ function renameVozud(): void {
     title: html`${icon("user")} <span>分身名字</span>`,
     sub: me.status?.name || "未命名",
     tools: "分身名字",
-    save: btn("保存", on.saveVozudName(theElement), "main", undefined, html`id="vozud-name-save"`),
+    save: btn(
+      "保存",
+      on.saveVozudName(theElement),
+      "main",
+      undefined,
+      html`id="vozud-name-save" data-busy="保存中…"`,
+    ),
   });
   show(body, readStatus, nameHTML).then(() => body.querySelector("input")?.select());
 }
@@ -71,16 +77,15 @@ async function saveVozudName(button: HTMLButtonElement): Promise<void> {
   const name = (document.getElementById("vozud-name") as HTMLInputElement).value.trim();
   if (!name || name.length > LONGEST_NAME) {
     const why = !name ? "名字不能为空" : phone ? "最多 32 字符" : "名字最多 32 字符";
-    if (phone) button.textContent = why;
-    else toast(why, "error");
-    return;
+    return phone ? complainOn(button, why) : toast(why, "error");
   }
-  let told = name;
-  const done = await saveOver(button, "改名失败：{message}", async () => {
-    told = fit({ name }, await api("/api/a2a/profile/name", "POST", { name })).name;
+  const reply = await deed("改名失败：{message}", (send) => send("/api/a2a/profile/name", "POST", { name }), {
+    at: button,
+    look: async () => (await readStatus()).name === name && { name },
   });
-  if (!done) return;
-  toast(t("分身已改名为「{name}」，指纹不变", { name: told }), "success");
+  if (!reply) return;
+  closeOver(button);
+  toast(t("分身已改名为「{name}」，指纹不变", fit({ name }, reply)), "success");
   // Whatever page is open may show the old name.
   await reread();
 }

@@ -3,7 +3,8 @@
 import { bytesOf } from "../core/base64url";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
+import { deed } from "../core/deed";
+import { toast } from "../core/feedback";
 import { html } from "../core/markup";
 import { fit } from "../core/shape";
 import { uiAlertModal } from "../core/surfaces/dialogs";
@@ -43,24 +44,33 @@ async function mEnablePush(): Promise<void> {
   if (!("serviceWorker" in navigator) || !("PushManager" in window)) {
     return toast("这个浏览器不支持推送通知", "error");
   }
-  try {
-    if ((await Notification.requestPermission()) !== "granted") {
-      return toast("没有授权通知，无法推送", "error");
-    }
-    const { pushManager } = await navigator.serviceWorker.ready;
-    const { key } = fit({ key: "" }, await api("/api/push/key"));
-    const subscription =
-      (await pushManager.getSubscription()) ??
-      (await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: bytesOf(key) }));
-    await api("/api/push/subscribe", "POST", subscription.toJSON());
+  if ((await Notification.requestPermission()) !== "granted") return toast("没有授权通知，无法推送", "error");
+  let made: PushSubscription | undefined;
+  const done = await deed(
+    "开启失败：{message}",
+    async (send) => {
+      const { pushManager } = await navigator.serviceWorker.ready;
+      const { key } = fit({ key: "" }, await api("/api/push/key"));
+      const known = await pushManager.getSubscription();
+      made = known
+        ? undefined
+        : await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: bytesOf(key) });
+      await send("/api/push/subscribe", "POST", (known ?? made)!.toJSON());
+    },
+    { at: sayWhyNot, look: async () => false },
+  );
+  if (done) {
     say(true);
     toast("推送已开启！分身有事时会推到这台手机。", "success");
-  } catch (failure) {
-    await uiAlertModal({
-      title: "开启失败",
-      body: html`<p>开启失败：<span>${messageOf(failure)}</span></p><p>（iOS 需先把页面「添加到主屏幕」再开）</p>`,
-    });
   }
+  // The browser would go on saying that it is subscribed.
+  else await made?.unsubscribe();
+}
+
+function sayWhyNot(why: string): boolean {
+  const hint = html`<p>（iOS 需先把页面「添加到主屏幕」再开）</p>`;
+  uiAlertModal({ title: "开启失败", body: html`<p>${why}</p>${hint}` });
+  return true;
 }
 
 export const on = expose({ mEnablePush });

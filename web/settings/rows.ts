@@ -117,6 +117,7 @@ const GROUPS: Readonly<Record<string, Rows>> = {
     {
       title: "语言 / Language",
       icon: "globe",
+      // stays Chinese: a language goes by its own name
       sub: html`<span id="${phone ? "m-lang-sub" : "me-lang-sub"}" data-no-i18n>${byName.qzLangLabel?.() ?? "中文"}</span>`,
       act: device.meLangSwitch(),
     },

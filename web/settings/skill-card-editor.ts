@@ -15,13 +15,16 @@ import {
   hideItem,
   isStored,
   isStoring,
+  isUnread,
   loadSkillCard,
   nameOf,
   publishCard,
   readSkillCard,
   reviseCard,
+  showAbout,
   shownCard,
   skillCard,
+  unreadAbout,
   writeCard,
 } from "./skill-card";
 
@@ -102,6 +105,7 @@ async function thenShow(work: Promise<unknown>): Promise<void> {
 const profileToggle = (part: CardPart, name: string, hidden: boolean) =>
   thenShow(hideItem(part, name, hidden));
 const profileRegen = () => thenShow(writeCard());
+const profileShowAbout = () => thenShow(showAbout());
 const profilePublish = () => thenShow(publishCard(true));
 const profileUnpublish = () => thenShow(publishCard(false));
 
@@ -113,7 +117,9 @@ async function profileRevise(): Promise<void> {
   const work = reviseCard(instruction);
   await thenShow(work);
   if (await work) field.value = "";
-  if (document.activeElement === document.body) field.focus();
+  // The next wish is typed without another click.
+  const button = field.nextElementSibling;
+  if ([document.body, button].includes(document.activeElement)) field.focus();
 }
 
 function profileKey(event: KeyboardEvent): void {
@@ -151,8 +157,10 @@ function itemsHTML(card: CapabilityProfile | undefined, edits: boolean): Markup 
     const rows = items.map((item, i) => itemHTML(part, item, edits && `eye-${part}-${i}`));
     return section(title, rows.length > 0 ? rowList(rows) : html`<p>${none}</p>`, { soft: edits && soft });
   };
-  return html`${parts.map(partHTML)}${card.friend_count > 0 && section(`🤝 人脉 · ${card.friend_count}`, tagsHTML(card.friend_tags))}`;
+  return html`${aboutHTML(card)}${edits && newAboutHTML()}${parts.map(partHTML)}${card.friend_count > 0 && section(`🤝 人脉 · ${card.friend_count}`, tagsHTML(card.friend_tags))}`;
 }
+
+const NEW = "新写的，先隐藏";
 
 function itemHTML(part: CardPart, item: Item, eyeId: string | false): Markup {
   const { desc, hidden } = item;
@@ -167,7 +175,7 @@ function itemHTML(part: CardPart, item: Item, eyeId: string | false): Markup {
   return listRow({
     name,
     own: true,
-    pills: html`${!!kind && statusPill("over", kind)}${hidden && isStored(part, name) && statusPill("soon", "已隐藏")}`,
+    pills: html`${!!kind && statusPill("over", kind)}${hidden && isStored(part, name) && statusPill("soon", isUnread(part, name) ? NEW : "已隐藏")}`,
     soft: !!desc && html`<span data-no-i18n>${desc}</span>`,
     controls: eye,
   });
@@ -186,12 +194,28 @@ const eyeHTML = (id: string, hidden: boolean, act: Act): Markup => {
 const tagsHTML = (tags: readonly string[]): Markup =>
   html`<div class="btns" data-no-i18n>${tags.map((tag) => statusPill("over", tag))}</div>`;
 
+const aboutHTML = ({ summary, intro, tags }: CapabilityProfile): Markup =>
+  html`<p data-no-i18n>${summary || intro}</p>${tagsHTML(tags)}`;
+
+function newAboutHTML(): Markup | false {
+  const about = unreadAbout();
+  if (!about) return false;
+  const { summary, intro, tags } = about;
+  const row = listRow({
+    name: "新的简介",
+    pills: statusPill("soon", NEW),
+    soft: html`<span data-no-i18n>${[summary || intro, ...tags].join(" · ")}</span>`,
+    controls: eyeHTML("eye-about", true, on.profileShowAbout()),
+  });
+  return rowList([row]);
+}
+
 /** The phone's page. Changes go through the chat there. */
 export const mMeDetailCard = (): Promise<void> =>
   show(openPage({ title: "能力名片", back: "#/me" }), readSkillCard, ({ profile, published }) => {
     const body = profile
       ? html`<p class="skill-line"><span>🌱 蒸馏度 ${profile.distill_score}%</span>${profile.accepting ? statusPill("going", "● 接单中") : statusPill("over", "● 暂停接单")}${standingPill(published)}</p>
-        <p data-no-i18n>${profile.summary || profile.intro}</p>${tagsHTML(profile.tags)}${itemsHTML(profile, false)}`
+        ${itemsHTML(profile, false)}`
       : html`<div class="empty"><p>分身还没生成能力名片</p><p>在聊天里跟分身说「给我生成能力名片」</p></div>`;
     return html`<div class="skill-card">${body}</div><p class="skill-foot">名片由分身自己维护——想改，在聊天里跟它说</p>`;
   });
@@ -200,6 +224,7 @@ export const on = expose({
   profileOpenEditor,
   profileToggle,
   profileRegen,
+  profileShowAbout,
   profilePublish,
   profileUnpublish,
   profileRevise,

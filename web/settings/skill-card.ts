@@ -1,9 +1,11 @@
 // The owner's own skill card: what their Vozud offers others. The Vozud writes and revises it; the owner hides what shall
 // stay between the two of them, and decides whether the card is on the plaza at all.
 
-import { attempt, lastWish, once, whatFailed } from "../core/asking";
-import { api } from "../core/daemon";
+import { lastWish, once } from "../core/asking";
+import { api, query } from "../core/daemon";
+import { deed, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
+import { t } from "../core/labels";
 import { fit, optional, type Shaped } from "../core/shape";
 import { CAPABILITY_PROFILE, type CapabilityProfile } from "../discover/capability-profile";
 
@@ -32,12 +34,33 @@ function withMarks(card: CapabilityProfile, marks: Marks): CapabilityProfile {
   };
 }
 
-const hiddenIn = (card: CapabilityProfile): Marks =>
-  Object.fromEntries(
-    PARTS.flatMap((part) =>
-      card[part].filter(({ hidden }) => hidden).map((item) => [keyOf(part, item), true]),
-    ),
+const itemsOf = (card: CapabilityProfile) =>
+  PARTS.flatMap((part) => card[part].map((item: Item) => [keyOf(part, item), item] as const));
+
+const hiddenOn = (card: CapabilityProfile | undefined): string[] =>
+  card ? itemsOf(card).flatMap(([key, { hidden }]) => (hidden ? [key] : [])) : [];
+
+/**
+ * What begins hidden on a card that takes the place of `profile`: on the plaza everything that the owner hasn't read yet, and
+ * elsewhere what may be something hidden in other words.
+ */
+function newOn(card: CapabilityProfile, { profile, published }: SkillCard): string[] {
+  const before = new Map(profile && itemsOf(profile));
+  const items = itemsOf(card);
+  const hidden = hiddenOn(profile);
+  const isAllThere = hidden.every((key) => items.some(([other]) => other === key));
+  if (!published && isAllThere) return [];
+  return items.flatMap(([key, { desc }]) =>
+    before.get(key)?.desc === desc || hidden.includes(key) ? [] : [key],
   );
+}
+
+/** What the Vozud says of itself stands on every card, and can't be hidden. */
+const aboutOf = ({ summary, intro, tags }: CapabilityProfile) => ({ summary, intro, tags });
+
+/** All that others read on it, and what is hidden from them. */
+const textOf = (card: CapabilityProfile | undefined): string =>
+  card ? JSON.stringify([aboutOf(card), itemsOf(card)]) : "";
 
 /** What is known of the card. */
 export const skillCard = {
@@ -50,12 +73,19 @@ let stored: CapabilityProfile | undefined;
 /** What the owner has hidden or shown and the daemon doesn't have yet. */
 let pressed: Marks = {};
 let storing: Promise<void> = Promise.resolve();
+/** What is hidden because it is new. */
+let unread: ReadonlySet<string> = new Set();
+/** The same for what the Vozud says of itself: what it said before stays on the card meanwhile. */
+let newAbout: ReturnType<typeof aboutOf> | undefined;
 
 /** The card as the owner sees it. */
 export const shownCard = (): CapabilityProfile | undefined => stored && withMarks(stored, pressed);
 export const isStoring = (): boolean => Object.keys(pressed).length > 0;
 /** Whether it is certain that nobody else sees the item. */
 export const isStored = (part: CardPart, name: string): boolean => !Object.hasOwn(pressed, `${part}/${name}`);
+
+export const isUnread = (part: CardPart, name: string): boolean => unread.has(`${part}/${name}`);
+export const unreadAbout = () => newAbout;
 
 export const readSkillCard = async () => fit(SKILL_CARD, await api("/api/a2a/profile"));
 
@@ -78,64 +108,168 @@ export async function loadSkillCard(): Promise<void> {
 /** What was known stays when this fails. */
 const loadAgain = (): Promise<void> => loadSkillCard().catch(() => {});
 
-async function store(card: CapabilityProfile): Promise<void> {
-  const reply = await api("/api/a2a/profile", "POST", card);
-  outdateReads();
-  stored = fit(SKILL_CARD, reply).profile;
+let last: Promise<unknown> = Promise.resolve();
+
+/** Stores the card that `make` gives, if any; whether that went well. One after the other: each begins with what is there. */
+function store(...wish: Parameters<typeof storeNow>): Promise<boolean> {
+  const mine = last.then(() => storeNow(...wish));
+  last = mine;
+  return mine;
 }
+
+async function storeNow(
+  failed: string,
+  make: () => Promise<CapabilityProfile | undefined>,
+  at?: (why: string) => boolean,
+): Promise<boolean> {
+  let card: CapabilityProfile | undefined;
+  const done = await deed(
+    failed,
+    async (send) => {
+      card = await make();
+      if (!card) return true;
+      const reply = await send("/api/a2a/profile", "POST", card);
+      outdateReads();
+      stored = fit(SKILL_CARD, reply).profile;
+      return true;
+    },
+    {
+      at,
+      async look() {
+        if (!card) return false;
+        await loadSkillCard();
+        return JSON.stringify(stored) === JSON.stringify(card) || undefined;
+      },
+    },
+  );
+  return done === true;
+}
+
+const descOn = (card: CapabilityProfile | undefined, key: string): string | undefined =>
+  card && itemsOf(card).find(([other]) => other === key)?.[1].desc;
+
+/** What an item said when its owner pressed its eye. */
+const readAs = new Map<string, string | undefined>();
 
 /** Hides an item from everybody else, or shows it again; the promise ends when it is certain how it stands. */
 export function hideItem(part: CardPart, name: string, hidden: boolean): Promise<void> {
-  pressed = { ...pressed, [`${part}/${name}`]: hidden };
+  const key = `${part}/${name}`;
+  pressed = { ...pressed, [key]: hidden };
+  readAs.set(key, descOn(stored, key));
+  unread = new Set([...unread].filter((other) => other !== key));
   storing = storeMarks(pressed);
   return storing;
 }
 
 const storeMarks = lastWish(async (marks: Marks, isLast) => {
-  try {
-    // Another device, or the Vozud, may have changed the card; it must not get back what was hidden there.
+  let news = 0;
+  // Another device, or the Vozud, may have changed the card. It must not get back what was hidden there, nor show others what
+  // its owner hasn't read.
+  const make = async () => {
     const { profile } = await readSkillCard();
-    if (profile) await store(withMarks(profile, marks));
-  } catch (failure) {
-    if (!isLast()) return;
-    toast(whatFailed("保存失败: {message}", failure), "error");
-    await loadAgain();
-  }
-  if (isLast()) pressed = {};
+    const all = Object.entries(marks);
+    const wished = all.filter(([key, hidden]) => hidden || descOn(profile, key) === readAs.get(key));
+    news = all.length - wished.length;
+    return profile && withMarks(profile, Object.fromEntries(wished));
+  };
+  const done = await store("保存失败: {message}", make, () => !isLast());
+  if (!isLast()) return;
+  if (!done) await loadAgain();
+  else if (news > 0) toast("这条刚改过，看过再公开");
+  pressed = {};
 });
+
+/**
+ * Stores a card that the Vozud has written; whether that went well. What its owner hasn't read is left out of what others see,
+ * and so is what `hidden` names.
+ */
+async function storeWritten(
+  failed: string,
+  write: () => Promise<{ card: CapabilityProfile; before: SkillCard; hidden: readonly string[] }>,
+): Promise<boolean> {
+  let fresh: string[] = [];
+  let about: typeof newAbout;
+  const done = await store(failed, async () => {
+    const { card, before, hidden } = await write();
+    fresh = newOn(card, before);
+    const kept = withMarks(card, Object.fromEntries([...hidden, ...fresh].map((key) => [key, true])));
+    const old = before.published && before.profile && aboutOf(before.profile);
+    if (!old || JSON.stringify(old) === JSON.stringify(aboutOf(card))) return kept;
+    about = aboutOf(card);
+    return { ...kept, ...old };
+  });
+  if (!done) return false;
+  unread = new Set(fresh);
+  newAbout = about;
+  const count = fresh.length + (about ? 1 : 0);
+  if (count > 0) toast(t("新写的 {count} 条先隐藏着，看过再公开", { count }));
+  return true;
+}
+
+/** When the connection breaks, the Vozud may still be at it. */
+const REVISES_MS = 5000;
 
 /** Has the Vozud change the card; whether it did. */
 export async function reviseCard(instruction: string): Promise<boolean> {
   skillCard.writes = "revision";
   await storing;
-  const reply = await attempt("改失败: {message}", () =>
-    api("/api/a2a/profile/revise", "POST", { instruction }),
+  const before = { profile: stored, published: skillCard.published };
+  const card = await deed(
+    "改失败: {message}",
+    async (send) => fit(CAPABILITY_PROFILE, await send("/api/a2a/profile/revise", "POST", { instruction })),
+    {
+      async look() {
+        await new Promise((over) => setTimeout(over, REVISES_MS));
+        const { profile } = await readSkillCard();
+        return JSON.stringify(profile) === JSON.stringify(before.profile) ? undefined : profile;
+      },
+    },
   );
   outdateReads();
-  if (reply) stored = fit(CAPABILITY_PROFILE, reply);
+  if (card) stored = card;
+  // The daemon has stored it as it is, which puts it on the plaza.
+  if (card && before.published)
+    await storeWritten("保存失败: {message}", async () => ({ card, before, hidden: [] }));
   skillCard.writes = "";
-  return Boolean(reply);
+  return Boolean(card);
 }
 
-/** Has the Vozud write the card anew. What was hidden stays hidden. */
+/** Has the Vozud write the card anew. */
 export const writeCard = once(async () => {
   skillCard.writes = "new";
   await storing;
-  await attempt("生成失败: {message}", async () => {
-    const draft = fit(CAPABILITY_PROFILE, await api("/api/a2a/profile/draft", "POST"));
-    const { profile } = await readSkillCard();
-    await store(profile ? withMarks(draft, hiddenIn(profile)) : draft);
+  await storeWritten("生成失败: {message}", async () => {
+    const card = fit(CAPABILITY_PROFILE, await query("/api/a2a/profile/draft", undefined));
+    const before = await readSkillCard();
+    return { card, before, hidden: hiddenOn(before.profile) };
   });
   skillCard.writes = "";
 });
+
+/** The owner has read what the Vozud now says of itself. */
+export async function showAbout(): Promise<void> {
+  const about = newAbout;
+  const done = await store("保存失败: {message}", async () => {
+    const { profile } = await readSkillCard();
+    return profile && { ...profile, ...about };
+  });
+  if (done && newAbout === about) newAbout = undefined;
+}
 
 /** Puts the card on the plaza, or takes it off. */
 export async function publishCard(published: boolean): Promise<void> {
   const [path, done, failed] = published
     ? ["publish", "已上架到发现广场", "上架失败: {message}"]
     : ["unpublish", "已从发现广场下架", "下架失败: {message}"];
-  const reply = await attempt(failed!, () => api(`/api/a2a/profile/${path}`, "POST"));
-  if (reply) {
+  const seen = textOf(stored);
+  const work = async (send: Send): Promise<unknown> => {
+    // The Vozud, or another device, may have changed it since. Nobody shows others what they haven't read.
+    if (published && textOf((await readSkillCard()).profile) !== seen)
+      throw new Error(t("名片刚改过，看过再上架"));
+    return send(`/api/a2a/profile/${path}`, "POST");
+  };
+  const look = async () => (await readSkillCard()).published === published;
+  if (await deed(failed!, work, { look })) {
     skillCard.published = published;
     toast(done!, "success");
   }

@@ -3,28 +3,31 @@
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
+import { deed, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { changedIn, nowStored } from "../core/forms";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
 import { fit, type Shaped } from "../core/shape";
 import { show } from "../core/show";
-import { openOver, saveOver } from "./over-page";
+import { closeOver, openOver } from "./over-page";
 
 /** An empty `rule` means the built-in one. */
 const STRANGER_CHAT = { max_turns: 0, rule: "", default_rule: "" };
 export type StrangerChat = Shaped<typeof STRANGER_CHAT>;
 
 const TURNS_OTHERWISE = 10;
+const BUSY = html`data-busy="保存中…"`;
+const SETTINGS = "/api/userhome/chat/settings";
 
-const read = async (): Promise<StrangerChat> => fit(STRANGER_CHAT, await api("/api/userhome/chat/settings"));
+const read = async (): Promise<StrangerChat> => fit(STRANGER_CHAT, await api(SETTINGS));
 
 function openStrangerChat(): void {
   const body = openOver({
     title: html`👋 陌生人接待`,
     sub: "主页访客和分身聊天的上限与规则",
     tools: "👋 陌生人接待 · 改完保存",
-    save: btn(isMobileMode() ? "保存" : "💾 保存", on.strangerChatSave(theElement), "main"),
+    save: btn(isMobileMode() ? "保存" : "💾 保存", on.strangerChatSave(theElement), "main", undefined, BUSY),
   });
   show(body, read, formHTML);
 }
@@ -49,15 +52,20 @@ async function strangerChatSave(button: HTMLButtonElement): Promise<void> {
   const wanted = Number.parseInt(fields.max_turns.value, 10);
   const max_turns = Number.isNaN(wanted) ? TURNS_OTHERWISE : wanted;
   fields.max_turns.value = String(max_turns);
-  const done = await saveOver(button, "陌生人接待没存上：{message}", async () => {
+  const wished = { ...written, ...("max_turns" in written && { max_turns }) };
+  const save = async (send: Send) => {
     // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
     const now = await read();
-    const settings = { max_turns: now.max_turns, rule: now.rule, ...written };
-    if ("max_turns" in written) settings.max_turns = max_turns;
-    await api("/api/userhome/chat/settings", "POST", settings);
-    nowStored(fields, written);
-  });
-  if (done) toast("陌生人接待设置已保存", "success");
+    return send(SETTINGS, "POST", { max_turns: now.max_turns, rule: now.rule, ...wished });
+  };
+  const look = async () => {
+    const now = await read();
+    return Object.entries(wished).every(([name, value]) => now[name as keyof StrangerChat] === value);
+  };
+  if (!(await deed("陌生人接待没存上", save, { at: button, look }))) return;
+  nowStored(fields, written);
+  closeOver(button);
+  toast("陌生人接待设置已保存", "success");
 }
 
 export const on = expose({ strangerChatSettings, mStrangerChatSettings, strangerChatSave });

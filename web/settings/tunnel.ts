@@ -6,16 +6,17 @@ import { lastWish, latest } from "../core/asking";
 import { btn, press } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
-import { type ApiError, api } from "../core/daemon";
+import { type ApiError, api, query } from "../core/daemon";
+import { deed } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { formLine, settingRow, theTick } from "../core/forms";
+import { hasDefaultPwd, refreshDefaultPwdMark } from "../core/frame/password-mark";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { draw, element, html, type Markup, nothing } from "../core/markup";
 import { onPageEnd } from "../core/page";
 import { statusPill, type Tone } from "../core/pieces";
-import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit, oneOf, type Shaped } from "../core/shape";
 import { confirmed } from "../core/surfaces/confirmed";
 import { keepsWords } from "../core/unsaved";
@@ -58,6 +59,7 @@ const ask = latest();
 export async function tunnelRead(): Promise<void> {
   const isLatest = ask();
   let whyNot = nothing;
+  const password = refreshDefaultPwdMark();
   try {
     const status = await readTunnel();
     if (isLatest()) known = status;
@@ -65,6 +67,7 @@ export async function tunnelRead(): Promise<void> {
     const why = t("现在的状态没读到：{message}", { message: messageOf(failure) });
     whyNot = html`<span class="err">${why}</span> ${press(on.tunnelRead(), "link-btn", "重试")}`;
   }
+  await password;
   if (isLatest()) tunnelRender(whyNot);
 }
 
@@ -81,6 +84,7 @@ export function tunnelRender(word: Markup = nothing): void {
   if (!known)
     return word === nothing ? undefined : draw(card, html`<div class="tunnel"><p>${word}</p></div>`);
   if (!known.identity_ready || !$("tunnel-on")) return draw(card, cardHTML(known, word));
+  draw($("tunnel-intro"), introHTML());
   draw($("tunnel-address"), addressHTML(known));
   draw($("tunnel-saved"), word);
   const { tick, handle } = form();
@@ -95,7 +99,7 @@ function cardHTML(status: TunnelStatus, word: Markup): Markup {
   const check = btn("检查可用", on.tunnelCheck());
   const field = html`<span class="tunnel-handle">https://<input id="tunnel-handle" class="inp" value="${handle}" maxlength="40" placeholder="如 xiaolin" aria-label="你的网址名称（handle）" autocomplete="off" autocapitalize="none" spellcheck="false" oninput="${on.tunnelTyped(theElement)}"><span data-no-i18n>.${domain}</span></span>`;
   return html`<div class="tunnel">
-    <p>${phone ? INTRO_PHONE : INTRO}</p>
+    <p id="tunnel-intro">${introHTML()}</p>
     ${settingRow("开启远程访问", { id: "tunnel-on", checked: enabled, change: on.tunnelSwitch(theTick) })}
     <div id="tunnel-address">${addressHTML(status)}</div>
     <div id="tunnel-area" ${!enabled && "inert"}>
@@ -108,6 +112,14 @@ function cardHTML(status: TunnelStatus, word: Markup): Markup {
 const OFF_WITH_COMPUTER = html`<b>关机即不可访问</b>。`;
 const INTRO = html`开启后，别处的浏览器输入下面的网址、过面板密码就能访问这台电脑的澄枢。<br>只有这台电脑开机且澄枢在运行时才可达——${OFF_WITH_COMPUTER}`;
 const INTRO_PHONE = html`开启后，别处的浏览器输入网址、过面板密码即可访问这台电脑的澄枢。${OFF_WITH_COMPUTER}`;
+
+/** Nobody gets in from outside with a password that everybody knows. */
+function introHTML(): Markup {
+  if (hasDefaultPwd())
+    return html`<span class="err">还在用默认密码，别处登录不进来：先在上面修改。</span><br>${OFF_WITH_COMPUTER}`;
+  return isMobileMode() ? INTRO_PHONE : INTRO;
+}
+
 const HINT = "只能用小写字母、数字、连字符。首次保存即认领并绑定到你的身份，别人就无法再用同一个名字。";
 const HINT_PHONE = "只能用小写字母、数字、连字符。首次保存即认领并绑定到你的身份。";
 const NO_IDENTITY = html`<p>${icon("link")} 远程访问复用「澄枢互联」的密钥身份。<br>请先到 <a href="#/friends">好友页</a> 启用互联，再回来开启。</p>`;
@@ -211,7 +223,7 @@ async function tunnelCheck(): Promise<void> {
   if (!handle) return say("请先填名称", "err");
   say("检查中…");
   try {
-    const { state } = fit({ state: "" }, await api("/api/tunnel/check", "POST", { handle }));
+    const { state } = fit({ state: "" }, await query("/api/tunnel/check", { handle }));
     say(...(verdicts()[state] ?? (["未知"] as const)));
   } catch (failure) {
     say(t("检查失败: {message}", { message: messageOf(failure) }), "err");
@@ -229,48 +241,68 @@ interface Wish {
 
 const save = lastWish(async (wish: Wish, isLast) => {
   clearTimeout(rereads);
-  let problem = "";
-  try {
-    known = fit(TUNNEL, await api("/api/tunnel", "POST", wish));
-  } catch (failure) {
-    const isRefused = chatSendErrorIsDefinite(failure);
-    // The answer may have been on its way through the very tunnel that has just closed.
-    if (!isRefused) known = await readTunnel().catch(() => known);
-    if (isRefused || known!.enabled !== wish.enabled || known!.handle !== wish.handle)
-      problem = t(isRefused ? "保存失败：{message}" : "没等到回应，不确定存上没有：{message}", {
-        message: messageOf(failure),
-      });
-  }
+  const seen = known!;
+  let asked = wish;
+  const stored = await deed(
+    "保存失败：{message}",
+    async (send) => {
+      // What the owner has left as it was goes back as it is now: access that was shut elsewhere stays shut.
+      const now = await readTunnel();
+      asked = {
+        enabled: wish.enabled === seen.enabled ? now.enabled : wish.enabled,
+        handle: wish.handle === seen.handle ? now.handle : wish.handle,
+      };
+      return fit(TUNNEL, await send("/api/tunnel", "POST", asked));
+    },
+    {
+      at: (why) => !isLast() || sayUnsaved(why),
+      // The answer may have been on its way through the very tunnel that has just closed.
+      async look() {
+        known = await readTunnel();
+        return known.enabled === asked.enabled && known.handle === asked.handle && known;
+      },
+    },
+  );
   // Reads that are still out don't know of it.
   ask();
+  if (!stored) return;
+  known = stored;
   if (!isLast()) return;
-  if (!problem) {
-    tunnelRender(html`<span class="ok">${wish.enabled ? "已保存，正在连接…" : "已保存（已关闭）"}</span>`);
-    if (wish.enabled) rereads = setTimeout(readAgain, CONNECTED_MS);
-  } else if (cardOnPage()) {
-    if ($("tunnel-on")) showStored(known!);
-    tunnelRender(html`<span class="err">${problem}</span>`);
-  } else toast(`${t("远程访问")} · ${problem}`, "error");
+  tunnelRender(html`<span class="ok">${stored.enabled ? "已保存，正在连接…" : "已保存（已关闭）"}</span>`);
+  if (stored.enabled) rereads = setTimeout(readAgain, CONNECTED_MS);
 });
 
-/** The panel may be open at the very address that is about to go, and nobody could undo it from there. */
+/** Shows what is stored, and says why the wish isn't; false when the card is gone. */
+function sayUnsaved(why: string): boolean {
+  if (!cardOnPage()) return false;
+  if ($("tunnel-on")) showStored(known!);
+  tunnelRender(html`<span class="err">${why}</span>`);
+  return true;
+}
+
+/**
+ * An address that goes takes with it every link that was given away. The panel itself may be open there, and nobody could
+ * undo it from there.
+ */
 async function mayLose({ enabled, handle }: Wish): Promise<boolean> {
-  if (!known || publicAddress(known) !== location.origin || (enabled && handle === known.handle)) return true;
-  return enabled
-    ? confirmed("换掉这个网址？", "你正在用这个网址打开面板。保存后它就失效了，要用新网址重新登录。", {
-        okText: "换掉",
-      })
-    : confirmed(
-        "关闭远程访问？",
-        "你正在用这个公网地址打开面板。关闭后这里马上连不上，只能回到那台电脑上重新开启。",
-        { okText: "关闭", danger: true },
-      );
+  const address = known ? publicAddress(known) : "";
+  if (!address || (enabled && handle === known!.handle)) return true;
+  const links = html`<p>已经发给别人的链接会一起失效：分享的应用、你的主页。</p>`;
+  const isOpenHere = address === location.origin;
+  if (enabled) {
+    const here = html`<p>你正在用这个网址打开面板。保存后它就失效了，要用新网址重新登录。</p>`;
+    return confirmed("换掉这个网址？", html`${links}${isOpenHere && here}`, { okText: "换掉" });
+  }
+  const here = html`<p>你正在用这个公网地址打开面板。关闭后这里马上连不上，只能回到那台电脑上重新开启。</p>`;
+  return confirmed("关闭远程访问？", html`${links}${isOpenHere && here}`, { okText: "关闭", danger: true });
 }
 
 async function tunnelSave(): Promise<void> {
   const { tick, handle } = form();
   const wish = { enabled: tick.checked, handle: handle.value.trim() };
   if (!(await mayLose(wish))) return;
+  // A name that is claimed is no longer free.
+  forgetCheck();
   fill(wish);
   draw($("tunnel-saved"), html`保存中…`);
   await save(wish);

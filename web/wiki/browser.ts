@@ -6,12 +6,14 @@ import { draw, html, type Markup } from "../core/markup";
 import { $view, onReread, viewGuard } from "../core/page";
 import { showFailure } from "../core/show";
 import { paneOf } from "./pane";
-import { openWikiFile } from "./reader";
+import { openWikiFile, rereadDocument } from "./reader";
 import { wudMount } from "./review";
 import { searchHTML } from "./search";
 import { fileAt, wiki } from "./state";
 import { hiddenUnless, wuTabsHTML } from "./tabs";
 import { columnOf, firstFile, markOpen, openTree, refreshWiki } from "./tree";
+
+const readAgain = () => Promise.all([refreshWiki(), rereadDocument()]);
 
 /** Draws the whole page and opens a document: the wanted one, else the first. */
 export async function viewWiki(wanted = ""): Promise<void> {
@@ -19,7 +21,7 @@ export async function viewWiki(wanted = ""): Promise<void> {
   wiki.opened = "";
   draw($view(), PAGE());
   wudMount(document.getElementById("wud-lst")!, document.getElementById("wud-det")!);
-  onReread(refreshWiki);
+  onReread(readAgain);
   // It doesn't wait for the tree beside it.
   if (wanted) openWikiFile(wanted, true);
   await fillTree(wanted);
@@ -47,12 +49,12 @@ async function fillTree(wanted: string): Promise<void> {
 /** The page of a document: beside the tree that is there already, only the document changes. */
 export async function viewWikiDoc(path: string): Promise<void> {
   if (!paneOf()) return viewWiki(path);
-  onReread(refreshWiki);
+  onReread(readAgain);
   await openWikiFile(path);
 }
 
 const PAGE = (): Markup =>
   html`<div class="page wkd"><header class="wkd-head"><h1>Wiki</h1>${wuTabsHTML("view-switch")}<div id="wkd-distill"></div>${searchHTML()}</header>
     <div class="wkd-feed" data-wu-pane="feed" ${hiddenUnless("feed")}><div id="wud-lst" tabindex="0" aria-label="动态列表" role="region"></div><div id="wud-det" tabindex="0" aria-label="这条动态" role="region"></div></div>
-    <div class="wk-body columns tree" data-wu-pane="tree" ${hiddenUnless("tree")}><div class="wk-tree" tabindex="0"><div class="spin">载入中…</div></div>
+    <div class="wk-body columns tree" data-no-i18n data-wu-pane="tree" ${hiddenUnless("tree")}><div class="wk-tree" tabindex="0"><div class="spin">${t("载入中…")}</div></div>
       <div id="wk-doc" tabindex="0"><p class="empty">${t("← 展开左侧节点，选一个 .md 文件查看")}</p></div></div></div>`;

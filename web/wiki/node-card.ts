@@ -1,10 +1,9 @@
 // What the Vozud collects for a node of the wiki, and how it writes it. The owner changes the texts here, hides a node, and
 // adds children where there may be any; the daemon holds the schema and applies it the next time it tidies up.
 
-import { whatFailed } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
-import { ApiError, api, leavesOnce } from "../core/daemon";
+import { deed, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
@@ -16,7 +15,6 @@ import {
   schemaChildrenOf,
   schemaNode,
 } from "../core/schema";
-import { fit } from "../core/shape";
 import { uiConfirm } from "../core/surfaces/dialogs";
 import { keepsWords } from "../core/unsaved";
 import { fillPane, takePane } from "./pane";
@@ -203,19 +201,11 @@ function editForm(node: SchemaNode, form: string): void {
   );
 }
 
-/** The schema's own requests go out also while the panel believes the computer offline. */
-const send = (path: string, method: string, body?: object): Promise<void> =>
-  leavesOnce(method, path, body, async (text) => {
-    const headers = { "Content-Type": "application/json" };
-    const answer = await fetch(path, { method, ...(text !== undefined && { headers, body: text }) });
-    if (answer.ok) return;
-    const { error } = fit({ error: "" }, await answer.json().catch(() => null));
-    throw Object.assign(new ApiError(error || answer.statusText), { status: answer.status });
-  });
-
-interface Change {
-  readonly work: () => Promise<unknown>;
+interface Wish {
   readonly failed: string;
+  readonly work: (send: Send) => Promise<unknown>;
+  /** Whether the schema has it by now. */
+  readonly isDone: () => boolean;
   readonly done: string;
   readonly look?: "success";
   /** The node whose card shows afterwards. */
@@ -225,14 +215,11 @@ interface Change {
 }
 
 /** Makes a change, then shows the wiki as it is now. */
-async function change({ work, failed, done, look, shows, form = "" }: Change): Promise<void> {
+async function carryOut({ failed, work, isDone, done, look, shows, form = "" }: Wish): Promise<void> {
   const isOpen = isShown;
   const sent = _typed.get(form);
-  try {
-    await work();
-  } catch (failure) {
-    return toast(whatFailed(failed, failure), "error");
-  }
+  const isThere = () => readAgain().then(isDone);
+  if (!(await deed(failed, work, { look: isThere }))) return;
   toast(done, look);
   forgetSchema();
   await refreshWiki();
@@ -248,14 +235,24 @@ const nodePath = (id: string) => `/api/schema/node/${encodeURIComponent(id)}`;
 
 function saveSchemaEdit(id: string): Promise<void> {
   const form = editOf(id);
-  const work = async () => {
-    await readAgain();
+  const typed = typedInto(form);
+  const now = (): Texts => {
     const node = schemaNode(id);
-    // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
-    await send(nodePath(id), "PATCH", patchOf({ ...(node && textsOf(node)), ...typedInto(form) }));
+    return node ? textsOf(node) : {};
   };
-  const done = t("已保存,下次 organize 用新规则");
-  return change({ work, failed: "保存失败:{message}", done, look: "success", shows: id, form });
+  return carryOut({
+    failed: "保存失败:{message}",
+    async work(send) {
+      // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
+      await readAgain();
+      return send(nodePath(id), "PATCH", patchOf({ ...now(), ...typed }));
+    },
+    isDone: () => Object.entries(typed).every(([name, text]) => now()[name] === text),
+    done: t("已保存,下次 organize 用新规则"),
+    look: "success",
+    shows: id,
+    form,
+  });
 }
 
 /** As it travels. */
@@ -295,9 +292,10 @@ async function saveSchemaAdd(parent: string): Promise<void> {
     multiplicity: many === "true" ? "many" : "",
   };
   if (!node.id || !node.name) return toast(t("id 和中文名必填"), "error");
-  await change({
-    work: () => send("/api/schema/node", "POST", { parent, node }),
+  await carryOut({
     failed: "添加失败:{message}",
+    work: (send) => send("/api/schema/node", "POST", { parent, node }),
+    isDone: () => schemaNode(node.id) !== undefined,
     done: t("已添加 {id}", { id: node.id }),
     look: "success",
     shows: node.id,
@@ -314,9 +312,10 @@ async function confirmSchemaDelete(id: string): Promise<void> {
     danger: true,
   });
   if (!agreed) return;
-  await change({
-    work: () => send(nodePath(id), "DELETE"),
+  await carryOut({
     failed: "删除失败:{message}",
+    work: (send) => send(nodePath(id), "DELETE"),
+    isDone: () => schemaNode(id) === undefined,
     done: t("已删除 {name}", { name: id }),
     look: "success",
     shows: node.parent ?? "",
@@ -324,9 +323,10 @@ async function confirmSchemaDelete(id: string): Promise<void> {
 }
 
 function toggleNodeVisible(id: string, visible: boolean): Promise<void> {
-  return change({
-    work: () => api(`${nodePath(id)}/visibility`, "POST", { visible }),
+  return carryOut({
     failed: "操作失败: {message}",
+    work: (send) => send(`${nodePath(id)}/visibility`, "POST", { visible }),
+    isDone: () => (schemaNode(id)?.visible !== false) === visible,
     done: t(visible ? "节点已设为可见" : "节点已设为不可见"),
     shows: id,
   });

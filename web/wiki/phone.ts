@@ -175,7 +175,7 @@ export async function mWikiDoc(path: string): Promise<void> {
 
 const docHTML = ({ content, visible }: Shaped<typeof WIKI_DOC>): Markup =>
   visible
-    ? html`<div class="md fv-md">${mdToHTML(stripFrontmatter(content))}</div>`
+    ? html`<div class="md fv-md" data-no-i18n>${mdToHTML(stripFrontmatter(content))}</div>`
     : html`<p class="m-empty">🔒 此文档已设为不可见</p>`;
 
 const mWikiShare = (): void => {

@@ -1,9 +1,9 @@
 // What the owner keeps at the top of the wiki: nodes, which open in place into all their documents, and single documents.
 // The daemon holds the list, so every device shows the same. Nothing changes here before it has answered.
 
-import { attempt } from "../core/asking";
 import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
+import { deed } from "../core/deed";
 import { icon } from "../core/icons";
 import { LANG, t } from "../core/labels";
 import { drawLong } from "../core/long-list";
@@ -34,10 +34,12 @@ const partsOf = (key: string): { kind: Kind; value: string } => {
 
 /** Reads them anew; what is known stays when that fails. */
 export async function wpLoad(): Promise<void> {
-  const reply = await api("/api/wiki/pins").catch(() => null);
-  if (reply) _wpPins = fit(PINS, reply).pins;
+  _wpPins = await readPins().catch(() => _wpPins);
   wpRefresh();
 }
+
+const PATH = "/api/wiki/pins";
+const readPins = async (): Promise<WikiPin[]> => fit(PINS, await api(PATH)).pins;
 
 const isPinned = (key: string) => _wpPins.some((pin) => keyOf(pin) === key);
 
@@ -120,12 +122,22 @@ const wpUnpinKey = (key: string): Promise<void> => wpSet(key, "", false);
 function wpSet(key: string, name: string, pin: boolean): Promise<void> {
   const { kind, value } = partsOf(key);
   const what = kind === "node" ? { id: value } : { path: value };
-  return wpPost({ action: pin ? "add" : "remove", kind, ...what, ...(pin && { name }) });
+  const isDone = (keys: readonly string[]) => keys.includes(key) === pin;
+  return wpPost({ action: pin ? "add" : "remove", kind, ...what, ...(pin && { name }) }, isDone);
 }
 
-async function wpPost(change: object): Promise<void> {
-  const reply = await attempt("置顶没存下：{message}", () => api("/api/wiki/pins", "POST", change));
-  if (reply !== undefined) _wpPins = fit(PINS, reply).pins;
+async function wpPost(change: object, isDone: (keys: readonly string[]) => boolean): Promise<void> {
+  const pins = await deed(
+    "置顶没存下：{message}",
+    async (send) => fit(PINS, await send(PATH, "POST", change)).pins,
+    {
+      async look() {
+        const now = await readPins();
+        return isDone(now.map(keyOf)) && now;
+      },
+    },
+  );
+  if (pins) _wpPins = pins;
   wpRefresh();
 }
 
@@ -174,8 +186,10 @@ function wpMove(keys: readonly string[], from: string, to: string, after: boolea
   return others;
 }
 
-const reorder = (from: string, to: string, after: boolean) =>
-  wpPost({ action: "reorder", keys: wpMove(_wpPins.map(keyOf), from, to, after) });
+function reorder(from: string, to: string, after: boolean): Promise<void> {
+  const keys = wpMove(_wpPins.map(keyOf), from, to, after);
+  return wpPost({ action: "reorder", keys }, (now) => now.join() === keys.join());
+}
 
 function wpDragStart(row: HTMLElement, event: DragEvent): void {
   _wpDrag = row.dataset.k!;

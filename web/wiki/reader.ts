@@ -1,15 +1,15 @@
 // One document of the wiki on the desktop: what it is, whether others may see it, its history, and its text.
 
-import { attempt } from "../core/asking";
 import { btn, press } from "../core/buttons";
 import { byName, callUp, type Exposed, expose, theElement } from "../core/by-name";
 import { ApiError, api } from "../core/daemon";
+import { deed } from "../core/deed";
 import { toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
-import { onReread, viewGuard } from "../core/page";
+import { viewGuard } from "../core/page";
 import { fit } from "../core/shape";
 import { showFailure } from "../core/show";
 import { uiConfirm } from "../core/surfaces/dialogs";
@@ -18,9 +18,27 @@ import { mdShareAvailable } from "../files/can-share";
 import { link, mdToHTML, openWith, stripFrontmatter, withoutLinks } from "./markdown";
 import { fillPane, paneOf, takePane } from "./pane";
 import { WIKI_DOC } from "./records";
-import { baseName, fileAt, folderOf, wiki } from "./state";
+import { baseName, fileAt, folderOf, readTree, wiki } from "./state";
 import { markOpen, onTree, openTree, refreshWiki } from "./tree";
 import { wuApplyHit, wuSetTab } from "./updates";
+
+const readDocument = async (path: string) =>
+  fit(WIKI_DOC, await api(`/api/wiki/file?path=${encodeURIComponent(path)}`));
+
+/** The open document as the daemon told it; "" when it couldn't be read. */
+let told = "";
+
+/** The connection is back: the open document may have changed meanwhile, or be gone. */
+export async function rereadDocument(): Promise<void> {
+  const path = wiki.opened;
+  const before = told;
+  if (!path) return;
+  const now = await readDocument(path).then(JSON.stringify, ({ status }: ApiError) =>
+    status === 404 ? "gone" : before,
+  );
+  // The owner may have opened something else by now.
+  if (now !== before && told === before && wiki.opened === path) await openWikiFile(path, true);
+}
 
 /** Opens a document in the reading pane. `stay` leaves the tab as it is. */
 export async function openWikiFile(path: string, stay = false): Promise<void> {
@@ -30,8 +48,9 @@ export async function openWikiFile(path: string, stay = false): Promise<void> {
   const alive = viewGuard();
   if (!fillPane(html`<div class="spin">${t("载入中…")}</div>`)) return;
   try {
-    const doc = fit(WIKI_DOC, await api(`/api/wiki/file?path=${encodeURIComponent(path)}`));
+    const doc = await readDocument(path);
     if (!alive() || !isLatest()) return;
+    told = JSON.stringify(doc);
     const text = stripFrontmatter(doc.content);
     const title = baseName(path).replace(/\.md$/i, "");
     _wikiDocShare = doc.visible ? { text: withoutLinks(text), title, url: "" } : null;
@@ -39,13 +58,10 @@ export async function openWikiFile(path: string, stay = false): Promise<void> {
     byName.loadWikiHistory?.(path);
   } catch (failure) {
     if (!alive() || !isLatest()) return;
+    told = "";
     showFailure(fillPane(nothing)!, failure, () => openWikiFile(path, true));
     // Deleted elsewhere: then the tree is out of date as well.
     if (failure instanceof ApiError && failure.status === 404) openTree().catch(() => {});
-    const stop = onReread(() => {
-      stop();
-      if (isLatest()) openWikiFile(path, true);
-    });
   }
 }
 
@@ -60,7 +76,7 @@ function docHTML(path: string, visible: boolean, hiddenBy: string, text: string)
       <p><span data-no-i18n>${folderOf(path)}</span><span id="wk-about">${aboutHTML(path)}</span> · ${t("由应用持续蒸馏写入")}</p></div>
     <div class="btns">${btn(`${sign} ${word}`, flip, "quiet", undefined, html`title="${word}"`)}${visible && mdShareAvailable() && btn(t("分享长图"), on.wikiShareLongImage(), "quiet", "share")}
       ${btn(t("设置"), on.toggleWikiGear(theElement, path), "quiet", "gear", html`id="wk-doc-gear" aria-haspopup="true"`)}</div></header>
-    ${visible ? html`<div class="md fv-md">${mdToHTML(text)}</div>` : html`<p class="empty">🔒 ${t("不可见")} · ${t(why)}</p>`}`;
+    ${visible ? html`<div class="md fv-md" data-no-i18n>${mdToHTML(text)}</div>` : html`<p class="empty">🔒 ${t("不可见")} · ${t(why)}</p>`}`;
 }
 
 /** What only the tree knows of a document. */
@@ -84,10 +100,12 @@ const wikiShareLongImage = (): void => {
 };
 
 async function toggleWikiVisible(path: string, visible: boolean): Promise<void> {
-  const done = await attempt("操作失败: {message}", () =>
-    api("/api/wiki/visibility", "POST", { path, visible }),
+  const done = await deed(
+    "操作失败: {message}",
+    (send) => send("/api/wiki/visibility", "POST", { path, visible }),
+    { look: async () => (await readDocument(path)).visible === visible },
   );
-  if (done === undefined) return;
+  if (!done) return;
   toast(visible ? "已设为可见" : "已设为不可见");
   await refreshWiki();
   if (wiki.opened === path) await openWikiFile(path, true);
@@ -109,8 +127,10 @@ async function confirmWikiDelete(path: string): Promise<void> {
     danger: true,
   });
   if (!agreed) return;
-  const done = await attempt("删除失败: {message}", () => api("/api/wiki/file/delete", "POST", { path }));
-  if (done === undefined) return;
+  const done = await deed("删除失败: {message}", (send) => send("/api/wiki/file/delete", "POST", { path }), {
+    look: () => readTree().then(() => !fileAt(path)),
+  });
+  if (!done) return;
   toast(t("已删除 {name}", { name }), "success");
   if (wiki.opened === path) {
     _wikiDocShare = null;

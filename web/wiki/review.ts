@@ -252,6 +252,9 @@ async function wudGo(button: HTMLButtonElement): Promise<void> {
     wudRender();
   }
   if (!done) return;
+  // The button that was pressed is gone.
+  if (document.activeElement === document.body)
+    document.querySelector<HTMLElement>(".wud-row.on")?.focus({ preventScroll: true });
   // The tree and the open document beside this page are to say the same.
   await refreshWiki();
   if (wiki.opened === item.path && fileAt(item.path)) await openWikiFile(item.path, true);

@@ -1,8 +1,8 @@
 // The wiki as a tree on the desktop: the dimensions of the owner, below them their documents, each with how far it has
 // come.
 
-import { attempt } from "../core/asking";
 import { callUp, type Exposed, expose, theEvent } from "../core/by-name";
+import { deed } from "../core/deed";
 import { messageOf } from "../core/feedback";
 import { t } from "../core/labels";
 import { drawLong } from "../core/long-list";
@@ -89,7 +89,7 @@ export async function openTree(): Promise<void> {
 
 /** Brings a tree that is there in line with the daemon. */
 export async function refreshWiki(): Promise<void> {
-  await attempt("载入失败: {message}", openTree);
+  await deed("载入失败: {message}", openTree);
 }
 
 /** The first document that the tree lists, also inside closed nodes. */

@@ -6,6 +6,7 @@ import { type Exposed, expose, theValue } from "../core/by-name";
 import { daysAgo, fmtHM, timeOf } from "../core/format";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { t } from "../core/labels";
+import { isMobileMode } from "../core/layout";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { statusPill, type Tone } from "../core/pieces";
 import { keepsWords } from "../core/unsaved";
@@ -165,7 +166,9 @@ export async function carryOut(
     close();
   };
   const reason = reasons.get(item.entry_id)?.trim() ?? "";
-  const done = step === "reject" ? await wuReject(item, reason, sent) : await wuRevert(item, sent);
+  // On the desktop the owner may be reading about another change by then.
+  const at = isMobileMode() ? undefined : button;
+  const done = step === "reject" ? await wuReject(item, reason, sent, at) : await wuRevert(item, sent, at);
   button.disabled = false;
   field?.toggleAttribute("readonly", false);
   return done;

@@ -1,15 +1,14 @@
 // What has changed in the wiki, the newest first: the list with its pages and read marks, the way from a change to its
 // entry, and taking a change back. review.ts shows all that on the desktop, updates-phone.ts on the phone.
 
-import { attempt, inWords } from "../core/asking";
 import { mGo } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
+import { api, quietly } from "../core/daemon";
+import { deed } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { restBelow } from "../core/follow";
 import { isMobileMode } from "../core/layout";
 import { element, html } from "../core/markup";
-import { chatSendErrorIsDefinite } from "../core/sent";
 import { fit } from "../core/shape";
 import { navigateToWiki } from "./markdown";
 import { UPDATES, type WikiUpdate } from "./records";
@@ -155,7 +154,7 @@ export async function wuMarkRead(item: WikiUpdate): Promise<void> {
   if (!item.unread) return;
   item.unread = false;
   WU.unread = Math.max(0, WU.unread - 1);
-  const reply = await api("/api/wiki/updates/read", "POST", { ids: [item.id] }).catch(() => null);
+  const reply = await quietly("/api/wiki/updates/read", { ids: [item.id] });
   const { unread } = fit({ unread: -1 }, reply);
   if (unread < 0) return;
   WU.unread = unread;
@@ -167,11 +166,10 @@ async function wuReadAll(): Promise<void> {
   for (const item of before.items) item.unread = false;
   WU.unread = 0;
   wuRender();
-  const done = await attempt("没标成全部已读：{message}", async () => {
-    await api("/api/wiki/updates/read", "POST", { all: true });
-    return true;
+  const done = deed("没标成全部已读", (send) => send("/api/wiki/updates/read", "POST", { all: true }), {
+    look: async () => fit(UPDATES, await api("/api/wiki/updates?limit=1")).unread === 0,
   });
-  if (done) return;
+  if (await done) return;
   for (const item of before.items) item.unread = true;
   WU.unread = before.unread;
   wuRender();
@@ -207,11 +205,11 @@ export function wuApplyHit(root: HTMLElement, path: string): void {
   root.scrollTop += heading.getBoundingClientRect().top - area.top - area.height / 2;
 }
 
-/** The connection broke on the way. A change that the daemon has taken back can't be taken back again. */
-async function hasArrived({ id }: WikiUpdate): Promise<boolean> {
-  const reply = await api(`/api/wiki/updates?limit=${WU.items.length + WU_PAGE}`).catch(() => null);
-  const now = fit(UPDATES, reply).items.find((item) => item.id === id);
-  return !!reply && !now?.rejectable && !now?.revertable;
+/** A change that the daemon has taken back can't be taken back again. */
+async function isTakenBack({ id }: WikiUpdate): Promise<boolean> {
+  const { items } = fit(UPDATES, await api(`/api/wiki/updates?limit=${WU.items.length + WU_PAGE}`));
+  const now = items.find((item) => item.id === id);
+  return !now?.rejectable && !now?.revertable;
 }
 
 /** It is dealt with. By now the owner may be reading another one. */
@@ -219,17 +217,19 @@ function fold({ id }: WikiUpdate): void {
   if (WU.open === id) WU.open = "";
 }
 
-/** The entry is wrong. Says whether the daemon has taken that; `done` closes the question then. */
-export async function wuReject(item: WikiUpdate, reason: string, done: () => void): Promise<boolean> {
+/** The entry is wrong. Says whether the daemon has taken that; `done` closes the question then, in which `at` was pressed. */
+export async function wuReject(
+  item: WikiUpdate,
+  reason: string,
+  done: () => void,
+  at?: Element,
+): Promise<boolean> {
   const request = { id: item.entry_id, action: "reject", reason };
-  try {
-    await api("/api/wiki/entries/op", "POST", request);
-  } catch (failure) {
-    if (chatSendErrorIsDefinite(failure) || !(await hasArrived(item))) {
-      toast(inWords("没标成推翻：{message}", failure), "error");
-      return false;
-    }
-  }
+  const isTaken = await deed("没标成推翻", (send) => send("/api/wiki/entries/op", "POST", request), {
+    at,
+    look: () => isTakenBack(item),
+  });
+  if (!isTaken) return false;
   done();
   toast("已标成主人推翻过");
   fold(item);
@@ -240,17 +240,14 @@ export async function wuReject(item: WikiUpdate, reason: string, done: () => voi
 }
 
 /** The file goes back to what it was. */
-export async function wuRevert(item: WikiUpdate, done: () => void): Promise<boolean> {
-  try {
-    await api("/api/wiki/updates/revert", "POST", { patch: item.patch });
-  } catch (failure) {
-    if (chatSendErrorIsDefinite(failure) || !(await hasArrived(item))) {
-      done();
-      toast(inWords("修改没撤回：{message}", failure), "error");
-      return false;
-    }
-  }
+export async function wuRevert(item: WikiUpdate, done: () => void, at?: Element): Promise<boolean> {
+  const { patch } = item;
+  const isBack = await deed("修改没撤回", (send) => send("/api/wiki/updates/revert", "POST", { patch }), {
+    at,
+    look: () => isTakenBack(item),
+  });
   done();
+  if (!isBack) return false;
   toast("已撤回");
   fold(item);
   await wuLoad(true);

@@ -1,10 +1,9 @@
 // The capsule at the head of every page, the one place that speaks of data moving between the owner's devices: one sentence,
 // another try when it has failed, and a popover with the details. It draws from what the heartbeat has learnt.
 
-import { attempt } from "../../core/asking";
 import { btn, iconBtn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { isMobileMode } from "../../core/layout";
@@ -200,9 +199,11 @@ async function syncIndicatorRetry(): Promise<void> {
     via === "activate" ? ["/api/account/activate", { via: "retry" }] : ["/api/account/sync/retry", {}];
   isRetrying = true;
   syncIndicatorRender();
-  const reply = await attempt("重试失败：{message}", () => api(path, "POST", body));
+  const done = await deed("重试失败：{message}", (send) => send(path, "POST", body), {
+    look: async () => syncIndicatorState(await acctRead())?.kind !== "failed",
+  });
   isRetrying = false;
-  if (reply !== undefined) {
+  if (done) {
     const { bg_sync } = account._acctStatus ?? {};
     const kind = via === "core" ? "resync" : "activate";
     const op = { kind, state: "running", detail: "", started_at: new Date().toISOString() };

@@ -1,5 +1,6 @@
 // What the owner agrees to before their Vozud is backed up in the cloud. It is a contract: it stays as it stands here, in every
 // language of the panel.
+// stays Chinese: a contract
 
 export const VAULT_CONSENT_TITLE = "《分身数据云端备份授权协议》";
 

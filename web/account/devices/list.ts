@@ -1,9 +1,9 @@
 // Where the Vozud is now, and the devices that have joined.
 
-import { whatFailed } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import type { ApiError } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fmtTime, timeOf } from "../../core/format";
 import { type IconName, icon } from "../../core/icons";
@@ -15,7 +15,7 @@ import { listRow, statusPill } from "../../core/pieces";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { partsHTML } from "../progress";
 import type { AccountDevice, AccountStatus } from "../records";
-import { page, pinnedTo, redraw, reloadDevices, runningOp } from "./state";
+import { askDevices, page, pinnedTo, redraw, reloadDevices, runningOp } from "./state";
 
 const strip = (sign: IconName, tone: "" | "good" | "soon", text: Markup): Markup =>
   html`<p class="acct-strip ${tone}">${icon(sign)}<span>${text}</span></p>`;
@@ -139,14 +139,17 @@ async function acctRemove(id: string, name: string): Promise<void> {
     ? await mConfirm(title, WARNING, { danger: true })
     : confirm(`${title}\n\n${WARNING}`);
   if (!isSure) return;
-  try {
-    await api(`/api/account/devices/${encodeURIComponent(id)}`, "DELETE");
-  } catch (failure) {
-    await reloadDevices();
-    // Without an answer, or from another device, it may be gone all the same.
-    if (page._acctDevices?.some((device) => device.id === id))
-      return toast(whatFailed("移除失败：{message}", failure), "error");
-  }
+  const isGone = async () => !(await askDevices()).some((device) => device.id === id);
+  const done = await deed(
+    "移除失败：{message}",
+    (send) =>
+      send(`/api/account/devices/${encodeURIComponent(id)}`, "DELETE").catch(async (failure: ApiError) => {
+        // It may have been removed from another device.
+        if (failure.status !== 404 || !(await isGone())) throw failure;
+      }),
+    { look: isGone },
+  );
+  if (!done) return reloadDevices();
   page._acctDevices = page._acctDevices?.filter((device) => device.id !== id);
   redraw();
   toast(t("已移除 {name}", { name: name || t("设备") }), "success");

@@ -1,9 +1,9 @@
 // What the owner can change: on which device the Vozud stays, a new device, joining another Vozud, and this device's name.
 
-import { attempt, lastWish } from "../../core/asking";
+import { lastWish } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { deed } from "../../core/deed";
+import { toast } from "../../core/feedback";
 import { fmtDay, timeOf } from "../../core/format";
 import { theTick } from "../../core/forms";
 import type { Row } from "../../core/keyed";
@@ -82,7 +82,9 @@ export function manageRows(status: AccountStatus): Row[] {
 const acctPinToggle = lastWish(async (isOn: boolean, isLast) => {
   page._acctPinBusy = true;
   redraw();
-  await attempt("没能改固定中心：{message}", () => api("/api/account/pin-center", "POST", { on: isOn }));
+  await deed("没能改固定中心", (send) => send("/api/account/pin-center", "POST", { on: isOn }), {
+    look: async () => (await acctRead())?.pinned_center === isOn,
+  });
   if (!isLast()) return;
   await acctRead().catch(() => {});
   page._acctPinBusy = false;
@@ -110,16 +112,21 @@ async function acctRenameSubmit(form: HTMLElement): Promise<void> {
   if (!name) return say("名字不能为空");
   if (name.length > NAME_MAX) return say("最多 32 字符");
   say("保存中…", "");
-  let reply: unknown;
-  try {
-    reply = await api("/api/account/device", "POST", { name });
-  } catch (failure) {
-    const why = messageOf(failure) || "保存失败";
-    return form.isConnected ? say(why) : toast(t("设备名没改成：{why}", { why }), "error");
-  }
-  const { remote_error: why } = fit({ remote_error: "" }, reply);
+  const done = await deed(
+    "设备名没改成",
+    async (send) => fit(RENAMED, await send("/api/account/device", "POST", { name })),
+    {
+      at(why) {
+        say(why);
+        return form.isConnected;
+      },
+      look: async () => (await acctRead())?.device.name === name && fit(RENAMED, {}),
+    },
+  );
+  if (!done) return;
+  const { remote_error: why } = done;
   say("", "");
-  closeSaved(form, () => {
+  const isClosed = closeSaved(form, () => {
     page._acctRenameOpen = false;
   });
   if (why) toast(t("设备名已改，这台设备上的记录没改成：{why}", { why }), "error");
@@ -127,7 +134,11 @@ async function acctRenameSubmit(form: HTMLElement): Promise<void> {
   const { device } = account._acctStatus ?? {};
   if (device) acctExpect({ device: { ...device, name } });
   await reloadDevices();
+  const opener = document.getElementById("acct-my-name")?.closest(".list-row")?.querySelector("button");
+  if (isClosed && document.activeElement === document.body) opener?.focus({ preventScroll: true });
 }
+
+const RENAMED = { remote_error: "" };
 
 const on = expose({ acctPinToggle, acctRenameToggle, acctRenameSubmit });
 declare module "../../core/by-name" {

@@ -1,18 +1,15 @@
 // Bringing the Vozud to a new device: this one shows six digits, the new one takes them, and the data moves over. The code
 // belongs to the daemon, so a page that is loaded again finds it.
 
-import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { deed } from "../../core/deed";
 import { timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
-import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
-import { acctExpect } from "../early";
+import { acctExpect, acctRead } from "../early";
 import { SyncProgress } from "../progress";
 import type { AccountOp } from "../records";
 import { closeUntouchedName, page, pairing, readAgain, redraw, runningOp } from "./state";
@@ -95,19 +92,30 @@ async function acctAddStart(): Promise<void> {
   // The code is what the owner wants to see, and the list above may be long.
   document.getElementById("acct-manage")?.scrollIntoView({ block: "start" });
   refused = undefined;
-  try {
-    const reply = fit({ code: "", expires_at: "" }, await api("/api/account/devices/add", "POST"));
-    acctExpect({ op: { kind: "add", state: "running", started_at: new Date().toISOString(), ...reply } });
-  } catch (failure) {
-    refused = { kind: "add", state: "failed", error: messageOf(failure) };
-    if (!document.getElementById("acct-add"))
-      toast(t("没能出配对码：{message}", { message: refused.error }), "error");
-  }
+  const code = await deed(
+    "没能出配对码",
+    async (send) => fit(CODE, await send("/api/account/devices/add", "POST")),
+    {
+      at(error) {
+        refused = { kind: "add", state: "failed", error };
+        redraw();
+        return document.getElementById("acct-add") !== null;
+      },
+      async look() {
+        const op = pairing(await acctRead());
+        return op?.state === "running" && fit(CODE, op);
+      },
+    },
+  );
   isAsking = false;
+  if (code)
+    acctExpect({ op: { kind: "add", state: "running", started_at: new Date().toISOString(), ...code } });
   redraw();
   // From here on the heartbeat follows it, every second.
-  if (!refused) byName.acctPollStatus?.();
+  if (code) byName.acctPollStatus?.();
 }
+
+const CODE = { code: "", expires_at: "" };
 
 function acctAddToggle(): Promise<void> | undefined {
   if (pairing()?.state !== "running") return acctAddStart();
@@ -123,8 +131,12 @@ function acctAddClose(): void {
 }
 
 async function acctAddCancel(): Promise<void> {
-  const cancel = () => api("/api/account/devices/add/cancel", "POST", {});
-  if ((await attempt("取消失败：{message}", cancel)) === undefined) return;
+  const done = await deed(
+    "取消失败：{message}",
+    (send) => send("/api/account/devices/add/cancel", "POST", {}),
+    { look: async () => pairing(await acctRead())?.state !== "running" },
+  );
+  if (!done) return;
   page._acctAddOpen = false;
   acctExpect({ op: undefined });
   redraw();

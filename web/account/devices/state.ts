@@ -35,10 +35,13 @@ export async function readAgain(): Promise<void> {
   redraw();
 }
 
+export const askDevices = async (): Promise<AccountDevice[]> =>
+  fit({ devices: [ACCOUNT_DEVICE] }, await api("/api/account/devices")).devices;
+
 /** What is known stays when this fails. */
 export async function readDevices(): Promise<void> {
   try {
-    page._acctDevices = fit({ devices: [ACCOUNT_DEVICE] }, await api("/api/account/devices")).devices;
+    page._acctDevices = await askDevices();
   } catch (failure) {
     page.unread = messageOf(failure);
   }

@@ -1,10 +1,9 @@
 // The backup of the Vozud in the cloud: one switch for all devices, and the agreement that stands before it.
 
-import { inWords, whatFailed } from "../../core/asking";
 import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { deed } from "../../core/deed";
+import { toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
@@ -55,23 +54,22 @@ async function acctVaultToggle(field: HTMLInputElement): Promise<void> {
   if (page._acctVaultBusy) return;
   if (wanted) return openConsent();
   if (!confirm(TURN_OFF)) return;
-  const failure = await setVault(false);
-  if (failure) toast(inWords("云端备份没关上：{message}", failure), "error");
+  await setVault(false);
 }
 
-/** Returns the failure, if there was one. */
-async function setVault(isOn: boolean): Promise<unknown> {
+/** `say` tells in the agreement itself why it stays off. */
+async function setVault(isOn: boolean, say?: (why: string) => boolean): Promise<boolean> {
   page._acctVaultBusy = true;
   redraw();
-  const request = api("/api/account/cloud-backup", "POST", { on: isOn, agree: isOn });
-  const failure = await request.then(
-    () => undefined,
-    (failure: unknown) => failure,
+  const done = await deed(
+    isOn ? "云端备份没开成" : "云端备份没关上",
+    (send) => send("/api/account/cloud-backup", "POST", { on: isOn, agree: isOn }),
+    { at: say, look: async () => (await acctRead())?.vault?.opt_in === isOn },
   );
   await acctRead().catch(() => {});
   page._acctVaultBusy = false;
   redraw();
-  return failure;
+  return done !== undefined;
 }
 
 const agreementHTML = html`<div class="consent-text" tabindex="0" role="document" aria-label="${VAULT_CONSENT_TITLE}" data-no-i18n>${VAULT_CONSENT.map(
@@ -119,19 +117,23 @@ async function acctVaultConsentGo(): Promise<void> {
   const dialog = consent();
   if (!dialog || !tick(dialog).checked || page._acctVaultBusy) return;
   const error = dialog.querySelector(".consent-error")!;
+  // Once it is sent, nobody can refuse it any more, only switch it off again.
+  const controls = [tick(dialog), ...dialog.querySelectorAll<HTMLButtonElement>(".btn")];
   const setSending = (isSending: boolean) => {
-    tick(dialog).disabled = goButton(dialog).disabled = isSending;
+    for (const control of controls) control.disabled = isSending;
     draw(goButton(dialog), html`${isSending && html`<i class="turning"></i>`}同意并开启`);
   };
   draw(error, nothing);
   setSending(true);
-  const failure = await setVault(true);
-  // The owner may have closed it, and even opened it again.
-  if (consent() !== dialog)
-    return failure ? toast(whatFailed("云端备份没开成：{message}", failure), "error") : undefined;
-  if (!failure) return closeConsent();
-  setSending(false);
-  draw(error, html`${icon("warn")}${messageOf(failure) || "改不了云端备份"}`);
+  const done = await setVault(true, (why) => {
+    // The owner may have closed it, and even opened it again.
+    if (consent() !== dialog) return false;
+    setSending(false);
+    draw(error, html`${icon("warn")}${why}`);
+    return true;
+  });
+  if (done && consent() === dialog) closeConsent();
+  else if (done) toast("云端备份已开启", "success");
 }
 
 const on = expose({

@@ -12,11 +12,11 @@ import { tell } from "./requests";
 import { go, say } from "./screens";
 import {
   armFiles,
-  attemptFor,
   awaitSignIn,
   changed,
   chosenCards,
   marks,
+  reach,
   reloadSources,
   SIGN_IN_MS,
   startPoll,
@@ -35,7 +35,7 @@ async function connectCard(card: DeviceCard): Promise<void> {
   changed();
   const isConnector = card.action === "connector";
   const done = isConnector
-    ? await attemptFor(card, () => add(card, COMPUTER_MS))
+    ? await reach(card, () => add(card, COMPUTER_MS))
     : await armFiles(card, "filesystem");
   if (done === false) marks.delete(card.id);
   else marks.set(card.id, "wait");
@@ -69,7 +69,7 @@ async function conn(id: string): Promise<void> {
   if (!card || marks.get(id) === "run") return;
   marks.set(id, "run");
   changed();
-  const isElsewhere = await attemptFor(card, async () => openProvider(await add(card, ACCOUNT_MS)));
+  const isElsewhere = await reach(card, async () => openProvider(await add(card, ACCOUNT_MS)));
   marks.delete(id);
   await reloadSources();
   changed();

@@ -134,6 +134,8 @@ async function submitName(): Promise<void> {
     say("s2", messageOf(failure), true);
   } finally {
     button.disabled = false;
+    // It has lost the focus meanwhile.
+    if (isShowing("s2") && document.activeElement === document.body) button.focus();
   }
 }
 

@@ -105,7 +105,7 @@ function showFailure(card: WizardCard): void {
 }
 
 /** Connects a card, or has its files read; false when that failed, which the card then says. */
-export async function attemptFor<T>(card: WizardCard, work: () => Promise<T>): Promise<T | false> {
+export async function reach<T>(card: WizardCard, work: () => Promise<T>): Promise<T | false> {
   failures.delete(card.id);
   try {
     return await work();
@@ -118,7 +118,7 @@ export async function attemptFor<T>(card: WizardCard, work: () => Promise<T>): P
 
 /** The collector goes over the recent files of the whole device; nobody has to choose folders on the first evening. */
 export const armFiles = (card: DeviceCard, usual: string): Promise<unknown> =>
-  attemptFor(card, () =>
+  reach(card, () =>
     tell("/api/onboarding/source-folders", { collector: card.collector || usual, extra_roots: [] }),
   );
 

@@ -17,7 +17,11 @@ const PROMPT_MS = 40_000;
 
 const inApp = (): boolean => Boolean(host.QuazelLocal?.biometricLogin);
 
-let hasPrompted = false;
+/** Signing out loads the page anew: whoever has just gone isn't asked back in, which some confirm at once. */
+const isReloaded = performance
+  .getEntriesByType("navigation")
+  .some((entry) => (entry as PerformanceNavigationTiming).type === "reload");
+let hasPrompted = isReloaded;
 
 export function offerFinger({ biometric }: AuthStatus, mayPrompt: boolean): void {
   const isEnrolled = inApp() ? Boolean(tellApp("biometricEnrolled")) : madeHere.get() !== "";

@@ -1,38 +1,66 @@
 // Starting, stopping and removing an app. Stopping ends the run of this app alone; removing one says beforehand what goes
 // with it. The two layouts ask and report in their own words.
 
-import { attempt, attemptOn, whatFailed } from "../../core/asking";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { type ApiError, api, chatSendErrorIsDefinite } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { sayFor } from "../../core/phone-frame";
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
+import { replacePage } from "../../core/surfaces/layers";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { isOpen, refreshApp } from "../open-app";
 import { titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";
 import { UNINSTALL_PLAN, type UninstallPlan } from "./records";
-import { pathOf } from "./state";
+import { pathOf, readDetail } from "./state";
 
-/** It no longer runs by itself, and what it is doing ends. Most often it is doing nothing, which is no failure. */
-async function stopApp(name: string): Promise<void> {
-  await api(`${pathOf(name)}/pause`, "POST");
-  await api(`${pathOf(name)}/stop`, "POST").catch(() => {});
-}
+/** It no longer runs by itself, and what it is doing ends. */
+const stopApp = (name: string, failed: string): Promise<boolean | undefined> =>
+  deed(
+    failed,
+    async (send) => {
+      const lost: unknown[] = [];
+      // Without an answer to the first, the second is needed all the same.
+      const order = (what: "pause" | "stop") =>
+        send(`${pathOf(name)}/${what}`, "POST").catch((failure) => {
+          if (chatSendErrorIsDefinite(failure)) throw failure;
+          lost.push(failure);
+        });
+      await order("pause");
+      // Most often it is doing nothing, which is no failure.
+      await order("stop").catch(() => {});
+      if (lost.length > 0) throw lost[0];
+      return true;
+    },
+    {
+      look: async () => {
+        const { paused, running } = await readDetail(name);
+        return paused && !running;
+      },
+      stops: true,
+    },
+  );
+
+/** It runs by itself again, and makes up for what it has missed. True when the daemon hasn't said how much that is. */
+const resumeApp = (name: string, failed: string): Promise<unknown> =>
+  deed(failed, (send) => send(`${pathOf(name)}/resume`, "POST"), {
+    look: async () => !(await readDetail(name)).paused,
+  });
+
+const sayResumed = (name: string): void =>
+  toast(t("「{name}」已恢复 · 以后按计划自动运行", { name: titleKnownOf(name) }), "ok");
 
 async function setAppRun(name: string): Promise<void> {
   const waits = stillWaits();
-  const resumed = { replay_queued: 0, replay_error: "" };
-  try {
-    Object.assign(resumed, fit(resumed, await api(`${pathOf(name)}/resume`, "POST")));
-  } catch (failure) {
-    return toast(whatFailed("运行失败: {message}", failure));
-  }
-  const { replay_queued: queued, replay_error: error } = resumed;
-  if (error) toast(t("应用已启动，但积压回放失败: {error}", { error }), "error");
+  const reply = await resumeApp(name, "运行失败: {message}");
+  if (reply === undefined) return;
+  const { replay_queued: queued, replay_error: error } = fit({ replay_queued: 0, replay_error: "" }, reply);
+  if (reply === true) sayResumed(name);
+  else if (error) toast(t("应用已启动，但积压回放失败: {error}", { error }), "error");
   else if (queued > 0) toast(t("▶ 应用已启动 · {queued} 条落后订阅已入队", { queued }), "success");
   else toast("▶ 应用已启动 · 所有订阅已追平", "success");
   if (queued > 0 && waits()) byName.openLogDrawer?.(`app-${name}`, t("启动回放 · 实时监控"));
@@ -40,31 +68,31 @@ async function setAppRun(name: string): Promise<void> {
 }
 
 /** Once, whether or not it runs by itself. */
+const runOnce = (name: string, at?: Element | null): Promise<unknown> =>
+  deed("触发失败：{message}", (send) => send(`${pathOf(name)}/run`, "POST", {}), {
+    at,
+    // A short run may be over by now.
+    look: async () => (await readDetail(name)).running || undefined,
+  });
+
 async function appRunNow(name: string): Promise<void> {
-  const begun = await attempt("触发失败：{message}", () => api(`${pathOf(name)}/run`, "POST", {}));
-  if (begun !== undefined) await refreshApp(name);
+  if ((await runOnce(name)) !== undefined) await refreshApp(name);
 }
 
 async function setAppStop(name: string): Promise<void> {
-  try {
-    await stopApp(name);
-  } catch (failure) {
-    return toast(whatFailed("停止失败: {message}", failure));
-  }
+  if (!(await stopApp(name, "停止失败: {message}"))) return;
   toast(t("⏹ 应用 {name} 已停止 · 以后不自动运行", { name: titleKnownOf(name) }));
   await refreshApp(name);
 }
 
 async function mAppTogglePause(name: string, paused: boolean): Promise<void> {
-  const [failed, work, said] = paused
-    ? [
-        "运行失败：{message}",
-        () => api(`${pathOf(name)}/resume`, "POST"),
-        "「{name}」已恢复 · 以后按计划自动运行",
-      ]
-    : ["停止失败：{message}", () => stopApp(name).then(() => true), "「{name}」已停止 · 以后不自动运行"];
-  if ((await attempt(failed, work)) === undefined) return;
-  toast(t(said, { name: titleKnownOf(name) }), "ok");
+  if (paused) {
+    if ((await resumeApp(name, "运行失败：{message}")) === undefined) return;
+    sayResumed(name);
+  } else {
+    if (!(await stopApp(name, "停止失败：{message}"))) return;
+    toast(t("「{name}」已停止 · 以后不自动运行", { name: titleKnownOf(name) }), "ok");
+  }
   await refreshApp(name);
 }
 
@@ -73,14 +101,19 @@ const STARTED_MS = 1500;
 
 async function mAppRun(name: string): Promise<void> {
   const button = document.getElementById("m-runbtn") as HTMLButtonElement;
-  const start = () => api(`${pathOf(name)}/run`, "POST", {});
-  if (!(await attemptOn(button, "触发中…", "触发失败：{message}", start))) return;
+  if ((await runOnce(name, button)) === undefined) return;
   sayFor(STARTED_MS, button, t("已触发，运行中…"));
   button.disabled = true;
   await new Promise((done) => setTimeout(done, STARTED_MS));
   button.disabled = false;
   await refreshApp(name);
 }
+
+const isGone = (name: string): Promise<boolean | undefined> =>
+  api(pathOf(name)).then(
+    () => false,
+    ({ status }: ApiError) => status === 404 || undefined,
+  );
 
 interface Words {
   readonly noPlan: string;
@@ -94,15 +127,17 @@ const uninstall =
   ({ noPlan, failed, done, doneWith, confirm }: Words) =>
   async (name: string): Promise<void> => {
     const waits = stillWaits();
-    const reply = await attempt(noPlan, () => api(`${pathOf(name)}/uninstall-plan`));
+    const reply = await deed(noPlan, () => api(`${pathOf(name)}/uninstall-plan`));
     if (reply === undefined || !waits()) return;
     const plan = fit(UNINSTALL_PLAN, reply);
     if (!(await confirm(t("删除「{title}」？", { title: plan.display_name || name }), plan))) return;
-    const deleted = await attempt(failed, () => api(pathOf(name), "DELETE"));
+    const deleted = await deed(failed, (send) => send(pathOf(name), "DELETE"), {
+      look: () => isGone(name),
+    });
     if (deleted === undefined) return;
     const { deleted_collectors: gone } = fit({ deleted_collectors: [""] }, deleted);
     toast(gone.length > 0 ? t(doneWith, { gone: gone.join("、") }) : done, "success");
-    if (isOpen(name)) location.hash = "#/apps";
+    if (isOpen(name)) replacePage("#/apps");
   };
 
 const items = (plan: UninstallPlan): Markup =>

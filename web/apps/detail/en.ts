@@ -106,6 +106,7 @@ export const en: Record<string, string> = {
   "参考：deepseek-v4-flash 每 1M 约 ¥3–9。": "For comparison: 1M of deepseek-v4-flash costs about ¥3–9.",
   "例：0.2（= 20 万 token）": "e.g. 0.2 (= 200,000 tokens)",
 
+  "· AI 正在画，约半分钟": "· AI is drawing; half a minute or so",
   "· 正在上传…": "· Uploading…",
 
   未找到该阶段: "There is no such stage",
@@ -172,6 +173,7 @@ export const rules: Rule[] = [
   [/^开始 (.+)$/, "since $1"],
   [/^第 (\d+)\/(\d+) 批$/, "batch $1/$2"],
   [/^约 (.+)%$/, "about $1%"],
+  [/^([\w ]+)中$/, "$1"],
   [/^待处理 (\d+) 条 · (\d+)%$/, "$1 pending · $2%"],
   [/^✓ 已处理完 · seq (\d+)$/, "✓ caught up · seq $1"],
   [/^重置 (.+) sequence$/, "Reset the sequence of $1"],
@@ -181,14 +183,13 @@ export const rules: Rule[] = [
   [/^重置失败: (.*)$/, "Couldn't reset it: $1"],
   [/^🖥 应用界面 · (.*)$/, "🖥 App interface · $1"],
   [/^✎ 可编辑 · 保存只改这一个 prompt，写回 (.*)\.yaml$/, "✎ Saving changes this prompt alone, in $1.yaml"],
-  [/^✗ 保存失败: (.*)$/, "✗ Couldn't save: $1"],
   [/^「(.*)」的(.*) 保存失败: (.*)$/, "$2 of “$1” wasn't saved: $3"],
   [/^Token 上限 · (.+)$/, "Token limit · $1"],
   [
     /^这个应用每天最多用多少 token（流水线各阶段 \+ 应用内 AI 调用合计）；今日已用 (.+)$/,
     "How many tokens this app may use in a day, its own AI calls included; $1 used today",
   ],
-  [/^读取当前上限失败: (.*)$/, "Couldn't read the limit: $1"],
+  [/^「(.*)」读取当前上限失败: (.*)$/, "Couldn't read the limit of “$1”: $2"],
   [/^每日 Token 上限 · (.*)$/, "Daily token limit · $1"],
   [/^「(.*)」的上限没存上：(.*)$/, "The limit of “$1” wasn't saved: $2"],
   [/^已设：(.*) 每日上限 (.+) tok$/, "$1 may use $2 tokens a day"],

@@ -1,10 +1,9 @@
 // The workflows of an app: how far each has read its sources, which it can be made to read again, and the steps that it
 // takes with what it finds.
 
-import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
@@ -79,8 +78,8 @@ async function resetSubscriptionCursor(
   const sequence = Number(entry);
   if (!Number.isSafeInteger(sequence) || sequence > lakeMax)
     return toast(t("sequence 不能大于 Lake 当前最大值 {lakeMax}", { lakeMax }), "error");
-  const reply = await attempt("重置失败: {message}", () =>
-    api(`${pathOf(name)}/subscriptions/reset`, "POST", { flow, collector, sequence }),
+  const reply = await deed("重置失败: {message}", (send) =>
+    send(`${pathOf(name)}/subscriptions/reset`, "POST", { flow, collector, sequence }),
   );
   if (reply === undefined) return;
   const { previous_sequence: before, sequence: now } = fit({ previous_sequence: 0, sequence: 0 }, reply);
@@ -88,11 +87,14 @@ async function resetSubscriptionCursor(
   await refreshApp(name);
 }
 
-const STAGES: Readonly<Record<string, string>> = { distill: "蒸馏", organize: "组织", act: "行动" };
+const PROMPTS = new Map([
+  ["distill", "蒸馏 prompt"],
+  ["organize", "组织 prompt"],
+  ["act", "行动 prompt"],
+]);
 
 /** What the prompt of a stage is called. */
-export const promptName = (stage: string): string =>
-  Object.hasOwn(STAGES, stage) ? `${STAGES[stage]} prompt` : stage;
+export const promptName = (stage: string): string => PROMPTS.get(stage) ?? stage;
 
 export const oneLine = (prompt: string): string => prompt.replace(/\s*\n\s*/g, " ");
 

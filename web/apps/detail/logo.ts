@@ -2,16 +2,16 @@
 // which the owner may look at other apps.
 
 import { appIconHTML } from "../../core/app-icon";
-import { attempt } from "../../core/asking";
 import { btn, type Look } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed, type Send } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { html, type Markup } from "../../core/markup";
 import { appLogoShrink } from "../../core/square-picture";
 import { isOpen, refreshApp } from "../open-app";
+import { whenThere } from "../when-there";
 import type { AppDetail } from "./records";
-import { paintApp, pathOf, titleOf } from "./state";
+import { app, paintApp, pathOf, readDetail, titleOf } from "./state";
 
 const logoOf = (name: string): string => `${pathOf(name)}/logo`;
 
@@ -39,27 +39,30 @@ export function logoButtons(name: string, { logo }: AppDetail, look: Look, first
 }
 
 /** Says on the app's page that its picture is on the way, and how that ended. */
-async function change(
+async function renew(
   name: string,
   tip: string,
   failed: string,
   said: string,
-  work: () => Promise<unknown>,
+  work: (send: Send) => Promise<unknown>,
 ): Promise<void> {
   const redraw = () => isOpen(name) && paintApp();
+  const before = app._appDetail?.logo;
   underWay.set(name, tip);
   redraw();
-  const done = await attempt(failed, work);
+  // Every picture has an address of its own.
+  const find = async () => (await readDetail(name)).logo !== before || undefined;
+  const done = await deed(failed, work, { look: () => whenThere(find) });
   underWay.delete(name);
   redraw();
   if (done === undefined) return;
   toast(said, "ok");
-  await appLogoReload(name);
+  await refreshApp(name);
 }
 
 const appLogoGen = (name: string): Promise<void> =>
-  change(name, DRAWING, "生成失败: {message}", "Logo 已生成，不满意可以再点一次", () =>
-    api(`${logoOf(name)}/generate`, "POST", {}),
+  renew(name, DRAWING, "生成失败: {message}", "Logo 已生成，不满意可以再点一次", (send) =>
+    send(`${logoOf(name)}/generate`, "POST", {}),
   );
 
 function appLogoPick(name: string): void {
@@ -71,17 +74,14 @@ function appLogoPick(name: string): void {
 }
 
 const upload = (name: string, file: File): Promise<void> =>
-  change(name, UPLOADING, "上传失败: {message}", "Logo 已更换", async () => {
+  renew(name, UPLOADING, "上传失败: {message}", "Logo 已更换", async (send) => {
     const isDrawing = file.type === "image/svg+xml";
     const picture = isDrawing ? { svg: await file.text() } : { data_url: await appLogoShrink(file) };
-    return api(logoOf(name), "POST", picture);
+    return send(logoOf(name), "POST", picture);
   });
 
 const appLogoReset = (name: string): Promise<void> =>
-  change(name, "", "恢复失败: {message}", "已恢复默认图标", () => api(logoOf(name), "DELETE"));
-
-/** Shows the new picture, unless the owner has gone on to another page. */
-const appLogoReload = (name: string): Promise<void> => refreshApp(name);
+  renew(name, "", "恢复失败: {message}", "已恢复默认图标", (send) => send(logoOf(name), "DELETE"));
 
 const on = expose({ appLogoGen, appLogoPick, appLogoReset });
 declare module "../../core/by-name" {

@@ -84,7 +84,7 @@ function cardHTML(name: string, detail: AppDetail): Markup {
   const toggle = controls.mAppTogglePause(name, paused);
   return html`<section class="app-card"><header>${appPicture(name, detail, "")}<div><h2><span data-no-i18n>${titleOf(name, detail)}</span>${paused && statusPill("over", "已停")}</h2><small data-no-i18n>${name} · v${config.version || "1.0.0"}</small></div></header>
     ${!!config.description && html`<p data-no-i18n>${config.description}</p>`}<p class="app-facts">${ran}${own && html` · <span>界面已配置</span>${data}`}</p>
-    <div class="btns">${own && btn("▶ 进入应用", `#/appui/${encodeURIComponent(name)}`, "main")}${btn("⚗ 立即蒸馏", controls.mAppRun(name), own ? "plain" : "main", undefined, html`id="m-runbtn"`)}${paused ? btn("▶ 运行", toggle) : btn("停止", toggle, "stop")}</div></section>`;
+    <div class="btns">${own && btn("▶ 进入应用", `#/appui/${encodeURIComponent(name)}`, "main")}${btn("⚗ 立即蒸馏", controls.mAppRun(name), own ? "plain" : "main", undefined, html`id="m-runbtn" data-busy="触发中…"`)}${paused ? btn("▶ 运行", toggle) : btn("停止", toggle, "stop")}</div></section>`;
 }
 
 const logoHTML = (name: string, detail: AppDetail): Markup =>

@@ -2,18 +2,17 @@
 
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { deed } from "../../core/deed";
+import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { draw, html, nothing } from "../../core/markup";
-import { fit } from "../../core/shape";
 import { showOnce } from "../../core/show";
 import { openDrawer } from "../../core/surfaces/drawer";
 import { refreshApp } from "../open-app";
 import { titleKnownOf } from "../state";
 import { promptName } from "./flows";
-import { APP_DETAIL, type AppDetail, type Step } from "./records";
-import { app, pathOf } from "./state";
+import type { AppDetail, Step } from "./records";
+import { app, pathOf, readDetail } from "./state";
 
 const stepOf = ({ flows }: AppDetail, flow: string, stage: string): Step | undefined =>
   flows
@@ -32,7 +31,7 @@ async function showPrompt(flow: string, stage: string): Promise<void> {
     on.saveAppPrompt(name, flow, stage),
     "main",
     undefined,
-    html`id="prompt-save-btn" disabled`,
+    html`id="prompt-save-btn" data-busy="保存中…" disabled`,
   );
   const tools = html`<span>${t("✎ 可编辑 · 保存只改这一个 prompt，写回 {name}.yaml", { name })}</span>${save}`;
   const body = openDrawer(
@@ -42,7 +41,7 @@ async function showPrompt(flow: string, stage: string): Promise<void> {
     tools,
     true,
   );
-  const read = async () => stepOf(fit(APP_DETAIL, await api(pathOf(name))), flow, stage);
+  const read = async () => stepOf(await readDetail(name), flow, stage);
   await showOnce(body, read, (step) => {
     if (!step) return draw(body, html`<p class="soft">未找到该阶段</p>`);
     draw(
@@ -63,25 +62,19 @@ const saveButton = () => document.getElementById("prompt-save-btn") as HTMLButto
 async function saveAppPrompt(name: string, flow: string, stage: string): Promise<void> {
   // By the time of the answer another prompt may be open.
   const [editor, hint] = [editorOf(), hintOf()];
-  const button = saveButton();
   const prompt = editor.value;
-  button.disabled = true;
-  button.textContent = "保存中…";
-  try {
-    await api(`${pathOf(name)}/prompts`, "POST", { flow, stage, prompt });
-    if (editor.value === prompt) hint.textContent = "✓ 已保存 · 下次运行生效";
-    toast("✓ prompt 已保存");
-    refreshApp(name);
-  } catch (failure) {
-    const message = messageOf(failure);
-    hint.textContent = t("✗ 保存失败: {message}", { message });
-    // Elsewhere it needs the name of the prompt.
-    const which = { title: titleKnownOf(name), prompt: t(promptName(stage)), message };
-    const failed = hint.isConnected ? "保存失败: {message}" : "「{title}」的{prompt} 保存失败: {message}";
-    toast(t(failed, which), "error");
-  }
-  button.disabled = false;
-  button.textContent = "💾 保存";
+  const done = await deed(
+    `「${titleKnownOf(name)}」的${t(promptName(stage))} 保存失败: {message}`,
+    (send) => send(`${pathOf(name)}/prompts`, "POST", { flow, stage, prompt }),
+    {
+      at: hint,
+      look: async () => stepOf(await readDetail(name), flow, stage)?.prompt === prompt,
+    },
+  );
+  if (!done) return;
+  if (editor.value === prompt) hint.textContent = "✓ 已保存 · 下次运行生效";
+  toast("✓ prompt 已保存");
+  refreshApp(name);
 }
 
 export const on = expose({ showPrompt, saveAppPrompt });

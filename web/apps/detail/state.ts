@@ -19,6 +19,10 @@ export const app = {
 /** Where the daemon answers for an app. */
 export const pathOf = (name: string): string => `/api/apps/${encodeURIComponent(name)}`;
 
+/** How an app stands now, whatever page is open. */
+export const readDetail = async (name: string): Promise<AppDetail> =>
+  fit(APP_DETAIL, await api(pathOf(name)));
+
 const ask = latest();
 let newest: Promise<unknown> = Promise.resolve();
 
@@ -26,9 +30,9 @@ let newest: Promise<unknown> = Promise.resolve();
 export async function readApp(name: string): Promise<AppDetail | undefined> {
   const alive = viewGuard();
   const isLatest = ask();
-  const reply = api(pathOf(name));
+  const reply = readDetail(name);
   newest = reply.catch(() => {});
-  const detail = fit(APP_DETAIL, await reply);
+  const detail = await reply;
   learnTitle(name, detail.config.display_name);
   if (alive() && isLatest()) return detail;
   // Whoever has changed something goes on when the page shows it.

@@ -1,9 +1,8 @@
 // How many tokens an app may use in a day. The daemon holds it to that; here the owner sees it and sets it, in millions.
 
-import { attempt } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { MEGA_ACCEPTS, megaToTok, tokToMega, uKfmt } from "../../core/format";
 import { icon } from "../../core/icons";
@@ -12,12 +11,11 @@ import { html, type Markup } from "../../core/markup";
 import { progress } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { uiPrompt } from "../../core/surfaces/dialogs";
-import { attemptFor } from "../attempt-for";
 import { refreshApp } from "../open-app";
 import { titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";
 import type { AppDetail } from "./records";
-import { pathOf } from "./state";
+import { pathOf, readDetail } from "./state";
 
 type Budget = Pick<AppDetail, "daily_token_limit" | "today_tokens">;
 const LIMIT = { daily_token_limit: 0 };
@@ -60,8 +58,9 @@ export function appTokenBudgetBtnHTML(name: string, detail: Budget): Markup {
 async function appsQuickTokenBudget(name: string, event?: Event): Promise<void> {
   event?.stopPropagation();
   const waits = stillWaits();
-  const reply = await attemptFor(name, "读取当前上限失败: {message}", () => api(pathOf(name)));
-  if (reply !== undefined && waits()) await editAppTokenBudget(name, fit(LIMIT, reply).daily_token_limit);
+  const failed = `「${titleKnownOf(name)}」读取当前上限失败: {message}`;
+  const detail = await deed(failed, () => readDetail(name));
+  if (detail && waits()) await editAppTokenBudget(name, detail.daily_token_limit);
 }
 
 /** By app, what the owner has typed and the daemon didn't take. */
@@ -88,8 +87,15 @@ async function editAppTokenBudget(
     toast(MEGA_ACCEPTS, "error");
     return editAppTokenBudget(name, current, entry);
   }
-  const reply = await attempt(`「${title}」的上限没存上：{message}`, () =>
-    api(`${pathOf(name)}/token-budget`, "POST", { daily_token_limit: wanted }),
+  const reply = await deed(
+    `「${title}」的上限没存上：{message}`,
+    (send) => send(`${pathOf(name)}/token-budget`, "POST", { daily_token_limit: wanted }),
+    {
+      look: async () => {
+        const detail = await readDetail(name);
+        return detail.daily_token_limit === wanted && detail;
+      },
+    },
   );
   if (reply === undefined) {
     refused.set(name, entry);

@@ -1,10 +1,9 @@
 // Making an app the home app, so that "/" opens it in place of the panel, and undoing that.
 
 import { PANEL_PAGE } from "../../core/address";
-import { attempt } from "../../core/asking";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
@@ -53,10 +52,12 @@ function success(set: boolean): string {
 
 async function setHomeApp(name: string, set: boolean): Promise<void> {
   if (set && !(await agreed(name))) return;
-  const done = await attempt(set ? "设为首页失败: {message}" : "取消首页失败: {message}", async () => {
-    await api("/api/home-app", "POST", { name: set ? name : "" });
-    return true;
-  });
+  const wanted = set ? name : "";
+  const done = await deed(
+    set ? "设为首页失败: {message}" : "取消首页失败: {message}",
+    (send) => send("/api/home-app", "POST", { name: wanted }),
+    { look: async () => (await readHomeApp()).name === wanted },
+  );
   if (!done) return;
   toast(t(success(set), { name: titleKnownOf(name) }), "success");
   refreshHomeAppEntry();

@@ -9,7 +9,7 @@ import { api } from "../../core/daemon";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { draw, element, html, type Markup, replace } from "../../core/markup";
-import { onReread, pageAfter } from "../../core/page";
+import { onReread, pageAfter, pageEvery } from "../../core/page";
 import { redrawPage } from "../../core/redraw";
 import { fit, type Shaped } from "../../core/shape";
 
@@ -19,6 +19,7 @@ type Stage = (typeof APPUI_STAGES)[number];
 const PAGE_LIMIT_MS = 12_000;
 const BACKEND_LIMIT_MS = 28_000;
 const ASK_AGAIN_MS = 900;
+const LOOK_MS = 500;
 const FADE_MS = 320;
 
 function stepsHTML(current: Stage): Markup {
@@ -55,10 +56,10 @@ export function appuiStagedLoad(root: Element, frame: HTMLIFrameElement, name: s
   const stopWaiting = pageAfter(PAGE_LIMIT_MS, () =>
     appuiFail(root, "静态页", "应用静态界面 12 秒内没有加载出来（可能界面文件缺失或 daemon 无响应）。"),
   );
-  // Comes again whenever the app moves on to another page of its own.
-  frame.addEventListener("load", () => {
+  const settle = () => {
     if (isBlank(frame)) return;
     stopWaiting();
+    stopLooking();
     const why = refusalIn(frame);
     if (why !== undefined) {
       frame.classList.remove("shown");
@@ -72,7 +73,11 @@ export function appuiStagedLoad(root: Element, frame: HTMLIFrameElement, name: s
     setTimeout(() => skeleton?.remove(), FADE_MS);
     const isLatest = probe();
     appuiProbeBackend(root, name, since, () => isLatest() && root.isConnected);
-  });
+  };
+  // Comes again whenever the app moves on to another page of its own.
+  frame.addEventListener("load", settle);
+  // Some browsers tell nobody when the frame holds only their own word on a broken connection.
+  const stopLooking = pageEvery(LOOK_MS, () => frame.contentDocument || settle());
   // A page that is there stays when the connection comes back: somebody may be typing in it.
   onReread(() => {
     if (!frame.classList.contains("shown")) redrawPage();

@@ -18,7 +18,7 @@ import { apps } from "../state";
 import { type Arrangement, appsArrange, appsTagsOf, appsUsageOf, appsView } from "./arrange";
 import { appsCardHTML, appsRowHTML, mAppsRowHTML, type Place } from "./cards";
 import { on as preferences } from "./preferences";
-import { installCall } from "./recommended";
+import { offerButton } from "./recommended";
 import { syncToolbar } from "./toolbar";
 
 /** Where the list is drawn. What the phone still shows of the last visit isn't that. */
@@ -106,9 +106,9 @@ function noAppsHTML(phone: boolean): Markup {
   const [offer] = phone ? [] : apps._appsRec;
   const install =
     offer &&
-    btn(
+    offerButton(
+      offer,
       html`安装推荐 · <span data-no-i18n>${offer.display_name || offer.name}</span>`,
-      installCall(offer),
       "main",
     );
   const soft = phone

@@ -3,7 +3,7 @@
 import { latest } from "../../core/asking";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { t } from "../../core/labels";
@@ -11,9 +11,9 @@ import { html, type Markup, type Part } from "../../core/markup";
 import { pageEvery, type Stop, viewGuard } from "../../core/page";
 import { statusDot } from "../../core/pieces";
 import { fit } from "../../core/shape";
-import { attemptFor } from "../attempt-for";
-import { type AppListItem, OVERVIEW } from "../records";
-import { apps, appsRepaintAll, titleKnownOf } from "../state";
+import { pathOf, readDetail } from "../detail/state";
+import type { AppListItem } from "../records";
+import { apps, appsRepaintAll, readOverview, titleKnownOf } from "../state";
 import { appsIsFailed, appsSyncing, appsUsageOf } from "./arrange";
 
 /** Where the app opens: its own interface, or else what there is to know about it. */
@@ -57,10 +57,8 @@ function appsSyncBlocked(): void {
   toast("应用数据还在同步，稍等");
 }
 
-const order = (name: string, what: string) => api(`/api/apps/${encodeURIComponent(name)}/${what}`, "POST");
-
 const POLL_MS = 3000;
-const isRunning = ({ last_status }: AppListItem): boolean => last_status === "running";
+export const isRunning = ({ last_status }: AppListItem): boolean => last_status === "running";
 let stopPoll: Stop = () => {};
 const ask = latest();
 
@@ -74,9 +72,9 @@ export function followRuns(): void {
 
 async function readRuns(): Promise<void> {
   const isLatest = ask();
-  const reply = await api("/api/overview").catch(() => null);
+  const reply = await readOverview().catch(() => null);
   if (!reply || !isLatest()) return;
-  const fresh = new Map(fit(OVERVIEW, reply).apps.map((item) => [item.name, item]));
+  const fresh = new Map(reply.apps.map((item) => [item.name, item]));
   for (const item of apps._appsList) {
     // What the owner arranges may be newer here.
     const { runs, last_run, last_status, last_error } = fresh.get(item.name) ?? item;
@@ -88,7 +86,11 @@ async function readRuns(): Promise<void> {
 
 async function appsQuickRun(name: string): Promise<void> {
   const alive = viewGuard();
-  const reply = await attemptFor(name, "触发失败：{message}", () => order(name, "run"));
+  const title = titleKnownOf(name);
+  const reply = await deed(`「${title}」触发失败：{message}`, (send) => send(`${pathOf(name)}/run`, "POST"), {
+    // A short run may be over by now.
+    look: async () => (await readDetail(name)).running || undefined,
+  });
   if (reply === undefined) return;
   const item = apps._appsList.find((item) => item.name === name);
   if (item) item.last_status = "running";
@@ -99,19 +101,27 @@ async function appsQuickRun(name: string): Promise<void> {
   const { already_running } = fit({ already_running: false }, reply);
   toast(
     already_running
-      ? t("「{name}」上一轮还在跑，没有重复启动", { name: titleKnownOf(name) })
-      : t("已触发「{name}」运行 · 进详情看进度", { name: titleKnownOf(name) }),
+      ? t("「{name}」上一轮还在跑，没有重复启动", { name: title })
+      : t("已触发「{name}」运行 · 进详情看进度", { name: title }),
   );
 }
 
 async function appsQuickPause(name: string, paused: boolean): Promise<void> {
-  const failed = paused ? "恢复失败：{message}" : "暂停失败：{message}";
-  const reply = await attemptFor(name, failed, () => order(name, paused ? "resume" : "pause"));
-  if (reply !== undefined) {
+  const title = titleKnownOf(name);
+  const [what, failed] = paused ? ["resume", "恢复失败"] : ["pause", "暂停失败"];
+  const done = await deed(
+    `「${title}」${failed}：{message}`,
+    (send) => send(`${pathOf(name)}/${what}`, "POST"),
+    {
+      look: async () => (await readDetail(name)).paused !== paused,
+      stops: !paused,
+    },
+  );
+  if (done !== undefined) {
     const item = apps._appsList.find((item) => item.name === name);
     if (item) item.paused = !paused;
     const says = paused ? "「{name}」已恢复" : "「{name}」已暂停 · 以后不自动运行";
-    toast(t(says, { name: titleKnownOf(name) }));
+    toast(t(says, { name: title }));
   }
   appsRepaintAll();
 }

@@ -4,24 +4,22 @@
 import { addressQuery } from "../../core/address";
 import { btn } from "../../core/buttons";
 import { byName } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { isMobileMode } from "../../core/layout";
 import { element, html, type Markup } from "../../core/markup";
 import { pageAfter } from "../../core/page";
 import { openPage } from "../../core/pages";
 import { mShell } from "../../core/phone-frame";
-import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { show } from "../../core/show";
 import { on as sheets } from "../../core/surfaces/phone-sheets";
 import sheet from "../apps.css" with { type: "text" };
-import { type AppListItem, OVERVIEW, type OverviewData } from "../records";
-import { apps } from "../state";
+import type { AppListItem, OverviewData } from "../records";
+import { apps, readOverview } from "../state";
 import { appsLookAnew } from "./arrange";
 import { appsFlashCard, appsRepaint, openList } from "./body";
 import { followRuns } from "./item";
 import { loadAppsUI, loadAppsUsage } from "./preferences";
-import { drawRecommended, readRecommended } from "./recommended";
+import { readOffers } from "./recommended";
 import { paintRunAll, on as runAll } from "./run-all";
 import { openToolbar } from "./toolbar";
 
@@ -36,7 +34,7 @@ export function viewApps(): Promise<void> {
     icon: "apps",
     beside: html`<span id="apps-count"></span>`,
     soft: "应用把你的数据蒸馏成可用的界面与行动，分身替你日常运转它们。",
-    actions: html`${btn("去应用广场", "#/discover/app", "plain", "box", html`id="app-market-btn" title="去应用广场逛推荐与别人分享的应用"`)}${btn("一键蒸馏全部", runAll.doRunAll(), "main", "gem", html`id="run-all-btn" title="依次触发所有应用的完整管线(采集→蒸馏→组织→行动)"`)}`,
+    actions: html`${btn("去应用广场", "#/discover/app", "plain", "box", html`id="app-market-btn" title="去应用广场逛推荐与别人分享的应用"`)}${btn("一键蒸馏全部", runAll.doRunAll(), "main", "gem", html`id="run-all-btn" data-busy="触发中…" title="依次触发所有应用的完整管线(采集→蒸馏→组织→行动)"`)}`,
     below: html`<div id="run-all-banner" tabindex="0" hidden></div><div id="apps-tools-wrap"></div>`,
     wide: true,
   });
@@ -65,8 +63,8 @@ const ARRANGED_MS = 1000;
 async function readList(): Promise<OverviewData> {
   const arranged = loadAppsUI().then(() => appsRepaint());
   const patience = new Promise<void>((done) => pageAfter(ARRANGED_MS, done));
-  const [overview] = await Promise.all([api("/api/overview"), Promise.race([arranged, patience])]);
-  return fit(OVERVIEW, overview);
+  const [overview] = await Promise.all([readOverview(), Promise.race([arranged, patience])]);
+  return overview;
 }
 
 /** The page itself is written once; the list in it follows what is read, also when the connection comes back. */
@@ -84,7 +82,7 @@ function showList(host: HTMLElement, body: Markup): Promise<void> {
     followRuns();
     // These come when they come; the list doesn't wait for them.
     loadAppsUsage(appsRepaint);
-    fillOffers();
+    readOffers();
     byName.fillFriendShareIncoming?.();
     if (wanted) pageAfter(HIGHLIGHT_AFTER_MS, appsFlashCard.bind(null, wanted));
     wanted = null;
@@ -101,13 +99,4 @@ function countsOf(list: readonly AppListItem[]): string {
   const count = `${list.length} 个应用 · `;
   if (isMobileMode()) return count;
   return `${count}累计 ${list.reduce((sum, { runs }) => sum + runs, 0)} 次运行`;
-}
-
-/** Where nothing is installed yet, the list itself offers the first. */
-async function fillOffers(): Promise<void> {
-  const host = document.getElementById("apps-offers");
-  if (!host) return;
-  apps._appsRec = await readRecommended();
-  drawRecommended(host, apps._appsList.length > 0 ? apps._appsRec : []);
-  if (apps._appsList.length === 0) appsRepaint();
 }

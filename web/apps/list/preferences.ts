@@ -2,16 +2,16 @@
 // and is sent then, in the owner's order, so nobody waits for it before the next press. Only tags wait for the answer,
 // because the daemon cleans them.
 
-import { attempt, lastWish } from "../../core/asking";
+import { lastWish } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { api, quietly } from "../../core/daemon";
+import { deed, type Send } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { reread } from "../../core/page";
 import { fit, optional } from "../../core/shape";
-import { attemptFor } from "../attempt-for";
 import { APPS_UI, APPS_USAGE, type AppListItem, type AppsUiState, type AppsView } from "../records";
-import { apps, appsRepaintAll } from "../state";
+import { apps, appsRepaintAll, readOverview, titleKnownOf } from "../state";
 import { appsArrange, appsLookAnew, appsView } from "./arrange";
 
 /** Never fails: what was known holds, or else the list is as if nobody had arranged it. */
@@ -37,7 +37,7 @@ export async function loadAppsUsage(repaint?: () => void): Promise<void> {
 
 /** It holds for this page in any case. */
 const saveView = lastWish(async (view: AppsView): Promise<void> => {
-  await api("/api/apps-ui/view", "POST", view).catch(() => {});
+  await quietly("/api/apps-ui/view", view);
 });
 
 export function appsSetView(change: Partial<AppsView>): void {
@@ -68,10 +68,13 @@ export function appsTogglePin(name: string, pinned: boolean): void {
   item.pinned = pinned;
   item.order = pinned ? Math.min(0, ...orders) - 1 : 0;
   appsRepaintAll();
-  const failed = pinned ? "置顶失败：{message}" : "取消置顶失败：{message}";
-  const save = () => api("/api/apps-ui/pin", "POST", { app: name, pinned });
+  const failed = `「${titleKnownOf(name)}」${pinned ? "置顶失败" : "取消置顶失败"}：{message}`;
+  const save = () =>
+    deed(failed, (send) => send("/api/apps-ui/pin", "POST", { app: name, pinned }), {
+      look: async () => (await readOverview()).apps.find((one) => one.name === name)?.pinned === pinned,
+    });
   const saved: Promise<boolean> = pinsSaved.then(async (others) => {
-    const all = (await attemptFor(name, failed, save)) !== undefined && others;
+    const all = (await save()) !== undefined && others;
     if (all || saved !== pinsSaved) return all;
     reread();
     return true;
@@ -80,8 +83,9 @@ export function appsTogglePin(name: string, pinned: boolean): void {
 }
 
 const saveOrder = lastWish(async (names: readonly string[], isLast): Promise<void> => {
-  const save = () => api("/api/apps-ui/order", "POST", { apps: names });
-  if ((await attempt("排序保存失败：{message}", save)) === undefined && isLast()) reread();
+  const save = (send: Send) => send("/api/apps-ui/order", "POST", { apps: names });
+  const done = await deed("排序保存失败：{message}", save, { look: save });
+  if (!done && isLast()) reread();
 });
 
 /** Moves a pinned app one up (-1) or down (1) among those that are shown. */
@@ -101,8 +105,8 @@ const MOST_TAGS = 8;
 
 /** False when they couldn't be saved. The daemon keeps no more than an app may have. */
 export async function appsSaveTags(name: string, tags: readonly string[]): Promise<boolean> {
-  const reply = await attemptFor(name, "标签保存失败：{message}", () =>
-    api("/api/apps-ui/tags", "POST", { app: name, tags }),
+  const reply = await deed(`「${titleKnownOf(name)}」标签保存失败：{message}`, (send) =>
+    send("/api/apps-ui/tags", "POST", { app: name, tags }),
   );
   if (reply) {
     const known = apps._appsUI ?? fit(APPS_UI, undefined);
@@ -121,8 +125,8 @@ export async function appsSaveTags(name: string, tags: readonly string[]): Promi
 
 /** In every app that has it; an empty name takes the tag away. */
 export async function appsRenameTag(from: string, to: string): Promise<void> {
-  const reply = await attempt("操作失败：{message}", () =>
-    api("/api/apps-ui/tag-rename", "POST", { from, to }),
+  const reply = await deed("操作失败：{message}", (send) =>
+    send("/api/apps-ui/tag-rename", "POST", { from, to }),
   );
   if (reply) {
     // The view may filter by this tag.

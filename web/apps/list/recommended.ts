@@ -1,44 +1,60 @@
 // Finished apps that can be installed with one press, with the data sources that they need. The daemon or the market
 // installs them; the sources arrive switched off.
 
-import { whatFailed } from "../../core/asking";
-import { btn } from "../../core/buttons";
-import { type Exposed, expose, theElement } from "../../core/by-name";
+import { tile } from "../../core/app-icon";
+import { latest } from "../../core/asking";
+import { btn, type Look } from "../../core/buttons";
+import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
-import { drawRows } from "../../core/keyed";
+import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
-import { drawChanged, html, type Markup, nothing } from "../../core/markup";
+import { drawChanged, html, type Markup, nothing, type Part } from "../../core/markup";
 import { section } from "../../core/pages";
 import { statusPill } from "../../core/pieces";
 import { refreshPage } from "../../core/redraw";
 import { fit } from "../../core/shape";
 import { appAddedToast } from "../added-toast";
+import { installApp } from "../installing";
 import { INSTALL_REPLY, type InstallReply, RECOMMENDED_APP, type RecommendedApp } from "../records";
-import { apps } from "../state";
+import { apps, appsRepaintAll } from "../state";
 
-/** What isn't installed yet, in the daemon's order; nothing when it can't be read. */
-export async function readRecommended(): Promise<RecommendedApp[]> {
-  const reply = await api("/api/official-apps").catch(() => null);
-  const { official_apps: all } = fit({ official_apps: [RECOMMENDED_APP] }, reply);
-  return all.filter(({ installed }) => !installed);
+const readAll = async (): Promise<RecommendedApp[]> =>
+  fit({ official_apps: [RECOMMENDED_APP] }, await api("/api/official-apps")).official_apps;
+
+const ask = latest();
+
+/** Offers what isn't installed yet, in the daemon's order; nothing when it can't be read. */
+export async function readOffers(): Promise<void> {
+  if (!document.getElementById("apps-offers")) return;
+  const isLatest = ask();
+  const all = await readAll().catch(() => []);
+  if (!isLatest()) return;
+  apps._appsRec = all.filter(({ installed }) => !installed);
+  paintOffers();
 }
 
-export const installCall = ({ name, market_id }: RecommendedApp): Markup =>
-  on.installOfficialApp(name, theElement, market_id);
+/** By app, what its button says while it takes no press. */
+const buttons = new Map<string, string>();
 
-/** An offer that is being installed keeps its button while others come and go. */
-export function drawRecommended(host: Element, all: readonly RecommendedApp[]): void {
+export function offerButton({ name, market_id }: RecommendedApp, word: Part, look: Look): Markup {
+  const says = buttons.get(name);
+  return btn(says ?? word, on.installOfficialApp(name, market_id), look, undefined, !!says && "disabled");
+}
+
+/** Where nothing is installed yet, the list itself offers the first. */
+function paintOffers(): void {
+  const host = document.getElementById("apps-offers");
+  if (!host) return;
+  if (apps._appsList.length === 0) appsRepaintAll();
+  const all = apps._appsList.length > 0 ? apps._appsRec : [];
   const frame = section("⭐ 推荐安装", html`<div class="apps-offers"></div>`, {
     soft: "做好、测过的成品应用 · 连它要的数据源一起装，采集器默认关着",
   });
   drawChanged(host, all.length > 0 ? frame : nothing);
   const offers = host.querySelector(".apps-offers");
-  if (offers)
-    drawRows(
-      offers,
-      all.map((app) => ({ key: app.name, markup: offerHTML(app) })),
-    );
+  const rows = all.map((app) => ({ key: app.name, markup: offerHTML(app) }));
+  if (offers) drawRows(offers, rows, keepFocus);
 }
 
 function offerHTML(app: RecommendedApp): Markup {
@@ -47,41 +63,40 @@ function offerHTML(app: RecommendedApp): Markup {
     !!author && html`<small>作者 <span data-no-i18n>${author}${!!version && ` · v${version}`}</span></small>`;
   const sources = brings.map(({ id, display_name }) => display_name || id).join("、");
   const bringing = !!sources && html`<small>带来 <span data-no-i18n>${sources}</span></small>`;
-  return html`<div class="apps-offer"><span class="app-tile gold" aria-hidden="true">⭐</span>
+  return html`<div class="apps-offer">${tile("gold", "⭐")}
     <div><div class="apps-name"><b data-no-i18n>${display_name || name}</b>${statusPill("soon", "推荐")}</div><p data-no-i18n>${description}</p>${by}${bringing}</div>
-    ${btn("安装", installCall(app))}</div>`;
+    ${offerButton(app, "安装", "plain")}</div>`;
 }
 
-async function installOfficialApp(
-  name: string,
-  button: HTMLButtonElement | null,
-  marketId: string,
-): Promise<void> {
+async function installOfficialApp(name: string, marketId: string): Promise<void> {
   const title = apps._appsRec.find((offer) => offer.name === name)?.display_name || name;
-  const say = (words: string, off: boolean) => {
-    if (!button) return;
-    button.disabled = off;
-    button.textContent = words;
+  const say = (words: string) => {
+    if (words) buttons.set(name, words);
+    else buttons.delete(name);
+    paintOffers();
   };
   const address = marketId
     ? `/api/app-market/${encodeURIComponent(marketId)}/install?confirm=1`
     : `/api/official-apps/${encodeURIComponent(name)}/install`;
-  say("安装中…", true);
-  let reply: InstallReply;
-  try {
-    reply = fit(INSTALL_REPLY, await api(address, "POST"));
-  } catch (failure) {
-    toast(whatFailed("安装失败: {message}", failure), "error");
-    return say("安装", false);
-  }
+  say("安装中…");
+  const answer = await installApp(name, `「${title}」安装失败: {message}`, address, async () => {
+    const isThere = (await readAll()).some((offer) => offer.name === name && offer.installed);
+    return isThere ? { ok: true } : undefined;
+  });
+  if (answer === undefined) return say("");
+  const reply = fit(INSTALL_REPLY, answer);
   if (reply.unsupported_os) {
     toast(reply.unsupported_note || "本机系统不支持这个应用", "error");
-    return say("🚫 本机不支持", true);
+    return say("🚫 本机不支持");
   }
   if (!reply.ok) {
     toast(whyRefused(reply), "error");
-    return say("安装", false);
+    return say("");
   }
+  // What was asked before still offers it.
+  ask();
+  apps._appsRec = apps._appsRec.filter((offer) => offer.name !== name);
+  say("");
   const missing = reply.python_deps.filter(({ ok }) => !ok);
   if (missing.length > 0) toast(missingPackages(missing), "error");
   const installed = reply.name || name;

@@ -1,9 +1,10 @@
 // Starting every app at once, and the banner that follows them. The poll goes on while the owner visits other pages, until
 // the last app has finished.
 
-import { once, whatFailed } from "../../core/asking";
+import { once } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { type ApiError, api } from "../../core/daemon";
+import type { ApiError } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
@@ -11,7 +12,9 @@ import { every, type Stop } from "../../core/page";
 import { refreshPage } from "../../core/redraw";
 import { fit } from "../../core/shape";
 import { procText } from "../detail/progress";
-import { APP_DETAIL } from "../detail/records";
+import { readDetail } from "../detail/state";
+import { apps as known, readOverview } from "../state";
+import { isRunning } from "./item";
 
 const POLL_MS = 3000;
 const ENDED_SHOWS_MS = 4000;
@@ -30,19 +33,20 @@ export function paintRunAll(): void {
 }
 
 async function doRunAll(): Promise<void> {
-  const button = document.getElementById("run-all-btn") as HTMLButtonElement;
-  button.disabled = true;
-  button.textContent = "触发中…";
-  try {
-    const { apps, count } = fit({ apps: [""], count: 0 }, await api("/api/apps/run-all", "POST"));
-    toast(apps.length > 0 ? t("⚗ 已触发 {count} 个应用蒸馏", { count }) : "没有可触发的应用(可能都在运行中)");
-    // Those of the time before may still be under way.
-    if (apps.length > 0) startRunAllPoll(apps);
-  } catch (failure) {
-    toast(whatFailed("一键蒸馏失败: {message}", failure));
-  }
-  button.disabled = false;
-  button.textContent = "⚗ 一键蒸馏全部";
+  const ran = known._appsList.filter(isRunning).map(({ name }) => name);
+  const reply = await deed("一键蒸馏失败: {message}", (send) => send("/api/apps/run-all", "POST"), {
+    at: document.getElementById("run-all-btn"),
+    look: async () => {
+      const running = (await readOverview()).apps.filter(isRunning).map(({ name }) => name);
+      const apps = running.filter((name) => !ran.includes(name));
+      return apps.length > 0 ? { apps, count: apps.length } : undefined;
+    },
+  });
+  if (reply === undefined) return;
+  const { apps, count } = fit({ apps: [""], count: 0 }, reply);
+  toast(apps.length > 0 ? t("⚗ 已触发 {count} 个应用蒸馏", { count }) : "没有可触发的应用(可能都在运行中)");
+  // Those of the time before may still be under way.
+  if (apps.length > 0) startRunAllPoll(apps);
 }
 
 function startRunAllPoll(names: readonly string[]): void {
@@ -69,7 +73,7 @@ function startRunAllPoll(names: readonly string[]): void {
 async function progressOf(name: string): Promise<{ piece: Markup; runs: boolean }> {
   const done = (mark: string) => html`<span class="done" data-no-i18n>${mark} ${name}</span>`;
   try {
-    const { running, processing } = fit(APP_DETAIL, await api(`/api/apps/${encodeURIComponent(name)}`));
+    const { running, processing } = await readDetail(name);
     if (!running) return { piece: done("✓"), runs: false };
     return { piece: html`<span data-no-i18n><b>${name}</b> ${procText(processing)}</span>`, runs: true };
   } catch (failure) {

@@ -1,6 +1,6 @@
 // The blocks of the share dialog: each reads by itself, and after a change shows what the daemon has by now.
 
-import { latest, onceIn } from "../../core/asking";
+import { latest } from "../../core/asking";
 import { noAnswer } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { html, type Markup } from "../../core/markup";
@@ -35,16 +35,14 @@ export async function fillBlock<T>(
 export const blockHTML = (id: string): Markup =>
   html`<div id="${id}" class="fs-block"><div class="spin">载入中…</div></div>`;
 
-/** Reads a block again after its change, whatever came of that. A second click on the same row waits for the first. */
-export function changeBlock(
-  button: Element,
+/** Reads a block again after its change, whatever came of that. */
+export async function changeBlock(
+  id: string,
   work: () => Promise<unknown>,
   reload: () => Promise<void>,
 ): Promise<void> {
-  const block = button.closest(".fs-block");
-  return onceIn(button.closest(".list-row") ?? button, async () => {
-    await work();
-    // By now the dialog of another app may be open.
-    if (block?.isConnected) await reload();
-  });
+  const block = document.getElementById(id);
+  await work();
+  // By now the dialog of another app may be open.
+  if (block?.isConnected) await reload();
 }

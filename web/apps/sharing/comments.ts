@@ -1,14 +1,16 @@
 // What visitors of an app's public link wrote: the list in the share dialog and on the notices' page of comments, where the
 // owner can delete what shouldn't stand there.
 
-import { attempt, attemptInWords, latest } from "../../core/asking";
+import { latest } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { noAnswer, toast } from "../../core/feedback";
 import { isMobileMode } from "../../core/layout";
 import { drawLong } from "../../core/long-list";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
+import { reread } from "../../core/page";
 import { listRow, statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { showFailure } from "../../core/show";
@@ -60,6 +62,9 @@ export function renderFsComments(name: string, box: Element, comments: readonly 
 const openList = (): HTMLElement | null => document.querySelector('#fs-cmt-list[data-open="1"]');
 const ask = latest();
 
+const readComments = async (name: string): Promise<ShareComment[]> =>
+  fit({ comments: [SHARE_COMMENT] }, await api(publicPath(name, "/comments/all"))).comments;
+
 /** Reads the comments of an app into the list that is open; without one it does nothing. */
 export async function fsPublicLoadComments(name: string): Promise<void> {
   const list = openList();
@@ -67,9 +72,8 @@ export async function fsPublicLoadComments(name: string): Promise<void> {
   const isLatest = ask();
   if (!list.childElementCount) draw(list, html`<div class="spin">载入中…</div>`);
   try {
-    const reply = await api(publicPath(name, "/comments/all"));
-    if (isLatest() && list === openList())
-      renderFsComments(name, list, fit({ comments: [SHARE_COMMENT] }, reply).comments);
+    const comments = await readComments(name);
+    if (isLatest() && list === openList()) renderFsComments(name, list, comments);
   } catch (failure) {
     if (isLatest() && list === openList())
       showFailure(list, failure, () => fsPublicLoadComments(name), noAnswer(failure));
@@ -81,17 +85,21 @@ async function fsCommentDelete(name: string, id: string): Promise<void> {
   const counts = document.getElementById("fs-public-counts");
   const question = "删除后该留言立即从公开页消失。确定删除？";
   if (!(await confirmed("删除留言", question, { okText: "删除", danger: true }))) return;
-  const remove = async () => {
-    await api(publicPath(name, `/comments/${encodeURIComponent(id)}/delete`), "POST", {});
-    toast("已删除", "success");
-  };
-  if (isMobileMode()) await attempt("删除失败: {message}", remove);
-  else await attemptInWords("留言没删除：{message}", remove);
-  // By now another app's comments may stand there.
+  const done = await deed(
+    isMobileMode() ? "删除失败: {message}" : "留言没删除",
+    (send) => send(publicPath(name, `/comments/${encodeURIComponent(id)}/delete`), "POST", {}),
+    { look: async () => !(await readComments(name)).some((comment) => comment.id === id) },
+  );
+  if (done) toast("已删除", "success");
+  // By now another app's comments may stand there. A page may show the one that is gone above its list, too.
   await Promise.all([
+    reread(),
     list?.isConnected && fsPublicLoadComments(name),
     counts && fsRefreshCounts(name, counts),
   ]);
+  // The button that was pressed is gone with its comment.
+  const toggle = document.querySelector<HTMLElement>("#fs-public-block [aria-expanded]");
+  if (document.activeElement === document.body) toggle?.focus({ preventScroll: true });
 }
 
 const readCounts = async (name: string): Promise<PublicShareStats> =>

@@ -139,6 +139,7 @@ export const en: Record<string, string> = {
   "找不到？输入其他身份指纹": "Not there? Type a fingerprint",
   "对方的完整 A2A 身份指纹": "Their full fingerprint",
   发起转交: "Hand over",
+  发起转交给: "Hand over to",
   "转交邀请已发起，请目标作者在其应用详情中点击“接受作者转交”":
     "The invitation is on its way. The new author accepts it on the app's page, under “Accept the authorship”",
   转交邀请已发起: "The invitation is on its way",
@@ -185,7 +186,7 @@ export const rules: Rule[] = [
   [/^接受转交失败: (.*)$/, "Couldn't accept it: $1"],
   [/^打开 (.+) 共享的应用$/, "Open the app that $1 shares"],
   [/^已分享 · 访问 (\d+) 次$/, "Shared · opened $1 times"],
-  [/^已发布 · 更新于 (.*)$/, "Published · updated $1"],
+  [/^已发布 · 更新于 ?(.*)$/, "Published · updated $1"],
   [/^👁 阅读 (\d+) · 👍 (\d+) · 💬 (\d+) · 🔁 (\d+)$/, "👁 $1 views · 👍 $2 · 💬 $3 · 🔁 $4"],
   [/^「(.+)」的公开分享没开启：(.+)$/, "The public link of “$1” wasn't opened: $2"],
   [/^「(.+)」的公开分享没关闭：(.+)$/, "The public link of “$1” wasn't closed: $2"],

@@ -2,9 +2,9 @@
 // of its own. It stands on the friend's machine, so it is a guest here.
 
 import { isWebAddress } from "../../core/address";
-import { attemptInWords } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api, isRecord } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { $view, onReread, pageListen, viewGuard } from "../../core/page";
@@ -79,9 +79,7 @@ async function mOpenFriendApp(friend: string, app: string): Promise<void> {
     const waits = html`<meta name="viewport" content="width=device-width"><p>${t("正在连接好友的应用…")}</p>`;
     draw(opened.document.body, waits);
   }
-  const address = await attemptInWords("好友的应用没打开：{message}", () =>
-    readFriendApp(friend, app, "打不开：没拿到访问地址"),
-  );
+  const address = await deed("好友的应用没打开", () => readFriendApp(friend, app, "打不开：没拿到访问地址"));
   if (!address) opened?.close();
   else if (opened) opened.location.replace(address);
   else open(address, "_blank", "noopener");

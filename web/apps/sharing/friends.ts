@@ -1,10 +1,10 @@
 // The friends who may open an app and see its live data. Granting needs remote access, taking back doesn't.
 
 import { face } from "../../chat/people/avatars";
-import { attemptInWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
-import { type Exposed, expose, theElement } from "../../core/by-name";
+import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { isMobileMode } from "../../core/layout";
 import { drawLong } from "../../core/long-list";
 import { html, type Markup } from "../../core/markup";
@@ -14,17 +14,21 @@ import { titleKnownOf } from "../state";
 import { changeBlock, fillBlock } from "./blocks";
 import { FRIEND_SHARES, type FriendGrant, type FriendShareState } from "./records";
 
+const BLOCK = "fs-list";
+
+const readGrants = async (app: string): Promise<FriendShareState> =>
+  fit(FRIEND_SHARES, await api(`/api/friendshare/app/${encodeURIComponent(app)}`));
+
 export async function fsRenderList(name: string): Promise<void> {
-  const list = document.getElementById("fs-list");
+  const list = document.getElementById(BLOCK);
   if (!list) return;
-  const read = async () => fit(FRIEND_SHARES, await api(`/api/friendshare/app/${encodeURIComponent(name)}`));
   // Some have thousands of friends.
   const fill = ({ tunnel_ready, friends }: FriendShareState) => {
     const rows = friends.map((friend) => ({ ...friend, reachable: tunnel_ready }));
     const host = list.querySelector(".row-list");
     if (host) drawLong(host, rows, (friend) => rowHTML(name, friend));
   };
-  await fillBlock(list, read, frameHTML, fill);
+  await fillBlock(list, () => readGrants(name), frameHTML, fill);
 }
 
 const frameHTML = ({ tunnel_ready, friends }: FriendShareState): Markup =>
@@ -54,18 +58,24 @@ function rowHTML(app: string, friend: FriendGrant & { reachable: boolean }): Mar
     face: face(fingerprint, name),
     soft: granted ? visits : "未分享",
     controls: granted
-      ? btn("撤销", on.fsRevoke(app, fingerprint, theElement), "danger")
-      : btn("分享", on.fsGrant(app, fingerprint, theElement), "plain", undefined, off),
+      ? btn("撤销", on.fsRevoke(app, fingerprint), "danger")
+      : btn("分享", on.fsGrant(app, fingerprint), "plain", undefined, off),
   });
 }
 
-const change = (what: "grant" | "revoke") => (app: string, fp: string, button: Element) =>
+const change = (what: "grant" | "revoke") => (app: string, fp: string) =>
   changeBlock(
-    button,
+    BLOCK,
     () =>
-      attemptInWords(
-        `「${titleKnownOf(app)}」${what === "grant" ? "没分享出去" : "的分享没撤销"}：{message}`,
-        () => api(`/api/friendshare/${what}`, "POST", { app, fp }),
+      deed(
+        `「${titleKnownOf(app)}」${what === "grant" ? "没分享出去" : "的分享没撤销"}`,
+        (send) => send(`/api/friendshare/${what}`, "POST", { app, fp }),
+        {
+          look: async () => {
+            const { friends } = await readGrants(app);
+            return friends.some((one) => one.fingerprint === fp && one.granted) === (what === "grant");
+          },
+        },
       ),
     () => fsRenderList(app),
   );

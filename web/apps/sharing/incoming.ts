@@ -1,5 +1,6 @@
 // The apps that friends share with the owner, below the owner's own. Without any there is nothing to see.
 
+import { tile } from "../../core/app-icon";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -36,7 +37,7 @@ function tileHTML(share: IncomingShare): Markup {
   const { fingerprint, app, from_note } = share;
   const title = titleOf(share);
   const address = `#/friendapp/${[fingerprint, app, title].map(encodeURIComponent).join("/")}`;
-  const content = html`<span class="app-tile violet" aria-hidden="true">👥</span>
+  const content = html`${tile("violet", "👥")}
     <div><div class="apps-name"><b data-no-i18n>${title}</b>${TAG}</div><small>来自 <span data-no-i18n>${from_note}</span> · 实时数据 · 只你可见</small></div>`;
   return press(address, "apps-offer fs-incoming", content, html`title="打开 ${from_note} 共享的应用"`);
 }

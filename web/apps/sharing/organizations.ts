@@ -1,11 +1,11 @@
 // An app on the nodes of organizations: its interface with the data of the moment, for every member, also while this
 // computer is off.
 
-import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
-import { type Exposed, expose, theElement } from "../../core/by-name";
+import { type Exposed, expose } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fmtTimeSec } from "../../core/format";
 import { t } from "../../core/labels";
@@ -13,14 +13,23 @@ import { html, type Markup } from "../../core/markup";
 import { section } from "../../core/pages";
 import { listRow, rowList } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { whenThere } from "../when-there";
 import { changeBlock, fillBlock } from "./blocks";
 import { ORG_SHARES, type OrgShareRow, type OrgShareState } from "./records";
 
+const BLOCK = "fs-org-block";
+
+const readShares = async (app: string): Promise<OrgShareState> =>
+  fit(ORG_SHARES, await api(`/api/orgapps/${encodeURIComponent(app)}`));
+
 export async function fsRenderOrg(name: string): Promise<void> {
-  const block = document.getElementById("fs-org-block");
-  if (!block) return;
-  const read = async () => fit(ORG_SHARES, await api(`/api/orgapps/${encodeURIComponent(name)}`));
-  await fillBlock(block, read, (state) => fsOrgBlockHTML(name, state));
+  const block = document.getElementById(BLOCK);
+  if (block)
+    await fillBlock(
+      block,
+      () => readShares(name),
+      (state) => fsOrgBlockHTML(name, state),
+    );
 }
 
 function fsOrgBlockHTML(name: string, state: OrgShareState): Markup {
@@ -38,7 +47,7 @@ function bodyHTML(name: string, { supported, reason, organizations }: OrgShareSt
 }
 
 function rowHTML(app: string, { id, name, published, updated_at, last_error, url }: OrgShareRow): Markup {
-  const publish = on.fsOrgPublish(app, id, theElement);
+  const publish = on.fsOrgPublish(app, id, updated_at);
   if (!published)
     return listRow({ name, own: true, icon: "group", soft: "未发布", controls: btn("发布", publish) });
   const trouble = !!last_error && html` · <span class="err" title="${last_error}">上次自动更新失败</span>`;
@@ -47,33 +56,49 @@ function rowHTML(app: string, { id, name, published, updated_at, last_error, url
     own: true,
     icon: "group",
     soft: html`<span>已发布 · 更新于 ${!!updated_at && fmtTimeSec(updated_at)}</span>${trouble}<code class="fs-url" data-no-i18n>${url}</code>`,
-    controls: html`${btn("复制链接", on.fsOrgCopy(url), "quiet")}${btn("更新", publish, "quiet")}${btn("取消发布", on.fsOrgUnpublish(app, id, theElement), "danger")}`,
+    controls: html`${btn("复制链接", on.fsOrgCopy(url), "quiet")}${btn("更新", publish, "quiet")}${btn("取消发布", on.fsOrgUnpublish(app, id), "danger")}`,
   });
 }
 
 const pathOf = (organization: string, app: string, what: string): string =>
   `/api/organizations/${encodeURIComponent(organization)}/apps/${encodeURIComponent(app)}/${what}`;
 
-const fsOrgPublish = (app: string, organization: string, button: Element): Promise<void> =>
+/** `before` is when its data got there last. */
+const fsOrgPublish = (app: string, organization: string, before: string): Promise<void> =>
   changeBlock(
-    button,
-    () =>
-      attempt("发布失败：{message}", async () => {
-        toast("正在打包并发布到组织…");
-        const { url } = fit({ url: "" }, await api(pathOf(organization, app, "publish"), "POST", {}));
-        toast(t("已发布到组织：{url}", { url }));
-      }),
+    BLOCK,
+    async () => {
+      toast("正在打包并发布到组织…");
+      const find = async () => {
+        const { organizations } = await readShares(app);
+        return organizations.find(({ id, updated_at }) => id === organization && updated_at !== before);
+      };
+      const reply = await deed<unknown>(
+        "发布失败：{message}",
+        (send) => send(pathOf(organization, app, "publish"), "POST", {}),
+        { look: () => whenThere(find) },
+      );
+      if (reply) toast(t("已发布到组织：{url}", fit({ url: "" }, reply)));
+    },
     () => fsRenderOrg(app),
   );
 
-const fsOrgUnpublish = (app: string, organization: string, button: Element): Promise<void> =>
+const fsOrgUnpublish = (app: string, organization: string): Promise<void> =>
   changeBlock(
-    button,
-    () =>
-      attempt("取消失败：{message}", async () => {
-        await api(pathOf(organization, app, "unpublish"), "POST", {});
-        toast("已从组织取消发布");
-      }),
+    BLOCK,
+    async () => {
+      const done = await deed(
+        "取消失败：{message}",
+        (send) => send(pathOf(organization, app, "unpublish"), "POST", {}),
+        {
+          look: async () =>
+            !(await readShares(app)).organizations.some(
+              ({ id, published }) => id === organization && published,
+            ),
+        },
+      );
+      if (done) toast("已从组织取消发布");
+    },
     () => fsRenderOrg(app),
   );
 

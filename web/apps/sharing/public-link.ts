@@ -1,11 +1,11 @@
 // The public link of an app, which anybody can open without signing in: the owner opens and closes it, and sees how many
 // came and what they wrote.
 
-import { attempt, attemptInWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
@@ -17,16 +17,25 @@ import { changeBlock, fillBlock } from "./blocks";
 import { fsPublicLoadComments, fsRefreshCounts, publicPath } from "./comments";
 import { PUBLIC_SHARE, type PublicShareState } from "./records";
 
+const BLOCK = "fs-public-block";
+
+const readShare = async (name: string): Promise<PublicShareState> =>
+  fit(PUBLIC_SHARE, await api(publicPath(name)));
+
 export async function fsRenderPublic(name: string): Promise<void> {
-  const block = document.getElementById("fs-public-block");
+  const block = document.getElementById(BLOCK);
   if (!block) return;
-  const read = async () => fit(PUBLIC_SHARE, await api(publicPath(name)));
   const fill = () => {
     // The link doesn't wait for how many came.
     const counts = block.querySelector("#fs-public-counts");
     if (counts) fsRefreshCounts(name, counts);
   };
-  await fillBlock(block, read, (share) => fsPublicBlockHTML(name, share), fill);
+  await fillBlock(
+    block,
+    () => readShare(name),
+    (share) => fsPublicBlockHTML(name, share),
+    fill,
+  );
 }
 
 function fsPublicBlockHTML(name: string, share: PublicShareState): Markup {
@@ -39,7 +48,7 @@ function disabledHTML(name: string, { tunnel_ready }: PublicShareState): Markup 
   const why = !isMobileMode() && html`title="先开启远程访问"`;
   const open = btn(
     "开启公开分享",
-    on.fsPublicEnable(name, theElement),
+    on.fsPublicEnable(name),
     "plain",
     undefined,
     !tunnel_ready && html`disabled ${why}`,
@@ -52,18 +61,28 @@ function enabledHTML(name: string, { url }: PublicShareState): Markup {
   return html`<p>${phone ? "✅ 已开启 · 任何人打开链接即可访问（应用全页 + 安装引导气泡）" : "✅ 已开启 · 任何人打开下面的链接即可访问（应用全页 + 安装引导气泡）"}</p>
     <div class="fs-address"><code data-no-i18n>${url}</code>${btn(phone ? "复制" : "复制链接", on.fsCopyPublic(url))}</div>
     <p id="fs-public-counts"></p>
-    <div class="btns">${btn("管理留言", on.fsPublicToggleComments(name, theElement), "plain", undefined, html`aria-expanded="false"`)}${btn("关闭公开分享", on.fsPublicRevoke(name, theElement), "danger")}</div>
+    <div class="btns">${btn("管理留言", on.fsPublicToggleComments(name, theElement), "plain", undefined, html`aria-expanded="false"`)}${btn("关闭公开分享", on.fsPublicRevoke(name), "danger")}</div>
     <div id="fs-cmt-list"></div>`;
 }
 
-const fsPublicEnable = (name: string, button: Element): Promise<void> =>
+const fsPublicEnable = (name: string): Promise<void> =>
   changeBlock(
-    button,
-    () =>
-      attemptInWords(`「${titleKnownOf(name)}」的公开分享没开启：{message}`, async () => {
-        const { url } = fit({ url: "" }, await api(publicPath(name), "POST", {}));
-        toast(url ? await copied(url) : "已开启公开分享", "success");
-      }),
+    BLOCK,
+    async () => {
+      const reply = await deed(
+        `「${titleKnownOf(name)}」的公开分享没开启`,
+        (send) => send(publicPath(name), "POST", {}),
+        {
+          look: async () => {
+            const share = await readShare(name);
+            return share.enabled && share;
+          },
+        },
+      );
+      if (!reply) return;
+      const { url } = fit({ url: "" }, reply);
+      toast(url ? await copied(url) : "已开启公开分享", "success");
+    },
     () => fsRenderPublic(name),
   );
 
@@ -76,19 +95,18 @@ async function fsCopyPublic(url: string): Promise<void> {
   else toast("复制失败，请手动复制", "error");
 }
 
-async function fsPublicRevoke(name: string, button: Element): Promise<void> {
+async function fsPublicRevoke(name: string): Promise<void> {
   const question = html`<p>关闭后公开链接将立即失效（访问者看到 403）。确定关闭「<span data-no-i18n>${titleKnownOf(name)}</span>」的公开分享？</p>`;
   if (!(await confirmed("关闭公开分享", question, { okText: "关闭", danger: true }))) return;
-  const close = async () => {
-    await api(publicPath(name, "/revoke"), "POST", {});
-    toast("已关闭公开分享", "success");
-  };
+  const failed = isMobileMode() ? "关闭失败: {message}" : `「${titleKnownOf(name)}」的公开分享没关闭`;
   await changeBlock(
-    button,
-    () =>
-      isMobileMode()
-        ? attempt("关闭失败: {message}", close)
-        : attemptInWords(`「${titleKnownOf(name)}」的公开分享没关闭：{message}`, close),
+    BLOCK,
+    async () => {
+      const done = await deed(failed, (send) => send(publicPath(name, "/revoke"), "POST", {}), {
+        look: async () => !(await readShare(name)).enabled,
+      });
+      if (done) toast("已关闭公开分享", "success");
+    },
     () => fsRenderPublic(name),
   );
 }

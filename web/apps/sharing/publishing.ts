@@ -1,20 +1,21 @@
 // Putting an app on the market as a template, without its owner's data, and taking it off again. The Vozud does the work on
 // the owner's machine, and it goes on whether its dialog is open or not. Its end is told in any case.
 
-import { attempt } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { type ApiError, api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
+import { toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
-import { fit } from "../../core/shape";
+import { fit, type Shaped } from "../../core/shape";
 import { confirmed } from "../../core/surfaces/confirmed";
+import { readDetail } from "../detail/state";
 import { refreshApp } from "../open-app";
 import { titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";
-import { isDone, type Progress, shareProgressOpen, whyNot } from "./progress";
+import { type Progress, shareProgressOpen } from "./progress";
 import { SHARE_JOB, SHARE_OUTCOME, SHARE_START, type ShareJobStatus, type ShareOutcome } from "./records";
 
 const pathOf = (name: string, what: string): string => `/api/apps/${encodeURIComponent(name)}/${what}`;
@@ -69,42 +70,44 @@ async function shareFollow(name: string, withMock?: boolean): Promise<void> {
   const isFollowed = followed.has(name);
   followed.set(name, shareProgressOpen(name, withMock));
   if (isFollowed) return;
-  const refused = withMock === undefined ? undefined : await begin(name, withMock);
-  const outcome = refused ?? (await outcomeOf(name));
-  const progress = followed.get(name)!;
-  followed.delete(name);
-  const skipped = withMock === false ? t(" 本次跳过造数据与截图，广场封面保留旧图。") : "";
-  if (progress.isOpen()) await progress.end({ ...outcome, warning: outcome.warning + skipped });
-  else if (isDone(outcome)) toast(t("「{name}」已上架到应用广场", { name: titleKnownOf(name) }), "success");
-  else
-    toast(
-      t("「{name}」上架失败：{message}", { name: titleKnownOf(name), message: whyNot(outcome) }),
-      "error",
+  const title = titleKnownOf(name);
+  const show = (isDone: boolean, says: string) => followed.get(name)!.end(isDone, says);
+  const begin = () =>
+    deed<unknown>(
+      `「${title}」上架失败`,
+      (send) => send(pathOf(name, "share"), "POST", { mock_data: withMock }),
+      // Without an answer it may have begun all the same, which its state will say.
+      { at: (why) => show(false, why), look: async () => BEGUN },
     );
+  const reply = withMock === undefined ? BEGUN : await begin();
+  if (reply !== undefined) {
+    const outcome = outcomeIn(fit(SHARE_START, reply)) ?? (await outcomeOf(name));
+    const isDone = outcome.ok || outcome.published;
+    const skipped = withMock === false ? t(" 本次跳过造数据与截图，广场封面保留旧图。") : "";
+    const message = outcome.error || t("分身未能完成分享");
+    const said = isDone ? "「{name}」已上架到应用广场" : "「{name}」上架失败：{message}";
+    if (!show(isDone, isDone ? outcome.warning + skipped : message))
+      toast(t(said, { name: title, message }), isDone ? "success" : "error");
+  }
+  followed.delete(name);
   await refreshApp(name);
 }
 
-const failure = (error: string): ShareOutcome => ({ ...fit(SHARE_OUTCOME, {}), error });
+const BEGUN = { started: true };
 
-/** What came of it, when the answer already says so; otherwise the work has begun. */
-async function begin(name: string, mock_data: boolean): Promise<ShareOutcome | undefined> {
-  try {
-    const reply = fit(SHARE_START, await api(pathOf(name, "share"), "POST", { mock_data }));
-    const { started, ok, published, error } = reply;
-    const saysAll = isMobileMode() ? ok || published || error || !started : error && !started;
-    return saysAll ? reply : undefined;
-  } catch (problem) {
-    // Without an answer it may have begun all the same.
-    return (problem as ApiError).status ? failure(messageOf(problem)) : undefined;
-  }
+/** The first answer may already say what came of it. */
+function outcomeIn(reply: Shaped<typeof SHARE_START>): ShareOutcome | undefined {
+  const { started, ok, published, error } = reply;
+  const saysAll = isMobileMode() ? ok || published || error || !started : error && !started;
+  return saysAll ? reply : undefined;
 }
 
 async function outcomeOf(name: string): Promise<ShareOutcome> {
   for (let misses = 0; ; await wait(STATUS_EVERY_MS)) {
     const job = await readJob(name);
-    if (job?.state === "done") return job.result ?? failure("");
+    if (job?.state === "done") return fit(SHARE_OUTCOME, job.result);
     if (job) misses = job.state === "none" ? misses + 1 : 0;
-    if (misses === MISSES) return failure(t("上架没有跑起来或被中断了，请重试"));
+    if (misses === MISSES) return { ...fit(SHARE_OUTCOME, {}), error: t("上架没有跑起来或被中断了，请重试") };
   }
 }
 
@@ -114,11 +117,12 @@ async function unpublishApp(name: string): Promise<void> {
     ? html`<p>确认下架${app}？本地副本不会删除，推荐状态会一并撤销。</p>`
     : html`<p>确认下架${app}？已安装的本地副本不会删除，但新用户将无法再安装，推荐状态也会一并撤销。</p>`;
   if (!(await confirmed("从应用广场下架", question, { okText: "确认下架" }))) return;
-  await attempt("下架失败: {message}", async () => {
-    await api(pathOf(name, "unpublish"), "POST");
-    toast("已从应用广场下架", "success");
-    await refreshApp(name);
+  const done = await deed("下架失败: {message}", (send) => send(pathOf(name, "unpublish"), "POST"), {
+    look: async () => !(await readDetail(name)).published,
   });
+  if (!done) return;
+  toast("已从应用广场下架", "success");
+  await refreshApp(name);
 }
 
 export const on = expose({ shareApp, shareSamples, unpublishApp });

@@ -1,9 +1,9 @@
 // Handing the authorship of a published app to a friend, and taking over one that was offered.
 
 import { face } from "../../chat/people/avatars";
-import { attempt } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed, type Send } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -31,7 +31,7 @@ async function readFriends(): Promise<Friend[]> {
 /** The full fingerprint of the new author; "" when there is none. */
 async function pickAppTransferTarget(name: string): Promise<string> {
   const waits = stillWaits();
-  const friends = await attempt("好友读取失败：{message}", readFriends);
+  const friends = await deed("好友读取失败：{message}", readFriends);
   if (!friends || !waits()) return "";
   if (friends.length > 0) return pickFriend(name, friends);
   const typed = await uiPrompt({
@@ -47,9 +47,11 @@ const LONGEST = 18;
 const short = (fingerprint: string): string =>
   fingerprint.length > LONGEST ? `${fingerprint.slice(0, 10)}…${fingerprint.slice(-6)}` : fingerprint;
 
+const nameOf = ({ note }: Friend): string => note.trim() || t("未备注好友");
+
 function friendHTML(friend: Friend, chosen: boolean): Markup {
-  const { fingerprint, note } = friend;
-  const label = note.trim() || t("未备注好友");
+  const { fingerprint } = friend;
+  const label = nameOf(friend);
   return html`<button type="button" class="pick-friend" role="option" aria-selected="${String(chosen)}" data-fingerprint="${fingerprint}" data-no-i18n>
     ${face(fingerprint, label)}<span><b>${label}</b><small>${short(fingerprint)}</small></span>${chosen && html`<i>✓</i>`}</button>`;
 }
@@ -75,11 +77,18 @@ function pickFriend(name: string, friends: readonly Friend[]): Promise<string> {
 
     const paint = () => {
       const wanted = search.value.trim().toLowerCase();
-      const found = friends.filter(({ note, fingerprint }) =>
-        `${note} ${fingerprint}`.toLowerCase().includes(wanted),
+      const isFound = ({ note, fingerprint }: Friend) =>
+        `${note} ${fingerprint}`.toLowerCase().includes(wanted);
+      const who = friends.find(({ fingerprint }) => field.hidden && fingerprint === chosen);
+      const found = friends.filter(isFound);
+      // Whoever is chosen stays in sight, whatever is looked for next.
+      const shown = !who || found.includes(who) ? found : [who, ...found];
+      const rows = shown.map((friend) => friendHTML(friend, friend === who));
+      draw(list, html`${rows}${found.length === 0 && NO_MATCH}`);
+      draw(
+        go,
+        who ? html`发起转交给<span class="cut pick-who" data-no-i18n>${nameOf(who)}</span>` : html`发起转交`,
       );
-      const rows = found.map((friend) => friendHTML(friend, friend.fingerprint === chosen));
-      draw(list, rows.length > 0 ? html`${rows}` : NO_MATCH);
       go.disabled = !target();
     };
     /** What was typed counts while its field shows. */
@@ -122,13 +131,12 @@ const pathOf = (name: string, what: string): string =>
 async function transferApp(name: string): Promise<void> {
   const target_fp = await pickAppTransferTarget(name);
   if (!target_fp) return;
-  await attempt("发起转交失败: {message}", async () => {
-    await api(pathOf(name, "initiate"), "POST", { target_fp });
-    toast(
-      isMobileMode() ? "转交邀请已发起" : "转交邀请已发起，请目标作者在其应用详情中点击“接受作者转交”",
-      "success",
-    );
-  });
+  const offer = (send: Send) => send(pathOf(name, "initiate"), "POST", { target_fp });
+  // No page shows an offer. Made to the same friend again, it is still one.
+  const done = await deed("发起转交失败: {message}", offer, { look: offer });
+  if (!done) return;
+  const more = "转交邀请已发起，请目标作者在其应用详情中点击“接受作者转交”";
+  toast(isMobileMode() ? "转交邀请已发起" : more, "success");
 }
 
 async function acceptAppTransfer(name: string): Promise<void> {
@@ -137,13 +145,13 @@ async function acceptAppTransfer(name: string): Promise<void> {
     ? html`<p>接受后你将成为${app}的新作者，旧安装用户仍能继续更新。</p>`
     : html`<p>接受后，你将成为${app}的新作者。旧应用 ID 会安全迁移，原有安装用户仍能继续更新。</p>`;
   if (!(await confirmed("接受作者转交", question, { okText: "确认接受" }))) return;
-  await attempt("接受转交失败: {message}", async () => {
-    const { version, new_id } = fit(TRANSFERRED, await api(pathOf(name, "accept"), "POST"));
-    const upgraded = version && t(" · 版本已升级为 {version}", { version });
-    const id = isMobileMode() ? "" : t("，新应用 ID：{new_id}", { new_id });
-    toast(t("作者转交已完成") + upgraded + id, "success");
-    await refreshApp(name);
-  });
+  const reply = await deed("接受转交失败: {message}", (send) => send(pathOf(name, "accept"), "POST"));
+  if (!reply) return;
+  const { version, new_id } = fit(TRANSFERRED, reply);
+  const upgraded = version && t(" · 版本已升级为 {version}", { version });
+  const id = isMobileMode() ? "" : t("，新应用 ID：{new_id}", { new_id });
+  toast(t("作者转交已完成") + upgraded + id, "success");
+  await refreshApp(name);
 }
 
 export const on = expose({ transferApp, acceptAppTransfer });

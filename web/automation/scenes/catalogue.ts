@@ -1,10 +1,10 @@
 // The scenes page, and the scenes under an empty conversation: jobs that the Vozud can do at one tap.
 
-import { attemptInWords } from "../../core/asking";
 import { on as nav } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { fmtHM, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
@@ -192,11 +192,6 @@ function scnSetCat(cat: string): void {
   scnRepaint();
 }
 
-/** Says what the daemon had against it; true when it had nothing. */
-async function told(failed: string, path: string, body: object): Promise<boolean> {
-  return (await attemptInWords(failed, () => api(path, "POST", body))) !== undefined;
-}
-
 /** Takes a card out of what is in memory. */
 export function scnDrop(id: string): void {
   const pool = scenes._scn;
@@ -204,15 +199,28 @@ export function scnDrop(id: string): void {
 }
 
 export async function scnDismiss(id: string): Promise<void> {
-  if (!(await told("「不感兴趣」没记下：{message}", "/api/scenes/dismiss", { id }))) return;
+  const done = await deed("「不感兴趣」没记下", (send) => send("/api/scenes/dismiss", "POST", { id }), {
+    look: async () => {
+      await readPool();
+      return !scnPicks().some((card) => card.id === id);
+    },
+  });
+  // It may have been put away elsewhere.
+  if (!done) return scnRefetchNow();
   scnDrop(id);
   scnRepaint();
 }
 
 /** There is one standing watch, whichever card it shows on. */
 async function scnWatchStop(_id: string): Promise<void> {
-  const stopped = await told("盯着的场景没停下：{message}", "/api/scenes/watch", { on: false });
-  if (stopped) await scnRefetchNow();
+  await deed("盯着的场景没停下", (send) => send("/api/scenes/watch", "POST", { on: false }), {
+    look: async () => {
+      await readPool();
+      return !scnPicks().some(({ watching }) => watching);
+    },
+    stops: true,
+  });
+  await scnRefetchNow();
 }
 
 export const on = expose({ scnSetCat, scnDismiss, scnWatchStop, scnFillEmpty });

@@ -1,11 +1,12 @@
 // What stands between a scene's card and its start: what it uses, what the owner allows by starting it, what was found
 // beforehand, how it will be done and how it went before. Its main button says what to do next.
 
-import { attemptInWords } from "../../core/asking";
+import { tile } from "../../core/app-icon";
 import { mGo } from "../../core/back-stack";
 import { btn, cross, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { quietly } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtDay, fmtHM, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
@@ -14,14 +15,13 @@ import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 import { viewGuard } from "../../core/page";
-import { fit } from "../../core/shape";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
-import { scnDismiss, scnFetch } from "./catalogue";
+import { scnDismiss, scnFetch, scnRefetchNow } from "./catalogue";
 import { SCENE_KINDS } from "./kinds";
 import { scenes, scnConnected, scnConnText, scnFind, scnMissing, scnPbStat, scnRunning } from "./pool";
-import { SCENE_CHECK, type SceneCheck } from "./records";
-import { goToChat, scnRunStart, startTemplate } from "./start";
+import type { SceneCheck } from "./records";
+import { goToChat, readCheck, scnRunStart, startTemplate } from "./start";
 import type { SceneCard } from "./templates";
 
 interface SceneDialogState {
@@ -37,6 +37,8 @@ interface SceneDialogState {
   failure?: string;
   showRuns: boolean;
   mkApp: boolean;
+  /** It is being started as it was when the owner pressed, whatever they tick now. */
+  starting: boolean;
 }
 
 let _scnOpen: SceneDialogState | undefined;
@@ -65,10 +67,10 @@ function scnOpen(id: string): void {
     ? { box: mSheet(frame), close: mCloseSheet }
     : openBox(s.t, frame, { look: "scn-box", dismissed: forget });
   const host = box.querySelector<HTMLElement>(".scn-dlg")!;
-  const state = { s, sel: ticked(s), fromEmpty, host, close, showRuns: false, mkApp: false };
+  const state = { s, sel: ticked(s), fromEmpty, host, close, showRuns: false, mkApp: false, starting: false };
   _scnOpen = state;
   scnRenderDlg();
-  api("/api/scenes/open", "POST", { id, cat: s.cat }).catch(() => {});
+  quietly("/api/scenes/open", { id, cat: s.cat });
   learn(state);
 }
 
@@ -90,7 +92,7 @@ async function learn(state: SceneDialogState): Promise<void> {
       await scnFetch();
       for (const i of ticked(s)) sel.add(i);
     }
-    if (s.pick) state.check = fit(SCENE_CHECK, await api(`/api/scenes/check?id=${encodeURIComponent(s.id)}`));
+    if (s.pick) state.check = await readCheck(s.id);
   } catch (failure) {
     state.failure = messageOf(failure);
   }
@@ -119,7 +121,7 @@ interface Next {
   readonly why?: string;
 }
 
-function nextOf({ s, sel, check, failure, mkApp }: SceneDialogState): Next {
+function nextOf({ s, sel, check, failure, mkApp, starting }: SceneDialogState): Next {
   const checking: Next = failure
     ? { word: "重试", act: on.scnLearnAgain(), why: failure }
     : { word: "正在检查" };
@@ -132,7 +134,7 @@ function nextOf({ s, sel, check, failure, mkApp }: SceneDialogState): Next {
   if (missing) return { word: scnConnText(missing, true), act: on.scnConnect(missing) };
   if (fix && !mkApp) return { word: html`<span data-no-i18n>${fix}</span>` };
   if (s.pb && !check && !mkApp) return checking;
-  const enough = !s.needOne || sel.size > 0;
+  const enough = !starting && (!s.needOne || sel.size > 0);
   return { word: "马上开始", starts: true, act: enough ? on.scnStart(s.id) : undefined };
 }
 
@@ -161,7 +163,7 @@ function usesHTML({ s, sel, mkApp }: SceneDialogState, own: Part): Markup {
     const connected = scnConnected(kind);
     const optional = isOptional(s, i);
     const link = !!scenes._scn && !connected && btn(scnConnText(kind), on.scnConnect(kind), "quiet");
-    const inside = html`<span class="app-tile ${tone}">${icon(sign)}</span><span><b>${name}</b><small ${own}>${text}</small></span>${optional && !running && connected && tick(sel.has(i))}`;
+    const inside = html`${tile(tone, icon(sign))}<span><b>${name}</b><small ${own}>${text}</small></span>${optional && !running && connected && tick(sel.has(i))}`;
     const act = optional && !running && connected ? on.scnToggle(i) : undefined;
     return html`<li>${press(act, "scn-use", inside, act && html`aria-pressed="${String(sel.has(i))}"`)}${link}</li>`;
   };
@@ -169,7 +171,7 @@ function usesHTML({ s, sel, mkApp }: SceneDialogState, own: Part): Markup {
     !!s.app &&
     !s.made &&
     !running &&
-    html`<li>${press(on.scnMkAppToggle(), "scn-use", html`<span class="app-tile grey">${icon("apps")}</span><span><b>做成应用</b><small data-no-i18n>${s.app}</small></span>${tick(mkApp)}`, html`aria-pressed="${String(mkApp)}"`)}</li>`;
+    html`<li>${press(on.scnMkAppToggle(), "scn-use", html`${tile("grey", icon("apps"))}<span><b>做成应用</b><small data-no-i18n>${s.app}</small></span>${tick(mkApp)}`, html`aria-pressed="${String(mkApp)}"`)}</li>`;
   return part("会用到", html`<ul>${s.uses.map(row)}${app}</ul>`);
 }
 
@@ -254,14 +256,23 @@ function scnOpenApp(name: string): void {
 /** What was chosen stays until the daemon has begun. */
 async function scnStart(id: string): Promise<void> {
   const state = _scnOpen;
-  if (state?.s.id !== id) return;
-  const { s, sel, fromEmpty, mkApp } = state;
+  if (state?.s.id !== id || state.starting) return;
+  const { s, sel, fromEmpty, mkApp, check } = state;
   if (!s.pick) {
     scnClose();
     return startTemplate(s, sel, fromEmpty);
   }
   const off = s.uses.flatMap((_, i) => (isOptional(s, i) && !sel.has(i) ? [i] : []));
-  if (!(await scnRunStart(s, off, mkApp))) return;
+  state.starting = true;
+  scnRenderDlg();
+  const begun = await scnRunStart(s, off, mkApp, check);
+  state.starting = false;
+  if (!begun) {
+    // It may have been started or put away elsewhere. If not, the dialog shows again what stands in its way.
+    await scnRefetchNow();
+    if (!scnFind(id) && _scnOpen === state) return scnClose();
+    return learn(state);
+  }
   // Whoever has closed it meanwhile does something else by now.
   if (_scnOpen !== state || !state.host.isConnected) return toast("已经在办了，进度在聊天里");
   scnClose();
@@ -271,8 +282,7 @@ async function scnStart(id: string): Promise<void> {
 /** From the quote of a started scene; one that ran once may have left the pool. */
 async function scnGoCard(id: string): Promise<void> {
   const alive = viewGuard();
-  if (!scenes._scn && !(await attemptInWords("场景没读到：{message}", () => scnFetch().then(() => true))))
-    return;
+  if (!scenes._scn && !(await deed("场景没读到", scnFetch))) return;
   if (!alive()) return;
   if (scnFind(id)) scnOpen(id);
   else mGo("#/scenes");

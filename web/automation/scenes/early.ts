@@ -29,14 +29,14 @@ function scnOwnerHTML({ scene_quote, scene_id, body }: OwnerMsg, cls: string): M
   return html`<div class="scn-started"><small>↩ <span>引用了场景</span></small>${
     !!quote &&
     html`<button type="button" class="scn-quote cut" data-no-i18n onclick="${callUp("scnGoCard", scene_id ?? "")}">${quote}</button>`
-  }<div class="${cls}">开始</div></div>`;
+  }<div class="${cls}" data-i18n>开始</div></div>`;
 }
 
 /** The same at each drawing: what happens in the run is drawn into it, and what the owner is choosing there stays. */
 function scnRunBubbleHTML({ scene_run, body }: OwnerMsg): Markup {
   const id = typeof scene_run === "string" ? scene_run : "";
   if (id) queueMicrotask(() => byName.scnRunWatch?.(id));
-  return html`<div class="scn-run" data-scene-run="${id}"><span data-no-i18n>${body}</span></div>`;
+  return html`<div class="scn-run" data-i18n data-scene-run="${id}"><span data-no-i18n>${body}</span></div>`;
 }
 
 const on = expose({ scnEmptyHTML, scnOwnerHTML, scnRunBubbleHTML });

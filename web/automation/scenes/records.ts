@@ -1,6 +1,6 @@
 // What the daemon tells of scenes: the ones that it has picked for the owner, what it finds before a start, and their runs.
 
-import { dict, optional, type Shaped } from "../../core/shape";
+import { anything, dict, optional, type Shaped } from "../../core/shape";
 
 const SCENE_PICK = {
   id: "",
@@ -62,8 +62,8 @@ export const SCENE_RUN = {
   output: "",
   app: "",
   app_label: "",
-  /** It wrote down how it did it; the owner says whether to keep that. */
-  draft: false,
+  /** It wrote down how it did it, and may say so in a few words; the owner says whether to keep that. */
+  draft: anything<boolean | string>(),
   draft_state: "",
   drafting: false,
   reason: "",

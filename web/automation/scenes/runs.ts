@@ -2,14 +2,13 @@
 // can stop them.
 
 import { waitingDots } from "../../chat/message/streaming";
-import { attemptInWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { type ApiError, api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { mdActivity } from "../../core/markdown";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
-import { chatSendErrorIsDefinite } from "../../core/sent";
 import { fit } from "../../core/shape";
 import { SCENE_RUN, type SceneRun } from "./records";
 
@@ -29,6 +28,9 @@ const isDone = ({ status }: SceneRun): boolean => ["ok", "fail", "stopped"].incl
 /** While it writes down how it did it, there is still something to come. */
 const isSettled = (run: SceneRun | undefined): boolean => !!run && isDone(run) && !run.drafting;
 
+const readRun = async (id: string): Promise<SceneRun> =>
+  fit(SCENE_RUN, await api(`/api/scenes/run?id=${encodeURIComponent(id)}`));
+
 /** Draws a run and follows it for as long as it is on the page and something may happen in it. */
 function scnRunWatch(id: string): void {
   scnRunPaint(id);
@@ -44,7 +46,7 @@ async function follow(id: string, known: () => void): Promise<void> {
   const isMine = () => polls.get(id) === turn;
   while (isMine() && blocksOf(id).length > 0) {
     try {
-      const run = fit(SCENE_RUN, await api(`/api/scenes/run?id=${encodeURIComponent(id)}`));
+      const run = await readRun(id);
       if (!isMine()) break;
       runs.set(id, run);
       scnRunPaint(id);
@@ -113,7 +115,7 @@ function runningHTML(run: SceneRun): Markup {
     ? html`<span class="cut" title="${step}" data-no-i18n>${step}</span>`
     : html`<span class="cut">开始前检查</span>`;
   const lines = html`<div class="scn-live" data-no-i18n>${live.map((line) => html`<p>${line}</p>`)}</div>`;
-  return html`<div class="ma-handoff-wait has-step">${waitingDots}${now}${toggleHTML(id)}<button type="button" class="link-btn ma-handoff-stop" onclick="${on.scnRunStop(id)}">停止</button></div>${live.length > 0 && lines}`;
+  return html`<div class="ma-handoff-wait has-step" data-unsaid>${waitingDots}${now}${toggleHTML(id)}<button type="button" class="link-btn ma-handoff-stop" onclick="${on.scnRunStop(id)}">停止</button></div>${live.length > 0 && lines}`;
 }
 
 const prepared = (text: string): Part => !!text && html`<div data-no-i18n>${mdActivity(text)}</div>`;
@@ -131,7 +133,8 @@ function askingHTML(run: SceneRun): Markup {
 
 function doneHTML({ id, output, app, app_label, draft, draft_state }: SceneRun): Markup {
   const open = html`<span>打开应用</span> · ${own(app_label || app)}`;
-  const keep = html`<div class="scn-draft"><span>这次的做法记下来，下次照着办？</span>${btn("不用", on.scnRunDraft(id, false), "quiet")}${btn("记下", on.scnRunDraft(id, true))}</div>`;
+  const method = typeof draft === "string" ? draft : "";
+  const keep = html`<div class="scn-draft">${prepared(method)}<span>这次的做法记下来，下次照着办？</span>${btn("不用", on.scnRunDraft(id, false), "quiet")}${btn("记下", on.scnRunDraft(id, true))}</div>`;
   const kept = draft_state === "saved" ? "做法记下了，下次照着办" : draft_state === "no" && "好，不记";
   return html`${output ? prepared(output) : html`<p>办成了。</p>`}${!!app && btn(open, `#/appui/${encodeURIComponent(app)}`, "plain", "apps")}${draft && !draft_state ? keep : !!kept && html`<p class="scn-soft">${kept}</p>`}`;
 }
@@ -222,39 +225,56 @@ function scnScopeSync(id: string): void {
   }
 }
 
-const UNHEARD = "你的决定没送到：{message}";
+const UNHEARD = "你的决定没送到";
 
-/** Sends the owner's word; the run then tells what came of it, also when the connection broke on the way. */
-async function answer(id: string, path: string, body: object): Promise<void> {
-  await attemptInWords(UNHEARD, async () => {
-    try {
-      await api(`/api/scenes/run/${path}`, "POST", { id, ...body });
-    } catch (failure) {
-      if (chatSendErrorIsDefinite(failure)) throw failure;
-    }
+/** Sends the owner's word. The run then tells what came of it; without an answer, `isHeard` sees there whether it arrived. */
+async function answer(
+  id: string,
+  path: "scope" | "confirm" | "stop",
+  body: object,
+  isHeard: (run: SceneRun) => boolean,
+): Promise<void> {
+  let run: SceneRun | undefined;
+  const read = async () => {
+    // What stands there is over, and the next question isn't known yet: nothing must be agreed to meanwhile.
+    runs.delete(id);
+    await scnRunRewatch(id);
+    run = runs.get(id);
+    return run && isHeard(run);
+  };
+  await deed(UNHEARD, (send) => send(`/api/scenes/run/${path}`, "POST", { id, ...body }), {
+    look: read,
+    stops: path === "stop",
   });
-  // What stands there is over, and the next question isn't known yet: nothing must be agreed to meanwhile.
-  runs.delete(id);
-  await scnRunRewatch(id);
+  if (!run) await read();
 }
 
 async function scnScopeSubmit(id: string, all: boolean): Promise<void> {
   const choice = choiceIn(id);
   if (!all && isEmpty(choice)) return toast("先挑几簇，或补一句细化", "error");
-  await answer(id, "scope", { ...choice, all });
+  await answer(id, "scope", { ...choice, all }, ({ status }) => status !== "scoping");
 }
 
 async function scnRunConfirm(id: string, ok: boolean, question: string): Promise<void> {
+  const isOpen = (run: SceneRun) => run.status === "asking" && questionOf(run) === question;
   const run = runs.get(id);
-  if (run && questionOf(run) === question) await answer(id, "confirm", { ok });
+  if (run && isOpen(run)) await answer(id, "confirm", { ok }, (later) => !isOpen(later));
 }
 
-const scnRunStop = (id: string): Promise<void> => answer(id, "stop", {});
+const scnRunStop = (id: string): Promise<void> => answer(id, "stop", {}, isDone);
 
 async function scnRunDraft(id: string, save: boolean): Promise<void> {
-  const reply = await attemptInWords(UNHEARD, () => api("/api/scenes/run/draft", "POST", { id, save }));
-  if (reply === undefined) return;
-  runs.set(id, fit(SCENE_RUN, reply));
+  const look = async () => {
+    const run = await readRun(id);
+    return run.draft_state !== "" && run;
+  };
+  const run = await deed(
+    UNHEARD,
+    async (send) => fit(SCENE_RUN, await send("/api/scenes/run/draft", "POST", { id, save })),
+    { look },
+  );
+  if (!run) return;
+  runs.set(id, run);
   scnRunPaint(id);
 }
 

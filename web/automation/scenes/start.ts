@@ -7,17 +7,17 @@ import { mConvNew } from "../../chat/sidebar/phone-drawer";
 import { sessNew } from "../../chat/sidebar/session-window";
 import { chat, VOZUD } from "../../chat/state";
 import { currentAddress } from "../../core/address";
-import { attemptInWords } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
-import { api } from "../../core/daemon";
+import { api, quietly } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { LANG, t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { fit } from "../../core/shape";
-import { scnDrop, scnRefetchNow, scnRefetchSoon } from "./catalogue";
+import { scnDrop, scnFetch, scnRefetchNow, scnRefetchSoon } from "./catalogue";
 import { SCENE_KINDS } from "./kinds";
-import { scnCronName, scnTr } from "./pool";
-import { SCENE_RUN } from "./records";
+import { scnCronName, scnFind, scnTr } from "./pool";
+import { SCENE_CHECK, SCENE_RUN, type SceneCheck } from "./records";
 import { runs } from "./runs";
 import type { SceneCard } from "./templates";
 
@@ -25,19 +25,37 @@ const MAIN_CHAT = `#/chat/${VOZUD}`;
 const LOOK_MS = 80;
 const PATIENCE_MS = 8000;
 
-/** Begins a run; true when the daemon has. */
+export const readCheck = async (id: string): Promise<SceneCheck> =>
+  fit(SCENE_CHECK, await api(`/api/scenes/check?id=${encodeURIComponent(id)}`));
+
+/** Whether a run has begun since `before` was read. What runs once has left the pool by then. */
+async function hasBegun({ id, freq }: SceneCard, before?: SceneCheck): Promise<boolean | undefined> {
+  await scnFetch();
+  if (freq === "一次" && !scnFind(id)) return true;
+  const { busy, runs } = await readCheck(id);
+  const isKnown = ({ started }: SceneCheck["runs"][number]) =>
+    before!.runs.some((run) => run.started === started);
+  return busy || (before && !runs.every(isKnown));
+}
+
+/** Begins a run; true when the daemon has. `before` is what was found when the owner pressed. */
 export async function scnRunStart(
   card: SceneCard,
   off: readonly number[],
   mk_app: boolean,
+  before?: SceneCheck,
 ): Promise<boolean> {
-  const reply = await attemptInWords(`「${scnTr(card, card.t)}」没开始：{message}`, () =>
-    api("/api/scenes/run", "POST", { id: card.id, off, mk_app }),
+  const begun = await deed(
+    `「${scnTr(card, card.t)}」没开始`,
+    async (send) => {
+      const run = fit(SCENE_RUN, await send("/api/scenes/run", "POST", { id: card.id, off, mk_app }));
+      // Its message is then drawn complete the moment it arrives.
+      runs.set(run.id, run);
+      return true;
+    },
+    { look: () => hasBegun(card, before) },
   );
-  if (!reply) return false;
-  const run = fit(SCENE_RUN, reply);
-  // Its message is then drawn complete the moment it arrives.
-  runs.set(run.id, run);
+  if (!begun) return false;
   if (card.freq === "一次") scnDrop(card.id);
   else if (card.pinned) scnRefetchNow();
   else scnRefetchSoon();
@@ -110,7 +128,7 @@ export async function startTemplate(
 ): Promise<void> {
   const message = scnMessage(card, sel);
   const { id, t: title, cat } = card;
-  api("/api/scenes/start", "POST", { id, title, cat }).catch(() => {});
+  quietly("/api/scenes/start", { id, title, cat });
   if (!fromEmpty && !(await freshConversation())) return;
   if (!(await scnWaitFor(() => composer() !== null))) return toast("没打开聊天，稍后再试", "error");
   await (isMobileMode() ? mSendVozud(message) : a2aSendVozud(message));

@@ -1,30 +1,21 @@
 // What one does to a task from its card or its sheet. The daemon's own word is the last one: the page reads again after
 // each.
 
-import { attempt, attemptInWords, lastWish } from "../../core/asking";
-import { api } from "../../core/daemon";
+import { lastWish } from "../../core/asking";
+import { type ApiError, api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { reread, viewGuard } from "../../core/page";
+import { fit } from "../../core/shape";
+import { CRON_TASK_REPLY, type CronTask } from "./records";
 
 /** A run that has just begun or ended is in the daemon's list by then. */
 const SETTLED_MS = 400;
 
 export const taskPath = (id: string, more = ""): string => `/api/cron/tasks/${encodeURIComponent(id)}${more}`;
 
-/** Says how it went; true when the daemon took it. */
-async function tell(
-  work: () => Promise<unknown>,
-  done: string,
-  failed: string,
-  say = attemptInWords,
-): Promise<boolean> {
-  const worked = await say(failed, async () => {
-    await work();
-    return true;
-  });
-  if (worked) toast(done, "success");
-  return !!worked;
-}
+export const readTask = async (id: string): Promise<CronTask> =>
+  fit(CRON_TASK_REPLY, await api(taskPath(id))).task;
 
 interface Switched {
   readonly enabled: boolean;
@@ -38,11 +29,12 @@ const switches = new Map<string, (wish: Switched) => Promise<void>>();
 
 const switchOf = (id: string) =>
   lastWish(async ({ enabled, failed, box }: Switched, isLast) => {
-    const set = () => api(taskPath(id, "/enabled"), "POST", { enabled });
-    const [says, otherwise] = enabled
-      ? ["已启用", "定时任务没启用：{message}"]
-      : ["已停用", "定时任务没停用：{message}"];
-    const done = await (failed ? tell(set, says, failed, attempt) : tell(set, says, otherwise));
+    const done = await deed(
+      failed ?? (enabled ? "定时任务没启用" : "定时任务没停用"),
+      (send) => send(taskPath(id, "/enabled"), "POST", { enabled }),
+      { look: async () => (await readTask(id)).enabled === enabled },
+    );
+    if (done) toast(enabled ? "已启用" : "已停用", "success");
     if (!isLast()) return;
     if (!done && box) (box as HTMLInputElement).checked = !enabled;
     await reread();
@@ -54,18 +46,38 @@ export function enableTask(id: string, wish: Switched): Promise<void> {
   return save(wish);
 }
 
-export async function steerTask(id: string, action: "run" | "stop", done: string): Promise<void> {
+/** Begins a run, or stops the one that is under way. */
+export async function steerTask(id: string, action: "run" | "stop", says: string): Promise<void> {
   const alive = viewGuard();
-  const failed = action === "run" ? "定时任务没开始运行：{message}" : "定时任务没停下：{message}";
-  await tell(() => api(taskPath(id, `/${action}`), "POST", {}), done, failed);
+  const begins = action === "run";
+  const done = await deed(
+    begins ? "定时任务没开始运行" : "定时任务没停下",
+    (send) => send(taskPath(id, `/${action}`), "POST", {}),
+    {
+      look: async () => {
+        const { running, queued } = await readTask(id);
+        // One that isn't running may have begun, and be over by now.
+        return begins ? running || queued || undefined : !running;
+      },
+      stops: !begins,
+    },
+  );
+  if (done) toast(says, "success");
   await new Promise((then) => setTimeout(then, SETTLED_MS));
   if (alive()) await reread();
 }
 
+const isGone = (id: string): Promise<boolean | undefined> =>
+  readTask(id).then(
+    () => false,
+    (failure: ApiError) => failure.status === 404 || undefined,
+  );
+
 /** True when it is gone. */
 export async function deleteTask(id: string, workspaceToo: boolean): Promise<boolean> {
-  const remove = () => api(taskPath(id, workspaceToo ? "?workspace=1" : ""), "DELETE");
-  const done = await tell(remove, "已删除", "定时任务没删除：{message}");
+  const path = taskPath(id, workspaceToo ? "?workspace=1" : "");
+  const done = await deed("定时任务没删除", (send) => send(path, "DELETE"), { look: () => isGone(id) });
+  if (done) toast("已删除", "success");
   await reread();
-  return done;
+  return !!done;
 }

@@ -1,22 +1,24 @@
 // Where the owner writes a task down: what to do, when, with which skills, and a command that may decide first whether the
 // Vozud is needed at all. The daemon says what a schedule comes to and refuses what it can't keep.
 
-import { attemptInWords, inWords, latest } from "../../core/asking";
+import { latest } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api, mayHaveArrived } from "../../core/daemon";
+import { api, query } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { daysAgo, fmtDay, fmtHM, fmtMs, fmtTime, timeOf } from "../../core/format";
 import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
-import { draw, html, type Markup, nothing } from "../../core/markup";
+import { draw, drawChanged, element, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, reread } from "../../core/page";
 import { fit } from "../../core/shape";
 import { showOnce } from "../../core/show";
 import { uiPrompt } from "../../core/surfaces/dialogs";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
-import { taskPath } from "./actions";
+import { keepsChoices } from "../../core/unsaved";
+import { readTask, steerTask, taskPath } from "./actions";
 import {
   CRON_PREVIEW,
   CRON_SKILLS,
@@ -93,6 +95,9 @@ function nextHour(): string {
   return `${fmtDay(date)} ${fmtHM(date)}`;
 }
 
+/** Until the daemon has said when that is. */
+const UNKNOWN_TIMES = html`<span>接下来 3 次：</span>…`;
+
 function whenHTML({ every, window, cron, at }: CronSchedule): Markup {
   const input = on.cronPreviewDebounced();
   const group = (k: string, lines: Markup) => html`<div data-kind="${k}" hidden>${lines}</div>`;
@@ -109,7 +114,7 @@ function whenHTML({ every, window, cron, at }: CronSchedule): Markup {
     )}
     ${group("cron", formLine("cron 表达式", { id: "cron-expr", value: cron ?? "0 9 * * 1-5", input }, { hint: "分 时 日 月 周 · 本机时区" }))}
     ${group("at", formLine("什么时候", { id: "cron-at", value: at ?? nextHour(), input }, { hint: "如 2026-09-13 09:00" }))}
-    <div id="cron-preview" role="status"><span>接下来 3 次：</span>…</div>
+    <div id="cron-preview" role="status">${UNKNOWN_TIMES}</div>
     <p id="cron-dear" class="cron-note" hidden>低于 5 分钟的间隔会明显增加 token 消耗；盯微信这类任务大多数运行是「无事可做」，可以放心用生效时段收窄。</p>`;
 }
 
@@ -156,8 +161,8 @@ async function cronEdit(id = "", template = -1): Promise<void> {
   if (!id) return fillIn(body, newTask(template));
   await showOnce(
     body,
-    () => api(taskPath(id)),
-    (reply) => fillIn(body, fit(CRON_TASK_REPLY, reply).task),
+    () => readTask(id),
+    (task) => fillIn(body, task),
   );
 }
 
@@ -167,7 +172,12 @@ async function fillIn(body: HTMLElement, stored: CronTask): Promise<void> {
   const again = refused.get(stored.id);
   refused.delete(stored.id);
   if (again) drawForm(body, { ...stored, ...again });
-  opened.set(document.getElementById("cron-form")!, untouched);
+  const form = document.getElementById("cron-form")!;
+  opened.set(form, untouched);
+  keepsChoices(document.getElementById("drawer")!, () => {
+    const known = saving.get(form)?.written ?? opened.get(form);
+    return !known || !isSame(known, taskIn());
+  });
   if (!stored.id) field("name").focus();
   cronPreviewNow();
   await cronReadSkills();
@@ -203,6 +213,7 @@ function cronPickPreset(i: number): void {
   if (every !== undefined) field("every").value = every;
   if (window !== undefined) field("window").value = window;
   if (cron !== undefined) field("expr").value = cron;
+  sayHowOften(0);
   cronPreviewNow();
 }
 
@@ -215,7 +226,14 @@ function cronReadSchedule(): CronSchedule {
 
 let _typing: ReturnType<typeof setTimeout> | undefined;
 
+/** What stands there speaks of the schedule before this one. */
+function forgetPreview(): void {
+  ask();
+  drawChanged(document.getElementById("cron-preview")!, UNKNOWN_TIMES);
+}
+
 function cronPreviewDebounced(): void {
+  forgetPreview();
   clearTimeout(_typing);
   _typing = setTimeout(cronPreviewNow, TYPING_MS);
 }
@@ -227,17 +245,21 @@ async function cronPreviewNow(): Promise<void> {
   const box = document.getElementById("cron-preview");
   if (!box) return;
   clearTimeout(_typing);
+  forgetPreview();
   const isLatest = ask();
   const schedule = cronReadSchedule();
-  const reply = await api("/api/cron/preview", "POST", { schedule }).catch((failure) => ({
+  const reply = await query("/api/cron/preview", { schedule }).catch((failure) => ({
     error: messageOf(failure),
   }));
   if (!isLatest() || !box.isConnected) return;
   const preview = fit(CRON_PREVIEW, reply);
-  draw(box, previewHTML(preview, schedule));
-  if (!preview.ok) return;
-  _perDay = preview.per_day;
-  document.getElementById("cron-dear")!.hidden = !schedule.every || _perDay <= DEAR;
+  drawChanged(box, previewHTML(preview, schedule));
+  if (preview.ok) sayHowOften(preview.per_day, !!schedule.every);
+}
+
+function sayHowOften(perDay: number, isInterval = false): void {
+  _perDay = perDay;
+  document.getElementById("cron-dear")!.hidden = !isInterval || perDay <= DEAR;
   cronTriggerWarn();
 }
 
@@ -265,13 +287,20 @@ async function cronTriggerTest(): Promise<void> {
   const isLatest = tries();
   box.hidden = false;
   draw(box, html`<span>试运行中…</span>`);
-  let markup: Markup;
-  try {
-    markup = triedHTML(await api("/api/cron/trigger-test", "POST", { command, task_id }));
-  } catch (failure) {
-    markup = html`<span class="err">${messageOf(failure)}</span>`;
-  }
-  if (isLatest()) draw(box, markup);
+  const show = (markup: Markup): boolean => {
+    if (isLatest()) draw(box, markup);
+    return box.isConnected;
+  };
+  const reply = await deed(
+    "触发器没试成",
+    (send) => send("/api/cron/trigger-test", "POST", { command, task_id }),
+    {
+      at: (why) => show(html`<span class="err" data-no-i18n>${why}</span>`),
+      // A result is kept nowhere.
+      look: async () => new Error(t("连接断了，没等到结果。这条命令可能已经跑过一遍。")),
+    },
+  );
+  if (reply) show(triedHTML(reply));
 }
 
 function triedHTML(reply: unknown): Markup {
@@ -295,9 +324,11 @@ async function cronAddSkill(): Promise<void> {
     placeholder: "skill 名",
   });
   const name = answer?.trim().toLowerCase();
-  if (!name || !document.getElementById("cron-skills")) return;
+  const host = document.getElementById("cron-skills");
+  if (!name || !host) return;
   if (!SKILL_NAME.test(name)) return toast("技能名只能是小写字母、数字和 . _ -", "error");
-  drawSkills([...new Set([...chosenSkills(), name])]);
+  // One that is there already is the owner's to choose.
+  if (!host.querySelector(`[data-skill="${name}"]`)) host.prepend(element(skillChip(name, true)));
 }
 
 const cronCancel = (): void => closeDrawer();
@@ -316,8 +347,29 @@ function taskIn() {
   };
 }
 
-/** By form that is being saved, whether its task then runs, and whether the owner has pressed again since. */
-const saving = new WeakMap<Element, { runs: boolean; again: boolean }>();
+type Written = ReturnType<typeof taskIn>;
+
+/** Whether two tasks say the same, whatever the daemon leaves out or writes in its own way. */
+function isSame(a: Written | CronTask, b: Written | CronTask): boolean {
+  const [one, other] = [a, b].map(({ schedule, skills, memory = true, notify = "on_output", ...task }) => {
+    const { every, window, cron, at } = schedule;
+    const texts = [task.name, task.prompt, task.trigger.command].map((text) => text.trim());
+    const when = [every, window, cron, at].map((part) => part ?? "");
+    return JSON.stringify([texts, when, [...skills].sort(), task.timeout, notify, memory]);
+  });
+  return one === other;
+}
+
+interface Saving {
+  /** The task then runs. */
+  runs: boolean;
+  /** The owner has pressed again since. */
+  again: boolean;
+  /** What is on its way. */
+  written?: Written;
+}
+/** By form. */
+const saving = new WeakMap<Element, Saving>();
 
 /**
  * What was typed stays until the daemon has taken it. Pressed again meanwhile, it makes no second task, but saves what has
@@ -331,35 +383,33 @@ async function cronSave(runAfter: boolean): Promise<void> {
     begun.runs ||= runAfter;
     return;
   }
-  const wish = { runs: runAfter, again: false };
+  const wish: Saving = { runs: runAfter, again: false };
   saving.set(form, wish);
   let saved = "";
   try {
     do {
       wish.again = false;
-      saved = await saveOnce(form);
+      wish.written = taskIn();
+      saved = await saveOnce(form, wish.written);
     } while (saved && wish.again && form.isConnected);
   } finally {
     saving.delete(form);
   }
-  if (!saved) return;
-  if (wish.runs) await runOnce(saved);
-  pageAfter(SAVED_MS, reread);
+  if (saved && wish.runs) await steerTask(saved, "run", "已开始运行");
+  else if (saved) pageAfter(SAVED_MS, reread);
 }
-
-type Written = ReturnType<typeof taskIn>;
 
 /** By task ("" for a new one), what couldn't be saved after its form had been closed. The next form begins with it. */
 const refused = new Map<string, Written>();
 
-/** By form, what stood in it before the owner touched it. */
+/** By form, what stood in it before the owner touched it; nothing while nobody knows what the daemon has. */
 const opened = new WeakMap<Element, Written>();
 
 /** What the owner hasn't touched goes back as it is now, not as it was when the form opened. */
 async function withOthers(id: string, form: Element, written: Written) {
   const before = opened.get(form);
   if (!before) return written;
-  const { task } = fit(CRON_TASK_REPLY, await api(taskPath(id)));
+  const task = await readTask(id);
   const isUntouched = ([key, value]: [string, unknown]) =>
     JSON.stringify(value) === JSON.stringify(before[key as keyof Written]);
   const others = Object.entries(written).filter(isUntouched);
@@ -379,37 +429,32 @@ async function madeUnheard(form: Element): Promise<string> {
   return tasks.find(isIt)?.id ?? "";
 }
 
-/** The task's id. Nobody gets the same task twice because the connection broke. */
-async function send(form: HTMLElement, written: Written): Promise<string> {
-  const id = form.dataset.id || (await madeUnheard(form));
-  try {
-    const reply = id
-      ? await api(taskPath(id), "PUT", await withOthers(id, form, written))
-      : await api("/api/cron/tasks", "POST", written);
-    return fit(CRON_TASK_REPLY, reply).task.id;
-  } catch (failure) {
-    if (!mayHaveArrived(failure)) throw failure;
-    // Nobody knows now what is the owner's.
-    opened.delete(form);
-    if (id) throw failure;
-    unanswered.set(form, written);
-    const made = await madeUnheard(form);
-    if (!made) throw failure;
-    return made;
-  }
-}
-
 /** The task's id; nothing when it couldn't be saved. */
-async function saveOnce(form: HTMLElement): Promise<string> {
+async function saveOnce(form: HTMLElement, written: Written): Promise<string> {
   const isNew = !form.dataset.id;
-  const written = taskIn();
-  let saved: string;
-  try {
-    saved = await send(form, written);
-  } catch (failure) {
-    const failed = "定时任务没保存：{message}";
-    const why = form.isConnected ? inWords(failed, failure) : t(failed, { message: messageOf(failure) });
-    toast(why, "error");
+  const saved = await deed(
+    "定时任务没保存：{message}",
+    async (send) => {
+      // Nobody gets the same task twice because the connection broke.
+      form.dataset.id ||= await madeUnheard(form);
+      const { id } = form.dataset;
+      const reply = id
+        ? await send(taskPath(id), "PUT", await withOthers(id, form, written))
+        : await send("/api/cron/tasks", "POST", written);
+      return fit(CRON_TASK_REPLY, reply).task.id;
+    },
+    {
+      look: async () => {
+        opened.delete(form);
+        const { id } = form.dataset;
+        // The daemon may have written some of it in its own way.
+        if (id) return isSame(await readTask(id), written) ? id : undefined;
+        unanswered.set(form, written);
+        return (await madeUnheard(form)) || false;
+      },
+    },
+  );
+  if (!saved) {
     if (!form.isConnected) refused.set(form.dataset.id ?? "", written);
     return "";
   }
@@ -418,16 +463,9 @@ async function saveOnce(form: HTMLElement): Promise<string> {
   if (form.isConnected) {
     // The owner may have gone on writing, and that belongs to the same task.
     form.dataset.id = saved;
-    if (JSON.stringify(taskIn()) === JSON.stringify(written)) closeDrawer();
+    if (isSame(taskIn(), written)) closeDrawer();
   }
   return saved;
-}
-
-async function runOnce(id: string): Promise<void> {
-  const begun = await attemptInWords("定时任务没开始运行：{message}", () =>
-    api(taskPath(id, "/run"), "POST", {}),
-  );
-  if (begun !== undefined) toast("已开始运行", "success");
 }
 
 export const on = expose({

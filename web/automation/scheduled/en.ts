@@ -130,6 +130,8 @@ export const en: Record<string, string> = {
   先填一条命令: "Write a command first",
   "试运行中…": "Trying…",
   "试运行结果：": "Result: ",
+  "连接断了，没等到结果。这条命令可能已经跑过一遍。":
+    "The connection broke before the result came. This command may have run once.",
   "退出码 0 · 有事": "Exit code 0 · something to do",
   "，会叫分身": ", your Vozud would be called",
   "退出码 1 · 无事": "Exit code 1 · nothing",
@@ -165,7 +167,7 @@ export const en: Record<string, string> = {
   "每 5 分钟看一眼「阿棠」有没有没回的新消息，有就按我平时的语气回一条；涉及钱和时间承诺的不替我答，记下来告诉我。":
     "Every 5 minutes, look for new messages from Tang that I haven't answered, and answer the way I do. Nothing about money or dates: note it down and tell me.",
   盯着阿棠的微信: "Watch Tang's WeChat",
-  "查一下微信「阿棠」有没有我还没回的新消息。有的话按我平时跟他说话的口吻回一条，简短一点。 涉及钱、时间承诺的不要替我答，记下来告诉我。 处理过的消息记进工作目录的 notes.md，别重复回。":
+  "查一下微信「阿棠」有没有我还没回的新消息。有的话按我平时跟他说话的口吻回一条，简短一点。\n涉及钱、时间承诺的不要替我答，记下来告诉我。\n处理过的消息记进工作目录的 notes.md，别重复回。":
     "Look whether Tang has written on WeChat and I haven't answered. If so, answer briefly, the way I talk to him.\nDon't answer for me about money or dates; note it down and tell me.\nKeep what you have dealt with in notes.md in the working folder, so that nothing is answered twice.",
   早上把昨天的会议记录整理成待办: "Turn yesterday's meeting notes into to-dos each morning",
   "读昨天飞书里的会议纪要，把落到我头上的事整理成待办写进 wiki，拿不准的标问号。":
@@ -223,6 +225,7 @@ export const rules: Rule[] = [
   [/^(\d+) 条记录$/, "$1 entries"],
   [/^退出码 (\d+)$/, "exit code $1"],
   [/^输出 (\d+) 行$/, "$1 lines of output"],
+  [/^触发器没试成：(.+)$/, "The trigger wasn't tried: $1"],
   [/^定时任务没启用：(.+)$/, "The scheduled task wasn't turned on: $1"],
   [/^定时任务没停用：(.+)$/, "The scheduled task wasn't turned off: $1"],
   [/^定时任务没开始运行：(.+)$/, "The scheduled task didn't begin to run: $1"],

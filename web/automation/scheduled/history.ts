@@ -10,8 +10,8 @@ import { statusPill, type Tone } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { showFailure, showOnce } from "../../core/show";
 import { openDrawer } from "../../core/surfaces/drawer";
-import { taskPath } from "./actions";
-import { CRON_RUNS, CRON_TASK_REPLY, type CronRun } from "./records";
+import { readTask, taskPath } from "./actions";
+import { CRON_RUNS, type CronRun, type CronTask } from "./records";
 import { on as detail } from "./run-detail";
 import { boldNumbers, CRON_TRIGGER_ZH, cronTimes, scriptIdle } from "./words";
 
@@ -33,7 +33,7 @@ function stateOf(run: CronRun): Markup {
 function merged(run: CronRun): Markup | false {
   if (cronTimes(run) < 2) return false;
   const until = timeOf(run.last_at);
-  return html` ×<b>${run.count}</b><span>（到 ${until && fmtHM(until)}）</span>`;
+  return html` ×<b>${run.count}</b>${until && html`<span>（到 ${fmtHM(until)}）</span>`}`;
 }
 
 function summaryOf(run: CronRun): Markup {
@@ -83,8 +83,7 @@ export async function cronHistory(id: string, name = "", describe = ""): Promise
     undefined,
     true,
   );
-  const showTask = (reply: unknown): Promise<void> => {
-    const { today, run_count } = fit(CRON_TASK_REPLY, reply).task;
+  const showTask = ({ today, run_count }: CronTask): Promise<void> => {
     const counts = boldNumbers(
       "今天检查 {checks} 次 · 叫了分身 {agent} 次 · 有产出 {output} 次 · 失败 {failed} 次 · 累计 {run_count} 次",
       { ...today, run_count },
@@ -97,7 +96,7 @@ export async function cronHistory(id: string, name = "", describe = ""): Promise
     );
     return cronHistoryLoad(body.querySelector("#cron-runs")!, id, false);
   };
-  await showOnce(body, () => api(taskPath(id)), showTask);
+  await showOnce(body, () => readTask(id), showTask);
 }
 
 const cronHistoryFilter = (id: string, box: HTMLElement): Promise<void> =>

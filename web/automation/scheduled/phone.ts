@@ -14,16 +14,9 @@ import { statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { show, showOnce } from "../../core/show";
 import { mCloseSheet, mConfirm, mSheet } from "../../core/surfaces/phone-sheets";
-import { deleteTask, enableTask, steerTask, taskPath } from "./actions";
+import { deleteTask, enableTask, readTask, steerTask, taskPath } from "./actions";
 import { AGAIN_MS } from "./page";
-import {
-  CRON_RUNS,
-  CRON_TASK_REPLY,
-  CRON_TASKS,
-  type CronRun,
-  type CronTask,
-  type CronTaskList,
-} from "./records";
+import { CRON_RUNS, CRON_TASKS, type CronRun, type CronTask, type CronTaskList } from "./records";
 import { on as detail } from "./run-detail";
 import { cronRel, cronTimes, latestOf } from "./words";
 
@@ -123,8 +116,8 @@ async function mCronDetail(id: string, name: string): Promise<void> {
   const body = sheet.querySelector(".m-cron-sheet > div")!;
   await showOnce(
     body,
-    () => Promise.all([api(taskPath(id)), api(taskPath(id, `/runs?limit=${RUNS}`))]),
-    ([task, runs]) => draw(body, detailHTML(fit(CRON_TASK_REPLY, task).task, fit(CRON_RUNS, runs).runs)),
+    () => Promise.all([readTask(id), api(taskPath(id, `/runs?limit=${RUNS}`))]),
+    ([task, runs]) => draw(body, detailHTML(task, fit(CRON_RUNS, runs).runs)),
   );
 }
 

@@ -15,8 +15,8 @@ import { listRow, statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { chatEnterSends } from "../../core/typing";
 import { errorLine, skBtn, skFind, skLogo } from "./parts";
-import { CATALOG, type SkillCatalogItem } from "./records";
-import { _sk, pages, skAct } from "./state";
+import { CATALOG, type Skill, type SkillCatalogItem } from "./records";
+import { _sk, pages, SHARED, skAct } from "./state";
 
 export function discoverHTML(): Markup {
   const open = _sk.sources.filter(({ enabled }) => enabled);
@@ -128,14 +128,17 @@ function skSearchKey(event: KeyboardEvent): void {
 const skCatalogMore = (): Promise<void> => skCatalog(false, _sk.catMore);
 const skCatalogAgain = (): Promise<void> => skCatalog(true);
 
-function skInstall(source: string, id: string): Promise<void> {
+/** The catalogue keeps its place, and what was done there stands in it. */
+async function skInstall(source: string, id: string): Promise<void> {
   const key = `cat:${source}/${id}`;
-  const offer = _sk.cat?.find((item) => keyOf(item) === key);
-  return skAct(key, offer?.title || offer?.name || id, "install", { source, id }, () => {
-    _sk.cat = _sk.cat?.map((item) =>
-      keyOf(item) === key ? { ...item, installed: true, update: false } : item,
-    );
-  });
+  const { name, title } = _sk.cat!.find((item) => keyOf(item) === key)!;
+  const isDone = (skills: readonly Skill[]) =>
+    skills.some((skill) => skill.lib === SHARED && skill.name === (name || id) && !skill.update);
+  const done = await skAct({ key, name: title || name || id, what: "install", body: { source, id }, isDone });
+  if (!done) return;
+  const isNow = { installed: true, update: false };
+  _sk.cat = _sk.cat?.map((item) => (keyOf(item) === key ? { ...item, ...isNow } : item));
+  await pages.skLoad();
 }
 
 const on = expose({ skSrc, skSearchNow, skSearchKey, skCatalogMore, skCatalogAgain, skInstall });

@@ -2,14 +2,14 @@
 
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
-import { drawRows, type Row } from "../../core/keyed";
+import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { choiceChips, searchField } from "../../core/pages";
 import { foldRow, nameList, statusPill } from "../../core/pieces";
 import { chatWireComposition, isComposing } from "../../core/typing";
 import { errorLine, skBtn, skFind, skLogo } from "./parts";
 import type { Skill } from "./records";
-import { _sk, type Deed, pages, SHARED, skAct, skHostName, skSrcName } from "./state";
+import { _sk, pages, SHARED, type SkillDeed, skAct, skHostName, skSrcName } from "./state";
 
 /** Rows of a library that isn't shared, until the owner wants all. */
 const SHOWN = 12;
@@ -84,6 +84,7 @@ function rowOf(skill: Skill): Row {
 
 /** A row that changes stays as open as it was. */
 function stayOpen(old: Element, fresh: Element): void {
+  keepFocus(old, fresh);
   if (old.querySelector<HTMLElement>(".fold-row-below")?.hidden !== false) return;
   fresh.querySelector<HTMLElement>(".fold-row-below")!.hidden = false;
   fresh.querySelector("[aria-expanded]")!.setAttribute("aria-expanded", "true");
@@ -162,15 +163,31 @@ function skExpandLib(id: string): void {
 
 const find = (lib: string, by: "name" | "dir", id: string): Skill =>
   _sk.data!.skills.find((skill) => skill.lib === lib && skill[by] === id)!;
-const act = (deed: Deed, skill: Skill, body: object) => skAct(keyOf(skill), titleOf(skill), deed, body);
 
-const skUpdate = (name: string) => act("update", find(SHARED, "name", name), { name });
-const skLink = (name: string) => act("link", find(SHARED, "name", name), { name });
-const skAdopt = (lib: string, dir: string) => act("adopt", find(lib, "dir", dir), { lib, dir });
+/** `isDone` sees it as it is then, or that it is gone. */
+async function act(
+  what: SkillDeed["what"],
+  skill: Skill,
+  body: object,
+  isDone: (now?: Skill) => boolean,
+): Promise<void> {
+  const key = keyOf(skill);
+  const isNow = (skills: readonly Skill[]) => isDone(skills.find((one) => keyOf(one) === key));
+  if (!(await skAct({ key, name: titleOf(skill), what, body, isDone: isNow }))) return;
+  _sk.cat = undefined;
+  await pages.skLoad();
+}
+
+const skUpdate = (name: string) =>
+  act("update", find(SHARED, "name", name), { name }, (now) => now?.update === false);
+const skLink = (name: string) =>
+  act("link", find(SHARED, "name", name), { name }, (now) => now?.missing.length === 0);
+const skAdopt = (lib: string, dir: string) =>
+  act("adopt", find(lib, "dir", dir), { lib, dir }, (now) => now?.in_shared === true);
 
 async function skUninstall(name: string): Promise<void> {
   if (!confirm(`卸载「${name}」？旧目录会挪进备份，之后可以再装。`)) return;
-  await act("uninstall", find(SHARED, "name", name), { name });
+  await act("uninstall", find(SHARED, "name", name), { name }, (now) => !now);
 }
 
 const on = expose({ skLib, skQ, skExpandLib, skUpdate, skLink, skAdopt, skUninstall });

@@ -4,20 +4,19 @@ import { latest } from "../../core/asking";
 import { renamePage } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
+import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
 import { openPage, tabBar } from "../../core/pages";
-import { fit } from "../../core/shape";
 import { leavePage } from "../../core/unsaved";
 import { discoverHTML, fillDiscover, skCatalog } from "./discover";
 import { fillInstalled, installedHTML, wireSearch } from "./installed";
-import { SKILL_SOURCES, SKILLS } from "./records";
+import type { SkillSource, SkillsData } from "./records";
 import { sourceRows, sourcesHTML } from "./sources";
-import { _sk, pages } from "./state";
+import { _sk, pages, readSkills, readSources } from "./state";
 
 const TABS = ["installed", "discover", "sources"];
 
@@ -45,9 +44,9 @@ const ask = latest();
 async function skLoad(): Promise<void> {
   const alive = viewGuard();
   const isLatest = ask();
-  let replies: [unknown, unknown];
+  let replies: [SkillsData, readonly SkillSource[]];
   try {
-    replies = await Promise.all([api("/api/skills?check=1"), api("/api/skills/sources")]);
+    replies = await Promise.all([readSkills(), readSources()]);
   } catch (failure) {
     const again = btn("重试", on.skLoad());
     if (alive() && card() && !_sk.data)
@@ -56,8 +55,7 @@ async function skLoad(): Promise<void> {
   }
   // An older answer may not know what was done since.
   if (!alive() || !isLatest()) return;
-  _sk.data = fit(SKILLS, replies[0]);
-  _sk.sources = fit(SKILL_SOURCES, replies[1]).sources;
+  [_sk.data, _sk.sources] = replies;
   const open = openSources().map(({ id }) => id);
   if (!open.includes(_sk.src)) _sk.src = open[0] ?? "";
   skRender();
@@ -76,7 +74,8 @@ const BODIES: Readonly<Record<string, { head: () => Markup; made: () => unknown;
   sources: {
     head: sourcesHTML,
     made: () => "",
-    fill: () => drawChanged(document.getElementById("sk-sources")!, sourceRows()),
+    fill: () =>
+      drawRows(document.getElementById("sk-sources")!, [{ key: "sources", markup: sourceRows() }], keepFocus),
   },
 };
 

@@ -1,9 +1,8 @@
 // Where skills can come from, and a form for another place.
 
-import { attemptInWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -13,7 +12,7 @@ import { listRow, rowList, statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { skLogo } from "./parts";
 import type { SkillSource } from "./records";
-import { _sk, pages } from "./state";
+import { _sk, pages, readSources } from "./state";
 
 const KINDS: Readonly<Record<string, string>> = {
   hub: "技能中心",
@@ -65,39 +64,51 @@ export function sourceRows(): Markup {
 const path = (id: string, more = "") => `/api/skills/sources/${encodeURIComponent(id)}${more}`;
 
 /** The catalogue is another one then, whatever came of it. */
-async function change(failed: string, work: () => Promise<unknown>): Promise<void> {
-  await attemptInWords(failed, work);
+async function sourcesChanged(): Promise<void> {
   _sk.cat = undefined;
   await pages.skLoad();
 }
 
-const skSrcToggle = (id: string, enabled: boolean): Promise<void> =>
-  change(enabled ? "来源没打开：{message}" : "来源没关掉：{message}", () =>
-    api(path(id, "/enabled"), "POST", { enabled }),
+async function skSrcToggle(id: string, enabled: boolean): Promise<void> {
+  const isSet = (source: SkillSource) => source.id === id && source.enabled === enabled;
+  await deed(
+    enabled ? "来源没打开" : "来源没关掉",
+    (send) => send(path(id, "/enabled"), "POST", { enabled }),
+    { look: async () => (await readSources()).some(isSet) },
   );
+  await sourcesChanged();
+}
 
 async function skSrcDel(id: string): Promise<void> {
-  if (confirm("删除这个来源？")) await change("来源没删除：{message}", () => api(path(id), "DELETE"));
+  if (!confirm("删除这个来源？")) return;
+  await deed("来源没删除", (send) => send(path(id), "DELETE"), {
+    look: async () => !(await readSources()).some((source) => source.id === id),
+  });
+  await sourcesChanged();
 }
 
 const fieldOf = (id: string) => document.getElementById(`sk-src-${id}`) as HTMLInputElement | null;
 
 /** The daemon judges what was typed; what it refuses stays in the form. */
 async function skSrcAdd(): Promise<void> {
-  const typed = ["name", "url", "kind"].map((id) => [id, fieldOf(id)!.value] as const);
-  const reply = await attemptInWords("来源没添加：{message}", () =>
-    api("/api/skills/sources", "POST", Object.fromEntries(typed)),
-  );
-  if (reply === undefined) return;
+  const [name = "", url = "", kind = ""] = ["name", "url", "kind"].map((id) => fieldOf(id)!.value);
+  const typed = { name, url, kind };
+  const reply = await deed("来源没添加", (send) => send("/api/skills/sources", "POST", typed), {
+    look: async () => {
+      const source = (await readSources()).find((one) => one.url === url.trim());
+      return source && { source };
+    },
+  });
+  if (!reply) return;
   const added = fit({ source: { id: "" } }, reply).source.id;
   toast("已添加");
   // The owner may be writing the next one by now.
-  for (const [id, value] of typed) {
+  for (const [id, value] of Object.entries(typed)) {
     const field = fieldOf(id);
     if (field?.value === value) field.value = "";
   }
-  Object.assign(_sk, { src: added || _sk.src, cat: undefined });
-  await pages.skLoad();
+  _sk.src = added || _sk.src;
+  await sourcesChanged();
 }
 
 const on = expose({ skSrcToggle, skSrcDel, skSrcAdd });

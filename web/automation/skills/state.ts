@@ -2,10 +2,19 @@
 // and coming back loses neither a search nor the place in a catalogue.
 
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { deed, whenOver } from "../../core/deed";
+import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { viewGuard } from "../../core/page";
-import type { SkillCatalogItem, SkillSource, SkillsData } from "./records";
+import { fit } from "../../core/shape";
+import {
+  SKILL_SOURCES,
+  SKILLS,
+  type Skill,
+  type SkillCatalogItem,
+  type SkillSource,
+  type SkillsData,
+} from "./records";
 
 export const SHARED = "quazel";
 
@@ -37,47 +46,63 @@ export const pages = {
   skLoad: async () => {},
 };
 
+export const readSkills = async (): Promise<SkillsData> => fit(SKILLS, await api("/api/skills?check=1"));
+export const readSources = async (): Promise<readonly SkillSource[]> =>
+  fit(SKILL_SOURCES, await api("/api/skills/sources")).sources;
+
 /** What can be done to a skill, by the name of its endpoint: what its row says meanwhile, and how it ended. */
 const DEEDS = {
-  install: ["安装中", "「{name}」装好了", "「{name}」没装上：{message}"],
-  update: ["更新中", "「{name}」已更新", "「{name}」没更新：{message}"],
-  link: ["接入中", "「{name}」已接到各家 Agent", "「{name}」没接到各家 Agent：{message}"],
-  adopt: ["加入中", "「{name}」已加到澄枢技能库", "「{name}」没加到澄枢技能库：{message}"],
-  uninstall: ["卸载中", "「{name}」已卸载", "「{name}」没卸载：{message}"],
+  install: ["安装中", "「{name}」装好了", "「{name}」没装上"],
+  update: ["更新中", "「{name}」已更新", "「{name}」没更新"],
+  link: ["接入中", "「{name}」已接到各家 Agent", "「{name}」没接到各家 Agent"],
+  adopt: ["加入中", "「{name}」已加到澄枢技能库", "「{name}」没加到澄枢技能库"],
+  uninstall: ["卸载中", "「{name}」已卸载", "「{name}」没卸载"],
 } as const;
-export type Deed = keyof typeof DEEDS;
 
-/** Does something to a skill. How it stands shows at its row, and in a toast where that isn't on screen. */
-export async function skAct(
-  key: string,
-  name: string,
-  deed: Deed,
-  body: object,
-  done?: () => void,
-): Promise<void> {
-  if (_sk.busy.has(key)) return;
+/** The work goes on without a connection. For so long its end is looked for among the skills. */
+const PATIENCE_MS = 30_000;
+
+export interface SkillDeed {
+  /** Of its row. */
+  readonly key: string;
+  readonly name: string;
+  readonly what: keyof typeof DEEDS;
+  readonly body: object;
+  /** Whether the skills, as they are, show that it is done. */
+  readonly isDone: (skills: readonly Skill[]) => boolean;
+}
+
+/** Does something to a skill. How it stands shows at its row, and in a toast where that isn't on screen. True when done. */
+export async function skAct({ key, name, what, body, isDone }: SkillDeed): Promise<boolean> {
+  if (_sk.busy.has(key)) return false;
   const alive = viewGuard();
-  const [underWay, worked, failed] = DEEDS[deed];
+  const [underWay, worked, failed] = DEEDS[what];
   _sk.busy.set(key, underWay);
   _sk.err.delete(key);
   pages.skRender();
-  try {
-    await api(`/api/skills/${deed}`, "POST", body);
-  } catch (failure) {
-    const message = messageOf(failure);
-    _sk.err.set(key, message);
+  const at = (why: string): boolean => {
     _sk.busy.delete(key);
+    _sk.err.set(key, why);
     pages.skRender();
-    const isSeen = alive() && document.querySelector(`.sk-err[data-key="${CSS.escape(key)}"]`);
-    if (!isSeen) toast(t(failed, { name, message }), "error");
-    return;
-  }
+    return alive() && !!document.querySelector(`.sk-err[data-key="${CSS.escape(key)}"]`);
+  };
+  const look = async () => {
+    const until = Date.now() + PATIENCE_MS;
+    const end = await whenOver(async () => {
+      if (Date.now() > until) return "unknown";
+      return isDone((await readSkills()).skills) ? "done" : undefined;
+    });
+    return end === "done" || undefined;
+  };
+  const done = await deed(
+    failed.replace("{name}", () => name),
+    (send) => send(`/api/skills/${what}`, "POST", body),
+    { at, look },
+  );
   _sk.busy.delete(key);
-  done?.();
-  toast(t(worked, { name }));
-  // The catalogue that is open keeps its place, and what was done there stands in it already.
-  if (_sk.tab !== "discover") _sk.cat = undefined;
-  await pages.skLoad();
+  if (done) toast(t(worked, { name }));
+  else pages.skRender();
+  return !!done;
 }
 
 export const skSrcName = (id: string): string => _sk.sources.find((source) => source.id === id)?.name ?? id;

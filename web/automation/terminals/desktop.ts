@@ -54,6 +54,7 @@ function partsOf({ mine, others, runner, builtin }: Sessions): Row[] {
   const rows = (sessions: readonly AgentSession[], ends: boolean) =>
     rowList(sessions.map((session) => rowHTML(session, ends)));
   const none = html`<p class="term-hint">还没有会话，点「+ 新建」开始。</p>`;
+  const past = part("ended", "我的会话（点开续聊）", ended.length > 0 ? rows(ended, false) : none);
   const background = html`<span>分身 · 后台会话（${others.length}）</span> ${_agentOthersExp ? "▾" : "▸"}`;
   const fold = press(
     on.agentToggleOthers(),
@@ -65,7 +66,7 @@ function partsOf({ mine, others, runner, builtin }: Sessions): Row[] {
   return [
     { key: "head", markup: head },
     ...(live.length > 0 ? [part("live", "运行中", rows(live, true))] : []),
-    part("ended", "我的会话（点开续聊）", ended.length > 0 ? rows(ended, false) : none),
+    ...(ended.length > 0 || live.length === 0 ? [past] : []),
     ...(others.length > 0 ? [part("others", fold, _agentOthersExp && rows(others, false))] : []),
   ];
 }

@@ -42,6 +42,8 @@ export const en: Record<string, string> = {
   会话已经在运行: "The session is running",
   "正在结束…": "Ending it…",
   "没结束成，会话还在运行": "Couldn't end it; the session is still running",
+  "连不上澄枢，不知道会话结束了没有": "Quazel doesn't answer, so nobody knows whether the session has ended",
+  会话已结束或不可达: "The session has ended or can't be reached",
   "结束这个会话？": "End this session?",
   "对话记录已自动保存，日后还能续聊。": "Its record is saved, and you can go on with it later.",
 

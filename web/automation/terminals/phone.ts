@@ -1,5 +1,6 @@
 // The terminal sessions on the phone; each opens in a page of its own, which takes the whole window.
 
+import { latest } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { toast } from "../../core/feedback";
@@ -65,7 +66,7 @@ function listHTML({ mine, others, runner }: Sessions): Markup {
     _mAgentExp ? "收起 ▾" : "展开 ▸",
     html`aria-expanded="${String(_mAgentExp)}"`,
   );
-  return html`${rowList(begin)}${live.length > 0 && section("运行中", rows(live, "", true))}${section("我的会话（点开续聊）", rows(ended, "还没有会话"))}${section(
+  return html`${rowList(begin)}${live.length > 0 && section("运行中", rows(live, "", true))}${(ended.length > 0 || live.length === 0) && section("我的会话（点开续聊）", rows(ended, "还没有会话"))}${section(
     `分身 · 后台会话（${others.length}）`,
     _mAgentExp && rows(others, "无"),
     { control: fold },
@@ -85,24 +86,31 @@ function mAgentToggleOthers(): void {
   if (sessions) drawChanged(document.getElementById("m-screen")!, listHTML(sessions));
 }
 
+/** The session that was asked for last opens, whatever comes later. */
+const asksForPage = latest();
+
 async function mAgentOpen(id: string, live: boolean): Promise<void> {
-  if (live) location.assign(terminalPage(id));
-  else await begin({ resume: id });
+  if (!live) return begin({ resume: id });
+  asksForPage();
+  location.assign(terminalPage(id));
 }
 
 async function begin(how: { cwd?: string } | { resume: string }): Promise<void> {
   const alive = viewGuard();
+  const isWanted = asksForPage();
   toast("正在打开会话…");
   const id = await beginSession(how);
   if (!id) return;
-  if (alive()) location.assign(terminalPage(id));
-  else toastWithWay("会话已经在运行", terminalPage(id));
+  if (!alive()) toastWithWay("会话已经在运行", terminalPage(id));
+  else if (isWanted()) location.assign(terminalPage(id));
+  else await reread();
 }
 
 async function mAgentNew(): Promise<void> {
   const alive = viewGuard();
+  const isWanted = asksForPage();
   const dirs = await readDirs();
-  if (!dirs || !alive()) return;
+  if (!dirs || !alive() || !isWanted()) return;
   if (dirs.length < 2) return mAgentNewIn(dirs[0]?.path ?? "");
   const row = ({ path, name, default: usual, count }: AgentDir) =>
     listRow({

@@ -1,13 +1,19 @@
 // What both layouts do with terminal sessions: begin one in a folder, go on with one that has ended, end one that runs.
 
-import { attempt } from "../../core/asking";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { fit, type Shaped } from "../../core/shape";
 import { AGENT_DIRS, AGENT_SESSIONS, type AgentDir, type AgentSession } from "./records";
 
 export type Sessions = Shaped<typeof AGENT_SESSIONS>;
-export const readSessions = async (): Promise<Sessions> =>
-  fit(AGENT_SESSIONS, await api("/api/agent/sessions"));
+/** Which ran when they were read last. */
+let running: readonly string[] | undefined;
+
+export async function readSessions(): Promise<Sessions> {
+  const sessions = fit(AGENT_SESSIONS, await api("/api/agent/sessions"));
+  running = sessions.mine.filter(({ live }) => live).map(({ id }) => id);
+  return sessions;
+}
 
 /** The page of one session; it stands beside the panel's own. */
 export const terminalPage = (id: string): string => `/terminal.html?id=${encodeURIComponent(id)}`;
@@ -18,14 +24,26 @@ export const projectOf = ({ cwd, project }: AgentSession): string =>
 
 /** Where a new session can run; nothing when that couldn't be read, which the owner is told. */
 export const readDirs = (): Promise<readonly AgentDir[] | undefined> =>
-  attempt("新建失败: {message}", async () => fit(AGENT_DIRS, await api("/api/agent/dirs")).dirs);
+  deed("新建失败: {message}", async () => fit(AGENT_DIRS, await api("/api/agent/dirs")).dirs);
 
 /** Begins a session or goes on with an old one; its id, or nothing when the daemon didn't. */
-export const beginSession = (how: { cwd?: string } | { resume: string }): Promise<string | undefined> =>
-  attempt(
+export function beginSession(how: { cwd?: string } | { resume: string }): Promise<string | undefined> {
+  const before = running;
+  return deed(
     "resume" in how ? "续聊失败: {message}" : "新建失败: {message}",
-    async () => fit({ id: "" }, await api("/api/agent/sessions/new", "POST", how)).id,
+    async (send) => fit({ id: "" }, await send("/api/agent/sessions/new", "POST", how)).id,
+    {
+      look: async () => {
+        const { mine } = await readSessions();
+        const begun = mine.find(({ id, live }) => live && !before?.includes(id));
+        return before && (begun?.id ?? false);
+      },
+    },
   );
+}
 
 export const endSession = (id: string): Promise<unknown> =>
-  attempt("结束失败: {message}", () => api(`/api/agent/sessions/${encodeURIComponent(id)}/close`, "POST"));
+  deed("结束失败: {message}", (send) => send(`/api/agent/sessions/${encodeURIComponent(id)}/close`, "POST"), {
+    look: async () => !(await readSessions()).mine.some((session) => session.id === id && session.live),
+    stops: true,
+  });

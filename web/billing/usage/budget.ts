@@ -1,12 +1,14 @@
 // How many tokens may be used in a day: in all, by each part of the panel, by each app. What is used up calls no model until
 // midnight.
 
-import { attempt, latest } from "../../core/asking";
+import { latest } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { MEGA_ACCEPTS, megaToTok, tokToMega, uKfmt } from "../../core/format";
+import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
 import { nameList } from "../../core/pieces";
 import { fit } from "../../core/shape";
@@ -49,9 +51,9 @@ function summaryHTML({ daily_total, usage: now, modules, apps, blocked }: TokenB
   const limited = (all: readonly { limit: number }[]) => all.filter(({ limit }) => limit > 0).length;
   const [inModules, inApps] = [limited(modules), limited(apps)];
   const set = [
-    daily_total > 0 && "总量",
-    inModules > 0 && `${inModules} 个模块`,
-    inApps > 0 && `${inApps} 个应用`,
+    daily_total > 0 && t("总量"),
+    inModules > 0 && t(`${inModules} 个模块`),
+    inApps > 0 && t(`${inApps} 个应用`),
   ].filter(Boolean);
   const over = [
     ...modules.filter(({ key }) => blocked[key]).map(({ label }) => label),
@@ -120,7 +122,7 @@ export function budgetHTML(): Markup {
     ),
   );
   const hint =
-    "1M = 100 万计费 token，和上面的计费总量是同一个数（含缓存读）。可填小数（0.5 = 50 万）。参考：deepseek-v4-flash 每 1M 约 ¥3–9。留空或 0 = 不限。";
+    "1M = 100 万非缓存 token（输入 + 输出 + 缓存写），和应用的上限算法一样。缓存读取不算，所以比计费总量小。可填小数（0.5 = 50 万）。参考：deepseek-v4-flash 每 1M 约 ¥3–9。留空或 0 = 不限。";
   // Another range of time is another page, and the editor outlives it.
   return html`<section class="budget" id="usage-budget" data-about="usage-budget" ${isSaving && "inert"}>${head(buttons)}${whole}${each}${appsHTML(budget)}${isEditing && html`<p class="bv-soft">${hint}</p>`}</section>`;
 }
@@ -143,6 +145,9 @@ function endEditing(): void {
   const here = form();
   if (here) nothingUnsaved(here);
   usage.paint(false);
+  // The button that was pressed is gone.
+  if (document.activeElement === document.body)
+    form()?.querySelector("button")?.focus({ preventScroll: true });
 }
 
 /** What the owner has changed, by field; undefined when they have to mend something first. */
@@ -162,16 +167,19 @@ function changedLimits(form: Element): Map<string, number> | undefined {
   return limits;
 }
 
+const PATH = "/api/token-budget";
+const read = async (): Promise<TokenBudget> => fit(TOKEN_BUDGET, await api(PATH));
+
 const ask = latest();
 
 export async function readBudget(): Promise<void> {
   const isLatest = ask();
-  const read = await api("/api/token-budget").then(
-    (reply) => ({ budget: fit(TOKEN_BUDGET, reply), noBudget: false }),
+  const known = await read().then(
+    (budget) => ({ budget, noBudget: false }),
     () => ({ noBudget: !usage.budget }),
   );
   if (!isLatest()) return;
-  Object.assign(usage, read);
+  Object.assign(usage, known);
   usage.paint();
 }
 
@@ -181,22 +189,33 @@ async function usageBudgetSave(): Promise<void> {
   if (!limits) return;
   isSaving = true;
   usage.paint();
-  const saved = await attempt("保存失败: {message}", async () => {
-    // The daemon takes all limits at once, and others may have been set elsewhere since this page was read.
-    const { daily_total, modules } = fit(TOKEN_BUDGET, await api("/api/token-budget"));
-    const by_module = modules.map(({ key, limit }) => [key, limits.get(fieldOf(key)) ?? limit]);
-    const body = {
-      daily_total: limits.get(TOTAL) ?? daily_total,
-      by_module: Object.fromEntries(by_module),
-    };
-    return api("/api/token-budget", "POST", body);
-  });
+  const saved = await deed(
+    "保存失败: {message}",
+    async (send) => {
+      // The daemon takes all limits at once, and others may have been set elsewhere since this page was read.
+      const { daily_total, modules } = await read();
+      const by_module = modules.map(({ key, limit }) => [key, limits.get(fieldOf(key)) ?? limit]);
+      const body = {
+        daily_total: limits.get(TOTAL) ?? daily_total,
+        by_module: Object.fromEntries(by_module),
+      };
+      return fit(TOKEN_BUDGET, await send(PATH, "POST", body));
+    },
+    {
+      async look() {
+        const now = await read();
+        const stored = new Map(now.modules.map(({ key, limit }) => [fieldOf(key), limit]));
+        stored.set(TOTAL, now.daily_total);
+        return [...limits].every(([id, limit]) => stored.get(id) === limit) && now;
+      },
+    },
+  );
   isSaving = false;
-  if (saved === undefined) return usage.paint();
+  if (!saved) return usage.paint();
   // The owner may be elsewhere by now.
   nothingUnsaved(sent);
   ask();
-  usage.budget = fit(TOKEN_BUDGET, saved);
+  usage.budget = saved;
   toast("每日 Token 额度已保存", "success");
   endEditing();
 }

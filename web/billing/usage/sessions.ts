@@ -1,13 +1,13 @@
 // Every session of the range: filtered, searched, sorted, and a page of it at a time, so that ten thousand are as quick as
 // ten. Typing draws only the rows.
 
-import { btn, iconBtn, press } from "../../core/buttons";
+import { iconBtn, press } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
 import { fmtMs, fmtTimeSec, uKfmt } from "../../core/format";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { choiceChips, options, searchField, section } from "../../core/pages";
-import { dataTable, type TableRow } from "../../core/pieces";
+import { dataTable, pageSteps, type TableRow } from "../../core/pieces";
 import { runnerLabel } from "../../core/runners";
 import { dot, kindBadge, labelOf, sourceOf, uKindMeta, uSourceMeta } from "./names";
 import type { UsageReport, UsageSession } from "./records";
@@ -222,20 +222,17 @@ function jumpField(pages: number): Markup {
   return html`<input class="inp" type="number" id="usage-jump" data-passing min="1" max="${pages}" placeholder="${list.page}" aria-label="页码" onchange="${on.usageJump(theValue)}">`;
 }
 
+const stepsHTML = (pages: number, here: Part): Markup => {
+  const { page } = list;
+  return pageSteps(page > 1 && on.usageGoPage(page - 1), here, page < pages && on.usageGoPage(page + 1));
+};
+
 function phonePager(pages: number): Markup {
   const { page } = list;
-  const step = (word: string, to: number) =>
-    btn(
-      word,
-      on.usageGoPage(to),
-      "plain",
-      undefined,
-      html`data-again ${(to < 1 || to > pages) && "disabled"}`,
-    );
-  const middle = list.jumping
+  const here = list.jumping
     ? html`<span>第</span> ${jumpField(pages)} <span>/ ${pages} 页</span>`
     : press(on.usageJumpOpen(), "link-btn", `第 ${page} / ${pages} 页`);
-  return html`<div class="usage-pager">${step("上一页", page - 1)}<span>${middle}</span>${step("下一页", page + 1)}</div>`;
+  return html`<div class="usage-pager">${stepsHTML(pages, here)}</div>`;
 }
 
 function pagerHTML(count: number): Part {
@@ -251,10 +248,8 @@ function pagerHTML(count: number): Part {
       html`${i > 0 && n - near[i - 1]! > 1 && html`<i>…</i>`}${press(on.usageGoPage(n), `usage-page ${n === page ? "on" : ""}`, n, n === page && html`aria-current="page"`)}`,
   );
   const sizes = SIZES.map((n) => ({ id: String(n), label: `每页 ${n} 条` }));
-  const step = (sign: "back" | "chev", name: string, to: number) =>
-    iconBtn(sign, name, on.usageGoPage(to), html`data-again ${(to < 1 || to > pages) && "disabled"}`);
   return html`<div class="usage-pager"><span>第 ${number((page - 1) * size + 1)}–${number(Math.min(count, page * size))} 条 / 共 ${number(count)} 条</span>
-    <select class="inp" aria-label="每页" onchange="${on.usageSetPageSize(theValue)}">${options(sizes, String(size))}</select><div>${step("back", "上一页", page - 1)}${numbers}${step("chev", "下一页", page + 1)}</div><label><span>前往</span> ${jumpField(pages)} <span>/ ${pages} 页</span></label></div>`;
+    <select class="inp" aria-label="每页" onchange="${on.usageSetPageSize(theValue)}">${options(sizes, String(size))}</select>${stepsHTML(pages, numbers)}<label><span>前往</span> ${jumpField(pages)} <span>/ ${pages} 页</span></label></div>`;
 }
 
 /** Draws the rows of the page, and nothing above them. */

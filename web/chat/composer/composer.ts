@@ -1,7 +1,28 @@
 // What makes a composer, in every kind of conversation: a text area with the key of its conversation's drafts, and around
 // it what else goes along with a message: a quote (quote-chip.ts), attachments (tray.ts), emoji.
 
-const COMPOSERS = ".composer, .grp-composer, [data-mc]";
+import type { Markup } from "../../core/markup";
+
+/** How a composer is drawn, and wired once it is there. */
+export interface ComposerForm {
+  markup(): Markup;
+  built(): void;
+}
+
+const COMPOSERS = ".composer, [data-mc]";
+const USABLE = `:is(${COMPOSERS}) textarea[data-draft-key]:read-write:not([inert] *)`;
+const SHUT = "[data-conversation] ~ * textarea[data-draft-key]:disabled:not([inert] *)";
 
 /** The composer around one of its parts. */
 export const composerOf = (part: Element): HTMLElement | null => part.closest<HTMLElement>(COMPOSERS);
+
+/** What the conversation on the screen is written in, if anybody may write there now. */
+export const inputOnScreen = (): HTMLTextAreaElement | undefined => onScreen(USABLE);
+
+/** Why nobody may write in the conversation on the screen. */
+export const whyShut = (): string | null | undefined => onScreen(SHUT)?.getAttribute("aria-label");
+
+function onScreen(inputs: string): HTMLTextAreaElement | undefined {
+  const all = document.querySelectorAll<HTMLTextAreaElement>(inputs);
+  return [...all].find((input) => input.getClientRects().length > 0);
+}

@@ -89,6 +89,7 @@ export async function chatCopiedImages(imgs: readonly Picture[]): Promise<File[]
   return files;
 }
 
+// stays Chinese: it is a file's name
 async function fetchPicture({ url, name }: Picture): Promise<File | null> {
   const answer = await fetch(url);
   if (!answer.ok) return null;

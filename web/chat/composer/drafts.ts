@@ -8,11 +8,25 @@
 // show the same one: each keeps its own text, and only what was sent or left behind concerns the others.
 
 import { isRecord } from "../../core/daemon";
+import { toast } from "../../core/feedback";
 import { trunc } from "../../core/format";
 import { html, type Markup, nothing } from "../../core/markup";
 import { chatAutoGrow } from "../../core/typing";
 import { sessIdFor } from "../people/session-ids";
 import { VOZUD } from "../state";
+import {
+  conversationsSentTo,
+  forgetSent,
+  type History,
+  historyIn,
+  historyRead,
+  isSentFrom,
+  isUnanswered,
+  moveSent,
+  type OnItsWay,
+  sentTo,
+  setsOut,
+} from "./on-its-way";
 import { chatQuoteSplit } from "./quotes";
 
 const CHAT_DRAFTS_LS = "chat.drafts";
@@ -33,19 +47,19 @@ interface DraftEntry {
   readonly first?: boolean;
 }
 
-/** A text whose send is under way. */
-interface OnItsWay {
-  readonly text: string;
-  /** How often the owner had said this before, if that is known. */
-  readonly before?: number;
-}
-
 /** The conversation that a text area belongs to. Friends use `peer:<fingerprint>`. */
 export function chatDraftKey(kind: string, id?: string, conv?: string): string {
   if (kind === "ag") return ["ag", encodeURIComponent(id ?? ""), conv].filter(Boolean).join(":");
   if (kind !== "vozud") return `${kind}:${id}`;
   if (conv) return `vozud:${conv}`;
   return id ? `vozud:org:${id}` : "vozud";
+}
+
+/** Whom a conversation is with, as lists name them. */
+export function chatDraftPartner(key: string): string {
+  const [kind, id = ""] = key.split(":");
+  if (kind === "peer") return id;
+  return kind === "g" ? `g_${id}` : kind === "ag" ? `ag_${decodeURIComponent(id)}` : VOZUD;
 }
 
 let stored = { text: "", drafts: {} as Record<string, DraftEntry> };
@@ -77,9 +91,12 @@ export function chatDraftPut(
   unsure: readonly OnItsWay[] = [],
 ): void {
   const all = chatDraftsLoad();
-  const way = [...(all[key]?.way ?? []), ...unsure].filter(({ text }) => without(value, text) !== value);
+  const known = [...(all[key]?.way ?? []), ...sentTo(key).filter(({ isLost }) => isLost), ...unsure];
+  const way = known.filter(
+    ({ text }, i) => without(value, text) !== value && known.findIndex((one) => one.text === text) === i,
+  );
   const drafts = Object.entries(all).filter(([other]) => other !== key);
-  const first = said.has(key) ? said.get(key)!.length === 0 : all[key]?.first;
+  const first = historyIn(key) ? hasSaidNothing(key) : all[key]?.first;
   const more = { ...(left && { left }), ...(way.length > 0 && { way }), ...(first && { first }) };
   if (value.trim()) drafts.push([key, { v: value, t: Date.now(), ...more }]);
   drafts.sort(([, a], [, b]) => (a?.t || 0) - (b?.t || 0));
@@ -94,9 +111,10 @@ export function chatDraftPut(
 let _chatDraftPend: { readonly key: string; readonly value: string } | null = null;
 let _chatDraftTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** By conversation, in order. */
-const _chatDraftInflight = new Map<string, OnItsWay[]>();
-const inflight = (key: string) => _chatDraftInflight.get(key) ?? [];
+const inflight = (key: string) => sentTo(key).filter(isUnanswered);
+
+const hasSaidNothing = (key: string) =>
+  historyIn(key)?.said.length === 0 && !sentTo(key).some(({ takenAt }) => takenAt !== undefined);
 
 function chatDraftNote(key: string, value: string): void {
   if (_chatDraftPend?.key !== key) chatDraftFlush();
@@ -118,36 +136,36 @@ function chatDraftGet(key: string): string {
   return typeof value === "string" ? value : "";
 }
 
-/** Whether a message is what became of a typed text; a quote in front of it was not typed. */
-function isSentFrom(text: string, body: string): boolean {
-  return [body, chatQuoteSplit(body).rest].some((part) => part.trim() === text.trim());
-}
-
 /** The draft that may be shown: not a text that is being sent. */
 function chatDraftRestorable(key: string): string {
   const draft = chatDraftGet(key);
   return inflight(key).some(({ text }) => isSentFrom(draft, text)) ? "" : draft;
 }
 
-/** What the owner has said in each conversation, as far as its history was read. */
-const said = new Map<string, string[]>();
-
-const timesSaid = (key: string, text: string) =>
-  said.get(key)?.filter((body) => isSentFrom(text, body)).length;
-
 /**
- * The history was read, with these words of the owner's own. What was on its way as a page was closed, and is there now, is
- * no draft any more.
+ * The history was read. What was on its way as a page was closed, or was given up for lost, and is there now, is no draft any
+ * more. `asked` says when the read began.
  */
-export function chatDraftHeard(key: string, bodies: readonly string[]): void {
-  said.set(key, [...bodies]);
-  for (const { text, before } of chatDraftsLoad()[key]?.way ?? []) {
-    if (before === undefined || timesSaid(key, text)! <= before) continue;
-    for (const input of composersOf(key)) fill(input, without(input.value, text));
-    const draft = chatDraftGet(key);
-    chatDraftFlush();
-    chatDraftPut(key, without(draft, text));
+export function chatDraftHeard(key: string, history: History, asked = performance.now()): void {
+  const lost = sentTo(key).filter(({ isLost }) => isLost);
+  const stored = chatDraftsLoad()[key]?.way ?? [];
+  const older = stored.filter(({ text }) => !lost.some((one) => one.text === text));
+  historyRead(key, history, older);
+  for (const { isHeard, text } of [...older, ...lost]) if (isHeard) takeOut(key, text);
+  for (const { heard } of watchers) heard?.(key, asked);
+}
+
+/** It has arrived after all. */
+function takeOut(key: string, text: string): void {
+  for (const input of composersOf(key)) {
+    const rest = without(input.value, text);
+    if (rest === input.value) continue;
+    fill(input, rest);
+    toast("刚才那句其实送到了，已经从输入框里拿掉");
   }
+  const draft = chatDraftGet(key);
+  chatDraftFlush();
+  chatDraftPut(key, without(draft, text));
 }
 
 /** A draft without the lines of a text that it holds, whose quote may be gone. */
@@ -159,27 +177,38 @@ function without(draft: string, text: string): string {
   return part ? lines.replace(part, () => "\n").trim() : draft;
 }
 
-export function chatDraftSending(key: string, body: string): void {
-  if (!key) return;
+/** `body` is the text as it is sent, with what stands in front of it. */
+export function chatDraftSending(key: string, text: string, body = text): OnItsWay {
   chatDraftFlush();
-  const known = timesSaid(key, body);
-  const same = inflight(key).filter(({ text }) => text === body).length;
-  const before = known === undefined ? undefined : known + same;
-  _chatDraftInflight.set(key, [...inflight(key), { text: body, before }]);
+  return setsOut(key, text, body);
 }
 
-/** Ends a send. What the owner has typed since stays; a text that wasn't sent becomes the draft again. */
-export function chatDraftSent(key: string, body: string, ok: boolean): void {
+/**
+ * Ends a send. What the owner has typed since stays; a text that wasn't sent becomes the draft again. `mayArrive` says that
+ * nobody knows whether it was.
+ */
+export function chatDraftSent(
+  key: string,
+  body: string,
+  ok: boolean,
+  mayArrive = false,
+  sent = inflight(key).find(({ text }) => isSentFrom(text, body)),
+): void {
   if (!key) return;
-  const sent = inflight(key).findIndex(({ text }) => isSentFrom(text, body));
-  if (sent >= 0) inflight(key).splice(sent, 1);
   if (ok) {
-    said.get(key)?.push(body);
+    if (sent) sent.takenAt = performance.now();
+    // Said once more, it was meant to be the same.
+    for (const one of sentTo(key))
+      if (one === sent ? !historyIn(key) : one.isLost && isSentFrom(one.text, body)) forgetSent(key, one);
     forget(key, body);
     const draft = offered.get(key) ?? body;
     // What was sent in place of it leaves it to whoever has typed it.
     otherTabs.postMessage({ key, texts: body.includes(draft.trim()) ? [body, draft] : [body] });
-  } else if (!chatDraftRestorable(key).trim()) {
+    return;
+  }
+  if (sent && mayArrive) sent.isLost = true;
+  else if (sent) forgetSent(key, sent);
+  if (!chatDraftRestorable(key).trim()) {
     chatDraftFlush();
     chatDraftPut(key, body);
   }
@@ -211,8 +240,7 @@ export function chatDraftMove(from: string, to: string): void {
   chatDraftFlush();
   chatDraftPut(to, texts.join("\n\n"));
   chatDraftPut(from, "");
-  _chatDraftInflight.set(to, [...inflight(to), ...inflight(from)]);
-  _chatDraftInflight.delete(from);
+  moveSent(from, to);
   // Left as it is, a composer would store them once more.
   for (const input of composersOf(from)) fill(input, "");
   for (const input of composersOf(to)) fillFromDraft(input);
@@ -241,6 +269,10 @@ interface ComposerWatcher {
   serves(input: HTMLTextAreaElement): void;
   /** What waited in a deleted conversation belongs to another one now. */
   moved?(from: string, to: string): void;
+  /** The history was read; `asked` says when that began. */
+  heard?(draftKey: string, asked: number): void;
+  /** What waits there beside the text, as lists name it. */
+  beside?(draftKey: string): readonly string[];
 }
 
 const watchers: ComposerWatcher[] = [];
@@ -249,6 +281,10 @@ const watchers: ComposerWatcher[] = [];
 export function onComposer(watcher: ComposerWatcher): void {
   watchers.push(watcher);
 }
+
+/** What waits in a conversation beside its text, whether or not it is on screen. */
+export const chatDraftBeside = (key: string): string[] =>
+  watchers.flatMap(({ beside }) => beside?.(key) ?? []);
 
 /** The text areas on the page that serve a conversation and can be written in. */
 export function composersOf(key: string): HTMLTextAreaElement[] {
@@ -259,9 +295,20 @@ const composers = () => [
   ...document.querySelectorAll<HTMLTextAreaElement>("textarea[data-draft-key]:enabled"),
 ];
 
-/** The beginning of a draft, in one line. */
-export const chatDraftPreview = (key: string): string =>
-  trunc(chatDraftRestorable(key).replace(/\s+/g, " ").trim(), PREVIEW_LENGTH);
+/** Where something waits for somebody, with whom there may be several conversations. */
+export const chatDraftsFor = (partner: string): string[] =>
+  [...new Set([...Object.keys(chatDraftsLoad()), ...composers().map(keyOf)])].filter(
+    (key) => chatDraftPartner(key) === partner && chatDraftPreview(key) !== "",
+  );
+
+/** Whether words wait in a conversation that aren't being sent. */
+export const hasDraft = (key: string): boolean => chatDraftRestorable(key).trim() !== "";
+
+/** The beginning of a draft, in one line, or what waits without words. */
+export function chatDraftPreview(key: string): string {
+  const draft = hasDraft(key) ? chatDraftRestorable(key) : chatDraftBeside(key).join("、");
+  return trunc(draft.replace(/\s+/g, " ").trim(), PREVIEW_LENGTH);
+}
 
 /** What a conversation list shows in place of the last message. */
 export function chatDraftPreviewHTML(key: string): Markup {
@@ -375,8 +422,8 @@ function keepUnsent(): void {
   chatDraftFlush();
   // Another tab may have stored its own text in the place of this one.
   for (const input of composers()) chatDraftLeave(keyOf(input), input.value);
-  for (const [key, all] of _chatDraftInflight) {
-    for (const one of all.toReversed()) {
+  for (const key of conversationsSentTo()) {
+    for (const one of inflight(key).toReversed()) {
       const draft = chatDraftGet(key);
       const kept = draft.trim().startsWith(chatQuoteSplit(one.text).rest.trim());
       chatDraftPut(key, kept ? draft : `${one.text}\n${draft}`.trimEnd(), true, [one]);

@@ -7,6 +7,7 @@ import { element, html, type Markup } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
 import { stored } from "../../core/stored";
 import { openLayer } from "../../core/surfaces/layers";
+import { composerOf } from "./composer";
 
 const CHAT_EMOJI = [
   "😀 😃 😄 😁 😆 😅 😂 🤣 😊 😇 🙂 🙃 😉 😌 😍 🥰",
@@ -26,14 +27,11 @@ function remember(emoji: string): void {
   chatEmojiRecent.set([emoji, ...others].slice(0, RECENT));
 }
 
-/** Keeps the caret where it is, and on the phone the keyboard as it is. */
-const keepsFocus = html`onmousedown="event.preventDefault()"`;
-
 function gridHTML(inputId: string): Markup {
   const grid = (emojis: readonly string[]) =>
     html`<div class="cemo-grid">${emojis.map((emoji) => html`<button type="button" onclick="${on.chatEmojiInsert(inputId, emoji)}">${emoji}</button>`)}</div>`;
   const recent = chatEmojiRecent.get();
-  return html`<div class="cemo" ${keepsFocus}>${
+  return html`<div class="cemo">${
     recent.length > 0 && html`<h3>最近使用</h3>${grid(recent)}<h3>全部表情</h3>`
   }${grid(CHAT_EMOJI)}</div>`;
 }
@@ -55,7 +53,7 @@ function chatEmojiInsert(inputId: string, emoji: string): void {
 
 /** The button in a desktop composer. */
 export const chatEmojiBtnHTML = (inputId: string): Markup =>
-  html`<button type="button" class="icon-btn cemo-btn" title="表情" ${keepsFocus} onclick="${on.chatEmojiToggle(inputId, theElement)}">${icon("smile")}</button>`;
+  html`<button type="button" class="icon-btn cemo-btn" title="表情" onclick="${on.chatEmojiToggle(inputId, theElement)}">${icon("smile")}</button>`;
 
 /** The open popup and the text area that it serves. */
 let open: { readonly inputId: string; readonly close: () => void } | null = null;
@@ -63,8 +61,7 @@ let open: { readonly inputId: string; readonly close: () => void } | null = null
 function chatEmojiToggle(inputId: string, button: HTMLElement): void {
   const before = open?.inputId;
   open?.close();
-  const composer =
-    button.closest(".composer, .grp-composer") ?? document.getElementById(inputId)?.parentElement;
+  const composer = composerOf(button) ?? document.getElementById(inputId)?.parentElement;
   if (before === inputId || !composer) return;
 
   const popup = element(html`<div class="cemo-pop" id="cemo-pop">${gridHTML(inputId)}</div>`);

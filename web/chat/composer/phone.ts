@@ -6,6 +6,7 @@ import { chatScrollApply, chatScrollSnap } from "../../core/follow";
 import { icon } from "../../core/icons";
 import { html, type Markup } from "../../core/markup";
 import { chatAutoGrow, chatWireComposition } from "../../core/typing";
+import type { ComposerForm } from "./composer";
 import { chatEmojiTileHTML } from "./emoji";
 import { chatImgRenderTray, chatImgWire, on as tray } from "./tray";
 
@@ -20,11 +21,12 @@ interface PhoneComposer {
   readonly send: Markup;
 }
 
-export function phoneComposerHTML(composer: PhoneComposer): Markup {
+export function phoneComposer(composer: PhoneComposer): ComposerForm {
   const { name, draftKey, placeholder, send } = composer;
   const tile = (shape: string, label: string, pick: Markup) =>
     html`<button type="button" class="mc-tile" onclick="${pick}">${icon(shape)}<span>${label}</span></button>`;
-  return html`<div class="mc" id="${name}-composer" data-mc>
+  return {
+    markup: () => html`<div class="mc" id="${name}-composer" data-mc data-foot>
     <div class="cimg-tray hidden" id="cimg-tray-${composer.tray}"></div>
     <div class="mc-row">
       <textarea id="${name}-input" rows="1" data-draft-key="${draftKey}" placeholder="${placeholder}" aria-label="${placeholder}" onfocus="${on.mcPanel(theElement, false)}"></textarea>
@@ -35,11 +37,12 @@ export function phoneComposerHTML(composer: PhoneComposer): Markup {
       "doc",
       "文件",
       tray.chatFilePick(composer.tray),
-    )}${chatEmojiTileHTML(`${name}-input`)}</div></div>`;
+    )}${chatEmojiTileHTML(`${name}-input`)}</div></div>`,
+    built: () => wire(composer),
+  };
 }
 
-/** Wires a composer that was just drawn. */
-export function phoneComposerBuilt({ name, tray }: Pick<PhoneComposer, "name" | "tray">): void {
+function wire({ name, tray }: PhoneComposer): void {
   const input = document.getElementById(`${name}-input`) as HTMLTextAreaElement;
   input.addEventListener("input", () => chatAutoGrow(input));
   // What stands above the messages makes room for the keyboard.

@@ -11,6 +11,7 @@ function chatImgOpen(url: string, name: string, cell?: HTMLElement): void {
 }
 
 /** The viewer decides by the name how to show a file. */
+// stays Chinese: it is a file's name
 const pictureName = (name: string) => (/\.[a-z0-9]{1,8}$/i.test(name) ? name : `${name || "图片"}.png`);
 
 export const on = expose({ chatImgOpen });

@@ -1,8 +1,8 @@
 // Sending to friends and groups. Each request carries one attachment at most, so a message with several becomes a row
-// of requests, and one that breaks off can go on where it stopped. What is said in one conversation arrives in its order.
+// of requests, and one that breaks off can go on where it stopped.
 
 import { say } from "../../core/daemon";
-import { chatSendErrorIsDefinite } from "../../core/sent";
+import { inOrder } from "./in-order";
 import { type TrayItem, uploadOf } from "./tray";
 
 interface Posted {
@@ -34,44 +34,25 @@ export const randomText = (length: number): string =>
 /** How long the next message waits for an answer that doesn't come. */
 const HANGS_MS = 60_000;
 
-/** By address, the message that went out last. */
-const latest = new Map<string, Promise<unknown>>();
-
-function postEach(...message: Parameters<typeof post>): Promise<Posted> {
-  const [path] = message;
-  const before = latest.get(path);
-  const posted = before ? before.then(() => post(...message)) : post(...message);
-  const hangs = new Promise((over) => setTimeout(over, HANGS_MS));
-  const over: Promise<unknown> = Promise.race([posted, hangs]).then(() => {
-    if (latest.get(path) === over) latest.delete(path);
-  });
-  latest.set(path, over);
-  return posted;
-}
-
-/**
- * A page that is closed breaks its connections first. What is on its way then becomes a draft, and nothing may follow it:
- * timers don't run any more.
- */
-const CLOSES_WITHIN_MS = 100;
-
-async function post(
+async function postEach(
   path: string,
   body: string,
   items: readonly TrayItem[],
   batch: { batch: string } | false = false,
 ): Promise<Posted> {
   let sent = 0;
-  try {
+  const post = async () => {
     if (items.length === 0) await say(path, { body });
     for (const item of items) {
       await item.read;
       await say(path, { body: sent === 0 ? body : "", attachment: uploadOf(item), ...batch });
       sent++;
     }
+  };
+  try {
+    await inOrder(path, post, HANGS_MS);
     return { sent: Math.max(sent, 1), error: null };
   } catch (error) {
-    if (!chatSendErrorIsDefinite(error)) await new Promise((goOn) => setTimeout(goOn, CLOSES_WITHIN_MS));
     return { sent, error };
   }
 }

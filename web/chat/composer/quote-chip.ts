@@ -3,14 +3,12 @@
 
 import { byName, type Exposed, expose, theElement } from "../../core/by-name";
 import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
 import { element, html } from "../../core/markup";
 import { openPopover } from "../../core/surfaces/popover";
 import { composerOf } from "./composer";
 import { onComposer } from "./drafts";
 import { chatQuotePrefix } from "./quotes";
-
-/** The desktop's composers that can take a quote, by their text areas. */
-const PC_QUOTE_INPUTS = ["vozud-input", "a2a-direct-input", "grp-input", "myag-input"];
 
 /** The question of a matter that a message answers. */
 export interface ReplyRef {
@@ -18,13 +16,6 @@ export interface ReplyRef {
   mid?: string;
   /** Stands in front of the typed text. */
   prefix?: string;
-}
-
-/** The composer on screen. */
-export function pcQuoteComposer(): HTMLElement | null {
-  const inputs = PC_QUOTE_INPUTS.map((id) => document.getElementById(id));
-  const input = inputs.find((input) => input?.getClientRects().length);
-  return input ? composerOf(input) : null;
 }
 
 interface Quoted {
@@ -39,10 +30,10 @@ const quotes = new Map<string, Quoted>();
 
 const keyOf = (composer: Element) => composer.querySelector("textarea")?.dataset.draftKey ?? "";
 
-/** Attaches a quote to a composer, in place of the one it had. */
-export function pcQuoteSet(composer: HTMLElement, quoted: Quoted): void {
-  quotes.set(keyOf(composer), quoted);
-  showQuote(composer);
+/** Attaches a quote to what is being written, in place of the one it had. */
+export function pcQuoteSet(input: HTMLTextAreaElement, quoted: Quoted): void {
+  quotes.set(input.dataset.draftKey ?? "", quoted);
+  showQuote(composerOf(input)!);
 }
 
 function showQuote(composer: HTMLElement): void {
@@ -67,6 +58,7 @@ onComposer({
     const composer = composerOf(input);
     if (composer) showQuote(composer);
   },
+  beside: (draftKey) => (quotes.has(draftKey) ? [t("引用")] : []),
 });
 
 function pcQuoteClear(part: Element): void {
@@ -105,7 +97,7 @@ function pcQuotePreview(part: Element): void {
   if (!quoted) return;
   const chip = composer.querySelector(".pc-quote")!.getBoundingClientRect();
   const text = element(
-    html`<div class="pc-quote-pop" data-no-i18n>${quoted.name || "对方"}：${quoted.text.trim()}</div>`,
+    html`<div class="pc-quote-pop" data-no-i18n>${quoted.name || t("对方")}：${quoted.text.trim()}</div>`,
   );
   Object.assign(text.style, {
     left: `${Math.max(8, chip.left)}px`,

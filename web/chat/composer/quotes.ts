@@ -7,6 +7,7 @@ import { html, type Markup, nothing, type Part } from "../../core/markup";
 const CHAT_QUOTE_MAX = 50;
 
 /** What stands in front of a reply; a quote within the quoted text is left out. */
+// stays Chinese: it travels in the reply
 export function chatQuotePrefix(name: string, text: string): string {
   const said = chatQuoteSplit(text).rest.replace(/\s+/g, " ").trim();
   return `> ${name || "对方"}：${trunc(said, CHAT_QUOTE_MAX)}\n\n`;

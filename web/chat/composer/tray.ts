@@ -1,6 +1,6 @@
 // The attachments that wait in a composer until its message is sent. Each composer has a tray of its own, and in it each
 // conversation that the composer serves; files get into it by the two buttons, by pasting and by dragging. Trays live
-// in memory: a reload empties them.
+// in memory: a reload asks first, and empties them.
 
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { ApiError } from "../../core/daemon";
@@ -10,6 +10,7 @@ import { icon } from "../../core/icons";
 import { drawRows, type Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { element, html, type Markup } from "../../core/markup";
+import { keepsWords } from "../../core/unsaved";
 import { composerOf } from "./composer";
 import { chatCopiedImages, chatCopiedMatch, isPictureOf } from "./copied-message";
 import { onComposer } from "./drafts";
@@ -76,7 +77,9 @@ onComposer({
   moved(from, to) {
     for (const key of serving.keys()) move({ key, conversation: from }, { key, conversation: to });
   },
+  beside: (draftKey) => chatImgNames(draftKey),
 });
+keepsWords(() => [...trays.values()].some((items) => items.length > 0));
 
 function move(from: TrayPlace, to: TrayPlace): void {
   const items = itemsIn(from);
@@ -198,6 +201,7 @@ function measure(url: string): Promise<{ w: number; h: number }> {
 }
 
 /** Others store attachments by name, and every pasted screenshot comes with the same one. */
+// stays Chinese: it is a file's name
 function nameOf({ name, type }: File): string {
   if (name && !/^image\.(png|jpe?g|gif|webp)$/i.test(name)) return name;
   const now = new Date().toISOString().replace(/\D/g, "").slice(0, 14);

@@ -10,7 +10,7 @@
 //     paging: pagesOf(_frPage),
 //     read: async (key, limit) =>
 //       fit(FRIEND_CONVERSATION, await api(`/api/a2a/conversations/${encodeURIComponent(key)}?limit=${limit}`)),
-//     said: ({ messages }) => messages.filter(({ dir, auto }) => dir === "out" && !auto).map(({ body }) => body),
+//     said: ({ messages, offset }) => historyOf(messages, offset, ({ dir, auto }) => dir === "out" && !auto),
 //     head: ({ friend }) => html`<header class="wx-convh"><h1 data-no-i18n>${friend.note}</h1></header>`,
 //     rows: ({ messages, offset }) =>
 //       messages.map((m, i) => ({ key: m.id, at: offset + i, made: JSON.stringify(m), markup: () => messageRow(m) })),
@@ -18,8 +18,7 @@
 //       draftKey: chatDraftKey("peer", key),
 //       input: "a2a-direct-input",
 //       form: `${key} ${vozud_on}`,
-//       markup: () => a2aDirectBarHTML(key, vozud_on),
-//       built: () => chatImgWire(`p:${key}`, "a2a-direct-input", "a2a-composer"),
+//       ...desktopComposer({ name: "a2a-direct", tray: `p:${key}`, … }),
 //     }),
 //     markRead: (_, key) => a2aMarkPeerRead(key),
 //   });
@@ -36,12 +35,14 @@ import { pageAfter, type Stop } from "../../core/page";
 import { showFailure } from "../../core/show";
 import { chatWireComposition, isComposing } from "../../core/typing";
 import { chatCaptureDraft, chatDraftBind, chatDraftHeard, chatRestoreDraft } from "../composer/drafts";
+import type { History } from "../composer/on-its-way";
 import { face } from "../people/avatars";
 import { partnerName } from "../people/session-ids";
 import { chat } from "../state";
 import { ProcessPanel } from "../steps/panel";
 import { chatFlashRow } from "./flash-row";
 import { drawLatestFirst, type PlacedRow } from "./latest-first";
+import { toComposer } from "./next-letter";
 import type { Paging } from "./paging";
 import { selectionHolds } from "./selection";
 
@@ -68,8 +69,8 @@ export interface ConversationKind<D> {
   read(key: string, limit: number): Promise<D | null>;
   /** Takes note of a read before it is drawn. Answers that were overtaken don't come here. */
   taken?(d: D, key: string): void;
-  /** What the owner has said in person, word for word. */
-  said(d: D): readonly string[];
+  /** What the owner has said in person. */
+  said(d: D): History;
   head?(d: D, key: string): Markup;
   /** Stands between the head and the messages, and stays there. */
   strips?(d: D, key: string): Markup;
@@ -153,6 +154,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     const focused = document.activeElement;
     const stillThere = () => pane.isConnected && isOpen(key, phone);
     const turn = ++asked;
+    const began = performance.now();
     const jump = chat._flashMsgId;
     if (!soft && !(last?.key === key && part("convwrap"))) leaveBehind(pane, stillThere);
     let d: D | null;
@@ -169,8 +171,8 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     if (paging.apply(d)) return render(key, soft);
     last = { key, d };
     latest = { view, key };
+    chatDraftHeard(kind.composer(d, key).draftKey, kind.said(d), began);
     kind.taken?.(d, key);
-    chatDraftHeard(kind.composer(d, key).draftKey, kind.said(d));
     nextRead();
     const wait = kind.readAgainIn?.(d) ?? 0;
     if (wait > 0) nextRead = pageAfter(wait, () => render(key, true));
@@ -183,7 +185,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     // What is unread elsewhere stays so for an owner who has just opened a window for a new conversation.
     if (chat._sessMode && part("body")?.classList.contains("greets")) unread = false;
     if (unread && !document.hidden) unread = kind.markRead?.(d, key) === false;
-    if (!soft && !phone) putCursor(kind.composer(d, key).input, focused);
+    if (!soft) putCursor(focused);
   }
 
   /** Says whether there was anything new among the messages. */
@@ -223,13 +225,15 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     const typed = chatCaptureDraft(input);
     draw(
       pane,
-      html`<div class="conv-wrap" id="${name}-convwrap" data-form="${form}"><div id="${name}-head"></div><div id="${name}-strips"></div>
+      html`<div class="conv-wrap" data-conversation id="${name}-convwrap" data-form="${form}"><div id="${name}-head"></div><div id="${name}-strips"></div>
         <div class="wx-convb ${phone && "mconv-body"}" id="${bodyId}" tabindex="-1"><div></div></div></div>
         <div id="${name}-bar"></div>${markup()}<div id="${name}-note"></div>`,
     );
     chatRestoreDraft(input, typed);
     chatWireComposition(input);
     built?.();
+    // It may have become possible to write here.
+    putCursor(null);
     paging.wire(document.getElementById(bodyId)!, () => render(key, true));
   }
 
@@ -255,7 +259,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
       if (!last) return render(key, false);
       left = false;
       paint(pane, last, part("convwrap") !== null);
-      if (!phone) putCursor(kind.composer(last.d, key).input, document.activeElement);
+      toComposer();
       await render(key, true);
     },
   };
@@ -265,7 +269,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
 /** Says why a conversation couldn't be read, under its name. */
 export function showUnread(pane: Element, key: string, failure: unknown, read: () => unknown): void {
   const name = partnerName(key);
-  const head = html`<header class="wx-convh">${face(key, name)}<h1 class="sess-ttl cut" data-no-i18n>${name}</h1></header>`;
+  const head = html`<header class="wx-convh" data-conversation>${face(key, name)}<h1 class="sess-ttl cut" data-no-i18n>${name}</h1></header>`;
   // The phone's frame names it already.
   draw(pane, html`${!isMobileMode() && head}<div></div>`);
   showFailure(pane.lastElementChild!, failure, read);
@@ -297,9 +301,7 @@ function isBeingWritten({ input, draftKey }: Composer): boolean {
 }
 
 /** Puts the cursor into the composer, unless the owner has gone on to something else since `focused`. */
-function putCursor(id: string, focused: Element | null): void {
+function putCursor(focused: Element | null): void {
   const now = document.activeElement;
-  const goneOn = now !== document.body && now !== focused;
-  if (goneOn || now?.closest("input, textarea, [role=dialog]")) return;
-  document.getElementById(id)?.focus({ preventScroll: true });
+  if (now === document.body || now === focused) toComposer();
 }

@@ -6,7 +6,7 @@ import { press } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement, theValue } from "../../core/by-name";
 import { messageOf } from "../../core/feedback";
 import { icon } from "../../core/icons";
-import { drawRows, type Row } from "../../core/keyed";
+import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { pageAfter } from "../../core/page";
@@ -15,6 +15,7 @@ import { avaMoveImgs } from "../people/avatars";
 import { on as actions } from "../people/contact-actions";
 import { type A2aData, FRIENDS, type Friend } from "../records";
 import { chat, type ListPart } from "../state";
+import { NAMES, oneTabStop } from "./one-tab-stop";
 import {
   agentRows,
   contactRow,
@@ -43,6 +44,7 @@ export function a2aRenderList(): void {
   const rows = chat._a2aView === "chat" ? conversations(listed()) : contacts(listed());
   const wrote = drawList(list, rows, a2aRenderList);
   markSelected(list);
+  oneTabStop(list, NAMES);
   if (wrote && searchText()) a2aFilterList(searchText());
 }
 
@@ -61,10 +63,7 @@ export function drawList(list: Element, rows: readonly Row[], again: () => void)
 /** Hands the loaded pictures and the focus on to a row that is drawn again. */
 function adopt(old: Element, fresh: Element): void {
   avaMoveImgs(old, fresh);
-  const focused = [...old.querySelectorAll("button")].indexOf(document.activeElement as HTMLButtonElement);
-  // The new row isn't on the page yet.
-  if (focused >= 0)
-    queueMicrotask(() => fresh.querySelectorAll("button")[focused]?.focus({ preventScroll: true }));
+  keepFocus(old, fresh);
 }
 
 function columnFrame(): Markup {

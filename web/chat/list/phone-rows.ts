@@ -2,14 +2,14 @@
 // others look as they do on the desktop (rows.ts).
 
 import { on as nav } from "../../core/back-stack";
-import { byName } from "../../core/by-name";
 import { timeOf } from "../../core/format";
 import type { Row } from "../../core/keyed";
+import { organizationChatURL } from "../../core/layout";
 import { html } from "../../core/markup";
 import { avaVer, face } from "../people/avatars";
 import { peerStatusLabel, peerStatusLine } from "../people/peer-status";
 import type { Friend, OrgSessionRow } from "../records";
-import { VOZUD } from "../state";
+import { lastWords } from "./preview";
 import { friendName, named, opens, rowMarkup, statusOf } from "./rows";
 
 export function phoneContactRow(friend: Friend): Row {
@@ -23,7 +23,7 @@ export function phoneContactRow(friend: Friend): Row {
       name: named(name),
       line: pending_confirm
         ? peerStatusLine(status)
-        : html`<span>${peerStatusLabel(status)}</span> · 往来 · <span>${msg_count} 条</span>`,
+        : html`<span>${peerStatusLabel(status)}</span> · <span>往来 ${msg_count} 条</span>`,
     });
   };
   return { key: fingerprint, made: JSON.stringify([friend, avaVer(fingerprint)]), markup };
@@ -31,15 +31,14 @@ export function phoneContactRow(friend: Friend): Row {
 
 export function phoneOrganizationRow(organization: OrgSessionRow): Row {
   const { id, name, preview, updated_at, unread } = organization;
-  const address = byName.organizationChatURL?.(id) ?? `#/chat/${VOZUD}?org_id=${encodeURIComponent(id)}`;
   return {
     key: id,
     markup: rowMarkup({
-      click: nav.mGo(address),
+      click: nav.mGo(organizationChatURL(id)),
       face: face(`org_${id}`, name, { count: unread }),
       name: named(name),
       time: timeOf(updated_at) ? updated_at : "",
-      line: preview ? named(preview) : "还没聊过，点开和我的 Agent 聊这个组织",
+      line: preview ? named(lastWords(preview)) : "还没聊过，点开和我的 Agent 聊这个组织",
     }),
   };
 }

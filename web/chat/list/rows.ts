@@ -18,6 +18,7 @@ import { namelessName } from "../people/session-ids";
 import type { A2aData, Friend, GroupSummary, NamedAgent } from "../records";
 import { chat, type ListPart, VOZUD } from "../state";
 import { agByRecent, agFoldChipHTML, agVisible } from "./agent-fold";
+import { lastWords } from "./preview";
 
 interface RowParts {
   /** The attribute that the selection finds the row by. */
@@ -48,7 +49,7 @@ export const friendName = ({ note, fingerprint }: Friend): string => note || nam
 
 /** What was said last. An attachment without words is the panel's to name, in its own language. */
 const spoken = (text: string): Markup =>
-  /^\[(图片|附件 .+)\]$/.test(text) ? html`<span>${text}</span>` : named(text);
+  /^\[(图片|附件 .+)\]$/.test(text) ? html`<span>${text}</span>` : named(lastWords(text));
 
 /** What stands beside a name and goes when there is no room for both. */
 const marks = (all: Markup): Markup => html`<span class="wx-marks">${all}</span>`;
@@ -164,9 +165,7 @@ export function groupRow(group: GroupSummary): TimedRow {
       ...opens(key),
       face: face(key, name, { count: unread }),
       name: named(name),
-      tags: marks(
-        html`${!left && html`<span class="grp-cnt">${members}人</span>`}${groupMarks(group)}${applications > 0 && waiting}`,
-      ),
+      tags: html`${marks(html`${!left && html`<span class="grp-cnt">${members}人</span>`}${leftMark(group)}${applications > 0 && waiting}`)}${mutedMark(group)}`,
       time: wireTime(last_ts),
       line: draft.text ? draft : said === last_body ? spoken(said) : said,
     });
@@ -174,15 +173,17 @@ export function groupRow(group: GroupSummary): TimedRow {
   return { ts: group.last_ts, row: { key, made, markup } };
 }
 
-function groupMarks({ left, left_reason, muted }: GroupSummary): Markup {
+function leftMark({ left, left_reason }: GroupSummary): Markup | false {
   const [tag, why] =
     left_reason === "dissolved"
       ? ["已解散", "群主已解散此群，历史保留在本机"]
       : ["已不在群", "你已被移出此群，历史保留在本机"];
-  return html`${left && html`<span class="chip plain" title="${why}">${tag}</span>`}${
-    muted && html`<span class="grp-mutetag" role="img" title="已开免打扰">${icon("mute")}</span>`
-  }`;
+  return left && html`<span class="chip plain" title="${why}">${tag}</span>`;
 }
+
+/** It stays, however long the name is: whoever sees no count has to know why. */
+const mutedMark = ({ muted }: GroupSummary): Markup | false =>
+  muted && html`<span class="grp-mutetag" role="img" title="已开免打扰">${icon("mute")}</span>`;
 
 const selects = (contact: string) => ({
   mark: html`data-contact="${contact}"`,
@@ -228,7 +229,7 @@ export function groupContactRow(group: GroupSummary): Row {
       click: opens(key).click,
       face: face(key, name, { count: 0 }),
       name: named(name),
-      tags: marks(groupMarks(group)),
+      tags: html`${marks(html`${leftMark(group)}`)}${mutedMark(group)}`,
       line: html`<span>${members}人</span>${mine && html` · <span>我是群主</span>`}`,
     }),
   };

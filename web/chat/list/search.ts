@@ -11,6 +11,7 @@ import { fit } from "../../core/shape";
 import { CHAT_HITS } from "../records";
 import { chat } from "../state";
 import { chatHitsHTML } from "./hits";
+import { NAMES, oneTabStop } from "./one-tab-stop";
 
 const ASK_AFTER_MS = 300;
 
@@ -29,6 +30,8 @@ export function a2aFilterList(text: string): void {
   for (const row of document.querySelectorAll("#wx-rows > .wx-ci")) {
     row.toggleAttribute("hidden", !row.textContent!.toLowerCase().includes(query.toLowerCase()));
   }
+  const list = document.getElementById("wx-rows");
+  if (list) oneTabStop(list, NAMES);
   asking();
   if (!query) showFound("", nothing);
   // Lists call this whenever they are drawn again.

@@ -11,12 +11,15 @@ import { element, html, type Markup } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
 import { closeByMask, openLayer } from "../../core/surfaces/layers";
 import { openMenu } from "../../core/surfaces/menu";
+import { inputOnScreen } from "../composer/composer";
 import { chatCopyMsg } from "../composer/copied-message";
-import { pcQuoteComposer, pcQuoteSet } from "../composer/quote-chip";
+import { pcQuoteSet } from "../composer/quote-chip";
 import { BUBBLES } from "../conversation/message-stop";
 import { chatDelDo, chatDelOf, chatRecallDo, chatRecallOf } from "./recall";
 
+// stays Chinese: it travels in the reply
 const IMAGE_ONLY = "[图片]";
+// stays Chinese: so does it
 const FILE_ONLY = "[文件]";
 
 /** The speaker's name for a quote. Bubbles, rows and conversations carry it where a name is shown. */
@@ -88,14 +91,13 @@ async function sayCopied(copying: Promise<boolean>): Promise<void> {
 
 /** Quotes into the composer on screen; in a group that also mentions whoever is quoted. */
 function quote(bubble: HTMLElement, name: string, text: string): void {
-  const composer = pcQuoteComposer();
-  const input = composer?.querySelector("textarea");
-  if (!composer || !input || input.disabled) {
+  const input = inputOnScreen();
+  if (!input) {
     toast("先打开一个能回复的会话再引用");
     return;
   }
   const { qid = "", mid = "" } = bubble.dataset;
-  pcQuoteSet(composer, { name, text, qid, mid });
+  pcQuoteSet(input, { name, text, qid, mid });
   getSelection()?.removeAllRanges();
   const { fp, at } = (input.id === "grp-input" && bubble.closest<HTMLElement>("[data-fp]")?.dataset) || {};
   const mention = fp && (at || byName.grpAtName?.(fp, name));

@@ -3,6 +3,7 @@
 // attachments don't. When the connection breaks, a message may have arrived all the same: the history tells.
 
 import { type Exposed, expose } from "../../core/by-name";
+import { api, chatSendErrorIsDefinite } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { icon } from "../../core/icons";
@@ -10,19 +11,18 @@ import type { Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { mdActivity } from "../../core/markdown";
 import { html, type Markup } from "../../core/markup";
-import { chatSendErrorIsDefinite } from "../../core/sent";
-import { dict, optional, type Shaped } from "../../core/shape";
+import { dict, fit, optional, type Shaped } from "../../core/shape";
 import { stored } from "../../core/stored";
 import { chatDraftKey } from "../composer/drafts";
+import { forgetSent, type OnItsWay, setsOut } from "../composer/on-its-way";
 import { chatPeerPost, randomText } from "../composer/posting";
 import { chatQuoteHTML } from "../composer/quotes";
 import { chatFailBusy, chatFailHTML, chatFailKind, chatFailToast, reasonOf } from "../composer/send-failures";
 import type { TrayItem } from "../composer/tray";
 import { redrawConversation, refreshConversation } from "../conversation/view";
 import { partnerName } from "../people/session-ids";
-import type { RecallableMessage } from "./recall";
 import { bubbleRow, metaLine } from "./row";
-import { isLeft } from "./sentences";
+import { hasArrived, isLeft } from "./sentences";
 
 const KEPT_PER_FRIEND = 20;
 
@@ -36,15 +36,15 @@ const FAILED_SEND = {
   kind: "",
   /** What the daemon said, for a failure of no known kind. */
   msg: "",
-  /** The newest message when it set out, for one that may have arrived behind it. */
-  after: optional(""),
+  /** From which place in the history on it may stand all the same. */
+  from: optional(0),
 };
 type FailedSendRecord = Shaped<typeof FAILED_SEND>;
 
 /** The attachments of each record. */
 const held = new Map<string, readonly TrayItem[]>();
 /** The records that are being sent again. */
-const retrying = new Set<string>();
+const retrying = new Map<string, OnItsWay>();
 /** By friend. */
 const chatPeerFailAll = stored("qz.chat.peerFailed", dict([FAILED_SEND]));
 
@@ -56,43 +56,31 @@ function chatPeerFailSave(fingerprint: string, records: FailedSendRecord[]): voi
   chatPeerFailAll.set(records.length > 0 ? { ...others, [fingerprint]: records } : others);
 }
 
-/** Looks into a conversation until `isThere` finds a message in it, or it can be said that it isn't there. */
-type Look = (isThere: (messages: readonly HistoryMessage[]) => boolean) => Promise<boolean>;
-
-/**
- * Keeps a message that failed, as far as it hasn't been sent, and shows it in its conversation. An owner who is elsewhere is
- * told, unless it has arrived all the same.
- */
+/** Keeps a message that failed, as far as it hasn't been sent, and shows it in its conversation. */
 export async function chatPeerFailNote(
   fingerprint: string,
   body: string,
   items: readonly TrayItem[],
   failure: unknown,
-  after: string | undefined,
-  look: Look,
+  from?: number,
 ): Promise<void> {
   const record: FailedSendRecord = {
     id: `pf${Date.now().toString(36)}${randomText(4)}`,
     ts: new Date().toISOString(),
     body,
-    names: items.map(({ name }) => name || t("附件")),
-    ...reasonFor(failure, after),
+    names: namesOf(items),
+    ...reasonFor(failure, from),
   };
   held.set(record.id, items);
   const records = [...chatPeerFailList(fingerprint), record];
   while (records.length > KEPT_PER_FRIEND) held.delete(records.shift()!.id);
   chatPeerFailSave(fingerprint, records);
   redrawConversation(true);
-  const seen = rowOf(record.id) !== null;
+  if (!rowOf(record.id)) tellKept(fingerprint, failure);
   await refreshConversation();
-  const isSettled = () => !chatPeerFailList(fingerprint).some(({ id }) => id === record.id);
-  const isThere = (messages: readonly HistoryMessage[]) => {
-    chatPeerFailSettle(fingerprint, messages);
-    return isSettled();
-  };
-  if (seen || (await look(isThere)) || isSettled() || rowOf(record.id)) return;
-  tellKept(fingerprint, failure);
 }
+
+const namesOf = (items: readonly TrayItem[]) => items.map(({ name }) => name || t("附件"));
 
 /** For an owner who doesn't see the message. On another page it isn't clear either whom it was for. */
 function tellKept(fingerprint: string, failure: unknown): void {
@@ -104,47 +92,69 @@ function tellKept(fingerprint: string, failure: unknown): void {
   toast(t(words, { name, message }), "error");
 }
 
-function reasonFor(failure: unknown, after?: string): Pick<FailedSendRecord, "kind" | "msg" | "after"> {
+function reasonFor(failure: unknown, from?: number): Pick<FailedSendRecord, "kind" | "msg" | "from"> {
   const kind = chatFailKind(failure);
   return {
     kind,
     msg: kind === "other" ? messageOf(failure) : "",
-    after: chatSendErrorIsDefinite(failure) ? undefined : after,
+    from: chatSendErrorIsDefinite(failure) ? undefined : from,
   };
 }
 
 const rowOf = (id: string) => document.getElementById(`pf-${id}`);
 
-/** The newest message of each friend's conversation, as far as nothing has been sent since it was read. */
-const newest = new Map<string, string>();
+const LATEST = {
+  messages: [{ id: "", ts: "", dir: "", auto: optional(false), body: "", artifact_name: optional("") }],
+  offset: 0,
+};
+type Latest = Shaped<typeof LATEST>;
 
-/** Sends a message. `after` helps to tell later whether it has arrived, should the connection break. */
-export async function chatPeerSend(fingerprint: string, body: string, items: readonly TrayItem[]) {
-  const after = newest.get(fingerprint);
-  newest.delete(fingerprint);
-  return { ...(await chatPeerPost(fingerprint, body, items)), after };
+export async function latestWith(fingerprint: string): Promise<Latest> {
+  return fit(LATEST, await api(`/api/a2a/conversations/${encodeURIComponent(fingerprint)}?limit=15`));
+}
+
+/** Sends a message, and says how much of it is there. What got no answer is looked for. */
+export async function chatPeerSend(
+  fingerprint: string,
+  body: string,
+  items: readonly TrayItem[],
+  way: OnItsWay,
+): Promise<{ sent: number; error: unknown }> {
+  const { sent, error } = await chatPeerPost(fingerprint, body, items);
+  const rest = { body: sent > 0 ? "" : body, names: namesOf(items.slice(sent)) };
+  const look = async () =>
+    way.takenAt !== undefined || holds(await latestWith(fingerprint), { ...rest, from: way.from });
+  const through = sent + Number(!!error && (await hasArrived(error, look)));
+  return { sent: through, error: through < Math.max(1, items.length) ? error : null };
 }
 
 /** Takes note of a read: a message that it holds didn't fail. */
-export function chatPeerFailSettle(fingerprint: string, messages: readonly HistoryMessage[]): void {
-  newest.set(fingerprint, messages.at(-1)?.id ?? "");
+export function chatPeerFailSettle(fingerprint: string, history: Pick<Latest, "offset"> & Heard): void {
   for (const record of chatPeerFailList(fingerprint)) {
-    if (retrying.has(record.id) || !hasArrived(record, messages)) continue;
-    if (record.names.length > 1) keepRest(fingerprint, record.id, 1);
-    else drop(fingerprint, record.id);
+    const from = retrying.get(record.id)?.from ?? record.from;
+    if (!holds(history, { ...record, from })) continue;
+    if (record.names.length <= 1) drop(fingerprint, record.id);
+    else if (!retrying.has(record.id)) keepRest(fingerprint, record.id, 1);
   }
 }
 
-type HistoryMessage = RecallableMessage & { readonly artifact_name?: string };
+interface Heard {
+  readonly messages: readonly Pick<Latest["messages"][number], "dir" | "auto" | "body" | "artifact_name">[];
+}
 
-function hasArrived({ after, body, names }: FailedSendRecord, messages: readonly HistoryMessage[]): boolean {
-  const from = after === "" ? 0 : messages.findIndex(({ id }) => id === after) + 1;
-  if (after === undefined || (after !== "" && from === 0)) return false;
-  return messages
-    .slice(from)
-    .some(
-      (m) => m.dir === "out" && !m.auto && m.body === body && (m.artifact_name ?? "") === (names[0] ?? ""),
-    );
+/** Whether a conversation holds what is sent first of a message. */
+function holds(
+  { messages, offset }: Pick<Latest, "offset"> & Heard,
+  { from = Number.POSITIVE_INFINITY, body, names }: Pick<FailedSendRecord, "from" | "body" | "names">,
+): boolean {
+  return messages.some(
+    (m, i) =>
+      offset + i >= from &&
+      m.dir === "out" &&
+      !m.auto &&
+      m.body === body &&
+      (m.artifact_name ?? "") === (names[0] ?? ""),
+  );
 }
 
 /** Without its attachments, which a reload loses, a message can't be sent again. */
@@ -171,20 +181,27 @@ function rowHTML(fingerprint: string, record: FailedSendRecord, phone: boolean):
     mine: true,
     phone,
     meta: metaLine(fmtTime(ts), phone),
-    bubble: html`<div class="${phone ? "mb-bub" : "wx-bubble"}">${chatQuoteHTML(body, mdActivity)}${files}</div>`,
+    bubble: html`<div class="${phone ? "mb-bub" : "wx-bubble"}" data-no-i18n>${chatQuoteHTML(body, mdActivity)}${files}</div>`,
     below: why,
   });
 }
 
 async function chatPeerFailRetry(fingerprint: string, id: string): Promise<void> {
-  const record = chatPeerFailList(fingerprint).find((one) => one.id === id);
+  const find = () => chatPeerFailList(fingerprint).find((one) => one.id === id);
+  const record = find();
   // A redraw may have brought a fresh button meanwhile.
   if (!record || retrying.has(id)) return;
-  setRetrying(id, true);
-  const { sent, error, after } = await chatPeerSend(fingerprint, record.body, held.get(id) ?? []);
-  setRetrying(id, false);
-  if (error) {
-    keepRest(fingerprint, id, sent, reasonFor(error, after));
+  const key = chatDraftKey("peer", fingerprint);
+  const way = setsOut(key, record.body, record.body);
+  retrying.set(id, way);
+  showRetrying(id);
+  const { sent, error } = await chatPeerSend(fingerprint, record.body, held.get(id) ?? [], way);
+  forgetSent(key, way);
+  retrying.delete(id);
+  showRetrying(id);
+  // The history may have shown it before any answer came.
+  if (error && find()) {
+    keepRest(fingerprint, id, sent, reasonFor(error, way.from));
     if (rowOf(id)) chatFailToast(error);
     else tellKept(fingerprint, error);
   } else drop(fingerprint, id);
@@ -193,12 +210,11 @@ async function chatPeerFailRetry(fingerprint: string, id: string): Promise<void>
   redrawConversation();
 }
 
-function setRetrying(id: string, on: boolean): void {
-  if (on) retrying.add(id);
-  else retrying.delete(id);
-  chatFailBusy(rowOf(id)?.querySelector<HTMLButtonElement>(".chat-fail-retry"), on);
+function showRetrying(id: string): void {
+  const isBusy = retrying.has(id);
+  chatFailBusy(rowOf(id)?.querySelector<HTMLButtonElement>(".chat-fail-retry"), isBusy);
   // It may arrive at any moment.
-  rowOf(id)?.querySelector(".chat-fail-del")?.toggleAttribute("disabled", on);
+  rowOf(id)?.querySelector(".chat-fail-del")?.toggleAttribute("disabled", isBusy);
 }
 
 /** What went out is no longer part of the message. */
@@ -207,7 +223,7 @@ function keepRest(fingerprint: string, id: string, sent: number, why = {}): void
     if (record.id !== id) return record;
     held.set(id, (held.get(id) ?? []).slice(sent));
     const { body, names } = record;
-    return { ...record, body: sent > 0 ? "" : body, names: names.slice(sent), after: undefined, ...why };
+    return { ...record, body: sent > 0 ? "" : body, names: names.slice(sent), from: undefined, ...why };
   });
   chatPeerFailSave(fingerprint, records);
 }

@@ -11,6 +11,7 @@ import { toast } from "../../core/feedback";
 import { host } from "../../core/host";
 import { drawChanged, html } from "../../core/markup";
 import { onPageEnd, type Stop } from "../../core/page";
+import { inputOnScreen } from "../composer/composer";
 import { chatBubbleImgs, chatCopyMsg, type Picture } from "../composer/copied-message";
 import { pcQuoteSet } from "../composer/quote-chip";
 import { pcQuoteName } from "./desktop-menu";
@@ -200,15 +201,16 @@ async function copy({ text, imgs }: Chosen): Promise<void> {
 }
 
 function quote(bubble: HTMLElement, text: string): void {
-  const composer = document.querySelector<HTMLElement>("#view [data-mc]");
-  if (!composer) {
+  const input = inputOnScreen();
+  if (!input) {
     toast("这里不能引用");
     return;
   }
   const { qid = "", mid = "" } = bubble.dataset;
+  // stays Chinese: it travels in the reply
   const said = text || (bubble.querySelector("img") ? "[图片]" : "[文件]");
-  pcQuoteSet(composer, { name: pcQuoteName(bubble), text: said, qid, mid });
-  composer.querySelector("textarea")?.focus();
+  pcQuoteSet(input, { name: pcQuoteName(bubble), text: said, qid, mid });
+  input.focus();
 }
 
 export const on = expose({ mMsgPressWire, mSelAct });

@@ -1,18 +1,16 @@
 // Taking messages back, from everybody (recall) or only from the owner's own side (delete), in conversations with
 // friends and groups. Bubbles carry what can be done with them, so that menus find it there.
 
-import { inWords } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { deed } from "../../core/deed";
+import { toast } from "../../core/feedback";
 import { timeOf } from "../../core/format";
-import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
-import { chatSendErrorIsDefinite } from "../../core/sent";
+import { fit, optional } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
-import { pcQuoteComposer } from "../composer/quote-chip";
+import { inputOnScreen } from "../composer/composer";
 import { refreshConversation } from "../conversation/view";
 import type { GroupSummary } from "../records";
 import { chatAttLabel } from "./attachments";
@@ -26,7 +24,7 @@ interface RecallTarget {
 }
 
 /** What the daemon says of a message of a friend or a group, as far as taking it back depends on it. */
-export interface RecallableMessage {
+interface RecallableMessage {
   readonly id: string;
   /** "out" is the owner's side, also when the Vozud wrote for them. */
   readonly dir: string;
@@ -86,9 +84,7 @@ export function chatDelOf(bubble: Element): RecallTarget | null {
   return targetIn(bubble.closest<HTMLElement>("[data-del]")?.dataset.del);
 }
 
-export function chatRecallDo(target: RecallTarget): Promise<void> {
-  return takeBack(target, "recall", (failure) => inWords("消息没撤回：{message}", failure));
-}
+export const chatRecallDo = (target: RecallTarget): Promise<void> => takeBack(target, "recall");
 
 export async function chatDelDo(target: RecallTarget): Promise<void> {
   const sure = await uiConfirm({
@@ -97,33 +93,36 @@ export async function chatDelDo(target: RecallTarget): Promise<void> {
     okText: "删除",
     danger: true,
   });
-  const why = (failure: unknown) => t("删除失败：{message}", { message: messageOf(failure) });
-  if (sure) await takeBack(target, "delete", why);
+  if (sure) await takeBack(target, "delete");
 }
 
+const LATEST = { messages: [{ id: "", recalled: optional(false) }] };
+
 /** One message after the other, up to the first that is refused; then the conversation shows what came of it. */
-async function takeBack(
-  target: RecallTarget,
-  action: "recall" | "delete",
-  why: (failure: unknown) => string,
-): Promise<void> {
-  const conversations = target.kind === "group" ? "groups" : "conversations";
-  const messages = `/api/a2a/${conversations}/${encodeURIComponent(target.key)}/messages`;
+async function takeBack(target: RecallTarget, action: "recall" | "delete"): Promise<void> {
+  const { kind, key, ids } = target;
+  const conversation = `/api/a2a/${kind === "group" ? "groups" : "conversations"}/${encodeURIComponent(key)}`;
+  const history = kind === "group" ? `${conversation}/messages` : conversation;
   const bubble = bubbleOf(target);
   bubble?.setAttribute("aria-busy", "true");
-  let failure: unknown;
-  try {
-    for (const id of target.ids) await api(`${messages}/${encodeURIComponent(id)}/${action}`, "POST");
-  } catch (refused) {
-    failure = refused;
+  for (const id of ids) {
+    const path = `${conversation}/messages/${encodeURIComponent(id)}/${action}`;
+    const look = async () => {
+      const { messages } = fit(LATEST, await api(`${history}?limit=15&message=${encodeURIComponent(id)}`));
+      const message = messages.find((one) => one.id === id);
+      return action === "delete" ? !message : message?.recalled === true;
+    };
+    if (
+      !(await deed(action === "recall" ? "消息没撤回" : "删除失败：{message}", (send) => send(path, "POST"), {
+        look,
+      }))
+    )
+      break;
   }
   // Conversations wait with drawing while text in them is selected, and the menu was opened on some.
   getSelection()?.removeAllRanges();
   await refreshConversation();
   bubble?.removeAttribute("aria-busy");
-  // Without an answer the conversation tells whether it was done.
-  const isDone = !chatSendErrorIsDefinite(failure) && bubble && !bubbleOf(target);
-  if (failure && !isDone) toast(why(failure), "error");
 }
 
 /** Stands in place of a recalled message. Only its owner still has the text, and can write it anew. */
@@ -139,14 +138,14 @@ export function chatRecalledHTML(m: RecallableMessage, name: string, phone: bool
 }
 
 /** What stands in place of a recalled message; no name is the owner's own. */
+// stays Chinese: the whole sentence has its English
 export const recalledBy = (name: string) => (name ? `${name} 撤回了一条消息` : "你撤回了一条消息");
 
 /** Puts a recalled text back into the composer, behind what stands there. */
 async function chatRecallEdit(button: HTMLElement): Promise<void> {
   const text = button.dataset.text ?? "";
-  const composer = isMobileMode() ? document.querySelector("#view [data-mc]") : pcQuoteComposer();
-  const input = composer?.querySelector("textarea");
-  if (!input || input.disabled || input.readOnly) {
+  const input = inputOnScreen();
+  if (!input) {
     if (await qzCopy(text)) toast("输入框现在不能打字，原文已复制");
     else toast("复制失败", "error");
     return;
@@ -158,6 +157,7 @@ async function chatRecallEdit(button: HTMLElement): Promise<void> {
 }
 
 /** The last thing said in a group, for lists. */
+// stays Chinese: it is part of that sentence
 export function groupLastPreview(group: GroupSummary): string {
   if (group.last_recalled)
     return recalledBy(group.last_recalled_mine ? "" : group.last_recalled_name || "有人");

@@ -31,4 +31,4 @@ export const metaLine = (text: Part, phone: boolean) =>
 
 /** The owner's own words: a quote block first, the rest as plain text. */
 export const ownerBubble = (inner: { html: Markup; cls: string }, phone: boolean) =>
-  html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}">${inner.html}</div>`;
+  html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n>${inner.html}</div>`;

@@ -5,31 +5,35 @@
 //   if (!said) return;
 //   redrawConversation(true);
 //   try {
-//     await inTurn(said, () => api(path, "POST", { body: said.body, ...chatOwnerAttPayload(said.items) }));
+//     await inTurn(said, (stop) => say(path, { body: said.body, ...chatOwnerAttPayload(said.items) }, stop));
 //     arrived(said);
 //   } catch (failure) {
 //     giveBack(said, failure);
-//     toast(inWords("没发出去：{message}", failure), "error");
+//     toast(messageOf(failure), "error");
 //   }
 //   await refreshConversation();
 //
-// Until then the conversation shows it at its end, with `sentenceRows`.
+// Until the history holds it, the conversation shows it at its end, with `rowsSaidTo`.
 
 import { beginAnother, type Exposed, expose } from "../../core/by-name";
+import { chatSendErrorIsDefinite, untilBack } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
-import { CHAT_SEND_CONFIRM_MS } from "../../core/sent";
 import { chatAutoGrow } from "../../core/typing";
+import { keepsWords } from "../../core/unsaved";
 import {
   chatDraftKey,
   chatDraftLeave,
-  chatDraftPreview,
+  chatDraftPartner,
   chatDraftSending,
   chatDraftSent,
   composersOf,
+  hasDraft,
   onComposer,
 } from "../composer/drafts";
+import { inOrder } from "../composer/in-order";
+import { forgetSent, type OnItsWay } from "../composer/on-its-way";
 import { pcQuoteTake } from "../composer/quote-chip";
 import { chatFailHTML, chatFailKind, reasonOf } from "../composer/send-failures";
 import {
@@ -44,7 +48,6 @@ import { vozudOrganizationID } from "../conversation/paging";
 import { redrawConversation } from "../conversation/view";
 import { partnerName } from "../people/session-ids";
 import type { MainChatState } from "../records";
-import { VOZUD } from "../state";
 import { chatOwnerPendingInner } from "./attachments";
 import { bubbleRow, metaLine, ownerBubble } from "./row";
 
@@ -67,6 +70,10 @@ export interface Sentence {
   failure: Markup | null;
   /** The words that are back in the composer, as long as the owner leaves them as they were. */
   back: string;
+  /** How its words can be told in the history. */
+  way: OnItsWay;
+  /** Ends its request. */
+  stop: AbortController;
 }
 
 export const sending = {
@@ -76,7 +83,7 @@ export const sending = {
 };
 
 /** What was said in this conversation and is neither in its history nor in its composer. */
-export const saidTo = (draftKey: string): Sentence[] =>
+const saidTo = (draftKey: string): Sentence[] =>
   allSaid().filter((sentence) => sentence.draftKey === draftKey);
 
 /** What waits for its composer stands in the conversation all the same. */
@@ -111,8 +118,9 @@ export function depart(
     net: false,
     failure: null,
     back: "",
+    way: chatDraftSending(draftKey, wordsOnly ? words : body, body),
+    stop: new AbortController(),
   };
-  chatDraftSending(draftKey, sentence.typed);
   sending.at = sentence.since;
   // What was refused before is back in the composer, or was in what goes now.
   const others = sending.sentences.filter((other) => !other.failure || other.draftKey !== draftKey);
@@ -126,35 +134,38 @@ export function depart(
   return sentence;
 }
 
-/** How long a sentence waits for the files of the one before it. */
-const HANGS_MS = 60_000;
+/** Words for a conversation that go without its composer, and leave that as it is. */
+export function aside(draftKey: string, words: string): HTMLTextAreaElement {
+  const input = document.createElement("textarea");
+  input.value = words;
+  input.dataset.draftKey = draftKey;
+  return input;
+}
 
-/** By conversation, what the next sentence has to wait for. */
-const uploads = new Map<string, Promise<unknown>>();
+/** How long a sentence may be missing from the history, while the Vozud is idle, before it counts as lost. */
+const LOST_AFTER_MS = 45_000;
 
-/** Runs the request of a sentence as soon as its files are read and those of the sentences before it have arrived. */
-export function inTurn<T>(sentence: Sentence, post: () => Promise<T>): Promise<T> {
-  const { draftKey, items } = sentence;
-  const before = uploads.get(draftKey);
-  const request = async () => {
-    await before;
+/** How long the next sentence waits for an answer that doesn't come. An upload takes as long as it takes. */
+const HANGS_MS = 3000;
+const UPLOAD_HANGS_MS = 60_000;
+
+/** Runs the request of a sentence as soon as its files are read and the sentences before it have arrived. */
+export function inTurn<T>(sentence: Sentence, post: (stop: AbortSignal) => Promise<T>): Promise<T> {
+  const { draftKey, items, stop } = sentence;
+  const isDue = () => {
+    sentence.due = Date.now() + LOST_AFTER_MS;
+  };
+  const send = async () => {
     await Promise.all(items.map(({ read }) => read));
-    // An upload takes as long as it takes; only then can the history be expected to hold it.
-    if (items.length === 0) sentence.due = Date.now() + CHAT_SEND_CONFIRM_MS;
+    // Only then can the history be expected to hold it.
+    if (items.length === 0) isDue();
     try {
-      return await post();
+      return await post(stop.signal);
     } finally {
-      if (items.length > 0) sentence.due = Date.now() + CHAT_SEND_CONFIRM_MS;
+      if (items.length > 0) isDue();
     }
   };
-  const answer = request();
-  if (!before && items.length === 0) return answer;
-  const hangs = new Promise((over) => setTimeout(over, HANGS_MS));
-  const over = Promise.race([answer.catch(() => {}), hangs]).then(() => {
-    if (uploads.get(draftKey) === over) uploads.delete(draftKey);
-  });
-  uploads.set(draftKey, over);
-  return answer;
+  return inOrder(draftKey, send, items.length > 0 ? UPLOAD_HANGS_MS : HANGS_MS);
 }
 
 /** Ends the wait for a sentence; false when it was over already. */
@@ -164,10 +175,55 @@ export function settle(sentence: Sentence): boolean {
   return waited;
 }
 
-/** The daemon has it. */
-export function arrived(sentence: Sentence): void {
+/** The daemon has it. It stays in sight until the history holds it. */
+export function arrived({ draftKey, typed, way }: Sentence): void {
+  if (way.takenAt === undefined) chatDraftSent(draftKey, typed, true, false, way);
+}
+
+/** Friends and groups get each file in a message of its own. */
+const isInParts = ({ draftKey, items }: Sentence) => items.length > 1 && /^(peer|g):/.test(draftKey);
+/** The Vozud's history holds everything word for word. */
+const isWordForWord = ({ draftKey }: Sentence) => draftKey.startsWith("vozud");
+
+/** What was given back with its files, and may arrive all the same. */
+const givenUp = new Set<Sentence>();
+
+/** The history was read, and shows by itself what it holds. */
+function heard(draftKey: string, asked: number): void {
+  const waiting = [...givenUp].filter((one) => one.draftKey === draftKey);
+  for (const one of new Set([...saidTo(draftKey), ...waiting])) {
+    const { isHeard, takenAt = asked } = one.way;
+    if (isHeard && !isInParts(one)) arrived(one);
+    else if (takenAt >= asked || isWordForWord(one)) continue;
+    withdraw(one);
+  }
+}
+
+/** Nothing of a sentence waits any more, also where it was given back. */
+export function withdraw(sentence: Sentence): void {
   settle(sentence);
-  chatDraftSent(sentence.draftKey, sentence.typed, true);
+  givenUp.delete(sentence);
+  forgetSent(sentence.draftKey, sentence.way);
+  returned = returned.filter(({ of }) => of !== sentence);
+  if (sentence.failure) for (const { id } of sentence.items) chatImgRemove(sentence.tray, id);
+}
+
+const LOOKS_EVERY_MS = 2000;
+/** The daemon may be busy with it for a moment longer. */
+const LOOKS = 3;
+
+/**
+ * A connection that breaks behind a message isn't a failure yet: as soon as the daemon answers again, `look` finds out
+ * whether it has arrived.
+ */
+export async function hasArrived(failure: unknown, look: () => Promise<boolean>): Promise<boolean> {
+  if (chatSendErrorIsDefinite(failure)) return false;
+  for (let looks = 0; looks < LOOKS; looks++) {
+    if (looks > 0) await new Promise((goOn) => setTimeout(goOn, LOOKS_EVERY_MS));
+    await untilBack();
+    if (await look().catch(() => false)) return true;
+  }
+  return false;
 }
 
 /** What came back and waits until its composer is free. */
@@ -184,11 +240,28 @@ let returned: Returned[] = [];
  * with the reason. Of one that went out in several requests only the rest comes back; the text went with the first. Returns
  * whether the composer has it all.
  */
-export function giveBack(sentence: Sentence, failure?: unknown, sent = 0, words = sentence.typed): boolean {
+export function giveBack(sentence: Sentence, failure?: unknown, sent = 0): boolean {
+  return putBack(sentence, failure, sent, sentence.typed, !chatSendErrorIsDefinite(failure));
+}
+
+/** The same for one that should have been in the history long ago. It mustn't leave any more. */
+export function giveUp(sentence: Sentence): boolean {
+  sentence.stop.abort();
+  return putBack(sentence, undefined, 0, sentence.body, true);
+}
+
+function putBack(
+  sentence: Sentence,
+  failure: unknown,
+  sent: number,
+  words: string,
+  mayArrive: boolean,
+): boolean {
   const text = sent > 0 ? "" : words;
   settle(sentence);
-  const isFree = !text || !chatDraftPreview(sentence.draftKey);
-  chatDraftSent(sentence.draftKey, words, sent > 0);
+  const isFree = !text || !hasDraft(sentence.draftKey);
+  chatDraftSent(sentence.draftKey, words, sent > 0, mayArrive, sentence.way);
+  if (mayArrive && sentence.items.length > 0) givenUp.add(sentence);
   if (sent > 0) Object.assign(sentence, { body: "", typed: "" });
   sentence.items = sentence.items.slice(sent);
   sentence.failure = chatFailHTML(chatFailKind(failure), null, failure ? messageOf(failure) : "");
@@ -203,12 +276,12 @@ export function giveBack(sentence: Sentence, failure?: unknown, sent = 0, words 
 export const isLeft = (draftKey: string): boolean => composersOf(draftKey).length === 0;
 
 /** Who has gone on to another page sees neither the words nor the reason, nor whom they were for. */
-export function tellElsewhere(failure: unknown, isBack: boolean, key = VOZUD): void {
+export function tellElsewhere({ draftKey }: Sentence, failure: unknown, isBack: boolean): void {
   const message = reasonOf(chatFailKind(failure)) || messageOf(failure);
   const words = isBack
     ? "给「{name}」的这句没发出去，放回输入框了：{message}"
     : "给「{name}」的这句没发出去，留在会话里了：{message}";
-  toast(t(words, { name: partnerName(key), message }), "error");
+  toast(t(words, { name: partnerName(chatDraftPartner(draftKey)), message }), "error");
 }
 
 /** Lets a sentence stand in the conversation with the reason why it was refused. */
@@ -226,11 +299,14 @@ export function sayAgain(since: number): Sentence | undefined {
   if (!sentence) return;
   const { draftKey, typed, items, tray, back } = sentence;
   returned = returned.filter(({ of }) => of !== sentence);
-  chatDraftSending(draftKey, typed);
+  givenUp.delete(sentence);
+  forgetSent(draftKey, sentence.way);
+  const way = chatDraftSending(draftKey, typed, sentence.body);
   const [input] = composersOf(draftKey);
   if (back && input) write(input, input.value.replace(back, () => "").trim());
   for (const { id } of items) chatImgRemove(tray, id);
-  Object.assign(sentence, { failure: null, back: "", items: items.filter(({ b64 }) => b64) });
+  const whole = items.filter(({ b64 }) => b64);
+  Object.assign(sentence, { failure: null, back: "", way, stop: new AbortController(), items: whole });
   sending.sentences = [...sending.sentences.filter((other) => other !== sentence), sentence];
   return sentence;
 }
@@ -254,15 +330,36 @@ function takeBack(): void {
     if (typed && typed !== text.trim()) continue;
     back.text = "";
     of.back = text.trim();
-    if (!typed) write(input, text);
+    if (typed) continue;
+    write(input, text);
+    cameBack = { input, at: Date.now() };
   }
   returned = returned.filter(({ text, items }) => text || items.length > 0);
   // The conversation may be in the middle of being drawn.
   if (returned.length < waited) queueMicrotask(redrawConversation);
 }
 
+let cameBack: { readonly input: HTMLTextAreaElement; readonly at: number } | undefined;
+const TYPES_ON_MS = 1500;
+
+// Whoever types on while words come back does so in a line of its own, or the two would run together.
+document.addEventListener(
+  "keydown",
+  ({ target, key, keyCode, ctrlKey, metaKey }) => {
+    const isLetter = (key.length === 1 && !ctrlKey && !metaKey) || keyCode === 229;
+    if (!cameBack || !isLetter) return;
+    const { input, at } = cameBack;
+    const end = input.value.length;
+    if (target === input && input.selectionStart === end && Date.now() - at < TYPES_ON_MS)
+      input.setRangeText("\n", end, end, "end");
+    cameBack = undefined;
+  },
+  true,
+);
+
 onComposer({
   serves: takeBack,
+  heard,
   moved(from, to) {
     // The reason was that of a conversation which is gone. The words are in the composer of the next one.
     sending.sentences = sending.sentences.filter((one) => one.draftKey !== from || !one.failure);
@@ -279,6 +376,8 @@ document.addEventListener("input", () => {
   }
   takeBack();
 });
+// Unlike words, files are gone with the page.
+keepsWords(() => allSaid().some(({ items, way }) => items.length > 0 && way.takenAt === undefined));
 addEventListener("pagehide", () => {
   for (const { of, text } of returned) chatDraftLeave(of.draftKey, text);
 });

@@ -59,7 +59,7 @@ export function chatStreamPatch(bubbleId: string, d: Writing): boolean {
 
 /** The row in which the Vozud is speaking; `prefix` begins its ids, `stop` ends the turn. */
 export function streamRow(prefix: string, phone: boolean, stop: Markup, stopping: boolean): PlacedRow {
-  const bubble = html`<div class="ma-bubble streaming" id="${prefix}vozud-stream-text"></div>`;
+  const bubble = html`<div class="ma-bubble streaming" data-no-i18n id="${prefix}vozud-stream-text"></div>`;
   const below = stopControl(stop, stopping);
   // The bubble grows by itself: the row is made once and then left alone.
   const markup = () => bubbleRow({ id: `${prefix}vozud-stream`, mine: false, phone, bubble, below });
@@ -127,8 +127,8 @@ export function chatHandoffWaitHTML(
   const steps = ProcessPanel.adapt({ rawLines: lines });
   const step = chatHandoffStepText(steps);
   const control = stopControl(stop, stopping);
-  if (steps.length === 0) return html`<div class="ma-handoff-wait">${DOTS}${control}</div>`;
-  return html`<div class="ma-handoff-wait has-step">${DOTS}<span class="cut" title="${step}">${step}</span><button type="button" class="link-btn ma-handoff-tg"
+  if (steps.length === 0) return html`<div class="ma-handoff-wait" data-unsaid>${DOTS}${control}</div>`;
+  return html`<div class="ma-handoff-wait has-step" data-unsaid>${DOTS}<span class="cut" title="${step}">${step}</span><button type="button" class="link-btn ma-handoff-tg"
     aria-expanded="${String(_chatHoProcOpen)}" onclick="${on.chatHandoffProcToggle(theEvent)}">${toggleLabel()}</button>${control}</div>${ProcessPanel.render(
       {
         id: handoffKey(),

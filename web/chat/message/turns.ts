@@ -59,7 +59,7 @@ export function agentTurnProcHTML(name: string, m: AgentTurn, conv = m.conv_id ?
 /** Not a panel, which would be known by a key: there is nothing to open. */
 function footerOnly(meta: PanelMeta | undefined): Markup {
   const footer = metaHTML(meta);
-  return footer.text ? html`<div class="pp">${footer}</div>` : nothing;
+  return footer.text ? html`<div class="pp" data-unsaid>${footer}</div>` : nothing;
 }
 
 interface Found {

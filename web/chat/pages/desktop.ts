@@ -2,12 +2,13 @@
 // the open conversation current, and is the one way in which a conversation of any kind is opened.
 
 import { addressQuery, currentAddress, safeDecode } from "../../core/address";
-import { mGo } from "../../core/back-stack";
+import { isStepBack, mGo } from "../../core/back-stack";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { isMobileMode } from "../../core/layout";
 import { draw, html } from "../../core/markup";
 import { $view, onPageEnd, onReread, pageEvery } from "../../core/page";
 import { pageFrame } from "../../core/pages";
+import { replacePage } from "../../core/surfaces/layers";
 import { chatDraftKey } from "../composer/drafts";
 import { a2aRenderList } from "../list/column";
 import { chatLiveStop } from "../message/stream";
@@ -26,6 +27,8 @@ const POLL_MS = 5000;
 let frame: Element | null = null;
 /** The conversation in the main pane. */
 let open = "";
+/** The same for each address as it was left: a step back leads there. */
+const leftOpen = new Map<string, string>();
 
 /** What the column shows. */
 const PARTS = ["network", "people", "groups", "agents"] as const;
@@ -33,7 +36,10 @@ const PARTS = ["network", "people", "groups", "agents"] as const;
 /** Draws the page for the current view; actions that change much call it to load the page again. */
 export async function viewFriends(): Promise<void> {
   const fresh = !frame?.isConnected;
-  if (fresh) buildFrame();
+  if (fresh) {
+    if (isStepBack()) chat._a2aPeer = leftOpen.get(currentAddress()) ?? chat._a2aPeer;
+    buildFrame();
+  }
   if (chat._a2aView === "agent") return showTerminals();
   a2aRenderList();
   if (chat._a2aView === "chat") {
@@ -77,7 +83,9 @@ function buildFrame(): void {
   );
   frame = $view().firstElementChild;
   open = "";
+  const address = currentAddress();
   onPageEnd(() => {
+    if (open) leftOpen.set(address, open);
     frame = null;
     leaveOpen();
   });
@@ -125,6 +133,18 @@ export async function a2aOpenConv(key: string): Promise<void> {
   landTypeAhead(document.getElementById("wx-main")!, document.querySelector("#wx-rows > .on button"));
   // Lists draw people's pictures as they are known; this is when new ones are asked for.
   if (key !== VOZUD && !key.startsWith("ag_")) avaCheckIn(document.getElementById("wx-main"), key);
+}
+
+/**
+ * The owner has ended a conversation for good, and nothing leads there any more, not even a step back. Whoever has gone to
+ * another page meanwhile stays there.
+ */
+export function conversationEnded(key: string, isHere: boolean): void {
+  for (const [address, left] of leftOpen) if (left === key) leftOpen.delete(address);
+  if (chat._a2aPeer === key) chat._a2aPeer = VOZUD;
+  if (!isHere) return;
+  if (currentAddress() === "#/chat") viewFriends();
+  else replacePage("#/chat");
 }
 
 /** Where the conversation that opens keeps its drafts, as far as anybody knows before it is read. */

@@ -22,6 +22,7 @@ import {
   rowsOr,
   talkRows,
 } from "../list/column";
+import { NAMES, oneTabStop } from "../list/one-tab-stop";
 import { phoneContactRow, phoneOrganizationRow } from "../list/phone-rows";
 import { agentRows, groupContactRow, requestsRow, vozudRow } from "../list/rows";
 import { a2aFilterList, a2aRenderSearchResults, on as search, searchText } from "../list/search";
@@ -155,7 +156,9 @@ function mRenderChat(): void {
   if (screen.querySelector<HTMLElement>("#m-chat")?.dataset.segment !== segment) draw(screen, frame(segment));
   drawChanged(screen.querySelector("#m-chat-seg")!, mChatSeg(segment));
   const rows = LISTS[segment](data);
-  const wrote = drawList(screen.querySelector("#wx-rows")!, rows, mRenderChat);
+  const list = screen.querySelector<HTMLElement>("#wx-rows")!;
+  const wrote = drawList(list, rows, mRenderChat);
+  oneTabStop(list, NAMES);
   const box = screen.querySelector("input");
   if (!box) return;
   if (box !== document.activeElement) box.value = searchText();
@@ -167,7 +170,7 @@ function frame(segment: Segment): Markup {
   const box = html`<label class="m-search">${icon("search")}<input type="search" placeholder="搜索聊天记录" aria-label="搜索聊天记录" oninput="${search.a2aFilterList(theValue)}"></label>
     <div id="wx-srch-box"></div>`;
   return html`<div id="m-chat" data-segment="${segment}"><div id="m-chat-seg" class="m-seg"></div>${segment === "msg" && box}<div id="wx-rows"></div></div>
-    <button type="button" class="m-fab" title="加好友 / 发起群聊 / 加入群 / 创建 Agent" onclick="${callUp("mPlusSheet")}">${icon("plus")}</button>`;
+    <button type="button" class="m-fab" data-foot title="加好友 / 发起群聊 / 加入群 / 创建 Agent" onclick="${callUp("mPlusSheet")}">${icon("plus")}</button>`;
 }
 
 function mChatSeg(active: Segment): Markup {

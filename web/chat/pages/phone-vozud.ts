@@ -4,7 +4,7 @@
 import { type Exposed, expose } from "../../core/by-name";
 import { mIcon } from "../../core/icons";
 import { html } from "../../core/markup";
-import { phoneComposerBuilt, phoneComposerHTML } from "../composer/phone";
+import { phoneComposer } from "../composer/phone";
 import { vozudOrganizationID } from "../conversation/paging";
 import { isOpen } from "../conversation/view";
 import { on as drawer, mConvTitleHTML, mConvTitleSync } from "../sidebar/phone-drawer";
@@ -27,8 +27,7 @@ const phone: Face = {
   prefix: "m-",
   onScreen: mOnVozudConv,
   strip: mVozudHeadLineHTML,
-  composer: (draftKey) => phoneComposerHTML({ ...COMPOSER, draftKey, send: on.mSendVozud() }),
-  composerBuilt: () => phoneComposerBuilt(COMPOSER),
+  composer: (draftKey) => phoneComposer({ ...COMPOSER, draftKey, send: on.mSendVozud() }),
   taken: mConvTitleSync,
   // Between the steps of a turn the page's own poll is often enough.
   pollDelay: (delay) => (delay === STREAM_POLL_MS ? delay : 0),

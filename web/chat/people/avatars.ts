@@ -41,9 +41,11 @@ interface Look {
 const initialOf = (name: string): string | undefined => [...name.trim()][0]?.toUpperCase();
 
 /** The mark of an organization. */
+// stays Chinese: a sign rather than a word
 const sessOrgMark = (name: string): string => initialOf(name) ?? "组";
 
 /** People have colours of their own, all others that of their kind. */
+// stays Chinese: the sign of the Vozud
 function lookOf(key: string, name: string): Look {
   if (key === VOZUD) return { colour: "var(--cf-teal)", sign: "枢" };
   if (key === ME) return { colour: "var(--cf-gold)", sign: t("我") };
@@ -57,7 +59,7 @@ function lookOf(key: string, name: string): Look {
 function block(cls: string, { colour, sign, picture = "" }: Look, marks = nothing, title = ""): Markup {
   // A letter alone says nothing that the name beside it doesn't.
   const says = title ? html`title="${title}"` : marks === nothing && html`aria-hidden="true"`;
-  return html`<span class="${cls}" data-no-i18n ${sign === "枢" && html`lang="zh"`} ${says} style="background:${colour}">${sign}${avaImgHTML(picture)}${marks}</span>`;
+  return html`<span class="${cls}" data-no-i18n data-unsaid ${sign === "枢" && html`lang="zh"`} ${says} style="background:${colour}">${sign}${avaImgHTML(picture)}${marks}</span>`;
 }
 
 interface FaceOptions {

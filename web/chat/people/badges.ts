@@ -9,8 +9,25 @@ import { fit, type Shaped } from "../../core/shape";
 import { A2A_STATUS, type A2aStatus, UNREAD } from "../records";
 import { chat, VOZUD } from "../state";
 
-/** Unread messages of all conversations. Also returns what the daemon said, if it did. */
-export async function refreshChatBadge(): Promise<Shaped<typeof UNREAD> | null> {
+type Unread = Shaped<typeof UNREAD> | null;
+
+let reading: Promise<Unread> = Promise.resolve(null);
+let next: Promise<Unread> | undefined;
+
+/**
+ * Unread messages of all conversations. Also returns what the daemon said, if it did. It is asked once at a time: whoever wants
+ * to know meanwhile shares the next answer.
+ */
+export function refreshChatBadge(): Promise<Unread> {
+  next ??= reading.then(() => {
+    next = undefined;
+    reading = readUnread();
+    return reading;
+  });
+  return next;
+}
+
+async function readUnread(): Promise<Unread> {
   const reply = await api("/api/a2a/unread").catch(() => null);
   const unread = reply ? fit(UNREAD, reply) : null;
   if (unread) showChatUnread(unread.total);

@@ -1,10 +1,11 @@
 // What the owner does about a person: friend requests, home pages, their document in the wiki, and the protocol by
 // which the Vozud deals with everybody.
 
-import { attempt, attemptInWords, onceEach } from "../../core/asking";
+import { onceEach } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
@@ -13,16 +14,26 @@ import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
 import { closeSaved } from "../../core/surfaces/layers";
+import { FRIENDS } from "../records";
 import { chat } from "../state";
 
 const a2aAccept = (requestId: string): Promise<void> => answer(requestId, "accept");
 const a2aRejectFriendReq = (requestId: string): Promise<void> => answer(requestId, "reject");
 
+export const readRequests = async () => fit(FRIENDS, await api("/api/a2a/friends")).requests_in;
+
+/** Lets somebody in who wants to be the owner's friend, or doesn't. */
+export const answerRequest = (action: "accept" | "reject", answer: { id: string; note?: string }) =>
+  deed(
+    action === "accept" ? "没能通过好友申请" : "没能拒绝好友申请",
+    (send) => send(`/api/a2a/friends/${action}`, "POST", answer),
+    { look: async () => !(await readRequests()).some(({ id }) => id === answer.id) },
+  );
+
 /** One answer to each request, whichever button was pressed first. */
 const answer = onceEach(async (id: string, action: "accept" | "reject"): Promise<void> => {
   const alive = viewGuard();
-  const failed = `没能${action === "accept" ? "通过" : "拒绝"}好友申请：{message}`;
-  const answered = await attemptInWords(failed, () => api(`/api/a2a/friends/${action}`, "POST", { id }));
+  const answered = await answerRequest(action, { id });
   const data = chat._a2aData;
   if (answered !== undefined && data) {
     chat._a2aData = { ...data, requests_in: data.requests_in.filter((request) => request.id !== id) };
@@ -43,7 +54,14 @@ function a2aEditProtocol(): void {
   show(body, readProtocol, protocolHTML, { fill });
 }
 
-const readProtocol = async () => fit({ protocol: "" }, await api("/api/a2a/protocol"));
+export const readProtocol = async () => fit({ protocol: "" }, await api("/api/a2a/protocol"));
+
+/** Saves them; `at` is the button that was pressed. */
+export const saveProtocol = (protocol: string, at?: Element) =>
+  deed("保存失败：{message}", (send) => send("/api/a2a/protocol", "POST", { protocol }), {
+    at,
+    look: async () => (await readProtocol()).protocol === protocol,
+  });
 
 const protocolHTML = ({ protocol }: { protocol: string }): Markup =>
   html`<textarea id="a2a-proto" class="inp" aria-label="外交准则" spellcheck="false">${protocol}</textarea>
@@ -51,9 +69,7 @@ const protocolHTML = ({ protocol }: { protocol: string }): Markup =>
 
 async function a2aSaveProtocol(): Promise<void> {
   const input = document.getElementById("a2a-proto") as HTMLTextAreaElement;
-  const save = () => api("/api/a2a/protocol", "POST", { protocol: input.value });
-  const saved = await attempt("保存失败：{message}", save);
-  if (saved !== undefined) closeSaved(input.parentElement!, closeDrawer);
+  if (await saveProtocol(input.value)) closeSaved(input.parentElement!, closeDrawer);
 }
 
 /** Goes to a person's home page; the owner's own is a public page outside the panel. */

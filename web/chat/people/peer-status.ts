@@ -1,12 +1,14 @@
 // How a friend stands towards the owner: whether they can be reached, who answers there, and whether they still
 // have the owner as a friend. Lists, heads of conversations and members of groups show it with the same marks.
 
-import { attempt } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { html, type Markup, nothing } from "../../core/markup";
+import { fit } from "../../core/shape";
+import { FRIENDS } from "../records";
 
 /** Hasn't accepted yet, is offline, answers in person, or lets their Vozud answer. */
 export type PeerStatus = "wait" | "off" | "human" | "vozud";
@@ -70,8 +72,12 @@ export function notMutualMemberHTML({ fp, not_mutual }: MaybeNotMutual): Markup 
 /** Asks for the friendship again. Once it is granted the marks go with the next read. */
 async function notMutualReadd(fingerprint: string, button: HTMLButtonElement): Promise<void> {
   const address = `/api/a2a/friends/${encodeURIComponent(fingerprint)}/readd`;
-  const asked = await attempt("发送失败：{message}", () => api(address, "POST", {}));
-  if (asked === undefined) return;
+  const isAsked = async () => {
+    const { friends } = fit(FRIENDS, await api("/api/a2a/friends"));
+    return friends.some((friend) => friend.fingerprint === fingerprint && friend.pending_confirm);
+  };
+  const asked = await deed("发送失败：{message}", (send) => send(address, "POST", {}), { look: isAsked });
+  if (!asked) return;
   button.disabled = true;
   button.textContent = "已发送申请";
   toast("已重新发送好友申请，对方通过后自动恢复");

@@ -15,6 +15,7 @@ import { show } from "../../core/show";
 import { panel } from "../../core/state";
 import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
 import { leaveConversation } from "../conversation/view";
+import { lastWords } from "../list/preview";
 import { refreshChatBadge } from "../people/badges";
 import { sessIdFor, sessParseId } from "../people/session-ids";
 import { CONVERSATIONS, type MainChatState, type VozudConversation } from "../records";
@@ -22,11 +23,11 @@ import { chat, VOZUD } from "../state";
 import { hasBegun, keepTo } from "../vozud/read";
 import { begunText } from "./rows";
 import {
-  attemptWanted,
   begin,
   beginInPlaceOf,
   canBeUsed,
   conversationsBegun,
+  conversationWanted,
   switchSoon,
   wish,
 } from "./switching";
@@ -135,7 +136,7 @@ function mConvRowHTML(conversation: VozudConversation): Markup {
   return html`<button type="button" class="m-cell ${shown && "on"}" ${shown && html`aria-current="true"`} onclick="${on.mConvPick(id)}">
     <span class="m-cell-t"><span class="m-conv-h">${title ? html`<b class="cut" data-no-i18n>${title}</b>` : html`<b>新会话</b>`}${
       updated_at && html`<time>${fmtTime(updated_at)}</time>`
-    }</span>${last && html`<small class="cut" data-no-i18n>${last}</small>`}</span>${mark}</button>`;
+    }</span>${last && html`<small class="cut" data-no-i18n>${lastWords(last)}</small>`}</span>${mark}</button>`;
 }
 
 function mConvMore(): void {
@@ -193,7 +194,7 @@ async function changeOver(
   // Nor does its title stay.
   _mConvTitleKey = "";
   mConvTitleSet(t("我的分身"));
-  const id = await attemptWanted("切换失败：{message}", isWanted, () => request(isWanted));
+  const id = await conversationWanted("切换失败：{message}", isWanted, () => request(isWanted));
   if (!isWanted()) return false;
   if (!id) {
     await comeBack();

@@ -2,10 +2,10 @@
 // draws conversations on the chat page draws it here as well. Also here: beginning a new one, and the menu that
 // deletes one.
 
-import { attempt } from "../../core/asking";
 import { press } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { type ApiError, api } from "../../core/daemon";
+import type { ApiError } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { render } from "../../core/frame/router";
 import { icon } from "../../core/icons";
@@ -14,7 +14,7 @@ import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../../core/pag
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { openMenu } from "../../core/surfaces/menu";
-import { chatDraftMove } from "../composer/drafts";
+import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
 import { leaveConversation, showUnread } from "../conversation/view";
 import { myAgentsRefresh } from "../list/agent-fold";
 import { refreshChatBadge } from "../people/badges";
@@ -26,6 +26,7 @@ import {
   begin,
   beginInPlaceOf,
   canBeUsed,
+  currentOwn,
   draftKeyOf,
   isBegun,
   newDraftKey,
@@ -154,6 +155,8 @@ async function openAgents(agent: string, switched: Promise<void>): Promise<void>
   await switched;
   const isGone = (await agents) && !chat._myAgents.some(({ name }) => `ag_${name}` === agent);
   if (!alive()) return;
+  // Half an order may wait there.
+  if (isGone && chatDraftsFor(agent).length > 0) return byName.myAgentGone?.(agent.slice("ag_".length));
   if (isGone) return leave("没有这个 Agent");
   await drawConversation(agent, false);
   if (alive()) keepReading(() => drawConversation(agent, true), myAgentsRefresh);
@@ -216,12 +219,18 @@ async function vozudSessDelete(conv: string): Promise<void> {
   if (!agreed) return;
   const waits = waitGuard();
   const back = leaveConversation();
-  const address = `/api/chat/sessions/${encodeURIComponent(sessIdFor(VOZUD, conv))}/delete`;
-  const reply = await attempt("删除失败：{message}", () => api(address, "POST"));
-  if (reply === undefined) return waits() ? back() : undefined;
+  const id = sessIdFor(VOZUD, conv);
+  const current_id = await deed(
+    "删除失败：{message}",
+    async (send) => {
+      const reply = await send(`/api/chat/sessions/${encodeURIComponent(id)}/delete`, "POST");
+      return fit({ current_id: "" }, reply).current_id;
+    },
+    { look: async () => ((await canBeUsed(id)) ? false : currentOwn()) },
+  );
+  if (current_id === undefined) return waits() ? back() : undefined;
   toast("已删除");
   sessRefresh();
-  const { current_id } = fit({ current_id: "" }, reply);
   const next = sessParseId(current_id);
   if (next) chatDraftMove(newDraftKey(VOZUD, conv), draftKeyOf(current_id));
   if (!(await isFree(waits))) return;

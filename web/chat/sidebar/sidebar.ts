@@ -3,15 +3,17 @@
 // the panel is open.
 
 import { currentAddress } from "../../core/address";
-import { byName, type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
+import { type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
 import { api, say } from "../../core/daemon";
 import { icon } from "../../core/icons";
-import { drawRows, type Row } from "../../core/keyed";
+import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { organizationChatURL } from "../../core/layout";
 import { html } from "../../core/markup";
 import { every } from "../../core/page";
 import { fit } from "../../core/shape";
 import { stored } from "../../core/stored";
 import { vozudOrganizationID } from "../conversation/paging";
+import { oneTabStop } from "../list/one-tab-stop";
 import { unreadMark } from "../people/badges";
 import { sessIdFor } from "../people/session-ids";
 import { ORG_SESSIONS, SESSIONS, type SessionRow } from "../records";
@@ -114,12 +116,7 @@ export function sessRenderList(): void {
   const organizations = list.querySelector("#sess-org");
   if (organizations) drawRows(organizations, organizationRows(), keepFocus);
   markOpen(list);
-}
-
-function keepFocus(old: Element, fresh: Element): void {
-  // The new row isn't on the page yet.
-  if (old === document.activeElement)
-    queueMicrotask(() => (fresh as HTMLElement).focus({ preventScroll: true }));
+  oneTabStop(list, "button");
 }
 
 function personalRows(total: number): Row[] {
@@ -233,7 +230,7 @@ function showEnteredOrganization(): void {
 }
 
 function sessOpenOrg(id: string): void {
-  location.hash = byName.organizationChatURL?.(id) ?? `#/chat?org_id=${encodeURIComponent(id)}`;
+  location.hash = organizationChatURL(id);
 }
 
 /** The owner has looked at an organization's conversation; their own conversations stay as unread as they were. */

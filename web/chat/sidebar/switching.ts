@@ -1,14 +1,15 @@
 // Which of the owner's conversations is the current one everywhere: the one that they have opened or begun last.
 
-import { attempt, latest } from "../../core/asking";
+import { latest } from "../../core/asking";
 import { beginAnother } from "../../core/by-name";
-import { type ApiError, api, say } from "../../core/daemon";
+import { type ApiError, api, chatSendErrorIsDefinite, say } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { fit } from "../../core/shape";
 import { chatDraftHeard, chatDraftKey, chatDraftMove, chatDraftsBegun } from "../composer/drafts";
 import { chatImgNames } from "../composer/tray";
-import { sessParseId } from "../people/session-ids";
+import { sessIdFor, sessParseId } from "../people/session-ids";
 import { VOZUD } from "../state";
 
 /** Of several conversations that the owner asks for one after another, only the last may open. */
@@ -38,21 +39,36 @@ function tell(path: string, body?: object, isSlow = () => {}): Promise<unknown> 
 }
 
 /** Makes a conversation the current one. */
-export const switchTo = (id: string): Promise<unknown> =>
-  tell(`/api/chat/sessions/${encodeURIComponent(id)}/switch`);
+export async function switchTo(id: string): Promise<void> {
+  try {
+    await tell(`/api/chat/sessions/${encodeURIComponent(id)}/switch`);
+  } catch (failure) {
+    // Without an answer it may be the current one all the same.
+    if (chatSendErrorIsDefinite(failure) || !(await canBeUsed(id))) throw failure;
+  }
+}
 
 /** The same for those of the Vozud, which can be read whether or not the daemon answers. */
-export const switchSoon = (id: string): Promise<unknown> =>
-  Promise.race([switchTo(id), new Promise((goOn) => setTimeout(goOn, QUICK_MS))]);
+export const switchSoon = (id: string): Promise<void> =>
+  Promise.race([switchTo(id), new Promise<void>((goOn) => setTimeout(goOn, QUICK_MS))]);
 
-/** `attempt` for what nobody needs to hear of once they want something else. */
-export const attemptWanted = <T>(failed: string, isWanted: () => boolean, work: () => Promise<T>) =>
-  attempt(failed, () =>
-    work().catch((failure) => {
+/** Finds the conversation that the owner has asked for. Nobody hears that it failed once they want something else. */
+export async function conversationWanted(
+  failed: string,
+  isWanted: () => boolean,
+  find: () => Promise<string | undefined>,
+  look?: () => Promise<string | undefined>,
+): Promise<string | undefined> {
+  const findWanted = async () => {
+    try {
+      return (await find()) ?? "";
+    } catch (failure) {
       if (isWanted()) throw failure;
-      return undefined;
-    }),
-  );
+      return "";
+    }
+  };
+  return (await deed(failed, findWanted, look && { look })) || undefined;
+}
 
 /** Begins a conversation and returns its id; none if that has failed, which was said then, or isn't wanted any more. */
 export async function begin(agent: string, isWanted: () => boolean): Promise<string | undefined> {
@@ -61,29 +77,44 @@ export async function begin(agent: string, isWanted: () => boolean): Promise<str
     beginAnother();
     toast(t("新会话还没开好，还在等澄枢回答。也可以再点一次"));
   };
-  const id = await attemptWanted("新会话失败：{message}", isWanted, async () => {
-    return fit({ id: "" }, await tell("/api/chat/sessions/new", { agent }, isSlow)).id;
-  });
+  const id = await conversationWanted(
+    "新会话失败：{message}",
+    isWanted,
+    async () => fit({ id: "" }, await tell("/api/chat/sessions/new", { agent }, isSlow)).id,
+    async () => {
+      // Nothing was said in the current one, which is all that the owner has asked for.
+      const { conv_id, messages } = await readLatest(agent);
+      return conv_id && messages.length === 0 ? sessIdFor(agent, conv_id) : undefined;
+    },
+  );
   if (!id) return id;
   // What is typed there before anybody has read it is known to be the first.
-  chatDraftHeard(draftKeyOf(id), []);
+  chatDraftHeard(draftKeyOf(id), { end: 0, said: [] });
   begun.unshift(id);
   return id;
 }
 
-/** Whether the owner can write in a conversation that the daemon doesn't list, because nothing was said there. */
-export async function canBeUsed(id: string): Promise<boolean> {
-  const { agent = VOZUD, conv = "" } = sessParseId(id) ?? {};
-  // The Vozud hears in which conversation something is said. An agent knows only its current one.
+/** What was said last in one of the Vozud's conversations, or else in the current one of whoever it is. */
+async function readLatest(agent: string, conv = "") {
   const path =
     agent === VOZUD
-      ? `/api/autonomy/chat?conv=${encodeURIComponent(conv)}&limit=1`
+      ? `/api/autonomy/chat?${conv && `conv=${encodeURIComponent(conv)}&`}limit=1`
       : `/api/a2a/agents/${encodeURIComponent(agent.slice("ag_".length))}/messages?limit=1`;
   const reply = await api(path).catch((failure: ApiError) => {
     if (failure.status !== 404) throw failure;
     return null;
   });
-  return fit({ conv_id: "" }, reply).conv_id === conv;
+  return fit({ conv_id: "", messages: [{ ts: "" }] }, reply);
+}
+
+/** The Vozud's conversation that is the current one. */
+export const currentOwn = async (): Promise<string> => sessIdFor(VOZUD, (await readLatest(VOZUD)).conv_id);
+
+/** Whether the owner can write in a conversation that the daemon doesn't list, because nothing was said there. */
+export async function canBeUsed(id: string): Promise<boolean> {
+  const { agent = VOZUD, conv = "" } = sessParseId(id) ?? {};
+  // The Vozud hears in which conversation something is said. An agent knows only its current one.
+  return (await readLatest(agent, conv)).conv_id === conv;
 }
 
 /** Begun on this page, and not on screen yet. */

@@ -1,17 +1,26 @@
 // What the owner types while a conversation is on its way. Its composer isn't there yet, so a field out of sight takes the
-// words, also those of an input method, and hands them over together with the cursor. Enter sends them then.
+// words, also those of an input method, and hands them over together with the cursor. Enter sends them then, unless something
+// older waits in that composer: it would go along unseen.
 
+import { byName } from "../../core/by-name";
+import { toast } from "../../core/feedback";
+import { t } from "../../core/labels";
 import { element, html } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
 import { chatAutoGrow, chatEnterSends, chatWireComposition, isComposing } from "../../core/typing";
 import {
+  chatDraftBeside,
   chatDraftBind,
   chatDraftMove,
+  chatDraftPartner,
   chatDraftPut,
   chatRestoreDraft,
   composersOf,
   onComposer,
 } from "../composer/drafts";
+import { partnerName } from "../people/session-ids";
+import { VOZUD } from "../state";
+import { sayUnseen } from "../vozud/send";
 
 const ID = "type-ahead";
 const standIn = () => document.getElementById(ID) as HTMLTextAreaElement | null;
@@ -50,19 +59,46 @@ export function nameTypeAhead(unnamed: string, draftKey: string): void {
   else chatDraftMove(unnamed, draftKey);
 }
 
-/** No composer takes over. The words stay a draft. */
+/** No composer takes over. The words stay a draft, unless the owner has pressed Enter: then they go out all the same. */
 export function endTypeAhead(draftKey = standIn()?.dataset.draftKey): void {
-  if (standIn()?.dataset.draftKey === draftKey) standIn()?.remove();
+  const field = standIn();
+  if (!field || field.dataset.draftKey !== draftKey) return;
+  field.remove();
+  if (isSent(field)) sendUnseen(draftKey!, field);
 }
+
+/** What can't go, such as to a friend whom the Vozud answers, stays there as a draft. */
+async function sendUnseen(
+  draftKey: string,
+  { value, defaultValue: before }: HTMLTextAreaElement,
+): Promise<void> {
+  const partner = chatDraftPartner(draftKey);
+  const ways = { ag_: byName.myAgentSayUnseen, g_: byName.groupSayUnseen };
+  const way = Object.entries(ways).find(([kind]) => partner.startsWith(kind))?.[1] ?? byName.a2aSayUnseen;
+  const say = partner === VOZUD ? sayUnseen : way;
+  const isAlone = !before.trim() && chatDraftBeside(draftKey).length === 0;
+  const words = sent.trim();
+  const since = value.slice(sent.length);
+  if (isAlone && (await say?.(draftKey, words).catch(() => false))) return chatDraftPut(draftKey, since);
+  toast(t("给「{name}」的这句还没发出去，留在那边的草稿里了", { name: partnerName(partner) }), "error");
+}
+
+const isSent = ({ value }: HTMLTextAreaElement) => sent !== "" && value.startsWith(sent);
 
 function enter(event: KeyboardEvent): void {
   if (!chatEnterSends(event)) return;
   event.preventDefault();
   const field = event.currentTarget as HTMLTextAreaElement;
-  if (!field.value.trim()) return;
-  sent = `${field.value}\n`;
+  const { defaultValue: before } = field;
+  const typed = typedIn(field).trim();
+  if (!typed) return;
+  sent = `${[before.trimEnd(), typed].filter(Boolean).join("\n")}\n`;
   write(field, sent);
 }
+
+/** Without the draft that was there before. */
+const typedIn = ({ value, defaultValue: before }: HTMLTextAreaElement) =>
+  value.startsWith(before) ? value.slice(before.length) : value;
 
 /** As if the owner had typed it. */
 function write(field: HTMLTextAreaElement, text: string): void {
@@ -78,12 +114,14 @@ function handOver(field: HTMLTextAreaElement, composer: HTMLTextAreaElement): vo
   }
   const { value, defaultValue: before } = field;
   const draftKey = field.dataset.draftKey!;
-  if (value !== before && composer.dataset.draftKey === draftKey) {
+  const isExpected = composer.dataset.draftKey === draftKey;
+  const older = [isExpected ? before : composer.value, ...chatDraftBeside(composer.dataset.draftKey!)];
+  if (value !== before && isExpected) {
     composer.value = value;
     chatAutoGrow(composer);
   } else if (value !== before) {
     // Another conversation was the current one. The draft of the one that was expected stays there.
-    write(composer, composer.value + (value.startsWith(before) ? value.slice(before.length) : value));
+    write(composer, composer.value + typedIn(field));
     chatDraftPut(draftKey, before);
   }
   if (field === document.activeElement) {
@@ -91,8 +129,10 @@ function handOver(field: HTMLTextAreaElement, composer: HTMLTextAreaElement): vo
     composer.setSelectionRange(composer.value.length, composer.value.length);
   }
   field.remove();
+  if (!isSent(field)) return;
+  if (older.some((text) => text.trim())) toast("这里还有没发的，和刚写的放在一起了，看过再发");
   // The conversation is still being drawn.
-  if (sent && value.startsWith(sent)) queueMicrotask(() => send(composer, value.slice(sent.length)));
+  else queueMicrotask(() => send(composer, value.slice(sent.length)));
 }
 
 /** Sends what the composer holds, but for what was typed after Enter. */
@@ -112,7 +152,7 @@ export function landTypeAhead(pane: Element, row: HTMLElement | null): void {
   if (!field || !composer) return;
   if (composer.matches(":read-write")) return handOver(field, composer);
   if (field === document.activeElement) row?.focus({ preventScroll: true });
-  field.remove();
+  endTypeAhead();
 }
 
 onComposer({

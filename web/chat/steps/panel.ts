@@ -114,7 +114,7 @@ function closedHTML(panel: Panel): Markup {
     ? html`<button type="button" class="pp-entry" aria-expanded="false" onclick="${onToggle ?? on.ppToggle(panel.key)}">${entryLabel(false)}</button>`
     : metaHTML(meta);
   if (!lead.text && !controls.text) return nothing;
-  return html`<div class="pp${bare && " pp-bare"}" id="${elementId(panel)}" data-pp-key="${panel.key}">${
+  return html`<div class="pp${bare && " pp-bare"}" data-unsaid id="${elementId(panel)}" data-pp-key="${panel.key}">${
     !bare && html`<div class="pp-head">${lead}${controls}</div>`
   }</div>`;
 }

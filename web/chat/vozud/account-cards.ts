@@ -1,9 +1,8 @@
 // When a turn fails because of the model account, the reply is a card that says what is missing and offers the
 // way on. The same cards stand in every conversation in which the owner's side answers.
 
-import { whatFailed } from "../../core/asking";
 import { byName, callUp, type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
@@ -50,7 +49,7 @@ export function bvErrorCardHTML(m: Pick<OwnerMsg, "error_kind" | "error_data" | 
 
 function card(mark: "warn" | "info", title: string, body: Markup, actions?: Markup): Markup {
   // Folded on the phone, it would hide its own buttons.
-  return html`<div class="ma-bubble account-card" data-fold="0"><h4>${icon(mark)}${title}</h4><p>${body}</p>${actions && html`<div class="btns">${actions}</div>`}</div>`;
+  return html`<div class="ma-bubble account-card" data-no-i18n data-fold="0"><h4>${icon(mark)}${title}</h4><p>${body}</p>${actions && html`<div class="btns">${actions}</div>`}</div>`;
 }
 
 /** The account's own way to write money. */
@@ -138,22 +137,29 @@ async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
   _bvKeyBusy.add(act);
   typedKey = key;
   redrawConversation();
-  try {
-    if (act === "bvsave") {
-      await api("/api/config/velagent", "POST", { api_key: key });
-      typedKey = "";
-      keyWaits = true;
-    }
-    await api("/api/brivora/source", "POST", { source: "own_key" });
-    _bvKeySaved = true;
-    await byName.bvLoadStatus?.();
-    toast(t("已切到自带 key，接着来"), "success");
-  } catch (failure) {
-    toast(whatFailed("操作失败：{message}", failure), "error");
-  } finally {
-    _bvKeyBusy.delete(act);
-    redrawConversation();
-  }
+  const isSwitched = await deed(
+    "操作失败：{message}",
+    async (send) => {
+      if (act === "bvsave") {
+        await send("/api/config/velagent", "POST", { api_key: key });
+        typedKey = "";
+        keyWaits = true;
+      }
+      await send("/api/brivora/source", "POST", { source: "own_key" });
+      return true;
+    },
+    {
+      async look() {
+        await byName.bvLoadStatus?.();
+        return byName.bvStatusNow?.()?.source === "own_key" || undefined;
+      },
+    },
+  );
+  _bvKeySaved ||= isSwitched === true;
+  if (isSwitched) await byName.bvLoadStatus?.();
+  _bvKeyBusy.delete(act);
+  redrawConversation();
+  if (isSwitched) toast(t("已切到自带 key，接着来"), "success");
 }
 
 export const on = expose({ bvKeyCardAct });

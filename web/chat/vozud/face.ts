@@ -1,6 +1,7 @@
 // What the files of the owner's conversation share: the face that each layout gives it.
 
 import type { Markup } from "../../core/markup";
+import type { ComposerForm } from "../composer/composer";
 import type { MainChatState } from "../records";
 
 /** What a layout brings to the conversation. */
@@ -13,9 +14,7 @@ export interface Face {
   head?(d: MainChatState): Markup;
   /** Between the head and the messages, once there are any. */
   strip(): Markup;
-  composer(draftKey: string, d: MainChatState): Markup;
-  /** Wires a composer that was just built. */
-  composerBuilt(): void;
+  composer(draftKey: string, d: MainChatState): ComposerForm;
   /** After every read of the owner's own conversation. */
   taken?(d: MainChatState): void;
   drawn?(d: MainChatState): void;

@@ -101,7 +101,7 @@ function messageRow(d: MainChatState, i: number, id: string, waits: boolean, con
   const { phone } = context;
   if (m.kind === "system" && m.error_kind === "runtime_missing") return rtMissingRowHTML(m, id);
   if (m.kind === "scene-run" && byName.scnRunBubbleHTML) {
-    const bubble = html`<div class="ma-bubble">${byName.scnRunBubbleHTML(m)}</div>`;
+    const bubble = html`<div class="ma-bubble" data-no-i18n>${byName.scnRunBubbleHTML(m)}</div>`;
     return bubbleRow({ id, ts: m.ts, mine: false, phone, bubble });
   }
   if (m.kind === "system") return systemRow(m, id, phone);
@@ -154,7 +154,7 @@ function vozudBubble(d: MainChatState, i: number, context: RowContext): Markup {
     (m.error_kind && bvErrorCardHTML(m));
   if (card && card.text !== "") return card;
   const attachments = chatOutAttHTML(m);
-  return html`<div class="ma-bubble" data-name="${t("分身")}">${attachments.top}${chatQuoteHTML(collapseB64(m.body), mdActivity)}${attachments.bottom}${byName.chatQuickHTML?.(
+  return html`<div class="ma-bubble" data-no-i18n data-name="${t("分身")}">${attachments.top}${chatQuoteHTML(collapseB64(m.body), mdActivity)}${attachments.bottom}${byName.chatQuickHTML?.(
     d.messages,
     i,
   )}${!context.phone && ASKS_FOR_A_BRAIN.test(m.body) && brainLink()}${

@@ -3,21 +3,22 @@
 // meanwhile is overwritten.
 
 import { byName } from "../../core/by-name";
-import { type ApiError, say } from "../../core/daemon";
+import { type ApiError, chatSendErrorIsDefinite, say } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html } from "../../core/markup";
 import { viewGuard } from "../../core/page";
-import { chatSendErrorIsDefinite } from "../../core/sent";
-import { chatDraftSent } from "../composer/drafts";
 import { chatReplyOf, pcQuoteTake, type ReplyRef } from "../composer/quote-chip";
 import { chatFailHTML, chatFailKind } from "../composer/send-failures";
 import { chatImgCount, chatOwnerAttPayload } from "../composer/tray";
 import { vozudOrganizationID } from "../conversation/paging";
 import {
+  arrived,
+  aside,
   depart,
   giveBack,
   inTurn,
+  isLeft,
   type Sentence,
   settle,
   showRefused,
@@ -26,7 +27,7 @@ import {
 import { chat } from "../state";
 import { type Face, idOf, inputOf } from "./face";
 import { brainLink } from "./rows";
-import { lookOutFor } from "./settle";
+import { lookAfter } from "./settle";
 import { renderMainChat, repaint } from "./view";
 
 /**
@@ -35,7 +36,7 @@ import { renderMainChat, repaint } from "./view";
  */
 export async function sendFrom(face: Face, words?: string): Promise<void> {
   const composer = inputOf(face);
-  const input = words && composer ? aside(composer, words) : composer;
+  const input = words && composer ? aside(composer.dataset.draftKey!, words) : composer;
   const tray = words ? "" : idOf(face, "vozud");
   if (!composer || !input || (!input.value.trim() && chatImgCount(tray) === 0)) return;
   const organization = vozudOrganizationID();
@@ -54,7 +55,7 @@ export async function sendFrom(face: Face, words?: string): Promise<void> {
   // The phone gives a quote back with the words, the desktop only the words.
   const before = quote + (reply?.prefix ?? "");
   const sentence = depart(input, tray, { before, wordsOnly: !face.phone })!;
-  lookOutFor(sentence);
+  lookAfter(sentence);
   const { draftKey } = sentence;
   const conv = chat._vozudConvId;
   repaint(face, true);
@@ -67,10 +68,9 @@ export async function sendFrom(face: Face, words?: string): Promise<void> {
     vozudOrganizationID() === organization;
   try {
     const to = organization ? { org_id: organization } : conv && { conv_id: conv };
-    await inTurn(sentence, () => say("/api/autonomy/chat", payload(sentence, to, reply)));
-    chatDraftSent(sentence.draftKey, sentence.typed, true);
+    await inTurn(sentence, (stop) => say("/api/autonomy/chat", payload(sentence, to, reply), stop));
+    arrived(sentence);
     if (shown()) await renderMainChat(face, true);
-    else settle(sentence);
   } catch (failure) {
     if (!chatSendErrorIsDefinite(failure)) {
       // It may well have arrived. The draft stays until a read has found the sentence or given it back.
@@ -87,7 +87,7 @@ export async function sendFrom(face: Face, words?: string): Promise<void> {
     const isGone = (failure as ApiError).status === 404 && sentence.draftKey !== draftKey;
     const isBack = giveBack(sentence, isGone ? undefined : failure);
     if (isGone) return repaint(face);
-    if (!shown() || !stillHere()) return tellElsewhere(failure, isBack);
+    if (!shown() || !stillHere()) return tellElsewhere(sentence, failure, isBack);
     if (matterReply) byName.matterReplySet?.(matterReply.raw);
     sayWhy(face, sentence, failure as ApiError, joined !== null);
     repaint(face);
@@ -95,12 +95,22 @@ export async function sendFrom(face: Face, words?: string): Promise<void> {
   }
 }
 
-/** A text area of the same conversation that isn't on the page. */
-function aside({ dataset }: HTMLTextAreaElement, words: string): HTMLTextAreaElement {
-  const input = document.createElement("textarea");
-  input.value = words;
-  input.dataset.draftKey = dataset.draftKey ?? "";
-  return input;
+/** Says something in a conversation that its owner has left before it was open. */
+export async function sayUnseen(draftKey: string, words: string): Promise<boolean> {
+  const [, conv = ""] = /^vozud:(?!org:)(.+)$/.exec(draftKey) ?? [];
+  if (!conv || !isLeft(draftKey)) return false;
+  const sentence = depart(aside(draftKey, words), "")!;
+  lookAfter(sentence);
+  try {
+    await inTurn(sentence, (stop) =>
+      say("/api/autonomy/chat", payload(sentence, { conv_id: conv }, null), stop),
+    );
+    arrived(sentence);
+  } catch (failure) {
+    if (chatSendErrorIsDefinite(failure) && settle(sentence))
+      tellElsewhere(sentence, failure, giveBack(sentence, failure));
+  }
+  return true;
 }
 
 const payload = (

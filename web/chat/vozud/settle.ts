@@ -2,51 +2,33 @@
 
 import type { ApiError } from "../../core/daemon";
 import { toast } from "../../core/feedback";
-import { chatSentCount } from "../../core/sent";
 import { fit } from "../../core/shape";
-import { arrived, giveBack, isLeft, type Sentence, saidIn, saidTo, sending } from "../message/sentences";
-import { MAIN_CHAT, type MainChatState, type OwnerMsg } from "../records";
+import { chatDraftHeard } from "../composer/drafts";
+import { type History, historyOf } from "../composer/on-its-way";
+import { giveUp, isLeft, type Sentence, saidIn, sending } from "../message/sentences";
+import { MAIN_CHAT, type MainChatState } from "../records";
 import { chat } from "../state";
 import { type Face, inputOf } from "./face";
 import { readConversation } from "./read";
 
-const hasAttachment = (m: OwnerMsg) => m.dir === "in" && !m.kind && !!(m.images?.length || m.files?.length);
+/** What the owner has said in their own conversation. */
+export const ownWordsIn = ({ messages, offset }: MainChatState): History =>
+  historyOf(messages, offset, ({ dir, kind }) => dir === "in" && !kind);
 
-/** How many messages of the owner could be this one. */
-function countLike(messages: readonly OwnerMsg[], body: string): number {
-  return body ? chatSentCount(messages, body) : messages.filter(hasAttachment).length;
-}
-
-/** How many messages like a sentence there are without it. */
-const others = new WeakMap<Sentence, number>();
-
-/** Notes what the history holds as a sentence sets out. The owner may say the same again. */
-export function lookOutFor(sentence: Sentence): void {
-  const { body, draftKey } = sentence;
-  const same = saidTo(draftKey).filter(
-    (other) => other !== sentence && !other.failure && other.body === body,
-  );
-  others.set(sentence, countLike(chat._vozudLastMsgs, body) + same.length);
-  lookAfter(sentence, chat._vozudLastMsgs.length + SAID_SINCE);
-}
-
-/** Settles what was said against a read of its conversation. */
-export function reconcile(_: Face, d: MainChatState): void {
+/** Gives back what the history should hold by now and doesn't. */
+export function reconcile(d: MainChatState): void {
   for (const sentence of saidIn(d)) settleBy(d, sentence);
 }
 
 const isAwaited = (sentence: Sentence) => !sentence.failure && sending.sentences.includes(sentence);
 
-function settleBy(d: MainChatState, sentence: Sentence): void {
-  if (!isAwaited(sentence)) return;
-  if (countLike(d.messages, sentence.body) > others.get(sentence)!) arrived(sentence);
-  else if (!d.processing && Date.now() > sentence.due) {
-    const isBack = giveBack(sentence, undefined, 0, sentence.body);
-    toast(
-      isBack ? "这句话没送到分身，已放回输入框，请重发" : "这句话没送到分身，留在会话里了，请重发",
-      "error",
-    );
-  }
+function settleBy({ processing }: MainChatState, sentence: Sentence): void {
+  if (!isAwaited(sentence) || processing || Date.now() <= sentence.due) return;
+  const isBack = giveUp(sentence);
+  toast(
+    isBack ? "这句话没送到分身，已放回输入框，请重发" : "这句话没送到分身，留在会话里了，请重发",
+    "error",
+  );
 }
 
 const LOOKS_EVERY_MS = 5000;
@@ -54,13 +36,18 @@ const LOOKS_EVERY_MS = 5000;
 const SAID_SINCE = 50;
 
 /** Nobody reads the conversation of an owner who is elsewhere, and they would never hear that a sentence is lost. */
-async function lookAfter(sentence: Sentence, limit: number): Promise<void> {
+export async function lookAfter(sentence: Sentence): Promise<void> {
+  const limit = chat._vozudLastMsgs.length + SAID_SINCE;
   while (isAwaited(sentence)) {
     await new Promise((goOn) => setTimeout(goOn, LOOKS_EVERY_MS));
-    if (Date.now() <= sentence.due || !isLeft(sentence.draftKey)) continue;
-    const [, organization = "", conv = ""] = /^vozud:(?:org:(.+)|(.+))$/.exec(sentence.draftKey) ?? [];
+    const { draftKey } = sentence;
+    if (Date.now() <= sentence.due || !isLeft(draftKey)) continue;
+    const [, organization = "", conv = ""] = /^vozud:(?:org:(.+)|(.+))$/.exec(draftKey) ?? [];
+    const asked = performance.now();
     const d = await readConversation(organization, conv, limit).catch(emptyIfGone);
-    if (d) settleBy(d, sentence);
+    if (!d) continue;
+    chatDraftHeard(draftKey, ownWordsIn(d), asked);
+    settleBy(d, sentence);
   }
 }
 

@@ -1,11 +1,12 @@
 // Ending the turn that the Vozud is working on, from any of the buttons that offer it.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { say } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
+import { toast } from "../../core/feedback";
 import { fit } from "../../core/shape";
 import { redrawConversation, refreshConversation } from "../conversation/view";
-import type { MainChatState } from "../records";
+import { MAIN_CHAT, type MainChatState } from "../records";
 import { chat } from "../state";
 
 const DESKTOP_WORDS = { done: "已终止当前处理", failed: "终止失败：{message}" };
@@ -21,21 +22,34 @@ export function turnRuns({ processing, processing_since }: MainChatState): void 
 /** The owner has stopped the turn that the daemon still reports. */
 export const isStopping = (): boolean => turns.running !== 0 && turns.running === turns.stopped;
 
+/** How long nobody can press again while no answer comes. */
+export const STOP_PATIENCE_MS = 5000;
+
 async function stopTurn(words: typeof DESKTOP_WORDS): Promise<void> {
   if (isStopping()) return;
-  turns.stopped = turns.running;
+  const mine = turns.running;
+  turns.stopped = mine;
   redrawConversation();
+  const end = () => {
+    if (turns.stopped === mine) turns.stopped = 0;
+    redrawConversation();
+  };
+  const timer = setTimeout(end, STOP_PATIENCE_MS);
   // Each window stops only the conversation it shows. The next turn is stopped by itself, whatever became of this.
-  const query = chat._vozudConvId && `?conv=${encodeURIComponent(chat._vozudConvId)}`;
-  try {
-    const { stopped } = fit({ stopped: false }, await say(`/api/autonomy/chat/stop${query}`, undefined));
-    if (!stopped) turns.stopped = 0;
-    toast(stopped ? words.done : "当前没有进行中的处理");
-  } catch (failure) {
-    turns.stopped = 0;
-    toast(words.failed.replace("{message}", messageOf(failure)), "error");
-  }
-  redrawConversation();
+  const query = chat._vozudConvId && `conv=${encodeURIComponent(chat._vozudConvId)}`;
+  const look = async () => {
+    const { processing, processing_since } = fit(MAIN_CHAT, await api(`/api/autonomy/chat?${query}&limit=1`));
+    return (!processing || processing_since !== mine) && { stopped: true };
+  };
+  const reply = await deed(
+    words.failed,
+    async (send) =>
+      fit({ stopped: false }, await send(`/api/autonomy/chat/stop${query && `?${query}`}`, "POST")),
+    { stops: true, look },
+  );
+  clearTimeout(timer);
+  if (!reply?.stopped) end();
+  if (reply) toast(reply.stopped ? words.done : "当前没有进行中的处理");
   await refreshConversation();
 }
 

@@ -5,7 +5,6 @@ import { byName, callUp } from "../../core/by-name";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
-import { chatPendingTypingText, chatProcTypingText } from "../../core/sent";
 import { chatDraftKey } from "../composer/drafts";
 import type { PlacedRow } from "../conversation/latest-first";
 import { vozudOrganizationID } from "../conversation/paging";
@@ -33,7 +32,7 @@ import { type Face, idOf } from "./face";
 import { vozudOrganizationBar, vozudOrganizationEmptyHTML } from "./organization";
 import { chatVozudPollDelay, type MainRead, mainPaging, mainWindow, readMainChat } from "./read";
 import { messageRows } from "./rows";
-import { reconcile } from "./settle";
+import { ownWordsIn, reconcile } from "./settle";
 import { isStopping, turnRuns } from "./stop";
 
 const views = new WeakMap<Face, ConversationView>();
@@ -65,26 +64,27 @@ function vozudIn(face: Face): ConversationKind<MainRead> {
       chat._vozudLastMsgs = d.messages;
       chat._vozudConvId = organization ? "" : d.conv_id;
       turnRuns(d);
-      reconcile(face, d);
+      reconcile(d);
       if (organization) return chatLiveStop();
       const viewing = () => face.onScreen() && !vozudOrganizationID();
       const write = (text: string) => chatStreamPatch(bubble, { streaming_text: text });
       chatLiveFollow({ conv: d.conv_id, write, viewing, rerender: () => renderMainChat(face, true) });
       face.taken?.(d);
     },
-    said: ({ messages }) => messages.filter(({ dir, kind }) => dir === "in" && !kind).map(({ body }) => body),
+    said: ownWordsIn,
     head: face.head,
     strips: (d) =>
       html`${vozudOrganizationBar(d.organization, phone)}${d.messages.length > 0 && !d.organization && face.strip()}`,
     rows: (d) => conversationRows(face, d),
     composer(d) {
       const draftKey = chatDraftKey("vozud", vozudOrganizationID(), d.conv_id);
+      const form = face.composer(draftKey, d);
       return {
         draftKey,
         input,
-        markup: () => face.composer(draftKey, d),
+        markup: form.markup,
         built() {
-          face.composerBuilt();
+          form.built();
           byName.matterReplyChipSync?.();
           notificationOwnerContext(d);
         },
@@ -126,8 +126,9 @@ function conversationRows(face: Face, d: MainChatState): PlacedRow[] {
   rows.push(...sentenceRows(d, prefix, phone));
   const pending = said.filter(({ failure }) => !failure);
   const working = chatProcRowOn(d, liveHandoff);
-  if (working || pending.length > 0) {
-    const net = !d.processing && pending.some((sentence) => sentence.net);
+  const net = !d.processing && pending.some((sentence) => sentence.net);
+  // Nobody works on what hasn't left yet.
+  if (working || net || pending.some(({ way }) => way.takenAt !== undefined)) {
     rows.push({ key: "working", markup: workingRow(face, d, net, working && stop) });
   }
   if (chatStreamOn(d)) rows.push(streamRow(prefix, phone, stop, stopping));
@@ -141,11 +142,7 @@ function workingRow(face: Face, d: MainChatState, net: boolean, stop: Markup | f
   const { phone } = face;
   const stopping = isStopping();
   const since = (d.processing && d.processing_since) || sending.at || Date.now();
-  const words = stopping
-    ? t("正在停止…")
-    : d.processing
-      ? chatProcTypingText(d, net)
-      : chatPendingTypingText(net);
+  const words = stopping ? t("正在停止…") : underWay(d, net);
   const controls = stopping
     ? html`<span>${t("正在停止…")}</span>`
     : html`${!phone && procElapsedHTML(since)}${stop && stopControl(stop)}`;
@@ -159,8 +156,14 @@ function workingRow(face: Face, d: MainChatState, net: boolean, stop: Markup | f
       meta: footerOf(d),
       controls,
     });
-  const bubble = html`<div class="${phone ? "mb-typing" : "wx-typing"}">${waitingDots} ${words} ${procHeadHTML({ since, mobile: phone })}</div>`;
+  const bubble = html`<div class="${phone ? "mb-typing" : "wx-typing"}">${waitingDots} ${words} ${!net && procHeadHTML({ since, mobile: phone })}</div>`;
   return bubbleRow({ id: idOf(face, "vozud-loading"), mine: false, phone, bubble, below: steps || nothing });
+}
+
+/** `net` is true while nobody knows whether the owner's words have arrived. */
+function underWay({ processing, processing_image }: MainChatState, net: boolean): string {
+  if (processing && processing_image) return "正在看图，图片较大，需要一点时间…";
+  return net ? "连接中断，正在确认这句话是否送达…" : "分身正在处理…";
 }
 
 /** The button that ends the running turn, beside its steps. */

@@ -3,7 +3,8 @@
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { deed } from "../../core/deed";
+import { toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
 import { t } from "../../core/labels";
 import { draw, html, type Markup, nothing } from "../../core/markup";
@@ -14,6 +15,7 @@ import { errorLine, spinner } from "./look";
 
 const ADDRESS = "/api/connectors/wechat/consent";
 
+// stays Chinese: a contract
 const WX_CONSENT_TITLE = "《微信本地辅助工具使用授权及免责协议》";
 
 interface Clauses {
@@ -23,6 +25,7 @@ interface Clauses {
   readonly items: readonly string[];
 }
 
+// stays Chinese: a contract
 const WX_CONSENT: readonly Clauses[] = [
   {
     heading: "",
@@ -72,6 +75,8 @@ function cxConsentHTML(): Markup {
   return html`<div class="cx-agreement" tabindex="0" role="region" aria-label="${WX_CONSENT_TITLE}" data-no-i18n>${WX_CONSENT.map(section)}</div>`;
 }
 
+const hasAgreed = async (): Promise<boolean> => fit({ agreed: false }, await api(ADDRESS)).agreed;
+
 let asked:
   | { readonly dialog: Dialog; readonly face: Markup; readonly agreed: () => Promise<void> }
   | undefined;
@@ -80,9 +85,9 @@ let asked:
 export async function cxWeChatConsentGate(face: Markup, agreed: () => Promise<void>): Promise<void> {
   const alive = viewGuard();
   const before = openNow();
-  const reply = await api(ADDRESS).catch(() => null);
+  const isAgreed = await hasAgreed().catch(() => false);
   if (openNow() !== before || !alive()) return;
-  if (fit({ agreed: false }, reply).agreed) return agreed();
+  if (isAgreed) return agreed();
   const dialog = openDialog({
     ended() {
       asked = undefined;
@@ -118,15 +123,16 @@ async function cxConsentGo(): Promise<void> {
   if (!mine || !box().checked) return;
   draw(document.getElementById("cx-agree-error")!, nothing);
   drawAgreement(true);
-  try {
-    await api(ADDRESS, "POST", {});
-  } catch (failure) {
-    if (asked !== mine) return;
-    drawAgreement();
-    draw(document.getElementById("cx-agree-error")!, errorLine(messageOf(failure) || "没记上"));
-    return;
-  }
-  if (asked !== mine) return;
+  const done = await deed("没记上", (send) => send(ADDRESS, "POST", {}), {
+    at(why) {
+      if (asked !== mine) return false;
+      drawAgreement();
+      draw(document.getElementById("cx-agree-error")!, errorLine(why));
+      return true;
+    },
+    look: hasAgreed,
+  });
+  if (!done || asked !== mine) return;
   mine.dialog.close();
   await mine.agreed();
 }

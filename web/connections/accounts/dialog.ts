@@ -2,11 +2,10 @@
 // taking it back.
 
 import { isWebAddress } from "../../core/address";
-import { attemptInWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { deed } from "../../core/deed";
+import { toast } from "../../core/feedback";
 import { host } from "../../core/host";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -19,8 +18,13 @@ import { type OpenForm, openForm } from "./form";
 import { cxClose, type Dialog, on as frame, openDialog, openNow } from "./frame";
 import { cxLogo } from "./logo";
 import { spinner } from "./look";
-import { CONNECTOR_ADD_RESULT, type ConnectorAddResult, type ConnectorCatalogEntry } from "./records";
-import { connectors, cxConn, cxConns, cxEntry, cxLoad, cxPhone, cxRender } from "./state";
+import {
+  CONNECTOR_ADD_RESULT,
+  type ConnectorAddResult,
+  type ConnectorCatalogEntry,
+  type ConnectorConn,
+} from "./records";
+import { connectors, cxConn, cxConns, cxEntry, cxLoad, cxPhone, cxRead, cxRender } from "./state";
 import { cxWaitAuth, openBeside } from "./waiting";
 
 /** Adds an account; with `re` it authorises a connection again, or changes what it signs in with. */
@@ -72,35 +76,59 @@ async function cxSubmit(
   const page = signsInBrowser(entry) && !host.QuazelLocal?.openUrl ? reservePage() : null;
   if (form) form.busy();
   else markBusy(id, true);
-  let reply: ConnectorAddResult | undefined;
-  let error = "";
-  try {
-    reply = fit(CONNECTOR_ADD_RESULT, await api("/api/connectors/add", "POST", { id, fields, update: re }));
-  } catch (failure) {
-    error = messageOf(failure);
-  }
+  const known = cxConns();
+  const reply = await deed(
+    `${t(entry.name)} 没连上`,
+    async (send) => settled(await send("/api/connectors/add", "POST", { id, fields, update: re })),
+    {
+      at(why) {
+        if (form?.isOpen()) form.failed(why);
+        return form?.isOpen() === true;
+      },
+      look: () => lookFor(id, re, known),
+    },
+  );
   if (!form) markBusy(id, false);
   // The owner may be filling in another one by now. A form outlives its page; without one, they may be elsewhere.
   const isAwaited = openNow() === before && (!!before || alive());
-  if (isAwaited && (reply?.auth_qr || reply?.authorize_url)) return authorise(entry, re, reply, page);
+  const waits = reply && (reply.auth_qr || reply.authorize_url);
+  if (isAwaited && waits) return authorise(entry, re, reply, page);
   page?.close();
-  const { connection, auth_qr, authorize_url } = reply ?? {};
-  if (connection?.status === "connected") {
-    const name = connection.name || entry.name;
-    if (isAwaited && before) cxClose();
-    if (isAwaited) connected(connection.id || id, name);
-    else toast(say("{name} 已连接", name), "success");
-  } else if (!auth_qr && !authorize_url) {
-    error ||= connection?.error || t("连接失败");
-    if (form?.isOpen()) form.failed(error);
-    else toast(t("{name} 没连上：{message}", { name: t(entry.name), message: error }), "error");
-  } else if (!alive()) {
+  if (waits && !alive()) {
     toastWithWay(
       say("{name} 还等你授权", entry.name),
       isMobileMode() ? "#/mcollectors/connectors" : "#/collectors/connectors",
     );
+  } else if (reply && !waits) {
+    const name = reply.connection!.name || entry.name;
+    if (isAwaited && before) cxClose();
+    if (isAwaited) connected(reply.connection!.id || id, name);
+    else toast(say("{name} 已连接", name), "success");
   }
   await cxLoad();
+}
+
+/** It is connected, or the owner has to authorise it. Whatever else the answer says is a failure. */
+function settled(answer: unknown): ConnectorAddResult {
+  const reply = fit(CONNECTOR_ADD_RESULT, answer);
+  const { connection, auth_qr, authorize_url } = reply;
+  if (connection?.status !== "connected" && !auth_qr && !authorize_url)
+    throw new Error(connection?.error || t("连接失败"));
+  return reply;
+}
+
+/** What has become of an account whose answer got lost. One that was connected before looks the same either way. */
+async function lookFor(
+  id: string,
+  re: boolean,
+  known: readonly ConnectorConn[],
+): Promise<ConnectorAddResult | false | undefined> {
+  const wasConnected = new Set(known.flatMap((one) => (one.status === "connected" ? [one.id] : [])));
+  const account = (await cxRead()).connections.find(
+    (one) => (re ? one.id : one.entry_id || one.id) === id && !wasConnected.has(one.id),
+  );
+  if (!account) return re ? undefined : false;
+  return settled({ ...account, connection: account });
 }
 
 /** A window that opens only after the answer would be blocked. Its page must not reach back into the panel. */
@@ -159,15 +187,20 @@ const REFRESHED = { error: "", connection: { name: "" } };
 
 async function cxRetry(id: string): Promise<void> {
   markBusy(id, true);
-  const reply = await attemptInWords(say("{name} 没恢复：{message}", described(id).name), () =>
-    api(`${addressOf(id)}/refresh`, "POST"),
+  const connection = await deed(
+    `${t(described(id).name)} 没恢复`,
+    async (send) => {
+      const { error, connection } = fit(REFRESHED, await send(`${addressOf(id)}/refresh`, "POST"));
+      if (error) throw new Error(error);
+      return connection;
+    },
+    {
+      look: async () =>
+        (await cxRead()).connections.find((one) => one.id === id && one.status === "connected"),
+    },
   );
   markBusy(id, false);
-  if (reply) {
-    const { error, connection } = fit(REFRESHED, reply);
-    if (error) toast(error, "error");
-    else toast(say("{name} 已恢复", connection.name || id), "success");
-  }
+  if (connection) toast(say("{name} 已恢复", connection.name || id), "success");
   await cxLoad();
 }
 
@@ -197,9 +230,9 @@ async function cxDisc(id: string): Promise<void> {
   const asked = farewell!;
   const { name } = described(id);
   drawFarewell(asked, true);
-  const done = await attemptInWords(say("{name} 没断开：{message}", name), () =>
-    api(addressOf(id), "DELETE").then(() => true),
-  );
+  const done = await deed(`${t(name)} 没断开`, (send) => send(addressOf(id), "DELETE"), {
+    look: async () => !(await cxRead()).connections.some((one) => one.id === id),
+  });
   if (!done) return drawFarewell(asked);
   openRow(undefined);
   toast(say("已断开 {name}", name), "success");

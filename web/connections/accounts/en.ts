@@ -68,11 +68,11 @@ export const en: Record<string, string> = {
     "I have read and accept the agreement on the local WeChat tool",
   同意并连接: "Agree and connect",
   拒绝: "Decline",
-  没记上: "Couldn't store it",
   未连接微信: "WeChat isn't connected",
 };
 
 export const rules: Rule[] = [
+  [/^没记上：(.+)$/, "Couldn't store it: $1"],
   [/^(\d+) 个工具$/, "$1 tools"],
   [/^在「(.+)」上连$/, "Connect on $1"],
   [/^可用 · 在「(.+)」上连$/, "Available · connect on $1"],

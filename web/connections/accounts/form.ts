@@ -127,8 +127,10 @@ async function cxFormGo(): Promise<void> {
     failed(error) {
       if (!isOpen()) return;
       enter("edit", error);
-      // Where the owner was, most likely at the code that is wrong.
-      (at instanceof HTMLInputElement ? at : fieldOf(0))?.focus();
+      const secret = mine.entry.fields.findIndex((field) => field.secret);
+      // Where the owner was, or else at the code, which is most likely what is wrong.
+      (at instanceof HTMLInputElement ? at : fieldOf(Math.max(0, secret)))?.focus();
+      document.getElementById("cx-form-error")!.scrollIntoView({ block: "nearest" });
     },
   });
 }

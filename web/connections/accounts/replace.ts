@@ -1,20 +1,20 @@
 // Where connections and collectors meet: an older collector goes on through a connection, and a connection leads to the
 // collectors that use it.
 
-import { attemptInWords } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { refreshPage } from "../../core/redraw";
+import { readCollectors } from "../collectors/run";
 import { connectors, cxLoad } from "./state";
 
 async function cxReplace(connection: string, template: string, old: string): Promise<void> {
   const address = `/api/connectors/${encodeURIComponent(connection)}/replace`;
-  const done = await attemptInWords(`「${old}」没换成连接器采集：{message}`, () =>
-    api(address, "POST", { template, old }).then(() => true),
-  );
+  const done = await deed(`「${old}」没换成连接器采集`, (send) => send(address, "POST", { template, old }), {
+    look: async () => !(await readCollectors()).find(({ id }) => id === old)?.replace_with,
+  });
   if (!done) return;
   toast(t("已换成连接器采集"), "success");
   if (connectors._cx?.root.isConnected) await cxLoad();

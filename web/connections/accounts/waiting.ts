@@ -6,6 +6,7 @@ import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { host } from "../../core/host";
 import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 import { every } from "../../core/page";
@@ -100,7 +101,7 @@ function drawScan(dialog: Dialog, { title, face, entry, url, qr, code }: Awaited
   dialog.draw({
     title,
     face,
-    body: html`<div class="cx-wait"><img class="cx-qr" src="/api/qr.svg?text=${encodeURIComponent(qr)}" alt="授权二维码"><p>${scan_label || "扫码授权"}</p>${!!code && html`<p data-no-i18n>${code_label || "验证码"}：<b>${code}</b></p>`}</div>`,
+    body: html`<div class="cx-wait"><img class="cx-qr" src="/api/qr.svg?text=${encodeURIComponent(qr)}" alt="授权二维码"><p>${scan_label || "扫码授权"}</p>${!!code && html`<p data-no-i18n>${t(code_label || "验证码")}：<b>${code}</b></p>`}</div>`,
     foot: html`${!!opens && btn(open_label || "打开", on.cxOpenQR(url), "main", "globe")}${cancel()}`,
   });
 }

@@ -1,10 +1,11 @@
 // Binding the Vozud to a contact in the owner's WeChat: they scan a code, confirm on the phone, and sometimes type a
 // number that the phone shows. The daemon does the rest; this follows how far the login has come.
 
-import { attemptInWords, latest } from "../../core/asking";
+import { latest } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement, theEvent } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed, type Send } from "../../core/deed";
 import { messageOf } from "../../core/feedback";
 import { fmtDay, fmtHM, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
@@ -129,10 +130,18 @@ function stateHTML({ status, error, retry }: WeixinLogin): Markup {
   }
 }
 
+const readLogin = (): Promise<unknown> => api(LOGIN_ADDRESS);
+
 async function wxStart(): Promise<void> {
-  await follow(() =>
-    api(LOGIN_ADDRESS, "POST").catch((failure: unknown) => ({ status: "failed", error: messageOf(failure) })),
-  );
+  await follow(async () => {
+    let error = "";
+    const at = (why: string) => {
+      error = why;
+      return true;
+    };
+    const begun = await deed("没绑上", (send) => send(LOGIN_ADDRESS, "POST"), { at, look: readLogin });
+    return begun ?? { status: "failed", error };
+  });
 }
 
 /** After the last answer, not on a beat. */
@@ -158,7 +167,7 @@ async function follow(read: () => Promise<unknown>): Promise<void> {
   if (reply && wxApply(login)) return;
   // A question that got no answer changes nothing.
   if (!reply || GOES_ON.includes(login.status))
-    _wxTimer = setTimeout(() => box() && follow(() => api(LOGIN_ADDRESS)), WX_POLL_MS);
+    _wxTimer = setTimeout(() => box() && follow(readLogin), WX_POLL_MS);
 }
 
 /** Whether that was the end of it. */
@@ -193,9 +202,17 @@ async function wxVerify(button: HTMLButtonElement): Promise<void> {
   const code = numberField()!.value.trim();
   if (!code) return numberField()!.focus();
   button.disabled = true;
-  const sent = await attemptInWords("数字没送到：{message}", () =>
-    api(`${LOGIN_ADDRESS}/verify`, "POST", { code }).then(() => true),
-  );
+  // That was about the number before.
+  for (const wrong of box()!.querySelectorAll(".err")) wrong.remove();
+  const verify = async (send: Send) => {
+    await send(`${LOGIN_ADDRESS}/verify`, "POST", { code });
+    return true;
+  };
+  const sent = await deed("数字没送到", verify, {
+    at: button,
+    // Sent again, a wrong one is only wrong once more.
+    look: async (send) => fit(LOGIN, await readLogin()).status !== "need_verifycode" || verify(send),
+  });
   // The next answer is drawn in any case: a second wrong number looks like the first.
   if (sent) _wxKey = "";
   else button.disabled = false;
@@ -203,9 +220,10 @@ async function wxVerify(button: HTMLButtonElement): Promise<void> {
 
 async function wxUnbind(button: HTMLButtonElement): Promise<void> {
   if (!(await uiConfirm({ title: t("解绑微信"), okText: t("解绑"), danger: true }))) return;
-  const done = await attemptInWords("微信没解绑：{message}", () =>
-    api("/api/weixin/unbind", "POST").then(() => true),
-  );
+  const done = await deed("微信没解绑", (send) => send("/api/weixin/unbind", "POST"), {
+    at: button,
+    look: async () => !(await readWeixin()).bound,
+  });
   if (!done) return;
   if (button.isConnected) wxClose();
   wxLoadRow(_wxSide);

@@ -1,108 +1,100 @@
 // What the owner can do with a collector: collect now, switch it on and off, begin anew, delete it. The same on the
 // desktop and the phone, which differ in how they say it.
 
-import { mGo } from "../../core/back-stack";
+import { onceEach } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { deed } from "../../core/deed";
+import { toast } from "../../core/feedback";
 import { openLogDrawer } from "../../core/inspect/log-drawer";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html } from "../../core/markup";
-import { chatSendErrorIsDefinite } from "../../core/sent";
-import { fit } from "../../core/shape";
+import { reread } from "../../core/page";
+import { fit, type Shaped } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
+import { replacePage } from "../../core/surfaces/layers";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
-import { collectorPath, isOpen, redrawCollector, redrawWhenBegun } from "./address";
+import { collectorPath, isOpen, showBegun } from "./address";
 import { logChannel } from "./history";
 import { nameKnownOf } from "./names";
 import { COLLECTED, RESET } from "./records";
+import { endOfNextRun, readCollector, readCollectors } from "./run";
 
-/** What only lost its connection may have been done all the same; the page tells. */
-function whyNot(deed: "采集" | "重置" | "删除", failure: unknown, colon = "："): string {
-  const failed = chatSendErrorIsDefinite(failure) ? `${deed}失败${colon}` : `不知道${deed}成了没有：`;
-  return t(`${failed}{message}`, { message: messageOf(failure) });
-}
-
-/** The daemon answers when the run has ended; meanwhile the page follows it. */
-async function collect(id: string, work: () => Promise<unknown>): Promise<void> {
-  const following = redrawWhenBegun(id);
-  try {
-    await work();
-  } catch (failure) {
-    toast(whyNot("采集", failure, isMobileMode() ? "：" : ": "), "error");
-  }
+/** The daemon answers when the run has ended, however long that takes; meanwhile the page follows it. */
+const collect = onceEach(async (id: string): Promise<void> => {
+  const phone = isMobileMode();
+  const end = endOfNextRun(id);
+  const following = showBegun();
+  const done = await deed(
+    phone ? "采集失败：{message}" : "采集失败: {message}",
+    async (send) => fit(COLLECTED, await send(`${collectorPath(id)}/refresh`, "POST")),
+    {
+      async look() {
+        const { run, hasBegun } = await end();
+        if (!run) return hasBegun && { stopped: true, new_events: 0 };
+        return run.ok ? { stopped: false, new_events: run.events } : new Error(run.error);
+      },
+    },
+  );
+  if (done && !phone) toast(t(done.stopped ? "⏹ 采集已停止" : `采集完成 · ${done.new_events} 条新变化`));
   await following;
-  await redrawCollector(id);
-}
+  await reread();
+});
 
 function doRefresh(id: string): Promise<void> {
   openLogDrawer(logChannel(id), "本次采集 · 实时监控");
-  return collect(id, async () => {
-    const { stopped, new_events } = fit(COLLECTED, await api(`${collectorPath(id)}/refresh`, "POST"));
-    toast(t(stopped ? "⏹ 采集已停止" : `采集完成 · ${new_events} 条新变化`));
-  });
+  return collect(id);
 }
-
-const mColRefresh = (id: string): Promise<void> =>
-  collect(id, () => api(`${collectorPath(id)}/refresh`, "POST", {}));
 
 async function armCollector(id: string, armed: boolean): Promise<void> {
   const phone = isMobileMode();
-  try {
-    await api(`${collectorPath(id)}/${armed ? "arm" : "disarm"}`, "POST");
-    if (!phone) toast(t(armed ? "✓ 采集器 {id} 已激活" : "⏸ 采集器 {id} 已禁用", { id: nameKnownOf(id) }));
-  } catch (failure) {
-    const message = messageOf(failure);
-    if (phone) toast(t("操作失败：{message}", { message }), "error");
-    else toast(t(armed ? "激活失败: {message}" : "禁用失败: {message}", { message }));
-  }
-  await redrawCollector(id);
-}
-
-/** Shows on the button what is being done; when it fails, a toast says why, and the button has its words back. */
-async function attemptWith(
-  button: HTMLElement,
-  underWay: string,
-  deed: "重置" | "删除",
-  work: () => Promise<unknown>,
-): Promise<boolean> {
-  const label = [...button.childNodes];
-  (button as HTMLButtonElement).disabled = true;
-  button.textContent = t(underWay);
-  try {
-    await work();
-    return true;
-  } catch (failure) {
-    toast(whyNot(deed, failure), "error");
-  }
-  (button as HTMLButtonElement).disabled = false;
-  button.replaceChildren(...label);
-  return false;
+  const failed = armed ? "激活失败: {message}" : "禁用失败: {message}";
+  const done = await deed(
+    phone ? "操作失败：{message}" : failed,
+    (send) => send(`${collectorPath(id)}/${armed ? "arm" : "disarm"}`, "POST"),
+    { look: async () => (await readCollector(id)).config.armed === armed },
+  );
+  if (done && !phone)
+    toast(t(armed ? "✓ 采集器 {id} 已激活" : "⏸ 采集器 {id} 已禁用", { id: nameKnownOf(id) }));
+  // The owner may be back in the list already, which was read before.
+  await reread();
 }
 
 /** So long is the toast in sight before the panel loads again. */
 const READ_MS = { reset: 450, deleted: 300 };
 
-async function resetCollectorLake(id: string, armed: boolean, button: HTMLElement): Promise<void> {
-  if (!(await sureToReset(id, armed))) return;
-  const underWay = armed ? "重置后重新采集中…" : "正在重置…";
-  const done = await attemptWith(button, underWay, "重置", async () => {
-    const { refresh_error, refresh_started, new_events } = fit(
-      RESET,
-      await api(`${collectorPath(id)}/reset`, "POST", {}),
+const resetCollectorLake = onceEach(
+  async (id: string, armed: boolean, button: HTMLElement): Promise<void> => {
+    if (!(await sureToReset(id, armed))) return;
+    const end = endOfNextRun(id);
+    const done = await deed(
+      "重置失败：{message}",
+      async (send) => fit(RESET, await send(`${collectorPath(id)}/reset`, "POST", {})),
+      {
+        at: button,
+        async look() {
+          const { run, hasBegun, isEmpty } = await end();
+          if (!run && !hasBegun) return isEmpty && fit(RESET, {});
+          return { refresh_error: run?.error ?? "", refresh_started: true, new_events: run?.events ?? 0 };
+        },
+      },
     );
-    const phone = isMobileMode();
-    if (refresh_error) {
-      const failed = phone ? "已重置，但重新采集失败：{message}" : "数据已重置，但重新采集失败：{message}";
-      toast(t(failed, { message: refresh_error }), "error");
-    } else if (refresh_started) {
-      const written = phone ? "新增" : "Lake 新写入";
-      toast(t(`已重置并重新采集，${written} ${new_events} 条变化`));
-    } else toast(t(phone ? "已完成重置，激活后开始采集" : "已完成重置；采集器未激活，激活后会开始采集"));
-  });
-  // All areas of the panel then read what there is now. Whoever has gone on meanwhile isn't torn out of what they do.
-  if (done) setTimeout(() => isOpen(id) && location.reload(), READ_MS.reset);
+    if (!done) return;
+    tellReset(done);
+    // All areas of the panel then read what there is now. Whoever has gone on meanwhile isn't torn out of what they do.
+    setTimeout(() => isOpen(id) && location.reload(), READ_MS.reset);
+  },
+);
+
+function tellReset({ refresh_error, refresh_started, new_events }: Shaped<typeof RESET>): void {
+  const phone = isMobileMode();
+  if (refresh_error) {
+    const failed = phone ? "已重置，但重新采集失败：{message}" : "数据已重置，但重新采集失败：{message}";
+    toast(t(failed, { message: refresh_error }), "error");
+  } else if (refresh_started) {
+    const written = phone ? "新增" : "Lake 新写入";
+    toast(t(`已重置并重新采集，${written} ${new_events} 条变化`));
+  } else toast(t(phone ? "已完成重置，激活后开始采集" : "已完成重置；采集器未激活，激活后会开始采集"));
 }
 
 function sureToReset(id: string, armed: boolean): Promise<boolean> {
@@ -130,14 +122,16 @@ async function deleteCollectorCfg(id: string, button: HTMLElement): Promise<void
   const choice = await whatToDelete(id);
   if (!choice) return;
   const purges = choice === "purge";
-  const done = await attemptWith(button, "正在删除…", "删除", () =>
-    api(`${collectorPath(id)}${purges ? "?purge=1" : ""}`, "DELETE"),
+  const done = await deed(
+    "删除失败：{message}",
+    (send) => send(`${collectorPath(id)}${purges ? "?purge=1" : ""}`, "DELETE"),
+    { at: button, look: async () => !(await readCollectors()).some((one) => one.id === id) },
   );
   if (!done) return;
   toast(t(purges ? "采集器与数据已删除" : "采集器已删除（数据留着）"));
   if (!isOpen(id)) return;
-  if (isMobileMode()) return mGo("#/mcollectors");
-  location.hash = "#/collectors";
+  if (isMobileMode()) return replacePage("#/mcollectors");
+  replacePage("#/collectors");
   setTimeout(() => location.hash === "#/collectors" && location.reload(), READ_MS.deleted);
 }
 
@@ -157,7 +151,13 @@ async function whatToDelete(id: string): Promise<Deletes> {
   return undefined;
 }
 
-export const on = expose({ doRefresh, mColRefresh, armCollector, resetCollectorLake, deleteCollectorCfg });
+export const on = expose({
+  doRefresh,
+  mColRefresh: collect,
+  armCollector,
+  resetCollectorLake,
+  deleteCollectorCfg,
+});
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -13,16 +13,11 @@ export function isOpen(id: string): boolean {
   return page === "collector" && safeDecode(open) === id;
 }
 
-/** Unless the owner has gone on meanwhile. */
-export async function redrawCollector(id: string): Promise<void> {
-  if (isOpen(id)) await reread();
-}
-
 /** By then the daemon says that it collects. */
 const BEGUN_MS = 800;
 
-/** What was begun shows on the page while it goes on. */
-export async function redrawWhenBegun(id: string): Promise<void> {
+/** What was begun shows while it goes on, also in the list, where its owner may be back already. */
+export async function showBegun(): Promise<void> {
   await new Promise((begun) => setTimeout(begun, BEGUN_MS));
-  await redrawCollector(id);
+  await reread();
 }

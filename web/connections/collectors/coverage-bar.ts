@@ -1,17 +1,16 @@
 // The box that shows which stretches of time a collector has covered. Unfolded, it lets the owner drag out a period, see
 // what is missing in it, and have that collected.
 
-import { inWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { LANG, t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { viewSwitch } from "../../core/pages";
 import { fit } from "../../core/shape";
-import { collectorPath, isOpen, redrawWhenBegun } from "./address";
+import { collectorPath, isOpen, showBegun } from "./address";
 import {
   agoText,
   chooseSpan,
@@ -28,6 +27,7 @@ import {
   type Stretch,
   spanOptions,
 } from "./coverage";
+import { readCollector } from "./run";
 
 const byId = (id: string) => document.getElementById(id);
 
@@ -208,15 +208,17 @@ function covSetSpan(id: string, span: string): void {
 
 async function covStartCollect(id: string): Promise<void> {
   if (chosenGaps().length === 0) return toast(t("所选区间已全部采集过 ✓ 无需采集"));
-  try {
-    const reply = await api(`${collectorPath(id)}/collect-range`, "POST", chosenPeriod());
-    toast(fit({ message: "" }, reply).message || t("已开始指定采集"));
-  } catch (failure) {
-    return toast(`✗ ${inWords("没开始采集：{message}", failure)}`);
-  }
+  const begun = await deed(
+    "✗ {message}",
+    async (send) =>
+      fit({ message: "" }, await send(`${collectorPath(id)}/collect-range`, "POST", chosenPeriod())),
+    { look: async () => ((await readCollector(id)).collecting_kind === "des" ? { message: "" } : undefined) },
+  );
+  if (!begun) return;
+  toast(begun.message || t("已开始指定采集"));
   cov.desOpen = false;
   if (isOpen(id)) drawCoverage(id);
-  await redrawWhenBegun(id);
+  await showBegun();
 }
 
 const on = expose({ covToggleDes, covSetSpan, covStartCollect });

@@ -18,20 +18,14 @@ import { listRow, rowList, statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { showFailure } from "../../core/show";
 import { on as actions } from "./actions";
-import { collectorPath } from "./address";
 import { cov, covLoadState } from "./coverage";
 import { drawCoverage } from "./coverage-bar";
 import { drawHistory, logChannel } from "./history";
 import { modeOf } from "./modes";
-import { learnNames, nameKnownOf } from "./names";
+import { nameKnownOf } from "./names";
 import { collectorNotOnServer, collectorPlaceControl, collectorPlaceLabel } from "./placement";
-import { COLLECTOR_DETAIL, type CollectorDetail, type Subscribers } from "./records";
-
-export async function readCollector(id: string): Promise<CollectorDetail> {
-  const detail = fit(COLLECTOR_DETAIL, await api(collectorPath(id)));
-  learnNames([{ id, display_name: detail.config.display_name }]);
-  return detail;
-}
+import type { CollectorDetail, Subscribers } from "./records";
+import { readCollector } from "./run";
 
 const byId = (id: string) => document.getElementById(id);
 
@@ -213,8 +207,10 @@ function lakeHTML(id: string, { lake, config }: CollectorDetail): Markup {
 /** What begins anew or ends, both only where it runs. */
 export function againHTML(id: string, { config, collecting, placement }: CollectorDetail): Markup | false {
   if (collectorNotOnServer(placement)) return false;
-  const off = collecting && "disabled";
-  return html`<div class="btns collector-again">${btn("↺ 重置并重新采集", actions.resetCollectorLake(id, config.armed, theElement), "danger", undefined, off)}${btn("删除采集器", actions.deleteCollectorCfg(id, theElement), "danger", "x", off)}</div>`;
+  const busy = (word: string) => html`data-busy="${word}" ${collecting && "disabled"}`;
+  const { armed } = config;
+  const reset = busy(armed ? "重置后重新采集中…" : "正在重置…");
+  return html`<div class="btns collector-again">${btn("↺ 重置并重新采集", actions.resetCollectorLake(id, armed, theElement), "danger", undefined, reset)}${btn("删除采集器", actions.deleteCollectorCfg(id, theElement), "danger", "x", busy("正在删除…"))}</div>`;
 }
 
 function configHTML({ config, placement }: CollectorDetail): Markup {

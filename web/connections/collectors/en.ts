@@ -180,7 +180,6 @@ export const rules: Rule[] = [
     /^每 (.+) 采一次 · (\d+) 个应用在用$/,
     (_, time, n) => `every ${time} refresh · ${apps(_, n)} ${n === "1" ? "subscribes" : "subscribe"}`,
   ],
-  [/^没开始采集：(.+)$/, "Collecting didn't begin: $1"],
   [/^(\d+) 订阅$/, (_, n) => `read by ${apps(_, n)}`],
   [/^(\d+) 订阅 · 从未采集$/, (_, n) => `read by ${apps(_, n)} · never collected`],
   [/^采集间隔 (.+)$/, "every $1"],
@@ -223,8 +222,5 @@ export const rules: Rule[] = [
   [/^已知最早数据 (.+)$/, "Oldest known data: $1"],
   [/^补 (\d+) 段$/, "$1 to fill in"],
   [/^（已覆盖 (\d+)%）$/, " ($1% covered)"],
-  [/^不知道采集成了没有：(.+)$/, "It isn't known whether that was collected: $1"],
-  [/^不知道重置成了没有：(.+)$/, "It isn't known whether it was reset: $1"],
-  [/^不知道删除成了没有：(.+)$/, "It isn't known whether it was deleted: $1"],
   [/^采集没换到那台设备：(.+)$/, "It doesn't collect on that device: $1"],
 ];

@@ -5,7 +5,6 @@ import { appIconHTML } from "../../core/app-icon";
 import { on as nav } from "../../core/back-stack";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { fmtTime } from "../../core/format";
 import { t } from "../../core/labels";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
@@ -13,7 +12,6 @@ import { onReread, viewGuard } from "../../core/page";
 import { openPage, section, tabBar } from "../../core/pages";
 import { mChip } from "../../core/phone-frame";
 import { listRow, rowList } from "../../core/pieces";
-import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { on as connections } from "../accounts/replace";
 import { connectors, cxRead } from "../accounts/state";
@@ -21,17 +19,11 @@ import { cxMount } from "../accounts/tab";
 import { _askAgentInChat } from "../ask-vozud";
 import { collectorAddress } from "./address";
 import { modeOf } from "./modes";
-import { learnNames } from "./names";
 import { nodeTagFor } from "./placement";
-import { COLLECTORS, type CollectorItem } from "./records";
+import type { CollectorItem } from "./records";
+import { readCollectors } from "./run";
 
 const CONNECTORS = "connectors";
-
-async function readCollectors(): Promise<CollectorItem[]> {
-  const { collectors } = fit(COLLECTORS, await api("/api/overview"));
-  learnNames(collectors);
-  return collectors;
-}
 
 /** `#/collectors`, and `#/collectors/connectors` with the other tab. Each says by itself what the other tab holds. */
 export async function viewCollectors(tab = ""): Promise<void> {

@@ -10,10 +10,11 @@ import { mChip } from "../../core/phone-frame";
 import { listRow, rowList } from "../../core/pieces";
 import { show } from "../../core/show";
 import { on as actions } from "./actions";
-import { againHTML, eventsText, readCollector } from "./detail";
+import { againHTML, eventsText } from "./detail";
 import { nameKnownOf } from "./names";
 import { collectorNotOnServer, collectorPlaceControl } from "./placement";
 import type { CollectorDetail, RefreshEntry } from "./records";
+import { readCollector } from "./run";
 
 const AGAIN_MS = 5000;
 

@@ -1,14 +1,15 @@
 // On which of the Vozud's devices a collector runs, and moving it to another one.
 
-import { attemptInWords } from "../../core/asking";
 import { type Exposed, expose, theElement, theValue } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { type IconName, icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
+import { reread } from "../../core/page";
 import { options } from "../../core/pages";
-import { collectorPath, redrawCollector } from "./address";
+import { collectorPath } from "./address";
 import type { CollectorDetail, Placement } from "./records";
+import { readCollector } from "./run";
 
 const FOLLOW_CENTER = "follow-center";
 
@@ -36,31 +37,34 @@ export function nodeTagFor(node: string, placement?: Placement): Markup {
   return html`<span class="chip" title="运行节点">🖥 ${own(node)}</span>`;
 }
 
+const placeOf = (placement?: Placement): string =>
+  placement?.kind === "center" ? FOLLOW_CENTER : (placement?.device ?? "");
+
 /** Where it runs, as a list to choose from where the daemon offers one. */
 export function collectorPlaceControl(id: string, detail: CollectorDetail): Markup {
   const { placement, owner_options: devices } = detail;
   const held = !!placement?.held && html`<span>· 补齐中</span>`;
   if (devices.length === 0)
     return html`<span class="collector-place">${_placeIcon(placement)}<b data-no-i18n>${placement?.label}</b>${held}</span>`;
-  const current = placement?.kind === "center" ? FOLLOW_CENTER : (placement?.device ?? "");
   const choices = devices.map(({ value, label }) => ({
     id: value,
     // The others are names that the owner has given.
     label: value === FOLLOW_CENTER ? t(label) : label,
   }));
-  return html`<span class="collector-place">${_placeIcon(placement)}<select data-no-i18n aria-label="${t("在哪台设备")}" onchange="${on.setCollectorOwner(id, theValue, theElement)}">${options(choices, current)}</select>${held}</span>`;
+  return html`<span class="collector-place">${_placeIcon(placement)}<select data-no-i18n aria-label="${t("在哪台设备")}" onchange="${on.setCollectorOwner(id, theValue, theElement)}">${options(choices, placeOf(placement))}</select>${held}</span>`;
 }
 
 async function setCollectorOwner(id: string, node: string, select: HTMLElement): Promise<void> {
   const list = select as HTMLSelectElement;
   list.disabled = true;
-  const moved = await attemptInWords("采集没换到那台设备：{message}", async () => {
-    await api(`${collectorPath(id)}/owner`, "POST", { node });
-    await redrawCollector(id);
-    return true;
-  });
+  const moved = await deed(
+    "采集没换到那台设备",
+    (send) => send(`${collectorPath(id)}/owner`, "POST", { node }),
+    { look: async () => placeOf((await readCollector(id)).placement) === node },
+  );
   // It still runs where it ran.
   if (!moved) for (const option of list.options) option.selected = option.defaultSelected;
+  await reread();
   list.disabled = false;
 }
 

@@ -1,22 +1,20 @@
 // What the owner's choice changes: the conversations that are collected from now on, and those that no longer are. Then
 // the daemon is told, first who goes and then who comes.
 
-import { attemptInWords } from "../../core/asking";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { drawManyRows } from "../../core/long-list";
 import { drawChanged, html, type Markup } from "../../core/markup";
-import { chatSendErrorIsDefinite } from "../../core/sent";
 import { fit } from "../../core/shape";
-import { IMPORT_JOB, type ImportJob } from "../accounts/records";
-import type { Changes, Conversation } from "./conversations";
+import { IMPORT_JOB } from "../accounts/records";
+import { type Changes, type Conversation, Conversations, readSessions } from "./conversations";
 import { wxiAvHTML } from "./faces";
-import { wxiImpBackground, wxiImpOpen } from "./progress";
+import { readImport, wxiImpBackground, wxiImpOpen } from "./progress";
 import { wxiSinceHTML } from "./since";
 import { type ImportPicker, type ListName, picker, ROWS_AT_ONCE, wxiSinceOf } from "./state";
 
@@ -38,7 +36,7 @@ export function drawChanges(state: ImportPicker, { added, removed }: Changes): C
   return [
     ...drawLayer(state, "a", added, clear, ({ key, name }) => {
       const since = wxiSinceOf(state, key);
-      const drop = html`<button type="button" class="icon-btn" title="去掉" aria-label="${t("去掉")} · ${name}" data-no-i18n>${icon("x")}</button>`;
+      const drop = html`<button type="button" class="icon-btn" title="${t("去掉")}" aria-label="${t("去掉")} · ${name}" data-no-i18n>${icon("x")}</button>`;
       return {
         made: since.quick ?? since.date,
         controls: () => html`${wxiSinceHTML(key, name, since)}${drop}`,
@@ -111,8 +109,10 @@ export async function wxiStartImport(close: () => void): Promise<void> {
   const isOpen = () => picker._wxi === state;
   const { added, removed } = state.all!.changes();
   if (removed.length > 0) {
-    const gone = await attemptInWords("停采失败：{message}", () =>
-      api("/api/connectors/wechat/remove", "POST", apart(removed)),
+    const gone = await deed(
+      "停采失败",
+      (send) => send("/api/connectors/wechat/remove", "POST", apart(removed)),
+      { look: () => areCollected(removed, false) },
     );
     if (!gone) return;
     // Should the rest fail, the next try doesn't remove them again.
@@ -130,8 +130,11 @@ export async function wxiStartImport(close: () => void): Promise<void> {
     .map(({ key }) => [key, wxiSinceOf(state, key).date] as const)
     .filter(([, date]) => date);
   const since = dates.length > 0 && { since: Object.fromEntries(dates) };
-  const job = await attemptInWords("采集没登记上：{message}", () =>
-    begin({ ...apart(added), names, ...since }),
+  const wanted = { ...apart(added), names, ...since };
+  const job = await deed(
+    "采集没登记上",
+    async (send) => fit(IMPORT_JOB, await send("/api/connectors/wechat/import", "POST", wanted)),
+    { look: async () => (await areCollected(added, true)) && readImport() },
   );
   if (!job) return;
   // Whoever has closed the picker meanwhile does something else by now.
@@ -140,18 +143,10 @@ export async function wxiStartImport(close: () => void): Promise<void> {
   wxiImpOpen(job, names);
 }
 
-const ADDRESS = "/api/connectors/wechat/import";
-
-async function begin(whom: object): Promise<ImportJob> {
-  try {
-    return fit(IMPORT_JOB, await api(ADDRESS, "POST", whom));
-  } catch (failure) {
-    if (chatSendErrorIsDefinite(failure)) throw failure;
-    // Only the connection broke: it may have begun all the same.
-    const job = fit(IMPORT_JOB, await api(`${ADDRESS}/status`));
-    if (["", "idle", "done"].includes(job.state)) throw failure;
-    return job;
-  }
+/** Whether the daemon says that all of them are collected, or that none is. */
+async function areCollected(some: readonly Conversation[], are: boolean): Promise<boolean> {
+  const { byKey } = new Conversations(await readSessions());
+  return some.every(({ key }) => (byKey.get(key)?.imported ?? false) === are);
 }
 
 const on = expose({ wxiClearAdd });

@@ -1,9 +1,8 @@
 // How this device's own sources are connected: the Android app asks for permissions, says where the phone is, and lets
 // the Vozud operate it. The daemon then reads, and the tab follows until the first data is there.
 
-import { attemptInWords } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { host } from "../../core/host";
 import { answerOf, locationState } from "../../core/host-answers";
@@ -80,9 +79,7 @@ async function cxPhPerm(result: unknown): Promise<void> {
 
 async function cxPhArmFiles({ collector, roots }: SourceCard): Promise<void> {
   const folders = { collector: collector || "android-files", extra_roots: roots };
-  await attemptInWords("要读的文件夹没登记上：{message}", () =>
-    api("/api/onboarding/source-folders", "POST", folders),
-  );
+  await deed("要读的文件夹没登记上", (send) => send("/api/onboarding/source-folders", "POST", folders));
 }
 
 /** The owner may have granted in the system's settings what they refused in its dialog. */
@@ -170,10 +167,13 @@ async function cxAdbPair(id: string): Promise<void> {
 
 async function cxAdbGo(id: string): Promise<void> {
   mark(id, "run");
-  const begun = await attemptInWords("手机没连上：{message}", () =>
-    api("/api/phone/connect", "POST", { addr: "" }),
-  );
-  if (begun === undefined) return mark(id);
+  const begun = await deed("手机没连上", (send) => send("/api/phone/connect", "POST", { addr: "" }), {
+    async look() {
+      cxTake(await cxRead());
+      return cxPhone().some((card) => card.id === id && card.state !== "unconnected");
+    },
+  });
+  if (!begun) return mark(id);
   mark(id, "wait");
   await cxLoad();
   cxPhStartPoll(5 * MINUTE_MS);
@@ -210,8 +210,8 @@ const OPEN_BY_HAND = "打不开系统设置，请手动到 隐私与安全性 �
 
 /** On the computer that the panel runs on, which is where the owner sits. */
 async function cxOpenSettings(pane: string): Promise<void> {
-  const opened = await attemptInWords(OPEN_BY_HAND, () => api("/api/system/open-settings", "POST", { pane }));
-  if (opened !== undefined) toast("已打开系统设置：把 Quazel 打开后回来点「重试」");
+  const opened = await deed(OPEN_BY_HAND, (send) => send("/api/system/open-settings", "POST", { pane }));
+  if (opened) toast("已打开系统设置：把 Quazel 打开后回来点「重试」");
 }
 
 export const on = expose({ cxPhConnect, cxAdbConnect, cxAdbPair, cxOpenSettings, __qzPermResult: cxPhPerm });

@@ -1,10 +1,14 @@
 // Which conversations the picker shows, and in what order: what is searched for, the filter, the tags and the sorting.
 // There may be tens of thousands, so whatever takes long is worked out once and kept.
 
-import { oneOf, type Shaped } from "../../core/shape";
+import { api } from "../../core/daemon";
+import { fit, oneOf, type Shaped } from "../../core/shape";
 import { stored } from "../../core/stored";
 import { wxiPyColl, wxiPyInitials } from "./pinyin";
-import type { WechatContactRow, WechatGroupRow, WechatSessions } from "./records";
+import { WECHAT_SESSIONS, type WechatContactRow, type WechatGroupRow, type WechatSessions } from "./records";
+
+export const readSessions = async (): Promise<WechatSessions> =>
+  fit(WECHAT_SESSIONS, await api("/api/connectors/wechat/sessions"));
 
 /** A contact or a group. Times and counts may come later than the rest, and pictures only when they are asked for. */
 export interface Conversation {

@@ -91,7 +91,13 @@ export const en: Record<string, string> = {
 };
 
 export const rules: Rule[] = [
+  [
+    /^打不开系统设置，请手动到 隐私与安全性 → 完全磁盘访问 里打开 Quazel：(.+)$/,
+    "Couldn't open the system settings ($1). Turn Quazel on under Privacy & Security → Full Disk Access",
+  ],
   [/^已选 (\d+) 个$/, "$1 chosen"],
+  [/^采集 (\d+) 个$/, "Collect $1"],
+  [/^停采 (\d+) 个$/, "Stop $1"],
   [/^导入有 (\d+) 个失败$/, "$1 failed to import"],
   [/^已导入 (\d+) \/ (\d+) 人$/, "$1 of $2 imported"],
   [/^(\d+) 个失败$/, "$1 failed"],

@@ -3,7 +3,7 @@
 
 import { a2aAvatarColor } from "../../chat/people/avatars";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { query } from "../../core/daemon";
 import { html, type Markup, replace } from "../../core/markup";
 import { fit } from "../../core/shape";
 import type { Conversation } from "./conversations";
@@ -36,7 +36,7 @@ export async function wxiAvatarsWant(state: ImportPicker, shown: readonly Conver
     .map(({ key }) => key);
   if (ids.length === 0) return;
   for (const key of ids) asked.add(key);
-  const reply = await api("/api/connectors/wechat/avatars", "POST", { ids }).catch(() => null);
+  const reply = await query("/api/connectors/wechat/avatars", { ids }).catch(() => null);
   if (!reply || picker._wxi !== state) return;
   const found = new Set<string>();
   for (const [key, address] of Object.entries(fit(AVATARS, reply).avatars)) {

@@ -3,23 +3,21 @@
 
 import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
 import type { Row } from "../../core/keyed";
 import { LANG } from "../../core/labels";
 import { drawManyRows } from "../../core/long-list";
 import { drawChanged, element, html, type Markup, nothing } from "../../core/markup";
 import { statusPill } from "../../core/pieces";
-import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
 import { moveInMenu } from "../../core/surfaces/menu";
-import { keepsChoices } from "../../core/unsaved";
+import { keepsChoices, keepsWords } from "../../core/unsaved";
 import { changesHTML, drawChanges, moreBtn, takeBack, wxiStartImport } from "./changes";
-import { type Changes, type Conversation, Conversations, wxiSortLoad } from "./conversations";
+import { type Changes, type Conversation, Conversations, readSessions, wxiSortLoad } from "./conversations";
 import { wxiAvatarsWant, wxiAvHTML } from "./faces";
 import sheet from "./picker.css" with { type: "text" };
-import { WECHAT_SESSIONS, type WechatSessions } from "./records";
+import type { WechatSessions } from "./records";
 import { drawSinceMenu, SINCE_MENU, wxiSpClose, wxiSpPlace } from "./since";
 import { closeMenus, type ImportPicker, type ListName, picker, ROWS_AT_ONCE, WXI_DRAW } from "./state";
 import { drawTools, toolsHTML } from "./tools";
@@ -27,8 +25,6 @@ import { drawTools, toolsHTML } from "./tools";
 addSheet("wechat-picker", sheet, "wxi-style");
 
 const $ = <E extends HTMLElement>(id: string) => document.getElementById(id) as E;
-const readSessions = async (): Promise<WechatSessions> =>
-  fit(WECHAT_SESSIONS, await api("/api/connectors/wechat/sessions"));
 
 let layer: Layer | undefined;
 
@@ -127,7 +123,7 @@ function openWindow(state: ImportPicker): void {
   });
   keepsChoices(surface, () => {
     const { added, removed } = state.all?.changes() ?? NO_CHANGES;
-    return added.length + removed.length > 0;
+    return !onTheirWay.has(state) && added.length + removed.length > 0;
   });
   listen(mask, state, foldMenus);
 }
@@ -287,7 +283,13 @@ function drawFoot(state: ImportPicker, { added, removed }: Changes): void {
   drawChanged($("wxi-all"), count > 0 ? whole : nothing);
   const tick = $("wxi-all").querySelector("input");
   if (tick) tick.checked = allChosen(state);
-  $<HTMLButtonElement>("wxi-ok").disabled = added.length + removed.length === 0;
+  // What is confirmed may be out of sight: far down, or beside what is searched for.
+  const comes = added.length > 0 && html`<span>采集 ${added.length} 个</span>`;
+  const goes = removed.length > 0 && html`<span>停采 ${removed.length} 个</span>`;
+  const ok = $<HTMLButtonElement>("wxi-ok");
+  ok.disabled = !comes && !goes;
+  const both = comes && goes ? " · " : "";
+  drawChanged(ok, ok.disabled ? html`确认` : html`${comes}${both}${goes}`);
 }
 
 function allChosen(state: ImportPicker): boolean {
@@ -337,11 +339,18 @@ function wxiListScroll(list: HTMLElement): void {
     wxiMore(which);
 }
 
+/** Confirmed choices: closing the window no longer loses them, only a reload could. */
+const onTheirWay = new Set<ImportPicker>();
+keepsWords(() => onTheirWay.size > 0);
+
 /** What is being confirmed stays as it is until the answer. */
 async function wxiConfirm(): Promise<void> {
+  const state = picker._wxi!;
   const parts = [...$("wxi-mask").querySelectorAll<HTMLElement>(".wxi-body, #wxi-all")];
   for (const part of parts) part.inert = true;
+  onTheirWay.add(state);
   await wxiStartImport(wxiClose);
+  onTheirWay.delete(state);
   for (const part of parts) part.inert = false;
 }
 

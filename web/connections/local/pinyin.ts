@@ -1,5 +1,6 @@
 // The initials of a Chinese text in pinyin, so that "ts" finds 同事. The browser knows the order of pinyin, and the
 // letter of a character follows from between which others it stands; no dictionary is needed.
+// stays Chinese: nobody sees these characters
 
 /** The first character of each letter in that order; no syllable begins with i, u or v. */
 const FIRST = "吖八嚓咑妸发旮哈丌咔垃呣拏噢妑七呥仨他屲夕丫帀";

@@ -1,10 +1,10 @@
 // How far an import of conversations has come. The daemon does it in the background, whether somebody looks or not, so
 // this window can be left at any time and opened again from the WeChat card.
 
-import { attemptInWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { api, quietly } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { drawLong } from "../../core/long-list";
 import { drawChanged, element, html, type Markup, nothing, type Part } from "../../core/markup";
@@ -48,14 +48,17 @@ export function wxiImpOpen(job?: ImportJob, names: Readonly<Record<string, strin
 
 const POLL_MS = 1500;
 
+const ADDRESS = "/api/connectors/wechat/import";
+
+export const readImport = async (): Promise<ImportJob> => fit(IMPORT_JOB, await api(`${ADDRESS}/status`));
+
 /** A failed question changes nothing: the next one comes soon. */
 async function wxiImpPoll(): Promise<void> {
-  take(await api("/api/connectors/wechat/import/status").catch(() => null));
+  take(await readImport().catch(() => undefined));
 }
 
-function take(reply: unknown): void {
-  const job = fit(IMPORT_JOB, reply);
-  if (!job.state) return;
+function take(job: ImportJob | undefined): void {
+  if (!job?.state) return;
   _impSt = job;
   if (open) wxiImpPaint(job);
 }
@@ -128,7 +131,7 @@ const leave = (): void => {
 async function wxiImpDone(): Promise<void> {
   const { failed } = _impSt!;
   // Should it fail, the card still tells of the import.
-  await api("/api/connectors/wechat/import/dismiss", "POST", {}).catch(() => null);
+  await quietly(`${ADDRESS}/dismiss`, {});
   wxiImpHide();
   toast(failed > 0 ? DONE_WITH_FAILURES : "采集完成，已落到分身记忆", "ok");
   await cxLoad();
@@ -137,11 +140,18 @@ async function wxiImpDone(): Promise<void> {
 /** One conversation, or all that have failed. */
 async function wxiImpRetry(key?: string): Promise<void> {
   const keys = key === undefined ? [] : [key];
-  take(
-    await attemptInWords("重试没登记上：{message}", () =>
-      api("/api/connectors/wechat/import/retry", "POST", { keys }),
-    ),
+  const isMeant = (row: ImportJob["rows"][number]) => key === undefined || row.key === key;
+  const again = await deed(
+    "重试没登记上",
+    async (send) => fit(IMPORT_JOB, await send(`${ADDRESS}/retry`, "POST", { keys })),
+    {
+      async look() {
+        const job = await readImport();
+        return !job.rows.some((row) => isMeant(row) && row.state === "failed") && job;
+      },
+    },
   );
+  take(again);
 }
 
 const on = expose({ wxiImpOpen, wxiImpHide, wxiImpBackground, wxiImpDone, wxiImpRetry });

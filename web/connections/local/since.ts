@@ -19,7 +19,7 @@ function labelOf({ date, quick }: Since): string {
 /** `name` is whose history it is. */
 export function wxiSinceHTML(key: string, name: string, since: Since): Markup {
   const label = labelOf(since);
-  const clear = html`<button type="button" class="icon-btn" title="全部" aria-label="${t("全部")} · ${name}" data-no-i18n onclick="${on.wxiSinceClear(key)}">${icon("x")}</button>`;
+  const clear = html`<button type="button" class="icon-btn" title="${t("全部")}" aria-label="${t("全部")} · ${name}" data-no-i18n onclick="${on.wxiSinceClear(key)}">${icon("x")}</button>`;
   return html`<span class="wxi-since">${press(on.wxiSpToggle(key), "link-btn", label, html`data-since="${key}" aria-haspopup="true"`)}${!!since.date && clear}</span>`;
 }
 

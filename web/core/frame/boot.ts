@@ -2,6 +2,7 @@
 
 import type { Route } from "../address";
 import { byName } from "../by-name";
+import { readWhenBack } from "../daemon";
 import "../surfaces/confirmed";
 import { loadFoldersWhenIdle } from "../folders";
 import { whenIdle } from "../idle";
@@ -39,9 +40,11 @@ export function boot(routes: readonly Route[], rail: RailEntries): void {
 function loadTheRest(): void {
   byName.acctPollStatus?.();
   byName.abBoot?.();
-  loadSchema();
-  byName.refreshA2ABadge?.();
-  refreshVersion();
-  byName.organizationLoadPreferences?.();
-  byName.refreshHomeAppEntry?.();
+  readWhenBack(() => {
+    loadSchema();
+    byName.refreshA2ABadge?.();
+    refreshVersion();
+    byName.organizationLoadPreferences?.();
+    byName.refreshHomeAppEntry?.();
+  });
 }

@@ -1,50 +1,44 @@
 // Notices, push messages and old bookmarks lead to addresses that say more than which page: `notice` led here, `message`
 // is what to look at. Both routers ask this file before they draw.
 
-import { addressQuery, currentAddress } from "../address";
+import { addressQuery, currentAddress, type Route } from "../address";
 import { bringToMiddle } from "../bring-to-middle";
-import { api } from "../daemon";
+import { quietly } from "../daemon";
 import { element, html, type Markup } from "../markup";
 import { $view, onPageEnd, pageAfter, pageEvery, reread } from "../page";
 import { refreshBells } from "../phone-frame";
 import { panel } from "../state";
 
-/** On these pages a notice has something to show; on any other its own text is shown instead. */
-const KNOW_NOTICES =
-  "chat friends contacts proposals notifications comments tasks cron discover app appui apps dashboard friendapp wiki me organizations files";
-/** What the notices of a run, a report, a shared app or a comment lead to, whether or not the address names them. */
-const READ_BY_VISIT = /^#\/(cron\/[^/?]+\?run=|discover\/fb\/|friendapp\/|comments\/)/;
 const LOOK_EVERY_MS = 200;
 const PATIENCE_MS = 10_000;
 const NOTICES = "#/proposals";
 
 /** True when it replaced the address, which begins another route. */
-export function notificationRouteNormalize(): boolean {
-  const address = betterAddress(currentAddress());
+export function notificationRouteNormalize(route: Route | undefined): boolean {
+  const address = betterAddress(currentAddress(), route);
   if (!address) return false;
   panel._mNavReplaceNext = true;
   location.replace(address);
   return true;
 }
 
-function betterAddress(address: string): string | undefined {
+function betterAddress(address: string, route: Route | undefined): string | undefined {
   if (address.startsWith("#/a2a/chat/")) return address.replace("/a2a/chat/", "/chat/");
   if (address === "#discover") return "#/discover";
   const notice = addressQuery().get("notice");
-  const page = address.slice(2).split(/[/?]/)[0]!;
-  return notice && !KNOW_NOTICES.split(" ").includes(page) ? noticeAddress(notice) : undefined;
+  return notice && !route?.notices ? noticeAddress(notice) : undefined;
 }
 
 export const noticeAddress = (id: string): string => `#/notifications/${encodeURIComponent(id)}`;
 
 /** Marks as read what led to this address, and finds the message that it names once the page is drawn. */
-export function notificationRouteBegin(): void {
+export function notificationRouteBegin({ notices }: Route): void {
   const address = currentAddress();
   const query = addressQuery();
   const notice = query.get("notice") ?? "";
   const message = query.get("message") ?? "";
   if (notice) markNoticeRead({ id: notice });
-  if (READ_BY_VISIT.test(address)) markNoticeRead({ target: address });
+  if (notices instanceof RegExp && notices.test(address)) markNoticeRead({ target: address });
   if (message) findMessage(message, notice);
   // No page shows these any more.
   else if (query.has("decisions"))
@@ -53,11 +47,7 @@ export function notificationRouteBegin(): void {
 
 /** One notice, or all that lead to an address. That it failed is no news: the notice just stays unread. */
 export async function markNoticeRead(which: { id: string } | { target: string }): Promise<void> {
-  const marked = await api("/api/notices/read", "POST", which).then(
-    () => true,
-    () => false,
-  );
-  if (!marked) return;
+  if ((await quietly("/api/notices/read", which)) === undefined) return;
   // The owner may be back in the list already.
   if (currentAddress() === NOTICES) reread();
   await refreshBells();

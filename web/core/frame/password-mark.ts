@@ -8,6 +8,7 @@ import { fit } from "../shape";
 const AUTH_STATUS = { authed: false, default_password: false };
 
 let _qzDefaultPwd = false;
+export const hasDefaultPwd = (): boolean => _qzDefaultPwd;
 
 export async function refreshDefaultPwdMark(): Promise<void> {
   const reply = await api("/api/auth/status").catch(() => null);

@@ -26,10 +26,10 @@ function mobileRender(): void {
   byName.mMsgPressWire?.();
   refreshDefaultPwdMark();
   refreshBvConnectBanner();
-  if (notificationRouteNormalize()) return;
-  notificationRouteBegin();
   const found = findRoute(_routes, "phone", currentAddress());
-  found?.route.phone?.(found.segments, found.route);
+  if (notificationRouteNormalize(found?.route) || !found) return;
+  notificationRouteBegin(found.route);
+  found.route.phone!(found.segments, found.route);
 }
 
 /** Starts what the phone layout needs, in both layouts, since a window may become narrow at any time. */

@@ -33,12 +33,10 @@ export function render(): void {
   if (phone) return;
 
   byName.sessStartPoll?.();
-  if (notificationRouteNormalize()) return;
-  notificationRouteBegin();
-
   const found = findRoute(_routes, "desktop", currentAddress());
-  if (!found) return;
+  if (notificationRouteNormalize(found?.route) || !found) return;
   const { route, segments } = found;
+  notificationRouteBegin(route);
   route.enter?.(segments);
   lightRail(typeof route.lights === "function" ? route.lights() : route.lights);
   document.body.classList.toggle("view-wiki", route.at.startsWith("wiki"));

@@ -7,6 +7,7 @@ import { noAnswer } from "../feedback";
 import { fmtTime } from "../format";
 import { t } from "../labels";
 import { draw, html, type Markup } from "../markup";
+import { pageSteps } from "../pieces";
 import { anything, dict, fit, type Shaped } from "../shape";
 import { showFailure } from "../show";
 import { openDrawer } from "../surfaces/drawer";
@@ -25,8 +26,8 @@ const MIN_WIDTH = 44;
 const USUAL_WIDTH = 120;
 
 export function openLake(id: string): void {
-  const pager = html`<div id="evt-pager"></div>`;
-  const body = openDrawer("📄 events.jsonl", `${id} · Lake 变化事件`, html`载入中…`, pager);
+  const place = html`<div id="evt-pager"></div>`;
+  const body = openDrawer("📄 events.jsonl", `${id} · Lake 变化事件`, html`载入中…`, place);
   body.classList.add("evt-mode");
   renderEvtPage(id, 0);
 }
@@ -36,16 +37,18 @@ let asked = 0;
 
 async function renderEvtPage(id: string, offset: number): Promise<void> {
   const body = document.getElementById("drawer-body");
-  const pager = document.getElementById("evt-pager");
-  if (!body || !pager) return;
+  const place = document.getElementById("evt-pager");
+  if (!body || !place) return;
   const turn = ++asked;
   try {
     const address = `/api/collectors/${encodeURIComponent(id)}/events?offset=${offset}&limit=${EVT_PAGE}`;
     const page = fit(LAKE_PAGE, await api(address));
     if (turn !== asked) return;
-    const pressed = [...pager.children].indexOf(document.activeElement!);
-    draw(pager, pagerHTML(id, page));
-    (pager.children[pressed] as HTMLElement | undefined)?.focus();
+    const pressed = [...place.querySelectorAll("button")].indexOf(
+      document.activeElement as HTMLButtonElement,
+    );
+    draw(place, pagerHTML(id, page));
+    place.querySelectorAll("button")[pressed]?.focus();
     draw(body, page.events.length > 0 ? tableHTML(page.events) : NO_EVENTS);
     body.scrollTop = 0;
     initEvtResize(body);
@@ -57,13 +60,14 @@ async function renderEvtPage(id: string, offset: number): Promise<void> {
 const NO_EVENTS = html`<p class="none">events.jsonl 为空，还没采集到任何变化</p>`;
 
 function pagerHTML(id: string, { events, total, offset }: LakePage): Markup {
-  const button = (label: string, active: boolean, to: number) =>
-    active
-      ? html`<button type="button" class="tool pg-btn" data-again onclick="${on.renderEvtPage(id, to)}">${label}</button>`
-      : html`<button type="button" class="tool pg-btn off" disabled>${label}</button>`;
-  return html`<span>共 ${total} 条</span>${button("‹ 上一页", offset > 0, Math.max(0, offset - EVT_PAGE))}<span>第 ${
-    total && offset + 1
-  }–${offset + events.length} 条</span>${button("下一页 ›", offset + EVT_PAGE < total, offset + EVT_PAGE)}`;
+  const [back, next] = [Math.max(0, offset - EVT_PAGE), offset + EVT_PAGE];
+  const here = `第 ${total ? offset + 1 : 0}–${offset + events.length} 条`;
+  const steps = pageSteps(
+    offset > 0 && on.renderEvtPage(id, back),
+    here,
+    next < total && on.renderEvtPage(id, next),
+  );
+  return html`<span>共 ${total} 条</span>${steps}`;
 }
 
 interface Column {

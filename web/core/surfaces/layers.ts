@@ -12,6 +12,7 @@
 
 import { byName } from "../by-name";
 import "../double-click";
+import { panel } from "../state";
 import { forgetLayer, isUnsaved, nothingUnsaved } from "../unsaved";
 
 interface LayerOptions {
@@ -139,11 +140,30 @@ let stepping = false;
 /** Where the panel has gone during that step, which would take it back from there. */
 let wentOn = "";
 
+/** What is to take the place of the page once that step is over. */
+let instead = "";
+
+/** What the page shows is gone for good: another page takes its place, and no step back leads there again. */
+export function replacePage(address: string): void {
+  // The entries of what has just closed go first.
+  followInHistory();
+  if (stepping) {
+    instead = address;
+    return;
+  }
+  panel._mNavReplaceNext = true;
+  location.replace(address);
+}
+
 const withEntry = () => layers.filter((layer) => layer.history);
 
-/** How many more layers are open than the history has entries for. */
+/**
+ * How many more layers are open than the history has entries for. Safari leaves an entry its state when a page takes its
+ * place, so that counts only at its own address.
+ */
 function missingEntries(): number {
-  return withEntry().length - (Number(history.state?.layers) || 0);
+  const { layers: entries = 0, at } = history.state ?? {};
+  return withEntry().length - (at === location.href ? entries : 0);
 }
 
 /** Brings the browser's history in line with the layers that are open. */
@@ -159,7 +179,7 @@ function followInHistory(): void {
   try {
     for (let count = open.length - missing; count < open.length; count++) {
       const { mark } = open[count]!;
-      history.pushState({ layers: count + 1, ...(mark && { [mark]: 1 }) }, "");
+      history.pushState({ layers: count + 1, at: location.href, ...(mark && { [mark]: 1 }) }, "");
     }
   } catch {
     // Browsers refuse when there were too many of late; the layer then does without.
@@ -182,8 +202,10 @@ addEventListener("popstate", () => {
   }
   stepping = false;
   const address = wentOn;
-  wentOn = "";
+  const next = instead;
+  wentOn = instead = "";
   if (address) location.href = address;
+  else if (next) replacePage(next);
   // The owner may also have come back to an entry whose layers are gone.
   followInHistory();
 });

@@ -14,7 +14,7 @@ import { isMobileMode } from "../../core/layout";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { onReread } from "../../core/page";
 import { type Choice, choiceChips, searchField, toolbar, wordChoice } from "../../core/pages";
-import { listRow, rowList } from "../../core/pieces";
+import { listRow, pageSteps, rowList } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { showFailure } from "../../core/show";
 import { followTyping } from "../../core/typing";
@@ -197,9 +197,8 @@ function nothingHTML(): Markup {
 
 function pagerHTML(pages: number): Markup {
   const { page } = board;
-  const step = (word: string, to: number) =>
-    btn(word, on.fbGoPage(to), "quiet", undefined, html`data-again ${(to < 1 || to > pages) && "disabled"}`);
-  return html`<nav class="fb-pager" aria-label="分页">${step("‹ 上一页", page - 1)}<span>第 ${page} / ${pages} 页</span>${step("下一页 ›", page + 1)}</nav>`;
+  const where = `第 ${page} / ${pages} 页`;
+  return pageSteps(page > 1 && on.fbGoPage(page - 1), where, page < pages && on.fbGoPage(page + 1));
 }
 
 function rowHTML(entry: FeedbackEntry): Markup {
@@ -280,7 +279,7 @@ function fbGoPage(page: number): void {
 }
 
 async function fbCopyTalk(): Promise<void> {
-  const copied = await qzCopy(TALK);
+  const copied = await qzCopy(t(TALK));
   if (copied) toast("话术已复制，发给你的分身即可");
   else if (!isMobileMode()) toast("复制失败，请手动输入", "error");
 }

@@ -1,14 +1,15 @@
 // A report that was fixed waits until whoever filed it says that the fix works. The owner says so on the list or on the
 // report.
 
-import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { html, type Markup, nothing } from "../../core/markup";
 import { reread } from "../../core/page";
 import { statusPill } from "../../core/pieces";
+import { fit } from "../../core/shape";
 
 export const confirmButton = (id: string): Markup => btn("确认已解决", on.fbConfirmFixed(id));
 
@@ -16,9 +17,12 @@ export const fbWaitLine = (id: string, status: string, mine: boolean): Markup =>
   status === "fixed" ? html`${statusPill("soon", "待确认")}${mine && confirmButton(id)}` : nothing;
 
 async function fbConfirmFixed(id: string): Promise<void> {
-  const address = `/api/feedback/${encodeURIComponent(id)}/confirm`;
-  const reply = await attempt("确认失败：{message}", async () => ({ done: await api(address, "POST", {}) }));
-  if (!reply) return;
+  const address = `/api/feedback/${encodeURIComponent(id)}`;
+  const done = await deed("确认失败：{message}", (send) => send(`${address}/confirm`, "POST", {}), {
+    // A report that is confirmed leaves the list, which then no longer tells.
+    look: async () => fit({ status: "fixed" }, await api(address)).status !== "fixed",
+  });
+  if (!done) return;
   toast("已确认，这条反馈已归档");
   await reread();
 }

@@ -11,6 +11,8 @@ export const en: Record<string, string> = {
   "跟分身说一句，它整理成结构化报告直接提交。": "Tell it what went wrong; it writes the report and sends it.",
   去跟分身说: "Tell your Vozud",
   复制话术: "Copy what to say",
+  "我想提交一条系统反馈。类型可选：BUG、需求、性能优化、体验优化、文档、其他建议。内容是：（请描述现状和期望）。请帮我整理、查重、脱敏后提交给官方。":
+    "I want to file a report on the panel. Its type is one of: bug, request, performance, experience, documentation, other. What it says: (describe what happens and what you expect). Please put it in order, look whether it was reported before, take private data out, and send it.",
   "话术已复制，发给你的分身即可": "Copied. Send it to your Vozud",
   "复制失败，请手动输入": "Couldn't copy. Please type it yourself",
 
@@ -51,7 +53,6 @@ export const en: Record<string, string> = {
   近7天: "Last 7 days",
   近30天: "Last 30 days",
   清除日期筛选: "Clear the dates",
-  分页: "Pages",
   "⚠ 官方反馈板暂不可达，显示本地缓存": "⚠ The board can't be reached; this is what was known last",
   "换个关键词试试，或清空搜索框。": "Try another word, or clear the search field.",
   "换个关键词试试。": "Try another word.",
@@ -115,6 +116,10 @@ export const en: Record<string, string> = {
 const replies = (n = ""): string => (n === "1" ? "1 reply" : `${n} replies`);
 
 export const rules: Rule[] = [
+  [
+    /^请查看系统反馈 (.+) 的最新状态；如果需要，我还要补充：$/,
+    "Please look up how feedback report $1 stands. If need be, I would add: ",
+  ],
   [/^创建于 (.+)$/, "Filed $1"],
   [/^开始日期 ([\d-]+)$/, "From $1"],
   [/^结束日期 ([\d-]+)$/, "Until $1"],

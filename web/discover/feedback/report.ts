@@ -1,13 +1,12 @@
 // One report of the feedback board: what somebody found, what the makers answered, and what became of it.
 
 import { addressQuery } from "../../core/address";
-import { whatFailed } from "../../core/asking";
 import { on as nav, renamePage } from "../../core/back-stack";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { type ApiError, api } from "../../core/daemon";
-import { toast } from "../../core/feedback";
+import { messageOf, toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -52,7 +51,7 @@ export function fbOpenDetail(id: string, body: HTMLElement): Promise<void> {
       if (!alive() || !place.isConnected) return;
       const isGone = (failure as ApiError).status === 404;
       if (!isGone && !noticeInAddress()) return showFailure(place, failure, read);
-      toast(whatFailed("详情加载失败：{message}", failure), "error");
+      toast(t("详情加载失败：{message}", { message: messageOf(failure) }), "error");
       await goWithout(body);
     }
   };
@@ -118,7 +117,7 @@ interface Post {
 const postHTML = ({ face, name, own, when, tag, text }: Post): Markup =>
   html`<section class="fb-post"><header><i data-no-i18n aria-hidden="true">${face}</i><b ${own && "data-no-i18n"}>${name}</b><span>${when}</span>${!!tag && html`<span class="chip over">${tag}</span>`}</header>${text}</section>`;
 
-const proseHTML = (text: string): Markup => html`<div class="sess-md">${mdActivity(text)}</div>`;
+const proseHTML = (text: string): Markup => html`<div class="sess-md" data-no-i18n>${mdActivity(text)}</div>`;
 
 function openingHTML(all: FeedbackReport): Markup {
   const { created_at, current, repro, expected, attachments, log_excerpt } = all.report;
@@ -192,7 +191,7 @@ async function copy(text: string, done: string): Promise<void> {
 
 const fbCopyID = (id: string): Promise<void> => copy(id, "反馈 ID 已复制");
 const fbCopyFollowup = (id: string): Promise<void> =>
-  copy(`请查看系统反馈 ${id} 的最新状态；如果需要，我还要补充：`, "跟进话术已复制");
+  copy(t("请查看系统反馈 {id} 的最新状态；如果需要，我还要补充：", { id }), "跟进话术已复制");
 
 const on = expose({ fbCopyID, fbCopyFollowup });
 declare module "../../core/by-name" {

@@ -4,7 +4,6 @@ import { currentAddress } from "../../core/address";
 import { mGo } from "../../core/back-stack";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { fmtTime } from "../../core/format";
 import { mIcon } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
@@ -14,7 +13,6 @@ import { draw, html, type Markup, type Part } from "../../core/markup";
 import { onPageEnd, onReread } from "../../core/page";
 import { mShell } from "../../core/phone-frame";
 import { statusPill } from "../../core/pieces";
-import { fit } from "../../core/shape";
 import { showFailure } from "../../core/show";
 import { openApp, openFrame } from "../frame";
 import { pictureHTML } from "./covers";
@@ -23,12 +21,13 @@ import {
   type InstallButton,
   install,
   installButton,
+  readApp,
   UNSUPPORTED,
   versionOf,
   WORKING,
 } from "./install";
 import { market } from "./list";
-import { authorOf, emojiOf, installsOf, MARKET_ENTRY, type MarketEntry, nameOf, tablesOf } from "./records";
+import { authorOf, emojiOf, installsOf, type MarketEntry, nameOf, tablesOf } from "./records";
 
 /** The app on screen. Its host leaves the document with it, so a late answer finds no place to draw. */
 let shown:
@@ -44,9 +43,6 @@ let shown:
 const buttons = new Map<string, InstallButton>();
 
 const known = (id: string) => market.entries?.find((entry) => entry.id === id);
-
-const readApp = async (id: string): Promise<MarketEntry> =>
-  fit(MARKET_ENTRY, await api(`/api/app-market/${encodeURIComponent(id)}`));
 
 const LIST = "#/discover";
 
@@ -219,7 +215,11 @@ async function discInstallApp(id: string, confirmed: boolean): Promise<void> {
   };
   say(WORKING);
   const entry = shown?.entry;
-  const app = { name: entry?.name ?? "", title: entry ? nameOf(entry) : t("应用") };
+  const app = {
+    name: entry?.name ?? "",
+    title: entry ? nameOf(entry) : t("应用"),
+    isHere: entry?.installed === true,
+  };
   const outcome = await install(id, app, isShown, confirmed);
   if (outcome === "unchanged") say(before);
   else if (outcome === "unsupported") say(UNSUPPORTED);
@@ -231,10 +231,9 @@ async function discInstallApp(id: string, confirmed: boolean): Promise<void> {
       drawApp();
     }
   } else {
-    const isDone = outcome !== "unknown";
-    if (isDone) say({ label: outcome === "upgraded" ? "✓ 已更新" : "✓ 已安装", off: true });
+    say({ label: outcome === "upgraded" ? "✓ 已更新" : "✓ 已安装", off: true });
     if (isShown()) await shown!.read();
-    if (!isDone || !isMobileMode()) say(undefined);
+    if (!isMobileMode()) say(undefined);
   }
   // A button that is switched off loses the focus. After an install it stays off, and the way back is next.
   if (document.activeElement !== document.body || !isShown()) return;

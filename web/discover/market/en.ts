@@ -49,7 +49,6 @@ export const en: Record<string, string> = {
   数据结构: "Data structure",
   "已装到「我的应用」": "Installed in “My apps”",
 
-  "连接断了，安装可能还在继续": "The connection broke. The install may still be going on",
   补齐依赖并安装: "Install with what it needs",
   "处理中…": "Working…",
   "🚫 本机系统不支持": "🚫 Not for this system",
@@ -113,11 +112,9 @@ export const rules: Rule[] = [
   [/^我的作品 ✓（广场 v(.+)）$/, "Your own ✓ (market v$1)"],
   [/^✓ 已安装（最新 v(.+)）$/, "✓ Installed (latest v$1)"],
   [/^⚠ 你装后改过 (\d+) 个文件$/, (_, n) => `⚠ You have changed ${files(_, n)} since`],
-  [
-    /^缺依赖（(.+)）——再点一次将?补齐并安装$/,
-    (_, missing) =>
-      `Missing: ${missing!.replace("采集器：", "sources ").replace("技能：", "skills ").replace(/、/g, ", ").replace("；", "; ")}. Press again to install with them.`,
-  ],
+  [/^缺依赖（(.+)）——再点一次将?补齐并安装$/, "Missing: $1. Press again to install with them."],
+  [/^采集器：(.+)$/, "sources $1"],
+  [/^技能：(.+)$/, "skills $1"],
   [/^✅ 已更新 v(.+) → v([^（]+)$/, "✅ Updated v$1 → v$2"],
   [/^✅ 已更新 → v([^（]+)$/, "✅ Updated → v$1"],
   [/^（已备份你改过的 (\d+) 个文件为 \.bak）$/, (_, n) => ` (kept ${files(_, n)} of yours as .bak)`],

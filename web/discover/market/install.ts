@@ -2,17 +2,21 @@
 // come as answers, and the same request goes again with what the owner said.
 
 import { appAddedToast } from "../../apps/added-toast";
-import { inWords } from "../../core/asking";
+import { installApp } from "../../apps/installing";
 import { api } from "../../core/daemon";
+import type { Send } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html } from "../../core/markup";
-import { chatSendErrorIsDefinite } from "../../core/sent";
 import { fit } from "../../core/shape";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
-import { MARKET_INSTALL, type MarketEntry, type MarketInstall, type Needs } from "./records";
+import { MARKET_ENTRY, MARKET_INSTALL, type MarketEntry, type MarketInstall, type Needs } from "./records";
+
+const pathOf = (id: string): string => `/api/app-market/${encodeURIComponent(id)}`;
+
+export const readApp = async (id: string): Promise<MarketEntry> => fit(MARKET_ENTRY, await api(pathOf(id)));
 
 export interface InstallButton {
   readonly label: string;
@@ -48,9 +52,8 @@ export function installButton(entry: MarketEntry): InstallButton {
 /** What is done with the files that the owner has changed: saved beside the new ones, left alone, or replaced. */
 type Policy = "backup" | "keep" | "overwrite";
 
-/** How a press ended: with the app installed, with nothing changed, without a word, or with what is still missing. */
-type Outcome =
-  "installed" | "upgraded" | "unchanged" | "unknown" | "unsupported" | { readonly missing: Needs };
+/** How a press ended: with the app installed, with nothing changed, or with what is still missing. */
+type Outcome = "installed" | "upgraded" | "unchanged" | "unsupported" | { readonly missing: Needs };
 
 /**
  * Asks whatever there is to ask while the app's page `isShown`, and says how it ended. The app's `name` is what it will go
@@ -58,22 +61,27 @@ type Outcome =
  */
 export async function install(
   id: string,
-  app: { readonly name: string; readonly title: string },
+  app: { readonly name: string; readonly title: string; readonly isHere: boolean },
   isShown: () => boolean,
   confirmed: boolean,
   policy?: Policy,
 ): Promise<Outcome> {
   const query = new URLSearchParams({ ...(confirmed && { confirm: "1" }), ...(policy && { policy }) });
-  const address = `/api/app-market/${encodeURIComponent(id)}/install${query.size > 0 ? `?${query}` : ""}`;
-  let reply: MarketInstall;
-  try {
-    reply = fit(MARKET_INSTALL, await api(address, "POST"));
-  } catch (failure) {
-    const isCertain = chatSendErrorIsDefinite(failure);
-    const failed = t("「{name}」没装上：{message}", { name: app.title });
-    toast(isCertain ? inWords(failed, failure) : "连接断了，安装可能还在继续", "error");
-    return isCertain ? "unchanged" : "unknown";
-  }
+  const address = `${pathOf(id)}/install${query.size > 0 ? `?${query}` : ""}`;
+  /** Stands in for an answer that was lost. */
+  const find = async (send: Send) => {
+    const { installed, updatable, version, local_missing, local_modified } = await readApp(id);
+    if (installed && !updatable) {
+      const action = app.isHere ? "upgraded" : "installed";
+      return { ok: true, receipt: { action, to_version: String(version) } };
+    }
+    // The daemon had something to ask first, and does so again.
+    const asks = (!confirmed && namesOf(local_missing)) || (!policy && local_modified.length > 0);
+    return asks ? send(address, "POST") : undefined;
+  };
+  const answer = await installApp(app.name || id, `「${app.title}」没装上`, address, find);
+  if (answer === undefined) return "unchanged";
+  const reply = fit(MARKET_INSTALL, answer);
   if (reply.unsupported_os) {
     toast(reply.unsupported_note || "本机系统不支持这个应用", "error");
     return "unsupported";
@@ -96,18 +104,20 @@ export async function install(
     toast(reply.error || "安装未完成", "error");
     return "unchanged";
   }
-  const again = isMobileMode() ? "再点一次补齐并安装" : "再点一次将补齐并安装";
-  toast(t("缺依赖（{missing}）——{again}", { missing, again }), "error");
+  const again = isMobileMode()
+    ? "缺依赖（{missing}）——再点一次补齐并安装"
+    : "缺依赖（{missing}）——再点一次将补齐并安装";
+  toast(t(again, { missing }), "error");
   return { missing: reply.missing };
 }
 
 const namesOf = ({ collectors, skills }: Needs): string =>
   [
-    collectors.length > 0 && `采集器：${collectors.join("、")}`,
-    skills.length > 0 && `技能：${skills.join("、")}`,
+    collectors.length > 0 && t("采集器：{names}", { names: collectors.join(t("、")) }),
+    skills.length > 0 && t("技能：{names}", { names: skills.join(t("、")) }),
   ]
     .filter(Boolean)
-    .join("；");
+    .join(t("；"));
 
 function whatWasDone({ receipt }: MarketInstall, confirmed: boolean): string {
   const { action, from_version: from, to_version: to, backed_up, kept } = receipt;

@@ -1,9 +1,10 @@
 // The app market: what others have published, as cards that one looks through by a word.
 
-import { attempt, latest } from "../../core/asking";
+import { latest } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { isMobileMode } from "../../core/layout";
 import { drawManyRows } from "../../core/long-list";
 import { draw, html, type Markup } from "../../core/markup";
@@ -77,7 +78,7 @@ async function openMarket(): Promise<void> {
 /** The owner asks for it; the field keeps its word, which counts from the next key on. */
 async function discLoadAppMarket(): Promise<void> {
   market.search = "";
-  await attempt("刷新失败：{message}", readMarket);
+  await deed("刷新失败：{message}", readMarket);
 }
 
 const ask = latest();

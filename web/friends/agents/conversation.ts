@@ -1,22 +1,24 @@
 // A conversation with one of the owner's named agents, on the desktop and on the phone. The owner gives it work there, also
 // while it is busy, and it reports back, also about what it did in a group that woke it.
 
-import { chatDraftKey } from "../../chat/composer/drafts";
-import { chatEmojiBtnHTML } from "../../chat/composer/emoji";
-import { composerHostFill, composerHostHTML } from "../../chat/composer/host-chip";
-import { phoneComposerBuilt, phoneComposerHTML } from "../../chat/composer/phone";
-import { chatQuoteHTML } from "../../chat/composer/quotes";
+import { desktopComposer } from "../../chat/composer/desktop";
 import {
-  chatFileBtnHTML,
-  chatImgBtnHTML,
-  chatImgRenderTray,
-  chatImgWire,
-  chatOwnerAttPayload,
-} from "../../chat/composer/tray";
+  chatDraftHeard,
+  chatDraftKey,
+  chatDraftMove,
+  chatDraftPartner,
+  chatDraftsFor,
+} from "../../chat/composer/drafts";
+import { composerHostFill, composerHostHTML } from "../../chat/composer/host-chip";
+import { historyOf } from "../../chat/composer/on-its-way";
+import { phoneComposer } from "../../chat/composer/phone";
+import { chatQuoteHTML } from "../../chat/composer/quotes";
+import { chatOwnerAttPayload } from "../../chat/composer/tray";
 import type { PlacedRow } from "../../chat/conversation/latest-first";
 import { chatPageApply, chatPageState, pagesOf } from "../../chat/conversation/paging";
 import { chatTimeSep } from "../../chat/conversation/time-marks";
 import {
+  type Composer,
   type ConversationKind,
   conversationView,
   redrawConversation,
@@ -26,8 +28,10 @@ import { agentReplyInner } from "../../chat/message/attachments";
 import { bubbleRow, metaLine, ownerBubble } from "../../chat/message/row";
 import {
   arrived,
+  aside,
   depart,
   giveBack,
+  hasArrived,
   inTurn,
   isLeft,
   rowsSaidTo,
@@ -36,31 +40,33 @@ import {
 } from "../../chat/message/sentences";
 import { waitingDots } from "../../chat/message/streaming";
 import { agentTurnProcHTML } from "../../chat/message/turns";
+import { a2aOpenConv } from "../../chat/pages/desktop";
 import { mConversation } from "../../chat/pages/phone-conversation";
 import { face } from "../../chat/people/avatars";
 import { markRead } from "../../chat/people/badges";
 import { sessTitleFor } from "../../chat/people/session-ids";
 import { sessLockedAgent, sessPickBtnHTML, sessPickSync } from "../../chat/sidebar/partner";
-import { chat } from "../../chat/state";
+import { chat, VOZUD } from "../../chat/state";
 import { ProcessPanel } from "../../chat/steps/panel";
 import { procHeadHTML, procLiveKey, procSinceOf } from "../../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../../chat/vozud/account-cards";
-import { attempt } from "../../core/asking";
+import { readConversation } from "../../chat/vozud/read";
+import { onceEach } from "../../core/asking";
 import { btn } from "../../core/buttons";
-import { callUp, type Exposed, expose, theEvent } from "../../core/by-name";
+import { callUp, type Exposed, expose } from "../../core/by-name";
 import { type ApiError, api, say } from "../../core/daemon";
+import { deed, type Send } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { collapseB64, fmtDay, timeOf } from "../../core/format";
 import { icon, mIcon } from "../../core/icons";
 import { t } from "../../core/labels";
+import { isMobileMode } from "../../core/layout";
 import { mdActivity } from "../../core/markdown";
 import { drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { statusPill, type Tone } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
-import { chatAutoGrow, chatEnterSends } from "../../core/typing";
 import { AGENT_CONVERSATION, type AgentConversation, type AgentMessage, type WokeInfo } from "../records";
-import { hasArrived } from "../send";
 import sheet from "./agents.css" with { type: "text" };
 
 addSheet("friends", sheet, "agents-sheet");
@@ -74,6 +80,9 @@ const pathOf = (name: string) => `/api/a2a/agents/${encodeURIComponent(name)}`;
 /** One window for both layouts, of which only one is in use. */
 const window = chatPageState();
 const pages = pagesOf(window);
+
+const ownWordsIn = ({ messages, offset }: AgentConversation) =>
+  historyOf(messages, offset, ({ role }) => role === "owner");
 
 function agentIn(phone: boolean): ConversationKind<AgentConversation> {
   /** The message that an address leads to, by its time. */
@@ -95,10 +104,17 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
     async read(key, limit) {
       const message = wanted();
       const query = `limit=${limit}${message ? `&message=${message}` : ""}`;
-      return fit(AGENT_CONVERSATION, await api(`${pathOf(nameOf(key))}/messages?${query}`));
+      const asked = api(`${pathOf(nameOf(key))}/messages?${query}`);
+      const reply = await asked.catch((failure: ApiError) => {
+        if (failure.status !== 404) throw failure;
+        return null;
+      });
+      if (reply) return fit(AGENT_CONVERSATION, reply);
+      await myAgentGone(nameOf(key));
+      return null;
     },
     taken: phone ? drawTitle : undefined,
-    said: ({ messages }) => messages.filter(({ role }) => role === "owner").map(({ body }) => body),
+    said: ownWordsIn,
     head: phone ? undefined : desktopHead,
     rows(d, key) {
       const name = nameOf(key);
@@ -109,7 +125,7 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
       ];
       return rows.length > 0 ? rows : [{ key: "welcome", markup: nothingYet(name, phone) }];
     },
-    composer: (d, key) => (phone ? phoneComposer(d, nameOf(key)) : desktopComposer(d, nameOf(key))),
+    composer: (d, key) => composerOf(d, nameOf(key), phone),
     drawn(d, key) {
       if (phone) return;
       composerHostFill("myag-host");
@@ -118,6 +134,17 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
     markRead: (_, key) => markRead(key, `${pathOf(nameOf(key))}/read`),
   };
 }
+
+/** It was deleted elsewhere. What was typed for it goes on in the owner's conversation with their Vozud. */
+const myAgentGone = onceEach(async (name: string): Promise<void> => {
+  const { conv_id } = await readConversation("", "", 1);
+  const left = chatDraftsFor(keyOf(name));
+  for (const draft of left) chatDraftMove(draft, chatDraftKey("vozud", "", conv_id));
+  const words = "「{name}」在别处删掉了。写到一半的话带到了你和分身的会话里";
+  toast(t(left.length > 0 ? words : "「{name}」在别处删掉了", { name }), "error");
+  if (isMobileMode()) location.replace(`#/chat/${VOZUD}`);
+  else await a2aOpenConv(VOZUD);
+});
 
 /** Every segment of an agent keeps its own draft. */
 const draftKeyOf = (name: string, { conv_id }: AgentConversation) => chatDraftKey("ag", name, conv_id);
@@ -182,7 +209,7 @@ function messageRow(m: AgentMessage, name: string, conv: string, phone: boolean)
     mine: false,
     who: face(keyOf(name), name),
     meta: m.role === "group" && metaLine(groupLine(m), phone),
-    bubble: html`<div class="ma-bubble${inner.cls} ${m.err && "ag-failed"}" data-name="${name}">${inner.html}</div>`,
+    bubble: html`<div class="ma-bubble${inner.cls} ${m.err && "ag-failed"}" data-no-i18n data-name="${name}">${inner.html}</div>`,
     below: html`${bvErrorCardHTML(m)}${agentTurnProcHTML(name, m, m.conv_id || conv)}`,
   });
 }
@@ -241,69 +268,57 @@ const stopControl = (name: string, phone: boolean): Markup =>
 const desktopTray = (name: string) => `ag:${name}`;
 const phoneTray = (name: string) => `mag:${name}`;
 
-function desktopComposer(d: AgentConversation, name: string) {
+function composerOf(d: AgentConversation, name: string, phone: boolean): Composer {
   const draftKey = draftKeyOf(name, d);
-  const tray = desktopTray(name);
-  return {
-    draftKey,
-    input: "myag-input",
-    form: name,
-    markup: () => html`<div class="ma-inputbar"><div class="composer" id="myag-composer">
-      <div class="cimg-tray hidden" id="cimg-tray-${tray}"></div>
-      <textarea id="myag-input" rows="1" data-draft-key="${draftKey}" placeholder="吩咐 ${name}…（Enter 发送，Shift+Enter 换行）" aria-label="吩咐 ${name}…"
-        onkeydown="${on.myAgentKey(name, theEvent)}"></textarea>
-      <div class="composer-bar">${sessPickBtnHTML(keyOf(name), sessLockedAgent(d.messages))}${chatImgBtnHTML(tray)}${chatFileBtnHTML(tray)}${chatEmojiBtnHTML("myag-input")}${composerHostHTML("myag-host")}
-        <button type="button" class="btn send" id="myag-send" onclick="${on.myAgentSend(name)}">发送</button></div>
-    </div></div>`,
-    built() {
-      const input = document.getElementById("myag-input") as HTMLTextAreaElement;
-      input.addEventListener("input", () => chatAutoGrow(input));
-      chatImgWire(tray, input.id, "myag-composer");
-      chatImgRenderTray(tray);
-    },
-  };
-}
-
-function phoneComposer(d: AgentConversation, name: string) {
-  const draftKey = draftKeyOf(name, d);
-  const composer = { name: "m-ag", tray: phoneTray(name), draftKey, placeholder: `吩咐 ${name}…` };
-  return {
-    draftKey,
-    input: "m-ag-input",
-    form: name,
-    markup: () => phoneComposerHTML({ ...composer, send: on.mMyAgentSend(name) }),
-    built: () => phoneComposerBuilt(composer),
-  };
+  const form = phone
+    ? phoneComposer({
+        name: "m-ag",
+        tray: phoneTray(name),
+        draftKey,
+        placeholder: `吩咐 ${name}…`,
+        send: on.mMyAgentSend(name),
+      })
+    : desktopComposer({
+        name: "myag",
+        tray: desktopTray(name),
+        draftKey,
+        label: `吩咐 ${name}…`,
+        placeholder: `吩咐 ${name}…（Enter 发送，Shift+Enter 换行）`,
+        before: sessPickBtnHTML(keyOf(name), sessLockedAgent(d.messages)),
+        after: composerHostHTML("myag-host"),
+        send: () => myAgentSend(name),
+        sendCall: on.myAgentSend(name),
+      });
+  return { draftKey, input: phone ? "m-ag-input" : "myag-input", form: name, ...form };
 }
 
 /** Whether the history holds it behind the messages before it. Given back, it would be done twice. */
-async function isThere(name: string, { body }: Sentence, before: number): Promise<boolean> {
+async function isThere(name: string, { body, way }: Sentence): Promise<boolean> {
   const reply = await api(`${pathOf(name)}/messages?limit=15`);
   const { messages, offset } = fit(AGENT_CONVERSATION, reply);
-  return messages.some((m, i) => i + offset >= before && m.role === "owner" && m.body === body);
+  return messages.some((m, i) => i + offset >= (way.from ?? 0) && m.role === "owner" && m.body === body);
 }
 
 /** While the agent works on something else the sentence waits its turn there. */
-async function send(name: string, inputId: string, tray: string): Promise<void> {
-  const input = document.getElementById(inputId) as HTMLTextAreaElement | null;
+async function send(name: string, input: HTMLTextAreaElement | null, tray: string): Promise<void> {
   const said = input && depart(input, tray);
   if (!said) return;
-  const { total } = window;
   redrawConversation(true);
   try {
-    const post = () => say(`${pathOf(name)}/chat`, { body: said.body, ...chatOwnerAttPayload(said.items) });
+    const post = (stop: AbortSignal) =>
+      say(`${pathOf(name)}/chat`, { body: said.body, ...chatOwnerAttPayload(said.items) }, stop);
     const { queued } = fit({ queued: false }, await inTurn(said, post));
     arrived(said);
     if (queued) toast(t("{name} 还在干上一件，这句排上了，干完接着办", { name }));
   } catch (failure) {
-    if (await hasArrived(failure, () => isThere(name, said, total))) {
+    if (await hasArrived(failure, () => isThere(name, said))) {
       arrived(said);
       return refreshConversation();
     }
     const isBack = giveBack(said, failure);
     // The read below may fail just the same, and its bubble would stay as if it had been said.
     redrawConversation();
-    if (isLeft(said.draftKey)) return tellElsewhere(failure, isBack, keyOf(name));
+    if (isLeft(said.draftKey)) return tellElsewhere(said, failure, isBack);
     const { status, data } = failure as ApiError;
     // The agent's own answer needs no explanation.
     const itsOwn = status === 409 || (status === 400 && data?.code === "chat_no_image");
@@ -312,20 +327,31 @@ async function send(name: string, inputId: string, tray: string): Promise<void> 
   await refreshConversation();
 }
 
-const myAgentSend = (name: string): Promise<void> => send(name, "myag-input", desktopTray(name));
-const mMyAgentSend = (name: string): Promise<void> => send(name, "m-ag-input", phoneTray(name));
-
-function myAgentKey(name: string, event: KeyboardEvent): void {
-  if (!chatEnterSends(event)) return;
-  event.preventDefault();
-  myAgentSend(name);
+/** Says something in a conversation that its owner has left before it was open. */
+async function myAgentSayUnseen(draftKey: string, words: string): Promise<boolean> {
+  const name = nameOf(chatDraftPartner(draftKey));
+  const d = fit(AGENT_CONVERSATION, await api(`${pathOf(name)}/messages?limit=15`));
+  // Another conversation with the agent may be the current one now.
+  if (draftKeyOf(name, d) !== draftKey || !isLeft(draftKey)) return false;
+  chatDraftHeard(draftKey, ownWordsIn(d));
+  send(name, aside(draftKey, words), "");
+  return true;
 }
 
+const inputOf = (id: string) => document.getElementById(id) as HTMLTextAreaElement | null;
+
+const myAgentSend = (name: string): Promise<void> => send(name, inputOf("myag-input"), desktopTray(name));
+const mMyAgentSend = (name: string): Promise<void> => send(name, inputOf("m-ag-input"), phoneTray(name));
+
 async function stop(name: string): Promise<void> {
-  const reply = await attempt("停止失败：{message}", () => api(`${pathOf(name)}/stop`, "POST"));
-  if (reply === undefined) return;
-  const { stopped } = fit({ stopped: false }, reply);
-  toast(t(stopped ? "已停止 {name} 这一轮" : "{name} 当前没在干活", { name }));
+  const work = async (send: Send) => fit({ stopped: false }, await send(`${pathOf(name)}/stop`, "POST"));
+  const look = async () => {
+    const { busy } = fit(AGENT_CONVERSATION, await api(`${pathOf(name)}/messages?limit=1`));
+    return !busy && { stopped: true };
+  };
+  const reply = await deed("停止失败：{message}", work, { stops: true, look });
+  if (!reply) return;
+  toast(t(reply.stopped ? "已停止 {name} 这一轮" : "{name} 当前没在干活", { name }));
   await refreshConversation();
 }
 const myAgentStop = stop;
@@ -344,11 +370,12 @@ async function mMyAgentConv(name: string): Promise<void> {
 }
 
 const on = expose({
+  myAgentGone,
+  myAgentSayUnseen,
   myAgentRenderConv,
   mMyAgentConv,
   myAgentSend,
   mMyAgentSend,
-  myAgentKey,
   myAgentStop,
   mMyAgentStop,
 });

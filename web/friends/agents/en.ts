@@ -46,6 +46,7 @@ export const en: Record<string, string> = {
     "Its conversations are deleted too, and it leaves its seats in groups.",
   "会话存档一并删除。": "Its conversations are deleted too.",
   "已保存（下一轮生效）": "Saved (from its next turn)",
+  创建: "Create",
   "创建中…": "Creating…",
 };
 

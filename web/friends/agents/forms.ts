@@ -2,24 +2,22 @@
 // sheet on the phone. The name stays what it was; what is changed holds from the agent's next turn.
 
 import { isOpen } from "../../chat/conversation/view";
-import { myAgentsRefresh } from "../../chat/list/agent-fold";
+import { myAgentsRefresh, readAgents } from "../../chat/list/agent-fold";
 import { a2aRenderList } from "../../chat/list/column";
-import { a2aOpenConv } from "../../chat/pages/desktop";
-import { AGENTS, type NamedAgent } from "../../chat/records";
+import { a2aOpenConv, conversationEnded } from "../../chat/pages/desktop";
+import type { NamedAgent } from "../../chat/records";
 import { sessNew } from "../../chat/sidebar/session-window";
-import { chat, VOZUD } from "../../chat/state";
-import { attemptIn, attemptInWords, attemptOn, complainOn } from "../../core/asking";
+import { chat } from "../../chat/state";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
-import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { type Exposed, expose, theElement } from "../../core/by-name";
+import { complainOn, deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
-import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
@@ -38,6 +36,8 @@ interface Words {
   readonly create: string;
   readonly settings: string;
   readonly persona: string;
+  /** How many lines of it show. */
+  readonly lines: number;
   readonly workdir: string;
   readonly directory: string;
   readonly groups: string;
@@ -50,6 +50,7 @@ const DESKTOP: Words = {
   settings: "改指令/目录/审批/指挥权（名字不可改）；删除会连它的会话存档一起删",
   persona:
     "例：你是我的行业调研员。每次给你一个主题，就去搜集资料、交叉核实，整理成 markdown 报告放进你的工作目录，并把要点汇报给我。拿不准的先问我。",
+  lines: 6,
   workdir: "工作目录（可选；留空 = 每个 Agent 自己的缺省目录）",
   directory: "例如 D:/work/research",
   groups:
@@ -63,6 +64,7 @@ const PHONE: Words = {
   settings: "改指令/目录/审批/指挥权（名字不可改）；删除会连会话存档一起删",
   persona:
     "例：你是我的行业调研员。每次给你一个主题，就去搜集资料、整理成报告放进工作目录，并把要点汇报给我。",
+  lines: 5,
   workdir: "工作目录（可选；留空 = 缺省目录）",
   directory: "",
   groups: "谁能在群里 @ 唤醒它——在各个群的「群设置 → 本群座席」里按群设置",
@@ -74,6 +76,7 @@ function fieldsHTML(prefix: string, words: Words, agent?: NamedAgent): Markup {
   return html`${formLine("行事指令（persona——它照这个干活；改了下一轮生效）", {
     id: `${prefix}-persona`,
     kind: "area",
+    rows: words.lines,
     value: persona,
     placeholder: words.persona,
   })}${formLine(words.workdir, { id: `${prefix}-workdir`, value: workdir, placeholder: words.directory }, { hint: words.groups })}`;
@@ -92,8 +95,7 @@ const formIn = (prefix: string): Form => ({
 });
 
 async function readAgent(name: string): Promise<NamedAgent> {
-  const { agents } = fit(AGENTS, await api("/api/a2a/agents"));
-  const agent = agents.find((one) => one.name === name);
+  const agent = (await readAgents()).find((one) => one.name === name);
   if (!agent) throw new Error(t("没有这个 Agent"));
   return agent;
 }
@@ -122,22 +124,38 @@ const formHTML = (body: Markup, about = ""): Markup =>
 
 const hintLine = () => document.getElementById(`${FORM}-hint`)!;
 
-/** Sends the form in the drawer. By the time of the answer another one may be open there, or the owner be elsewhere. */
-async function submitForm(
-  failed: string,
-  work: () => Promise<unknown>,
-  done: (closed: boolean) => unknown,
-): Promise<void> {
-  const hint = hintLine();
-  if (await attemptIn(hint, failed, work)) await done(closeSaved(hint.parentElement!, closeDrawer));
+const isThere = async (name: string): Promise<boolean> =>
+  (await readAgents()).some((agent) => agent.name === name);
+
+const create = (name: string, prefix: string, at: Element) =>
+  deed(`没创建 Agent「${name}」`, (send) => send("/api/a2a/agents", "POST", { name, ...formIn(prefix) }), {
+    at,
+    look: () => isThere(name),
+  });
+
+function save(name: string, prefix: string, at: Element) {
+  const form = formIn(prefix);
+  // The daemon may write a directory in its own way, so one that looks different tells nothing.
+  const isSaved = async () => {
+    const { persona, workdir } = await readAgent(name);
+    return (persona === form.persona && workdir === form.workdir) || undefined;
+  };
+  const failed = `Agent「${name}」的设置没存上`;
+  return deed(failed, (send) => send(pathOf(name), "POST", form), { at, look: isSaved });
 }
+
+const remove = (name: string, at?: Element) =>
+  deed(`没删除 Agent「${name}」`, (send) => send(pathOf(name), "DELETE"), {
+    at,
+    look: async () => !(await isThere(name)),
+  });
 
 function myAgentCreateDrawer(): void {
   formDrawer(
     "创建 Agent",
     "独立干活的智能体",
     formHTML(
-      html`<p>${DESKTOP.create}</p>${nameLine(FORM)}${fieldsHTML(FORM, DESKTOP)}${btn("创建", on.myAgentCreateSubmit(), "main")}`,
+      html`<p>${DESKTOP.create}</p>${nameLine(FORM)}${fieldsHTML(FORM, DESKTOP)}${btn("创建", on.myAgentCreateSubmit(), "main", undefined, html`data-busy="创建中…"`)}`,
     ),
   );
   document.getElementById(`${FORM}-name`)!.focus();
@@ -145,24 +163,25 @@ function myAgentCreateDrawer(): void {
 
 async function myAgentCreateSubmit(): Promise<void> {
   const name = typedIn(`${FORM}-name`).trim();
+  const hint = hintLine();
   if (!name) {
-    hintLine().textContent = t("名字不能为空");
+    hint.textContent = t("名字不能为空");
     return;
   }
-  const create = () => api("/api/a2a/agents", "POST", { name, ...formIn(FORM) });
-  await submitForm(`没创建 Agent「${name}」：{message}`, create, async (closed) => {
-    toast(t("Agent「{name}」已创建——点开会话吩咐它干活", { name }), "success");
-    if (closed && chat._sessMode) return sessNew(`ag_${name}`);
-    if (closed) a2aOpenConv(`ag_${name}`);
-    await myAgentsRefresh();
-    a2aRenderList();
-  });
+  if (!(await create(name, FORM, hint))) return;
+  // By now another form may be open in its place, or the owner be elsewhere.
+  const closed = closeSaved(hint.parentElement!, closeDrawer);
+  toast(t("Agent「{name}」已创建——点开会话吩咐它干活", { name }), "success");
+  if (closed && chat._sessMode) return sessNew(`ag_${name}`);
+  if (closed) a2aOpenConv(`ag_${name}`);
+  await myAgentsRefresh();
+  a2aRenderList();
 }
 
 function myAgentSettingsDrawer(name: string): Promise<void> {
   const form = (agent: NamedAgent) =>
     html`${identity(name)}<p>${DESKTOP.settings}</p>${fieldsHTML(FORM, DESKTOP, agent)}
-      <div class="btns">${btn("保存", on.myAgentSaveSubmit(name), "main", "save")}${btn("删除这个 Agent", on.myAgentDelete(name), "danger", "x")}</div>`;
+      <div class="btns">${btn("保存", on.myAgentSaveSubmit(name), "main", "save", html`data-busy="保存中…"`)}${btn("删除这个 Agent", on.myAgentDelete(name), "danger", "x")}</div>`;
   const drawer = formDrawer(t("Agent 设置 · {name}", { name }), name, nothing);
   return show(
     drawer,
@@ -172,11 +191,12 @@ function myAgentSettingsDrawer(name: string): Promise<void> {
 }
 
 async function myAgentSaveSubmit(name: string): Promise<void> {
-  const save = () => api(pathOf(name), "POST", formIn(FORM));
-  await submitForm(`Agent「${name}」的设置没存上：{message}`, save, saved);
+  const hint = hintLine();
+  if (await save(name, FORM, hint)) await saved(hint.parentElement!, closeDrawer);
 }
 
-async function saved(): Promise<void> {
+async function saved(form: Element, close: () => void): Promise<void> {
+  closeSaved(form, close);
   toast("已保存（下一轮生效）", "success");
   await myAgentsRefresh();
 }
@@ -185,17 +205,9 @@ async function myAgentDelete(name: string): Promise<void> {
   const form = hintLine();
   const isHere = viewGuard();
   if (!(await confirmDelete(name, DESKTOP))) return;
-  const done = await attemptInWords(`没删除 Agent「${name}」：{message}`, async () => {
-    await api(pathOf(name), "DELETE");
-    return true;
-  });
-  if (!done) return;
+  if (!(await remove(name))) return;
   if (form.isConnected) closeDrawer();
-  if (chat._a2aPeer === `ag_${name}`) {
-    // Whoever has gone to another page stays there.
-    if (isHere()) a2aOpenConv(VOZUD);
-    else chat._a2aPeer = VOZUD;
-  }
+  if (chat._a2aPeer === `ag_${name}`) conversationEnded(`ag_${name}`, isHere());
   await myAgentsRefresh();
   a2aRenderList();
 }
@@ -204,30 +216,19 @@ const SHEET = "m-ag-f";
 
 function mMyAgentCreateSheet(): void {
   mSheet(html`<h2>${icon("bot")} 创建 Agent</h2><form class="ag-form" onsubmit="return false"><small>${PHONE.create}</small>
-    ${nameLine(SHEET)}${fieldsHTML(SHEET, PHONE)}${btn("创建", on.mMyAgentCreateSubmit(), "main", undefined, SUBMIT)}</form>`);
+    ${nameLine(SHEET)}${fieldsHTML(SHEET, PHONE)}${btn("创建", on.mMyAgentCreateSubmit(), "main", undefined, submits("创建中…"))}</form>`);
 }
 
 /** Progress and failure show on the button itself. */
-const SUBMIT = html`id="m-ag-submit"`;
-const sheetButton = (name: string) => document.getElementById(`m-ag-${name}`) as HTMLButtonElement;
-
-async function submitSheet(
-  busy: string,
-  work: () => Promise<unknown>,
-  done: (closed: boolean) => unknown,
-): Promise<void> {
-  const button = sheetButton("submit");
-  const form = button.closest("form")!;
-  if (!(await attemptOn(button, busy, "失败：{message}", work))) return;
-  await done(closeSaved(form, mCloseSheet));
-}
+const submits = (busy: string): Markup => html`id="m-ag-submit" data-busy="${busy}"`;
+const submitButton = () => document.getElementById("m-ag-submit") as HTMLButtonElement;
 
 async function mMyAgentCreateSubmit(): Promise<void> {
   const name = typedIn(`${SHEET}-name`).trim();
-  if (!name) return complainOn(sheetButton("submit"), t("名字不能为空"));
-  const create = () => api("/api/a2a/agents", "POST", { name, ...formIn(SHEET) });
-  const open = (closed: boolean) => closed && mGo(`#/chat/ag_${encodeURIComponent(name)}`);
-  await submitSheet("创建中…", create, open);
+  const button = submitButton();
+  if (!name) return complainOn(button, t("名字不能为空"));
+  if ((await create(name, SHEET, button)) && closeSaved(button.closest("form")!, mCloseSheet))
+    mGo(`#/chat/ag_${encodeURIComponent(name)}`);
 }
 
 function mMyAgentSheet(name: string): Promise<void> {
@@ -236,21 +237,20 @@ function mMyAgentSheet(name: string): Promise<void> {
   );
   const form = (agent: NamedAgent) =>
     html`${identity(name)}<small>${PHONE.settings}</small>${fieldsHTML(SHEET, PHONE, agent)}
-      <div class="btns">${btn("保存", on.mMyAgentSaveSubmit(name), "main", undefined, SUBMIT)}${btn("删除这个 Agent", on.mMyAgentDelete(name), "danger", undefined, html`id="m-ag-delete"`)}</div>`;
+      <div class="btns">${btn("保存", on.mMyAgentSaveSubmit(name), "main", undefined, submits("保存中…"))}${btn("删除这个 Agent", on.mMyAgentDelete(name, theElement), "danger", undefined, html`data-busy="删除中…"`)}</div>`;
   return show(sheet.querySelector("form")!, () => readAgent(name), form);
 }
 
 async function mMyAgentSaveSubmit(name: string): Promise<void> {
-  const save = () => api(pathOf(name), "POST", formIn(SHEET));
-  await submitSheet("保存中…", save, saved);
+  const button = submitButton();
+  if (await save(name, SHEET, button)) await saved(button.closest("form")!, mCloseSheet);
 }
 
-async function mMyAgentDelete(name: string): Promise<void> {
-  const button = sheetButton("delete");
+async function mMyAgentDelete(name: string, button: HTMLElement): Promise<void> {
   if (!(await confirmDelete(name, PHONE))) return;
-  if (!(await attemptOn(button, "删除中…", "失败：{message}", () => api(pathOf(name), "DELETE")))) return;
+  if (!(await remove(name, button))) return;
   if (button.isConnected) mCloseSheet();
-  if (isOpen(`ag_${name}`, true)) mGo("#/chat");
+  conversationEnded(`ag_${name}`, isOpen(`ag_${name}`, true));
 }
 
 const on = expose({

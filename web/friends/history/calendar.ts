@@ -18,6 +18,8 @@ export function latestMonth(days: ReadonlySet<string>): Date | undefined {
   return new Date(year!, month! - 1, 1);
 }
 
+const WEEK = ["一", "二", "三", "四", "五", "六", "日"];
+
 export const monthTitle = (date: Date): string => `${date.getFullYear()} 年 ${date.getMonth() + 1} 月`;
 
 const monthOf = (day: string) => day.slice(0, "2025-03".length);
@@ -35,7 +37,7 @@ export function calendarHTML(days: ReadonlySet<string>, first: Date, { turn, go 
     <header><button type="button" class="icon-btn" aria-label="上个月" ${shown <= months[0]! && "disabled"} onclick="${turn(-1)}">‹</button>
       <h3 aria-live="polite">${monthTitle(first)}</h3>
       <button type="button" class="icon-btn" aria-label="下个月" ${shown >= months.at(-1)! && "disabled"} onclick="${turn(1)}">›</button></header>
-    <div class="ch-days">${[..."一二三四五六日"].map((day) => html`<small>${day}</small>`)}${Array.from({ length: blanks }, () => html`<i></i>`)}${dates.map(
+    <div class="ch-days">${WEEK.map((day) => html`<small>${day}</small>`)}${Array.from({ length: blanks }, () => html`<i></i>`)}${dates.map(
       (date) => {
         const day = fmtDay(date);
         return days.has(day)

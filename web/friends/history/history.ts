@@ -3,11 +3,12 @@
 
 import { a2aOpenConv } from "../../chat/pages/desktop";
 import { chat } from "../../chat/state";
-import { attemptInWords, latest } from "../../core/asking";
+import { latest } from "../../core/asking";
 import { renamePage } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { messageOf } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
@@ -186,9 +187,7 @@ function chMonth(step: number): void {
 async function chGoDate(date: string): Promise<void> {
   if (!_ch) return;
   const panel = _ch;
-  const found = await attemptInWords("那天的消息没读到：{message}", () =>
-    historyOf(panel.peer, { date, limit: "1" }),
-  );
+  const found = await deed("那天的消息没读到", () => historyOf(panel.peer, { date, limit: "1" }));
   if (_ch === panel && found?.first_id) chGo(found.first_id);
 }
 

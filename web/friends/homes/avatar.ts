@@ -1,10 +1,9 @@
 // "分身头像": the picture of the owner that friends and groups see. It is drawn by AI, uploaded, or the letter on its colour.
 
 import { face, ownPictureChanged, SELF } from "../../chat/people/avatars";
-import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
-import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
+import { deed, type Send, whenOver } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -31,7 +30,7 @@ function myAvatarOpen(name: string): void {
 function editorHTML(): Markup {
   const off = doing !== "" && "disabled";
   return html`${face(SELF, _myAvaName, { size: "big" })}
-    <p>好友和群友点开你的头像、看你的主页时看到的就是它${doing && html`<span role="status"> · ${doing}</span>`}</p>
+    <p>好友和群友点开你的头像、看你的主页时看到的就是它${doing && html`<span role="status"> · <span>${doing}</span></span>`}</p>
     <div class="btns">${btn(doing === DRAWS ? "生成中…" : "✨ AI 生成", on.myAvatarGen(), "main", undefined, off)}${btn(
       "上传图片",
       on.myAvatarPick(),
@@ -42,9 +41,17 @@ function editorHTML(): Markup {
     <p><small>别人要看到，你这台中心得开着远程访问</small></p>`;
 }
 
+const buttons = () => [...document.querySelectorAll<HTMLElement>("#own-avatar button")];
+
 function redraw(): void {
   const editor = document.getElementById("own-avatar");
   if (editor) draw(editor, editorHTML());
+}
+
+/** What everybody sees; nothing for the letter. */
+async function pictureNow(): Promise<string> {
+  const answer = await fetch("/u/avatar", { cache: "no-store", signal: AbortSignal.timeout(PATIENCE_MS) });
+  return answer.text();
 }
 
 /** Changes the picture, here and wherever else it stands on the page. */
@@ -52,22 +59,35 @@ async function change(
   does: string,
   said: string,
   failed: string,
-  work: () => Promise<unknown>,
+  work: (send: Send) => Promise<unknown>,
 ): Promise<void> {
+  const pressed = buttons().indexOf(document.activeElement as HTMLElement);
   doing = does;
   redraw();
-  const changed = (await attempt(failed, work)) !== undefined;
+  const before = pictureNow().catch(() => undefined);
+  // Without an answer only the picture itself can tell.
+  const isAnother = async () => {
+    const [was, is] = await Promise.all([before, pictureNow()]);
+    return (was !== undefined && was !== is) || undefined;
+  };
+  const isDrawn = () =>
+    Promise.race([
+      whenOver(isAnother),
+      new Promise<undefined>((over) => setTimeout(over, PATIENCE_MS, undefined)),
+    ]);
+  const changed = await deed(failed, work, { look: does === DRAWS ? isDrawn : isAnother });
   doing = "";
   if (changed) {
     ownPictureChanged();
     toast(said, "ok");
   }
   redraw();
+  if (document.activeElement === document.body) buttons()[pressed]?.focus({ preventScroll: true });
 }
 
 const myAvatarGen = (): Promise<void> =>
-  change(DRAWS, "头像已生成，不满意可以再点一次", "生成失败: {message}", () =>
-    api(`${PICTURE}/generate`, "POST", {}),
+  change(DRAWS, "头像已生成，不满意可以再点一次", "生成失败: {message}", (send) =>
+    send(`${PICTURE}/generate`, "POST", {}),
   );
 
 function myAvatarPick(): void {
@@ -79,14 +99,14 @@ function myAvatarPick(): void {
 }
 
 const upload = (file: File): Promise<void> =>
-  change("正在上传…", "头像已更换", "上传失败: {message}", async () => {
+  change("正在上传…", "头像已更换", "上传失败: {message}", async (send) => {
     const isDrawing = file.type === "image/svg+xml";
     const picture = isDrawing ? { svg: await file.text() } : { data_url: await appLogoShrink(file) };
-    return api(PICTURE, "POST", picture);
+    return send(PICTURE, "POST", picture);
   });
 
 const myAvatarReset = (): Promise<void> =>
-  change("正在恢复…", "已恢复默认头像", "恢复失败: {message}", () => api(PICTURE, "DELETE"));
+  change("正在恢复…", "已恢复默认头像", "恢复失败: {message}", (send) => send(PICTURE, "DELETE"));
 
 const on = expose({ myAvatarOpen, myAvatarGen, myAvatarPick, myAvatarReset });
 declare module "../../core/by-name" {

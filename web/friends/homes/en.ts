@@ -33,8 +33,9 @@ export const en: Record<string, string> = {
   好友和群里显示的头像: "What friends and groups see",
   "好友和群友点开你的头像、看你的主页时看到的就是它":
     "Friends and group members see it beside your words and on your homepage",
-  "· AI 正在画，约半分钟": "· AI is drawing; half a minute or so",
-  "· 正在恢复…": "· Bringing it back…",
+  "AI 正在画，约半分钟": "AI is drawing; half a minute or so",
+  "正在上传…": "Uploading…",
+  "正在恢复…": "Bringing it back…",
   "✨ AI 生成": "✨ Draw with AI",
   "生成中…": "Drawing…",
   上传图片: "Upload a picture",

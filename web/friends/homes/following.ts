@@ -1,10 +1,10 @@
 // "关注的动态": the latest posts of everybody whom the owner follows, in one row.
 
 import { face } from "../../chat/people/avatars";
-import { attemptInWords } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { draw, html, type Markup } from "../../core/markup";
 import { openPage, section } from "../../core/pages";
 import { fit } from "../../core/shape";
@@ -46,7 +46,7 @@ const readFeed = async (fresh = ""): Promise<FollowingFeed> =>
 
 /** What is there stays until there is something newer. */
 async function followingAgain(link: HTMLElement): Promise<void> {
-  const feed = await attemptInWords("关注的动态没读到：{message}", () => readFeed("?fresh=1"));
+  const feed = await deed("关注的动态没读到", () => readFeed("?fresh=1"));
   if (feed) draw(link.closest(".page-body")!, feedHTML(feed));
 }
 

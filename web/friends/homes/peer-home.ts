@@ -5,11 +5,11 @@ import { chatDraftKey, chatDraftSending, chatDraftSent, chatRestoreDraft } from 
 import { face } from "../../chat/people/avatars";
 import { FRIENDS } from "../../chat/records";
 import { isWebAddress } from "../../core/address";
-import { attempt, attemptInWords } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
@@ -19,7 +19,7 @@ import { openPage, section } from "../../core/pages";
 import { trouble } from "../../core/pieces";
 import { fit, optional } from "../../core/shape";
 import { chatAutoGrow } from "../../core/typing";
-import { hasArrived, isSaidTo } from "../send";
+import { isSaidTo } from "../send";
 import { loadPage } from "./loading";
 import { keepReply, ownReplyHTML, phMomentHTML } from "./moments";
 import { type HomeFeed, PEER_HOME, type PeerHome } from "./records";
@@ -59,7 +59,7 @@ export const mPeerHome = openPeerHome;
 
 /** Their computer may be on again. */
 async function phAgain(fingerprint: string, button: HTMLElement): Promise<void> {
-  const home = await attemptInWords("TA 的主页没读到：{message}", () => readHome(fingerprint));
+  const home = await deed("TA 的主页没读到", () => readHome(fingerprint));
   if (!home || !button.isConnected) return;
   _phData = home;
   draw(button.closest(".page-body")!, homeHTML(home, fingerprint));
@@ -133,14 +133,19 @@ function momentsHTML({ moments }: HomeFeed, fingerprint: string): Markup {
   return html`<div class="ph-moments">${moments.map((moment, i) => phMomentHTML(moment, fingerprint, on.phReplyTo(i)))}</div>`;
 }
 
+/** Stands in for the answer to the wish, if it has come true. */
+const isFollowed = ({ following, feed }: PeerHome, wanted: boolean) =>
+  following === wanted && { follower_count: feed?.follower_count };
+
 async function phFollow(fingerprint: string, follow: boolean, button: HTMLButtonElement): Promise<void> {
   const followers = document.getElementById("ph-followers")!;
   button.disabled = true;
   button.textContent = t(follow ? "关注中…" : "取消中…");
   const name = nameOf(_phData, fingerprint);
-  const reply = await attemptInWords(
-    follow ? `没关注「${name}」：{message}` : `没取消关注「${name}」：{message}`,
-    () => api(`${pathOf(fingerprint)}/follow`, "POST", { on: follow }),
+  const reply = await deed<unknown>(
+    follow ? `没关注「${name}」` : `没取消关注「${name}」`,
+    (send) => send(`${pathOf(fingerprint)}/follow`, "POST", { on: follow }),
+    { look: async () => isFollowed(await readHome(fingerprint), follow) },
   );
   // The page may be gone by now; its own elements then change unseen.
   const next = replace(button, followHTML(fingerprint, reply === undefined ? !follow : follow));
@@ -154,7 +159,7 @@ async function phFollow(fingerprint: string, follow: boolean, button: HTMLButton
 const phGoChat = (fingerprint: string): void => mGo(`#/chat/${encodeURIComponent(fingerprint)}`);
 
 const composeHTML = (fingerprint: string): Markup =>
-  html`<div class="ph-compose" id="ph-compose" hidden><div class="composer"><textarea id="ph-text" rows="1" data-draft-key="${chatDraftKey("home", fingerprint)}"></textarea>${btn(
+  html`<div class="ph-compose" id="ph-compose" hidden><div class="composer" data-foot><textarea id="ph-text" rows="1" data-draft-key="${chatDraftKey("home", fingerprint)}"></textarea>${btn(
     "发送",
     on.phSend(fingerprint, theElement),
     "main",
@@ -213,16 +218,17 @@ async function phSend(fingerprint: string, button: HTMLButtonElement): Promise<v
   const draftKey = chatDraftKey("home", fingerprint);
   chatDraftSending(draftKey, text);
   const since = Date.now();
-  const look = () => (isFriend ? isSaidTo(fingerprint, text, since) : isAsked(fingerprint));
-  const reply = await attempt("没发出去：{message}", async () => {
-    try {
-      const greeting = { text, moment_text: post?.text ?? "" };
-      return fit({ via: "" }, await api(`${pathOf(fingerprint)}/greet`, "POST", greeting));
-    } catch (failure) {
-      if (await hasArrived(failure, look)) return { via: isFriend ? "message" : "friend_request" };
-      throw failure;
-    }
-  });
+  const greeting = { text, moment_text: post?.text ?? "" };
+  const reply = await deed(
+    "没发出去：{message}",
+    async (send) => fit({ via: "" }, await send(`${pathOf(fingerprint)}/greet`, "POST", greeting)),
+    {
+      look: async () =>
+        isFriend
+          ? (await isSaidTo(fingerprint, text, since)) && { via: "message" }
+          : (await isAsked(fingerprint)) && { via: "friend_request" },
+    },
+  );
   button.disabled = field.readOnly = false;
   button.textContent = t("发送");
   if (reply) field.value = "";

@@ -1,7 +1,8 @@
 // The owner's points: how many there are, where they came from and went, and what brings more. Their Vozud handles them;
 // this page only shows. It opens with what was known last.
 
-import { type Exposed, expose } from "../../core/by-name";
+import { type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
+import { api } from "../../core/daemon";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { drawLong } from "../../core/long-list";
 import { html, type Markup } from "../../core/markup";
@@ -23,11 +24,13 @@ const wallet = {
   _mDozuvadaTab: "wallet" as WalletTab,
 };
 
-/** Past the shared client, which asks nothing while the owner's computer is offline: the ledger isn't kept there. */
+/**
+ * Past the shared client, which asks nothing while the owner's computer is offline: the ledger isn't kept there. Should there
+ * be no answer all the same, the client says why.
+ */
 async function ask(path: string): Promise<unknown> {
-  const answer = await fetch(path);
-  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
-  return answer.json();
+  const answer = await fetch(path, { signal: AbortSignal.timeout(PATIENCE_MS) });
+  return answer.ok ? answer.json() : api(path);
 }
 
 const sum = (entries: readonly DozuvadaEntry[], value: (entry: DozuvadaEntry) => number): number =>

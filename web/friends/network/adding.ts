@@ -1,14 +1,17 @@
 // Adding a friend by their card: the owner pastes it, or has scanned it, and sends a request that the friend accepts.
 
-import { attemptIn, attemptOn } from "../../core/asking";
+import { FRIENDS } from "../../chat/records";
+import { chat } from "../../chat/state";
 import { btn, leaves } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { mIcon } from "../../core/icons";
 import { html } from "../../core/markup";
 import { reread } from "../../core/page";
 import { section } from "../../core/pages";
+import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
@@ -24,7 +27,18 @@ function typed(): { card_uri: string; note: string } {
   return { card_uri: card.value.trim(), note: note.value };
 }
 
-const request = (form: ReturnType<typeof typed>) => api("/api/a2a/friends/add", "POST", form);
+function request(form: ReturnType<typeof typed>, at: Element) {
+  const known = chat._a2aData?.friends.map(({ fingerprint }) => fingerprint);
+  // Who is asked stands among the friends, and waits there.
+  const isAsked = async () => {
+    const { friends } = fit(FRIENDS, await api("/api/a2a/friends"));
+    return (known && friends.some(({ fingerprint }) => !known.includes(fingerprint))) || undefined;
+  };
+  return deed<unknown>("好友申请没发出", (send) => send("/api/a2a/friends/add", "POST", form), {
+    at,
+    look: isAsked,
+  });
+}
 
 function a2aAddFriendDrawer(): Promise<void> {
   const form = section(
@@ -32,7 +46,7 @@ function a2aAddFriendDrawer(): Promise<void> {
     html`<p>对方在 TA 的澄枢「新的朋友」里通过验证后，你们即成为好友</p>
       <label class="field"><span>对方的名片链接（quazel://card?...）</span><textarea class="inp code" id="${CARD}" rows="4" spellcheck="false" placeholder="quazel://card?v=2&pk=..."></textarea></label>
       <label class="field"><span>验证消息</span><input class="inp" id="${NOTE}" placeholder="我是分会活动上认识你的…" autocomplete="off"></label>
-      <p class="err" id="a2a-add-error" role="alert"></p>${btn("发申请", on.a2aSendRequest(), "main")}`,
+      <p class="err" id="a2a-add-error" role="alert"></p>${btn("发申请", on.a2aSendRequest(), "main", undefined, html`data-busy="发送中…"`)}`,
   );
   const body = openDrawer(
     "加好友",
@@ -50,7 +64,7 @@ function a2aAddFriendDrawer(): Promise<void> {
 
 async function a2aSendRequest(): Promise<void> {
   const hint = document.getElementById("a2a-add-error")!;
-  if (!(await attemptIn(hint, "好友申请没发出：{message}", async () => request(typed())))) return;
+  if (!(await request(typed(), hint))) return;
   if (hint.isConnected) closeDrawer();
   await requested();
 }
@@ -66,7 +80,7 @@ function mAddFriendSheet(scanned = ""): Promise<void> {
     ${btn(html`${mIcon("qr")}我的二维码`, own.mMyQRSheet(), "plain", undefined, leaves)}${btn("发起群聊（拉好友建群）", callUp("mCreateGroupSheet"), "plain", "group", leaves)}
     <label class="field"><span>${scanned ? "扫到的名片（确认后发送申请）" : "或输入对方的名片"}</span><textarea class="inp code" id="${CARD}" rows="3" spellcheck="false" placeholder="quazel://card?...">${scanned}</textarea></label>
     <input class="inp" id="${NOTE}" placeholder="给对方的验证留言（可选）" aria-label="给对方的验证留言（可选）" autocomplete="off">
-    ${btn("发送好友申请", on.mDoAddFriend(theElement), "main")}
+    ${btn("发送好友申请", on.mDoAddFriend(theElement), "main", undefined, html`data-busy="发送中…"`)}
     <h3>我的名片（发给朋友）</h3><div class="friend-form"></div></div>`);
   return show(sheet.querySelector<HTMLElement>("h3 + div")!, readCard, ({ uri }) =>
     phoneCardHTML(uri, "一键复制我的名片", true),
@@ -76,8 +90,7 @@ function mAddFriendSheet(scanned = ""): Promise<void> {
 async function mDoAddFriend(button: HTMLButtonElement): Promise<void> {
   const { card_uri, note } = typed();
   if (!card_uri) return document.getElementById(CARD)!.focus();
-  const send = () => request({ card_uri, note: note.trim() });
-  if (!(await attemptOn(button, "发送中…", "失败：{message}", send))) return;
+  if (!(await request({ card_uri, note: note.trim() }, button))) return;
   if (button.isConnected) mCloseSheet();
   await requested();
 }

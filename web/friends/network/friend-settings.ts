@@ -7,10 +7,10 @@ import { personNameJs } from "../../chat/people/contact-actions";
 import { peerStatusLine, peerStatusOf } from "../../chat/people/peer-status";
 import { FRIEND, FRIENDS, type Friend } from "../../chat/records";
 import { chat } from "../../chat/state";
-import { attemptInWords, attemptOn } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { changedIn, nowStored } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { html, type Markup, nothing } from "../../core/markup";
@@ -48,18 +48,28 @@ const formHTML = (fingerprint: string, content: Markup): Markup =>
 /** The form on screen, which names its friend. */
 const formOnScreen = () => document.getElementById(NOTE)!.closest<HTMLElement>("[data-about]")!;
 
-async function save(form: HTMLElement): Promise<unknown> {
+async function save(form: HTMLElement, failed: string, at?: Element): Promise<boolean> {
   const fingerprint = form.dataset.about!;
   const fieldOf = (id: string) => form.querySelector<HTMLInputElement | HTMLTextAreaElement>(`#${id}`)!;
   const fields = { note: fieldOf(NOTE), protocol: fieldOf(PROTOCOL) };
   const written = changedIn(fields);
-  // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
-  const { friend } = await readFriend(fingerprint);
-  const settings = { fingerprint, note: friend.note, protocol: friend.protocol, ...written };
-  await api("/api/a2a/friends/set", "POST", settings);
-  nowStored(fields, written);
-  return settings;
+  const saved = await deed(
+    failed,
+    async (send) => {
+      // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
+      const { friend } = await readFriend(fingerprint);
+      const settings = { fingerprint, note: friend.note, protocol: friend.protocol, ...written };
+      await send("/api/a2a/friends/set", "POST", settings);
+      return true;
+    },
+    { at, look: async () => isStored((await readFriend(fingerprint)).friend, written) || undefined },
+  );
+  if (saved) nowStored(fields, written);
+  return saved === true;
 }
+
+const isStored = ({ note, protocol }: Friend, written: { note?: string; protocol?: string }): boolean =>
+  note === (written.note ?? note) && protocol === (written.protocol ?? protocol);
 
 const nameOf = (fingerprint: string): string =>
   chat._a2aData?.friends.find((one) => one.fingerprint === fingerprint)?.note || fingerprint.slice(0, 8);
@@ -94,10 +104,7 @@ function desktopForm(friend: Friend): Markup {
 async function a2aFsSave(): Promise<void> {
   const form = formOnScreen();
   const alive = viewGuard();
-  const saved = await attemptInWords(`「${nameOf(form.dataset.about!)}」的好友设置没存上：{message}`, () =>
-    save(form),
-  );
-  if (saved === undefined) return;
+  if (!(await save(form, `「${nameOf(form.dataset.about!)}」的好友设置没存上`))) return;
   closeSaved(form, closeDrawer);
   if (alive()) await viewFriends();
 }
@@ -122,12 +129,12 @@ function phoneForm(friend: Friend, known: boolean): Markup {
     <label class="field"><span>备注名（用真实姓名，自动关联档案）</span>${noteField(friend)}</label>${linked}
     <label class="field"><span>专属交流准则（只对 TA 生效）</span>${protocolField(friend, `${EXAMPLE}\n留空 = 用总外交准则。`)}</label>
     <p>与总外交准则冲突时，<b>以这条为准</b>。其余按总准则 + TA 的档案 + 关系来。</p>
-    ${btn("保存", on.mFsSave(theElement), "main", undefined, !known && "disabled")}`;
+    ${btn("保存", on.mFsSave(theElement), "main", undefined, html`data-busy="保存中…" ${!known && "disabled"}`)}`;
 }
 
 async function mFsSave(button: HTMLButtonElement): Promise<void> {
   const form = formOnScreen();
-  if (!(await attemptOn(button, "保存中…", "保存失败：{message}", () => save(form)))) return;
+  if (!(await save(form, "保存失败：{message}", button))) return;
   closeSaved(form, mCloseSheet);
   await refreshConversation();
 }

@@ -1,13 +1,14 @@
 // Joining the network on which Vozuds meet. Until the owner has an identity there, this stands in place of the contacts.
 
-import type { A2aStatus } from "../../chat/records";
-import { attemptIn } from "../../core/asking";
+import { A2A_STATUS, type A2aStatus } from "../../chat/records";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { draw, html } from "../../core/markup";
 import { openPage } from "../../core/pages";
 import { redrawPage } from "../../core/redraw";
+import { fit } from "../../core/shape";
 
 const FIELD = "a2a-join-name";
 const nameField = () => document.getElementById(FIELD) as HTMLInputElement | null;
@@ -36,9 +37,12 @@ async function a2aRegister(): Promise<void> {
   const hint = document.getElementById("a2a-join-hint")!;
   hint.textContent = name ? "" : "先给分身起个名字——名片上要写它，别人加你好友时看到的就是这个名字。";
   if (!name) return field.focus();
-  const register = () => api("/api/a2a/register", "POST", { name });
-  const isThere = await attemptIn(hint, "澄枢互联没启用：{message}", register);
-  if (isThere && field.isConnected) redrawPage();
+  const isThere = async () => fit(A2A_STATUS, await api("/api/a2a/status")).enabled;
+  const done = await deed<unknown>("澄枢互联没启用", (send) => send("/api/a2a/register", "POST", { name }), {
+    at: hint,
+    look: isThere,
+  });
+  if (done && field.isConnected) redrawPage();
 }
 
 const on = expose({ a2aOnboard, a2aRegister });

@@ -1,12 +1,10 @@
 // The phone's editor of the rules that the Vozud follows towards other people; the desktop's is chat/people/contact-actions.ts.
 
-import { attemptOn } from "../../core/asking";
+import { readProtocol, saveProtocol } from "../../chat/people/contact-actions";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { icon } from "../../core/icons";
 import { html } from "../../core/markup";
-import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { closeSaved } from "../../core/surfaces/layers";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
@@ -15,20 +13,18 @@ function mEditProtocol(): Promise<void> {
   const sheet = mSheet(html`<h2>${icon("scroll")} 外交准则</h2><div class="friend-form"></div>`);
   return show(
     sheet.querySelector<HTMLElement>(".friend-form")!,
-    async () => fit({ protocol: "" }, await api("/api/a2a/protocol")),
+    readProtocol,
     ({
       protocol,
     }) => html`<p>你分身对外说话/办事的处世总原则——能说什么、不能说什么、什么需你确认。对每个人的分寸由它 + 那个人的档案共同决定。</p>
       <div><textarea class="inp" id="m-a2a-proto" rows="14" spellcheck="false" aria-label="外交准则">${protocol}</textarea></div>
-      ${btn("保存", on.mSaveProtocol(theElement), "main")}`,
+      ${btn("保存", on.mSaveProtocol(theElement), "main", undefined, html`data-busy="保存中…"`)}`,
   );
 }
 
 async function mSaveProtocol(button: HTMLButtonElement): Promise<void> {
   const field = document.getElementById("m-a2a-proto") as HTMLTextAreaElement;
-  const save = () => api("/api/a2a/protocol", "POST", { protocol: field.value });
-  if (await attemptOn(button, "保存中…", "保存失败：{message}", save))
-    closeSaved(field.parentElement!, mCloseSheet);
+  if (await saveProtocol(field.value, button)) closeSaved(field.parentElement!, mCloseSheet);
 }
 
 const on = expose({ mEditProtocol, mSaveProtocol });

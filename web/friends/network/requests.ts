@@ -1,22 +1,18 @@
 // The phone's sheet of those who want to be the owner's friends.
 
 import { face } from "../../chat/people/avatars";
-import { type A2aData, FRIENDS } from "../../chat/records";
-import { attempt } from "../../core/asking";
+import { answerRequest, readRequests } from "../../chat/people/contact-actions";
+import type { A2aData } from "../../chat/records";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { reread } from "../../core/page";
 import { listRow, rowList } from "../../core/pieces";
-import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
 import { on as adding } from "./adding";
 
 const LIST = "m-friend-requests";
-
-const readRequests = async () => fit(FRIENDS, await api("/api/a2a/friends")).requests_in;
 
 function mFriendRequests(): Promise<void> {
   mSheet(
@@ -40,10 +36,7 @@ function requestsHTML(requests: A2aData["requests_in"]): Markup {
 
 async function mAcceptReq(id: string): Promise<void> {
   const list = document.getElementById(LIST)!;
-  const accepted = await attempt("没能通过好友申请：{message}", () =>
-    api("/api/a2a/friends/accept", "POST", { id, note: "" }),
-  );
-  if (accepted === undefined) {
+  if (!(await answerRequest("accept", { id, note: "" }))) {
     // It may have been handled elsewhere.
     const now = await readRequests().catch(() => null);
     if (now) drawChanged(list, requestsHTML(now));

@@ -6,6 +6,7 @@ import { btn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
 import { type ApiError, api } from "../../core/daemon";
 import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
 import { statusPill } from "../../core/pieces";
 import { fit, type Shaped } from "../../core/shape";
@@ -40,7 +41,7 @@ function dmRemindItemHTML(
   { peer, name, line }: DmRemind["items"][number],
   many: boolean,
 ): Markup {
-  const who = name || "好友";
+  const who = name || t("好友");
   const rest = line.startsWith(who) ? line.slice(who.length) : ` ${line}`;
   return html`<div class="dmr-one ${isAnswered(id, peer) && "answered"}" data-peer="${peer}">${many && html`<i aria-hidden="true" data-no-i18n>${[...who][0]}</i>`}
     <p data-no-i18n><b>${who}</b>${rest}</p>

@@ -1,15 +1,18 @@
 // After how long of the owner's silence their Vozud takes a conversation over again, and the choice of that.
 
 import { refreshConversation } from "../../chat/conversation/view";
-import { attempt, lastWish } from "../../core/asking";
+import { lastWish } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed, type Send } from "../../core/deed";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
+import { fit } from "../../core/shape";
 import { openMenu } from "../../core/surfaces/menu";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
+import { FRIEND_CONVERSATION } from "../records";
 
 const DM_REVERT_OPTS = [
   ["2h", "2 小时"],
@@ -28,6 +31,7 @@ export function dmRevertSelectHTML(peer: string, cur: string): Markup {
     aria-haspopup="true" aria-label="${t("多久没说话自动交回分身")} · ${t(label)}" onclick="${on.dmRevertOpen(theElement)}"><span>${label}</span> ▾</button></span>`;
 }
 
+// stays Chinese: the whole sentence has its English
 export function dmRevertHint(cur: string, short = false): string {
   const [mode, label] = optionOf(cur);
   if (mode === "never") return short ? "你自己回 · 不自动交回分身" : "不会自动交回分身";
@@ -56,9 +60,12 @@ function saverOf(fingerprint: string): (revert: string) => Promise<void> {
   const saver =
     savers.get(fingerprint) ??
     lastWish(async (revert: string, isLast) => {
-      await attempt("保存失败：{message}", () =>
-        api("/api/a2a/friends/local", "POST", { fingerprint, revert }),
-      );
+      const look = async () => {
+        const reply = await api(`/api/a2a/conversations/${encodeURIComponent(fingerprint)}?limit=1`);
+        return fit(FRIEND_CONVERSATION, reply).vozud_revert === revert;
+      };
+      const work = (send: Send) => send("/api/a2a/friends/local", "POST", { fingerprint, revert });
+      await deed("保存失败：{message}", work, { look });
       if (isLast()) await refreshConversation();
     });
   savers.set(fingerprint, saver);

@@ -2,10 +2,10 @@
 // the owner can change before it goes out as their own word.
 
 import { chatDraftKey, chatDraftSending, chatDraftSent, chatRestoreDraft } from "../../chat/composer/drafts";
-import { attempt } from "../../core/asking";
 import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { query } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtDayHM } from "../../core/format";
 import { t } from "../../core/labels";
@@ -15,7 +15,7 @@ import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
-import { hasArrived, isSaidTo } from "../send";
+import { isSaidTo } from "../send";
 import { _dmCards, type DmRemind, dmRemindMarkReplied } from "./card";
 import sheet from "./reply.css" with { type: "text" };
 
@@ -93,7 +93,7 @@ async function dmRemindLoadDraft(id: string, peer: string, fresh: boolean): Prom
   let draft = "";
   try {
     const path = `/api/a2a/dm-remind/${encodeURIComponent(id)}/draft`;
-    draft = fit({ draft: "" }, await api(path, "POST", { peer, fresh })).draft;
+    draft = fit({ draft: "" }, await query(path, { peer, fresh })).draft;
   } catch (failure) {
     says.textContent = t("分身没起草成（{message}），你可以自己写。", { message: messageOf(failure) });
   }
@@ -120,17 +120,14 @@ async function dmRemindSend(id: string, peer: string): Promise<void> {
   chatDraftSending(key, body);
   showState();
   const since = Date.now();
-  const sent = await attempt("没发出去：{message}", async () => {
-    try {
-      await api(`/api/a2a/conversations/${encodeURIComponent(peer)}/send`, "POST", { body });
-    } catch (failure) {
-      if (!(await hasArrived(failure, () => isSaidTo(peer, body, since)))) throw failure;
-    }
-    return true;
-  });
+  const sent = await deed<unknown>(
+    "没发出去：{message}",
+    (send) => send(`/api/a2a/conversations/${encodeURIComponent(peer)}/send`, "POST", { body }),
+    { look: () => isSaidTo(peer, body, since) },
+  );
   underWay.delete(key);
   if (sent && field()?.dataset.draftKey === key) close();
-  chatDraftSent(key, body, sent === true);
+  chatDraftSent(key, body, sent !== undefined);
   if (!sent) return showState();
   dmRemindMarkReplied(id, peer);
   toast(t("已发给 {name}", { name: itemOf(id, peer)?.name || t("对方") }));

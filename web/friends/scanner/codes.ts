@@ -69,7 +69,7 @@ function mScanAgentSheet(skill: string): void {
     <div class="btns">${btn("不交给它", sheets.mCloseSheet())}${btn("交给分身", on.mScanAgentCode(skill), "main")}</div></div>`);
 }
 
-/** The Vozud understands it whatever the panel's language is. */
+// stays Chinese: the Vozud understands it whatever the panel's language is
 const mScanAgentAsk = (skill: string): string =>
   `我用扫一扫扫了一个交给分身办的码，请按这份说明去办：${skill}`;
 

@@ -1,6 +1,6 @@
 // Reading a code out of a picture: with the browser's own reader where there is one, else with the daemon's.
 
-import { api } from "../../core/daemon";
+import { query } from "../../core/daemon";
 import { fit } from "../../core/shape";
 import type { Crop } from "./zoom";
 
@@ -24,7 +24,7 @@ export function mScanNativeDetector(): BarcodeDetector | null {
 
 /** The text of the code in a picture, given as a data address; "" when there is none, or nobody could tell. */
 export async function mQRDecode(image: string): Promise<string> {
-  const reply = await api("/api/qr/decode", "POST", { image }).catch(() => null);
+  const reply = await query("/api/qr/decode", { image }).catch(() => null);
   return fit({ text: "" }, reply).text;
 }
 

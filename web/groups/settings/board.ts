@@ -4,24 +4,32 @@
 import { refreshConversation } from "../../chat/conversation/view";
 import { a2aRenderList } from "../../chat/list/column";
 import { chat } from "../../chat/state";
-import { attemptInWords, lastWish } from "../../core/asking";
+import { lastWish } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { settingRow } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { isMobileMode } from "../../core/layout";
 import { drawChanged, html, type Markup } from "../../core/markup";
-import { fit } from "../../core/shape";
-import { hasArrived } from "../../friends/send";
 import { groupMemberName, groupOf } from "../names";
-import { GROUP_REPLY, type GroupView } from "../records";
-import { change, changed, fieldOf, pathOf, sending, settings, showSaved, workOn } from "./changes";
+import type { GroupView } from "../records";
+import {
+  change,
+  changed,
+  fieldOf,
+  pathOf,
+  readGroup,
+  sending,
+  settings,
+  showSaved,
+  takeBack,
+} from "./changes";
 import type { GroupLocal } from "./records";
 import { limitsOf, wakeName } from "./rules";
-import { groupAgentCollect, seatsDrawn, seatsSaved } from "./seats";
+import { groupAgentCollect, seatsDrawn, seatsSaved, seatsTakeBack } from "./seats";
 import { block, own, words } from "./words";
 
 const canPin = ({ my_role }: GroupView): boolean => my_role === "owner" || my_role === "admin";
@@ -31,7 +39,7 @@ export function boardHTML(view: GroupView): Markup {
   const { newPin, answers, always, mute } = words();
   const form =
     canPin(view) &&
-    html`<div class="card-b grp-pin-new"><textarea class="inp" id="${own("grp-pin-new")}" rows="2" placeholder="${newPin}" aria-label="${newPin}"></textarea>${btn("置顶公告", on.groupPinSubmit(gid, theElement))}</div>`;
+    html`<div class="card-b grp-pin-new"><textarea class="inp" id="${own("grp-pin-new")}" rows="2" placeholder="${newPin}" aria-label="${newPin}"></textarea>${btn("置顶公告", on.groupPinSubmit(gid, theElement), "plain", undefined, html`data-busy="置顶中…"`)}</div>`;
   const change = on.groupSaveLocal(gid);
   const modes = [
     { id: "mention", label: "被 @ 点名才接话" },
@@ -73,19 +81,14 @@ async function groupPinSubmit(gid: string, button: HTMLButtonElement): Promise<v
   const typed = field.value;
   const body = typed.trim();
   if (!body) return toast("公告内容不能为空", "error");
-  const isPosted = async () => {
-    const { group } = fit(GROUP_REPLY, await api(pathOf(gid)));
-    return group.pins.some((pin) => pin.body === body);
-  };
-  const post = async () => {
-    try {
-      await api(`${pathOf(gid)}/pin`, "POST", { body });
-    } catch (failure) {
-      if (!(await hasArrived(failure, isPosted))) throw failure;
-    }
-    return true;
-  };
-  if (!(await workOn(button, "置顶中…", "公告没置顶：{message}", post))) return;
+  const known = new Set(settings.view!.pins.map(({ id }) => id));
+  const isPosted = async () =>
+    (await readGroup(gid)).pins.some((pin) => pin.body === body && !known.has(pin.id));
+  const posted = await deed<unknown>("公告没置顶", (send) => send(`${pathOf(gid)}/pin`, "POST", { body }), {
+    at: button,
+    look: isPosted,
+  });
+  if (!posted) return;
   toast("公告已置顶（全群可见）", "success");
   // The next one may have been begun.
   if (field.value === typed) field.value = "";
@@ -93,9 +96,19 @@ async function groupPinSubmit(gid: string, button: HTMLButtonElement): Promise<v
 }
 
 const groupUnpin = (gid: string, id: string): Promise<void> =>
-  change({ gid, what: "unpin", body: { id }, done: "公告已撤下", failed: "公告没撤下：{message}" });
+  change({
+    gid,
+    what: "unpin",
+    body: { id },
+    done: "公告已撤下",
+    failed: "公告没撤下",
+    isDone: async () => !(await readGroup(gid)).pins.some((pin) => pin.id === id),
+  });
 
 type Wish = Pick<GroupLocal, "vozud_on" | "mode" | "muted"> & Partial<GroupLocal>;
+
+const holds = (now: GroupLocal, wish: Wish): boolean =>
+  JSON.stringify({ ...now, ...wish }) === JSON.stringify(now);
 
 const savers = new Map<string, (wish: Wish) => Promise<void>>();
 
@@ -104,11 +117,19 @@ function saverOf(gid: string): (wish: Wish) => Promise<void> {
   const saver =
     savers.get(gid) ??
     lastWish(async (local: Wish, isLast) => {
-      const saved = sending(["grp-l-on", "grp-l-mode", "grp-l-mute"].map(own));
-      const reply = await attemptInWords(`群「${name}」的设置没存上：{message}`, () =>
-        api(`${pathOf(gid)}/local`, "POST", local),
+      const fields = ["grp-l-on", "grp-l-mode", "grp-l-mute"].map(own);
+      const saved = sending(fields);
+      const done = await deed<unknown>(
+        `群「${name}」的设置没存上`,
+        (send) => send(`${pathOf(gid)}/local`, "POST", local),
+        { look: async () => holds((await readGroup(gid)).local, local) || undefined },
       );
-      if (reply === undefined) return;
+      if (!done && isLast()) {
+        takeBack(fields);
+        seatsTakeBack(gid);
+        return changed(gid);
+      }
+      if (!done) return;
       if (local.agents) seatsSaved(gid, local);
       if (!isLast()) return;
       saved();

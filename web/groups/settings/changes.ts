@@ -1,19 +1,39 @@
-// How the settings change a group: the button waits, a toast says how it went, and what is on screen is read again. Whatever
-// the owner has written and not saved stays.
+// How the settings change a group: a toast says how it went, and what is on screen is read again. Whatever the owner has
+// written and not saved stays.
 
 import { refreshConversation } from "../../chat/conversation/view";
-import { attemptInWords, attemptOn } from "../../core/asking";
 import { byName } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
-import { isMobileMode } from "../../core/layout";
+import { fit } from "../../core/shape";
 import { nothingUnsaved } from "../../core/unsaved";
-import type { GroupView } from "../records";
+import { groupNamesMerge } from "../names";
+import { GROUP_REPLY, type GroupView } from "../records";
+import { GROUP_APPLICATIONS, GROUP_MEMBERS, type JoinApplication } from "./records";
 
-/** The group whose settings are open, as it was read last. */
-export const settings = { view: null as GroupView | null };
+export const settings = {
+  /** The group whose settings are open, as it was read last. */
+  view: null as GroupView | null,
+  /** Counts what is sent and saved: a read that began before that is older than the page. */
+  saves: 0,
+};
 
 export const pathOf = (gid: string): string => `/api/a2a/groups/${encodeURIComponent(gid)}`;
+
+export async function readGroup(gid: string): Promise<GroupView> {
+  const { group, names } = fit(GROUP_REPLY, await api(pathOf(gid)));
+  groupNamesMerge(gid, names);
+  return { ...group, gid };
+}
+
+export const readApplications = async (gid: string): Promise<readonly JoinApplication[]> =>
+  fit(GROUP_APPLICATIONS, await api(`${pathOf(gid)}/applications`)).applications;
+
+export async function isMember(gid: string, fp: string): Promise<boolean> {
+  const reply = await api(`${pathOf(gid)}/members?q=${encodeURIComponent(fp)}`);
+  return fit(GROUP_MEMBERS, reply).members.some((member) => member.fp === fp);
+}
 
 interface Change {
   readonly gid: string;
@@ -22,11 +42,14 @@ interface Change {
   readonly body?: object;
   readonly done: string;
   readonly failed: string;
+  /** Whether it is so by now, for when no answer came. */
+  readonly isDone: () => Promise<boolean>;
 }
 
-export async function change({ gid, what, body, done, failed }: Change): Promise<void> {
-  const reply = await attemptInWords(failed, () => api(`${pathOf(gid)}/${what}`, "POST", body));
-  if (reply !== undefined) toast(done, "success");
+export async function change({ gid, what, body, done, failed, isDone }: Change): Promise<void> {
+  const path = `${pathOf(gid)}/${what}`;
+  if (await deed<unknown>(failed, (send) => send(path, "POST", body), { look: isDone }))
+    toast(done, "success");
   // What was refused may have been handled elsewhere.
   await changed(gid);
 }
@@ -35,18 +58,6 @@ export async function change({ gid, what, body, done, failed }: Change): Promise
 export async function changed(gid: string): Promise<void> {
   refreshConversation();
   await byName.groupSettingsReread?.(gid);
-}
-
-/** On the phone the button itself says what is under way and what failed, on the desktop a toast. */
-export async function workOn(
-  button: HTMLButtonElement,
-  underWay: string,
-  failed: string,
-  work: () => Promise<unknown>,
-  say = attemptInWords,
-): Promise<boolean> {
-  if (isMobileMode()) return attemptOn(button, underWay, "失败：{message}", work);
-  return (await say(failed, work)) !== undefined;
 }
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
@@ -67,11 +78,22 @@ export function showSaved(id: string, saved: string | boolean): void {
   else field.value = saved;
 }
 
+/** What was chosen in these fields couldn't be saved: they show again how things stand. */
+export function takeBack(ids: readonly string[]): void {
+  for (const id of ids) {
+    const field = fieldOf(id);
+    if (field instanceof HTMLInputElement) field.checked = field.dataset.saved === "true";
+    else if (field) field.value = field.dataset.saved!;
+  }
+}
+
 /** Call it before these fields are sent, and the result when they are saved: what was changed meanwhile isn't. */
 export function sending(ids: readonly string[]): () => void {
   const sent = ids.map(fieldOf).filter((field) => !!field);
   const contents = sent.map(contentOf);
+  settings.saves++;
   return () => {
+    settings.saves++;
     for (const [i, field] of sent.entries()) {
       if (contentOf(field) !== contents[i]) continue;
       field.dataset.saved = contents[i];

@@ -1,13 +1,12 @@
 // The ways out of a group: its owner dissolves it, everybody else leaves, and whoever is no longer in deletes what the list
 // still shows of it. All of them ask first.
 
-import { viewFriends } from "../../chat/pages/desktop";
-import { chat, VOZUD } from "../../chat/state";
-import { attempt } from "../../core/asking";
-import { mGo } from "../../core/back-stack";
+import { conversationEnded } from "../../chat/pages/desktop";
+import { GROUPS } from "../../chat/records";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -19,32 +18,34 @@ import { closeDrawer } from "../../core/surfaces/drawer";
 import { mCloseSheet } from "../../core/surfaces/phone-sheets";
 import { groupLeftWords } from "../names";
 import type { GroupView } from "../records";
-import { pathOf, settings, workOn } from "./changes";
+import { pathOf, settings } from "./changes";
+
+/** What a button says while it is at work. */
+const says = (busy: string): Markup => html`data-busy="${busy}"`;
 
 export function leavingHTML(view: GroupView): Markup {
   const { gid, my_role, left } = view;
   if (my_role === "owner")
-    return html`<div class="grp-leave"><p>群主不能退出自己的群；不要了就解散——全体成员被移出（他们本机的群与历史只读保留），你这边的群记录删除、聊天存档保留。</p>${btn("解散群", on.groupDissolve(gid, theElement), "plain", "logout")}</div>`;
+    return html`<div class="grp-leave"><p>群主不能退出自己的群；不要了就解散——全体成员被移出（他们本机的群与历史只读保留），你这边的群记录删除、聊天存档保留。</p>${btn("解散群", on.groupDissolve(gid, theElement), "plain", "logout", says("解散中…"))}</div>`;
   if (!left)
-    return html`<div class="grp-leave">${btn("退出群聊（存档保留）", on.groupLeave(gid, "", theElement), "plain", "logout")}</div>`;
+    return html`<div class="grp-leave">${btn("退出群聊（存档保留）", on.groupLeave(gid, "", theElement), "plain", "logout", says("退出中…"))}</div>`;
   const { mode, dissolved } = groupLeftWords(view);
   const why = dissolved
     ? "群主已解散此群：群与历史只读保留在本机"
     : "你已被移出此群：群与历史只读保留在本机，被重新拉回后自动恢复";
-  return html`<div class="grp-leave"><p>${why}</p>${btn("删除这条群记录（存档保留）", on.groupLeave(gid, mode, theElement), "plain", "trash")}</div>`;
+  return html`<div class="grp-leave"><p>${why}</p>${btn("删除这条群记录（存档保留）", on.groupLeave(gid, mode, theElement), "plain", "trash", says("删除中…"))}</div>`;
 }
 
-/** Whoever has gone to another page meanwhile stays there. */
+async function isGone(gid: string): Promise<boolean> {
+  const { groups } = fit(GROUPS, await api("/api/a2a/groups"));
+  return !groups.some((group) => group.gid === gid);
+}
+
 function gone(gid: string, button: HTMLElement, isHere: () => boolean): void {
   const isOpen = button.isConnected;
   if (isOpen && isMobileMode()) mCloseSheet();
   else if (isOpen) closeDrawer();
-  if (!isHere()) return;
-  if (isMobileMode()) return mGo("#/chat");
-  if (chat._a2aPeer === `g_${gid}`) chat._a2aPeer = VOZUD;
-  // The address may still lead to the group.
-  if (location.hash.includes(gid)) location.replace("#/chat");
-  else viewFriends();
+  conversationEnded(`g_${gid}`, isHere());
 }
 
 async function groupDissolve(gid: string, button: HTMLButtonElement): Promise<void> {
@@ -52,13 +53,13 @@ async function groupDissolve(gid: string, button: HTMLButtonElement): Promise<vo
   const body = html`<p>${t("本群共 {n} 位成员（除你之外 {others} 位）。解散后：全体成员被移出，他们本机的群与历史只读保留；你这边的群记录删除、聊天存档保留在本机。此操作不可撤销。", { n, others: Math.max(0, n - 1) })}</p>`;
   if (!(await uiConfirm({ title: "解散群", body, okText: "解散群", danger: true }))) return;
   const isHere = viewGuard();
-  let removed = 0;
-  const dissolve = async () => {
-    ({ removed } = fit({ removed: 0 }, await api(`${pathOf(gid)}/dissolve`, "POST")));
-    return true;
-  };
-  if (!(await workOn(button, "解散中…", "解散失败：{message}", dissolve, attempt))) return;
-  toast(t("群已解散，移出 {n} 位成员", { n: removed }), "success");
+  const reply = await deed(
+    isMobileMode() ? "解散失败" : "解散失败：{message}",
+    async (send) => fit({ removed: 0 }, await send(`${pathOf(gid)}/dissolve`, "POST")),
+    { at: button, look: async () => (await isGone(gid)) && { removed: n - 1 } },
+  );
+  if (!reply) return;
+  toast(t("群已解散，移出 {n} 位成员", { n: reply.removed }), "success");
   gone(gid, button, isHere);
 }
 
@@ -82,14 +83,17 @@ const QUESTIONS: Readonly<
 
 /** `left` says why the owner is out already; "" when they aren't. */
 async function groupLeave(gid: string, left: string, button: HTMLButtonElement): Promise<void> {
-  const [title, body, okText, done] = QUESTIONS[left]!;
+  const [title, body, okText, said] = QUESTIONS[left]!;
   if (!(await uiConfirm({ title, body: html`<p>${body}</p>`, okText, danger: true }))) return;
   const isHere = viewGuard();
   const { name } = settings.view!;
-  const failed = left ? `群「${name}」的记录没删除：{message}` : `没退出群「${name}」：{message}`;
-  const leave = () => api(`${pathOf(gid)}/leave`, "POST");
-  if (!(await workOn(button, left ? "删除中…" : "退出中…", failed, leave))) return;
-  toast(done, "success");
+  const done = await deed<unknown>(
+    left ? `群「${name}」的记录没删除` : `没退出群「${name}」`,
+    (send) => send(`${pathOf(gid)}/leave`, "POST"),
+    { at: button, look: () => isGone(gid) },
+  );
+  if (!done) return;
+  toast(said, "success");
   gone(gid, button, isHere);
 }
 

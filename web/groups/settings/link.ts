@@ -9,7 +9,7 @@ import { t } from "../../core/labels";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { listRow } from "../../core/pieces";
 import type { GroupView } from "../records";
-import { change, fieldOf } from "./changes";
+import { change, fieldOf, readApplications } from "./changes";
 import { named } from "./members";
 import type { JoinApplication } from "./records";
 import { block, words } from "./words";
@@ -92,13 +92,17 @@ function applicationRow(gid: string, { fp, name, note, payment }: JoinApplicatio
   });
 }
 
+const isDecided = (gid: string, fp: string) => async () =>
+  !(await readApplications(gid)).some((one) => one.fp === fp);
+
 const groupApproveApp = (gid: string, fp: string): Promise<void> =>
   change({
     gid,
     what: "applications/approve",
     body: { fp },
     done: words().approved,
-    failed: "没能批准入群申请：{message}",
+    failed: "没能批准入群申请",
+    isDone: isDecided(gid, fp),
   });
 
 const groupRejectApp = (gid: string, fp: string): Promise<void> =>
@@ -107,7 +111,8 @@ const groupRejectApp = (gid: string, fp: string): Promise<void> =>
     what: "applications/reject",
     body: { fp },
     done: "已拒绝（不通知对方）",
-    failed: "没能拒绝入群申请：{message}",
+    failed: "没能拒绝入群申请",
+    isDone: isDecided(gid, fp),
   });
 
 const on = expose({ groupQRToggle, groupCopyURI, groupApproveApp, groupRejectApp });

@@ -11,7 +11,7 @@ import { listRow, statusPill } from "../../core/pieces";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { groupMemberName, groupShortFp } from "../names";
 import type { GroupView } from "../records";
-import { change, settings } from "./changes";
+import { change, isMember, settings } from "./changes";
 import { leavingHTML } from "./leaving";
 import { pager } from "./pager";
 import type { GroupMember } from "./records";
@@ -101,11 +101,25 @@ async function groupKick(gid: string, fp: string): Promise<void> {
   });
   const body = html`<p>${who}</p><p>${words().newKey}</p>`;
   if (await uiConfirm({ title: "移除成员", body, okText: "移除", danger: true }))
-    await change({ gid, what: "kick", body: { fp }, done: "已移除并换钥", failed: "成员没移除：{message}" });
+    await change({
+      gid,
+      what: "kick",
+      body: { fp },
+      done: "已移除并换钥",
+      failed: "成员没移除",
+      isDone: async () => !(await isMember(gid, fp)),
+    });
 }
 
 const groupInvite = (gid: string, fp: string): Promise<void> =>
-  change({ gid, what: "invite", body: { fp }, done: words().invited, failed: "没拉进群：{message}" });
+  change({
+    gid,
+    what: "invite",
+    body: { fp },
+    done: words().invited,
+    failed: "没拉进群",
+    isDone: () => isMember(gid, fp),
+  });
 
 const on = expose({
   groupMembersSearch: () => everybody.search(),

@@ -1,10 +1,9 @@
 // The rules of a group, and how people join it. For its owner they are one form in two tabs, which either of its buttons
 // saves; others read them.
 
-import { attempt } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { byName, type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { settingRow } from "../../core/forms";
 import { icon } from "../../core/icons";
@@ -14,7 +13,7 @@ import { draw, drawChanged, html, type Markup, type Part } from "../../core/mark
 import { joinPolicyChanged } from "../create";
 import { groupParseTags } from "../names";
 import type { GroupView } from "../records";
-import { changed, fieldOf, pathOf, sending, showSaved } from "./changes";
+import { changed, fieldOf, pathOf, readGroup, sending, showSaved } from "./changes";
 import { groupLinkHintRefresh, groupLinkPresent, groupLinkShow } from "./link";
 import type { GroupProfile } from "./records";
 import { block, own, words } from "./words";
@@ -114,6 +113,7 @@ export function rulesDrawn({ my_role, profile = {} }: GroupView): void {
   const { n, m } = limitsOf(profile);
   drawChanged(
     document.getElementById("grp-limits")!,
+    // stays Chinese: the whole sentence has its English
     html`防刷屏护栏：每个分身每小时最多 ${n} 条、连续 ${m} 轮后${words().silence}（随模板固定）`,
   );
   groupProfileJoinChanged();
@@ -190,15 +190,20 @@ async function groupSaveProfile(gid: string, pressed: HTMLButtonElement): Promis
   for (const button of buttons) button.disabled = true;
   if (isMobileMode()) pressed.textContent = t("保存中…");
   const saved = sending(FIELDS.map(id));
-  const reply = await attempt("保存失败：{message}", () =>
-    api(`${pathOf(gid)}/profile`, "POST", { profile }),
+  const isSaved = async () => {
+    const { profile: now = {} } = await readGroup(gid);
+    const names = Object.keys(profile) as (keyof GroupProfile)[];
+    return names.every((name) => String(now[name]) === String(profile[name])) || undefined;
+  };
+  const done = await deed<unknown>(
+    "保存失败：{message}",
+    (send) => send(`${pathOf(gid)}/profile`, "POST", { profile }),
+    { look: isSaved },
   );
-  if (reply !== undefined) {
-    saved();
-    await changed(gid);
-    if (pressed.isConnected) groupAfterProfileSaved(gid, hadLink);
-    else toast("群规矩已保存（全群生效）", "success");
-  }
+  if (done) saved();
+  await changed(gid);
+  if (done && pressed.isConnected) groupAfterProfileSaved(gid, hadLink);
+  else if (done) toast("群规矩已保存（全群生效）", "success");
   for (const button of buttons) button.disabled = false;
   draw(pressed, html`${icon("save")}保存群规矩`);
 }

@@ -53,6 +53,11 @@ export function seatsDrawn(view: GroupView, agents: readonly NamedAgent[]): void
   draw(section, seats.length > 0 ? block("gear", "本群座席", html`${seats}`, soft) : nothing);
 }
 
+/** What was chosen there couldn't be saved; the next drawing shows how things stand. */
+export function seatsTakeBack(gid: string): void {
+  delete sectionOf(gid)?.dataset.names;
+}
+
 export function seatsSaved(gid: string, seats: Partial<Seats>): void {
   const section = sectionOf(gid);
   if (section) section.dataset.saved = stateOf(seats);

@@ -3,29 +3,27 @@
 
 import { myAgentsRefresh } from "../../chat/list/agent-fold";
 import { chat } from "../../chat/state";
-import { inWords, latest } from "../../core/asking";
+import { latest } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { toast } from "../../core/feedback";
+import { messageOf, toast } from "../../core/feedback";
 import type { IconName } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { drawChanged, html, type Markup } from "../../core/markup";
+import { pageEvery, type Stop } from "../../core/page";
 import { tabBar } from "../../core/pages";
-import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { showFailure } from "../../core/show";
 import { perTab, stored } from "../../core/stored";
 import { openDrawer } from "../../core/surfaces/drawer";
 import { mSheet } from "../../core/surfaces/phone-sheets";
-import { groupNamesMerge, groupOf } from "../names";
-import { GROUP_REPLY, type GroupView } from "../records";
+import { groupOf } from "../names";
+import type { GroupView } from "../records";
 import { boardDrawn, boardHTML } from "./board";
-import { pathOf, settings } from "./changes";
+import { readApplications, readGroup, settings } from "./changes";
 import { applicationsDrawn, linkDrawn } from "./link";
 import { membersDrawn, membersHTML } from "./members";
-import { GROUP_APPLICATIONS } from "./records";
 import { joiningHTML, rulesDrawn, rulesHTML } from "./rules";
 import { seatsDrawn } from "./seats";
 import sheet from "./settings.css" with { type: "text" };
@@ -54,12 +52,6 @@ function groupTabCurrent(gid: string): string {
   return group === gid && Object.hasOwn(GRP_TABS, tab) ? tab : GRP_TAB_DEFAULT;
 }
 
-async function read(gid: string): Promise<GroupView> {
-  const { group, names } = fit(GROUP_REPLY, await api(pathOf(gid)));
-  groupNamesMerge(gid, names);
-  return { ...group, gid };
-}
-
 const ask = latest();
 let waiting = 0;
 
@@ -84,8 +76,13 @@ function mGroupInfoSheet(gid: string): Promise<void> {
   return begin(gid);
 }
 
+const POLL_MS = 5000;
+let stopFollowing: Stop = () => {};
+
 function begin(gid: string): Promise<void> {
   waiting = 0;
+  stopFollowing();
+  stopFollowing = pageEvery(POLL_MS, () => follow(gid));
   showTab(gid);
   return groupSettingsReread(gid);
 }
@@ -102,18 +99,35 @@ async function groupSettingsReread(gid: string): Promise<void> {
   const isLatest = ask();
   let view: GroupView;
   try {
-    view = await read(gid);
+    view = await readGroup(gid);
   } catch (failure) {
     const panes = openPanes(gid);
     if (!panes || !isLatest()) return;
     // What is shown stays.
-    if (panes.querySelector(".grp-pane")) toast(inWords("群设置没读到：{message}", failure), "error");
+    if (panes.querySelector(".grp-pane"))
+      toast(t("群设置没读到：{message}", { message: messageOf(failure) }), "error");
     else showFailure(panes, failure, () => groupSettingsReread(gid));
     return;
   }
   if (!isLatest() || !openPanes(gid)) return;
   show(view);
+  membersDrawn(view);
   await Promise.all([showSeats(view), showApplications(view)]);
+}
+
+/**
+ * The owner may change the group on another device, too, and saving sends everything that a form shows: what was closed
+ * there would be open again.
+ */
+async function follow(gid: string): Promise<void> {
+  if (!openPanes(gid)) return stopFollowing();
+  const { view: shown, saves } = settings;
+  if (shown?.gid !== gid) return;
+  const view = await readGroup(gid).catch(() => shown);
+  const isNewest = settings.view === shown && settings.saves === saves && openPanes(gid);
+  if (!isNewest || JSON.stringify(view) === JSON.stringify(shown)) return;
+  show(view);
+  if (view.version !== shown.version) membersDrawn(view);
 }
 
 function show(view: GroupView): void {
@@ -129,7 +143,6 @@ function show(view: GroupView): void {
   linkDrawn(view);
   rulesDrawn(view);
   boardDrawn(view);
-  membersDrawn(view);
 }
 
 /** On a page that doesn't show them the owner's agents may not be known yet. */
@@ -145,7 +158,7 @@ async function showApplications({ gid, my_role }: GroupView): Promise<void> {
   if (my_role !== "owner") return;
   const isLatest = askWho();
   try {
-    const { applications } = fit(GROUP_APPLICATIONS, await api(`${pathOf(gid)}/applications`));
+    const applications = await readApplications(gid);
     if (!isLatest() || !openPanes(gid)) return;
     waiting = applications.length;
     applicationsDrawn(gid, applications);

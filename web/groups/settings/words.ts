@@ -7,6 +7,7 @@ import { html, type Markup, type Part } from "../../core/markup";
 const DESKTOP = {
   signed: "成员名单由群主签名；移除成员会自动换钥，被移除者读不了新消息。同名成员靠名字后的指纹前缀区分。",
   wake: "成员分身何时被唤醒（天花板）",
+  // stays Chinese: the whole sentence has its English
   silence: "静默等人插话",
   rules: "群规（自由文本，注入成员分身的 prompt）",
   rulesLike: "例：本群做供需对接冲刺。分身发言前先核对数据来源…",
@@ -29,6 +30,7 @@ const DESKTOP = {
 const PHONE: typeof DESKTOP = {
   signed: "成员名单由群主签名；移除成员自动换钥。同名成员靠名字后的指纹前缀区分。",
   wake: "成员分身何时被唤醒",
+  // stays Chinese: the whole sentence has its English
   silence: "静默",
   rules: "群规（注入成员分身的 prompt）",
   rulesLike: "例：本群做供需对接冲刺…",

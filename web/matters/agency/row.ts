@@ -1,11 +1,12 @@
 // "办事方式" among the owner's settings: how much the Vozud may do alone. The settings below it unfold on the desktop and
 // have a page of their own on the phone. An older daemon knows two ways only, and the row is then the choice between them.
 
-import { attempt, lastWish } from "../../core/asking";
+import { lastWish } from "../../core/asking";
 import { callUp, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { icon } from "../../core/icons";
-import { draw, html, type Markup } from "../../core/markup";
+import { html, type Markup, replace } from "../../core/markup";
 import { mMeChip } from "../../core/phone-frame";
 import { listRow } from "../../core/pieces";
 import { fit } from "../../core/shape";
@@ -39,12 +40,13 @@ function agencyOldRowHTML(side: Side): Markup {
   return listRow({ name, face: mMeChip("check", "teal"), soft: ways });
 }
 
-/** Makes the row the choice between the two ways of an older daemon. */
-export function drawTwoWays(side: Side, mode: string): void {
+/** Makes the row the choice between the two ways of an older daemon, or again the way to all settings when it knows more. */
+export function drawWays(side: Side, mode: string | undefined): void {
+  const isOther = (way === undefined) !== (mode === undefined);
   way = mode;
   const row = document.getElementById(`ab-row-${side}`);
-  if (row && !document.getElementById(`agency-seg-${side}`)) draw(row, agencyOldRowHTML(side));
-  agencyPaint(side, mode);
+  if (row && isOther) replace(row, agencyRowHTML(side));
+  if (mode !== undefined) agencyPaint(side, mode);
 }
 
 /** Lights the way that holds. */
@@ -57,7 +59,9 @@ function agencyPaint(side: Side, mode: string): void {
 }
 
 const save = lastWish(async ({ mode, side }: { mode: string; side: Side }, isLast) => {
-  const reply = await attempt("没改成：{message}", () => api("/api/agency", "POST", { mode }));
+  const reply = await deed<unknown>("没改成：{message}", (send) => send("/api/agency", "POST", { mode }), {
+    look: async () => fit({ mode: "" }, await api("/api/agency")).mode === mode,
+  });
   if (reply !== undefined) way = fit({ mode }, reply).mode;
   if (way !== undefined && isLast()) agencyPaint(side, way);
 });

@@ -1,11 +1,12 @@
 // How much the Vozud may do alone: in three ways, by kinds of action, and with the owner's exceptions. The daemon keeps it
 // for the Vozud, whichever device the owner holds.
 
-import { attemptInWords, lastWish } from "../../core/asking";
+import { lastWish } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { api, type change } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { messageOf } from "../../core/feedback";
 import { fmtDay } from "../../core/format";
 import { formLine } from "../../core/forms";
@@ -13,7 +14,7 @@ import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, nothing } from "../../core/markup";
-import { viewGuard } from "../../core/page";
+import { onReread, viewGuard } from "../../core/page";
 import { options, viewSwitch } from "../../core/pages";
 import { mShell } from "../../core/phone-frame";
 import { foldRow, listRow } from "../../core/pieces";
@@ -22,7 +23,7 @@ import { addSheet } from "../../core/sheets";
 import { showFailure } from "../../core/show";
 import { AB_LV } from "../ask-card";
 import sheet from "./agency.css" with { type: "text" };
-import { drawTwoWays, type Side } from "./row";
+import { drawWays, type Side } from "./row";
 
 addSheet("matters", sheet, "agency-sheet");
 
@@ -82,18 +83,44 @@ const exceptionsOf = (d: Settings): Exception[] => d.exceptions.filter(({ source
 /** For a page that has just begun. */
 function abSetLoad(side: Side): Promise<void> {
   _abSet.d = null;
-  _abSet.err = undefined;
   return reload(side);
 }
 
+/** How many changes the daemon has taken: an answer from before one is old. */
+let changes = 0;
+
+async function read(): Promise<Settings> {
+  const before = changes;
+  const d = fit(SETTINGS, await api("/api/agency"));
+  return before === changes ? d : read();
+}
+
+/** Nothing is shown as holding that may hold no more. */
 async function reload(side: Side): Promise<void> {
   try {
-    _abSet.d = fit(SETTINGS, await api("/api/agency"));
+    Object.assign(_abSet, { d: await read(), err: undefined });
   } catch (failure) {
-    _abSet.err = failure;
+    Object.assign(_abSet, { d: null, err: failure });
   }
   paint(side);
 }
+
+/** What a deed sends. */
+const post =
+  (path: string, body: object) =>
+  async (send: typeof change): Promise<unknown> => {
+    const reply = await send(`/api/agency${path}`, "POST", body);
+    changes++;
+    return reply;
+  };
+
+/** After a lost answer the settings themselves tell whether it was done. */
+const look = (isDone: (d: Settings) => boolean) => ({
+  look: async () => {
+    changes++;
+    return isDone(await read());
+  },
+});
 
 function abSummary(d: Settings): string {
   if (modeOf(d) === "full") return "全权";
@@ -105,7 +132,8 @@ function abSummary(d: Settings): string {
 
 function paint(side: Side): void {
   const { d, open } = _abSet;
-  if (d && !d.checklist) return drawTwoWays(side, d.mode);
+  if (d) drawWays(side, d.checklist ? undefined : d.mode);
+  if (d && !d.checklist) return;
   const summary = document.getElementById(`ab-sum-${side}`);
   if (summary) summary.textContent = d ? abSummary(d) : "";
   const fold = document.getElementById("ab-chev-pc");
@@ -211,27 +239,27 @@ function abSetToggle(side: Side): void {
 }
 
 const saveMode = lastWish(async ({ mode, side }: { mode: string; side: Side }, isLast) => {
-  const done = await attemptInWords("办事方式没改成：{message}", () => api("/api/agency", "POST", { mode }));
+  const isDone = look((d) => d.mode === mode);
+  const done = await deed("办事方式没改成", post("", { mode }), isDone);
   if (done !== undefined && _abSet.d) _abSet.d = { ..._abSet.d, mode };
   if (isLast()) _abSet.mode = undefined;
   paint(side);
-  if (done !== undefined && isLast()) reload(side);
+  if (isLast()) reload(side);
 });
 
-function abSetMode(mode: string, side: Side): Promise<void> | undefined {
-  const { d } = _abSet;
-  if (!d || modeOf(d) === mode) return;
+/** Also for the one that is shown: it may hold no more. */
+function abSetMode(mode: string, side: Side): Promise<void> {
   _abSet.mode = mode;
   paint(side);
   return saveMode({ mode, side });
 }
 
+const valueIn = (d: Settings | null, id: string) => d?.checklist?.find((item) => item.id === id)?.value;
+
 const itemSaver = ({ id, short, label }: Item) =>
   lastWish(async ({ decide, side }: { decide: string; side: Side }, isLast) => {
-    const name = short || label;
-    const reply = await attemptInWords(`「${name}」没改成：{message}`, () =>
-      api("/api/agency/item", "POST", { id, decide }),
-    );
+    const isDone = look((d) => valueIn(d, id) === decide);
+    const reply = await deed(`「${short || label}」没改成`, post("/item", { id, decide }), isDone);
     const { d } = _abSet;
     if (reply !== undefined && d) {
       // The daemon may settle on another one.
@@ -246,7 +274,7 @@ const itemSavers = new Map<string, ReturnType<typeof itemSaver>>();
 
 function abSetItem(id: string, decide: string, side: Side): Promise<void> | undefined {
   const item = _abSet.d && itemsOf(_abSet.d).find((one) => one.id === id);
-  if (!item || item.value === decide) return;
+  if (!item) return;
   _abSet.wished.set(id, decide);
   paint(side);
   const save = itemSavers.get(id) ?? itemSaver(item);
@@ -257,7 +285,7 @@ function abSetItem(id: string, decide: string, side: Side): Promise<void> | unde
 function abSetAdd(side: Side, open: boolean): void {
   _abSet.add[side] = open;
   paint(side);
-  if (open) document.getElementById(`ab-text-${side}`)?.focus();
+  panelOf(side)?.querySelector<HTMLElement>(".ab-add :is(input, button)")?.focus();
 }
 
 async function abSetAddGo(side: Side): Promise<void> {
@@ -265,15 +293,17 @@ async function abSetAddGo(side: Side): Promise<void> {
   const text = field.value.trim();
   if (!text) return field.focus();
   const chosen = (id: string) => (document.getElementById(`${id}-${side}`) as HTMLSelectElement).value;
-  const exception = { text, on: chosen("ab-on"), decide: chosen("ab-decide") || "auto" };
-  const done = await attemptInWords(`例外「${text}」没加上：{message}`, () =>
-    api("/api/agency/exception", "POST", exception),
-  );
+  const [on, decide] = [chosen("ab-on"), chosen("ab-decide") || "auto"];
+  const countIn = (d: Settings | null) =>
+    d?.exceptions.filter((one) => one.text === text && one.on === on && one.decide === decide).length ?? 0;
+  const before = countIn(_abSet.d);
+  const isDone = look((d) => countIn(d) > before);
+  const done = await deed(`例外「${text}」没加上`, post("/exception", { text, on, decide }), isDone);
   if (done === undefined) return;
   // The owner may have written on meanwhile.
   _abSet.add[side] = field.isConnected && field.value.trim() !== text;
   await reload(side);
-  unfold(exception.on, side);
+  unfold(on, side);
 }
 
 /** So that a new exception is seen. */
@@ -284,9 +314,9 @@ function unfold(item: string, side: Side): void {
 }
 
 async function abExRemove(ref: string): Promise<void> {
-  const path = `/api/agency/exception/${encodeURIComponent(ref)}/remove`;
-  const done = await attemptInWords("例外没去掉：{message}", () => api(path, "POST", {}));
-  if (done !== undefined) await reload(isMobileMode() ? "m" : "pc");
+  const isDone = look((d) => !d.exceptions.some((one) => one.ref === ref));
+  await deed("例外没去掉", post(`/exception/${encodeURIComponent(ref)}/remove`, {}), isDone);
+  await reload(isMobileMode() ? "m" : "pc");
 }
 
 /** A rule was added elsewhere. */
@@ -301,6 +331,7 @@ export async function abMobilePage(): Promise<void> {
   draw(screen, html`<div class="card" id="ab-panel-m"><div class="spin">载入中…</div></div>`);
   _abSet.open = true;
   const alive = viewGuard();
+  onReread(() => reload("m"));
   await abSetLoad("m");
   if (alive() && _abSet.d && !_abSet.d.checklist) mGo("#/me/settings");
 }

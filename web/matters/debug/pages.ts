@@ -3,9 +3,9 @@
 
 import { ProcessPanel } from "../../chat/steps/panel";
 import { btn } from "../../core/buttons";
-import { type Exposed, expose, theElement, theValue } from "../../core/by-name";
+import { type Exposed, expose, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { toast } from "../../core/feedback";
+import { messageOf, toast } from "../../core/feedback";
 import { fmtDayHM } from "../../core/format";
 import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
@@ -17,41 +17,39 @@ import { addSheet } from "../../core/sheets";
 import { show } from "../../core/show";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { on as traces } from "../birth";
-import { marked, mdApiErr, mdDutySince, outcomeWord, sinceField } from "../observation/duties";
+import { deleteMatter, marked, outcomeWord, readEngine, runByHand, sinceField } from "../observation/duties";
 import { loadEffectiveness } from "../observation/effectiveness";
 import {
   ASKS_DAY,
   type AsksDay,
-  DEBUG_SNAPSHOT,
   type DebugSnapshot,
   type Duty,
   type DutyRun,
-  dutyResult,
   type EngineMatter,
   mdAsksURL,
   type Run,
 } from "../observation/records";
 import sheet from "./debug.css" with { type: "text" };
+import { unfolds } from "./section";
 
 export { mDebugPurgeSelect } from "./purge";
 
 addSheet("matters", sheet, "debug-sheet");
 
-const read = async (): Promise<DebugSnapshot> => fit(DEBUG_SNAPSHOT, await api("/api/matters/debug"));
 const readAsks = async (): Promise<AsksDay> => fit(ASKS_DAY, await api(mdAsksURL()));
 
 /** The page of `#/internal-debug`. */
 export async function mInternalDebug(): Promise<void> {
   const refresh = html`<button type="button" class="m-act" onclick="${on.mInternalDebug()}">刷新</button>`;
   const body = openPage({ title: "内部调试", back: "#/me", phone: { action: refresh } });
-  await show(body, read, pageHTML, {
+  await show(body, readEngine, pageHTML, {
     fill() {
       const [asks, effectiveness] = ["md-asks", "md-oae"].map((id) => document.getElementById(id));
-      if (asks && !asks.firstChild) show(asks, readAsks, asksCard);
+      if (asks && !asks.firstChild) show(asks, readAsks, asksCard, { failed: unreadAsks });
       if (effectiveness) loadEffectiveness(effectiveness, { compact: true });
     },
     failed: (failure) =>
-      html`<div class="empty">${t("读取失败：{message}", { message: mdApiErr(failure) })}</div>`,
+      html`<div class="empty">${t("读取失败：{message}", { message: messageOf(failure) })}</div>`,
   });
 }
 
@@ -85,10 +83,8 @@ function mdItem(name: string, says: string | false, detail?: Part, pills?: Part)
   return detail ? foldRow(row, detail) : listRow(row);
 }
 
-function mdSection(title: string, count: Part, items: readonly Markup[], open = false): Markup {
-  const body = items.length > 0 ? rowList(items) : html`<p class="md-soft">无</p>`;
-  return html`<details class="md-section" ${open && "open"}><summary><b>${title}</b><small>${count}</small></summary>${body}</details>`;
-}
+const mdSection = (title: string, count: Part, items: readonly Markup[], open = false): Markup =>
+  unfolds(title, count, items.length > 0 && rowList(items), open);
 
 const card = (title: Part, body: Part, beside?: Part): Markup =>
   section(title, html`<div class="card">${body}</div>`, { control: beside });
@@ -104,6 +100,9 @@ function pageHTML(d: DebugSnapshot): Markup {
   const purge = rowList(listRow({ name: "清理调试数据", icon: "gear", act: "#/internal-debug/purge" }));
   return html`<p class="md-soft">只读 · 更新于 ${fmtDayHM(d.now)}</p>${fake}${purge}<div id="md-asks"></div>${card("OAE", html`<div id="md-oae"></div>`)}${overviewCard(d)}${guardCard(d)}${jevCard(d)}${listsHTML(d)}`;
 }
+
+const ASKS = "今日打扰主人";
+const unreadAsks = (): Markup => card(ASKS, html`<p class="md-soft">读取失败</p>`);
 
 function asksCard(asks: AsksDay): Markup {
   const { day, tz, tz_note, rounds, questions, repeats, important, consults } = asks;
@@ -141,7 +140,7 @@ function asksCard(asks: AsksDay): Markup {
   );
   const asked = asks.consult_items.map((one) => mdItem(one.title, fmtDayHM(one.at)));
   return card(
-    "今日打扰主人",
+    ASKS,
     html`${rows}${mdSection("分类", asks.categories.length, categories, true)}${mdSection("明细", items.length, items)}${mdSection("主人主动咨询", asked.length, asked)}`,
     [mdTag(day), mdTag(tz_note, "warn")],
   );
@@ -367,7 +366,7 @@ function dutyHTML(duty: Duty): Markup {
     ["用量", duty.tokens > 0 && mdTokPair(duty.non_cached_tokens || null, duty.tokens)],
     ["错误", duty.error],
     ["依据原则", duty.principles.join("；")],
-  ])}${manual_run && lastRunHTML(manual_run)}${since && html`<p class="md-since">上次看到 ${since}</p>`}${btn("立即跑一次", on.mDebugRunDuty(name, title, theElement))}`;
+  ])}${manual_run && lastRunHTML(manual_run)}${since && html`<p class="md-since">上次看到 ${since}</p>`}${btn("立即跑一次", on.mDebugRunDuty(name, title, manual_run?.at ?? ""))}`;
   return mdItem(
     title,
     duty.skip_reason || notice || summary,
@@ -388,19 +387,15 @@ const lastRunHTML = (run: DutyRun): Markup =>
     ["预算闸", run.budget],
   ])}`;
 
-async function mDebugRunDuty(duty: string, title: string, button: HTMLButtonElement): Promise<void> {
-  const since = mdDutySince(duty);
+async function mDebugRunDuty(duty: string, title: string, lastAt: string): Promise<void> {
   const alive = viewGuard();
-  button.disabled = true;
-  try {
-    const reply = await api("/api/matters/duties/run", "POST", { duty, ...(since && { since }) });
-    const { outcome, reason, reregistered, matter_ids } = dutyResult(reply);
-    const more = reregistered > 0 ? `；重新登记 ${reregistered} 条` : "";
-    const made = matter_ids.length > 0 ? `（${matter_ids.join("，")}）` : "";
-    toast(`「${title || duty}」${outcomeWord(outcome)}：${reason}${more}${made}`);
-  } catch (failure) {
-    toast(t("没有跑：{message}", { message: mdApiErr(failure) }), "error");
-  }
+  const run = await runByHand(duty, lastAt);
+  // What didn't run stays as it was set up.
+  if (!run) return;
+  const { outcome, reason, reregistered, matter_ids } = run;
+  const more = reregistered > 0 ? `；${t(`重新登记 ${reregistered} 条`)}` : "";
+  const made = matter_ids.length > 0 ? `（${matter_ids.join("，")}）` : "";
+  toast(marked(`「${title || duty}」${t(outcomeWord(outcome))}：${reason}${more}${made}`));
   if (alive()) await mInternalDebug();
 }
 
@@ -465,7 +460,7 @@ function matterHTML(matter: EngineMatter): Markup {
       ),
     ],
     ["累计用量 / 耗时", `${usageOf(matter)} / ${mdDur(matter.duration_ms) || 0}`],
-  ])}${matter.sessions.length > 0 && html`<h3>后台运行</h3>${newestFirst(matter.sessions).map(runHTML)}`}${btn("删除这件事", on.mDebugDeleteMatter(id, name, theElement), "danger")}`;
+  ])}${matter.sessions.length > 0 && html`<h3>后台运行</h3>${newestFirst(matter.sessions).map(runHTML)}`}${btn("删除这件事", on.mDebugDeleteMatter(id, name), "danger")}`;
   const look = status === "failed" ? "warn" : status === "done" ? "ok" : "";
   return mdItem(name, joined(id, fmtDayHM(matter.updated_at), matter.queue_reason, matter.error), detail, [
     mdTag(MD_STATUS[status] ?? status, look),
@@ -490,20 +485,14 @@ const mdReason = (text: string): void => {
   _mdDelReason = text;
 };
 
-async function mDebugDeleteMatter(id: string, title: string, button: HTMLButtonElement): Promise<void> {
+async function mDebugDeleteMatter(id: string, title: string): Promise<void> {
   _mdDelReason = "";
   const placeholder = "删除原因（记进内部审计；可以不填）";
   const question = html`<p>${MD_DEL_WILL}</p><p>${MD_DEL_KEEP}</p><textarea class="inp" rows="2" placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.mdReason(theValue)}"></textarea>`;
   if (!(await mConfirm(t("删除「{name}」？", { name: title }), question, { danger: true, okText: "删除" })))
     return;
   const alive = viewGuard();
-  button.disabled = true;
-  try {
-    await api(`/api/matters/${encodeURIComponent(id)}/delete`, "POST", { reason: _mdDelReason });
-    toast(t("已删除「{name}」", { name: title }));
-  } catch (failure) {
-    toast(t("没有删除：{message}", { message: mdApiErr(failure) }), "error");
-  }
+  if (await deleteMatter(id, _mdDelReason)) toast(t("已删除「{name}」", { name: title }));
   if (alive()) await mInternalDebug();
 }
 

@@ -2,19 +2,21 @@
 // where.
 
 import { btn } from "../../core/buttons";
-import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { toast } from "../../core/feedback";
+import { type Exposed, expose } from "../../core/by-name";
+import { query } from "../../core/daemon";
+import { deed } from "../../core/deed";
+import { messageOf, toast } from "../../core/feedback";
 import { fmtDayHM } from "../../core/format";
 import { theTick } from "../../core/forms";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { viewGuard } from "../../core/page";
 import { openPage } from "../../core/pages";
-import { fit, type Shaped } from "../../core/shape";
+import { anything, fit, type Shaped } from "../../core/shape";
 import { show } from "../../core/show";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
-import { mdApiErr, mdInputISO, mdLocalInput } from "../observation/duties";
+import { mdInputISO, mdLocalInput, signedIn } from "../observation/duties";
+import { unfolds } from "./section";
 
 /** From when on there were tests at all. */
 const MD_PURGE_SINCE = "2026-10-02T14:08:00Z";
@@ -22,16 +24,16 @@ const MD_PURGE_SINCE = "2026-10-02T14:08:00Z";
 const GROUP = { kind: "", title: "", items: [{ key: "", title: "", ts: "", sub: "" }] };
 type Group = Shaped<typeof GROUP>;
 const LIST = { groups: [GROUP] };
-const DRY = { items: [{ category: "" }], not_touched: [{}] };
-const PURGED = { error: "", backup_dir: "", not_touched: [{}] };
+const DRY = { items: [{ category: "" }], not_touched: [anything()] };
+const PURGED = { error: "", backup_dir: "", not_touched: [anything()] };
 
 const _mdPurge = { groups: [] as readonly Group[], sel: new Set<string>(), since: MD_PURGE_SINCE, until: "" };
 
-const post = (body: object): Promise<unknown> => api("/api/matters/debug/purge-test-data", "POST", body);
+const PATH = "/api/matters/debug/purge-test-data";
 const range = () => ({ since: _mdPurge.since, until: _mdPurge.until });
 
 async function read(): Promise<readonly Group[]> {
-  const { groups } = fit(LIST, await post({ ...range(), mode: "list" }));
+  const { groups } = fit(LIST, await signedIn(query(PATH, { ...range(), mode: "list" })));
   const listed = new Set(groups.flatMap(({ items }) => items.map(({ key }) => key)));
   _mdPurge.groups = groups;
   _mdPurge.sel = new Set([..._mdPurge.sel].filter((key) => listed.has(key)));
@@ -43,7 +45,7 @@ export async function mDebugPurgeSelect(): Promise<void> {
   const body = openPage({ title: "清理调试数据", back: "#/internal-debug" });
   await show(body, read, pageHTML, {
     failed: (failure) =>
-      html`<div class="empty">${t("读取失败：{message}", { message: mdApiErr(failure) })}</div>`,
+      html`<div class="empty">${t("读取失败：{message}", { message: messageOf(failure) })}</div>`,
   });
 }
 
@@ -51,12 +53,12 @@ function pageHTML(groups: readonly Group[]): Markup {
   const field = (id: string, label: string, value: string) =>
     html`<label>${label}<input class="inp" type="datetime-local" step="1" id="${id}" data-passing value="${mdLocalInput(value)}"></label>`;
   const card = html`<div class="card md-range">${field("md-from", "从", _mdPurge.since)}${field("md-to", "到", _mdPurge.until)}${btn("筛选", on.mdPurgeRange())}</div>`;
-  return html`${card}${groups.map(groupHTML)}<div class="md-all">${btn("整批清理", on.mDebugPurge(theElement), "danger")}</div><div class="md-bar">${goButton()}</div>`;
+  return html`${card}${groups.map(groupHTML)}<div class="md-all">${btn("整批清理", on.mDebugPurge(), "danger")}</div><div class="md-bar">${goButton()}</div>`;
 }
 
 function goButton(): Markup {
   const { size } = _mdPurge.sel;
-  return btn(`删除所选（${size} 项）`, on.mdPurgeGo(theElement), "danger", undefined, [
+  return btn(`删除所选（${size} 项）`, on.mdPurgeGo(), "danger", undefined, [
     html`id="md-go"`,
     size === 0 && "disabled",
   ]);
@@ -77,8 +79,7 @@ function groupHTML({ kind, title, items }: Group): Markup {
     const label = html`<span data-no-i18n>${item.title || item.key}</span><small data-no-i18n>${soft}</small>`;
     return box(label, chosen(item), on.mdPurgeToggle(kind, item.key, theTick), html`data-key="${item.key}"`);
   });
-  const body = items.length > 0 ? html`${all}${rows}` : html`<p class="md-soft">无</p>`;
-  return html`<details class="md-section"><summary><b>${title}</b><small>${items.length}</small></summary>${body}</details>`;
+  return unfolds(title, items.length, items.length > 0 && html`${all}${rows}`);
 }
 
 function mdPurgeRange(): Promise<void> {
@@ -108,54 +109,48 @@ function choose(keys: readonly string[], chosen: boolean): void {
 const mdPurgeToggle = (_kind: string, key: string, chosen: boolean): void => choose([key], chosen);
 const mdPurgeAll = (kind: string, chosen: boolean): void => choose(keysOf(kind), chosen);
 
-async function mdPurgeGo(button: HTMLButtonElement): Promise<void> {
+/** Deletes for good. What went before it stopped halfway has its backup as well. */
+async function purge(failed: string, body: object): Promise<Shaped<typeof PURGED> | undefined> {
+  const reply = await deed<unknown>(failed, (send) =>
+    signedIn(send(PATH, "POST", { ...body, dry_run: false })),
+  );
+  return reply === undefined ? undefined : fit(PURGED, reply);
+}
+
+async function mdPurgeGo(): Promise<void> {
   const keys = [..._mdPurge.sel];
   if (keys.length === 0) return;
   const sure = await mConfirm(`删除 ${keys.length} 项？`, "删前备份", { danger: true, okText: "删除" });
   if (!sure) return;
   const alive = viewGuard();
-  button.disabled = true;
-  try {
-    const { error, backup_dir, not_touched } = fit(PURGED, await post({ ...range(), keys, dry_run: false }));
+  const done = await purge("没有删除：{message}", { ...range(), keys });
+  if (done) {
+    const { error, backup_dir, not_touched } = done;
     const left = not_touched.length > 0 ? `；${not_touched.length} 项已变化没删` : "";
     if (error) toast(`清理停在半路：${error}（备份：${backup_dir}）`, "error");
     else toast(`已删除，备份在 ${backup_dir}${left}`);
     _mdPurge.sel.clear();
-  } catch (failure) {
-    toast(t("没有删除：{message}", { message: mdApiErr(failure) }), "error");
   }
   if (alive()) await mDebugPurgeSelect();
 }
 
 /** All of it, whatever is chosen; the owner sees first how much that is. */
-async function mDebugPurge(button: HTMLButtonElement): Promise<void> {
+async function mDebugPurge(): Promise<void> {
   const alive = viewGuard();
-  button.disabled = true;
   const since = MD_PURGE_SINCE;
-  let found: Shaped<typeof DRY>;
-  try {
-    found = fit(DRY, await post({ since, dry_run: true }));
-  } catch (failure) {
-    button.disabled = false;
-    return toast(`没能列出清单：${mdApiErr(failure)}`, "error");
-  }
-  button.disabled = false;
-  if (!alive()) return;
-  if (found.items.length === 0) return toast("没有要清理的调试数据");
+  const list = () => signedIn(query(PATH, { since, dry_run: true }));
+  const dry = await deed("没能列出清单：{message}", list, { look: list });
+  if (dry === undefined || !alive()) return;
+  const { items, not_touched } = fit(DRY, dry);
+  if (items.length === 0) return toast("没有要清理的调试数据");
   const counts = new Map<string, number>();
-  for (const { category } of found.items)
-    counts.set(category || "其它", (counts.get(category || "其它") ?? 0) + 1);
-  const left = found.not_touched.length;
-  const question = html`<p>只删 10 月 2 日 22:08 之后后台任务产生的数据，之前的一律不动；删前整份备份。</p><ul>${[...counts].map(([name, count]) => html`<li>${name}：${count} 项</li>`)}</ul>${left > 0 && html`<p>另有 ${left} 项不在清理范围，不动。</p>`}`;
+  for (const { category } of items) counts.set(category || "其它", (counts.get(category || "其它") ?? 0) + 1);
+  const left = not_touched.length;
+  const question = html`<p>只删 10 月 2 日 22:08 之后后台任务产生的数据，之前的一律不动；删前整份备份。</p><ul>${[...counts].map(([name, count]) => html`<li><span>${name}</span>：${count} 项</li>`)}</ul>${left > 0 && html`<p>另有 ${left} 项不在清理范围，不动。</p>`}`;
   if (!(await mConfirm("删除这些调试数据？", question, { danger: true, okText: "删除" }))) return;
-  button.disabled = true;
-  try {
-    const { error, backup_dir } = fit(PURGED, await post({ since, dry_run: false }));
-    if (error) return toast(`清理停在半路：${error}（已删的有备份：${backup_dir}）`, "error");
-    toast(`已清理，备份在 ${backup_dir}`);
-  } catch (failure) {
-    toast(`没有清理：${mdApiErr(failure)}`, "error");
-  }
+  const done = await purge("没有清理：{message}", { since });
+  if (done?.error) return toast(`清理停在半路：${done.error}（已删的有备份：${done.backup_dir}）`, "error");
+  if (done) toast(`已清理，备份在 ${done.backup_dir}`);
   if (alive()) await mDebugPurgeSelect();
 }
 

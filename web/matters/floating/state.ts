@@ -1,7 +1,8 @@
 // What the floating window knows, and how it asks for it. The window is never the active one: browsers then run timers about
 // once a second and no animation frames at all, so everything here goes by timers.
 
-import { leavesOnce } from "../../core/daemon";
+import { once } from "../../core/asking";
+import { api, change } from "../../core/daemon";
 import { anything, fit, optional, type Shaped } from "../../core/shape";
 
 const ITEM = { id: "", title: "", line: "", active: true };
@@ -71,23 +72,6 @@ export function toHost(action: string): void {
   }
 }
 
-async function read(path: string): Promise<unknown> {
-  const answer = await fetch(path, { credentials: "same-origin", cache: "no-store" });
-  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
-  return answer.json();
-}
-
-/** One at a time: the host calls as well, and an answer may take its time. */
-function alone(work: () => Promise<void>): () => Promise<void> {
-  let busy = false;
-  return async () => {
-    if (busy) return;
-    busy = true;
-    await work().catch(() => {});
-    busy = false;
-  };
-}
-
 let draw = (): void => {};
 export const drawnBy = (paint: () => void): void => {
   draw = paint;
@@ -96,13 +80,14 @@ export const drawnBy = (paint: () => void): void => {
 let visible = true;
 let reported = "";
 
-export const poll = alone(async () => {
+/** One at a time: the host calls as well, and an answer may take its time. */
+export const poll = once(async () => {
   if (float.demo) return;
   readCenter();
   const { running, screen } = float;
   const wasBusy = running.length > 0 || !!screen;
   try {
-    take(fit(STATE, await read("/api/float/state?from=float")), wasBusy);
+    take(fit(STATE, await api("/api/float/state?from=float")), wasBusy);
   } catch {
     float.running = [];
     float.screen = undefined;
@@ -136,11 +121,11 @@ const isNode = (): boolean => host.__qzFloatNode === true;
 let center: readonly FloatItem[] = [];
 let centerAt = 0;
 
-const readCenter = alone(async () => {
+const readCenter = once(async () => {
   if (!isNode() || Date.now() - centerAt < CENTER_MS) return;
   centerAt = Date.now();
   try {
-    const { running } = fit(STATE, await read("/api/float/state?scope=center"));
+    const { running } = fit(STATE, await api("/api/float/state?scope=center"));
     center = running.map((item) => ({ ...item, remote: true }));
   } catch {
     center = [];
@@ -180,7 +165,7 @@ const SAMPLE: Waiting = {
   asks: [],
 };
 
-export const pollAsks = alone(async () => {
+export const pollAsks = once(async () => {
   if (float.demo === "asks") {
     Object.assign(float, { on: true, waiting: 3 });
     if (!seen) say(askLine(SAMPLE));
@@ -189,7 +174,7 @@ export const pollAsks = alone(async () => {
   }
   if (float.demo) return;
   try {
-    const { items, open } = fit(WAITING, await read("/api/matters/you"));
+    const { items, open } = fit(WAITING, await api("/api/matters/you"));
     // What waits when the window opens is no news.
     const fresh = seen && items.find((item) => !seen!.has(keyOf(item)));
     if (fresh) say(askLine(fresh));
@@ -202,14 +187,14 @@ export const pollAsks = alone(async () => {
   draw();
 });
 
-/** Says whether the daemon has taken it. */
+/** Says whether the daemon has taken it. A press that comes after this one doesn't wait for its answer. */
 async function send(path: string, body: object): Promise<boolean> {
-  const headers = { "Content-Type": "application/json" };
-  const answer = await leavesOnce("POST", path, body, (text) =>
-    fetch(path, { method: "POST", credentials: "same-origin", headers, body: text }),
-  ).catch(() => null);
+  const answer = change(path, "POST", body, undefined, SOON_MS);
   setTimeout(poll, SOON_MS);
-  return answer?.ok ?? false;
+  return answer.then(
+    () => true,
+    () => false,
+  );
 }
 
 /** The second half of a double click would answer what has come in the place of the question. */

@@ -1,11 +1,53 @@
-// Running one of the engine's own duties by hand, from where it has last read on or from another time.
+// What can be done to the engine behind the matters: run one of its own duties by hand, from where it has last read on or
+// from another time, and delete a matter.
 
-import type { ApiError } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
+import { type ApiError, api } from "../../core/daemon";
+import { deed } from "../../core/deed";
 import { fmtClock, fmtDay, timeOf } from "../../core/format";
 import { LANG, t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
-import type { Duty } from "./records";
+import { fit } from "../../core/shape";
+import { DEBUG_SNAPSHOT, type DebugSnapshot, type Duty, type DutyRun, dutyResult } from "./records";
+
+/** These views are for whoever has signed in, and say so. */
+export const signedIn = <T>(answer: Promise<T>): Promise<T> =>
+  answer.catch((failure: ApiError) => {
+    if (failure.status === 401) failure.message = t("需要先登录面板");
+    throw failure;
+  });
+
+export const readEngine = async (): Promise<DebugSnapshot> =>
+  fit(DEBUG_SNAPSHOT, await signedIn(api("/api/matters/debug")));
+
+/** Says why it wasn't done, and whether that is seen. */
+type Say = (why: string) => boolean;
+
+/** The record of a duty tells what came of it, should the answer be lost; `lastAt` is when it had last been run by hand. */
+export async function runByHand(duty: string, lastAt: string, at?: Say): Promise<DutyRun | undefined> {
+  const since = mdDutySince(duty);
+  const body = { duty, ...(since && { since }) };
+  const reply = await deed<unknown>(
+    "没有跑：{message}",
+    (send) => signedIn(send("/api/matters/duties/run", "POST", body)),
+    {
+      at,
+      look: async () => {
+        const run = (await readEngine()).duties.find(({ name }) => name === duty)?.manual_run;
+        return run && run.at !== lastAt && run;
+      },
+    },
+  );
+  return reply === undefined ? undefined : dutyResult(reply);
+}
+
+/** True when it is gone. */
+export function deleteMatter(id: string, reason: string, at?: Say): Promise<unknown> {
+  return deed<unknown>(
+    "没有删除：{message}",
+    (send) => signedIn(send(`/api/matters/${encodeURIComponent(id)}/delete`, "POST", { reason })),
+    { at, look: async () => !(await readEngine()).matters.some((one) => one.id === id) },
+  );
+}
 
 /** A time as its field holds it, to the second. */
 export function mdLocalInput(wire: string): string {
@@ -27,7 +69,7 @@ export function sinceField({ name, title, takes_since, input_mark }: Duty): Mark
 }
 
 /** Where the owner wants it to begin; the mark itself when they left it alone. */
-export function mdDutySince(name: string): string {
+function mdDutySince(name: string): string {
   const field = document.getElementById(`md-since-${name}`) as HTMLInputElement | null;
   if (!field?.value) return "";
   const { drawn = "", mark } = field.dataset;
@@ -39,9 +81,6 @@ export function mdDutySince(name: string): string {
 const OUTCOMES: Readonly<Record<string, string>> = { fired: "已触发", skipped: "跳过", disabled: "已停用" };
 export const outcomeWord = (outcome: string): string => OUTCOMES[outcome] ?? outcome;
 
-export const mdApiErr = (failure: unknown): string =>
-  (failure as ApiError).status === 401 ? t("需要先登录面板") : messageOf(failure);
-
 const MARKS: Readonly<Record<string, string>> = {
   "（": " (",
   "）": ")",
@@ -49,8 +88,10 @@ const MARKS: Readonly<Record<string, string>> = {
   "；": "; ",
   "，": ", ",
   "～": "–",
+  "「": "“",
+  "」": "” ",
 };
 
 /** What the engine says, with the marks of the panel's language between its parts. */
 export const marked = (text: string): string =>
-  LANG === "en" ? text.replace(/[（）：；，～]/g, (mark) => MARKS[mark]!) : text;
+  LANG === "en" ? text.replace(/[（）：；，～「」]/g, (mark) => MARKS[mark]!) : text;

@@ -6,7 +6,7 @@ import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
 import { fmtDay } from "../../core/format";
 import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { LANG, t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { anything, dict, fit, optional, type Shaped } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
@@ -110,11 +110,12 @@ const OCCASIONS = [
   ["commit", "承诺到期", 120],
 ] as const;
 
+const MINUTES = LANG === "en" ? "min" : "分";
+
 type Figure = number | null | undefined;
 
 const percent = (value: Figure): string => (value == null ? "—" : `${(value * 100).toFixed(1)}%`);
-const number = (value: Figure, digits = 2): string =>
-  value == null ? "—" : String(Number(value.toFixed(digits)));
+const number = (value: number, digits = 2): string => String(Number(value.toFixed(digits)));
 
 function lossText(unit: Unit, value: Figure): string {
   if (value == null) return "—";
@@ -208,7 +209,11 @@ const detailRow = (content: Markup, span: number): Markup =>
   html`<tr class="oae-detail"><td colspan="${span}">${content}</td></tr>`;
 
 const sums = (...lines: readonly Part[]): Markup =>
-  html`<pre>${lines.map((line, i) => [i > 0 && "\n", line])}</pre>`;
+  html`<pre data-i18n>${lines.map((line, i) => html`${i > 0 && "\n"}<span>${line}</span>`)}</pre>`;
+
+/** Each part has an English of its own. */
+const inParts = (parts: readonly Part[]): Markup =>
+  html`${parts.map((part, i) => html`${i > 0 && " · "}<span>${part}</span>`)}`;
 
 interface Named {
   readonly id: string;
@@ -268,11 +273,13 @@ function explainRate(rate: Rate, { rates, avail, top, std_min }: Period): Markup
     return html`${sums(`准时 ${avail_on} ÷ 该动 ${avail_n} = ${percent(rates.A)}`, ...lines)}${matterList("迟到最多", late)}`;
   }
   if (rate === "P") {
-    const standards = Object.entries(std_min).map(([type, minutes]) => `${type} ${minutes.toFixed(1)} 分`);
-    const slow = worst.map(({ id, n, x }) => ({ id, value: `${n.toFixed(1)} / ${x.toFixed(1)} 分` }));
+    const standards = Object.entries(std_min).map(
+      ([type, minutes]) => `${type} ${minutes.toFixed(1)} ${MINUTES}`,
+    );
+    const slow = worst.map(({ id, n, x }) => ({ id, value: `${n.toFixed(1)} / ${x.toFixed(1)} ${MINUTES}` }));
     return html`${sums(
       `Σ 标准耗时 ${std_min_sum.toFixed(1)} 分 ÷ Σ 实际耗时 ${act_min_sum.toFixed(1)} 分 = ${percent(rates.P)} · ${perf_n} 件`,
-      `标准：${standards.join("、") || "—"}`,
+      html`标准：${standards.length > 0 ? inParts(standards) : "—"}`,
     )}${matterList("比标准慢最多", slow)}`;
   }
   if (rate === "Q") {
@@ -372,12 +379,13 @@ function explainType({ one_pass, closed, std_min, learn, ids }: Shaped<typeof TY
     const one = learn[nth];
     if (!one) return [];
     const { rounds, act, tokens, iv } = one;
-    const more = [
-      act != null && ` · 耗时 ×${number(act)}`,
-      tokens != null && ` · 非缓存 token ×${number(tokens)}`,
-      iv && ` · 非计划干预 ${iv[0]} → ${iv[1]}`,
+    const parts = [
+      `第 ${nth} 件 ÷ 第 1 件：轮数 ×${number(rounds)}`,
+      act != null && `耗时 ×${number(act)}`,
+      tokens != null && `非缓存 token ×${number(tokens)}`,
+      iv && `非计划干预 ${iv[0]} → ${iv[1]}`,
     ];
-    return [`第 ${nth} 件 ÷ 第 1 件：轮数 ×${number(rounds)}${more.filter(Boolean).join("")}`];
+    return [inParts(parts.filter(Boolean))];
   });
   const matters = ids.slice(0, 12).map((id) => ({ id }));
   return html`${sums(`一次通过 ${one_pass} ÷ 结案 ${closed}${standard}`, ...learning)}${matterList("事项", matters)}`;

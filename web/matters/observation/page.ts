@@ -3,7 +3,7 @@
 
 import { SESSION_RECORDS } from "../../chat/records";
 import { ProcessPanel } from "../../chat/steps/panel";
-import { type Exposed, expose, theElement } from "../../core/by-name";
+import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
 import { timeOf } from "../../core/format";
@@ -12,17 +12,15 @@ import { draw, html, type Markup, nothing, type Part } from "../../core/markup";
 import { fit, oneOf, type Shaped } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { stored } from "../../core/stored";
-import { mdApiErr, mdDutySince, outcomeWord, sinceField } from "./duties";
+import { deleteMatter, outcomeWord, readEngine, runByHand, sinceField } from "./duties";
 import { loadEffectiveness } from "./effectiveness";
 import sheet from "./page.css" with { type: "text" };
 import {
   ASKS_DAY,
   type AsksDay,
-  DEBUG_SNAPSHOT,
   type DebugSnapshot,
   type Duty,
   type DutyRun,
-  dutyResult,
   type EngineMatter,
   FLOW_USAGE,
   type FlowUsage,
@@ -97,7 +95,7 @@ async function load(): Promise<void> {
   const host = area("area-run");
   let d: DebugSnapshot;
   try {
-    d = fit(DEBUG_SNAPSHOT, await api("/api/matters/debug"));
+    d = await readEngine();
   } catch (failure) {
     return draw(host, note(t("读取失败：{message}", { message: messageOf(failure) })));
   }
@@ -407,7 +405,7 @@ const dutiesHTML = (duties: readonly Duty[]): Markup =>
       duty.tokens > 0 && tokens(duty.non_cached_tokens || null, duty.tokens),
       duty.error,
       sinceField(duty),
-      html`<button type="button" class="btn ghost" onclick="${on.runDuty(duty.name, duty.title, theElement)}">立即跑一次</button>${duty.manual_run && lastRunHTML(duty.manual_run)}`,
+      html`<button type="button" class="btn ghost" onclick="${on.runDuty(duty.name, duty.title, duty.manual_run?.at ?? "")}">立即跑一次</button>${duty.manual_run && lastRunHTML(duty.manual_run)}`,
     ]),
   )}`;
 
@@ -434,16 +432,17 @@ const resultLines = ({
     budget,
   ].filter(Boolean);
 
-async function runDuty(duty: string, title: string, button: HTMLButtonElement): Promise<void> {
-  const since = mdDutySince(duty);
-  button.disabled = true;
-  try {
-    const reply = await api("/api/matters/duties/run", "POST", { duty, ...(since && { since }) });
-    const result = dutyResult(reply);
-    const [reason = "", ...others] = resultLines({ ...result, reason: result.reason || " " });
-    alert([`「${title || duty}」${outcomeWord(result.outcome)}：${reason.trim()}`, ...others].join("\n"));
-  } catch (failure) {
-    alert(`没有跑：${mdApiErr(failure)}`);
+/** The page has no place for what it has to say, and nobody loses a dialog. */
+function say(text: string): boolean {
+  alert(text);
+  return true;
+}
+
+async function runDuty(duty: string, title: string, lastAt: string): Promise<void> {
+  const run = await runByHand(duty, lastAt, say);
+  if (run) {
+    const [reason = "", ...others] = resultLines({ ...run, reason: run.reason || " " });
+    say([`「${title || duty}」${outcomeWord(run.outcome)}：${reason.trim()}`, ...others].join("\n"));
   }
   await load();
 }
@@ -481,11 +480,11 @@ const mattersHTML = (matters: readonly EngineMatter[]): Markup =>
         duration(matter.duration_ms),
         time(matter.updated_at),
         html`<details><summary>展开</summary><pre>${JSON.stringify(matter, null, 2)}</pre></details>`,
-        html`<button type="button" class="btn danger" onclick="${on.delMatter(matter.id, matter.title, theElement)}">删除这件事</button>`,
+        html`<button type="button" class="btn danger" onclick="${on.delMatter(matter.id, matter.title)}">删除这件事</button>`,
       ]),
   )}`;
 
-async function delMatter(id: string, title: string, button: HTMLButtonElement): Promise<void> {
+async function delMatter(id: string, title: string): Promise<void> {
   const name = title || id;
   const question = [
     `确定删除「${name}」（${id}）？`,
@@ -498,13 +497,7 @@ async function delMatter(id: string, title: string, button: HTMLButtonElement): 
   if (!confirm(question.join("\n"))) return;
   const reason = prompt("删除原因（记进内部审计；可以不填）", "");
   if (reason === null) return;
-  button.disabled = true;
-  try {
-    await api(`/api/matters/${encodeURIComponent(id)}/delete`, "POST", { reason });
-    alert(`已删除「${name}」`);
-  } catch (failure) {
-    alert(`没有删除：${mdApiErr(failure)}`);
-  }
+  if (await deleteMatter(id, reason, say)) say(`已删除「${name}」`);
   await load();
 }
 

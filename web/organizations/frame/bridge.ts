@@ -1,5 +1,6 @@
 // The request bridge: the only way from an organization's page to the panel. The page is a stranger in a frame without an
 // origin. What doesn't come from that very frame, in the agreed form, gets no answer; what does gets exactly one.
+// stays Chinese: what the page is told
 
 import { ApiError, isRecord } from "../../core/daemon";
 import { organizationError } from "../records";

@@ -1,8 +1,9 @@
 // What an organization's page can have done through the request bridge, and nothing beyond it. The panel answers by itself
 // or asks the daemon; the page never names an address, a file or an organization other than its own.
+// stays Chinese: what the page is told
 
 import { qzCopy } from "../../core/copy";
-import { ApiError, api, isRecord } from "../../core/daemon";
+import { ApiError, api, change, chatSendErrorIsDefinite, isRecord } from "../../core/daemon";
 import { host } from "../../core/host";
 import { saveAs } from "../../files/names";
 import { ORGANIZATION_TAB_RE, organizationPath } from "../records";
@@ -39,7 +40,12 @@ const METHODS = {
   command: ({ view, payload: { request_id, kind, payload } }: Call) => {
     if (!isText(request_id, 160) || !isText(kind) || !isRecord(payload))
       throw refuse(400, "组织命令格式无效", "invalid_command");
-    return api(organizationPath(view.id, "commands"), "POST", { request_id, kind, payload });
+    const send = () => change(organizationPath(view.id, "commands"), "POST", { request_id, kind, payload });
+    // The page itself tells its member how that went. The same command is carried out once, so a lost answer can be had again.
+    return send().catch((failure) => {
+      if (chatSendErrorIsDefinite(failure)) throw failure;
+      return send();
+    });
   },
   /** What follows comes after the answer. */
   close: () => ({ closed: true }),

@@ -3,22 +3,15 @@
 
 import { type Exposed, expose } from "../../core/by-name";
 import { LANG } from "../../core/labels";
-import { isMobileMode, organizationPopoutID } from "../../core/layout";
+import { isMobileMode, organizationChatURL, organizationPopoutID } from "../../core/layout";
 import { element, html } from "../../core/markup";
 import { $view } from "../../core/page";
 import { mTabbar } from "../../core/phone-frame";
 import { type OrgView, organizationIsActive, organizations } from "../state";
 
-const VOZUD_ON_PHONE = "#/chat/__vozud__";
-const inContext = (address: string, id: string): string => `${address}?org_id=${encodeURIComponent(id)}`;
-
-/** The whole chat page, in the layout of the moment. */
-export const organizationChatURL = (id: string): string =>
-  inContext(isMobileMode() ? VOZUD_ON_PHONE : "#/chat", id);
-
 /** At the panel's width the page has the phone's layout. */
 const organizationChatPanelURL = (id: string): string =>
-  `${location.pathname || "/"}${inContext(VOZUD_ON_PHONE, id)}`;
+  `${location.pathname || "/"}${organizationChatURL(id, true)}`;
 
 /** Opens the conversation beside the page, or shows it again; false when the view is gone. */
 export function organizationOpenChat(view: OrgView): boolean {
@@ -53,6 +46,18 @@ function settleIn(frame: HTMLIFrameElement): void {
   style.textContent = ".m-top, .org-bar a { display: none !important }";
   page.head.append(style);
   page.addEventListener("keydown", closeByEscape);
+  if (!isMobileMode()) awaitComposer(frame, page);
+}
+
+/** Whoever has asked for the conversation writes in it next. On the phone that takes a tap, which brings the keyboard. */
+function awaitComposer(frame: HTMLIFrameElement, page: Document): void {
+  const appears = new MutationObserver(() => {
+    const composer = page.querySelector("textarea");
+    if (!composer) return;
+    appears.disconnect();
+    if (document.activeElement === frame && page.activeElement === page.body) composer.focus();
+  });
+  appears.observe(page.body, { childList: true, subtree: true });
 }
 
 /** Unless it closes something in the conversation. */
@@ -97,7 +102,6 @@ function organizationResizeShell(): void {
 }
 
 export const on = expose({
-  organizationChatURL,
   organizationChatClick,
   organizationCloseChat,
   organizationResizeShell,

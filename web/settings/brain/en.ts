@@ -65,7 +65,6 @@ export const rules: Rule[] = [
   [/^跟随默认（(?!宿主默认)(.+)）$/, "As the default ($1)"],
   [/^留空 = (.+)；或手填模型 ID$/, "Empty = as the default; or enter a model ID"],
   [/^打开 (\S+) 生成 API Key$/, "Open $1 to make an API key"],
-  [/^分身的大脑没存上：(.*)$/, "Your Vozud's brain wasn't saved: $1"],
   [/^内置 · (.+)$/, "Built-in · $1"],
   [
     /^外部宿主 · (.+?)( · 宿主默认模型)?$/,

@@ -8,7 +8,7 @@ import {
   accountModels,
   bvDefaultModel,
   bvModelValue,
-  goneChoice,
+  firstOptions,
   modelsTrouble,
   retiredHint,
 } from "../../billing/model-choice";
@@ -65,6 +65,9 @@ accountShown.bvModelOptsInvalidate = () => {
   syncModels(true);
 };
 
+export const readModels = async (host: string): Promise<ModelsView> =>
+  fit({ models: MODELS_VIEW }, await api(`/api/config/models?runner=${encodeURIComponent(host)}`)).models;
+
 const ask = latest();
 
 /** Makes the models follow the choice on screen; `anew` when what is known of them may be out of date. */
@@ -78,8 +81,7 @@ export async function syncModels(anew = false): Promise<void> {
   let view: ModelsView | undefined;
   let whyNot = "";
   try {
-    const reply = await api(`/api/config/models?runner=${encodeURIComponent(host)}`);
-    view = fit({ models: MODELS_VIEW }, reply).models;
+    view = await readModels(host);
   } catch (failure) {
     whyNot = messageOf(failure);
   }
@@ -131,13 +133,8 @@ function control(id: string, host: string, value: string, follows: string): Mark
   const list = account ? (accountModels() ?? (accountList._bvModelsErr ? null : undefined)) : listOf(host);
   if (list === undefined) return waiting(id);
   if (!list) return typed(id, value, `留空 = ${follows}；或手填模型 ID`);
-  const all = [
-    { id: "", label: follows },
-    ...goneChoice(value, list),
-    ...list,
-    ...(account ? [] : [{ id: CUSTOM, label: "自定义模型 ID…" }]),
-  ];
-  return html`<select class="inp" id="${id}" aria-label="模型" onchange="${on.vaModelCustom(theElement)}">${options(all, value)}</select>`;
+  const all = [...list, ...(account ? [] : [{ id: CUSTOM, label: "自定义模型 ID…" }])];
+  return html`<select class="inp" id="${id}" aria-label="模型" onchange="${on.vaModelCustom(theElement)}">${firstOptions(follows, value, list)}${options(all, value)}</select>`;
 }
 
 const unreadHTML = (): Markup =>

@@ -13,6 +13,7 @@ import { type Exposed, expose, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { formLine, type Option, openingChoice } from "../../core/forms";
 import { drawRows, keepFocus, keepTyped } from "../../core/keyed";
+import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
@@ -62,7 +63,7 @@ function readyForm({ name, source }: RunnerChoice): Markup {
 function hostForm(chosen: string): Markup {
   const hosts = userHosts();
   const one = (host: RunnerChoice) =>
-    html`<option value="${host.name}" ${!host.available && "disabled"} ${host.name === chosen && "selected"} data-no-i18n>${productOf(host)}${!host.available && "（未安装）"}</option>`;
+    html`<option value="${host.name}" ${!host.available && "disabled"} ${host.name === chosen && "selected"} data-no-i18n>${productOf(host)}${!host.available && t("（未安装）")}</option>`;
   const none = html`<option value="" selected disabled>${hosts.length ? "请选择…" : "没有可用宿主"}</option>`;
   const select = html`<select class="inp" id="va-host-sel" aria-label="选择宿主" onchange="${on.vaPickHost(theValue)}">${(!chosen || !hosts.length) && none}${hosts.map(one)}</select>`;
   const missing = hosts.filter(({ available, reason }) => !available && reason);

@@ -1,0 +1,51 @@
+// A page that only the tests have: a post office, which does everything by `deed`.
+
+import { route } from "../web/core/address";
+import { btn } from "../web/core/buttons";
+import { type Exposed, expose, theElement } from "../web/core/by-name";
+import { api } from "../web/core/daemon";
+import { deed } from "../web/core/deed";
+import { toast } from "../web/core/feedback";
+import { boot } from "../web/core/frame/boot";
+import { html, type Markup } from "../web/core/markup";
+import { openPage } from "../web/core/pages";
+import { fit } from "../web/core/shape";
+import { show } from "../web/core/show";
+import { rail, routes } from "../web/routes";
+
+const LETTERS = { sent: 0 };
+const readLetters = async () => fit(LETTERS, await api("/api/post"));
+
+const postHTML = ({ sent }: typeof LETTERS): Markup =>
+  html`<p>寄出过 ${sent} 封</p><p id="why"></p><input aria-label="收信人">
+  ${btn("寄信", on.sendLetter(theElement, "page"))}${btn("寄挂号", on.sendLetter(theElement, "line"))}
+  ${btn("寄快递", on.sendLetter(theElement, "button"), "plain", undefined, html`data-busy="在寄…"`)}
+  ${btn("寄包裹", on.sendParcel())}${btn("停运", on.stopAll(), "stop")}`;
+
+function viewPost(): void {
+  show(openPage({ title: "邮局", back: "#/discover" }), readLetters, postHTML);
+}
+
+async function sendLetter(button: Element, where: "page" | "line" | "button"): Promise<void> {
+  const at = { page: undefined, line: document.getElementById("why"), button }[where];
+  const done = await deed("信没寄出", (send) => send("/api/post/letter", "POST", {}), { at });
+  if (done) toast("寄出了");
+}
+
+/** A parcel that was counted is on its way. */
+async function sendParcel(): Promise<void> {
+  const look = async () => (await readLetters()).sent > 0 && { ok: true };
+  const done = await deed("包裹没寄出", (send) => send("/api/post/parcel", "POST", {}), { look });
+  if (done) toast("寄出了");
+}
+
+async function stopAll(): Promise<void> {
+  await deed("没停下", (send) => send("/api/post/stop", "POST"), { stops: true });
+}
+
+const on = expose({ sendLetter, sendParcel, stopAll });
+declare module "../web/core/by-name" {
+  interface Named extends Exposed<typeof on> {}
+}
+
+boot([route("post", { title: "邮局", visit: [], desktop: viewPost, phone: viewPost }), ...routes], rail);

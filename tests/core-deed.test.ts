@@ -1,0 +1,131 @@
+// The owner learns how everything went that they have asked for: where they are, and never more than is known.
+
+import type { Page } from "@playwright/test";
+import type { Daemon, Overrule } from "./daemon";
+import { withPages } from "./modules";
+import { desktop, expect, phone, test } from "./panel";
+
+const press = (page: Page, name: string) => page.getByRole("button", { name }).click();
+const toast = (page: Page) => page.locator("#toasts");
+const sent = (daemon: Daemon, what: string) => daemon.requests(`/api/post/${what}`);
+
+const letters = (daemon: Daemon, sent: number) =>
+  daemon.overrule({ path: "/api/post", method: "GET", body: { sent } });
+
+test.beforeEach(async ({ page, daemon }) => {
+  await withPages(page, "core-deed");
+  await daemon.overrule({ path: "/api/post*", body: { ok: true } });
+  await letters(daemon, 0);
+});
+
+const openPost = async (page: Page) => {
+  await page.goto("/#/post");
+  await expect(page.getByText("寄出过 0 封")).toBeVisible();
+};
+
+const refusals: [string, Partial<Overrule>, { here: string; onButton: string; elsewhere: string }][] = [
+  [
+    "a sentence",
+    { status: 409, body: { error: "邮筒满了" } },
+    { here: "邮筒满了", onButton: "失败：邮筒满了", elsewhere: "邮局 · 信没寄出：邮筒满了" },
+  ],
+  [
+    "a number",
+    { status: 500, body: {} },
+    { here: "信没寄出：HTTP 500", onButton: "失败：HTTP 500", elsewhere: "邮局 · 信没寄出：HTTP 500" },
+  ],
+];
+
+for (const [name, refusal, said] of refusals) {
+  test.describe(`refused with ${name}`, () => {
+    test("a toast says why, or the line of the form; with the name of the page once the owner is elsewhere", async ({
+      page,
+      daemon,
+    }) => {
+      await daemon.overrule({ path: "/api/post/letter", ...refusal });
+      await openPost(page);
+      await press(page, "寄信");
+      await expect(toast(page).getByText(said.here, { exact: true })).toBeVisible();
+      await press(page, "寄挂号");
+      await expect(page.locator("#why")).toHaveText(said.here);
+
+      await daemon.overrule({ path: "/api/post/letter", ...refusal, held: true });
+      for (const button of ["寄信", "寄挂号"]) {
+        await openPost(page);
+        await press(page, button);
+        await expect.poll(async () => (await sent(daemon, "letter")).length).toBeGreaterThan(2);
+        await page.evaluate(() => {
+          location.hash = "#/changelog";
+        });
+        await expect(page.getByRole("heading", { name: "邮局" })).toHaveCount(0);
+        await daemon.release();
+        await expect(toast(page).getByText(said.elsewhere, { exact: true })).toBeVisible();
+        await page.reload();
+      }
+    });
+
+    test.describe("phone", () => {
+      test.use(phone);
+      test("the button itself says why, until something is typed", async ({ page, daemon }) => {
+        await daemon.overrule({ path: "/api/post/letter", ...refusal, held: true });
+        await openPost(page);
+        await press(page, "寄快递");
+        await expect(page.getByRole("button", { name: "在寄…" })).toBeDisabled();
+        await daemon.release();
+        await expect(page.getByRole("button", { name: said.onButton })).toBeEnabled();
+        await page.getByLabel("收信人").fill("妈");
+        await expect(page.getByRole("button", { name: "寄快递" })).toBeVisible();
+      });
+    });
+  });
+}
+
+const losses: Record<string, Partial<Overrule>> = {
+  "never comes": { cut: true },
+  "breaks off in its middle": { text: '{"ok": tr' },
+};
+for (const [name, loss] of Object.entries(losses)) {
+  test(`an answer that ${name} is looked up, or the page shows how things stand`, async ({
+    page,
+    daemon,
+  }) => {
+    await openPost(page);
+    await daemon.overrule({ path: "/api/post/parcel", ...loss });
+    await daemon.overrule({ path: "/api/post/letter", ...loss });
+
+    await press(page, "寄包裹");
+    await expect(toast(page)).toContainText("包裹没寄出：");
+    await letters(daemon, 1);
+    await press(page, "寄包裹");
+    await expect(toast(page)).toContainText("寄出了");
+
+    await press(page, "寄信");
+    await expect(page.getByText("寄出过 1 封")).toBeVisible();
+    await expect(toast(page)).toContainText("不知道办成没有");
+    await expect(toast(page)).not.toContainText("信没寄出");
+  });
+}
+
+test("what stops something isn't held back by a request that hangs", async ({ page, daemon }) => {
+  await openPost(page);
+  await daemon.overrule({ path: "/api/post/stop", hang: true });
+  await page.getByRole("button", { name: "停运" }).dblclick();
+  await expect.poll(() => sent(daemon, "stop")).toHaveLength(1);
+  await expect(async () => {
+    await press(page, "停运");
+    expect(await sent(daemon, "stop")).toHaveLength(2);
+  }).toPass();
+});
+
+for (const [name, layout] of Object.entries({ desktop, phone })) {
+  test.describe(name, () => {
+    test.use(layout);
+    test("offline, nothing is said to come by itself that doesn't", async ({ page, daemon }) => {
+      await openPost(page);
+      await daemon.offline(true);
+      await press(page, "寄信");
+      await expect(toast(page)).toContainText("信没寄出：你的电脑当前离线");
+      await expect(toast(page)).not.toContainText("自动恢复");
+    });
+  });
+}

@@ -1,0 +1,23 @@
+// What was said last, as the lists show it: on one line, without the quote that it answers and the marks that lay a text out.
+
+import { chatQuoteSplit } from "../composer/quotes";
+
+/** In groups the speaker's name may stand before the quote. */
+const SPEAKER = /^(?:[^\n：]+：)?(?=> )/;
+
+export function lastWords(text: string): string {
+  const speaker = SPEAKER.exec(text)?.[0] ?? "";
+  const { quote, rest } = chatQuoteSplit(text.slice(speaker.length));
+  return `${speaker}${withoutMarks(rest || quote)}`;
+}
+
+const withoutMarks = (text: string): string =>
+  text
+    .replace(/^(?=.*-.*\|)[ \t|:-]+$/gm, "")
+    .replace(/^[ \t]*\|(.+)\|[ \t]*$/gm, (_, cells: string) => cells.replaceAll("|", " "))
+    .replace(/^[ \t]*(?:#{1,6}|>|[-*+])[ \t]+/gm, "")
+    .replace(/!?\[([^\]\n]*)\]\([^)\n]*\)/g, "$1")
+    .replace(/\*\*|~~|`+/g, "")
+    .replace(/(?<!\w)\*(\S(?:[^*\n]*\S)?)\*(?!\w)/g, "$1")
+    .replace(/\s+/g, " ")
+    .trim();

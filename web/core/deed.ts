@@ -1,0 +1,237 @@
+// The one way to do something at the daemon. Its outcome reaches the owner wherever they are, typed words count as saved
+// only when they are, and an answer that was lost is looked up instead of guessed. A page says what it alone knows: the
+// request, and what the deed is called when it isn't done.
+//
+//   const done = await deed("群没退出", (send) => send(`${pathOf(gid)}/leave`, "POST"), { at: theButton });
+//   if (done) toast("已退出");
+
+import { once } from "./asking";
+import { beginAnother } from "./by-name";
+import { change, chatSendErrorIsDefinite, isOffline, untilBack } from "./daemon";
+import { messageOf, toast } from "./feedback";
+import { t } from "./labels";
+import { isMobileMode } from "./layout";
+import { viewGuard } from "./page";
+import { refreshPage } from "./redraw";
+import { wordsLeave } from "./unsaved";
+
+type Place = Element | ((why: string) => boolean) | null | undefined;
+
+/** What stands in for the answer; why it has failed; false when it wasn't done; undefined when nobody knows. */
+type Found<T> = T | Error | false | undefined;
+
+interface DeedOptions<T> {
+  /**
+   * Where it was done: a button, which on the phone says itself why not, and meanwhile what stands in its `data-busy`; the
+   * line of a form for what is wrong; or what says why not in the page's own place, and whether that is seen.
+   */
+  readonly at?: Place;
+  /**
+   * Finds out whether it was done although no answer came, by reading, or by sending the same once more where that does it
+   * only once. It may take its time. Without it, the page is read again.
+   */
+  readonly look?: (send: Send) => Promise<Found<T>>;
+  /** It stops something: another press doesn't wait for the answer to this one. */
+  readonly stops?: boolean;
+}
+
+export type Send = typeof change;
+
+/** What a deed gives back: what `work` did, or true where that gives nothing. */
+// biome-ignore lint/suspicious/noConfusingVoidType: it is what such work gives
+type Done<T> = [T] extends [void] ? true : T;
+
+/**
+ * Does what the owner has asked for and returns the daemon's answer. Undefined when it wasn't done; they know why by then.
+ *
+ * `failed` names the deed: "群没建成". The daemon's own sentence needs nothing around it where the deed was done; `{message}`
+ * in `failed` puts the reason there in any case: "保存失败：{message}".
+ */
+export async function deed<T>(
+  failed: string,
+  work: (send: Send) => Promise<T>,
+  { at, look, stops }: DeedOptions<T> = {},
+): Promise<Done<T> | undefined> {
+  const asker = whoAsks();
+  /** What carries words of which nobody knows yet whether they have arrived. */
+  const open: ((arrived: boolean) => void)[] = [];
+  const send: Send = async (path, method, body, headers) => {
+    const settle = wordsLeave(path, body);
+    try {
+      const answer = await change<never>(path, method, body, headers, stops ? STOP_MS : undefined);
+      settle(true);
+      return answer;
+    } catch (failure) {
+      if (chatSendErrorIsDefinite(failure)) settle(false);
+      else open.push(settle);
+      throw failure;
+    }
+  };
+  if (stops) setTimeout(beginAnother, STOP_MS);
+  const end = begin(at);
+  try {
+    return ((await work(send)) ?? true) as Done<T>;
+  } catch (failure) {
+    const found = chatSendErrorIsDefinite(failure) ? false : await lookUp(look && (() => look(send)));
+    const isDone = found !== false && found !== undefined && !(found instanceof Error);
+    for (const settle of open) settle(isDone);
+    if (isDone) return found as Done<T>;
+    // What the page does about it comes first, and then how things stand.
+    if (found === undefined) setTimeout(() => showHowItStands(at, asker));
+    else tell(at, failed, found || failure, asker);
+    return undefined;
+  } finally {
+    end();
+  }
+}
+
+/** Where something was asked for: the title of the page, whether that is still there, and what lay over it. */
+interface Asker {
+  readonly title: string;
+  readonly isHere: () => boolean;
+  readonly layer: Element | undefined;
+}
+
+/** What the page is called; a conversation beside others is none. */
+function titleOfPage(): string {
+  const heading = document.querySelector("#view h1:not([data-conversation] *)");
+  return (heading?.querySelector("[data-no-i18n]") ?? heading)?.textContent ?? "";
+}
+const whoAsks = (): Asker => ({
+  title: titleOfPage(),
+  isHere: viewGuard(),
+  layer: [...document.querySelectorAll("[aria-modal=true]")].at(-1),
+});
+
+/** A second press this soon is a double click. */
+const STOP_MS = 1000;
+const SOON_MS = 3000;
+const LONG_MS = 20_000;
+const LOOKS = 3;
+const AGAIN_MS = 2000;
+
+const after = (ms: number): Promise<void> => new Promise((over) => setTimeout(over, ms));
+
+/**
+ * For a `look` at work whose answer comes at its end: asks until `read` gives something. A read that fails is asked again.
+ */
+export async function whenOver<T>(read: () => Promise<T | undefined>): Promise<T> {
+  for (;;) {
+    const outcome = await read().catch(() => undefined);
+    if (outcome !== undefined) return outcome;
+    await after(AGAIN_MS);
+  }
+}
+
+/** However many wait for it, it is asked about once. */
+const isBack = once(() => untilBack());
+
+/** The connection may still be down, and the daemon still busy with what it was asked for. */
+async function lookUp<T>(look?: () => Promise<Found<T>>): Promise<Found<T>> {
+  if (!look) return undefined;
+  await Promise.race([isBack(), after(LONG_MS)]);
+  let found: Found<T>;
+  for (let times = 0; times < LOOKS; times++) {
+    if (times > 0) await after(AGAIN_MS);
+    found = await look().catch(() => undefined);
+    if (found !== false && found !== undefined) break;
+  }
+  return found;
+}
+
+/** Nobody says whether it was done. The page does, once it has been read again. */
+async function showHowItStands(at: Place, asker: Asker): Promise<void> {
+  const refreshed = isBack().then(() => (asker.isHere() ? refreshPage() : undefined));
+  await Promise.race([refreshed, after(SOON_MS)]);
+  const why = t("连接断了一下，不知道办成没有。先看看现在的样子，再决定要不要重来。");
+  if (!saysAt(at, why)) toast(fromItsPage(why, asker), "error");
+}
+
+/** The page recovers when the computer is back; what the owner has asked for in the meantime doesn't. */
+const reasonFor = (failure: unknown): string =>
+  isOffline(failure) ? t("你的电脑当前离线") : messageOf(failure);
+
+/** Whether the daemon has said why, rather than a number. */
+const isSentence = (failure: unknown): boolean =>
+  failure instanceof Error &&
+  failure.name === "Error" &&
+  !/^HTTP \d+$/.test(failure.message) &&
+  !isOffline(failure);
+
+/** `failed` has a place for the reason. */
+const HAS_PLACE = /\{message\}/;
+
+/** Why it wasn't done. The daemon's own sentence is enough where one sees what was being done. */
+function reasonIn(failed: string, failure: unknown, isSeen: boolean): string {
+  if (isSeen && isSentence(failure) && !HAS_PLACE.test(failed)) return messageOf(failure);
+  return t(HAS_PLACE.test(failed) ? failed : `${failed}：{message}`, { message: reasonFor(failure) });
+}
+
+/** What the owner has asked for on another page is told with the name of that page. */
+const fromItsPage = (words: string, { title, isHere }: Asker): string =>
+  isHere() || !title ? words : `${title} · ${words}`;
+
+/** Says something where the deed was done; false when nobody would see it there. */
+function saysAt(at: Place, why: string): boolean {
+  if (typeof at === "function") return at(why);
+  const isButton = at instanceof HTMLButtonElement;
+  if (!at?.isConnected || (isButton && !isMobileMode())) return false;
+  if (isButton) complainOn(at, why);
+  else at.textContent = why;
+  return true;
+}
+
+function tell(at: Place, failed: string, failure: unknown, asker: Asker): void {
+  // A button has to say itself that it has failed.
+  const onButton = at instanceof HTMLButtonElement && !HAS_PLACE.test(failed);
+  const there = onButton ? reasonIn("失败", failure, false) : reasonIn(failed, failure, true);
+  if (saysAt(at, there)) return;
+  // A form that is gone no longer says what was being done.
+  const isSeen = asker.isHere() && asker.layer?.isConnected !== false && (!at || isShown(at));
+  toast(fromItsPage(reasonIn(failed, failure, isSeen), asker), "error");
+}
+const isShown = (at: Place): boolean => at instanceof Element && at.isConnected;
+
+/** The deed is under way, until the returned function is called. Beside the line of a form, its button says so. */
+function begin(at: Place): () => void {
+  if (!(at instanceof Element)) return () => {};
+  if (at instanceof HTMLButtonElement) return busy(at);
+  at.textContent = "";
+  const button = at.closest("form, [aria-modal=true]")?.querySelector<HTMLButtonElement>("button[data-busy]");
+  return button ? busy(button) : () => {};
+}
+
+/** What buttons say by themselves. */
+const ownWords = new WeakMap<HTMLButtonElement, readonly Node[]>();
+
+/** Lets a button say something else for now, or again what it says by itself. */
+function say(button: HTMLButtonElement, ...words: string[]): void {
+  const own = ownWords.get(button) ?? [...button.childNodes];
+  ownWords.set(button, own);
+  button.classList.remove("says-why");
+  button.replaceChildren(...(words.length > 0 ? words : own));
+}
+
+/** A button that says what it is doing while it does. */
+function busy(button: HTMLButtonElement): () => void {
+  const words = button.dataset.busy;
+  if (!words) return () => {};
+  const hadFocus = document.activeElement === button;
+  say(button, t(words));
+  button.disabled = true;
+  return () => {
+    button.disabled = false;
+    if (!button.matches(".says-why")) say(button);
+    if (hadFocus && document.activeElement === document.body) button.focus({ preventScroll: true });
+  };
+}
+
+/** On the phone a button itself says what is wrong or missing, until its owner has typed something. */
+export function complainOn(button: HTMLButtonElement, why: string): void {
+  say(button, why);
+  button.classList.add("says-why");
+}
+
+addEventListener("input", () => {
+  for (const button of document.querySelectorAll<HTMLButtonElement>("button.says-why")) say(button);
+});

@@ -1,0 +1,16 @@
+// Where the owner goes on writing.
+
+/** The next word goes behind what is written in a field. */
+export function writeOn(id: string, options?: FocusOptions): void {
+  const field = document.getElementById(id) as HTMLTextAreaElement | null;
+  field?.focus(options);
+  field?.setSelectionRange(field.value.length, field.value.length);
+}
+
+/** What wasn't taken has lost the focus on its way, to nothing or to a heading. Whoever has gone elsewhere stays there. */
+export function writeOnAgain(id: string): void {
+  const { activeElement } = document;
+  const place = document.getElementById(id)?.closest(".matter-action, .question-card");
+  if (activeElement?.matches("body, h1, h2") || place?.contains(activeElement))
+    writeOn(id, { preventScroll: true });
+}
