@@ -297,6 +297,23 @@ test("a message answers one question at most, and a quick reply is never left fo
   ]);
 });
 
+test("a message about a matter is copied and quoted without what only leads there", async ({ page }) => {
+  await page.goto("/#/s/vozud:everything");
+  const message = page.locator(".matter-say", { hasText: "查看事项" }).last();
+  const words = (await message.locator("p").first().innerText()).slice(0, 8);
+  const input = page.locator("#vozud-input");
+  await message.click({ button: "right", position: { x: 20, y: 12 } });
+  await item(page, "复制").click();
+  await input.press("ControlOrMeta+V");
+  await expect(input).toHaveValue(new RegExp(words));
+  await expect(input).not.toHaveValue(/查看事项|来自：/);
+  await message.click({ button: "right", position: { x: 20, y: 12 } });
+  await item(page, "引用").click();
+  const quote = page.locator(".composer", { has: input });
+  await expect(quote).toContainText(words.slice(0, 4));
+  await expect(quote).not.toContainText("查看事项");
+});
+
 test("only a few messages can be recalled", async ({ page }) => {
   await openConversation(page);
   const now = new Date().toISOString();

@@ -224,20 +224,23 @@ test("nothing of a friend's conversation stops the owner's own work, or is wider
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(1280);
 });
 
-test("an agent that is deleted elsewhere says so, and leaves half an order to the Vozud", async ({
-  page,
-  daemon,
-}) => {
-  daemon.troubled = true;
-  await page.goto("/#/chat/ag_译者");
-  const order = page.locator("#myag-input");
-  await order.fill("把这一段也");
-  await page.request.delete(`/api/a2a/agents/${encodeURIComponent("译者")}`);
-  await expect(page.locator(".toast")).toContainText("「译者」在别处删掉了");
-  await expect(page.locator("#vozud-input")).toHaveValue("把这一段也");
-  await page.keyboard.type("译了");
-  await expect(page.locator("#vozud-input")).toHaveValue("把这一段也译了");
-});
+const BOOKS = "bookclub".padEnd(32, "0");
+for (const [name, key, input, path] of [
+  ["an agent that is deleted", "ag_译者", "#myag-input", "DELETE /api/a2a/agents/译者"],
+  ["a group that is dissolved", `g_${BOOKS}`, "#grp-input", `POST /api/a2a/groups/${BOOKS}/dissolve`],
+] as const) {
+  test(`${name} elsewhere says so, and leaves half a sentence to the Vozud`, async ({ page, daemon }) => {
+    daemon.troubled = true;
+    await page.goto(`/#/chat/${key}`);
+    await page.locator(input).fill("把这一段也");
+    const [method, address] = path.split(" ");
+    await page.request.fetch(encodeURI(address!), { method });
+    await expect(page.locator(".toast")).toContainText("」已经不在了");
+    await expect(page.locator("#vozud-input")).toHaveValue("把这一段也");
+    await page.keyboard.type("译了");
+    await expect(page.locator("#vozud-input")).toHaveValue("把这一段也译了");
+  });
+}
 
 test("a quoted reply is taken back, and written anew", async ({ page }) => {
   await talkTo(page, CHEN);

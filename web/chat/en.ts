@@ -318,6 +318,11 @@ const PARTS: Readonly<Record<string, string>> = {
 };
 
 export const rules: Rule[] = [
+  [/^「(.+)」已经不在了$/, "$1 is gone"],
+  [
+    /^「(.+)」已经不在了。写到一半的话带到了你和分身的会话里$/,
+    "$1 is gone. What you had begun to write is now in your conversation with your Vozud",
+  ],
   [
     /^([好友群聊组织Agent 、]+)没读到：(.+)$/,
     (_, names, why) => {

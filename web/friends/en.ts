@@ -51,11 +51,6 @@ const whose = (who: string): string => ({ 我: "My", 对方: "Their" })[who] ?? 
 export const rules: Rule[] = [
   [/^(.+) 来消息时，我的分身自动替你回$/, "When $1 writes, my Vozud answers for me"],
   [/^发给 (.+)…$/, "Write to $1…"],
-  [/^「(.+)」在别处删掉了$/, "$1 was deleted elsewhere"],
-  [
-    /^「(.+)」在别处删掉了。写到一半的话带到了你和分身的会话里$/,
-    "$1 was deleted elsewhere. What you had begun to write is now in your conversation with your Vozud",
-  ],
   [
     /^分身不插手 —— (.+) 来的消息只提醒你，由你自己回 · 以你本人身份发送、端到端加密$/,
     "Your Vozud stays out: it only tells you when $1 writes · sent as yourself, encrypted end to end",

@@ -42,6 +42,7 @@ import {
 } from "../chat/message/sentences";
 import { waitingDots } from "../chat/message/streaming";
 import { liveTracesHTML, msgTraceHTML } from "../chat/message/turns";
+import { conversationGone } from "../chat/pages/desktop";
 import { mConversation } from "../chat/pages/phone-conversation";
 import { face, ME, SELF } from "../chat/people/avatars";
 import { markRead } from "../chat/people/badges";
@@ -53,7 +54,7 @@ import { accountState, bvErrorCardHTML } from "../chat/vozud/account-cards";
 import { STOP_PATIENCE_MS } from "../chat/vozud/stop";
 import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
-import { api } from "../core/daemon";
+import { type ApiError, api } from "../core/daemon";
 import { deed, type Send } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { collapseB64, fmtDay, fmtTime, trunc } from "../core/format";
@@ -136,7 +137,17 @@ function groupIn(phone: boolean): ConversationKind<Read> {
     phone,
     name,
     paging: pagesOf(_grPage),
-    read,
+    async read(key, limit) {
+      try {
+        return await read(key, limit);
+      } catch (failure) {
+        // One that was never seen here says why it can't be read.
+        const wasHere = _grpView?.gid === gidOf(key);
+        if (!wasHere || (failure as ApiError).status !== 404) throw failure;
+        await conversationGone(key, _grpView!.name);
+        return null;
+      }
+    },
     taken(d) {
       _grpView = d.view;
       isCalled(keyOf(d.view.gid), d.view.name);

@@ -2,14 +2,17 @@
 // the open conversation current, and is the one way in which a conversation of any kind is opened.
 
 import { addressQuery, currentAddress, safeDecode } from "../../core/address";
+import { onceEach } from "../../core/asking";
 import { isStepBack, mGo } from "../../core/back-stack";
 import { byName, type Exposed, expose } from "../../core/by-name";
+import { toast } from "../../core/feedback";
+import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html } from "../../core/markup";
 import { $view, onPageEnd, onReread, pageEvery } from "../../core/page";
 import { pageFrame } from "../../core/pages";
 import { replacePage } from "../../core/surfaces/layers";
-import { chatDraftKey } from "../composer/drafts";
+import { chatDraftKey, chatDraftMove, chatDraftsFor } from "../composer/drafts";
 import { a2aRenderList } from "../list/column";
 import { chatLiveStop } from "../message/stream";
 import { avaCheckIn } from "../people/avatars";
@@ -18,7 +21,7 @@ import { sessRenderList } from "../sidebar/sidebar";
 import { draftKeyOf, newDraftKey } from "../sidebar/switching";
 import { landTypeAhead, takeWords } from "../sidebar/type-ahead";
 import { chat, VOZUD } from "../state";
-import { keepTo } from "../vozud/read";
+import { keepTo, readConversation } from "../vozud/read";
 import { a2aRenderVozudConv } from "./desktop-vozud";
 import { onLists, pollLists, readLists } from "./lists";
 
@@ -146,6 +149,17 @@ export function conversationEnded(key: string, isHere: boolean): void {
   if (currentAddress() === "#/chat") viewFriends();
   else replacePage("#/chat");
 }
+
+/** It was ended elsewhere. What was typed for it goes on in the owner's conversation with their Vozud. */
+export const conversationGone = onceEach(async (key: string, name: string): Promise<void> => {
+  const { conv_id } = await readConversation("", "", 1);
+  const left = chatDraftsFor(key);
+  for (const draft of left) chatDraftMove(draft, chatDraftKey("vozud", "", conv_id));
+  const words = "「{name}」已经不在了。写到一半的话带到了你和分身的会话里";
+  toast(t(left.length > 0 ? words : "「{name}」已经不在了", { name }), "error");
+  if (isMobileMode()) location.replace(`#/chat/${VOZUD}`);
+  else await a2aOpenConv(VOZUD);
+});
 
 /** Where the conversation that opens keeps its drafts, as far as anybody knows before it is read. */
 function draftKeyIn(key: string): string {

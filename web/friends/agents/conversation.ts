@@ -2,13 +2,7 @@
 // while it is busy, and it reports back, also about what it did in a group that woke it.
 
 import { desktopComposer } from "../../chat/composer/desktop";
-import {
-  chatDraftHeard,
-  chatDraftKey,
-  chatDraftMove,
-  chatDraftPartner,
-  chatDraftsFor,
-} from "../../chat/composer/drafts";
+import { chatDraftHeard, chatDraftKey, chatDraftPartner } from "../../chat/composer/drafts";
 import { composerHostFill, composerHostHTML } from "../../chat/composer/host-chip";
 import { historyOf } from "../../chat/composer/on-its-way";
 import { phoneComposer } from "../../chat/composer/phone";
@@ -40,18 +34,16 @@ import {
 } from "../../chat/message/sentences";
 import { waitingDots } from "../../chat/message/streaming";
 import { agentTurnProcHTML } from "../../chat/message/turns";
-import { a2aOpenConv } from "../../chat/pages/desktop";
+import { conversationGone } from "../../chat/pages/desktop";
 import { mConversation } from "../../chat/pages/phone-conversation";
 import { face } from "../../chat/people/avatars";
 import { markRead } from "../../chat/people/badges";
 import { sessTitleFor } from "../../chat/people/session-ids";
 import { sessLockedAgent, sessPickBtnHTML, sessPickSync } from "../../chat/sidebar/partner";
-import { chat, VOZUD } from "../../chat/state";
+import { chat } from "../../chat/state";
 import { ProcessPanel } from "../../chat/steps/panel";
 import { procHeadHTML, procLiveKey, procSinceOf } from "../../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../../chat/vozud/account-cards";
-import { readConversation } from "../../chat/vozud/read";
-import { onceEach } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
 import { type ApiError, api, say } from "../../core/daemon";
@@ -60,7 +52,6 @@ import { messageOf, toast } from "../../core/feedback";
 import { collapseB64, fmtDay, timeOf } from "../../core/format";
 import { icon, mIcon } from "../../core/icons";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
 import { mdActivity } from "../../core/markdown";
 import { drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { statusPill, type Tone } from "../../core/pieces";
@@ -135,16 +126,7 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
   };
 }
 
-/** It was deleted elsewhere. What was typed for it goes on in the owner's conversation with their Vozud. */
-const myAgentGone = onceEach(async (name: string): Promise<void> => {
-  const { conv_id } = await readConversation("", "", 1);
-  const left = chatDraftsFor(keyOf(name));
-  for (const draft of left) chatDraftMove(draft, chatDraftKey("vozud", "", conv_id));
-  const words = "「{name}」在别处删掉了。写到一半的话带到了你和分身的会话里";
-  toast(t(left.length > 0 ? words : "「{name}」在别处删掉了", { name }), "error");
-  if (isMobileMode()) location.replace(`#/chat/${VOZUD}`);
-  else await a2aOpenConv(VOZUD);
-});
+const myAgentGone = (name: string): Promise<void> => conversationGone(keyOf(name), name);
 
 /** Every segment of an agent keeps its own draft. */
 const draftKeyOf = (name: string, { conv_id }: AgentConversation) => chatDraftKey("ag", name, conv_id);
