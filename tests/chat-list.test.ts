@@ -335,10 +335,14 @@ test("loading the page again leaves one poll, and a list that can't be read says
   await page.evaluate(() => Promise.all([a2aAccept("r1"), a2aRejectFriendReq("r2")]));
   await expect(row(page, "新的朋友")).toContainText("暂无新申请");
   await expect(row(page, "乔一")).toBeVisible();
-  const before = (await daemon.requests("/api/a2a/friends")).length;
-  await page.clock.runFor(5000);
-  await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
-  expect((await daemon.requests("/api/a2a/friends")).length).toBe(before + 1);
+  const reads = async () => (await daemon.requests("/api/a2a/friends")).length;
+  const before = await reads();
+  // A second poll would be ahead by the third time.
+  for (const times of [1, 2, 3]) {
+    await page.clock.runFor(5000);
+    await expect.poll(reads).toBeGreaterThanOrEqual(before + times);
+  }
+  expect(await reads()).toBe(before + 3);
 
   await daemon.overrule({ path: "/api/a2a/friends", status: 500, body: { error: "坏了" } });
   await page.goto("/#/chat");
