@@ -11,8 +11,6 @@ import { isPicture } from "./attachments";
 import { current, history } from "./history";
 import { sessionId, sessionRows, VOZUD_NAME } from "./sessions";
 
-const HITS_SHOWN = 3;
-
 interface Hit {
   message_id: string;
   snippet: string;
@@ -67,7 +65,7 @@ get("/api/a2a/search", ({ query }): Shaped<typeof CHAT_HITS> => {
   ];
   const results = conversations
     .filter(({ hits }) => hits.length > 0)
-    .map(({ hits, ...whose }) => ({ ...whose, hit_count: hits.length, hits: hits.slice(0, HITS_SHOWN) }));
+    .map((result) => ({ ...result, hit_count: result.hits.length }));
   return { results };
 });
 
