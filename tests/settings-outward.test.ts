@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, phone, test } from "./panel";
+import { expect, phone, readIsOver, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
 
@@ -120,7 +120,9 @@ test("on the plaza nothing new is shown before its owner has read it", async ({ 
 
 test("nothing is shown to others that its owner hasn't read", async ({ page, daemon }) => {
   await openCard(page);
+  const read = readIsOver(page, "/api/a2a/profile");
   await press(page, "⊗ 下架");
+  await read;
   const { profile } = await (await page.request.get("/api/a2a/profile")).json();
   const changeElsewhere = (change: { desc: string; hidden: boolean }) => {
     Object.assign(profile.contexts[1], change);
