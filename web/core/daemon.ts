@@ -144,6 +144,7 @@ const CHANGE_MS = 180_000;
 const LETTERS_PER_MS = 50;
 
 async function write(path: string, request: RequestInit): Promise<Response> {
+  request.signal?.throwIfAborted();
   const stop = new AbortController();
   const patience = CHANGE_MS + String(request.body ?? "").length / LETTERS_PER_MS;
   const timer = setTimeout(() => stop.abort(new ApiError(NO_ANSWER_TEXT)), patience);

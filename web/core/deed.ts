@@ -7,7 +7,7 @@
 
 import { once } from "./asking";
 import { beginAnother } from "./by-name";
-import { change, chatSendErrorIsDefinite, isOffline, untilBack } from "./daemon";
+import { type ApiError, change, chatSendErrorIsDefinite, isOffline, untilBack } from "./daemon";
 import { messageOf, toast } from "./feedback";
 import { t } from "./labels";
 import { isMobileMode } from "./layout";
@@ -123,6 +123,13 @@ export async function whenOver<T>(read: () => Promise<T | undefined>): Promise<T
   }
 }
 
+/** For a `look` at what was to be deleted: whether the daemon doesn't know it any more. Nobody knows when it can't be read. */
+export const isGone = (read: Promise<unknown>): Promise<boolean | undefined> =>
+  read.then(
+    () => false,
+    (failure: ApiError) => failure.status === 404 || undefined,
+  );
+
 /** However many wait for it, it is asked about once. */
 const isBack = once(() => untilBack());
 
@@ -207,9 +214,11 @@ const ownWords = new WeakMap<HTMLButtonElement, readonly Node[]>();
 /** Lets a button say something else for now, or again what it says by itself. */
 function say(button: HTMLButtonElement, ...words: string[]): void {
   const own = ownWords.get(button) ?? [...button.childNodes];
-  ownWords.set(button, own);
   button.classList.remove("says-why");
   button.replaceChildren(...(words.length > 0 ? words : own));
+  // Next time it may have others.
+  if (words.length > 0) ownWords.set(button, own);
+  else ownWords.delete(button);
 }
 
 /** A button that says what it is doing while it does. */

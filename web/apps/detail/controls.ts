@@ -2,8 +2,8 @@
 // with it. The two layouts ask and report in their own words.
 
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { type ApiError, api, chatSendErrorIsDefinite } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { api, chatSendErrorIsDefinite } from "../../core/daemon";
+import { deed, isGone } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
@@ -109,12 +109,6 @@ async function mAppRun(name: string): Promise<void> {
   await refreshApp(name);
 }
 
-const isGone = (name: string): Promise<boolean | undefined> =>
-  api(pathOf(name)).then(
-    () => false,
-    ({ status }: ApiError) => status === 404 || undefined,
-  );
-
 interface Words {
   readonly noPlan: string;
   readonly failed: string;
@@ -132,7 +126,7 @@ const uninstall =
     const plan = fit(UNINSTALL_PLAN, reply);
     if (!(await confirm(t("删除「{title}」？", { title: plan.display_name || name }), plan))) return;
     const deleted = await deed(failed, (send) => send(pathOf(name), "DELETE"), {
-      look: () => isGone(name),
+      look: () => isGone(readDetail(name)),
     });
     if (deleted === undefined) return;
     const { deleted_collectors: gone } = fit({ deleted_collectors: [""] }, deleted);

@@ -2,8 +2,8 @@
 // each.
 
 import { lastWish } from "../../core/asking";
-import { type ApiError, api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { api } from "../../core/daemon";
+import { deed, isGone } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { reread, viewGuard } from "../../core/page";
 import { fit } from "../../core/shape";
@@ -67,16 +67,12 @@ export async function steerTask(id: string, action: "run" | "stop", says: string
   if (alive()) await reread();
 }
 
-const isGone = (id: string): Promise<boolean | undefined> =>
-  readTask(id).then(
-    () => false,
-    (failure: ApiError) => failure.status === 404 || undefined,
-  );
-
 /** True when it is gone. */
 export async function deleteTask(id: string, workspaceToo: boolean): Promise<boolean> {
   const path = taskPath(id, workspaceToo ? "?workspace=1" : "");
-  const done = await deed("定时任务没删除", (send) => send(path, "DELETE"), { look: () => isGone(id) });
+  const done = await deed("定时任务没删除", (send) => send(path, "DELETE"), {
+    look: () => isGone(readTask(id)),
+  });
   if (done) toast("已删除", "success");
   await reread();
   return !!done;
