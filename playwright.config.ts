@@ -13,6 +13,8 @@ export default defineConfig({
   timeout: 60_000,
   expect: { timeout: 15_000 },
   forbidOnly: !!process.env.CI,
+  // Alone, and after all the others.
+  retryStrategy: "isolated",
   use: {
     launchOptions: { executablePath: process.env.QZ_CHROMIUM },
     locale: "zh-CN",

@@ -7,8 +7,9 @@
 //
 // Names are sometimes used as identifiers too. So a disguise is taken off again whatever the panel sends back.
 //
-// All this happens on the way, so features know nothing of it. They only mark, as `phrase("文件")`, what the panel has
-// its own English for: names of kinds, states, whatever isn't anybody's own words. Files and pages travel as they are.
+// All this happens on the way, so features know nothing of it. They only mark, as `phrase("文件")`, what the daemon words
+// itself and the panel has English for: names of kinds, states, whatever isn't anybody's own words. Whoever forgets it
+// hears of it from the walks in English. Files and pages travel as they are.
 
 export type Disguise = "hostile" | "latin";
 
@@ -21,9 +22,9 @@ export function wear(disguise: Disguise | undefined): void {
   worn = disguise;
 }
 
-/** Marks a fixed text that the panel translates itself; only attacks take its place. */
-export function phrase<const T extends string>(text: T): T {
-  phrases.add(text);
+/** Marks a text that the panel translates itself; only attacks take its place. Where people use it too, say in which field it is meant. */
+export function phrase<const T extends string>(text: T, field = ""): T {
+  phrases.add(field + text);
   return text;
 }
 
@@ -33,7 +34,7 @@ const PUNCTUATION = /[\u3000-\u303f\uff00-\uffef]/g;
 
 export function disguised(value: unknown, field = "text"): unknown {
   if (!worn) return value;
-  if (typeof value === "string") return worn === "hostile" ? hostile(value, field) : latin(value);
+  if (typeof value === "string") return worn === "hostile" ? hostile(value, field) : latin(value, field);
   if (Array.isArray(value)) return value.map((item) => disguised(item, field));
   if (typeof value !== "object" || value === null) return value;
   return Object.fromEntries(
@@ -54,8 +55,8 @@ const attack = (name: string) => `');window.__ran='${name}';//"><img src=x onerr
 const DISGUISES =
   /[\u0100-\u01ff\u2005]+|'\);window\.__ran='(\w+\.\d+)';\/\/"><img src=x onerror="window\.__ran='\1'">/g;
 
-function latin(text: string): string {
-  if (phrases.has(text)) return text;
+function latin(text: string, field: string): string {
+  if (phrases.has(text) || phrases.has(field + text)) return text;
   return text.replace(CHINESE, (run) => dressed(run, (n) => letters(run, n))).replace(PUNCTUATION, " ");
 }
 

@@ -75,6 +75,8 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
   }
   if (restarting.now && path.startsWith("/api/")) throw refuse(503, "澄枢正在重启");
   return overruled(method, address, async () => {
+    // What a test holds up on its way is lost with the page that has sent it.
+    if (response.destroyed) return undefined;
     const endpoint = findEndpoint(method, path);
     if (!endpoint && !path.startsWith("/api/")) return file(path, request, response);
     if (needsSession(path) && !signedIn(request) && !answersFirstRun(path, request))

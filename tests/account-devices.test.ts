@@ -126,7 +126,7 @@ test("what was done isn't called a failure when its answer gets lost", async ({ 
   await daemon.play("backup", { opt_in: false, state: "off" });
   await open(page);
   for (const path of ["cloud-backup", "devices/add", "devices/add/cancel", "pin-center", "device"])
-    await daemon.overrule({ path: `/api/account/${path}`, method: "POST", after: true, cut: true });
+    await daemon.overrule({ path: `/api/account/${path}`, method: "POST", after: true, cut: true, times: 1 });
 
   await toggle(page, "云端备份").click();
   await page.getByLabel("我已仔细阅读并同意").check();
@@ -146,7 +146,10 @@ test("what was done isn't called a failure when its answer gets lost", async ({ 
   await press(page, "保存");
   await expect(page.getByText("本机设备名已改为「书架旁边」")).toBeVisible();
   await expect(page.locator(".toast-error")).toHaveCount(0);
-  for (const path of ["cloud-backup", "devices/add", "devices/add/cancel", "pin-center", "device"])
+  // What only sets something is sent once more.
+  for (const path of ["cloud-backup", "pin-center", "device"])
+    expect(await sentTo(daemon, `/api/account/${path}`)).toHaveLength(2);
+  for (const path of ["devices/add", "devices/add/cancel"])
     expect(await sentTo(daemon, `/api/account/${path}`)).toHaveLength(1);
 });
 

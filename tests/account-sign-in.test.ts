@@ -239,10 +239,11 @@ test.describe("a Vozud that runs elsewhere", () => {
   });
 
   test("on a device that is gone comes out of the cloud when the owner agrees", async ({ page, daemon }) => {
-    await standing(daemon, {
+    const away = {
       pinned: { here: false },
       cloud_restore: { state: "ok", name: "书房的电脑", backup_at: "2026-03-07T09:05:00" },
-    });
+    };
+    await standing(daemon, away);
     await daemon.overrule({ path: restore, body: {} });
     await page.goto("/login.html");
     await expect(page.getByText("主设备「书房的电脑」已下线，已退出登录")).toBeVisible();
@@ -258,11 +259,24 @@ test.describe("a Vozud that runs elsewhere", () => {
     await expect(unlock(page)).toBeEnabled();
     expect(await sentTo(daemon, restore)).toEqual([]);
 
+    // What didn't get there is offered again, also to somebody who is still signed in.
+    await daemon.overrule({ path: restore, cut: true, times: 1 });
+    await standing(daemon, { ...away, authed: true });
+    await wish.click();
+    page.once("dialog", (question) => question.accept());
+    await signIn(page);
+    await expect(message(page)).toHaveText(/^无法连接服务/);
+    const asked = (await daemon.requests("/api/auth/status")).length;
+    await expect
+      .poll(async () => (await daemon.requests("/api/auth/status")).length)
+      .toBeGreaterThan(asked + 1);
+    await expect(wish).toBeEnabled();
+
     await wish.click();
     page.once("dialog", (question) => question.accept());
     await signIn(page);
     await soon(page).toHaveURL(/\/index\.html$/);
-    expect(await sentTo(daemon, restore)).toEqual([{}]);
+    expect(await sentTo(daemon, restore)).toEqual([{}, {}]);
     expect(await sentTo(daemon, activate)).toEqual([]);
   });
 });

@@ -2,9 +2,12 @@
 // whether it stays.
 
 import type { Page } from "@playwright/test";
-import { expect, phone, test } from "./panel";
+import { expect, follow, phone, test, unfold } from "./panel";
 
-const open = (page: Page, name: string) => page.goto(`/#/app/${name}`);
+const open = async (page: Page, name: string) => {
+  await page.goto(`/#/app/${name}`);
+  await unfold(page);
+};
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const toast = (page: Page) => page.locator(".toast").last();
 const dialog = (page: Page) => page.locator(".ui-modal");
@@ -35,6 +38,25 @@ for (const [layout, options, says] of [
 ] as const) {
   test.describe(layout, () => {
     test.use(options);
+
+    test("a run that can't be ended is told, and can still be stopped", async ({ page, daemon }) => {
+      const stop = {
+        path: "/api/apps/morning-brief/stop",
+        status: 500,
+        body: { error: "磁盘只读" },
+        times: 1,
+      };
+      await daemon.overrule(stop);
+      await open(page, "morning-brief");
+      await button(page, "停止").click();
+      const reason = says.replace(/磁盘只读/, "以后不自动运行了，但这一次没停下来：$&");
+      await expect(toast(page)).toHaveText(reason);
+      await expect(button(page, "▶ 运行")).toBeVisible();
+      await button(page, "停止").click();
+      await expect(toast(page)).toContainText("已停止 · 以后不自动运行");
+      await expect(button(page, /^停止$/)).toHaveCount(0);
+      await expect(page.getByText("● 已激活")).toHaveCount(0);
+    });
 
     test("a refused pause is reported, and the app goes on", async ({ page, daemon }) => {
       await daemon.overrule({ path: "/api/apps/pills/pause", status: 500, body: { error: "磁盘只读" } });
@@ -367,9 +389,7 @@ test("what fails after its owner has left the app is told with the name that peo
   await page.goto("/#/app/morning-brief");
   await page.locator("#app-actions").getByRole("button", { name: "停止" }).click();
   await expect.poll(() => daemon.requests(path)).not.toHaveLength(0);
-  await page.evaluate(() => {
-    location.hash = "#/changelog";
-  });
+  await follow(page, "#/changelog");
   await expect(page.locator("#app-actions")).toHaveCount(0);
   await daemon.release();
   await expect(page.getByText("晨间简报 · 停止失败: 正在升级", { exact: true })).toBeVisible();

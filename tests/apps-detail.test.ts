@@ -4,7 +4,7 @@
 import type { Page } from "@playwright/test";
 import type { AppDetail } from "../web/apps/detail/records";
 import type { Daemon } from "./daemon";
-import { expect, phone, readIsOver, test } from "./panel";
+import { expect, phone, readIsOver, test, unfold } from "./panel";
 
 const open = (page: Page, name: string) => page.goto(`/#/app/${name}`);
 const title = (page: Page) => page.locator(".app-name > h1");
@@ -154,6 +154,7 @@ test("a late answer for one app never shows on the page of another", async ({ pa
   await late;
   await expect(title(page)).toHaveText("妈妈的药盒");
   await expect(band(page)).toHaveCount(0);
+  await unfold(page);
   await button(page, /蒸馏 prompt/).click();
   await expect(page.getByRole("dialog")).toContainText("写回 pills.yaml");
 });
@@ -198,6 +199,7 @@ test("drawers show what an app reads, writes and keeps", async ({ page }) => {
     await drawer.getByRole("button", { name: "关闭" }).click();
   };
   await open(page, "morning-brief");
+  await unfold(page);
   await see("数据源", "接入总览", "晨间整理, 周末回顾 使用");
   await see("写入贡献", "应用累计", "写入");
   await see("界面与数据", "~/.quazel/apps/morning-brief/ui/", '"today"');
@@ -236,6 +238,7 @@ test.describe("on the phone", () => {
     await page.reload();
     await expect(page.getByRole("heading", { name: "运行记录（45）" })).toBeAttached();
     await expect(page.locator(".run-row")).toHaveCount(30);
+    await unfold(page);
     const second = page.locator(".run-row").nth(1);
     await expect(second.getByText("有三封要回")).toBeHidden();
     await second.getByRole("button").click();

@@ -94,6 +94,15 @@ test("a broken connection is seen also where the browser doesn't tell of it", as
   await expect(page.locator(".appui-fail")).toContainText("连不上澄枢", { timeout: 5000 });
 });
 
+test("a broken connection is seen also where the frame just stays blank", async ({ page, errors }) => {
+  await page.route("**/apps/morning-brief/ui/", (route) => {
+    if (!route.request().isNavigationRequest()) return route.abort();
+  });
+  await page.goto(BRIEF);
+  await expect(page.locator(".appui-fail")).toContainText("连不上澄枢", { timeout: 5000 });
+  expect(errors.splice(0)).toEqual([expect.stringContaining("ERR_FAILED")]);
+});
+
 test("a backend that starts slowly is waited for in the corner", async ({ page, daemon }) => {
   await page.goto("/#/appui/ledger");
   await expect(inTheCorner(page)).toContainText("应用后端启动中…");

@@ -3,7 +3,7 @@
 import type { Locator, Page } from "@playwright/test";
 import type { AppListItem, AppsView } from "../web/apps/records";
 import { withModules } from "./modules";
-import { expect, test } from "./panel";
+import { expect, follow, test } from "./panel";
 
 declare const modules: typeof import("../web/apps/list/arrange") & typeof import("../web/apps/state");
 
@@ -141,9 +141,7 @@ test("a question that needs an answer first isn't asked on another page", async 
     "aria-busy",
     "true",
   );
-  await page.evaluate(() => {
-    location.hash = "#/changelog";
-  });
+  await follow(page, "#/changelog");
   await expect(card(page, "agenda")).toHaveCount(0);
   const late = page.waitForResponse("**/api/apps/agenda");
   await daemon.release();
@@ -264,9 +262,7 @@ test("a failure that is told on another page names the app", async ({ page, daem
     await daemon.overrule({ path, ...refusal });
     await press(card(page, "agenda"), button);
     await expect.poll(() => daemon.requests(path)).not.toHaveLength(0);
-    await page.evaluate(() => {
-      location.hash = "#/changelog";
-    });
+    await follow(page, "#/changelog");
     await expect(card(page, "agenda")).toHaveCount(0);
     await daemon.release();
     await expect(page.getByText(says, { exact: true })).toBeVisible();
@@ -340,13 +336,13 @@ test("what was done is told as done, also when its answer is lost", async ({ pag
 
   // An installation goes on without its connection, and isn't begun again.
   const path = "/api/official-apps/fridge/install";
-  await daemon.overrule({ path, after: true, delay: 500, cut: true });
+  await daemon.overrule({ path, after: true, held: true, cut: true });
   const offer = page.locator(".apps-offer", { hasText: "冰箱里还有什么" });
   await press(offer, "安装");
   await page.goto("/#/changelog");
   await page.goto("/#/apps");
   await expect(offer.getByRole("button", { name: "安装中…" })).toBeDisabled();
-  await daemon.wait(2000);
+  await daemon.release();
   await expect(page.getByText("已添加到「我的应用」：冰箱里还有什么")).toBeVisible();
   await expect(offer).toHaveCount(0);
   await expect(card(page, "fridge")).toBeVisible();
@@ -426,7 +422,9 @@ test("all apps are run at once and followed to the end, wherever the owner goes"
   await daemon.overrule({ path: "/api/apps/agenda", body: { running: true, processing: { events: 8 } } });
   await press(page, "一键蒸馏全部");
   const banner = page.locator("#run-all-banner");
-  await expect(banner).toHaveText("⚗ 蒸馏中 · agenda 共 8 条 · ? gone");
+  await expect(banner.locator("summary")).toHaveText("⚗ 蒸馏中 · 1 / 2 个已完成");
+  await expect(banner.locator("p")).toHaveText(["agenda 共 8 条", "? gone"]);
+  await expect(banner.getByText("? gone")).toBeHidden();
   await expect(page.locator("#run-all-btn")).toHaveText("一键蒸馏全部");
 
   await page.goto("/#/changelog");
@@ -437,7 +435,7 @@ test("all apps are run at once and followed to the end, wherever the owner goes"
   await page.clock.runFor(3000);
   await expect.poll(asked).toBeGreaterThan(before);
   await page.goto("/#/apps");
-  await expect(banner).toHaveText("✓ 全部完成 · ✓ agenda · ? gone");
+  await expect(banner).toContainText("✓ 全部完成 · 2 / 2 个已完成");
   await page.clock.runFor(10_000);
   await expect(banner).toBeHidden();
   const atTheEnd = await asked();

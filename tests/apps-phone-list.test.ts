@@ -29,10 +29,8 @@ test("an app goes by its name while its page is on its way", async ({ page, daem
   await expect(page.locator(".m-title")).toHaveText("家庭账本");
   await expect(page.getByText("载入中…")).toBeVisible();
   await page.goBack();
-  await card(page, "ledger")
-    .getByRole("button", { name: /改标签|标签/ })
-    .first()
-    .tap();
+  await tap(card(page, "ledger"), "更多");
+  await page.getByRole("menuitem", { name: "改标签" }).tap();
   await expect(page.getByRole("dialog")).toContainText("给「家庭账本」打标签");
 });
 
@@ -76,14 +74,19 @@ test("the foot of a card never opens the app; its head does", async ({ page }) =
   await ledger.getByText("每月", { exact: true }).tap();
   await tap(ledger, "运行");
   await expect(page.getByText("已触发「家庭账本」运行 · 进详情看进度")).toBeVisible();
-  await tap(ledger, "上移");
+  const choose = (name: string) => page.getByRole("menuitem", { name }).tap();
+  await tap(ledger, "更多");
+  await choose("上移");
   await expect(cards(page).first()).toContainText("家庭账本");
-  await expect(ledger.getByRole("button", { name: "上移" })).toBeDisabled();
+  await tap(ledger, "更多");
+  await expect(page.getByRole("menuitem", { name: "上移" })).toBeDisabled();
+  await page.keyboard.press("Escape");
   await expect(page).toHaveURL(/#\/apps$/);
 
   await tap(page, "切换视图");
   await expect(ledger.getByRole("button", { name: "运行" })).toHaveCount(0);
-  await tap(ledger, "取消置顶");
+  await tap(ledger, "更多");
+  await choose("取消置顶");
   await expect(cards(page).first()).not.toContainText("家庭账本");
   await expect(page).toHaveURL(/#\/apps$/);
   await ledger.getByRole("link", { name: "家庭账本" }).tap();

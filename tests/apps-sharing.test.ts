@@ -1,7 +1,7 @@
 // Who else can see an app, and what friends share of theirs.
 
 import type { Page } from "@playwright/test";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, follow, phone, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
 
@@ -151,9 +151,7 @@ test("a late answer about one app doesn't show for another", async ({ page, daem
   await daemon.overrule({ path: "/api/friendshare/revoke", held: true, headers: {} });
   await row(page, "林晚").getByRole("button", { name: "撤销" }).click();
   await press(page, "关闭");
-  await page.evaluate(() => {
-    location.hash = "#/app/agenda";
-  });
+  await follow(page, "#/app/agenda");
   await expect(page.getByRole("heading", { name: "日程管家" })).toBeVisible();
   await press(page, "📤 分享");
   await expect(row(page, "林晚")).toContainText("未分享");

@@ -145,9 +145,10 @@ test("a consent is for one question, however quickly the next one comes", async 
 
   // The connection breaks after the word has left; what came of it is looked up, and nothing is sent again.
   await daemon.overrule({ path: "/api/scenes/run/confirm", after: true, cut: true, times: 1 });
-  await daemon.overrule({ path: "/api/scenes/run", method: "GET", delay: 1000, headers: {}, times: 1 });
+  await daemon.overrule({ path: "/api/scenes/run", method: "GET", held: true, headers: {} });
   await button(page, "确认").click();
   await button(page, "确认").click();
+  await daemon.clear();
   await expect(run(page)).toContainText("付好了。", soon);
   expect(await consents()).toHaveLength(2);
 });
@@ -211,7 +212,7 @@ test.describe("on the phone", () => {
     const count = await cross.count();
     for (let taps = 0; taps < 2; taps++) await page.touchscreen.tap(x + 15, y + 15);
     await expect(cross).toHaveCount(count - 1);
-    expect(await daemon.requests("/api/scenes/dismiss")).toHaveLength(1);
+    await expect.poll(() => daemon.requests("/api/scenes/dismiss")).toHaveLength(1);
   });
 });
 

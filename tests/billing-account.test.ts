@@ -77,6 +77,21 @@ test("an order that got lost says so, and the next one is for what was chosen", 
   await expect(choice).toHaveAttribute("aria-pressed", "true");
 });
 
+test("an order that gets no answer can soon be made again", async ({ page, daemon }) => {
+  await page.clock.install();
+  await daemon.overrule({ path: "/api/brivora/checkout", hang: true, times: 1 });
+  await page.goto("/#/brivora-bill");
+  await page.getByRole("button", { name: "充值", exact: true }).click();
+  await dialog(page).getByRole("button", { name: "微信支付" }).click();
+  await expect(dialog(page).getByRole("button", { name: "下单中…" })).toBeDisabled();
+  await page.clock.fastForward(20_000);
+  await expect(dialog(page)).toContainText("没拿到付款码。没有扣钱");
+  await dialog(page).getByRole("button", { name: "重新选套餐" }).click();
+  await dialog(page).getByRole("button", { name: "微信支付" }).click();
+  await expect(dialog(page)).toContainText("请用微信扫码支付");
+  expect(await orders(daemon)).toBe(2);
+});
+
 test("an order whose answer finds the window closed is the one to pay when it is opened again", async ({
   page,
   daemon,

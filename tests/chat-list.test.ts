@@ -3,7 +3,7 @@
 import type { Locator, Page } from "@playwright/test";
 import type { Friend, GroupSummary } from "../web/chat/records";
 import { withModules } from "./modules";
-import { desktop, expect, phone, readIsOver, test } from "./panel";
+import { desktop, expect, follow, phone, readIsOver, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/people/contact-actions");
 declare const a2aAccept: (id: string) => Promise<void>;
@@ -387,6 +387,59 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         await expect(list).not.toContainText(/没读到|载入中/);
       });
     }
+
+    test("a press that was on its way when the rows changed places opens the row that stood there", async ({
+      page,
+      daemon,
+    }) => {
+      await page.clock.install();
+      const mouse = layout === "desktop";
+      const title = page.locator(".wx-convh h1, .m-title");
+      const names = () => page.locator("#wx-rows .wx-ci-h > .cut").allTextContents();
+      /** The owner aims at 林晚, and somebody else writes first. */
+      const aim = async (writes: string): Promise<[x: number, y: number]> => {
+        await page.goto("/#/chat");
+        const lin = row(page, "林晚");
+        await expect(lin).toBeVisible();
+        await page.clock.runFor(1000);
+        await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
+        const { x, y, height } = (await lin.boundingBox())!;
+        const at: [number, number] = [x + 90, y + height / 2];
+        if (mouse) await page.mouse.move(...at);
+        const before = await names();
+        await daemon.play("friends.write", { fingerprint: writes, body: "在吗" });
+        await expect
+          .poll(async () => {
+            await page.clock.runFor(200);
+            return names();
+          })
+          .not.toEqual(before);
+        return at;
+      };
+      const press = (at: [number, number]) => (mouse ? page.mouse.click(...at) : page.touchscreen.tap(...at));
+      const here = (at: [number, number]) =>
+        page.evaluate(
+          ([x, y]) =>
+            document.elementFromPoint(x!, y!)!.closest(".wx-ci")!.querySelector(".cut")!.textContent!,
+          at,
+        );
+
+      const first = await aim("laoxu00000000000000000");
+      expect(await here(first)).not.toBe("林晚");
+      await press(first);
+      await page.clock.resume();
+      await expect(title).toContainText("林晚");
+
+      // Whoever has seen it presses what stands there now.
+      const then = await aim("chenyu0000000000000000");
+      const now = await here(then);
+      expect(now).not.toBe("林晚");
+      if (mouse) await page.mouse.move(then[0] + 1, then[1]);
+      else await page.clock.runFor(600);
+      await press(then);
+      await page.clock.resume();
+      await expect(title).toContainText(now);
+    });
   });
 }
 
@@ -432,10 +485,27 @@ test("the rules for dealing with others close when they are saved, and only then
   await save.click();
   await expect(page.getByText("保存失败：写不进去")).toBeVisible();
 
+  // Whoever has gone on reads what it was.
+  await daemon.overrule({
+    method: "POST",
+    path,
+    held: true,
+    status: 500,
+    body: { error: "磁盘满了" },
+    times: 1,
+  });
+  await save.click();
+  await follow(page, "#/matters");
+  await daemon.release();
+  await expect(page.getByText("外交准则 · 保存失败：磁盘满了")).toBeVisible();
+  await follow(page, "#/chat");
+  await page.getByTitle("社交准则 · 设置").click();
+  await expect(rules).toHaveValue("先问我");
+
   // What is written while the first words are being saved isn't saved yet.
   await daemon.overrule({ method: "POST", path, held: true, after: true, body: {}, times: 1 });
   await save.click();
-  await expect.poll(async () => (await daemon.requests(path)).length).toBe(4);
+  await expect.poll(async () => (await daemon.requests(path)).length).toBe(6);
   await rules.fill("先问我，花钱的事");
   await daemon.release();
   await expect(save).not.toHaveAttribute("aria-busy");

@@ -567,7 +567,7 @@ test("what the daemon can't say is missing, and nothing else", async ({ page, da
 
   await daemon.overrule({ path: "/api/autonomy/chat", status: 500, body: { error: "想不起来" } });
   await row(page, "我的分身").tap();
-  await expect(page.locator("#m-screen")).toHaveText("载入失败想不起来重试");
+  await expect(page.locator("#m-screen")).toHaveText("载入失败: 想不起来重试");
   await daemon.clear();
   await expect(input(page)).toBeVisible();
   await expect(messages(page)).toContainText("补好了");

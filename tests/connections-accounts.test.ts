@@ -4,7 +4,7 @@
 import type { Locator, Page } from "@playwright/test";
 import { insideAndroidApp } from "./host-shells";
 import { withModules } from "./modules";
-import { expect, phone, test } from "./panel";
+import { expect, follow, phone, test } from "./panel";
 
 declare const modules: typeof import("../web/connections/accounts/state");
 
@@ -196,9 +196,7 @@ test("an address and a code outlive a slip", async ({ page }) => {
     await expect(dialog(page).getByLabel("邮箱地址")).toHaveValue("a@b.example");
   }
   // It outlives its page, so another one puts nothing at risk.
-  await page.evaluate(() => {
-    location.hash = "#/changelog";
-  });
+  await follow(page, "#/changelog");
   await expect(page.getByRole("heading", { name: "更新日志" })).toBeAttached();
   await expect(dialog(page)).toHaveCount(1);
   await expect(dialog(page).getByLabel("邮箱地址")).toHaveValue("a@b.example");
@@ -208,11 +206,12 @@ test("an address and a code outlive a slip", async ({ page }) => {
 
 test("an answer doesn't take away the form that is being filled in", async ({ page, daemon }) => {
   await open(page);
-  await daemon.overrule({ path: ADD, delay: 700, headers: {}, times: 1 });
+  await daemon.overrule({ path: ADD, held: true, headers: {}, times: 1 });
   await press(available(page, "企业微信"), "添加");
   await press(available(page, "邮箱"), "添加");
   const address = dialog(page).getByLabel("邮箱地址");
   await address.fill("acheng@");
+  await daemon.release();
   await expect(row(page, "企业微信")).toBeVisible();
   await expect(address).toHaveValue("acheng@");
 });

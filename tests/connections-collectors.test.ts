@@ -4,7 +4,7 @@
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { withModules } from "./modules";
-import { expect, phone, test } from "./panel";
+import { expect, phone, test, unfold } from "./panel";
 
 declare const modules: typeof import("../web/connections/collectors/coverage") &
   typeof import("../web/connections/collectors/placement");
@@ -169,12 +169,13 @@ test.describe("one collector", () => {
   test("a run under way is followed to its end", async ({ page, daemon }) => {
     await page.clock.install();
     await page.goto("/#/collector/filesystem");
+    await unfold(page);
     await expect(state(page)).toHaveText(/● 采集中已运行 0[12]:\d\d.*Lake 1,840 条/);
     await expect(page.locator("#collector-activity")).toHaveText("⋯ 开始采集");
     await expect(page.getByRole("button", { name: "删除采集器" })).toBeDisabled();
     await expect(page.getByText("还没有按次采集记录")).toBeVisible();
     await daemon.wait(240_000);
-    await expect(state(page)).toHaveText(/● 正常.*累计 1 次/);
+    await expect(state(page)).toHaveText(/● 正常.*新增 \d+ 条/);
     await expect(runs(page)).toHaveCount(1);
     const asked = (await daemon.requests("/api/collectors/filesystem")).length;
     await page.clock.runFor(2500);
@@ -230,10 +231,11 @@ test.describe("one collector", () => {
     await page.goto("/#/collector/wechat");
     for (const [action, act, says] of LOST) {
       const path = `/api/collectors/wechat/${action}`;
-      await daemon.overrule({ path, after: true, cut: true });
+      await daemon.overrule({ path, after: true, cut: true, times: 1 });
       await act(page);
       await expect(page.getByText(says)).toBeVisible();
-      expect(await daemon.requests(path)).toHaveLength(1);
+      // What only sets something is sent once more.
+      expect(await daemon.requests(path)).toHaveLength(action === "collect-range" ? 1 : 2);
     }
     await expect(page.getByRole("alert")).toHaveCount(0);
   });
@@ -281,6 +283,7 @@ test.describe("one collector", () => {
 
   test("a reset says what goes, and collects from the beginning", async ({ page, daemon }) => {
     await page.goto("/#/collector/wechat");
+    await unfold(page);
     await press(page, "重置并重新采集");
     const dialog = page.getByRole("dialog");
     await expect(dialog).toContainText("重置「我的微信」采集器？");
@@ -296,6 +299,7 @@ test.describe("one collector", () => {
   test("whoever has gone on during a reset stays where they are", async ({ page, daemon }) => {
     await page.clock.install();
     await page.goto("/#/collector/wechat");
+    await unfold(page);
     await press(page, "重置并重新采集");
     await press(page, "确认重置并重新采集");
     await expect(page.getByRole("button", { name: "重置后重新采集中…" })).toBeVisible();
@@ -312,6 +316,7 @@ test.describe("one collector", () => {
 
   test("the data goes only with the tick of the very dialog that is confirmed", async ({ page, daemon }) => {
     await page.goto("/#/collector/wechat");
+    await unfold(page);
     const dialog = page.getByRole("dialog");
     await press(page, "删除采集器");
     await dialog.getByRole("checkbox").check();
@@ -324,6 +329,7 @@ test.describe("one collector", () => {
     await expect(page).toHaveURL(/#\/collectors$/);
 
     await page.goto("/#/collector/mail");
+    await unfold(page);
     await press(page, "删除采集器");
     await dialog.getByRole("checkbox").check();
     const purged = said(page, "采集器与数据已删除");
@@ -341,8 +347,11 @@ test.describe("one collector", () => {
 
     test("it is collected, and the page follows", async ({ page, daemon, errors }) => {
       await page.goto("/#/collector/drive");
-      await expect(page.getByText("· 累计 31 次")).toBeVisible();
-      await expect(page.locator(".section").last().locator(".list-row")).toHaveCount(30);
+      // What has failed is in sight.
+      const runs = page.locator(".section", { hasText: "采集记录" });
+      await expect(runs).toContainText("累计 31 次");
+      await expect(runs.locator(".list-row")).toHaveCount(30);
+      await expect(runs.getByText("网盘说登录过期了").first()).toBeVisible();
       await press(page, "立即采集一次");
       await expect(page.getByText("● 采集中…")).toBeVisible();
       await expect(page.getByRole("button", { name: "采集中…" })).toBeDisabled();
@@ -354,7 +363,8 @@ test.describe("one collector", () => {
       await page.goto("/#/collector/ticktick");
       await press(page, "立即采集一次");
       await letItRun(daemon, "ticktick");
-      await expect(page.getByText("· 累计 1 次")).toBeVisible();
+      await expect(page.getByText("累计 1 次")).toBeVisible();
+      await expect(page.getByText(/^新增 \d+ 条$/).first()).toBeVisible();
     });
 
     test("what was changed shows in the list also for who is back there before the answer", async ({
@@ -375,6 +385,7 @@ test.describe("one collector", () => {
 
     test("whoever calls the deletion off has called off all of it", async ({ page, daemon }) => {
       await page.goto("/#/collector/wechat");
+      await unfold(page);
       const dialog = page.getByRole("dialog");
       const ways = [() => dialog.getByRole("button", { name: "取消" }).tap(), () => page.goBack()];
       for (const callOff of ways) {

@@ -154,7 +154,7 @@ test("Escape folds what is open, and then leaves; an answer that comes later cha
   page,
   daemon,
 }) => {
-  await daemon.overrule({ path: "/api/connectors/wechat/sessions", delay: 400, body: SOME, times: 1 });
+  await daemon.overrule({ path: "/api/connectors/wechat/sessions", held: true, body: SOME, times: 1 });
   await daemon.overrule({
     path: "/api/connectors/wechat/sessions",
     status: 500,
@@ -174,6 +174,7 @@ test("Escape folds what is open, and then leaves; an answer that comes later cha
   await expect(page.getByText("正在读这台电脑的微信…")).toBeVisible();
   const late = page.waitForResponse("**/wechat/sessions");
   await press(page, "取消");
+  await daemon.release();
   await late;
   await expect(page.getByRole("dialog")).toHaveCount(0);
 });

@@ -4,7 +4,7 @@ import { route } from "../web/core/address";
 import { btn } from "../web/core/buttons";
 import { type Exposed, expose, theElement } from "../web/core/by-name";
 import { api } from "../web/core/daemon";
-import { deed } from "../web/core/deed";
+import { deed, hasBecome, type Send } from "../web/core/deed";
 import { toast } from "../web/core/feedback";
 import { boot } from "../web/core/frame/boot";
 import { html, type Markup } from "../web/core/markup";
@@ -15,15 +15,20 @@ import { rail, routes } from "../web/routes";
 
 const LETTERS = { sent: 0 };
 const readLetters = async () => fit(LETTERS, await api("/api/post"));
+/** What the page shows. */
+let shown: typeof LETTERS | undefined;
 
 const postHTML = ({ sent }: typeof LETTERS): Markup =>
   html`<p>寄出过 ${sent} 封</p><p id="why"></p><input aria-label="收信人">
   ${btn("寄信", on.sendLetter(theElement, "page"))}${btn("寄挂号", on.sendLetter(theElement, "line"))}
   ${btn("寄快递", on.sendLetter(theElement, "button"), "plain", undefined, html`data-busy="在寄…"`)}
-  ${btn("寄包裹", on.sendParcel())}${btn("停运", on.stopAll(), "stop")}`;
+  ${btn("寄包裹", on.sendParcel())}${btn("改地址", on.setAddress())}${btn("停运", on.stopAll(), "stop")}`;
 
 function viewPost(): void {
-  show(openPage({ title: "邮局", back: "#/discover" }), readLetters, postHTML);
+  const fill = (letters: typeof LETTERS) => {
+    shown = letters;
+  };
+  show(openPage({ title: "邮局", back: "#/discover" }), readLetters, postHTML, { fill });
 }
 
 async function sendLetter(button: Element, where: "page" | "line" | "button"): Promise<void> {
@@ -34,16 +39,22 @@ async function sendLetter(button: Element, where: "page" | "line" | "button"): P
 
 /** A parcel that was counted is on its way. */
 async function sendParcel(): Promise<void> {
-  const look = async () => (await readLetters()).sent > 0 && { ok: true };
+  const look = hasBecome(shown, readLetters, ({ sent }) => sent > 0 && { ok: true });
   const done = await deed("包裹没寄出", (send) => send("/api/post/parcel", "POST", {}), { look });
   if (done) toast("寄出了");
+}
+
+async function setAddress(): Promise<void> {
+  const to = document.querySelector<HTMLInputElement>("#view input")!.value;
+  const send = (send: Send) => send("/api/post/address", "POST", { to });
+  if (await deed("地址没改成", send, { sets: "address" })) toast(`寄到${to}`);
 }
 
 async function stopAll(): Promise<void> {
   await deed("没停下", (send) => send("/api/post/stop", "POST"), { stops: true });
 }
 
-const on = expose({ sendLetter, sendParcel, stopAll });
+const on = expose({ sendLetter, sendParcel, setAddress, stopAll });
 declare module "../web/core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

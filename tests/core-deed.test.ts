@@ -3,7 +3,7 @@
 import type { Page } from "@playwright/test";
 import type { Daemon, Overrule } from "./daemon";
 import { withPages } from "./modules";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, follow, phone, test } from "./panel";
 
 const press = (page: Page, name: string) => page.getByRole("button", { name }).click();
 const toast = (page: Page) => page.locator("#toasts");
@@ -54,9 +54,7 @@ for (const [name, refusal, said] of refusals) {
         await openPost(page);
         await press(page, button);
         await expect.poll(async () => (await sent(daemon, "letter")).length).toBeGreaterThan(2);
-        await page.evaluate(() => {
-          location.hash = "#/changelog";
-        });
+        await follow(page, "#/changelog");
         await expect(page.getByRole("heading", { name: "邮局" })).toHaveCount(0);
         await daemon.release();
         await expect(toast(page).getByText(said.elsewhere, { exact: true })).toBeVisible();
@@ -106,15 +104,73 @@ for (const [name, loss] of Object.entries(losses)) {
   });
 }
 
+test("what was so before is no proof: nobody knows then, and the words stay", async ({ page, daemon }) => {
+  await letters(daemon, 1);
+  await page.goto("/#/post");
+  await expect(page.getByText("寄出过 1 封")).toBeVisible();
+  await page.getByLabel("收信人").fill("妈");
+  await daemon.overrule({ path: "/api/post/parcel", cut: true });
+  await press(page, "寄包裹");
+  await expect(toast(page)).toContainText("不知道办成没有");
+  await expect(toast(page)).not.toContainText("寄出了");
+  await expect(page.getByLabel("收信人")).toHaveValue("妈");
+});
+
+const address: Overrule = { path: "/api/post/address", body: { ok: true } };
+/** What becomes of the first of several saves; the later ones are answered at once. */
+const saves: [how: string, first: Partial<Overrule>, set: string[], sent: string[]][] = [
+  ["answered at once, each goes out once", {}, ["甲", "乙"], ["甲", "乙"]],
+  [
+    "while the first is slow, the second goes out again after it",
+    { held: true },
+    ["甲", "乙"],
+    ["甲", "乙", "乙"],
+  ],
+  [
+    "while the first is slow, one in between doesn't go out",
+    { held: true },
+    ["甲", "乙", "丙"],
+    ["甲", "丙", "丙"],
+  ],
+  ["without an answer, it goes out again", { cut: true }, ["甲"], ["甲", "甲"]],
+  [
+    "without an answer, it doesn't once there is another",
+    { held: true, cut: true },
+    ["甲", "乙"],
+    ["甲", "乙", "乙"],
+  ],
+];
+for (const [how, first, set, expected] of saves) {
+  test(`of what is set the last word holds: ${how}`, async ({ page, daemon }) => {
+    await openPost(page);
+    await daemon.overrule(address);
+    await daemon.overrule({ ...address, ...first, times: 1 });
+    const arrived = async () =>
+      (await sent(daemon, "address")).map(({ body }) => (body as { to: string }).to);
+    for (const to of set) {
+      await page.getByLabel("收信人").fill(to);
+      await press(page, "改地址");
+      await expect.poll(arrived).toContain("甲");
+    }
+    await expect(toast(page)).toContainText(`寄到${set.at(-1)}`);
+    if (!first.held) return expect(await arrived()).toEqual(expected);
+    await daemon.release();
+    await expect.poll(arrived).toEqual(expected);
+    await expect(toast(page)).not.toContainText("寄到甲");
+  });
+}
+
 test("what stops something isn't held back by a request that hangs", async ({ page, daemon }) => {
+  await page.clock.install();
   await openPost(page);
   await daemon.overrule({ path: "/api/post/stop", hang: true });
+  // However slow the machine is, the double click is one.
+  await page.clock.pauseAt(Date.now() + 3000);
   await page.getByRole("button", { name: "停运" }).dblclick();
+  await page.clock.runFor(1000);
   await expect.poll(() => sent(daemon, "stop")).toHaveLength(1);
-  await expect(async () => {
-    await press(page, "停运");
-    expect(await sent(daemon, "stop")).toHaveLength(2);
-  }).toPass();
+  await press(page, "停运");
+  await expect.poll(() => sent(daemon, "stop")).toHaveLength(2);
 });
 
 for (const [name, layout] of Object.entries({ desktop, phone })) {

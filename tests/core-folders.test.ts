@@ -4,7 +4,7 @@
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { withPages } from "./modules";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, follow, phone, test } from "./panel";
 
 /** The late folder of core-folders.pages.ts, as the daemon serves it. */
 const BAKERY = {
@@ -32,13 +32,6 @@ async function holdUp(page: Page): Promise<() => void> {
     await route.fallback();
   });
   return arrive;
-}
-
-/** Opens an address as a link on the page does. */
-async function follow(page: Page, address: string): Promise<void> {
-  await page.evaluate((to) => {
-    location.hash = to;
-  }, address);
 }
 
 for (const [name, layout] of Object.entries({ desktop, phone })) {

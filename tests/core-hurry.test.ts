@@ -4,7 +4,7 @@
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { withPages } from "./modules";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, follow, phone, test } from "./panel";
 
 const deeds = (daemon: Daemon) => daemon.requests("/api/diary*");
 const layer = (page: Page) => page.locator("[aria-modal=true]").first();
@@ -58,9 +58,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
     test("another page asks, too, and leaves the form open", async ({ page }) => {
       await page.getByRole("button", { name: "写信" }).click();
       await page.locator("#letter").fill("亲爱的");
-      await page.evaluate(() => {
-        location.hash = "#/changelog";
-      });
+      await follow(page, "#/changelog");
       await page.getByRole("button", { name: "接着写" }).click();
       await expect(page.locator("#letter")).toHaveValue("亲爱的");
       await page.getByRole("button", { name: "寄出" }).click();
@@ -159,9 +157,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await expect(page).toHaveURL(/%E5%A4%A9$/);
       await page.getByRole("button", { name: "返回" }).click();
       await expect(row).toBeInViewport();
-      await page.evaluate(() => {
-        location.hash = "#/wiki";
-      });
+      await follow(page, "#/wiki");
       await page.goBack();
       await expect(row).toBeInViewport();
     });
@@ -196,9 +192,9 @@ test("friends who don't answer don't hold up a word to one's own Vozud", async (
     await composer.fill(words);
     await composer.press("Enter");
     // Well before the first read is given up.
-    await expect(async () => {
-      expect(JSON.stringify(await daemon.requests("/api/autonomy/chat*"))).toContain(words);
-    }).toPass({ timeout: 5000 });
+    await expect
+      .poll(async () => JSON.stringify(await daemon.requests("/api/autonomy/chat*")))
+      .toContain(words);
   }
 });
 

@@ -205,6 +205,9 @@ test("texts with numbers and names find their rule", async ({ page }) => {
     "已记成例外：转账 · 继续问": "Saved as exception: 转账 · Keep asking",
     "照以前办成的做法办 · 5 次成了 3 次": "Same way as before · 3 of 5 runs done",
     "小林想操作这台电脑：想操作这台电脑：": "小林 wants to use this computer: 想操作这台电脑：",
+    "主聊想操作你的手机：": "Your Vozud wants to use your phone",
+    "每 30 分钟 · 09:00-22:00": "Every 30 minutes · 09:00–22:00",
+    "每周日 20:00": "Sundays 20:00",
     "正在重新安装 v1.2.0，完成后自动重启…": "Reinstalling 1.2.0 — Quazel will restart when done…",
     "正在重新安装 1.2.0，完成后自动重启…": "Reinstalling 1.2.0 — Quazel will restart when done…",
   };

@@ -3,10 +3,11 @@
 import { route } from "../web/core/address";
 import { byName } from "../web/core/by-name";
 import { api } from "../web/core/daemon";
+import { errCard } from "../web/core/feedback";
 import { boot } from "../web/core/frame/boot";
 import { draw, html } from "../web/core/markup";
 import { viewGuard } from "../web/core/page";
-import { mBell, mErr, mShell, mTopTint } from "../web/core/phone-frame";
+import { mBell, mShell, mTopTint } from "../web/core/phone-frame";
 import { fit } from "../web/core/shape";
 import { mSpin } from "../web/core/snapshots";
 import { mConfirm, mSheet } from "../web/core/surfaces/phone-sheets";
@@ -26,7 +27,7 @@ const pages = [
         const long = "x".repeat(Math.max(0, Number(length) - "<p></p>".length));
         if (alive()) draw(screen, html`<p>${length ? long : `蒸馏度 ${total}%`}</p>`);
       } catch (failure) {
-        if (alive()) draw(screen, mErr(failure));
+        if (alive()) draw(screen, errCard(failure, ""));
       }
     },
   }),

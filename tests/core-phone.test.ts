@@ -5,20 +5,13 @@ import type { Page } from "@playwright/test";
 import { mNavBackTarget, mNavNext } from "../web/core/back-stack";
 import { insideAndroidApp } from "./host-shells";
 import { withPages } from "./modules";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, follow, phone, test } from "./panel";
 
 test.use(phone);
 
 const title = (page: Page) => page.locator(".m-title");
 const back = (page: Page) => page.getByRole("button", { name: "返回" });
 const stack = (page: Page) => page.evaluate(() => JSON.parse(sessionStorage.getItem("qz.mnav")!));
-
-/** Opens an address as a link on the page does. */
-async function follow(page: Page, address: string): Promise<void> {
-  await page.evaluate((to) => {
-    location.hash = to;
-  }, address);
-}
 
 test("every address opens a phone page, and one that has none opens the chat list", async ({
   page,
@@ -79,6 +72,7 @@ test("the stack of addresses after a step", () => {
 test("back follows the way the owner came, the browser's own steps included", async ({ page }) => {
   await page.goto("/#/scenes");
   await page.getByRole("link", { name: "我的" }).tap();
+  await expect(title(page)).toHaveText("我的");
   await follow(page, "#/brain");
   await follow(page, "#/portrait");
   await page.goBack();
@@ -156,7 +150,10 @@ test("what waits is counted while the owner stays on a page, with one question f
   const before = await asked();
   await page.clock.runFor(15_000);
   await expect(page.locator("#m-chat-tab-badge")).toHaveText("3");
-  expect((await asked()).slice(before.length).sort()).toEqual(["/api/a2a/unread", "/api/inbox"]);
+  // They leave together, and either may be first.
+  await expect
+    .poll(async () => (await asked()).slice(before.length).sort())
+    .toEqual(["/api/a2a/unread", "/api/inbox"]);
   // The bell has heard of it as well, before its page asks.
   await daemon.overrule({ path: "/api/inbox", status: 500 });
   await page.getByRole("link", { name: "首页" }).tap();
@@ -300,7 +297,7 @@ test("a failure is no picture, and neither is a page in the other language", asy
   await expect(screen).toHaveText("蒸馏度 41%");
   await daemon.overrule({ path: "/api/scores", status: 500, body: { error: "忘了" } });
   await page.reload();
-  await expect(screen).toHaveText("载入失败忘了");
+  await expect(screen).toHaveText("载入失败: 忘了");
   await daemon.overrule({ path: "/api/scores", hang: true });
   await page.reload();
   await expect(screen).toHaveText("蒸馏度 41%");

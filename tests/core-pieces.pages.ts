@@ -151,7 +151,7 @@ function showing(): Markup {
 function changing(): Markup {
   const account = html`${formLine(
     "连接",
-    choicePair("连接", "key", [
+    choicePair("source", "连接", "key", [
       { id: "account", label: "我的", soft: "Brivora", pills: statusDot("fine", "已连接") },
       { id: "key", label: "API Key", soft: "sk-…8f2c" },
     ]),
@@ -165,6 +165,7 @@ function changing(): Markup {
   ${section(
     "应用",
     openingChoice(
+      "agent",
       "应用",
       "vel",
       [

@@ -1,6 +1,6 @@
 // The desktop's rail: which page it marks, and how it is used without a mouse.
 
-import { expect, test } from "./panel";
+import { expect, follow, test } from "./panel";
 
 test("Tab goes through the rail in its order, shows where it is, and isn't held up by conversations", async ({
   page,
@@ -76,9 +76,7 @@ test("the rail marks the page that is open, and 更多 when its entry stands in 
     "#/cron/1": [/^我的/],
     "#/nowhere": [],
   })) {
-    await page.evaluate((to) => {
-      location.hash = to;
-    }, address);
+    await follow(page, address);
     await expect(marked, address).toHaveText(entries);
   }
 });

@@ -101,8 +101,12 @@ test("an owner who has never talked to anybody can begin", async ({ page, daemon
 });
 
 test("finds while the owner types, and leads to the very message", async ({ page, daemon }) => {
+  await page.clock.install();
   await open(page);
-  await page.keyboard.type("清单.MD", { delay: 30 });
+  // However slowly the machine types, it is one word.
+  await page.clock.pauseAt(Date.now() + 3000);
+  await page.keyboard.type("清单.MD");
+  await page.clock.resume();
   await expect(selected(page)).toContainText("搬家清单.md");
   await expect(selected(page).locator("mark")).toHaveText("清单.md");
   expect(await asked(daemon)).toEqual([{ q: "清单.MD" }]);

@@ -3,7 +3,7 @@
 
 import { megaToTok, tokToMega, uKfmt } from "../web/core/format";
 import { withModules } from "./modules";
-import { expect, phone, test } from "./panel";
+import { expect, follow, phone, test } from "./panel";
 
 declare const modules: typeof import("../web/core/app-icon") &
   typeof import("../web/core/runners") &
@@ -89,9 +89,7 @@ test("old addresses and notices lead to a page that can show them", async ({ pag
   for (const [from, to] of Object.entries(leadsTo)) {
     await page.goto("/#/wiki");
     const steps = await page.evaluate(() => history.length);
-    await page.evaluate((address) => {
-      location.hash = address;
-    }, from);
+    await follow(page, from);
     await expect.poll(() => page.evaluate(() => location.hash), { message: from }).toBe(to);
     expect(await page.evaluate(() => history.length), from).toBe(steps + 1);
   }

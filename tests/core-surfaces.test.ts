@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import { withModules } from "./modules";
-import { expect, test } from "./panel";
+import { expect, follow, test } from "./panel";
 
 declare const modules: typeof import("../web/core/surfaces/dialogs") &
   typeof import("../web/core/surfaces/drawer") &
@@ -139,9 +139,7 @@ test.describe("layers", () => {
   test("another page closes the layers without a step back, also when they close first", async ({ page }) => {
     await openViewer(page, "lower");
     await openViewer(page, "upper");
-    await page.evaluate(() => {
-      location.hash = "#/matters";
-    });
+    await follow(page, "#/matters");
     await expect.poll(() => viewers(page)).toEqual([]);
     await openViewer(page, "third");
     await page.evaluate(() => {
@@ -175,9 +173,7 @@ test.describe("layers", () => {
   const goneFrom: Record<string, (page: Page) => Promise<unknown>> = {
     "reloads the page": (page) => page.reload(),
     "comes back from another page": async (page) => {
-      await page.evaluate(() => {
-        location.hash = "#/matters";
-      });
+      await follow(page, "#/matters");
       await expect(page.locator("#nav-matters")).toHaveClass(/active/);
       await page.goBack();
     },
@@ -424,9 +420,7 @@ test.describe("the drawer", () => {
     expect(await page.evaluate(() => new Set(answers).size)).toBe(1);
     await page.keyboard.press("Escape");
     await expect(page.locator("#drawer")).toBeVisible();
-    await page.evaluate(() => {
-      location.hash = "#/apps";
-    });
+    await follow(page, "#/apps");
     await expect(page.locator("#drawer, #scrim, .drawer-open")).toHaveCount(0);
     const ticks = () => page.evaluate(() => answers.length);
     const atTheEnd = await ticks();

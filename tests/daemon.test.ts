@@ -161,8 +161,10 @@ test("the first browser is let in, the next one needs the password", async ({ br
 
   await next.evaluate(() => fetch("/api/auth/logout", { method: "POST" }));
   expect(await next.evaluate(async () => (await fetch("/api/inbox")).status)).toBe(401);
-  await next.reload();
-  await expect(next.getByLabel("密码")).toBeVisible();
+  // The page itself may be on its way out by now.
+  const later = await next.context().newPage();
+  await later.goto(url!);
+  await expect(later.getByLabel("密码")).toBeVisible();
   program.kill();
 });
 

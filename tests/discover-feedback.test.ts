@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import { withModules } from "./modules";
-import { expect, phone, test } from "./panel";
+import { expect, follow, phone, test } from "./panel";
 
 declare const modules: typeof import("../web/discover/feedback/attachments");
 
@@ -15,10 +15,6 @@ const titles = (page: Page) => page.locator("#fb-list .list-row-name > span:last
 const chip = (page: Page, name: string) => page.locator("#fb-chips button").filter({ hasText: name });
 const search = (page: Page) => page.getByRole("searchbox", { name: "搜反馈" });
 const confirm = (page: Page) => page.getByRole("button", { name: "确认已解决" });
-const go = (page: Page, address: string) =>
-  page.evaluate((to) => {
-    location.hash = to;
-  }, address);
 
 const ME = "me0000000000";
 const entry = (id: string, status: string, more: object = {}) => ({
@@ -60,6 +56,8 @@ test("every chip shows its reports and says how many there are", async ({ page, 
   await shown("closed");
   await expect(chip(page, "全部")).toHaveText("全部2");
   await expect(chip(page, "处理中")).toHaveText("处理中0");
+  await chip(page, "处理中").click();
+  await expect(page.getByRole("heading", { name: "没有符合筛选条件的反馈" })).toBeVisible();
 });
 
 test("both days of a range count, and a time that can't be read never does", async ({ page, daemon }) => {
@@ -94,7 +92,10 @@ test("what was typed is asked for once, and an input method is left alone", asyn
   await open(page);
   const asked = async () =>
     (await daemon.requests("/api/feedback")).map(({ query }) => new URLSearchParams(query).get("kw"));
+  // However slowly the machine types, it is one word.
+  await page.clock.pauseAt(Date.now() + 3000);
   await search(page).pressSequentially("图标 ");
+  await page.clock.resume();
   await expect(titles(page).first()).toHaveText("想给任务换个图标");
   expect(await asked()).toEqual([null, "图标"]);
 
@@ -183,9 +184,9 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
     test("a report that can't be read gives way to its notice, or to the list", async ({ page, daemon }) => {
       await page.goto("/#/changelog");
       await daemon.overrule({ path: "/api/feedback/gone", status: 404, body: { error: "没有这条反馈" } });
-      await go(page, "#/discover/fb/gone?notice=n4");
+      await follow(page, "#/discover/fb/gone?notice=n4");
       await expect(page.getByRole("heading", { name: "你的反馈有了回复" })).toBeVisible();
-      await go(page, "#/discover/fb/gone");
+      await follow(page, "#/discover/fb/gone");
       await expect(page.getByText("详情加载失败：没有这条反馈").first()).toBeVisible();
       await expect(titles(page)).toHaveCount(10);
       await expect(page).toHaveURL(/#\/discover$/);
@@ -198,7 +199,7 @@ test("an answer that comes after the owner has left draws nothing", async ({ pag
   await open(page);
   const late = page.waitForResponse("**/api/feedback/f1");
   const asked = page.waitForRequest("**/api/feedback/f1");
-  await go(page, "#/discover/fb/f1");
+  await follow(page, "#/discover/fb/f1");
   await asked;
   await page.goBack();
   await expect(titles(page)).toHaveCount(10);

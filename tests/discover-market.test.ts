@@ -1,15 +1,11 @@
 // The discover page with its plazas, and the app market: finding an app, seeing what it needs, installing and updating it.
 
 import type { Page, Request } from "@playwright/test";
-import { expect, phone, test } from "./panel";
+import { expect, follow, phone, test } from "./panel";
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole("button", { name, exact: typeof name === "string" });
 const cards = (page: Page) => page.locator(".market-card");
-const go = (page: Page, address: string) =>
-  page.evaluate((to) => {
-    location.hash = to;
-  }, address);
 const openListing = async (page: Page, id: string): Promise<void> => {
   await page.addInitScript((open) => localStorage.setItem("qz-disc-app", open), id);
   await page.goto("/#/discover");
@@ -21,18 +17,18 @@ const INSTALL = `${APP}/install`;
 test("the plaza is remembered, and an address can name one", async ({ page }) => {
   await page.goto("/#/discover");
   await expect(page.getByText(/^共 \d+ 个应用上架中$/)).toBeVisible();
-  await go(page, "#/discover/cap");
+  await follow(page, "#/discover/cap");
   await expect(page.getByText("只读浏览——想合作？在聊天里跟你的分身说")).toBeVisible();
   await page.goto("/#/discover");
   await page.reload();
   await expect(page.getByText("只读浏览——想合作？在聊天里跟你的分身说")).toBeVisible();
 
-  await go(page, "#/discover/fb/f1");
+  await follow(page, "#/discover/fb/f1");
   await expect(page.getByText("← 返回系统反馈")).toBeVisible();
   await button(page, /需求/).click();
   await expect(page).toHaveURL(/#\/discover$/);
   await expect(page.getByText("需求广场 · 即将上线")).toBeVisible();
-  await go(page, "#/discover/nowhere");
+  await follow(page, "#/discover/nowhere");
   await expect(page.getByText("需求广场 · 即将上线")).toBeVisible();
 });
 
@@ -50,7 +46,7 @@ test("a reload keeps the open app; the address of the market, and its tab, lead 
   await button(page, "← 返回应用广场").click();
   await expect(button(page, /承诺本/)).toBeFocused();
   await button(page, /承诺本/).click();
-  await go(page, "#/discover/app");
+  await follow(page, "#/discover/app");
   await expect(cards(page).first()).toBeVisible();
 });
 
@@ -113,9 +109,9 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone }))
       const card = button(page, /小学课程表/);
       await card.click();
       await expect(installButton(page)).toBeVisible();
-      await go(page, "#/collectors");
+      await follow(page, "#/collectors");
       await expect(installButton(page)).toHaveCount(0);
-      await go(page, "#/discover");
+      await follow(page, "#/discover");
       await expect(installButton(page)).toBeVisible();
       await expect(page.getByRole("heading", { name: "连接" })).toHaveCount(0);
       await page.goBack();
@@ -183,7 +179,7 @@ test("what is missing is named first, and the next press installs all the same",
     "",
     "confirm=1",
   ]);
-  await go(page, "#/apps");
+  await follow(page, "#/apps");
   await expect(page.getByText("睡得怎么样").first()).toBeVisible();
 });
 
@@ -205,7 +201,7 @@ test("an installation whose connection broke is waited for, and not begun again"
 test("the owner's own app stays on the market when its copy here is deleted", async ({ page }) => {
   await page.goto("/#/changelog");
   await page.request.delete("/api/apps/agenda");
-  await go(page, "#/discover/app/agenda");
+  await follow(page, "#/discover/app/agenda");
   await expect(installButton(page)).toHaveText("我的作品 · 本机未安装");
 });
 
@@ -295,7 +291,7 @@ test("an update that turns out to have a question asks nobody who has gone elsew
   await daemon.overrule({ path: "/api/app-market/promises/install", held: true, body });
   await installButton(page).click();
   await expect(installButton(page)).toHaveText("处理中…");
-  await go(page, "#/changelog");
+  await follow(page, "#/changelog");
   await expect(installButton(page)).toHaveCount(0);
   await daemon.release();
   await expect(page.getByText("「承诺本」还没更新：你改过它的文件")).toBeVisible();
@@ -308,14 +304,14 @@ test.describe("phone", () => {
 
   test("the arrow leads out of the page, whatever was seen in it", async ({ page }) => {
     await page.goto("/#/apps");
-    await go(page, "#/discover");
+    await follow(page, "#/discover");
     await button(page, /能力/).tap();
-    await go(page, "#/discover/fb/f1");
+    await follow(page, "#/discover/fb/f1");
     await button(page, /应用/).first().tap();
     await expect(cards(page).first()).toBeVisible();
     await button(page, "返回").tap();
     await expect(page).toHaveURL(/#\/apps$/);
-    await go(page, "#/discover");
+    await follow(page, "#/discover");
     await page.reload();
     await button(page, "返回").tap();
     await expect(page).toHaveURL(/#\/me$/);

@@ -1,7 +1,7 @@
 // The capability plaza: finding another Vozud, reading its card, and visiting its homepage.
 
 import type { Page } from "@playwright/test";
-import { expect, phone, test } from "./panel";
+import { expect, follow, phone, test } from "./panel";
 
 const open = async (page: Page): Promise<void> => {
   await page.addInitScript(() => localStorage.setItem("qz-disc-plaza", "cap"));
@@ -80,9 +80,7 @@ test("searching looks into skills, and the tag outlives the page", async ({ page
   await button(page, "写作").click();
   await expect(cards(page)).toHaveCount(1);
   expect((await daemon.requests("/api/discover")).at(-1)!.query).toBe(`tags=${encodeURIComponent("写作")}`);
-  await page.evaluate(() => {
-    location.hash = "#/changelog";
-  });
+  await follow(page, "#/changelog");
   await expect(cards(page)).toHaveCount(0);
   await page.goBack();
   await expect(button(page, "写作")).toHaveAttribute("aria-current", "true");

@@ -58,8 +58,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       daemon.troubled = true;
       await page.goto("/#/data");
       await page.getByRole("link", { name: "secrets" }).click();
-      const colon = layout === phone ? "：" : ": ";
-      await expect(page.getByText(`载入失败${colon}这个文件夹放着密钥，只有分身自己能看`)).toBeVisible();
+      await expect(page.getByText("载入失败: 这个文件夹放着密钥，只有分身自己能看")).toBeVisible();
       await fill(daemon, [file("钥匙.txt")], { times: 1 });
       await page.getByRole("button", { name: "重试" }).click();
       await expect(rows(page)).toHaveText(["钥匙.txt"]);

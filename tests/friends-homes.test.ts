@@ -269,12 +269,13 @@ test("answers that come late leave the next page alone", async ({ page, daemon }
   await visit(page, QIAO);
   await button(page, "回复").click();
   await field(page).fill("我也在读");
-  await daemon.overrule({ path: `/api/peerhome/${QIAO}/*`, headers: {}, delay: 600 });
+  await daemon.overrule({ path: `/api/peerhome/${QIAO}/*`, headers: {}, held: true });
   await button(page, "＋ 关注").click();
   await button(page, "发送").click();
   await visit(page, LIN);
   await button(page, "回复").first().click();
   await field(page).fill("还没写完");
+  await daemon.clear();
   await expect(page.getByText("已关注，TA 的新动态会出现在「关注的动态」里")).toBeVisible();
   await expect(page.getByText("已发出，TA 通过好友申请后就能聊了")).toBeVisible();
   await expect(field(page)).toHaveValue("还没写完");

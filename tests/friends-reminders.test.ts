@@ -51,7 +51,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       daemon,
     }) => {
       const path = `/api/a2a/conversations/${LIN}/send`;
-      await daemon.overrule({ path, after: true, delay: 1500, cut: true });
+      await daemon.overrule({ path, after: true, held: true, cut: true });
       await page.goto("/#/chat/__vozud__?conv=everything");
       const answer = page.locator(`.dmr-one[data-peer="${LIN}"]`).getByRole("button", { name: "一键回复" });
       const field = page.getByRole("textbox", { name: "回复 林晚" });
@@ -63,6 +63,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await answer.click();
       await expect(field).toHaveValue("三点见，我带伞");
       await expect(page.getByRole("button", { name: "发送中…" })).toBeDisabled();
+      await daemon.release();
       await expect(page.getByText("已发给 林晚")).toBeVisible();
       await expect(field).toHaveCount(0);
       await expect(answer).toBeHidden();

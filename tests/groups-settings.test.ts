@@ -316,7 +316,9 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(settings(page)).toContainText("还没保存");
     });
 
-    test("a step back doesn't lead to a group that was left", async ({ page }) => {
+    test("a step back doesn't lead to a group that was left", async ({ page, daemon }) => {
+      // Its page may just be reading it anew, and doesn't find it any more.
+      daemon.troubled = true;
       await page.goto("/#/chat");
       await openSettings(page, HIKE);
       await press(page, "退出群聊（存档保留）");

@@ -137,8 +137,7 @@ test("a notice that can't be read has another try and the way back", async ({ pa
 test("a comment that its owner deletes from its notice is gone from the whole page", async ({ page }) => {
   await page.goto("/#/comments/album/c2");
   const words = page.getByText("能不能按地点分一下？");
-  // Once as what the notice spoke of, once in the list.
-  await expect(words).toHaveCount(2);
+  await expect(words).toHaveCount(1);
   await page.getByRole("button", { name: "删除" }).click();
   await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
   await expect(page.getByText("这条留言已被删除")).toBeVisible();
@@ -200,11 +199,15 @@ test("a log that can't be read doesn't look like a quiet day", async ({ page, da
   await expect(page.getByText("暂无动态")).toHaveCount(0);
 });
 
-test("a log that is longer than the page says so", async ({ page }) => {
+test("a log that is longer than the page says so", async ({ page, daemon }) => {
+  // Soon after midnight there would be nothing of today.
+  const entries = [{ ts: new Date().toISOString(), summary: "问了三家的报价" }];
+  await daemon.overrule({ path: "/api/a2a/activity", body: { entries } });
   await page.goto("/#/activity");
-  await expect(page.locator(".activity > li")).toHaveCount(8);
+  await expect(page.locator(".activity > li")).toHaveCount(1);
   const rest = page.getByText("这里只列最近 100 条，导出的是全部。");
   await expect(rest).toHaveCount(0);
+  await daemon.clear();
   await page.getByLabel("起").fill("2020-01-01T00:00");
   await expect(rest).toBeVisible();
 });

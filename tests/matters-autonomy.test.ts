@@ -127,6 +127,34 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       expect(decided).toEqual(["shown", "allow", "stop"]);
     });
 
+    test("the stop comes between nobody and what they press or type", async ({ page, daemon }) => {
+      await page.goto("/#/apps");
+      const field = page.getByRole("searchbox");
+      await field.pressSequentially("徒");
+      const before = (await field.boundingBox())!;
+      // What a press hits where the field stood and where the stop now is, in the moment in which the row has come.
+      const hits = page.evaluate(
+        async ([x, y]) => {
+          while (!document.querySelector("#ab-screen button")) await new Promise(requestAnimationFrame);
+          const { left, top } = document.querySelector("#ab-screen button")!.getBoundingClientRect();
+          return [document.elementFromPoint(x!, y!), document.elementFromPoint(left + 5, top + 5)].map(
+            (hit) => hit?.closest("button, input, a")?.outerHTML,
+          );
+        },
+        [before.x + 5, before.y + 5],
+      );
+      await daemon.play("screen.ask", { title: "给妈妈约体检", what: "打开挂号页" });
+      expect(await hits).toEqual([undefined, undefined]);
+      await page.keyboard.insertText("步");
+      await expect(field, "the cursor stays").toHaveValue("徒步");
+      const bar = page.locator("#ab-screen");
+      const { height } = (await bar.boundingBox())!;
+      expect(await field.boundingBox()).toEqual({ ...before, y: before.y + height });
+      await bar.getByRole("button", { name: "允许" }).click();
+      await bar.getByRole("button", { name: "停" }).click();
+      await expect.poll(() => field.boundingBox()).toEqual(before);
+    });
+
     test("no press permits what it wasn't meant for", async ({ page, daemon }) => {
       await page.goto("/#/wiki");
       const ask = (device: string, title: string) =>

@@ -32,7 +32,7 @@ for (const [layout, options] of Object.entries({ desktop, phone }))
       await menuOf(page);
       await page.keyboard.press("Escape");
       const line = page.locator("#matter-action");
-      for (const action of ["Change what you ask", "It's done already", "Pause", "Drop it", "Delete"]) {
+      for (const action of ["Change requirements", "Already done", "Pause", "Drop it", "Delete"]) {
         await menuOf(page, action);
         await read(page, line);
       }
@@ -59,8 +59,8 @@ for (const [layout, options] of Object.entries({ desktop, phone }))
       const card = page.locator(".question-card");
       await card.getByRole("button", { name: "Something else" }).click();
       await read(page, card.getByRole("textbox"));
-      await card.getByRole("button", { name: "Refuse" }).first().click();
-      await read(page, card.getByText("Why not?"));
+      await card.getByRole("button", { name: "Reject" }).first().click();
+      await read(page, card.getByText("Why reject it?"));
       await daemon.play("matters.ask", {
         ask: {
           id: "n",
@@ -74,8 +74,8 @@ for (const [layout, options] of Object.entries({ desktop, phone }))
       });
       await page.goto("/?lang=en#/matters/m8");
       await card.getByRole("button", { name: "Just do it" }).click();
-      await read(page, card.getByText("Now a rule"));
-      await card.getByRole("button", { name: "Change it first" }).click();
+      await read(page, card.getByText("Saved as exception"));
+      await card.getByRole("button", { name: "Edit first" }).click();
       await read(page, card.getByRole("textbox"));
       await card.getByRole("textbox").fill("Hello");
       await daemon.play("matters.close", { id: "n" });

@@ -58,6 +58,18 @@ test("a window that is switched off is hidden, and a request for the screen brin
     ]);
 });
 
+for (const choice of ["稍后", "终止"])
+  test(`「${choice}」 that is refused says so on the card`, async ({ page, daemon }) => {
+    const screen = { id: "s1", state: "asking", title: "给妈妈约体检", what: "打开微信" };
+    await daemon.overrule({ path: STATE, body: { enabled: true, screen } });
+    await openWindow(page);
+    const path = "/api/float/screen";
+    await expect.poll(() => daemon.requests(path), "it has reported the card").toHaveLength(1);
+    await daemon.overrule({ path, status: 500, body: { error: "屏幕被占着" }, times: 1 });
+    await page.getByRole("button", { name: choice }).click();
+    await expect(page.getByRole("alert")).toHaveText("你的决定没送到：屏幕被占着");
+  });
+
 test("a second press that was meant for the question doesn't stop what it has allowed", async ({
   page,
   daemon,
@@ -120,7 +132,7 @@ test("a press opens, a pull carries, and a stop stops once", async ({ page, daem
   const second = page.locator(".list > div").nth(1);
   await second.getByRole("button").dblclick();
   await expect(second).toContainText("正在停：宽带…");
-  expect(await daemon.requests("/api/matters/m3/change")).toHaveLength(1);
+  await expect.poll(() => daemon.requests("/api/matters/m3/change")).toHaveLength(1);
 });
 
 test("only what is new pops up, and goes by itself when nothing waits", async ({ page, daemon }) => {

@@ -27,10 +27,9 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
 
     test("how much the Vozud may do is shown as it holds", async ({ page, daemon }) => {
       await openSettings(page);
-      const reads = (await daemon.requests("/api/agency")).length;
       await lose(daemon, "/api/agency/item");
       await choose(page, "删除文件", "直接办");
-      await expect.poll(() => daemon.requests("/api/agency"), "it is looked up").toHaveLength(reads + 1);
+      await expect.poll(() => sent(daemon, "/api/agency/item"), "it is sent once more").toBe(2);
       await expect(chosen(page, "删除文件")).toHaveText("直接办");
       await lose(daemon, "/api/agency");
       await choose(page, "办事方式", "都先问我");
@@ -42,7 +41,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       // Changed on another device: what is shown holds no more, and can be chosen again.
       await page.request.post("/api/agency/item", { data: { id: "delete", decide: "deny" } });
       await choose(page, "删除文件", "直接办");
-      await expect.poll(() => sent(daemon, "/api/agency/item")).toBe(3);
+      await expect.poll(() => sent(daemon, "/api/agency/item")).toBe(4);
       await page.reload();
       if (layout === "desktop") await page.getByRole("button", { name: "办事方式" }).click();
       await page.getByRole("button", { name: "动作", exact: true }).click();
@@ -51,7 +50,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
 
     test("nothing is shown that nobody can vouch for", async ({ page, daemon }) => {
       await openSettings(page);
-      await lose(daemon, "/api/agency/item");
+      await daemon.overrule({ method: "POST", path: "/api/agency/item", after: true, cut: true });
       await daemon.overrule({ method: "GET", path: "/api/agency", status: 500, body: { error: "读不到" } });
       await choose(page, "删除文件", "直接办");
       await expect(toast(page)).toContainText("不知道办成没有");

@@ -1,7 +1,7 @@
 // The matters as their owner uses them: what waits is answered once, what is half written stays, and a run can be followed.
 
 import type { Page } from "@playwright/test";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, follow, phone, test } from "./panel";
 
 const list = (page: Page) => page.locator("#columns-list");
 const detail = (page: Page) => page.locator(".matter");
@@ -183,8 +183,11 @@ test("a question that comes doesn't push away the one that is being answered", a
   const cards = detail(page).locator(".question-card");
   await expect(cards).toHaveCount(2);
   expect(await answer.boundingBox()).toEqual(before);
+  // What came of it stands there until the matter is read again.
+  await daemon.overrule({ path: "/api/matters/m6", held: true });
   await answer.click();
   await expect(cards.first()).toContainText("已答");
+  await daemon.clear();
   await expect(cards).toHaveText([/注销/]);
 });
 
@@ -372,6 +375,31 @@ test("the steps of a run go on over the whole screen as well", async ({ page, da
   await expect(steps).toContainText("报价单.pdf");
 });
 
+test("of what was said about a criterion the latest that counts can be seen", async ({ page, daemon }) => {
+  await page.goto("/#/matters/m2");
+  const matter = await (await page.request.get("/api/matters/m2")).json();
+  const said = (kind: string, text: string, day: number) => ({
+    kind,
+    source: "",
+    text,
+    at: `2022-12-0${day}T09:00:00Z`,
+  });
+  const notes = [
+    said("migration", "旧的", 9),
+    said("owner", "先来", 1),
+    said("relay", "听说", 8),
+    said("program", "后来", 2),
+    said("rumour", "谁知道", 9),
+  ];
+  Object.assign(matter.acceptance_proof[0], { notes });
+  await daemon.overrule({ path: "/api/matters/m2", body: matter });
+  await page.reload();
+  const lines = detail(page).locator(".matter-note:visible");
+  await expect(lines).toHaveText([/后来/]);
+  await detail(page).getByText("还有 3 条").click();
+  await expect(lines).toHaveText([/后来/, /先来/, /听说 · 不算数/, /旧的/]);
+});
+
 test("criteria that were added elsewhere stay when the owner saves theirs", async ({ page, daemon }) => {
   await page.goto("/#/matters/m2");
   const [quotes, insurance] = ["至少比过三家，有书面报价", "贵重物品有保险"];
@@ -380,7 +408,7 @@ test("criteria that were added elsewhere stay when the owner saves theirs", asyn
   await expect(detail(page)).toContainText(insurance);
   await add(quotes, insurance, "钢琴单独报价");
   await detail(page).locator("section", { hasText: "目标" }).getByRole("button", { name: "改" }).click();
-  const field = page.locator("#mtp-note");
+  const field = detail(page).getByRole("textbox", { name: "改验收条件" });
   await expect(field, "they are read when the owner begins").toHaveValue(/钢琴单独报价$/);
   await expect(field).toBeFocused();
   await field.fill(`${quotes}\n有人在场\n钢琴单独报价`);
@@ -751,9 +779,7 @@ test.describe("on the phone", () => {
     await daemon.overrule({ path: "/api/matters/m11/delete", held: true, times: 1 });
     const deleted = page.waitForResponse("**/api/matters/m11/delete");
     await page.getByRole("button", { name: "确定" }).click();
-    await page.evaluate(() => {
-      location.hash = "#/data-matters";
-    });
+    await follow(page, "#/data-matters");
     await expect(page.getByRole("link", { name: "选一家搬家公司" })).toBeVisible();
     await daemon.release();
     await deleted;

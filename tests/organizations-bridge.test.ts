@@ -158,7 +158,7 @@ test("when the authorisation ends, the page goes and a download under way isn't 
   const downloads: unknown[] = [];
   page.on("download", (download) => downloads.push(download));
   const file = `/api/organizations/${READERS}/resources/charter/versions/1/download`;
-  await daemon.overrule({ path: file, delay: 1500, headers: {} });
+  await daemon.overrule({ path: file, held: true, headers: {} });
   club.ask("resource.download", { id: "charter", version: "1" }).catch(() => {});
   await expect.poll(() => daemon.requests(file)).toHaveLength(1);
 
@@ -167,6 +167,7 @@ test("when the authorisation ends, the page goes and a download under way isn't 
   await page.clock.runFor(30_000);
   await expect(page.getByText("暂时无法访问组织")).toBeVisible();
   await expect(page.locator(".org-node-frame")).toHaveCount(0);
+  await daemon.release();
   await (await answered).finished();
   await page.clock.runFor(1000);
   expect(downloads).toEqual([]);

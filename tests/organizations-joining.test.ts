@@ -72,6 +72,23 @@ test("joining and leaving count as done although their answers got lost", async 
   for (const path of [JOIN, leave]) expect(await daemon.requests(path)).toHaveLength(1);
 });
 
+test("a second invitation isn't called used when it never arrives", async ({ page, daemon }) => {
+  await page.goto(LIST);
+  await discover(page);
+  await fillIn(page);
+  await press(page, "确认加入组织");
+  await expect(page.getByText("管谱子")).toBeVisible();
+
+  await daemon.overrule({ path: JOIN, cut: true });
+  await page.goto("/#/changelog");
+  await page.goto(LIST);
+  await discover(page);
+  await fillIn(page);
+  await press(page, "确认加入组织");
+  await expect(page.getByRole("alert")).toContainText("不知道办成没有");
+  await expect(field(page, "一次性邀请")).toHaveValue("brav-2026");
+});
+
 test("a request whose outcome is open is repeated as it was, also after a reload", async ({
   page,
   daemon,
@@ -190,12 +207,13 @@ test("leaving closes the organization's page first, and is repeated until it is 
   await question.getByRole("button", { name: "继续留在组织" }).click();
   await expect(question).toHaveCount(0);
 
-  await daemon.overrule({ path, after: true, status: 504, delay: 1000, times: 1 });
+  await daemon.overrule({ path, after: true, status: 504, held: true, times: 1 });
   await press(page, "组织选项");
   await page.getByRole("menuitem", { name: "退出组织" }).click();
   await question.getByRole("button", { name: "确认退出组织" }).click();
   await expect(page.getByText("正在确认退出结果…")).toBeVisible();
   await expect(page.locator(".org-node-frame")).toHaveCount(0);
+  await daemon.release();
   await expect(page.getByRole("heading", { name: "尚未确认退出结果" })).toBeVisible();
 
   await page.goto("/#/organizations");

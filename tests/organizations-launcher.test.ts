@@ -126,11 +126,11 @@ const TROUBLES = {
     kept: true,
   },
   "an error that isn't JSON": {
-    what: "connection",
+    what: "snapshot",
     status: 502,
     text: "<h1>Bad gateway",
     says: ["暂时连不上组织节点", "HTTP 502"],
-    leave: false,
+    leave: true,
     kept: true,
   },
 };
@@ -152,6 +152,21 @@ test("nothing of an organization is shown before it is verified", async ({ page,
       await daemon.clear();
       await page.goto(LIST);
     });
+  }
+});
+
+test("trouble on the owner's own machine isn't put down to an organization", async ({ page, daemon }) => {
+  for (const [address, path] of [
+    [LIST, "/api/organizations"],
+    [`${ENTRY}/${READERS}`, pathOf(READERS, "connection")],
+  ] as const) {
+    await page.goto("/#/me");
+    await daemon.overrule({ path, status: 500, body: { error: "磁盘读不出来" }, times: 1 });
+    await page.goto(address);
+    await expect(page.getByText("载入失败: 磁盘读不出来")).toBeVisible();
+    await expect(page.getByText("组织节点")).toHaveCount(0);
+    await page.getByRole("button", { name: "重试" }).click();
+    await expect(page.locator(".org-columns, .org-open")).toBeVisible();
   }
 });
 
@@ -181,7 +196,7 @@ test("back online, an open organization stays as it is, and one that failed come
   await daemon.offline(true);
   await expect(banner).toBeVisible({ timeout: 10_000 });
   await page.goto(`${ENTRY}/${GARDEN}`);
-  await expect(page.getByRole("heading", { name: "暂时连不上组织节点" })).toBeVisible();
+  await expect(page.getByText("载入失败: 你的电脑当前离线")).toBeVisible();
   await daemon.offline(false);
   await expect(page.getByText("这个组织通过 Agent 协作")).toBeVisible({ timeout: 10_000 });
 });
@@ -203,11 +218,12 @@ test("an address can name where the organization's page opens, once", async ({ p
 });
 
 test("an answer that comes after the owner has left draws nothing", async ({ page, daemon }) => {
-  await daemon.overrule({ path: pathOf(GARDEN, "snapshot"), delay: 600 });
+  await daemon.overrule({ path: pathOf(GARDEN, "snapshot"), held: true });
   await page.goto(`${ENTRY}/${GARDEN}`);
   await expect(page.getByText("正在验证成员资格…")).toBeVisible();
   const answered = readIsOver(page, pathOf(GARDEN, "snapshot"));
   await page.goto(LIST);
+  await daemon.release();
   await answered;
   await expect(rows(page)).toHaveCount(2);
   await expect(page.locator(".org-toolbar")).toHaveCount(0);

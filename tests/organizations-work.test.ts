@@ -76,9 +76,10 @@ test("what the owner has chosen stays while the same state is read again", async
 test("work is paused and resumed, and a change that fails says so", async ({ page, daemon }) => {
   await open(page);
   await expect(title(page)).toHaveText("有工作需要恢复");
-  await daemon.overrule({ method: "PUT", path: WORK, delay: 400, times: 1 });
+  await daemon.overrule({ method: "PUT", path: WORK, held: true, times: 1 });
   await panel(page).getByRole("button", { name: "暂停组织工作" }).press("Enter");
   await expect(panel(page).getByRole("button", { name: "正在保存…" })).toBeDisabled();
+  await daemon.release();
   await expect(panel(page).getByRole("button", { name: "恢复组织工作" })).toBeFocused();
   await expect(title(page)).toHaveText("组织工作已暂停");
 

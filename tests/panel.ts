@@ -70,6 +70,24 @@ const historyFollowed = (page: Page): Promise<unknown> =>
     return (at === location.href ? layers : 0) === document.querySelectorAll("[aria-modal=true]").length;
   });
 
+/** Opens an address as a link on the page does, and returns once the panel has heard of it. */
+export const follow = (page: Page, address: string): Promise<void> =>
+  page.evaluate(
+    (to) =>
+      new Promise<void>((heard) => {
+        addEventListener("hashchange", () => heard(), { once: true });
+        location.hash = to;
+      }),
+    address,
+  );
+
+/** Unfolds all of a page that is needed now and then. */
+export async function unfold(page: Page): Promise<void> {
+  const folded = page.locator("details.section:not([open]) > summary");
+  await folded.first().waitFor();
+  while ((await folded.count()) > 0) await folded.first().click();
+}
+
 /** The next read of an address is over: answered, or given up because its page was left. */
 export function readIsOver(page: Page, path: string): Promise<unknown> {
   const isIt = (request: Request) => new URL(request.url()).pathname === path;

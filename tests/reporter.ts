@@ -1,5 +1,5 @@
-// Says how far the tests are and what fails; the last line counts. In a terminal the first is one line that changes, and
-// elsewhere one every minute.
+// Says how far the tests are and what fails; the last line counts, and those before it name what passed only when it was run
+// again. In a terminal the first is one line that changes, and elsewhere one every minute.
 
 import { stripVTControlCharacters } from "node:util";
 import type { FullConfig, Reporter, Suite, TestCase, TestError, TestResult } from "@playwright/test/reporter";
@@ -8,20 +8,26 @@ const plain = (text: string) => (process.stdout.isTTY ? text : stripVTControlCha
 
 const AGAIN_MS = 60_000;
 
+/** Where it stands, and what it is called. */
+function nameOf(test: TestCase): string {
+  const [, , file, ...title] = test.titlePath();
+  return `${file}:${test.location.line} › ${title.join(" › ")}`;
+}
+
 export default class Quiet implements Reporter {
-  private passed = 0;
-  private failed = 0;
-  private skipped = 0;
-  private all = 0;
+  private tests: TestCase[] = [];
+  private run = 0;
+  private errors = 0;
   private saidAt = Date.now();
 
   onBegin(_config: FullConfig, suite: Suite): void {
-    this.all = suite.allTests().length;
+    this.tests = suite.allTests();
   }
 
   onTestEnd(test: TestCase, result: TestResult): void {
-    this.count(test, result);
-    const line = `${this.passed + this.failed + this.skipped} of ${this.all} tests`;
+    if (result.status !== "skipped" && result.status !== test.expectedStatus) this.onFailure(test, result);
+    if (result.retry === 0) this.run++;
+    const line = `${this.run} of ${this.tests.length} tests`;
     if (process.stdout.isTTY) process.stdout.write(`\r${line}`);
     else if (Date.now() > this.saidAt + AGAIN_MS) {
       this.saidAt = Date.now();
@@ -29,25 +35,15 @@ export default class Quiet implements Reporter {
     }
   }
 
-  private count(test: TestCase, result: TestResult): void {
-    if (result.status === "skipped") this.skipped++;
-    else if (result.status === test.expectedStatus) this.passed++;
-    else this.onFailure(test, result);
-  }
-
-  private onFailure(test: TestCase, result: TestResult): void {
-    this.failed++;
-    const [, , file, ...title] = test.titlePath();
-    console.log(
-      `\n✗ ${file}:${test.location.line} › ${title.join(" › ")} (${result.status}, ${result.duration} ms)`,
-    );
-    for (const error of result.errors) this.print(error);
-    for (const { name, path } of result.attachments) if (path) console.log(`  ${name}: ${path}`);
+  private onFailure(test: TestCase, { status, duration, retry, errors, attachments }: TestResult): void {
+    console.log(`\n✗ ${nameOf(test)} (${status}${retry ? " again" : ""}, ${duration} ms)`);
+    for (const error of errors) this.print(error);
+    for (const { name, path } of attachments) if (path) console.log(`  ${name}: ${path}`);
   }
 
   /** Something failed outside of every test, such as a file that can't be read. */
   onError(error: TestError): void {
-    this.failed++;
+    this.errors++;
     this.print(error);
   }
 
@@ -69,7 +65,16 @@ export default class Quiet implements Reporter {
 
   onEnd(): void {
     if (process.stdout.isTTY) process.stdout.write("\r\x1b[K");
-    const skipped = this.skipped ? `, ${this.skipped} skipped` : "";
-    console.log(`${this.passed} passed, ${this.failed} failed${skipped}`);
+    const those = (outcome: ReturnType<TestCase["outcome"]>) =>
+      this.tests.filter((test) => test.outcome() === outcome);
+    const shaky = those("flaky");
+    if (shaky.length > 0)
+      console.log("\nFailed at first, and passed alone after the others; they need mending:");
+    for (const test of shaky) console.log(`  ${nameOf(test)}`);
+    const passed = those("expected").length + shaky.length;
+    // An error outside of every test counts where no test tells of it.
+    const failed = those("unexpected").length || this.errors;
+    const skipped = those("skipped").length;
+    console.log(`${passed} passed, ${failed} failed${skipped ? `, ${skipped} skipped` : ""}`);
   }
 }

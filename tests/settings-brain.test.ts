@@ -121,15 +121,22 @@ test("a card that is chosen while another one is being saved stays chosen", asyn
 
 test("after a save the page says who pays by now, also when another window has changed that", async ({
   page,
+  daemon,
 }) => {
   await openWithOwnKey(page);
   await key(page).fill("sk-secret-5678");
   await page.request.post("/api/brivora/source", { data: { source: "brivora" } });
+  await daemon.overrule({ path: "/api/brivora/status", held: true, headers: {} });
   await save(page).click();
-  await expect(page.getByText("已保存，即时生效")).toBeVisible();
+  const saved = page.getByText("已保存，即时生效");
+  await expect(saved).toBeVisible();
+  await daemon.clear();
   await expect(page.locator(".bv-current")).toContainText("澄枢账户");
   await expect(body(page).getByRole("radio", { name: /^澄枢账户/ })).toBeChecked();
   await expect(body(page).getByLabel("模型")).toBeEnabled();
+  await expect(saved, "for its owner to read").toBeVisible();
+  await body(page).getByRole("radio", { name: /^自带/ }).check();
+  await expect(saved, "until they choose something else").toBeHidden();
 });
 
 test("the models come also when another device has switched to the account", async ({ page }) => {

@@ -196,11 +196,13 @@ test("without an identity, or without an answer, the card says so", async ({ pag
   await expect(handle(page)).toHaveValue("acheng");
 });
 
-test("while everybody knows the password, the card says that nobody gets in by it", async ({ page }) => {
+test("while everybody knows the password, the card says what lets its owner in from elsewhere", async ({
+  page,
+}) => {
   await open(page);
   const card = page.locator(".tunnel");
-  await expect(card).toContainText("还在用默认密码，别处登录不进来");
-  await page.getByRole("button", { name: "修改面板密码" }).click();
+  await expect(card).toContainText("设一个自己的面板密码，才能从别处登录。");
+  await card.getByRole("button", { name: "现在就设" }).click();
   await page.getByLabel("当前密码").fill(DEFAULT_PASSWORD);
   await page.getByLabel("新密码").fill("月亮湖边12");
   await page.getByLabel("新密码").press("Enter");

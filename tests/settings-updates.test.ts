@@ -43,11 +43,12 @@ test("a check that fails can be repeated, and one at a time is enough", async ({
     path: "/api/update/check",
     status: 502,
     body: { error: "下载站没有回应" },
-    delay: 1500,
+    held: true,
   });
   await check(page);
   await expect(row(page)).toHaveText("正在检查…");
   await check(page);
+  await daemon.release();
   await expect(box(page).getByRole("alert")).toHaveText("下载站没有回应");
   expect(await daemon.requests("/api/update/check")).toHaveLength(1);
 

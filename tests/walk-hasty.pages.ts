@@ -4,6 +4,8 @@ import { route } from "../web/core/address";
 import { btn } from "../web/core/buttons";
 import { type Exposed, expose } from "../web/core/by-name";
 import { api, quietly } from "../web/core/daemon";
+import { deed } from "../web/core/deed";
+import { toast } from "../web/core/feedback";
 import { boot } from "../web/core/frame/boot";
 import { draw, element, html } from "../web/core/markup";
 import { $view, viewGuard } from "../web/core/page";
@@ -36,7 +38,25 @@ async function readInTime(): Promise<void> {
   if (alive()) document.getElementById("page-body")!.append("日记");
 }
 
-const on = expose({ send, wellSent, openLoose, openSafe, readLate, readInTime });
+const text = () => document.querySelector<HTMLInputElement>("#view input")!;
+
+/** Says that it is written down, whether anybody has heard of it or not. */
+async function boast(): Promise<void> {
+  await quietly("/api/diary", { text: text().value });
+  toast("已记下");
+}
+async function forget(): Promise<void> {
+  await quietly("/api/diary", { text: text().value });
+  text().value = "";
+}
+async function noteDown(): Promise<void> {
+  const done = await deed("没记下", (send) => send("/api/diary", "POST", { text: text().value }));
+  if (!done) return;
+  text().value = "";
+  toast("已记下");
+}
+
+const on = expose({ send, wellSent, openLoose, openSafe, readLate, readInTime, boast, forget, noteDown });
 declare module "../web/core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }
@@ -50,6 +70,9 @@ async function viewPretending(): Promise<void> {
   draw(body, answer ? days : html`<p>还没有日记</p>`);
 }
 
+const diary = (act: ReturnType<typeof on.boast>) => () =>
+  draw(openPage({ title: "日记" }), html`<input aria-label="今天">${btn("记下", act)}`);
+
 const page = (at: string, desktop: () => unknown) => route(at, { title: "日记", visit: [], desktop });
 const button = (name: string, act: ReturnType<typeof on.send>) => () =>
   draw(openPage({ title: "日记" }), btn(name, act));
@@ -62,6 +85,9 @@ boot(
     page("safe", button("记", on.openSafe())),
     page("late", button("读", on.readLate())),
     page("in-time", button("读", on.readInTime())),
+    page("boasting", diary(on.boast())),
+    page("careless", diary(on.forget())),
+    page("modest", diary(on.noteDown())),
     page("pretending", viewPretending),
     page("honest", () =>
       show(

@@ -59,6 +59,11 @@ const ON_A_PHONE: Case[] = [
   ["brokenLabels", `<button style="width:150px"><b style="display:block">Costs</b>this month</button>`, []],
   ["brokenLabels", `<p style="width:60px">in progress</p>`, []],
   ["chineseTexts", `<p title="好">ok</p><p lang="zh">中文</p>`, ["p says “好” in Chinese"]],
+  [
+    "chineseTexts",
+    "<p>Ā 1</p><p data-no-i18n>Ģ</p><p>by Ģ</p>",
+    ["p may translate “Ā 1”: whose words are these?"],
+  ],
   ["smallTargets", `<button style="width:60px;height:24px"></button>`, ["button is 60 × 24 px"]],
   [
     "smallTargets",
@@ -108,6 +113,9 @@ const HASTY: [address: string, look: Look, fault?: string][] = [
   ["#/safe", "hurry"],
   ["#/late", "hurry", "readLate “读”: its late answer draws into the next page"],
   ["#/in-time", "hurry"],
+  ["#/boasting", "unheard", "“已记下” is a lie, after #/boasting: boast “记下”"],
+  ["#/careless", "unheard", "forget “记下” loses “慢慢来”, which never arrived"],
+  ["#/modest", "unheard"],
   ["#/pretending", "failing", "says “还没有日记” though it couldn't be read"],
   ["#/honest", "failing"],
 ];

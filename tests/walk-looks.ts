@@ -46,12 +46,20 @@ export function scriptThatRuns(): string[] {
 /**
  * Texts in Chinese while the panel speaks English: its own without a translation, or with one but inside a place for
  * the owner's content. What is Chinese on purpose says so with `lang="zh"`.
+ *
+ * And the other way round, whatever the sample data has in disguise (daemon/disguise.ts) where the panel translates: the
+ * words of people, which need `data-no-i18n`, or the daemon's own, which are a `phrase` and need their English.
  */
 export function chineseTexts(): Fault[] {
   const chinese = /[\u3000-\u303f\u3400-\u9fff\uff01-\uff5e]/;
+  const disguised = /^[^a-z]*[\u0100-\u01ff][^a-z]*$/i;
+  const untouched = "code, pre, textarea, [contenteditable], [data-no-i18n]";
   const found = new Map<string, Element>();
+  const unclaimed = new Map<string, Element>();
   const read = (element: Element, text: string | null) => {
     if (text && chinese.test(text) && !found.has(text.trim())) found.set(text.trim(), element);
+    if (text && disguised.test(text) && !element.closest(`${untouched}, [data-i18n]`)?.matches(untouched))
+      unclaimed.set(text.trim(), element);
   };
   read(document.documentElement, document.title);
   for (const element of document.querySelectorAll("body, body *")) {
@@ -61,7 +69,12 @@ export function chineseTexts(): Fault[] {
       read(element, element.getAttribute(name));
     for (const part of ["::before", "::after"]) read(element, getComputedStyle(element, part).content);
   }
-  return [...found].map(([text, element]) => [element, `says “${text}” in Chinese`]);
+  return [
+    ...[...found].map(([text, element]): Fault => [element, `says “${text}” in Chinese`]),
+    ...[...unclaimed].map(
+      ([text, element]): Fault => [element, `may translate “${text}”: whose words are these?`],
+    ),
+  ];
 }
 
 /** A page that shows nothing, or only that it is still loading. */

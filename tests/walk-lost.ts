@@ -1,17 +1,26 @@
-// An owner on a shaky line: whatever they ask for is done, and every answer is lost. Nobody may call it a failure then, since
-// everything can still be read, and with it how things stand.
+// An owner on a shaky line. Either all that they ask for is done, and every answer gets lost: nobody may call that a failure,
+// since everything can still be read. Or nothing ever arrives: nobody may call that done, and what they have typed stays.
 
-import { click, leaveLayers, middleOf, openAgain, pressAll } from "./walk-press";
+import { click, fieldsIn, leaveLayers, middleOf, openAgain, pressAll, type Steps, top } from "./walk-press";
 import { settle } from "./walk-settle";
+import { openOnceMore, wordFieldsIn } from "./walk-slip";
 import { traffic } from "./walk-traffic";
 
 /** How the panel names the reason when it takes a lost answer for a failure. */
-const LIE = /连不上澄枢|澄枢没有回答/;
+const FAILED = /连不上澄枢|澄枢没有回答/;
+
+/** How it says that something was done. */
+const DONE = /^[^没未]*(已|✅|✓|成功|好了)/;
 
 /** With the words around it. */
 function liesIn(node: Node): string[] {
-  if (node instanceof Text) return LIE.test(node.data) ? [node.parentElement?.textContent?.trim() ?? ""] : [];
-  return [...node.childNodes].flatMap(liesIn);
+  if (!(node instanceof Text)) return [...node.childNodes].flatMap(liesIn);
+  const place = node.parentElement;
+  const isLie =
+    traffic.loses === "answers"
+      ? FAILED.test(node.data)
+      : traffic.lost.length > 0 && DONE.test(node.data) && place?.closest(".toast:not(.toast-error)");
+  return isLie ? [place?.textContent?.trim() ?? ""] : [];
 }
 
 /** What was said since the last page, and after which press. Whoever looks up how it went may say so on the next page. */
@@ -23,19 +32,56 @@ const watcher = new MutationObserver((changes) => {
       if (!lies.has(sentence)) lies.set(sentence, latest);
 });
 
-export async function lost(): Promise<string[]> {
+async function press(control: Element): Promise<void> {
+  traffic.lost = [];
+  click(control, middleOf(control));
+  await settle();
+}
+
+async function pressAndLose(what: "answers" | "requests", press: Parameters<typeof pressAll>[0]) {
   const address = location.hash;
   watcher.observe(document, { childList: true, characterData: true, subtree: true });
-  traffic.loses = true;
+  // From here on: what is sent again later is to meet the same.
+  traffic.loses = what;
   await pressAll(async (control, steps) => {
     latest = `${address}: ${steps.join(" › ")}`;
-    click(control, middleOf(control));
-    await settle();
+    await press(control, steps);
   });
-  traffic.loses = false;
   await leaveLayers();
   await openAgain(address);
   const faults = [...lies].map(([text, after]) => `“${text}” is a lie, after ${after}`);
   lies.clear();
   return faults;
+}
+
+export const lost = (): Promise<string[]> => pressAndLose("answers", press);
+
+/** How often a word stands on the page, also in its fields. */
+const countOf = (word: string): number =>
+  [document.body.textContent ?? "", ...fieldsIn(document.body).map(({ value }) => value)]
+    .join(" ")
+    .split(word).length;
+
+export async function unheard(): Promise<string[]> {
+  const address = location.hash;
+  const gone: string[] = [];
+  const lies = await pressAndLose("requests", async (control, steps) => {
+    const typed = new Map(wordFieldsIn(top()).map(({ value }) => [value.trim(), countOf(value.trim())]));
+    await press(control);
+    const sent = [...typed].filter(([word]) => word && traffic.lost.some((body) => body.includes(word)));
+    const areThere = () => sent.every(([word, count]) => countOf(word) >= count);
+    if (areThere() || (await comeBack(areThere, address, steps))) return;
+    const words = sent.map(([word]) => `“${word}”`).join(", ");
+    gone.push(`${address}: ${steps.join(" › ")} loses ${words}, which never arrived`);
+  });
+  return [...lies, ...gone];
+}
+
+/** A window that closes at once has its words again when it is known that they didn't arrive. */
+const KNOWN_MS = 8000;
+
+async function comeBack(areThere: () => boolean, address: string, steps: Steps): Promise<boolean> {
+  await new Promise((over) => setTimeout(over, KNOWN_MS));
+  if (!areThere() && steps.length > 1) await openOnceMore(address, steps.slice(0, -1));
+  return areThere();
 }

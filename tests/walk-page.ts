@@ -5,12 +5,12 @@ import { failing, refuseReads } from "./walk-failing";
 import * as fit from "./walk-fit";
 import { hurry } from "./walk-hurry";
 import * as looks from "./walk-looks";
-import { lost } from "./walk-lost";
+import { lost, unheard } from "./walk-lost";
 import { settle, timers, watch } from "./walk-settle";
 
 /** What a look has found: a sentence, and the element that it is about if there is one. */
 export type Fault = string | [Element, string];
-const everyLook = { ...looks, ...fit, hurry, failing, behind, lost };
+const everyLook = { ...looks, ...fit, hurry, failing, behind, lost, unheard };
 export type Look = keyof typeof everyLook;
 
 /** The same for the test, with the words by which the element is found again. */

@@ -229,9 +229,16 @@ export function typeInto(field: HTMLInputElement): void {
   document.execCommand("insertText", false, data);
 }
 
-/** A button may do nothing as long as nothing is written. */
+/** Fields that hold a word of the walk's, whatever stood there before. */
+const written = new WeakSet<Element>();
+
+/** A button may do nothing as long as nothing is written. Where requests get lost, it is about what was written. */
 function fillIn(surface: Element): void {
-  for (const field of fieldsIn(surface)) if (!field.value) typeInto(field);
+  for (const field of fieldsIn(surface)) {
+    if (field.value && (traffic.loses !== "requests" || written.has(field))) continue;
+    typeInto(field);
+    written.add(field);
+  }
 }
 
 /** The ways out of a layer that may be a slip. */

@@ -17,7 +17,7 @@ import {
 import { settle } from "./walk-settle";
 
 /** Composers keep their drafts by themselves, and what only looks for something is quickly typed again. */
-const wordFieldsIn = (layer: Element) =>
+export const wordFieldsIn = (layer: Element) =>
   fieldsIn(layer).filter((field) => !field.matches("[data-draft-key], [data-passing]"));
 
 /** Layers by what can be typed in them: the same one is tried once, wherever it opens. */
@@ -71,7 +71,7 @@ async function slipsThatLose(address: string, steps: Steps): Promise<string[]> {
 }
 
 /** Opens the layer again, where the words may be as well. */
-async function openOnceMore(address: string, steps: Steps): Promise<void> {
+export async function openOnceMore(address: string, steps: Steps): Promise<void> {
   if (location.hash !== address) await goTo(address);
   await leaveLayers();
   let control = await follow(steps);

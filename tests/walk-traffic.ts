@@ -20,8 +20,10 @@ export const traffic = {
   refuses: "",
   /** Why nothing can be changed, when that is so. */
   forbids: "",
-  /** Whether every change gets there, and its answer gets lost. */
-  loses: false,
+  /** What gets lost of whatever changes something: the answers, or the requests before they arrive. */
+  loses: "nothing" as "nothing" | "answers" | "requests",
+  /** What was lost since the last press, but for what is only sent again. */
+  lost: [] as string[],
   /** What has to wait for the walk's word. */
   holds: "nothing" as "nothing" | "changes" | "everything",
   waiting: [] as Waiting[],
@@ -33,9 +35,17 @@ const refuse = (error: string) => Promise.resolve(Response.json({ error }, { sta
 /** Nothing changes by it, however it is asked. */
 const ONLY_ASKS = /\/(preview|trigger-test|check|resolve|discover|decode|avatars|draft)\b|"mode":"(list|dry)/;
 
+const everLost = new Set<string>();
+
 async function lose(request: Parameters<typeof fetch>): Promise<never> {
+  const text = textOf(request[1]?.body);
+  if (!everLost.has(`${request[0]} ${text}`)) traffic.lost.push(text);
+  everLost.add(`${request[0]} ${text}`);
   traffic.open++;
-  await fetch(...request).finally(() => traffic.open--);
+  if (traffic.loses === "answers") await fetch(...request).catch(() => {});
+  // A connection that breaks takes a moment for it.
+  else await new Promise(requestAnimationFrame);
+  traffic.open--;
   throw new TypeError("Failed to fetch");
 }
 
@@ -44,7 +54,8 @@ export function send(...request: Parameters<typeof fetch>): Promise<Response> {
   const reads = /^(get|head)$/i.test(method);
   const go = (): Promise<Response> => {
     if (!reads && traffic.forbids) return refuse(traffic.forbids);
-    if (!reads && traffic.loses && !ONLY_ASKS.test(`${address} ${textOf(body)}`)) return lose(request);
+    if (!reads && traffic.loses !== "nothing" && !ONLY_ASKS.test(`${address} ${textOf(body)}`))
+      return lose(request);
     // An answer that fits nearly everything: whatever is missing in it, pages take as empty.
     if (!reads && traffic.guarded) return Promise.resolve(Response.json({ ok: true }));
     if (reads && traffic.refuses && new URL(String(address), location.href).pathname.startsWith("/api/"))

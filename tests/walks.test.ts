@@ -98,6 +98,15 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
         expect(await walk(page, { part, looks: ["lost"], heard: errors })).toEqual([]);
       });
 
+      test("what never got there isn't called done, and what was typed stays", async ({
+        page,
+        daemon,
+        errors,
+      }) => {
+        daemon.troubled = true;
+        expect(await walk(page, { part, looks: ["unheard"], heard: errors })).toEqual([]);
+      });
+
       test("what can't be read says why, and another try brings it", async ({ page, errors }) => {
         expect(await walk(page, { part, looks: ["failing"], refused: true, heard: errors })).toEqual([]);
       });

@@ -13,9 +13,10 @@ export function giveUp(line) {
   process.exit(1);
 }
 
-if (!import.meta.dirname) {
+// It came with 20.16, the oldest one that all of this was tried with.
+if (!process.getBuiltinModule) {
   giveUp(
-    `This needs Node.js 20.11 or newer, and here is ${process.version}: please update Node.js, then try again.`,
+    `This needs Node.js 20.16 or newer, and here is ${process.version}: please update Node.js, then try again.`,
   );
 }
 if (!installed()) install();

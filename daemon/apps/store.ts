@@ -8,6 +8,7 @@ import { apps, devices, runs as knownRuns, pages, sources, withDetails } from ".
 import { after, ago } from "../clock";
 import { onBlank } from "../controls";
 import { log, onStop } from "../core";
+import { phrase } from "../http";
 import { Job } from "../jobs";
 import { known, newId } from "../lists";
 import { OTHER_APPS } from "./others";
@@ -147,7 +148,12 @@ function past(app: InstalledApp, count: number, hours: number): void {
   const fine = { ...app, fails: "" };
   for (let turn = 0; turn < count; turn++) {
     const since = (count - turn) * hours;
-    const run = newRun(app, turn, ago({ hours: since }), `${app.name} · ${turn % 5 ? "定时" : "新内容"}`);
+    const run = newRun(
+      app,
+      turn,
+      ago({ hours: since }),
+      phrase(`${app.name} · ${turn % 5 ? "定时" : "新内容"}`),
+    );
     const end = ago({ hours: since, seconds: -20 - (turn % 50) });
     finish(turn === count - 1 ? app : fine, run, turn, end);
     app.runs.unshift(run);
@@ -244,7 +250,7 @@ export function processing({ job }: InstalledApp) {
 export function startRun(app: InstalledApp, trigger = "手动", ms = RUN_MS): boolean {
   if (app.job?.running) return false;
   const turn = app.runs.length;
-  const run = newRun(app, turn, ago({}), `${app.name} · ${trigger}`);
+  const run = newRun(app, turn, ago({}), phrase(`${app.name} · ${trigger}`));
   app.runs.unshift(run);
   const channel = `app-${app.name}`;
   const job = new Job(ms, () => {

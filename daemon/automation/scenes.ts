@@ -12,7 +12,7 @@ import { current } from "../chat/history";
 import { tell } from "../chat/push";
 import { after, ago, now, stamp } from "../clock";
 import { onBlank, onPlay } from "../controls";
-import { bytes, fields, get, post, refuse } from "../http";
+import { bytes, fields, get, phrase, post, refuse } from "../http";
 import { known, newId } from "../lists";
 
 type Use = [kind: string, text: string, optional?: boolean];
@@ -27,12 +27,14 @@ const pick = (
 ): ScenePick => ({
   ...one,
   cat,
-  freq,
+  freq: phrase(freq, "freq"),
   why,
   how: "先把要用到的找齐，理出一份给你看；要发出去的，等你点头。",
   from_kind: uses[0]![0],
-  from_label:
+  from_label: phrase(
     { mail: "邮件", wechat: "微信", cal: "日历", matter: "事项", wiki: "Wiki" }[uses[0]![0]] ?? "聊天",
+    "from_label",
+  ),
   expire_at: "",
   playbook: "",
   fix: "",

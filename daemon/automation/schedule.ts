@@ -2,6 +2,7 @@
 // a change to summer time leaves out happens right after it, and what comes twice happens once.
 
 import type { CronPreview, CronSchedule } from "../../web/automation/scheduled/records";
+import { phrase } from "../http";
 
 const DAYS_AHEAD = 366;
 
@@ -33,7 +34,7 @@ function interval(every: string, window: string): Plan {
   const times = Array.from({ length: Math.ceil((to - from) / step) }, (_, i) => from + i * step);
   return {
     kind: "every",
-    describe: `每 ${length}${window && ` · ${window}`}`,
+    describe: phrase(`每 ${length}${window && ` · ${window}`}`),
     on: (day) => times.map((minutes) => at(day, minutes)),
   };
 }
@@ -80,7 +81,7 @@ function expression(cron: string): Plan {
   const plain = /^\d+ \d+ \* \* /.test(cron);
   return {
     kind: "cron",
-    describe: plain ? `${when} ${two(Number(hour))}:${two(Number(minute))}` : `cron ${cron}`,
+    describe: plain ? phrase(`${when} ${two(Number(hour))}:${two(Number(minute))}`) : `cron ${cron}`,
     on: (date) => (fits(date) ? clocks.map((clock) => at(date, clock)) : []),
   };
 }
@@ -89,7 +90,7 @@ function once(text: string): Plan {
   const date = new Date(text.replace(" ", "T"));
   if (!/^\d{4}-\d\d-\d\d \d{1,2}:\d\d$/.test(text) || Number.isNaN(date.getTime()))
     throw new Error("时间写成 2026-09-13 09:00");
-  return { kind: "at", describe: `${text} 跑一次`, on: () => [date] };
+  return { kind: "at", describe: phrase(`${text} 跑一次`), on: () => [date] };
 }
 
 /** What a schedule means; it throws in the owner's words when it means nothing. */

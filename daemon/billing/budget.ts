@@ -4,7 +4,7 @@ import type { TokenBudget } from "../../web/billing/usage/records";
 import { budgetOf } from "../apps/detail";
 import { installed } from "../apps/store";
 import { now } from "../clock";
-import { fields, get, post, refuse } from "../http";
+import { fields, get, phrase, post, refuse } from "../http";
 import { usedToday } from "./usage";
 
 const MEGA = 1_000_000;
@@ -26,10 +26,12 @@ const limits = {
 };
 
 function budget(): TokenBudget {
-  const modules = MODULES.map(({ kinds, ...one }) => ({
-    ...one,
+  const modules = MODULES.map(({ kinds, key, label, desc }) => ({
+    key,
+    label: phrase(label),
+    desc: phrase(desc),
     used: usedToday(kinds),
-    limit: limits.by_module[one.key] ?? 0,
+    limit: limits.by_module[key] ?? 0,
   }));
   const total = usedToday();
   const isOver = limits.daily_total > 0 && total >= limits.daily_total;
@@ -40,7 +42,7 @@ function budget(): TokenBudget {
   });
   return {
     daily_total: limits.daily_total,
-    usage: { total, day: `${date.getMonth() + 1}月${date.getDate()}日` },
+    usage: { total, day: phrase(`${date.getMonth() + 1}月${date.getDate()}日`) },
     modules,
     apps: [...ofApps, GONE],
     blocked: Object.fromEntries(

@@ -5,7 +5,7 @@ import type { UsageReport, UsageSession } from "../../web/billing/usage/records"
 import { agents, apps, friends, many } from "../cast";
 import { now } from "../clock";
 import { onBlank } from "../controls";
-import { get } from "../http";
+import { get, phrase } from "../http";
 import { modelAccount } from "./account";
 import { balance } from "./wallet";
 
@@ -151,7 +151,10 @@ get("/api/usage", ({ query }): UsageReport => {
       by_kind: groups(all, "kind").map((ones) => ({ kind: ones[0]!.kind, label: "", ...totals(ones) })),
       by_source: groups(all, "source").map((ones) => ({
         ...{ source: ones[0]!.source, runner: ones[0]!.runner, ...totals(ones) },
-        ...{ bill_cny: ones[0]!.source === "brivora" ? bill : undefined, bill_note: "Brivora 账单 · 今日" },
+        ...{
+          bill_cny: ones[0]!.source === "brivora" ? bill : undefined,
+          bill_note: phrase("Brivora 账单 · 今日"),
+        },
       })),
       trend: trend(),
     },

@@ -6,20 +6,21 @@ import { phrase } from "../http";
 
 type Sample = Partial<ConnectorCatalogEntry> & Pick<ConnectorCatalogEntry, "id" | "name" | "description">;
 
-const entry = (sample: Sample): ConnectorCatalogEntry => ({
+const entry = ({ description, help = "", ...sample }: Sample): ConnectorCatalogEntry => ({
+  description: phrase(description),
+  help: phrase(help),
   icon: "",
   transport: "http",
   where: `https://${sample.id}.example/mcp`,
   auth: "oauth",
   fields: [],
-  help: "",
   multi: false,
   ...sample,
 });
 
 const field = (key: string, label: string, more = {}) => ({
   key,
-  label,
+  label: phrase(label),
   secret: false,
   optional: false,
   ...more,
@@ -54,7 +55,7 @@ const SAMPLES: readonly Sample[] = [
     auth: "token",
     fields: [field("token", "令牌", { secret: true })],
     capture: {
-      label: "登录后自动获取",
+      label: phrase("登录后自动获取"),
       start_url: "https://meeting.example/tokens",
       page_prefix: "https://meeting.example/tokens",
       script: "document.querySelector('#token').value",
@@ -68,7 +69,7 @@ const SAMPLES: readonly Sample[] = [
     auth: "qrcode",
     // The provider hands these over once the code is scanned.
     fields: [field("bot", "机器人"), field("secret", "密钥", { secret: true })],
-    qrcode: { scan_label: "用企业微信扫一扫", open_label: "在手机上打开", code_label: "" },
+    qrcode: { scan_label: phrase("用企业微信扫一扫"), open_label: phrase("在手机上打开"), code_label: "" },
   },
   {
     id: "drive",
@@ -76,9 +77,9 @@ const SAMPLES: readonly Sample[] = [
     description: "改过的文档，图片和安装包不读",
     auth: "cli-device",
     cli_device: {
-      scan_label: "用手机扫码，核对下面的验证码",
-      open_label: "打开授权页",
-      code_label: "验证码",
+      scan_label: phrase("用手机扫码，核对下面的验证码"),
+      open_label: phrase("打开授权页"),
+      code_label: phrase("验证码"),
     },
   },
   { id: "events", name: "在线日历", description: "别处的日历，家里和公司的都行", multi: true },

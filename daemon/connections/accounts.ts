@@ -16,7 +16,7 @@ import type {
 import type { CollectorItem } from "../../web/connections/collectors/records";
 import { after, ago, now } from "../clock";
 import { onBlank, onPlay } from "../controls";
-import { fields, get, post, remove } from "../http";
+import { fields, get, phrase, post, remove } from "../http";
 import { known, newId } from "../lists";
 import { overviewParts } from "../overview";
 import { catalogue } from "./accounts-catalogue";
@@ -110,7 +110,7 @@ const SAMPLES: readonly (Partial<Connection> & { id: string })[] = [
   {
     id: "ledger",
     read_state: "need",
-    read_need: "账本正被别的程序占着，关掉它就接着读",
+    read_need: phrase("账本正被别的程序占着，关掉它就接着读"),
     tools: toolsOf("ledger"),
     last_used_at: ago({ days: 2 }),
   },

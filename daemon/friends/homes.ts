@@ -6,7 +6,7 @@ import { Answer } from "../answers";
 import { apps, friends, many, owner, strangers, withDetails } from "../cast";
 import { ago, pause } from "../clock";
 import { onBlank } from "../controls";
-import { fields, get, post, refuse, remove, reply } from "../http";
+import { fields, get, phrase, post, refuse, remove, reply } from "../http";
 import { known } from "../lists";
 import { askToBeFriends } from "./joining";
 import { NO_ATTACHMENT, written } from "./messages";
@@ -143,7 +143,7 @@ get("/api/peerhome/:fingerprint", ({ params }): PeerHome => {
     homepage: `https://${fingerprint.replace(/0+$/, "")}.relay.example/u`,
     following: following.has(fingerprint),
     is_friend: friend?.pending_confirm === false,
-    error: away ? "TA 的电脑没开，主页要等它上线" : "",
+    error: away ? phrase("TA 的电脑没开，主页要等它上线") : "",
   };
 });
 

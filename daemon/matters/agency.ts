@@ -1,19 +1,18 @@
 // How much the Vozud may do alone.
 
 import { ago, stamp } from "../clock";
-import { fields, get, post } from "../http";
+import { fields, get, phrase, post } from "../http";
 import { known, newId } from "../lists";
 
 const CHOICES = ["auto", "ask", "deny"];
 
-const item = (id: string, dim: string, label: string, value: string, more = {}) => ({
+const item = (id: string, dim: string, label: string, value: string, { sub = "", short = "" } = {}) => ({
   id,
   dim,
-  label,
+  label: phrase(label),
   value,
-  sub: "",
-  short: "",
-  ...more,
+  sub: phrase(sub),
+  short: phrase(short),
 });
 
 const agency = {

@@ -4,7 +4,7 @@
 import type { AsksDay, DebugSnapshot, Duty, FlowUsage } from "../../web/matters/observation/records";
 import { matters as cast, friends, questions } from "../cast";
 import { ago, stamp } from "../clock";
-import { fields, get, post } from "../http";
+import { fields, get, phrase, post } from "../http";
 import { known } from "../lists";
 import { items } from "./store";
 
@@ -398,7 +398,7 @@ interface Leftover {
   readonly sub: string;
 }
 
-const KINDS = { matter: "事项", event: "变化登记" };
+const KINDS = { matter: phrase("事项"), event: phrase("变化登记") };
 
 let leftovers: Leftover[] = Object.entries(KINDS).flatMap(([kind, category]) =>
   Array.from({ length: 4 }, (_, i) => ({

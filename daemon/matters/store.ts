@@ -55,8 +55,8 @@ const BIRTH: Birth = {
   why: "房东月底收房，你要周六前搬完，别超一千五。新家在四楼，没有电梯；钢琴已经卖了，最重的是两面书架。",
   sources: [
     {
-      who: "你",
-      where: "主聊",
+      who: phrase("你", "who"),
+      where: phrase("主聊", "where"),
       at: ago({ days: 3 }),
       text: "周六前搬完，找三家比一比，别超一千五",
       cut: 0,

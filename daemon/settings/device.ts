@@ -1,6 +1,6 @@
 // Settings of the device that the daemon runs on, and what it says about itself.
 
-import { fields, get, post } from "../http";
+import { fields, get, phrase, post } from "../http";
 import { VERSION } from "../version";
 
 /** A public key as browsers want it: 65 bytes, of which the first is 4. */
@@ -23,11 +23,11 @@ get("/api/changelog", () => ({
       groups: [
         {
           kind: "feature",
-          label: "新功能",
+          label: phrase("新功能"),
           items: ["任何文件都能在面板里打开", "对话里的每句话都不会丢，断网也不会"],
         },
-        { kind: "fix", label: "修复", items: ["长对话跳到旧消息时不再卡住"] },
-        { kind: "perf", label: "优化", items: ["打开面板快了三成"] },
+        { kind: "fix", label: phrase("修复"), items: ["长对话跳到旧消息时不再卡住"] },
+        { kind: "perf", label: phrase("优化"), items: ["打开面板快了三成"] },
       ],
     },
     {

@@ -19,7 +19,7 @@ export interface Document {
   modified: string;
 }
 
-const [HINT, BASIC, SOLID, MATURE] = ["苗头", "初步", "扎实", "成熟"].map(phrase) as [
+const [HINT, BASIC, SOLID, MATURE] = ["苗头", "初步", "扎实", "成熟"].map((level) => phrase(level)) as [
   string,
   string,
   string,

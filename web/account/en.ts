@@ -163,7 +163,7 @@ export const rules: Rule[] = [
   [/^设备列表没读到：(.+)$/, "Couldn't read the devices: $1"],
   [/^没能改固定中心：(.+)$/, "Couldn't change where the Vozud stays: $1"],
   [/^设备名没改成：(.+)$/, "The device wasn't renamed: $1"],
-  [/^没能出配对码：(.+)$/, "No code to be had: $1"],
+  [/^没能出配对码：(.+)$/, "Couldn't get a code: $1"],
   [/^云端备份没关上：(.+)$/, "Couldn't turn the cloud backup off: $1"],
   [/^云端备份没开成：(.+)$/, "The cloud backup wasn't turned on: $1"],
   [/^移除失败：(.+)$/, "Couldn't remove it: $1"],

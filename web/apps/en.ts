@@ -53,7 +53,7 @@ export const en: Record<string, string> = {
   应用数据还在同步: "Its data is still syncing",
   "应用数据还在同步，稍等": "The app's data is still syncing. One moment.",
   "暂停 ·": "Paused ·",
-  正常: "Fine",
+  正常: "OK",
   从未运行: "Never ran",
   最近一次运行失败: "The last run failed",
   "近 7 天 无消耗": "Nothing used in 7 days",
@@ -91,7 +91,7 @@ export const en: Record<string, string> = {
   应用把你的数据蒸馏成可用的界面与行动: "Apps distill your data into live views and actions",
   "安装推荐 ·": "Install our pick ·",
   去应用广场逛逛: "Browse the app market",
-  当前筛选条件下没有应用: "No app passes these filters",
+  当前筛选条件下没有应用: "No apps match these filters",
   添加应用: "Add an app",
   "逛应用广场，或跟 Agent 说想法让它帮你建": "Browse the market, or tell your Vozud what you have in mind",
   "去应用广场装一个，或在「我的分身」里说想法让它帮你建":
@@ -102,11 +102,11 @@ export const en: Record<string, string> = {
   "⭐ 推荐安装": "⭐ Picks",
   "做好、测过的成品应用 · 连它要的数据源一起装，采集器默认关着":
     "Finished apps we build and test · installs with the data sources it needs, collectors stay off",
-  推荐: "Pick",
+  推荐: "Recommended",
   作者: "by",
   带来: "brings",
   "安装中…": "Installing…",
-  "等了很久，还没有好": "It has taken very long and isn't there yet",
+  "等了很久，还没有好": "It is taking very long and isn't there yet",
   安装未完成: "The app wasn't installed",
   "🚫 本机不支持": "🚫 Not on this computer",
   本机系统不支持这个应用: "This app doesn't run on this system",
@@ -122,6 +122,7 @@ const thousands = (tenThousands: string): string => `${Math.round(Number(tenThou
 export const rules: Rule[] = [
   [/^(\d+) 个应用 · 累计 (\d+) 次运行$/, "$1 apps · $2 runs in total"],
   [/^(\d+) 个应用 ·$/, "$1 apps ·"],
+  [/^(\d+) \/ (\d+) 个已完成$/, "$1 of $2 done"],
   [/^(\d+) 次 · (.+)$/, "$1 runs · $2"],
   [/^近 7 天 (\d+) tokens · (.+)$/, "7 days: $1 tokens · $2"],
   [
@@ -129,7 +130,7 @@ export const rules: Rule[] = [
     (_, count, cost) => `7 days: ${thousands(count!)} tokens · ${cost}`,
   ],
   [/^已筛掉 (\d+)( 个)?$/, "$1 filtered out"],
-  [/^共 (\d+) 个应用，被当前条件筛掉 (\d+) 个。?$/, "Of $1 apps, the filters hide $2"],
+  [/^共 (\d+) 个应用，被当前条件筛掉 (\d+) 个。?$/, "The filters hide $2 of $1 apps"],
 
   [/^⚗ 已触发 (\d+) 个应用蒸馏$/, "⚗ Distilling $1 apps"],
   [/^一键蒸馏失败: (.*)$/, "Couldn't distill all: $1"],

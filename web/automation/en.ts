@@ -8,8 +8,8 @@ export const en: Record<string, string> = {
   技能: "Skills",
   终端会话: "Terminal sessions",
 
-  "每天 08:00": "Daily 08:00",
-  "每周五 17:00": "Fridays 17:00",
+  新内容: "New content",
+  邮件: "Mail",
   "每天 08:00 · 早间简报": "Daily 08:00 · Morning brief",
   读你的日历: "Read your calendar",
   先把手机连上澄枢: "Connect your phone to Quazel first",

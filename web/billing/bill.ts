@@ -5,9 +5,8 @@ import { latest } from "../core/asking";
 import { btn, press } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
+import { errCard, messageOf, toast } from "../core/feedback";
 import { fmtTime, timeOf } from "../core/format";
-import { icon } from "../core/icons";
 import { drawRows, keepFocus } from "../core/keyed";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
@@ -237,7 +236,11 @@ function paint(): void {
   if (!place) return;
   const trouble =
     !!failed &&
-    html`<div class="bv-box warns" data-failed>${icon("warn")}<div><b>账单读取失败</b><p data-no-i18n>${failed}</p></div>${btn("重试", on.bvBillRefresh())}</div>`;
+    errCard(
+      failed,
+      btn("重试", on.bvBillRefresh()),
+      html`<h2>账单读取失败</h2><p data-no-i18n>${failed}</p>`,
+    );
   // The last one stays below it.
   const body = bill ? bodyHTML() : !failed && html`<div class="spin">载入中…</div>`;
   const rows = [

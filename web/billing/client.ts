@@ -5,7 +5,7 @@ import { lastWish } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasBecome } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html } from "../core/markup";
@@ -28,6 +28,8 @@ import {
 export const shown = {
   /** Something of the account has changed. */
   bvRepaint: () => {},
+  /** The owner has pressed another source. */
+  bvSourcePressed: () => {},
   /** Lists of models depend on the source, on the key and on where it leads. */
   bvModelOptsInvalidate: () => {},
 };
@@ -72,19 +74,17 @@ async function change(
   failed: string,
   what: "source" | "register" | "rotate",
   body: object,
-  isDone: (status: BrivoraStatus) => boolean,
-  at?: (why: string) => boolean,
+  isDone?: (status: BrivoraStatus) => boolean,
 ): Promise<BrivoraStatus | undefined> {
+  const path = `/api/brivora/${what}`;
+  const readStatus = async () => {
+    const now = await bvLoadStatus();
+    return now.unread ? undefined : now;
+  };
   const status = await deed(
     failed,
-    async (send) => fit(BRIVORA_STATUS, await send(`/api/brivora/${what}`, "POST", body)),
-    {
-      at,
-      async look() {
-        const now = await bvLoadStatus();
-        return now.unread ? undefined : isDone(now) && now;
-      },
-    },
+    async (send) => fit(BRIVORA_STATUS, await send(path, "POST", body)),
+    isDone ? { look: hasBecome(account._bvStatus, readStatus, (now) => isDone(now) && now) } : { sets: path },
   );
   if (status) account._bvStatus = status;
   return status;
@@ -97,19 +97,12 @@ export const switching = { to: undefined as Source | undefined };
 async function bvSetSource(source: string): Promise<void> {
   if (!isSource(source) || source === (switching.to ?? bvSourceOf())) return;
   switching.to = source;
-  shown.bvRepaint();
+  shown.bvSourcePressed();
   await switchSource(source);
 }
 
 const switchSource = lastWish(async (source: Source, isLast) => {
-  const status = await change(
-    "切换失败：{message}",
-    "source",
-    { source },
-    (now) => now.source === source,
-    // A wish that was overtaken has nothing to say.
-    () => !isLast(),
-  );
+  const status = await change("切换失败：{message}", "source", { source });
   if (!isLast()) return;
   switching.to = undefined;
   if (status) {

@@ -6,7 +6,7 @@ import { btn, cross, press } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, Look } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { stepsBar } from "../core/forms";
@@ -151,23 +151,28 @@ async function fetchPackages(force = false): Promise<boolean> {
   }
 }
 
+/** So long nobody waits for a code to pay with. */
+const CODE_MS = 20_000;
+/** Nobody has seen the code of an order that got lost, so nobody can have paid. */
+const codeLost = () => new Error(t("连接断了一下，没拿到付款码。没有扣钱，可以重新下单。"));
+
 async function bvRcCheckout(): Promise<void> {
   if (!s.picked || busy) return;
   busy = true;
   render();
   let refusal: unknown;
+  const isLate = new Promise<never>((_, fail) => setTimeout(() => fail(codeLost()), CODE_MS));
   const order = await deed(
     "充值没成",
-    (send) =>
-      send("/api/brivora/checkout", "POST", { price_key: s.picked }).catch((failure) => {
+    (send) => {
+      const answer = send("/api/brivora/checkout", "POST", { price_key: s.picked }, undefined, CODE_MS);
+      return Promise.race([answer, isLate]).catch((failure) => {
         refusal = failure;
         throw failure;
-      }),
-    // Nobody has seen the code of an order that got lost, so nobody can have paid. The dialog says why by itself.
-    {
-      at: () => true,
-      look: async () => (refusal = new Error(t("连接断了一下，没拿到付款码。没有扣钱，可以重新下单。"))),
+      });
     },
+    // The dialog says why by itself.
+    { at: () => true, look: new Look(async () => (refusal = codeLost())) },
   );
   busy = false;
   // The same when this was closed meanwhile.

@@ -27,6 +27,7 @@ function sourceCards(phone: boolean): Markup {
   const leads = base_url ? html`<span>接</span> ${own(bvHostOf(base_url))}` : html`<span>直连官方</span>`;
   const pair = choicePair(
     "bv-source",
+    "智能来源",
     switching.to ?? bvSourceOf(),
     [
       {

@@ -1,5 +1,5 @@
-// When the same is asked or done several times: only the latest answer counts, a second call joins the first, and of quick
-// wishes the last one wins.
+// When the same is asked or done several times: only the latest answer counts, a second call joins the first, and of what is
+// set the last word holds.
 
 /**
  * Of several requests for the same place only the latest may draw, whatever order the answers come in:
@@ -40,29 +40,50 @@ export function onceEach<K, P extends unknown[], R>(
   };
 }
 
+interface Word {
+  isLast: boolean;
+  /** It is through, and so are all before it. */
+  readonly over: Promise<unknown>;
+}
+/** By what is set, what was said last of it. */
+const words = new Map<string, Word>();
+
+/** An earlier word may take so long to arrive before the next one leaves. */
+const EARLIER_MS = 5000;
+
+/** Of the same thing the last word holds. The deed (deed.ts) that sets it lets earlier ones go first, and calls `end`. */
+export function lastWord(thing: string) {
+  const earlier = words.get(thing);
+  if (earlier) earlier.isLast = false;
+  let end = (): void => {};
+  const own = new Promise<void>((over) => {
+    end = over;
+  });
+  const mine: Word = { isLast: true, over: Promise.all([earlier?.over, own]) };
+  words.set(thing, mine);
+  mine.over.then(() => words.get(thing) === mine && words.delete(thing));
+  return {
+    end,
+    over: mine.over,
+    isLast: () => mine.isLast,
+    /** Resolves when it may leave: to whether an earlier one is still out, and may arrive after it. */
+    async turn(): Promise<boolean> {
+      if (!earlier) return false;
+      const isLate = new Promise<boolean>((over) => setTimeout(over, EARLIER_MS, true));
+      return Promise.race([isLate, earlier.over.then(() => false)]);
+    },
+  };
+}
+
 /**
- * For what is saved as soon as the owner presses it. While one answer is out only the latest wish waits, so quick
- * presses end in the last one. `save` learns whether its own is still the last, and then shows how it went:
+ * For a page that shows what the owner wants before it is so: `save` learns whether its own wish is still the last, and only
+ * then shows how it went.
  *
  *   const show = lastWish(async (on: boolean, isLast) => { … });
  */
 export function lastWish<W>(
   save: (wish: W, isLast: () => boolean) => Promise<void>,
 ): (wish: W) => Promise<void> {
-  let underWay: { readonly wish: string; readonly end: Promise<void> } | undefined;
-  let waiting: (() => Promise<void>) | undefined;
-  const begin = (wish: W): Promise<void> => {
-    const end = save(wish, () => waiting === undefined).finally(() => {
-      const next = waiting;
-      underWay = waiting = undefined;
-      return next?.();
-    });
-    underWay = { wish: JSON.stringify(wish), end };
-    return end;
-  };
-  return (wish) => {
-    if (!underWay) return begin(wish);
-    waiting = JSON.stringify(wish) === underWay.wish ? undefined : () => begin(wish);
-    return underWay.end;
-  };
+  const ask = latest();
+  return (wish) => save(wish, ask());
 }

@@ -3,7 +3,7 @@
 // rarely finds out when it is back.
 
 import { PATIENCE_MS } from "./by-name";
-import { isIdleWork } from "./idle";
+import { need } from "./idle";
 import { onPageEnd } from "./page";
 import { refreshPage } from "./redraw";
 
@@ -40,21 +40,32 @@ function makeRoom(): void {
   for (const read of reads) if (read.left && reads.size > READS_AT_ONCE) read.giveUp();
 }
 
+interface Part {
+  inUse: number;
+  readonly waiting: (() => void)[];
+  /** Come after all others. */
+  readonly patient: (() => void)[];
+}
 /** By part of the daemon (`/api/a2a`), how many of its connections are in use, and who waits for one. */
-const parts = new Map<string, { inUse: number; readonly waiting: (() => void)[] }>();
+const parts = new Map<string, Part>();
 
-/** One part that doesn't answer leaves connections for the others. In its queue, what can wait does. */
-async function connected<T>(path: string, canWait: boolean, read: () => Promise<T>): Promise<T> {
+/** One part that doesn't answer leaves connections for the others. */
+async function connected<T>(
+  path: string,
+  { canWait, isOver }: typeof need,
+  read: () => Promise<T>,
+): Promise<T> {
   const name = path.split(/[/?]/, 3).join("/");
-  const part = parts.get(name) ?? { inUse: 0, waiting: [] };
+  const part = parts.get(name) ?? { inUse: 0, waiting: [], patient: [] };
   parts.set(name, part);
   if (part.inUse < READS_AT_ONCE) part.inUse++;
-  else await new Promise<void>((goOn) => part.waiting[canWait ? "push" : "unshift"](goOn));
+  else await new Promise<void>((goOn) => part[canWait ? "patient" : "waiting"].push(goOn));
   try {
+    if (isOver?.()) throw new ApiError(NO_ANSWER_TEXT);
     return await read();
   } finally {
     // The next one takes over the connection.
-    const next = part.waiting.shift();
+    const next = part.waiting.shift() ?? part.patient.shift();
     if (next) next();
     else part.inUse--;
   }
@@ -77,7 +88,7 @@ async function askedAhead(path: string, stopped: AbortSignal): Promise<Response 
 }
 
 /** Every read ends, also one that gets no answer. */
-async function read(path: string, request: RequestInit, canWait: boolean): Promise<Response> {
+async function read(path: string, request: RequestInit, how: typeof need): Promise<Response> {
   const stop = new AbortController();
   const over = new Promise<never>((_, fail) => {
     stop.signal.onabort = () => fail(stop.signal.reason);
@@ -100,7 +111,7 @@ async function read(path: string, request: RequestInit, canWait: boolean): Promi
   try {
     const { signal } = stop;
     const answer = async () => (await askedAhead(path, signal)) ?? fetch(path, { ...request, signal });
-    return await Promise.race([connected(path, canWait, answer), over]);
+    return await Promise.race([connected(path, how, answer), over]);
   } finally {
     reads.delete(mine);
     stay();
@@ -207,12 +218,12 @@ export const say = <T = unknown>(path: string, body: unknown, taken?: AbortSigna
 async function ask<T>(path: string, how: RequestInit = {}): Promise<T> {
   if (_tunnelOffline) throw tunnelOfflineError();
   const reads = how.method === undefined;
-  const canWait = isIdleWork;
+  const urgency = need;
   // With its cache in use the browser would let a question wait for the answer to the same one before it.
   const request: RequestInit = { ...how, cache: "no-store" };
   if (how.body !== undefined) request.headers = { ...how.headers, "Content-Type": "application/json" };
-  const send = () => (reads ? read(path, request, canWait) : write(path, request));
-  const answer = await (canWait && reads ? inTurn(send) : send());
+  const send = () => (reads ? read(path, request, urgency) : write(path, request));
+  const answer = await (urgency.canWait && reads ? inTurn(send) : send());
   if (isTunnelOfflineResponse(answer)) {
     enterTunnelOffline();
     throw tunnelOfflineError();

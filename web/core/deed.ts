@@ -5,20 +5,68 @@
 //   const done = await deed("群没退出", (send) => send(`${pathOf(gid)}/leave`, "POST"), { at: theButton });
 //   if (done) toast("已退出");
 
-import { once } from "./asking";
-import { beginAnother } from "./by-name";
+import { lastWord, once } from "./asking";
+import { beginAnother, PATIENCE_MS } from "./by-name";
 import { type ApiError, change, chatSendErrorIsDefinite, isOffline, untilBack } from "./daemon";
 import { messageOf, toast } from "./feedback";
 import { t } from "./labels";
 import { isMobileMode } from "./layout";
 import { viewGuard } from "./page";
 import { refreshPage } from "./redraw";
-import { wordsLeave } from "./unsaved";
+import { titleOf, wordsLeave } from "./unsaved";
 
 type Place = Element | ((why: string) => boolean) | null | undefined;
 
 /** What stands in for the answer; why it has failed; false when it wasn't done; undefined when nobody knows. */
-type Found<T> = T | Error | false | undefined;
+export type Found<T> = T | Error | false | undefined;
+
+export type Send = typeof change;
+
+/** Finds out whether something was done although no answer came. */
+export class Look<T> {
+  constructor(
+    readonly find: (send: Send) => Promise<Found<T>>,
+    /** What has to be read before, so that it can be told apart. */
+    readonly before?: Promise<unknown>,
+  ) {}
+}
+
+/**
+ * Whether something has become so: what was so before is no proof. `before` is what the page knew when it sent, or else reads
+ * first, or what the press itself tells; without it nobody knows.
+ */
+export function hasBecome<S, T>(
+  before: S | undefined | Promise<S | undefined>,
+  read: () => Promise<NoInfer<S> | undefined>,
+  isSo: (now: NoInfer<S>, before: NoInfer<S>) => Found<T>,
+): Look<T> {
+  const known = Promise.resolve(before).catch(() => undefined);
+  return new Look(
+    async () => {
+      const was = await known;
+      if (was === undefined || isDone(isSo(was, was))) return undefined;
+      const now = await read();
+      return now === undefined ? undefined : isSo(now, was);
+    },
+    before instanceof Promise ? known : undefined,
+  );
+}
+
+/** For what is to end, or to be taken away, when the owner has it before them. `isThere` may not know. */
+export const hasEnded = (isThere: () => Promise<boolean | undefined>): Look<boolean> =>
+  hasBecome<boolean, boolean>(true, isThere, (is) => !is);
+
+/** The same for what the daemon doesn't know any more then. */
+export const isGone = (read: () => Promise<unknown>): Look<boolean> =>
+  hasEnded(() =>
+    read().then(
+      () => true,
+      (failure: ApiError) => (failure.status === 404 ? false : undefined),
+    ),
+  );
+
+const isDone = <T>(found: Found<T>): found is T =>
+  found !== false && found !== undefined && !(found instanceof Error);
 
 interface DeedOptions<T> {
   /**
@@ -27,15 +75,18 @@ interface DeedOptions<T> {
    */
   readonly at?: Place;
   /**
-   * Finds out whether it was done although no answer came, by reading, or by sending the same once more where that does it
-   * only once. It may take its time. Without it, the page is read again.
+   * Names what is set, such as its address. Of the same thing the last word holds, however slow an earlier one is: one that
+   * was overtaken returns nothing and says nothing. Without an answer it is sent again.
    */
-  readonly look?: (send: Send) => Promise<Found<T>>;
+  readonly sets?: string;
+  /**
+   * Tells whether it was done although no answer came: `hasBecome`, or "again" where the same once more does no harm.
+   * Without it, the page is read again.
+   */
+  readonly look?: Look<T> | "again";
   /** It stops something: another press doesn't wait for the answer to this one. */
   readonly stops?: boolean;
 }
-
-export type Send = typeof change;
 
 /** What a deed gives back: what `work` did, or true where that gives nothing. */
 // biome-ignore lint/suspicious/noConfusingVoidType: it is what such work gives
@@ -50,15 +101,17 @@ type Done<T> = [T] extends [void] ? true : T;
 export async function deed<T>(
   failed: string,
   work: (send: Send) => Promise<T>,
-  { at, look, stops }: DeedOptions<T> = {},
+  { at, sets, look = sets === undefined ? undefined : "again", stops }: DeedOptions<T> = {},
+  asker = whoAsks(),
 ): Promise<Done<T> | undefined> {
-  const asker = whoAsks();
+  const word = sets === undefined ? undefined : lastWord(sets);
+  const isOvertaken = () => word?.isLast() === false;
   /** What carries words of which nobody knows yet whether they have arrived. */
   const open: ((arrived: boolean) => void)[] = [];
-  const send: Send = async (path, method, body, headers) => {
+  const send: Send = async (path, method, body, headers, hangsAfterMs = stops ? STOP_MS : undefined) => {
     const settle = wordsLeave(path, body);
     try {
-      const answer = await change<never>(path, method, body, headers, stops ? STOP_MS : undefined);
+      const answer = await change<never>(path, method, body, headers, hangsAfterMs);
       settle(true);
       return answer;
     } catch (failure) {
@@ -67,25 +120,41 @@ export async function deed<T>(
       throw failure;
     }
   };
+  const carryOut = async () => ((await work(send)) ?? true) as T;
+  const lookOnce = async (): Promise<Found<T>> => {
+    if (isOvertaken()) return false;
+    return look === "again" ? carryOut().catch(refusalIn) : look?.find(send);
+  };
+  let isAhead = false;
+  const done = (answer: T): Done<T> | undefined => {
+    const again = () => void (isOvertaken() || deed(failed, work, { sets, look }, asker));
+    if (isAhead) word?.over.then(again);
+    return isOvertaken() ? undefined : (answer as Done<T>);
+  };
   if (stops) setTimeout(beginAnother, STOP_MS);
   const end = begin(at);
   try {
-    return ((await work(send)) ?? true) as Done<T>;
+    if (word) isAhead = await word.turn();
+    if (look instanceof Look && look.before) await Promise.race([look.before, after(SOON_MS)]);
+    return isOvertaken() ? undefined : done(await carryOut());
   } catch (failure) {
-    const found = chatSendErrorIsDefinite(failure) ? false : await lookUp(look && (() => look(send)));
-    const isDone = found !== false && found !== undefined && !(found instanceof Error);
-    for (const settle of open) settle(isDone);
-    if (isDone) return found as Done<T>;
+    const isRefused = chatSendErrorIsDefinite(failure) || isOvertaken();
+    const found = isRefused ? false : await lookUp(look && lookOnce);
+    // Nobody needs words any more in whose place there are others.
+    for (const settle of open) settle(isDone(found) || isOvertaken());
+    if (isDone(found)) return done(found);
+    if (isOvertaken()) return undefined;
     // What the page does about it comes first, and then how things stand.
     if (found === undefined) setTimeout(() => showHowItStands(at, asker));
     else tell(at, failed, found || failure, asker);
     return undefined;
   } finally {
     end();
+    word?.end();
   }
 }
 
-/** Where something was asked for: the title of the page, whether that is still there, and what lay over it. */
+/** Where something was asked for: what lay over the page, the title of either, and whether the page is still there. */
 interface Asker {
   readonly title: string;
   readonly isHere: () => boolean;
@@ -97,11 +166,10 @@ function titleOfPage(): string {
   const heading = document.querySelector("#view h1:not([data-conversation] *)");
   return (heading?.querySelector("[data-no-i18n]") ?? heading)?.textContent ?? "";
 }
-const whoAsks = (): Asker => ({
-  title: titleOfPage(),
-  isHere: viewGuard(),
-  layer: [...document.querySelectorAll("[aria-modal=true]")].at(-1),
-});
+function whoAsks(): Asker {
+  const layer = [...document.querySelectorAll("[aria-modal=true]")].at(-1);
+  return { title: (layer && titleOf(layer)) || titleOfPage(), isHere: viewGuard(), layer };
+}
 
 /** A second press this soon is a double click. */
 const STOP_MS = 1000;
@@ -113,22 +181,19 @@ const AGAIN_MS = 2000;
 const after = (ms: number): Promise<void> => new Promise((over) => setTimeout(over, ms));
 
 /**
- * For a `look` at work whose answer comes at its end: asks until `read` gives something. A read that fails is asked again.
+ * For a `look` at work whose answer comes at its end: asks until `read` gives something, or until that has taken too long. A
+ * read that fails is asked again.
  */
-export async function whenOver<T>(read: () => Promise<T | undefined>): Promise<T> {
-  for (;;) {
+export async function whenOver<T>(
+  read: () => Promise<T | undefined>,
+  patienceMs = PATIENCE_MS,
+): Promise<T | undefined> {
+  for (const until = Date.now() + patienceMs; Date.now() < until; await after(AGAIN_MS)) {
     const outcome = await read().catch(() => undefined);
     if (outcome !== undefined) return outcome;
-    await after(AGAIN_MS);
   }
+  return undefined;
 }
-
-/** For a `look` at what was to be deleted: whether the daemon doesn't know it any more. Nobody knows when it can't be read. */
-export const isGone = (read: Promise<unknown>): Promise<boolean | undefined> =>
-  read.then(
-    () => false,
-    (failure: ApiError) => failure.status === 404 || undefined,
-  );
 
 /** However many wait for it, it is asked about once. */
 const isBack = once(() => untilBack());
@@ -144,6 +209,11 @@ async function lookUp<T>(look?: () => Promise<Found<T>>): Promise<Found<T>> {
     if (found !== false && found !== undefined) break;
   }
   return found;
+}
+
+/** The daemon has refused what was sent again. */
+function refusalIn(failure: unknown): Error | undefined {
+  return chatSendErrorIsDefinite(failure) && !isOffline(failure) ? (failure as Error) : undefined;
 }
 
 /** Nobody says whether it was done. The page does, once it has been read again. */
@@ -174,7 +244,7 @@ function reasonIn(failed: string, failure: unknown, isSeen: boolean): string {
   return t(HAS_PLACE.test(failed) ? failed : `${failed}：{message}`, { message: reasonFor(failure) });
 }
 
-/** What the owner has asked for on another page is told with the name of that page. */
+/** What the owner has asked for on another page is told with its title. */
 const fromItsPage = (words: string, { title, isHere }: Asker): string =>
   isHere() || !title ? words : `${title} · ${words}`;
 

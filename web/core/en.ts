@@ -1,12 +1,25 @@
 // English of the core: the frame around every page, and the words, counts and times that all folders share.
+//
+// One thing has one name, in every folder:
+//
+//   分身  Vozud; its 主人 is "you"
+//   事项  matter; 任务 between Vozuds is a mission, 定时任务 a scheduled task
+//   会话  conversation; 终端会话 terminal session
+//   通知  notification; 群公告 notice
+//   回复  reply, also to what the Vozud asks
+//   拍板  decide: something "needs you" or "needs your decision"
+//   继续  continue; 恢复 resume
+//   目录  folder; 中心 center; 座席 agent on duty; zu is what the wallet holds
+//
+// It is American, and as short as one says it: "Couldn't save", not "The settings could not be saved".
 
 import type { Rule } from "./dictionary-types";
 
 export const en: Record<string, string> = {
   "澄枢 · Quazel": "Quazel",
   "连接断了一下，不知道办成没有。先看看现在的样子，再决定要不要重来。":
-    "The connection broke, so this may or may not have been done. Look how it stands now before you try again.",
-  澄枢没有回答: "Quazel doesn't answer",
+    "The connection broke, so this may or may not have been done. Check how things stand before you try again.",
+  澄枢没有回答: "Quazel isn't answering",
   这一页没能载入: "This page couldn't be loaded",
   再试一次: "Try again",
   "删除中…": "Deleting…",
@@ -30,7 +43,7 @@ export const en: Record<string, string> = {
   搜索: "Search",
   明天: "Tomorrow",
   历史: "History",
-  启用: "Enabled",
+  启用: "Turn on",
   摘要: "Summary",
   手机: "Phone",
   已启用: "Enabled",
@@ -123,8 +136,8 @@ export const en: Record<string, string> = {
   已连接: "Connected",
   连接中: "Connecting",
   待确认: "To be confirmed",
-  连接异常: "Connection trouble",
-  可添加: "Can be added",
+  连接异常: "Connection problem",
+  可添加: "Available",
 
   "载入中…": "Loading…",
   已复制: "Copied",
@@ -137,7 +150,7 @@ export const en: Record<string, string> = {
   "正在看图，图片较大，需要一点时间…": "Looking at a large picture, this takes a moment…",
   "连接中断，正在确认这句话是否送达…": "The connection broke; checking whether your message arrived…",
   还没保存: "Not saved yet",
-  "现在关掉，刚写的就没了。": "What you have just written is lost if this closes now.",
+  "现在关掉，刚写的就没了。": "If you close this now, what you have just written is lost.",
   不要了: "Discard",
   接着写: "Keep writing",
   "请填普通数字，单位是百万 token：0.2 就是 20 万；留空或填 0 就是不限":
@@ -155,7 +168,7 @@ export const en: Record<string, string> = {
   "（暂无日志）": "(No log yet)",
   变化: "Change",
   新增: "New",
-  变更: "Edited",
+  变更: "Changed",
   "记录 id": "Record id",
   采集时间: "Collected",
   "筛选…": "Filter…",
@@ -172,16 +185,17 @@ export const en: Record<string, string> = {
   "没找到这次运行的日志记录。": "There is no log of this run.",
   "（暂无日志，下拉刷新一次首页再看）": "(No log yet: pull down to refresh the home page, then look again)",
   你的电脑当前离线: "your computer is offline",
-  "你的电脑当前离线，连上后自动恢复": "Your computer is offline. This page recovers once it is back",
+  "你的电脑当前离线，连上后自动恢复": "Your computer is offline. This page returns once it is back",
   "正在连接澄枢账户… 不影响使用；就绪后这条自动消失。":
-    "Connecting your Quazel account… You can go on meanwhile; this line goes away when it's ready.",
+    "Connecting your Quazel account… You can carry on meanwhile; this line disappears when it's ready.",
   "这条消息已不在当前记录中。": "This message is no longer in the history.",
-  "暂时无法打开拍板中心，请重试。": "The decisions can't be opened right now. Try again.",
-  "查看通知原文 ›": "Read the notice ›",
+  "暂时无法打开拍板中心，请重试。":
+    "This can't be opened right now. Whatever needs your decision is in the chat with your Vozud.",
+  "查看通知原文 ›": "Read the notification ›",
   "此操作请跟 Agent 对话完成": "Do this via Agent conversation",
   读不了这张图: "This picture can't be read",
   演示: "Demo",
-  "还在用默认密码，建议改一个": "Still the default password: better set your own",
+  "还在用默认密码，建议改一个": "Still the default password. Better set your own",
   "公网可访问，务必设强密码": "Reachable from the internet, so use a strong password",
 };
 

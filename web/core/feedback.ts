@@ -1,7 +1,8 @@
-// Telling the owner how it went: a toast for what they did, a card in place of a page that couldn't load.
+// Telling the owner how it went: a toast for what they did, a card in place of what couldn't be read.
 
+import { icon } from "./icons";
 import { t } from "./labels";
-import { element, html, type Markup } from "./markup";
+import { element, html, type Markup, type Part } from "./markup";
 
 const TOAST_MS = 3200;
 const ERROR_TOAST_MS = 7000;
@@ -38,11 +39,12 @@ export function messageOf(failure: unknown): string {
   return failure instanceof Error ? failure.message : String(failure);
 }
 
-/** Stands in place of a part of a drawer, a sheet or a page that couldn't be read. */
-export const noAnswer = (failure: unknown): Markup =>
-  html`<p class="none" data-i18n>载入失败: <span>${messageOf(failure)}</span></p>`;
+const whyUnread = (failure: unknown): Markup =>
+  html`<p>载入失败: <span data-no-i18n>${t(messageOf(failure))}</span></p>`;
 
-/** Stands in a page's place when its first load failed. */
-export function errCard(failure: unknown): Markup {
-  return html`<div class="card" data-i18n><div class="card-b">载入失败: <span>${messageOf(failure)}</span><br><a href="#/">${t("backHome")}</a></div></div>`;
-}
+/**
+ * Stands in the place of whatever couldn't be read, be it a page or a list in a drawer: why, perhaps in words of its own, and
+ * a button that reads it `again`. `showFailure` (show.ts) brings that one along.
+ */
+export const errCard = (failure: unknown, again: Part, says: Part = whyUnread(failure)): Markup =>
+  html`<div class="empty" data-failed data-i18n>${icon("warn")}${says}${again}</div>`;

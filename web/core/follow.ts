@@ -27,7 +27,8 @@ export function restBelow(area: Element): number {
   return area.scrollHeight - area.scrollTop - area.clientHeight;
 }
 
-const chatNearBottom = (area: Element): boolean => restBelow(area) < CHAT_STICK_PX;
+/** Whether the newest is in view. */
+export const chatNearBottom = (area: Element): boolean => restBelow(area) < CHAT_STICK_PX;
 
 /** Whether the owner is still at the bottom; they may have scrolled away with the event still to come. */
 function stillFollows(area: Element, { stuck, knownTop }: Follower): boolean {

@@ -93,30 +93,36 @@ export interface Option extends Choice {
 function radios(
   look: string,
   name: string,
+  label: string,
   chosen: string,
   all: readonly Option[],
   change?: (id: string) => Markup,
 ): Markup {
   const one = ({ id, label, soft, pills, form, group }: Option) =>
     html`${!!group && html`<p>${group}</p>`}<div class="option"><label><input type="radio" class="radio" name="${name}" value="${id}" ${id === chosen && "checked"} ${change && html`onchange="${change(id)}"`}><b>${label}</b>${pills}<small>${soft}</small></label>${!!form && html`<div class="option-form">${form}</div>`}</div>`;
-  return html`<div class="${look}" role="radiogroup" aria-label="${name}">${all.map(one)}</div>`;
+  return html`<div class="${look}" role="radiogroup" aria-label="${label}">${all.map(one)}</div>`;
 }
 
-/** A choice that opens: rows in one frame, of which the chosen one unfolds its form. `name` is unique on the page. */
+/**
+ * A choice that opens: rows in one frame, of which the chosen one unfolds its form. `name` is unique on the page, `label` is
+ * read out.
+ */
 export const openingChoice = (
   name: string,
+  label: string,
   chosen: string,
   all: readonly Option[],
   change?: (id: string) => Markup,
-): Markup => radios("opening-choice", name, chosen, all, change);
+): Markup => radios("opening-choice", name, label, chosen, all, change);
 
 /** Two short choices side by side. */
 export const choicePair = (
   name: string,
+  label: string,
   chosen: string,
   all: readonly Option[],
   change?: (id: string) => Markup,
-): Markup => radios("choice-pair", name, chosen, all, change);
+): Markup => radios("choice-pair", name, label, chosen, all, change);
 
 /** Where the owner is on a way of several steps, at the head of a dialog; the first one is 0. */
 export function stepsBar(words: readonly string[], at: number): Markup {

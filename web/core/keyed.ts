@@ -64,11 +64,19 @@ const markupOf = (markup: Row["markup"]): Markup => (typeof markup === "function
 
 const controlsOf = (row: Element) => [
   row,
-  ...row.querySelectorAll<HTMLElement>("a, button, input, select, textarea"),
+  ...row.querySelectorAll<HTMLElement>("a, button, input, select, textarea, summary"),
 ];
 
-/** An `adopt` for rows that are drawn again while the owner is using them: the focus stays, and the caret in a text. */
+const foldsOf = (row: Element): HTMLDetailsElement[] =>
+  row instanceof HTMLDetailsElement ? [row] : [...row.querySelectorAll("details")];
+
+/**
+ * An `adopt` for rows that are drawn again while the owner is using them: the focus stays, the caret in a text, and what is
+ * folded or unfolded.
+ */
 export function keepFocus(old: Element, fresh: Element): void {
+  const folds = foldsOf(old);
+  for (const [i, fold] of foldsOf(fresh).entries()) fold.open = folds[i]?.open ?? fold.open;
   const focused = document.activeElement as HTMLInputElement;
   const at = controlsOf(old).indexOf(focused);
   if (at < 0) return;

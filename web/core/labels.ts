@@ -47,6 +47,8 @@ const I18N = {
   member: { zh: "成员", en: "Member" },
   /** What became of something; on a button the word is a request. */
   stopped: { zh: "停下", en: "Stopped" },
+  /** What became of a line or a page; on a button the word is a request. */
+  deleted: { zh: "删除", en: "Deleted" },
   /** On a button; elsewhere the word means the connections themselves. */
   connect: { zh: "连接", en: "Connect" },
   /** How one does it; elsewhere the word means that somebody is verified. */

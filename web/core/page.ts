@@ -3,6 +3,7 @@
 // and clean-up that a page starts through this file end by themselves at the next route.
 
 import { PATIENCE_MS } from "./by-name";
+import { needed } from "./idle";
 
 let _viewToken = 0;
 const endings = new Set<() => void>();
@@ -45,7 +46,7 @@ export function every(ms: number, tick: () => unknown): Stop {
   let waitsUntil = 0;
   const timer = setInterval(() => {
     if (Date.now() < waitsUntil) return;
-    const answer = tick();
+    const answer = needed({ canWait: true }, tick);
     if (!(answer instanceof Promise)) return;
     const until = Date.now() + PATIENCE_MS;
     waitsUntil = until;

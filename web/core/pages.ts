@@ -85,10 +85,14 @@ interface SectionOptions {
   readonly soft?: Part;
   /** One link or control at the right. */
   readonly control?: Part;
+  /** For what is needed now and then: pressing the title unfolds it, or folds it again where this is false. */
+  readonly folded?: boolean;
 }
 
-export function section(title: Part, body: Part, { soft, control }: SectionOptions = {}): Markup {
-  return html`<section class="section"><header><h2>${title}</h2><small>${soft}</small>${control}</header>${body}</section>`;
+export function section(title: Part, body: Part, { soft, control, folded }: SectionOptions = {}): Markup {
+  const head = html`<h2>${title}</h2><small>${soft}</small>${control}`;
+  if (folded === undefined) return html`<section class="section"><header>${head}</header>${body}</section>`;
+  return html`<details class="section" ${!folded && "open"}><summary>${icon("chev", "turns")}${head}</summary>${body}</details>`;
 }
 
 /** One of several to choose from, wherever one chooses. */

@@ -2,7 +2,7 @@
 
 import { type Exposed, expose } from "./by-name";
 import { api, chatSendErrorIsDefinite, isOffline } from "./daemon";
-import { deed } from "./deed";
+import { deed, Look } from "./deed";
 import { toast } from "./feedback";
 import { fit } from "./shape";
 
@@ -22,7 +22,7 @@ export async function doLogout(): Promise<void> {
       send("/api/auth/logout", "POST").catch((failure) => {
         if (isOffline(failure) || !chatSendErrorIsDefinite(failure)) throw failure;
       }),
-    { look: () => api("/api/health") },
+    { look: new Look(() => api("/api/health")) },
   );
   // Any answer will do: after reloading, the owner sees whether they are signed out.
   if (answered) location.reload();

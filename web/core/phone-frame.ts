@@ -6,7 +6,6 @@ import { on as nav } from "./back-stack";
 import { byName, type Exposed, expose } from "./by-name";
 import { qzCopy } from "./copy";
 import { api } from "./daemon";
-import { messageOf } from "./feedback";
 import { host } from "./host";
 import { icon, M_ICONS, mIcon } from "./icons";
 import { draw, html, type Markup } from "./markup";
@@ -174,15 +173,6 @@ export function mMeChip(name: string, tone = ""): Markup {
 export function mChev(): Markup {
   return html`<span class="m-chev">${mIcon("chev")}</span>`;
 }
-
-/** Stands in a phone page's screen when its first load failed. */
-export function mErr(failure: unknown): Markup {
-  return html`<div class="m-empty" data-failed>载入失败<br><span class="err">${messageOf(failure)}</span></div>`;
-}
-
-/** The same in one sentence. */
-export const mErrLine = (failure: unknown): Markup =>
-  html`<div class="m-empty" data-failed>载入失败：<span class="err">${messageOf(failure)}</span></div>`;
 
 export const COPIED_MS = 1200;
 const labels = new WeakMap<HTMLElement, Node[]>();

@@ -5,12 +5,11 @@
 //   phone: () => show(mShell({ title: "今日一句", back: "#/discover" }), readThought, thoughtHTML),
 
 import { latest } from "./asking";
-import { errCard, noAnswer } from "./feedback";
+import { errCard } from "./feedback";
 import { keepFocus } from "./keyed";
-import { isMobileMode } from "./layout";
+import { t } from "./labels";
 import { draw, drawChanged, html, type Markup } from "./markup";
 import { onReread, pageEvery, viewGuard } from "./page";
-import { mErr } from "./phone-frame";
 import { mSpin } from "./snapshots";
 import { isUnsaved } from "./unsaved";
 
@@ -19,24 +18,27 @@ interface ShowOptions<T> {
   readonly everyMs?: number;
   /** Fills in what is too long to be drawn at once (long-list.ts). */
   readonly fill?: (answer: T) => void;
-  /** Says in words of its own why there is no answer; the button to try again stands below. */
-  readonly failed?: (failure: unknown) => Markup;
+  /** Says in words of its own why there is no answer. */
+  readonly failed?: Unread;
 }
 
+/** An `errCard` and what else stands there; `again` is the button that asks once more. */
+type Unread = (failure: unknown, again: Markup) => Markup;
+
 const LOADING = html`<div class="spin">载入中…</div>`;
+const AGAIN = html`<button type="button" class="btn ghost again">重试</button>`;
 
 /** Says why there is no answer, perhaps in words of the page's own, with a button that asks for it again. */
 export function showFailure(
   host: Element,
   failure: unknown,
   read: () => unknown,
-  why = isMobileMode() ? mErr(failure) : errCard(failure),
+  unread: Unread = errCard,
 ): void {
-  drawChanged(
-    host,
-    html`${why}<p class="again" data-i18n><button type="button" class="btn ghost">重试</button></p>`,
-  );
-  host.querySelector<HTMLElement>(".again > button")!.onclick = () => {
+  // In place of a whole page there is a way out as well.
+  const home = host.id === "page-body" && html` <a class="btn quiet" href="#/">${t("backHome")}</a>`;
+  drawChanged(host, unread(failure, html`${AGAIN}${home}`));
+  host.querySelector<HTMLElement>(".again")!.onclick = () => {
     draw(host, LOADING);
     read();
   };
@@ -56,7 +58,7 @@ export async function showOnce<T>(
   try {
     answer = await read();
   } catch (failure) {
-    return showFailure(host, failure, () => showOnce(host, read, fill), noAnswer(failure));
+    return showFailure(host, failure, () => showOnce(host, read, fill));
   }
   if (host.isConnected) await fill(answer);
 }
@@ -83,7 +85,7 @@ export async function show<T>(
     } catch (failure) {
       // What was shown stays after a read that failed.
       if (known || !alive() || !isLatest()) return;
-      showFailure(host, failure, refresh, failed?.(failure));
+      showFailure(host, failure, refresh, failed);
       return;
     }
     // The owner may have gone elsewhere in the meantime, or be filling in what was drawn.

@@ -61,14 +61,14 @@ const surfaceOf = (part: Element) => part.closest("[aria-modal=true], #view");
 function keyOf(field: Field): string {
   const about = field.closest<HTMLElement>("[data-about]")?.dataset.about;
   const surface = surfaceOf(field)!;
-  const place = about ?? (surface.id === "view" ? shownAddress() : titleOf(surface));
+  const place = about ?? (surface.id === "view" ? shownAddress() : titleOf(surface) || surface.className);
   return `${place} ${field.id || field.name || field.placeholder}`;
 }
 
-function titleOf(layer: Element): string {
+export function titleOf(layer: Element): string {
   // A layer that is closing is out of the document already.
   const title = layer.querySelector(`[id="${layer.getAttribute("aria-labelledby")}"]`);
-  return layer.getAttribute("aria-label") || title?.textContent || layer.className;
+  return layer.getAttribute("aria-label") || title?.textContent || "";
 }
 
 /** The owner begins to change what stands in the field. */

@@ -1,12 +1,10 @@
 // The file centre: the owner's data directory, folder by folder. It only reads; files open in the viewer.
 
 import { api } from "../core/daemon";
-import { errCard } from "../core/feedback";
 import { isMobileMode } from "../core/layout";
 import { drawLong } from "../core/long-list";
 import { html, type Markup } from "../core/markup";
 import { choiceChips, openPage } from "../core/pages";
-import { mErrLine } from "../core/phone-frame";
 import { listRow, rowList } from "../core/pieces";
 import { fit, type Shaped } from "../core/shape";
 import { addSheet } from "../core/sheets";
@@ -43,7 +41,6 @@ export async function viewFiles(dir = "", root: DataRoot = "data"): Promise<void
         const list = body.querySelector(".row-list");
         if (list) drawLong(list, entries, (entry) => entryRow(entry, root, phone));
       },
-      failed: phone ? mErrLine : errCard,
     },
   );
 }

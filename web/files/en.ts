@@ -29,7 +29,7 @@ export const en: Record<string, string> = {
 
   分享: "Share",
   署名: "Signature",
-  "还没设置名字，长图上署不了名": "You have no name yet to sign the picture with",
+  "还没设置名字，长图上署不了名": "Set your name first to sign the picture",
   "没能读到你的名字，这次署不了名": "Your name couldn't be read, so this picture stays unsigned",
   点一下在长图顶部署上你的名字: "Put your name at the top of the picture",
   这份内容由澄枢分身整理: "Put together by a Quazel Vozud",

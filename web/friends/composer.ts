@@ -145,12 +145,8 @@ function a2aSetVozudOn(fingerprint: string, vozud_on: boolean): Promise<void> {
 }
 
 async function saveVozudOn(fingerprint: string, vozud_on: boolean, isLast: () => boolean): Promise<void> {
-  const look = async () => {
-    const reply = await api(`/api/a2a/conversations/${encodeURIComponent(fingerprint)}?limit=1`);
-    return fit(FRIEND_CONVERSATION, reply).vozud_on === vozud_on;
-  };
   const work = (send: Send) => send("/api/a2a/friends/local", "POST", { fingerprint, vozud_on });
-  await deed("保存失败：{message}", work, { look });
+  await deed("保存失败：{message}", work, { sets: `${SWITCH} ${fingerprint}` });
   if (!isLast()) return;
   const keptFocus = document.activeElement?.matches(SWITCH);
   await refreshConversation();

@@ -55,7 +55,7 @@ import { STOP_PATIENCE_MS } from "../chat/vozud/stop";
 import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { type ApiError, api } from "../core/daemon";
-import { deed, type Send } from "../core/deed";
+import { deed, hasBecome, hasEnded, type Send } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { collapseB64, fmtDay, fmtTime, trunc } from "../core/format";
 import { icon, mIcon } from "../core/icons";
@@ -362,13 +362,16 @@ async function groupStopSeat(gid: string, voice: string): Promise<void> {
     redrawConversation();
   };
   const timer = setTimeout(again, STOP_PATIENCE_MS);
-  const look = async () => {
+  const isRunning = async () => {
     const { live_traces } = fit(GROUP_MESSAGES, await api(`${pathOf(gid)}/messages?limit=1`));
-    return !live_traces.some((turn) => turn.voice === voice) && { stopped: true };
+    return live_traces.some((turn) => turn.voice === voice);
   };
   const work = async (send: Send) =>
     fit({ stopped: false }, await send(`${pathOf(gid)}/stop`, "POST", { voice }));
-  const reply = await deed("停止失败：{message}", work, { stops: true, look });
+  const reply = await deed("停止失败：{message}", work, {
+    stops: true,
+    look: hasBecome(true, isRunning, (is) => !is && { stopped: true }),
+  });
   clearTimeout(timer);
   if (!reply?.stopped) again();
   if (reply && !reply.stopped) toast("当前没在处理");
@@ -492,11 +495,13 @@ async function groupSendAgain(gid: string, since: number): Promise<void> {
 /** Sends once more what the daemon couldn't pass on. */
 async function groupRetry(gid: string, id: string, button: HTMLButtonElement): Promise<void> {
   chatFailBusy(button, true);
-  const look = async () => {
+  const hasFailed = async () => {
     const { messages } = fit(GROUP_MESSAGES, await api(`${pathOf(gid)}/messages?limit=15&message=${id}`));
-    return messages.find((m) => m.id === id)?.status !== "error";
+    return messages.find((m) => m.id === id)?.status === "error";
   };
-  await deed("重发失败：{message}", (send) => send(`${pathOf(gid)}/retry`, "POST", { id }), { look });
+  await deed("重发失败：{message}", (send) => send(`${pathOf(gid)}/retry`, "POST", { id }), {
+    look: hasEnded(hasFailed),
+  });
   chatFailBusy(button, false);
   await refreshConversation();
 }

@@ -135,7 +135,7 @@ function formHTML(words: Words, joinChanged: Markup): Markup {
   return html`<p>${words.lead}</p>
     ${formLine("群名", { id: words.name, placeholder: "例如：供需对接冲刺组" })}
     <h3>选好友（至少 1 位）</h3><div class="grp-friends"></div>
-    <h3>${words.rules}</h3>${openingChoice(`${prefix}-tmpl`, "standard", rules)}
+    <h3>${words.rules}</h3>${openingChoice(`${prefix}-tmpl`, words.rules, "standard", rules)}
     <h3>${words.joining}</h3>${formLine("怎么进群", { id: `${prefix}-join`, value: "invite", choices: ways, change: joinChanged })}
     <label class="grp-tick"><input type="checkbox" id="${prefix}-public"><span>${words.listed}</span></label>
     <div class="grp-paid hidden" id="${prefix}-paid">${money}</div>
@@ -212,7 +212,7 @@ async function create(group: NewGroup, button: HTMLButtonElement, at: Element = 
   const found = async (send: Send) =>
     fit(CREATED, await send("/api/a2a/groups/create", "POST", group, { "Idempotency-Key": key }));
   // Asked again, the daemon says what has become of it.
-  const made = await deed("群没建成", found, { at, look: found });
+  const made = await deed("群没建成", found, { at, look: "again" });
   if (made && lastTry.key === key) lastTry = NO_TRY;
   if (made) opened(made, button);
   else if (button.isConnected) keepsChosen(button);

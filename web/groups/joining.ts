@@ -6,7 +6,7 @@ import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { query } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasBecome } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { formLine } from "../core/forms";
 import { icon } from "../core/icons";
@@ -184,10 +184,11 @@ async function groupJoinApply(button: HTMLButtonElement): Promise<void> {
         if (button.isConnected) say(why);
         return button.isConnected;
       },
-      async look() {
-        const { member, applied } = await resolve(uri);
-        return member || (applied && !res.applied) || undefined;
-      },
+      look: hasBecome(
+        res,
+        () => resolve(uri),
+        ({ member, applied }) => member || applied || undefined,
+      ),
     },
   );
   if (!done) {

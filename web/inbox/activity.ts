@@ -4,7 +4,7 @@ import { latest } from "../core/asking";
 import { btn, press } from "../core/buttons";
 import { type Exposed, expose, theElement, theValue } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf } from "../core/feedback";
+import { errCard } from "../core/feedback";
 import { fmtHM, timeOf } from "../core/format";
 import { type IconName, icon } from "../core/icons";
 import { isMobileMode } from "../core/layout";
@@ -95,7 +95,7 @@ async function read(): Promise<void> {
   } catch (failure) {
     // What can't be read must not look like a quiet day; what is shown already stays.
     if (!host.querySelector(".spin, [data-failed]")) return;
-    markup = html`<div class="empty" data-failed>${icon("warn")}<p>载入失败: <span data-no-i18n>${messageOf(failure)}</span></p>${btn("重试", on.activityAgain())}</div>`;
+    markup = errCard(failure, btn("重试", on.activityAgain()));
   }
   if (isLatest() && alive()) draw(host, markup);
 }

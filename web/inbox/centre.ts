@@ -79,7 +79,7 @@ export function viewNotificationCenter(): Promise<void> {
 
 async function notificationReadAll(): Promise<void> {
   await deed("没标成全部已读", (send) => send("/api/notices/read", "POST", { system_only: true }), {
-    look: async () => (await readNotices()).unread_notice === 0,
+    look: "again",
   });
   await reread();
 }

@@ -5,7 +5,7 @@ import { latest } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasEnded } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { drawChanged, html, type Markup, nothing, type Part } from "../core/markup";
 import { listRow } from "../core/pieces";
@@ -68,7 +68,7 @@ async function tell(name: string, action: "retry" | "delete", says: string, fail
   const done = await deed(
     failed,
     (send) => send(`/api/a2a/outbox/dead/${encodeURIComponent(name)}/${action}`, "POST"),
-    { look: async () => !(await readOutbox()).dead.some((letter) => letter.name === name) },
+    { look: hasEnded(async () => (await readOutbox()).dead.some((letter) => letter.name === name)) },
   );
   if (done) toast(says, "success");
   await readStuckMail();

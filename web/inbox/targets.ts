@@ -1,7 +1,7 @@
 // What notices lead to and no other folder shows: their own text, what visitors wrote under a shared app, one run of a
 // scheduled task, and on the phone an app that a friend shares.
 
-import { publicPath, renderFsComments, type ShareComment } from "../apps/sharing/comments";
+import { publicPath, renderFsComments } from "../apps/sharing/comments";
 import { friendFrame, readFriendApp } from "../apps/sharing/friend-app";
 import { SHARE_COMMENT } from "../apps/sharing/records";
 import { CRON_RUN_DETAIL } from "../automation/scheduled/records";
@@ -9,10 +9,9 @@ import { cronRunDetailHTML } from "../automation/scheduled/run-detail";
 import { addressQuery, safeDecode } from "../core/address";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf } from "../core/feedback";
+import { errCard, messageOf } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { markNoticeRead, noticeAddress } from "../core/frame/deep-links";
-import { icon } from "../core/icons";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup } from "../core/markup";
 import { $view } from "../core/page";
@@ -40,8 +39,8 @@ const toCentre = backLink("#/proposals", "消息中心");
 /** What stands in place of something that can't be opened, with the way back that it would have had. */
 const lost =
   (title: string, out: Markup) =>
-  (failure: unknown): Markup =>
-    html`${out}<div class="empty" data-failed>${icon("warn")}<h1>${title}</h1><p>${messageOf(failure)}</p></div>`;
+  (failure: unknown, again: Markup): Markup =>
+    html`${out}${errCard(failure, again, html`<h1>${title}</h1><p>${messageOf(failure)}</p>`)}`;
 
 /** `id` as it stands in the address. */
 export function viewNotificationDetail(id: string): Promise<void> {
@@ -66,16 +65,13 @@ export function viewNotificationComments(app: string, id: string): Promise<void>
   const [name, wanted] = [safeDecode(app), safeDecode(id)];
   const read = async () =>
     fit({ comments: [SHARE_COMMENT] }, await api(publicPath(name, "/comments/all"))).comments;
-  const isWanted = (comment: ShareComment) => comment.id === wanted;
   return show(
     surface("应用留言"),
     read,
     (comments) => {
-      const linked = comments.find(isWanted);
-      const above = linked
-        ? html`<p class="notice-text notification-focus"><span data-no-i18n>${linked.nickname}</span>：<span data-no-i18n>${linked.text}</span></p>`
-        : !!wanted && html`<p>这条留言已被删除，以下是现有留言。</p>`;
-      return html`${toCentre}<h1><span data-no-i18n>${name}</span> · <span>留言</span></h1>${above}<div id="fs-cmt-list" data-open="1"></div>`;
+      const isGone = !!wanted && !comments.some(({ id }) => id === wanted);
+      const above = isGone && html`<p>这条留言已被删除，以下是现有留言。</p>`;
+      return html`${toCentre}<h1><span data-no-i18n>${name}</span> · <span>留言</span></h1>${above}<div id="fs-cmt-list" data-open="1" data-wanted="${wanted}"></div>`;
     },
     {
       fill: (comments) => renderFsComments(name, document.getElementById("fs-cmt-list")!, comments),

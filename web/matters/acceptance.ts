@@ -23,20 +23,28 @@ function criteriaOf({ acceptance, acceptance_proof, status }: Matter): Criterion
   });
 }
 
-export function acceptanceOf(m: Matter): {
+/** While the owner changes the conditions, the field in which they do stands in their place. */
+export function acceptanceOf(
+  m: Matter,
+  isEdited: boolean,
+): {
   readonly head: Markup;
-  readonly body: Markup;
+  readonly body: Part;
   readonly any: boolean;
 } {
   const criteria = criteriaOf(m);
   const met = criteria.filter(({ ok }) => ok).length;
-  const edit = m.can_change && btn("改", act.matterAsk("acceptance", m.id, false), "quiet");
+  const name = html`title="改验收条件" aria-label="改验收条件"`;
+  const edit = m.can_change && btn("改", act.matterAsk("acceptance", m.id, false), "quiet", undefined, name);
   const any = criteria.length > 0;
   const percent = Math.round((met / criteria.length) * 1000) / 10;
   return {
     any,
     head: html`${edit}${any && html`<span class="matter-met">${met} / ${criteria.length}</span>`}`,
-    body: html`${any && progress(percent)}${any && html`<ul class="matter-criteria">${criteria.map(criterionHTML)}</ul>`}`,
+    body:
+      any &&
+      !isEdited &&
+      html`${progress(percent)}<ul class="matter-criteria">${criteria.map(criterionHTML)}</ul>`,
   };
 }
 
@@ -45,23 +53,26 @@ function criterionHTML({ criterion, ok, proof = "", at = "", state, notes = [] }
   const time = !state && ok && timeOf(at) && ` · ${mtpWhen(at)}`;
   const look = ok ? "ok" : state === "unsure" ? "no unsure" : "no";
   return html`<li class="${look}"><i>${ok && icon("check")}</i><div><span data-no-i18n>${criterion}</span>${
-    !!proof && html`<small data-no-i18n>${proof}${time}</small>`
+    !!proof && html`<p class="matter-verdict" data-no-i18n>${proof}${time}</p>`
   }${notesHTML(notes)}</div></li>`;
 }
 
 /** What counts, then what doesn't, then what came over from before. */
+const RANKS: readonly (readonly string[])[] = [["", "owner", "program"], ["relay", "unknown"], ["migration"]];
+const rankOf = ({ kind }: ProofNote): number => RANKS.findIndex((kinds) => kinds.includes(kind));
+
+/** The latest word on a criterion; the others unfold below it. */
 function notesHTML(notes: readonly ProofNote[]): Part {
-  const of = (...kinds: string[]) => notes.filter(({ kind }) => kinds.includes(kind || "owner"));
-  const void_ = of("relay", "unknown");
-  return [
-    of("owner", "program").map(noteHTML),
-    void_.length > 0 && html`<small class="matter-void">不算数</small>`,
-    void_.map(noteHTML),
-    of("migration").map(noteHTML),
-  ];
+  const [latest, ...others] = notes
+    .filter((note) => rankOf(note) >= 0)
+    .sort((a, b) => rankOf(a) - rankOf(b) || (timeOf(b.at)?.getTime() ?? 0) - (timeOf(a.at)?.getTime() ?? 0))
+    .map(noteHTML);
+  if (others.length === 0) return latest;
+  return html`<details class="matter-notes"><summary>${latest}<span class="link-btn">还有 ${others.length} 条${icon("down")}</span></summary>${others}</details>`;
 }
 
-function noteHTML({ source, text, kind, at }: ProofNote): Markup {
+function noteHTML(note: ProofNote): Markup {
+  const { source, text, at } = note;
   const says = text.startsWith(source) ? text.slice(source.length) : text;
-  return html`<p class="matter-note ${kind || "owner"}"><b data-no-i18n>${source}</b><span data-no-i18n>${says}</span>${!!timeOf(at) && html`<small> · ${mtpWhen(at)}</small>`}</p>`;
+  return html`<p class="matter-note"><b data-no-i18n>${source}</b> <span data-no-i18n>${says}</span>${rankOf(note) === 1 && html` · <span>不算数</span>`}${!!timeOf(at) && html` · <span>${mtpWhen(at)}</span>`}</p>`;
 }

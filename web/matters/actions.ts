@@ -1,11 +1,12 @@
 // What the owner does with a matter: steer it, change what is asked, end it, delete it, or say whether it is done. Each
-// action opens a line of its own, at the head of the open matter or below its row in the list, one at a time. What is
-// typed there is kept here until it has arrived or is called off, so that no redraw and no other action can lose it.
+// action opens a line of its own, at the head of the open matter, where its conditions stand, or below its row in the list,
+// one at a time. What is typed there is kept here until it has arrived or is called off, so that no redraw and no other
+// action can lose it.
 
 import { mGo } from "../core/back-stack";
 import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, theValue } from "../core/by-name";
-import { deed } from "../core/deed";
+import { deed, hasBecome, hasEnded } from "../core/deed";
 import type { Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
@@ -16,6 +17,7 @@ import { keepsWords } from "../core/unsaved";
 import type { Matter } from "./records";
 import {
   addressOf,
+  countIn,
   isCandidate,
   isGone,
   matterGet,
@@ -174,8 +176,10 @@ const matterActionTyped = (text: string): void => {
 };
 
 /** The open line as a row, where it belongs. */
-export function actionRows(id: string, inList: boolean): Row[] {
-  if (action?.id !== id || action.inList !== inList) return [];
+export function actionRows(id: string, place: "list" | "head" | "conditions"): Row[] {
+  if (action?.id !== id) return [];
+  const inMatter = action.kind === "acceptance" ? "conditions" : "head";
+  if (place !== (action.inList ? "list" : inMatter)) return [];
   const { kind, busy } = action;
   const made = JSON.stringify([kind, busy, whys.get(keyOf(action)), criteriaOf(action)]);
   return [{ key: `act ${id}`, made, markup: () => actionHTML(action!) }];
@@ -184,9 +188,11 @@ export function actionRows(id: string, inList: boolean): Row[] {
 function actionHTML(of: Action): Markup {
   const { kind, busy } = of;
   const { question = "", placeholder, go = "确定", waits, required } = KINDS[kind]!;
+  // What stands in the field hides its placeholder.
+  const hint = criteriaOf(of).length > 0 && html` · <span>${placeholder}</span>`;
   const field =
     !!placeholder &&
-    html`<textarea class="inp" id="mtp-note" rows="${required ? 3 : 2}" placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.matterActionTyped(theValue)}">${textOf(of)}</textarea>`;
+    html`<label class="field">${required && html`<span><b>${WORDS[kind]}</b>${hint}</span>`}<textarea class="inp" id="mtp-note" rows="${required ? 3 : 2}" placeholder="${placeholder}" ${!required && html`aria-label="${placeholder}"`} oninput="${on.matterActionTyped(theValue)}">${textOf(of)}</textarea></label>`;
   return html`<div class="matter-action" id="matter-action" data-about="${keyOf(of)}" ${busy && "inert"}>${field}<div class="btns"><span>${busy ? (waits ?? question) : question}</span>
     ${btn("取消", on.matterAskClose(), "quiet")}${btn(go, on.matterSend(), kind === "delete" ? "danger" : "main")}</div>${whyHTML(keyOf(of))}</div>`;
 }
@@ -241,21 +247,21 @@ function change(
   key: string,
   say: () => Promise<Said>,
 ): Promise<boolean | undefined> {
-  const before = matters.cur?.id === id ? matters.cur : null;
+  const read = () => readOrGone(id);
+  const before = matters.cur?.id === id ? { matter: matters.cur } : read();
   let said: Said = {};
-  const look = () => hasArrived(id, intent, said, before);
   return deed(
     `「${nameOf(id)}」的「${t(WORDS[intent])}」没办成：{message}`,
     async (send) => {
       said = await say();
       // Done elsewhere already, it would stand in the history twice.
-      if (!KINDS[intent] && (await look().catch(() => false))) return true;
+      if (!KINDS[intent] && hasArrived(await read(), {}, intent, said)) return true;
       // stays Chinese: the daemon keeps it
       if (intent === "delete") await send(`${pathOf(id)}/delete`, "POST", { reason: "主人在事项页删除" });
       else await send(`${pathOf(id)}/change`, "POST", { intent, ...said });
       return true;
     },
-    { at: sayAt(key), look },
+    { at: sayAt(key), look: hasBecome(before, read, (now, was) => hasArrived(now, was, intent, said)) },
   );
 }
 
@@ -271,23 +277,24 @@ const AFTER: Readonly<Record<string, (m: Matter, said: Said) => boolean>> = {
   acceptance: (m, { acceptance }) => String(m.acceptance) === String(acceptance),
 };
 
-/** How often a text stands in a matter. */
-const countIn = (m: Matter | null, text: string): number =>
-  m ? JSON.stringify(m).split(text).length - 1 : 0;
+interface Found {
+  /** Nothing when it is gone. */
+  readonly matter?: Matter;
+}
+const readOrGone = (id: string): Promise<Found> =>
+  matterGet(id).then(
+    (matter) => ({ matter }),
+    (failure) => {
+      if (isGone(failure)) return {};
+      throw failure;
+    },
+  );
 
 /** The matter itself can tell: it is gone, or it is as it should be and holds what the owner has written once more. */
-async function hasArrived(id: string, intent: Deed, said: Said, before: Matter | null): Promise<boolean> {
-  const ends = intent === "delete" || intent === "drop";
-  let now: Matter;
-  try {
-    now = await matterGet(id);
-  } catch (failure) {
-    if (ends && isGone(failure)) return true;
-    throw failure;
-  }
-  const text = JSON.stringify(said.note ?? "").slice(1, -1);
-  const isSaid = !text || countIn(now, text) > countIn(before, text);
-  return !ends && isSaid && (AFTER[intent]?.(now, said) ?? true);
+function hasArrived({ matter: now }: Found, { matter: before }: Found, intent: Deed, said: Said): boolean {
+  if (!now || intent === "delete" || intent === "drop") return !now;
+  const isSaid = !said.note || countIn(now, said.note) > countIn(before, said.note);
+  return isSaid && (AFTER[intent]?.(now, said) ?? true);
 }
 
 /** The list and the open matter are read again; without it, the next one opens. */
@@ -320,13 +327,13 @@ const parentIn = (reply: unknown): string =>
 
 async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
   const chosen = matters.sel;
-  const isDecided = async () => !(await matterListGet()).groups.some((group) => group.id === id);
+  const isThere = async () => (await matterListGet()).groups.some((group) => group.id === id);
   whys.delete(id);
   const reply = await deed<unknown>(
     `「${nameOf(id)}」的「${t(WORDS[ok ? "group" : "alone"])}」没办成：{message}`,
     async (send) =>
-      (await isDecided()) || send(`/api/matter-groups/${encodeURIComponent(id)}`, "POST", { ok }),
-    { at: sayAt(id), look: isDecided },
+      !(await isThere()) || send(`/api/matter-groups/${encodeURIComponent(id)}`, "POST", { ok }),
+    { at: sayAt(id), look: hasEnded(isThere) },
   );
   if (reply === undefined) return;
   const parent = parentIn(reply);

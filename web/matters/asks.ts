@@ -3,7 +3,7 @@
 
 import { byName } from "../core/by-name";
 import { api } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasBecome, hasEnded } from "../core/deed";
 import { isMobileMode } from "../core/layout";
 import { html } from "../core/markup";
 import { refreshBells } from "../core/phone-frame";
@@ -12,6 +12,7 @@ import { uiConfirm } from "../core/surfaces/dialogs";
 import { mConfirm } from "../core/surfaces/phone-sheets";
 import { keepsWords } from "../core/unsaved";
 import { ASKS, type Ask } from "./records";
+import { countIn, matterGet } from "./state";
 import { writeOnAgain } from "./write-on";
 
 /** What the owner has begun. Words are kept here from the first letter: the card may be drawn again at any time. */
@@ -134,12 +135,6 @@ interface Answer {
   readonly field?: Field;
 }
 
-/** The daemon doesn't wait for an answer any more. */
-async function isSettled(id: string): Promise<boolean> {
-  const { items } = fit(ASKS, await api(`/api/asks?status=open&ids=${encodeURIComponent(id)}`));
-  return !items.some((ask) => ask.id === id);
-}
-
 /** An answer ends the question, and with it whatever else the owner has written there. */
 async function losesNothing(id: string, sent?: Field): Promise<boolean> {
   const words = writtenIn(id).filter((field) => field !== sent && begunOf(id)[field]!.trim());
@@ -151,6 +146,23 @@ async function losesNothing(id: string, sent?: Field): Promise<boolean> {
   return isMobileMode() ? mConfirm(title, body, answers) : uiConfirm({ title, body, ...answers });
 }
 
+/** Whether the daemon still waits for an answer. */
+async function isOpen(id: string): Promise<boolean> {
+  const { items } = fit(ASKS, await api(`/api/asks?status=open&ids=${encodeURIComponent(id)}`));
+  return items.some((ask) => ask.id === id);
+}
+
+/** A question may be withdrawn just then: what the owner has written to it has arrived when its matter holds it. */
+function hasArrived(ask: Ask, words: string) {
+  const matter = matterOfAsk(ask);
+  if (!matter) return undefined;
+  const read = async () => {
+    const [isAsked, now] = await Promise.all([isOpen(ask.id), matterGet(matter)]);
+    return { isAsked, count: countIn(now, words) };
+  };
+  return hasBecome(read(), read, (now, before) => !now.isAsked && (now.count > before.count || undefined));
+}
+
 /** Sends one answer. Whatever is pressed until it has arrived changes nothing: an approval goes out once. */
 export async function settle(id: string, { path, body, result, reason = "", field }: Answer): Promise<void> {
   if (!_ab.open.has(id) || !(await losesNothing(id, field))) return;
@@ -159,10 +171,11 @@ export async function settle(id: string, { path, body, result, reason = "", fiel
   if (!ask || begunOf(id).busy) return;
   begin(id, { busy: true });
   const { source, say, title, to } = ask;
+  const written = Object.values(body).join();
   const reply = await deed<unknown>(
     `给「${source.matter_title || say || title || to}」的答复没送到：{message}`,
     (send) => send(`/api/asks/${encodeURIComponent(id)}/${path}`, "POST", body),
-    { look: () => isSettled(id) },
+    { look: field && written ? hasArrived(ask, written) : hasEnded(() => isOpen(id)) },
   );
   if (reply === undefined) {
     begin(id, { busy: false });
@@ -204,21 +217,21 @@ export async function learn(id: string, decide: string): Promise<void> {
   const ask = _ab.open.get(id) ?? outcome?.a;
   if (!ask?.pending_id) return;
   const { pending_id } = ask;
-  let before: readonly { ref: string }[] = [];
   const reply = await deed<unknown>(
     "这条规矩没记下",
-    async (send) => {
-      before = await readRules();
-      return send("/api/agency/learn", "POST", { id: pending_id, pending_id, decide });
-    },
+    (send) => send("/api/agency/learn", "POST", { id: pending_id, pending_id, decide }),
     {
-      look: async () =>
-        (await readRules()).find(
-          (rule) =>
-            rule.source === "owner_confirmed" &&
-            rule.decide === decide &&
-            !before.some(({ ref }) => ref === rule.ref),
-        ) ?? false,
+      look: hasBecome(
+        readRules(),
+        readRules,
+        (now, before) =>
+          now.find(
+            (rule) =>
+              rule.source === "owner_confirmed" &&
+              rule.decide === decide &&
+              !before.some(({ ref }) => ref === rule.ref),
+          ) ?? false,
+      ),
     },
   );
   if (reply === undefined) return;

@@ -5,6 +5,7 @@ import { ProcessPanel } from "../chat/steps/panel";
 import { type Exposed, expose } from "../core/by-name";
 import { fmtDayHM, timeOf } from "../core/format";
 import { icon } from "../core/icons";
+import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
 import { oneOf } from "../core/shape";
 import { stored } from "../core/stored";
@@ -53,7 +54,7 @@ const labelOf = ({ review }: Birth, { birth_path }: Matter): Part =>
 type Source = Birth["sources"][number];
 
 const sourceHead = ({ who, where, at }: Source): Markup =>
-  joined(!!who && html`<b>${who}</b>`, where, timeText(at));
+  joined(!!who && html`<b data-no-i18n>${t(who)}</b>`, own(t(where)), timeText(at));
 
 function peekHTML({ birth, anchor }: Matter): Markup | false {
   const last = birth?.sources.findLast(({ text, who }) => text || who);

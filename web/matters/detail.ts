@@ -8,6 +8,7 @@ import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
 import { tabBar } from "../core/pages";
+import { settle } from "../core/settle";
 import { on as links } from "../files/links";
 import { fileDownload, fileNameHTML, fileTypeIcon } from "../files/names";
 import { acceptanceOf } from "./acceptance";
@@ -44,15 +45,12 @@ const answersIn = (host: HTMLElement) =>
   }));
 type Answers = ReturnType<typeof answersIn>;
 
-const SETTLES_MS = 600;
-
 /** When a question is settled elsewhere, the press that was meant for it doesn't approve the one that moves up. */
 function letSettle(now: Answers, before: Answers): void {
   for (const { button, does, box } of now) {
     const stood = before.filter((one) => overlap(one.box, box));
     if (stood.length === 0 || stood.some((one) => one.does === does)) continue;
-    // An animation ends by itself, and takes the focus from nobody.
-    button.animate({ pointerEvents: ["none", "none"] }, SETTLES_MS);
+    settle(button);
   }
 }
 
@@ -67,7 +65,7 @@ function draw(host: HTMLElement, phone: boolean): void {
   const part = (name: string) => host.querySelector(`.matter > ${name}`)!;
   drawRows(part("header"), headRows(m, phone), keepFocus);
   if (phone) {
-    drawRows(part(".matter-card"), [...reasonRows(m), ...goalRows(m, true)]);
+    drawRows(part(".matter-card"), [...reasonRows(m), ...goalRows(m, true)], keepFocus);
     drawRows(part(".matter-now"), liveRow());
     drawRows(part(".matter-pane"), phonePane(m), keepFocus);
     drawQuiet(host);
@@ -111,7 +109,7 @@ function headRows(m: Matter, phone: boolean): Row[] {
       key: `decide ${id}`,
       markup: html`<div class="matter-decide">${decisionHTML(m, pill.sub, phone)}</div>`,
     },
-    ...actionRows(id, false),
+    ...actionRows(id, "head"),
   ];
 }
 
@@ -131,17 +129,19 @@ function reasonRows(m: Matter): Row[] {
 }
 
 function goalRows(m: Matter, phone: boolean): Row[] {
-  const { goal, can_change } = m;
-  const { head, body, any } = acceptanceOf(m);
+  const { id, goal, can_change } = m;
+  const editor = actionRows(id, "conditions");
+  const { head, body, any } = acceptanceOf(m, editor.length > 0);
   const says = !!goal && html`<p class="matter-goal" data-no-i18n>${goal}</p>`;
   const section = (key: string, name: string, beside: Part, content: Part): Row => ({
     key,
     markup: html`<section class="section"><header><h2>${name}</h2>${beside}</header>${content}</section>`,
   });
-  if (!phone) return goal || any || can_change ? [section("goal", "目标", head, html`${says}${body}`)] : [];
+  if (!phone)
+    return goal || any || can_change ? [section("goal", "目标", head, html`${says}${body}`), ...editor] : [];
   return [
     ...(goal ? [section("goal", "目标", false, says)] : []),
-    ...(any || can_change ? [section("acceptance", "验收", head, body)] : []),
+    ...(any || can_change ? [section("acceptance", "验收", head, body), ...editor] : []),
   ];
 }
 

@@ -79,7 +79,7 @@ function drawDone(section: HTMLElement, rows: readonly MatterRow[]): void {
       row,
       open: isOpen(row),
       on: chosen === row && matters.sel,
-      act: actionRows(row.id, true)[0]?.made,
+      act: actionRows(row.id, "list")[0]?.made,
     }));
     drawLong(
       host.lastElementChild as HTMLElement,
@@ -110,7 +110,7 @@ function rowsOf(row: MatterRow): Row[] {
     ...(confirm
       ? [{ key: `yes ${id}`, markup: html`<div class="matter-confirm">${confirmButtons(id, true)}</div>` }]
       : []),
-    ...actionRows(id, true),
+    ...actionRows(id, "list"),
     ...(parent && isOpen(row) ? kids.map((kid) => kidRow(kid, row)) : []),
   ];
 }

@@ -4,13 +4,14 @@
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { type ApiError, api, quietly } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasBecome } from "../core/deed";
 import { two } from "../core/format";
 import { host } from "../core/host";
 import { icon } from "../core/icons";
 import { drawRows } from "../core/keyed";
 import { element, html, type Markup } from "../core/markup";
 import { $view } from "../core/page";
+import { settle } from "../core/settle";
 import { fit, optional, type Shaped } from "../core/shape";
 
 const CARD = { id: "", state: "", title: "", what: "", step: "", until: "", shown: false };
@@ -71,14 +72,19 @@ function cardsOf({ computer, phone }: Shaped<typeof STATE>): ScreenCard[] {
   return open.sort((a, b) => placeOf(a) - placeOf(b));
 }
 
-/** A press that was meant for what stood here a moment ago permits nothing. */
-const SETTLES_MS = 600;
+function makeBar(): HTMLElement {
+  const bar = element(html`<div id="ab-screen" role="alert"></div>`);
+  document.querySelector(".wrap")!.before(bar);
+  return bar;
+}
 
-function settle(card: HTMLElement): void {
-  card.inert = true;
-  setTimeout(() => {
-    card.inert = false;
-  }, SETTLES_MS);
+/** The page makes room for the bar, and so does what covers the page. */
+function makeRoom(bar: HTMLElement): void {
+  const { style } = document.documentElement;
+  const height = `${bar.offsetHeight}px`;
+  if (style.getPropertyValue("--screen-bar") === height) return;
+  style.setProperty("--screen-bar", height);
+  settle(document.body);
 }
 
 const keyOf = ({ device, id, state }: ScreenCard): string => `${device} ${id} ${state}`;
@@ -86,15 +92,15 @@ const keyOf = ({ device, id, state }: ScreenCard): string => `${device} ${id} ${
 function paint(cards: readonly ScreenCard[]): void {
   const shown = document.getElementById("ab-screen");
   if (cards.length === 0 && !shown?.firstChild) return;
-  const bar = shown ?? document.body.appendChild(element(html`<div id="ab-screen" role="alert"></div>`));
+  const bar = shown ?? makeBar();
   const placeOf = (card: Element) => card.getBoundingClientRect().top;
   const places = new Map([...bar.children].map((card) => [card, placeOf(card)]));
   drawRows(
     bar,
     cards.map((card) => ({ key: keyOf(card), made: card.title + card.what, markup: () => cardHTML(card) })),
   );
-  for (const card of bar.querySelectorAll<HTMLElement>(".ab-ask"))
-    if (places.get(card) !== placeOf(card)) settle(card);
+  for (const card of bar.children) if (places.get(card) !== placeOf(card)) settle(card);
+  makeRoom(bar);
   for (const { device, until, step } of cards) {
     const card = bar.querySelector(`[data-device="${device}"]`)!;
     const [clock, doing] = [card.querySelector("time"), card.querySelector("small")];
@@ -132,13 +138,12 @@ function abCountdown(until: string): string {
 }
 
 async function abScreenDecide(id: string, choice: string): Promise<void> {
-  /** What was permitted is under way, unless it is over already. Everything else leaves the bar. */
-  const look = async () => {
-    const card = (await readCards()).find((one) => one.id === id);
-    return choice === "allow" ? card && card.state === "operating" : !card;
-  };
+  const read = async () => ({ card: (await readCards()).find((one) => one.id === id) });
   await deed<unknown>("你的决定没送到", (send) => send("/api/screen/decide", "POST", { id, choice }), {
-    look,
+    // What was permitted is under way, unless it is over already. Everything else leaves the bar.
+    look: hasBecome({ card: { state: "" } as ScreenCard | undefined }, read, ({ card }) =>
+      choice === "allow" ? card && card.state === "operating" : !card,
+    ),
     stops: choice !== "allow",
   });
   await abScreenTick();

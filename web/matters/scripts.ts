@@ -5,7 +5,7 @@ import { iconBtn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasBecome } from "../core/deed";
 import { chatScrollApply, chatScrollSnap } from "../core/follow";
 import { daysAgo, fmtHM, timeOf } from "../core/format";
 import { icon } from "../core/icons";
@@ -171,7 +171,11 @@ async function mtwStop(): Promise<void> {
   const path = `${pathOf(id)}/watches/${encodeURIComponent(sel)}`;
   const name = list.find((watch) => watch.id === sel)?.name ?? sel;
   await deed<unknown>(`脚本「${name}」没停下`, (send) => send(`${path}/stop`, "POST", {}), {
-    look: async () => !canStop(fit(WATCH_LOG, await api(path))),
+    look: hasBecome(
+      { status: "running" },
+      async () => fit(WATCH_LOG, await api(path)),
+      (now) => !canStop(now),
+    ),
     stops: true,
   });
   await refresh();

@@ -51,6 +51,9 @@ export const matterGet = async (id: string, query = ""): Promise<Matter> =>
   fit(MATTER, await api(pathOf(id) + query));
 /** It was deleted; any other failure says nothing about the matter. */
 export const isGone = (failure: unknown): boolean => (failure as ApiError).status === 404;
+/** How often a text stands in a matter. */
+export const countIn = (m: Matter | undefined, text: string): number =>
+  m ? JSON.stringify(m).split(JSON.stringify(text).slice(1, -1)).length - 1 : 0;
 export const matterFilesGet = async (id: string): Promise<MatterFiles> =>
   fit(MATTER_FILES, await api(`${pathOf(id)}/files`));
 

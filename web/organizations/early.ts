@@ -74,7 +74,7 @@ const save = lastWish(async (visible: boolean, isLast) => {
         organizationPaintPreferences();
         return document.querySelector("[data-organization-preferences-error]") !== null;
       },
-      look: async () => visibleIn(await api(ADDRESS)) === visible && [visible],
+      sets: ADDRESS,
     },
   );
   if (saved) know(saved[0]!);

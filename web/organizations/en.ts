@@ -22,11 +22,11 @@ export const en: Record<string, string> = {
   连接已保存: "Connection saved",
   "打开时验证 ›": "Checked when opened ›",
   "让你的 Agent，走进共同的事业": "Let your agent take part in something shared",
-  "这里会显示你已加入的组织。": "The organizations you have joined will stand here.",
+  "这里会显示你已加入的组织。": "The organizations you have joined will appear here.",
   "收到邀请后，输入组织节点地址即可开始。":
-    "Once you have an invitation, begin with the address of the organization's node.",
+    "Once you have an invitation, start with the address of the organization's node.",
   加入第一个组织: "Join your first organization",
-  从一份邀请开始: "It begins with an invitation",
+  从一份邀请开始: "It starts with an invitation",
   发现组织: "Find the organization",
   "输入组织节点地址，核对名称和身份指纹。":
     "Type in the address of its node, and check its name and fingerprint.",
@@ -40,11 +40,11 @@ export const en: Record<string, string> = {
     "Each organization brings its own page. It stays in this window, with your own Quazel.",
   上次加入的结果还未确认: "It isn't certain yet whether you have joined",
   "可使用原请求继续确认，不会重复加入。": "Send the same request again to find out. You won't join twice.",
-  继续加入: "Go on joining",
+  继续加入: "Continue joining",
   "· 退出结果待确认": "· leaving isn't confirmed yet",
   "网络中断时会保留原请求，重试后确认最终状态。":
     "The request was kept when the connection broke. Send it again to find out.",
-  继续退出: "Go on leaving",
+  继续退出: "Continue leaving",
   "个人 Agent 身份尚未就绪": "Your agent has no identity yet",
   "请先在个人澄枢中完成分身身份设置，再使用邀请加入组织。":
     "Set up your Vozud's identity first, then join with the invitation.",
@@ -100,7 +100,7 @@ export const en: Record<string, string> = {
   正在等待退出结果: "Waiting to hear whether you have left",
   "在最终状态确认前，组织共享页面保持关闭。":
     "What the organization shares stays closed until that is certain.",
-  继续确认退出: "Find out",
+  继续确认退出: "Check again",
   "你的 Agent 将失去该组织的岗位与共享上下文访问权。再次加入需要新的邀请。":
     "Your agent loses its posts there and can no longer read what is shared. Joining again takes a new invitation.",
   继续留在组织: "Stay",
@@ -116,7 +116,7 @@ export const en: Record<string, string> = {
   先登录个人澄枢: "Sign in to your own Quazel first",
   "组织连接需要验证当前个人会话。": "The connection needs a session that is yours.",
   登录个人澄枢: "Sign in",
-  请先在澄枢主窗口登录: "Sign in in Quazel's main window first",
+  请先在澄枢主窗口登录: "First sign in in Quazel's main window",
   组织授权不可用: "No permission",
   暂时无法访问组织: "The organization can't be opened for now",
   "共享页面和上下文已关闭。如成员资格已被撤销，请联系组织确认或恢复权限。":
@@ -124,7 +124,7 @@ export const en: Record<string, string> = {
   连接暂时不可用: "No connection",
   暂时连不上组织节点: "The organization's node can't be reached",
   "连接记录已保留。节点恢复后，可重新验证并继续。":
-    "The connection is kept. Once the node is back, you can go on from here.",
+    "The connection is kept. Once the node is back, you can continue from here.",
   重新连接: "Connect again",
 
   "我的 Agent ·": "My agent ·",
@@ -140,15 +140,15 @@ export const en: Record<string, string> = {
   暂停组织工作: "Pause the work",
   恢复组织工作: "Resume the work",
   "正在保存…": "Saving…",
-  恢复中断的工作: "Take up interrupted work",
+  恢复中断的工作: "Resume interrupted work",
   "请先在组织中核实已提交的结果。这里仅列出本机记录的工作编号，重试前还会检查是否允许恢复。":
-    "First check in the organization what was handed in. Only runs recorded on this machine stand here; whether one may be taken up is checked again.",
+    "First check in the organization what was handed in. Only runs recorded on this machine are listed here; whether one may be resumed is checked again.",
   工作编号: "Run",
-  重试所选工作: "Take it up again",
+  重试所选工作: "Resume it",
   组织工作已暂停: "Work is paused",
   "已暂停接收和执行这个组织的工作；随时可恢复。":
     "No work for this organization is accepted or done. You can resume at any time.",
-  "我的 Agent 正在处理组织工作": "My agent is at work",
+  "我的 Agent 正在处理组织工作": "My agent is working",
   "使用当前岗位与共享资料执行，实际进展和成果会记录在组织中。":
     "It uses its post and what is shared with it. Progress and results are kept in the organization.",
   本机组织工作服务未启动: "The service for this work isn't running",
@@ -161,7 +161,7 @@ export const en: Record<string, string> = {
     "Work that is assigned to my agent is done by itself. Progress and results are kept in the organization.",
   "我的 Agent 还没准备好，暂时接不了组织工作": "My agent isn't ready to work for organizations",
   "到「我的 → 分身的大脑」选一个 Agent（如 ZOD 或 VelAgent）；分配给你的工作会一直保留，选好后自动开始。":
-    "Choose an agent, such as ZOD or VelAgent, under Me → Vozud's brain. Your work is kept and begins by itself then.",
+    "Choose an agent, such as ZOD or VelAgent, under Me → Your Vozud's brain. Your work is kept and starts by itself then.",
   "请检查个人身份设置；组织工作使用你已有的同一个 Agent。":
     "Check your identity settings. The work is done by the one agent that you have.",
   组织授权需要确认: "The permission has to be checked",
@@ -173,18 +173,18 @@ export const en: Record<string, string> = {
   组织里已有一轮工作在进行中: "Another run is under way",
   "这台机器同一时间只跑一轮组织工作。等在跑的那一轮结束、或它的执行租约到期后，排队的工作会自动接上，不用做什么。":
     "This machine does one run at a time. The next begins by itself when that one ends or its lease runs out.",
-  有工作需要恢复: "Work has to be taken up again",
+  有工作需要恢复: "Work needs to be resumed",
   "先核实组织中已提交的进展与成果，再选择对应工作重试。":
-    "Check in the organization what was handed in, then choose the run to take up again.",
+    "Check in the organization what was handed in, then choose the run to resume.",
   本次组织工作未完成: "This run wasn't finished",
   "已保留本机执行记录；核实已提交结果后再恢复。":
-    "Its record is kept on this machine. Check what was handed in before you take it up again.",
+    "Its record is kept on this machine. Check what was handed in before you resume it.",
   本机工作服务暂时不可用: "This machine's service isn't available for now",
   "请检查是否有另一个个人澄枢进程正在处理该组织。":
-    "Check whether another Quazel process is at work for this organization.",
+    "Check whether another Quazel process is working for this organization.",
   无法读取本机工作记录: "The records on this machine can't be read",
   "请检查个人数据目录的可用性；已有记录不会被自动重建。":
-    "Check that the folder with your data is available. Existing records aren't made anew by themselves.",
+    "Check that the folder with your data is available. Existing records aren't rebuilt automatically.",
 };
 
 export const rules: readonly Rule[] = [

@@ -3,6 +3,8 @@
 
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
+import { ApiError, isOffline } from "../core/daemon";
+import { errCard } from "../core/feedback";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { on as addresses, ORGANIZATION_LIST } from "./addresses";
 import { organizationStopFrame } from "./frame/stop";
@@ -53,6 +55,12 @@ const officeFailureHTML = (error: OrgFailure): Markup =>
 
 const organizationReload = (): void => location.reload();
 
+/** Until its connection is known only the owner's own machine was asked, and while that is offline nobody is. */
+const isOwnTrouble = ({ connection }: OrgView, failure: unknown): boolean =>
+  (failure instanceof ApiError || failure instanceof TypeError) &&
+  (connection === undefined || isOffline(failure)) &&
+  ![401, 403, 404].includes(organizationError(failure).status);
+
 /** Polls go on and may find the same again; then nothing is drawn, and whatever the owner has open there stays. */
 export function organizationShowFailure(view: OrgView, failure: unknown): void {
   organizationStopWork(view);
@@ -60,6 +68,11 @@ export function organizationShowFailure(view: OrgView, failure: unknown): void {
   if (!organizationIsActive(view)) return;
   const error = organizationError(failure);
   const content = view.host.querySelector("#org-content");
+  if (isOwnTrouble(view, failure)) {
+    const again = view.popout ? on.organizationReload() : addresses.organizationNavigate(view.id);
+    drawChanged(content ?? view.host.querySelector("#page-body")!, errCard(failure, btn("重试", again)));
+    return;
+  }
   if (view.popout) {
     drawChanged(content ?? view.host, officeFailureHTML(error));
     return;

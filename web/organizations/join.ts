@@ -5,7 +5,7 @@ import { latest } from "../core/asking";
 import { cross } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
 import { query } from "../core/daemon";
-import { deed, type Send } from "../core/deed";
+import { deed, Look, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
@@ -215,6 +215,8 @@ async function organizationSubmitJoin(event: Event): Promise<void> {
     return worded(failure);
   };
   const submit = (send: Send) => send("/api/organizations/join", "POST", request);
+  // Another invitation to the same organization is another matter.
+  const before = connectionTo(join.organization_id).catch(() => undefined);
   const reply = await deed(
     "没能加入",
     (send) =>
@@ -234,7 +236,10 @@ async function organizationSubmitJoin(event: Event): Promise<void> {
         return true;
       },
       // The same request is carried out once, however often it is sent.
-      look: async (send) => (await connectionTo(join.organization_id)) ?? submit(send).catch(heard),
+      look: new Look(
+        async (send) =>
+          (!(await before) && (await connectionTo(join.organization_id))) || submit(send).catch(heard),
+      ),
     },
   );
   if (!reply) return;

@@ -3,7 +3,7 @@
 
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { deed, type Send } from "../core/deed";
+import { deed, Look, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
@@ -70,7 +70,7 @@ async function organizationRetryLeave(id: string, button?: HTMLButtonElement): P
       return slot !== null;
     },
     // The same request is carried out once, however often it is sent.
-    look: async (send) => ((await connectionTo(id)) ? request(send).catch(worded) : true),
+    look: new Look(async (send) => ((await connectionTo(id)) ? request(send).catch(worded) : true)),
   });
   if (done) {
     forgetLeave(id);

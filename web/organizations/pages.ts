@@ -47,6 +47,6 @@ export async function viewOrganizations(id: string): Promise<void> {
 
 /** The connection is back. An organization's page, and whatever is being written there, stays as it is. */
 function readAgain(): void {
-  if (organizations._organizationView?.host.querySelector(".org-state.failed")) redrawPage();
+  if (organizations._organizationView?.host.querySelector(".org-state.failed, [data-failed]")) redrawPage();
   else organizationLoadWork();
 }

@@ -5,7 +5,7 @@ import { latest } from "../core/asking";
 import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, Script, theValue } from "../core/by-name";
 import { api, isRecord } from "../core/daemon";
-import { deed, type Send } from "../core/deed";
+import { deed, hasBecome, type Send } from "../core/deed";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { every, type Stop } from "../core/page";
@@ -108,10 +108,11 @@ async function change(
         if (isRunning(it)) render(it);
         return isRunning(it);
       },
-      async look() {
-        const now = readWork(await api(path));
-        return isDone(now) && now;
-      },
+      look: hasBecome(
+        it.work,
+        async () => readWork(await api(path)),
+        (now) => isDone(now) && now,
+      ),
     },
   );
   it.isChanging = false;

@@ -3,7 +3,7 @@
 
 import { btn, leaves } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { deed } from "../core/deed";
+import { deed, hasBecome, hasEnded } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { daysAgo, fmtHM, fmtTime, timeOf } from "../core/format";
 import { host } from "../core/host";
@@ -107,10 +107,11 @@ const whenHTML = (used: Date): Markup =>
 async function bioEnableHere(): Promise<void> {
   const done = await deed("指纹 / 面容登录没启用", (send) => QZBio.enableHere(send), {
     at: line(),
-    async look() {
-      await fill();
-      return QZBio.enrolledHere() || undefined;
-    },
+    look: hasBecome(
+      false,
+      () => fill().then(QZBio.enrolledHere),
+      (is) => is || undefined,
+    ),
   });
   if (!done) return;
   toast("指纹 / 面容登录已启用", "success");
@@ -121,10 +122,10 @@ async function bioRemoveRow(kind: MeansKind, id: string): Promise<void> {
   say("");
   const done = await deed("这台设备没删掉", (send) => QZBio.remove(send, kind, id), {
     at: say,
-    async look() {
+    look: hasEnded(async () => {
       const { credentials, device_tokens } = await QZBio.list();
-      return [...credentials, ...device_tokens].every((one) => one.id !== id);
-    },
+      return [...credentials, ...device_tokens].some((one) => one.id === id);
+    }),
   });
   if (done) await fill();
 }

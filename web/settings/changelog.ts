@@ -27,7 +27,7 @@ function releaseHTML({ version, date, groups }: Shaped<typeof RELEASE>, current:
   return html`<article class="release"><header><h2>v${version}</h2>${current && statusPill("fine", current)}<time data-no-i18n>${date}</time></header>
     ${groups.map(
       ({ kind, label, items }) =>
-        html`<h3 class="${KINDS.includes(kind) && kind}" data-no-i18n>${label}</h3><ul data-no-i18n>${items.map((item) => html`<li>${item}</li>`)}</ul>`,
+        html`<h3 class="${KINDS.includes(kind) && kind}">${label}</h3><ul data-no-i18n>${items.map((item) => html`<li>${item}</li>`)}</ul>`,
     )}${groups.length === 0 && html`<p class="release-remark">（本版无条目）</p>`}</article>`;
 }
 

@@ -14,10 +14,10 @@ export const en: Record<string, string> = {
   网络不通: "No network",
   "澄枢 App": "Quazel app",
   "新写的，先隐藏": "New, hidden for now",
-  新的简介: "What it says of itself now",
+  新的简介: "New introduction",
   "现在只有你自己能看，没有可以给别人的链接。": "Only you can see it now, so there is no link to give away.",
-  "还在用默认密码，别处登录不进来：先在上面修改。":
-    "The password is still the default one, so nobody can sign in from elsewhere. Change it above first.",
+  "设一个自己的面板密码，才能从别处登录。": "Signing in from elsewhere takes a panel password of your own.",
+  现在就设: "Set one now",
   "已经发给别人的链接会一起失效：分享的应用、你的主页。":
     "Links that others have from you stop working with it: shared apps and your homepage.",
   远程访问: "Remote access",
@@ -32,17 +32,17 @@ export const en: Record<string, string> = {
   模型与用量: "Model & usage",
   连接与权限: "Connections & access",
   文件与工具: "Files & tools",
-  通知与界面: "Notices & display",
+  通知与界面: "Notifications & display",
   账户与安全: "Account & security",
   关于与更新: "About & updates",
 
-  在办任务: "Tasks under way",
-  暂无任务: "No tasks",
+  在办任务: "Missions under way",
+  暂无任务: "No missions",
   让分身到点做一件事: "Let your Vozud do something at a set time",
   我的名片: "My card",
   运行模式与模型: "Runtime & model",
   微信: "WeChat",
-  "Agent 会话": "Agent sessions",
+  "Agent 会话": "Terminal sessions",
   "语言 / Language": "Language",
   "更新日志 / 版本发布": "What's new / releases",
   服务状态: "Service status",
@@ -90,17 +90,19 @@ export const en: Record<string, string> = {
   "新密码至少 6 位": "At least 6 characters",
   "密码已修改，下次登录用新密码": "Password changed; use the new one next time you sign in",
 
-  开启推送通知: "Turn on push notices",
+  开启推送通知: "Turn on push notifications",
   "已开启 · 分身有事会推到这台手机": "On · your Vozud reaches you on this phone",
-  "推送已开启！分身有事时会推到这台手机。": "Push notices are on! Your Vozud will reach you on this phone.",
-  这个浏览器不支持推送通知: "This browser doesn't support push notices",
-  "没有授权通知，无法推送": "Without permission for notices nothing can be pushed",
+  "推送已开启！分身有事时会推到这台手机。":
+    "Push notifications are on! Your Vozud will reach you on this phone.",
+  这个浏览器不支持推送通知: "This browser doesn't support push notifications",
+  "没有授权通知，无法推送": "Notifications aren't allowed, so nothing can be pushed",
   先添加到主屏幕: "Add to the home screen first",
   "iPhone 上要先把澄枢「添加到主屏幕」：": "On an iPhone, first add Quazel to the home screen:",
   "① Safari 底部「分享」→「添加到主屏幕」": "① In Safari, Share → Add to Home Screen",
   "② 从桌面的澄枢图标打开": "② Open Quazel from its icon there",
-  "③ 再来「我的 → 开启推送通知」": "③ Then Me → Turn on push notices",
-  "（iOS 不允许在普通 Safari 网页里开推送）": "(iOS doesn't allow push notices in an ordinary Safari page)",
+  "③ 再来「我的 → 开启推送通知」": "③ Then Me → Turn on push notifications",
+  "（iOS 不允许在普通 Safari 网页里开推送）":
+    "(iOS doesn't allow push notifications in an ordinary Safari page)",
   开启失败: "Couldn't turn it on",
   "（iOS 需先把页面「添加到主屏幕」再开）": "(On iOS, add the page to the home screen first)",
 
@@ -108,16 +110,19 @@ export const en: Record<string, string> = {
   当前版本: "Current version",
   当前: "Current",
   "（本版无条目）": "(no entries)",
+  新功能: "New",
+  修复: "Fixed",
+  优化: "Improved",
   "还没有发布记录。": "No releases yet.",
 
   "分身把它读到的资料整理成的一份整体认识，后台会随 Wiki 变化自动更新。":
-    "What your Vozud makes of everything it has read; it follows the wiki by itself.",
-  重新整理: "Compile again",
+    "What your Vozud makes of everything it has read. It keeps up with the wiki by itself.",
+  重新整理: "Compile now",
   "整理中…": "Compiling…",
-  "正在重新整理…": "Compiling again…",
-  还没整理过: "Never compiled",
+  "正在重新整理…": "Compiling…",
+  还没整理过: "Not compiled yet",
   "还没有整理出来。分身读到你的资料后会自动整理；也可以现在点「重新整理」。":
-    "Nothing yet. Your Vozud compiles it once it has read about you; or tap “Compile again” now.",
+    "Nothing yet. Your Vozud compiles it once it has read about you, or press “Compile now”.",
 
   "回到第一屏，从头再连一遍。已连上的来源、Wiki 和聊天都不动。":
     "Back to the first screen, to connect everything once more. Connected sources, wiki and chats stay.",
@@ -128,17 +133,17 @@ export const en: Record<string, string> = {
   "开启后，别处的浏览器输入下面的网址、过面板密码就能访问这台电脑的澄枢。":
     "Once on, a browser anywhere reaches Quazel on this computer at the address below, behind the panel password.",
   "只有这台电脑开机且澄枢在运行时才可达——":
-    "It can only be reached while this computer is on and Quazel runs. ",
+    "It can only be reached while this computer is on and Quazel is running. ",
   "开启后，别处的浏览器输入网址、过面板密码即可访问这台电脑的澄枢。":
     "Once on, a browser anywhere reaches Quazel on this computer at this address, behind the panel password. ",
-  关机即不可访问: "No computer, no access",
+  关机即不可访问: "While this computer is off, it can't be reached",
   开启远程访问: "Remote access",
   "关闭远程访问？": "Turn remote access off?",
   "你正在用这个公网地址打开面板。关闭后这里马上连不上，只能回到那台电脑上重新开启。":
-    "You are using the panel through this very address. It stops working at once, and only on that computer can you turn it on again.",
+    "You are using the panel through this very address. It stops working at once, and you can only turn it on again at that computer.",
   "换掉这个网址？": "Give this address up?",
   "你正在用这个网址打开面板。保存后它就失效了，要用新网址重新登录。":
-    "You are using the panel through this very address. It stops working, and you sign in anew at the new one.",
+    "You are using the panel through this very address. It stops working, and you have to sign in again at the new one.",
   换掉: "Change it",
   你的公网地址: "Your public address",
   "● 已连接": "● Connected",
@@ -149,9 +154,9 @@ export const en: Record<string, string> = {
   "打开 ↗": "Open ↗",
   "你的网址名称（handle）": "Your name in the address (handle)",
   "只能用小写字母、数字、连字符。首次保存即认领并绑定到你的身份，别人就无法再用同一个名字。":
-    "Only small letters, digits and hyphens. Saving it for the first time claims it for your identity; nobody else can use it then.",
+    "Only lower-case letters, digits and hyphens. Saving it for the first time claims it for your identity; nobody else can use it then.",
   "只能用小写字母、数字、连字符。首次保存即认领并绑定到你的身份。":
-    "Only small letters, digits and hyphens. Saving it for the first time claims it for your identity.",
+    "Only lower-case letters, digits and hyphens. Saving it for the first time claims it for your identity.",
   检查可用: "Check",
   "检查中…": "Checking…",
   请先填名称: "Enter a name first",
@@ -163,12 +168,12 @@ export const en: Record<string, string> = {
   未知: "Unknown",
   "已保存，正在连接…": "Saved, connecting…",
   "已保存（已关闭）": "Saved (switched off)",
-  "远程访问复用「澄枢互联」的密钥身份。": "Remote access uses the identity of the Quazel network.",
+  "远程访问复用「澄枢互联」的密钥身份。": "Remote access uses your identity on the Vozud network.",
   请先到: "Join the network on the",
   好友页: "friends page",
   "启用互联，再回来开启。": "first, then come back.",
   "远程访问需先在电脑端启用「澄枢互联」获得身份密钥。":
-    "Remote access needs an identity: join the Quazel network on your computer first.",
+    "Remote access needs an identity: join the Vozud network on your computer first.",
   "复制失败，请手动复制": "Couldn't copy; please copy it by hand",
 
   "指纹 / 面容登录": "Fingerprint / face sign-in",
@@ -253,7 +258,7 @@ export const en: Record<string, string> = {
   分身头像: "Vozud's picture",
   "AI 生成或上传一张": "Have one made, or upload one",
   我的主页: "My homepage",
-  "谁能看 · 公开链接 · 预览": "Who sees it · public link · preview",
+  "谁能看 · 公开链接 · 预览": "Who can see it · public link · preview",
   未命名: "Unnamed",
   "分身名字（1–32 字符）": "Vozud's name (1–32 characters)",
   "例如：小澄": "e.g. Ada",
@@ -280,7 +285,7 @@ export const en: Record<string, string> = {
   "公开链接（发给别人就能看）": "Public link (whoever has it can look)",
   复制主页链接: "Copy the link",
   "访客打开即见你的名片、公开应用，还能和你的分身聊几句（上限见「陌生人接待」）。":
-    "Visitors see your card and public apps, and can talk a little with your Vozud (how much is set under “Visitors”).",
+    "Visitors see your card and public apps, and can chat a little with your Vozud (how much is set under “Visitors”).",
   "还没有公开链接——先在「远程访问」开启隧道，主页才能被外网访问。本机预览不受影响。":
     "No public link yet: turn on remote access first, so that others can reach the page. You can preview it here all the same.",
   "你的网址名称被别人占用了，公开链接现在不通向你。先在「远程访问」换一个名称。":
@@ -290,7 +295,7 @@ export const en: Record<string, string> = {
   只有我自己: "Only me",
   "仅好友（下一期）": "Friends only (later)",
   "要认出「你是我的好友」得靠对方用私钥签的访问票，这一层排在下一期":
-    "Recognising friends takes tickets signed with their own keys, which come in a later version",
+    "Recognizing friends takes tickets signed with their own keys, which come in a later version",
   "已对外关闭：别人打开你的主页只会看到「主页还没公开」，你自己仍然看得到。":
     "Closed: others only see that your homepage isn't public yet. You still see it yourself.",
   "已对外关闭：别人打开只会看到「主页还没公开」，你自己仍看得到。":
@@ -302,9 +307,9 @@ export const en: Record<string, string> = {
   动态: "Updates",
   直接在主页上写: "Write them right on the homepage",
   "——打开主页，最上面就是发布框；分身拟的动态会进「聊天 · 拍板中心」，你点一下才发出去。":
-    ", at its top. Those that your Vozud drafts wait for your word in the chat.",
+    ", at its top. Posts that your Vozud drafts wait in the chat until you approve them.",
   "直接在主页上写；分身拟的会进「聊天 · 拍板中心」，你点一下才发出去。":
-    "Write them right on the homepage. Those that your Vozud drafts wait for your word in the chat.",
+    "Write them right on the homepage. Posts that your Vozud drafts wait in the chat until you approve them.",
   "✍ 去主页发动态": "✍ Write a post there",
   主页已对外关闭: "Your homepage is closed to others",
   主页已公开: "Your homepage is public",
@@ -316,13 +321,12 @@ export const en: Record<string, string> = {
   主页访客和分身聊天的上限与规则: "How much visitors of your homepage can say, and by which rules",
   "💾 保存": "💾 Save",
   "访客在你的公开主页（/u）可以和分身聊几句——分身只引用对外公开的 wiki，不透露隐私、不承诺、不执行任何动作。⚠️ 陌生人聊天会消耗你的模型额度。":
-    "Visitors of your public homepage (/u) can talk a little with your Vozud. It only quotes what is public, gives away nothing private, promises nothing and does nothing. ⚠️ These talks use your model quota.",
+    "Visitors of your public homepage (/u) can chat a little with your Vozud. It only quotes what is public, gives away nothing private, promises nothing and takes no action. ⚠️ These chats use your model quota.",
   "访客在你的公开主页可以和分身聊几句——分身只引用对外公开的 wiki，不透露隐私、不承诺、不执行任何动作。⚠️ 陌生人聊天会消耗你的模型额度。":
-    "Visitors of your public homepage can talk a little with your Vozud. It only quotes what is public, gives away nothing private, promises nothing and does nothing. ⚠️ These talks use your model quota.",
-  每个陌生会话的访客句数上限: "Sentences a visitor may say in one talk",
-  "每个陌生会话的访客句数上限（0 = 关闭陌生人聊天）":
-    "Sentences a visitor may say in one talk (0 = no talks)",
-  "0 = 关闭陌生人聊天（主页不再显示聊天入口）": "0 = no talks (the homepage then shows no chat)",
+    "Visitors of your public homepage can chat a little with your Vozud. It only quotes what is public, gives away nothing private, promises nothing and takes no action. ⚠️ These chats use your model quota.",
+  每个陌生会话的访客句数上限: "Messages a visitor can send per chat",
+  "每个陌生会话的访客句数上限（0 = 关闭陌生人聊天）": "Messages a visitor can send per chat (0 = no chats)",
+  "0 = 关闭陌生人聊天（主页不再显示聊天入口）": "0 = no chats (the homepage then doesn't offer one)",
   "接待规则（留空 = 用默认规则，默认全文见输入框提示）":
     "Rules (empty = the built-in ones, which the field then shows)",
   "接待规则（留空 = 用默认规则）": "Rules (empty = the built-in ones)",
@@ -335,7 +339,7 @@ export const en: Record<string, string> = {
   "🛎 可提供的服务": "🛎 Services",
   分身识别: "as your Vozud sees them",
   "分身还没识别出可提供的服务 —— 点「重新生成」或在下方让它想想":
-    "Your Vozud hasn't found any services yet. Tap “Write anew”, or ask it below.",
+    "Your Vozud hasn't found any services yet. Press “Rewrite”, or ask it below.",
   "还没有 skill": "No skills yet",
   "🧠 私有上下文": "🧠 Private context",
   还没有上下文: "No context yet",
@@ -347,19 +351,19 @@ export const en: Record<string, string> = {
   "公开，点一下隐藏": "Public; press to hide it",
   跟分身说怎么改: "Tell your Vozud what to change",
   "跟分身说怎么改：把摄像头隐藏 / 服务写具体点…": "What to change: hide the camera…",
-  "分身在改…（约 10s）": "Your Vozud is at it… (about 10 s)",
+  "分身在改…（约 10s）": "Your Vozud is revising it… (about 10 s)",
   "分身在读 wiki + 扫 skill 生成…（约 20s）":
-    "Your Vozud reads the wiki and its skills, and writes the card… (about 20 s)",
+    "Your Vozud is reading the wiki and its skills to write the card… (about 20 s)",
   改: "Revise",
-  "✨ 重新生成": "✨ Write anew",
+  "✨ 重新生成": "✨ Rewrite",
   "↑ 上架广场": "↑ Put on the plaza",
   "⊗ 下架": "⊗ Take off",
   已上架到发现广场: "The card is on the plaza",
   "名片刚改过，看过再上架": "The card has just changed; read it first",
   "这条刚改过，看过再公开": "This has just changed; read it first",
   已从发现广场下架: "The card is off the plaza",
-  "● 接单中": "● Takes on work",
-  "● 暂停接单": "● Takes no work now",
+  "● 接单中": "● Taking on work",
+  "● 暂停接单": "● Not taking on work",
   分身还没生成能力名片: "Your Vozud hasn't written a skill card yet",
   "在聊天里跟分身说「给我生成能力名片」": "Ask for one in the chat: “write my skill card”",
   "名片由分身自己维护——想改，在聊天里跟它说": "Your Vozud keeps this card; to change it, say so in the chat",
@@ -396,10 +400,10 @@ export const rules: Rule[] = [
   [/^没能重置引导：(.*)$/, "Couldn't reset the setup: $1"],
   [/^检查失败: (.*)$/, "Couldn't check: $1"],
   [/^保存失败：(.*)$/, "Couldn't save: $1"],
-  [/^现在的状态没读到：(.*)$/, "Couldn't read how it stands: $1"],
+  [/^现在的状态没读到：(.*)$/, "Couldn't read the current state: $1"],
   [/^公开链接没读到：(.*)$/, "Couldn't read the public link: $1"],
   [/^陌生人接待没存上：(.*)$/, "Couldn't save how visitors are received: $1"],
-  [/^没能重新整理：(.*)$/, "Couldn't begin compiling: $1"],
+  [/^没能重新整理：(.*)$/, "Couldn't compile: $1"],
   [/^改名失败：(.*)$/, "Couldn't rename: $1"],
   [/^分身已改名为「(.*)」，指纹不变$/, "Your Vozud is now called “$1”; its fingerprint stays"],
   [/^现在谁能看没读到：(.*)$/, "Couldn't read who can see it: $1"],

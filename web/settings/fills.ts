@@ -4,6 +4,7 @@
 import { BRAIN_CONFIG } from "../billing/records";
 import { api } from "../core/daemon";
 import { distillRing } from "../core/frame/rail";
+import { LANG } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
 import { fit } from "../core/shape";
 import { MODELS_VIEW } from "./brain/records";
@@ -90,7 +91,8 @@ export async function loadCron(phone: boolean): Promise<void> {
 
 export async function loadWallet(): Promise<void> {
   const reply = await api("/api/a2a/dozuvada").catch(() => null);
-  if (reply) fill("wallet", `${fit({ balance: 0 }, reply).balance.toLocaleString()} CL`);
+  if (reply)
+    fill("wallet", `${fit({ balance: 0 }, reply).balance.toLocaleString()} ${LANG === "en" ? "zu" : "CL"}`);
 }
 
 /** What thinks for the Vozud, and with which model. */

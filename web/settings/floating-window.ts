@@ -131,8 +131,7 @@ const floatPrefSet = lastWish(async (want: boolean, isLast) => {
       await bridge.set(want);
       return true;
     },
-    // A wish that was overtaken has nothing to say.
-    { at: () => !isLast(), look: async () => (await readDaemon()) === want },
+    { sets: "/api/float/enabled" },
   );
   ask();
   if (done) {

@@ -110,7 +110,7 @@ const uhSetVisible = lastWish(async (to: Visibility, isLast) => {
   const done = await deed(
     "改不动：{message}",
     (send) => send("/api/moments/settings", "POST", { homepage_visible_to: to }),
-    { look: async () => (await readHomepage()).settings.homepage_visible_to === to },
+    { sets: "/api/moments/settings" },
   );
   if (!isLast()) return;
   if (done) toast(to === "off" ? "主页已对外关闭" : "主页已公开", "success");

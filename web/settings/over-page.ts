@@ -2,7 +2,7 @@
 // come later (`show` fills the body).
 
 import { isMobileMode } from "../core/layout";
-import { html, type Markup } from "../core/markup";
+import { html, type Markup, type Part } from "../core/markup";
 import { closeDrawer, openDrawer } from "../core/surfaces/drawer";
 import { closeSaved } from "../core/surfaces/layers";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
@@ -11,7 +11,7 @@ interface OverPage {
   readonly title: Markup;
   readonly body?: Markup;
   /** The drawer's second line. */
-  readonly sub?: string;
+  readonly sub?: Part;
   /** Saves what is in the body: in the drawer's tool bar, with what that says, or at the end of the sheet. */
   readonly save?: Markup;
   readonly tools?: string;

@@ -3,7 +3,8 @@
 
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { complainOn, deed } from "../core/deed";
+import type { ApiError } from "../core/daemon";
+import { complainOn, deed, Look } from "../core/deed";
 import { toast } from "../core/feedback";
 import { refreshDefaultPwdMark } from "../core/frame/password-mark";
 import { html, type Markup } from "../core/markup";
@@ -52,8 +53,13 @@ async function change(button: HTMLButtonElement, close: () => void): Promise<voi
   }
   const done = await deed("失败：{message}", (send) => send(PATH, "POST", { old, new: wanted }), {
     at: line ?? button,
-    // If the new one holds already, it can be changed into itself.
-    look: (send) => send(PATH, "POST", { old: wanted, new: wanted }),
+    // If the new one holds already, it can be changed into itself; if not, the old one holds.
+    look: new Look((send) =>
+      send(PATH, "POST", { old: wanted, new: wanted }).catch((failure: ApiError) => {
+        if (failure.status !== 403) throw failure;
+        return false;
+      }),
+    ),
   });
   if (!done) return;
   // The owner may have closed the form since.

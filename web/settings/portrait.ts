@@ -3,7 +3,7 @@
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasBecome } from "../core/deed";
 import { fmtTime, timeOf } from "../core/format";
 import { html, type Markup } from "../core/markup";
 import { pageEvery, reread, type Stop } from "../core/page";
@@ -68,12 +68,15 @@ export const viewPortrait = (): Promise<void> =>
 export const mPortraitView = (): Promise<void> => showIn(openPage({ title: "分身眼里的你", back: "#/me" }));
 
 async function portraitRecompile(): Promise<void> {
-  const before = shown;
   const done = await deed("没能重新整理", (send) => send("/api/wiki/brain/compile", "POST"), {
-    async look() {
-      const { running, state } = await read();
-      return running || state.compiled_at !== before;
-    },
+    look: hasBecome(
+      shown,
+      async () => {
+        const { running, state } = await read();
+        return running ? "" : state.compiled_at;
+      },
+      (now, before) => now !== before,
+    ),
   });
   if (done) await reread();
 }

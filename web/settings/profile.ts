@@ -45,7 +45,7 @@ const LONGEST_NAME = 32;
 function renameVozud(): void {
   const body = openOver({
     title: html`${icon("user")} <span>分身名字</span>`,
-    sub: me.status?.name || "未命名",
+    sub: me.status?.name ? html`<span data-no-i18n>${me.status.name}</span>` : "未命名",
     tools: "分身名字",
     save: btn(
       "保存",
@@ -81,7 +81,7 @@ async function saveVozudName(button: HTMLButtonElement): Promise<void> {
   }
   const reply = await deed("改名失败：{message}", (send) => send("/api/a2a/profile/name", "POST", { name }), {
     at: button,
-    look: async () => (await readStatus()).name === name && { name },
+    sets: "/api/a2a/profile/name",
   });
   if (!reply) return;
   closeOver(button);

@@ -52,12 +52,12 @@ async function mEnablePush(): Promise<void> {
       const { pushManager } = await navigator.serviceWorker.ready;
       const { key } = fit({ key: "" }, await api("/api/push/key"));
       const known = await pushManager.getSubscription();
-      made = known
+      made ??= known
         ? undefined
         : await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: bytesOf(key) });
       await send("/api/push/subscribe", "POST", (known ?? made)!.toJSON());
     },
-    { at: sayWhyNot, look: async () => false },
+    { at: sayWhyNot, look: "again" },
   );
   if (done) {
     say(true);

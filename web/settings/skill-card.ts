@@ -3,7 +3,7 @@
 
 import { lastWish, once } from "../core/asking";
 import { api, query } from "../core/daemon";
-import { deed, type Send } from "../core/deed";
+import { deed, hasBecome, Look, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { fit, optional, type Shaped } from "../core/shape";
@@ -123,24 +123,19 @@ async function storeNow(
   at?: (why: string) => boolean,
 ): Promise<boolean> {
   let card: CapabilityProfile | undefined;
+  const send = async (send: Send) => {
+    const reply = await send("/api/a2a/profile", "POST", card);
+    outdateReads();
+    stored = fit(SKILL_CARD, reply).profile;
+    return true;
+  };
   const done = await deed(
     failed,
-    async (send) => {
+    async (how) => {
       card = await make();
-      if (!card) return true;
-      const reply = await send("/api/a2a/profile", "POST", card);
-      outdateReads();
-      stored = fit(SKILL_CARD, reply).profile;
-      return true;
+      return !card || send(how);
     },
-    {
-      at,
-      async look() {
-        if (!card) return false;
-        await loadSkillCard();
-        return JSON.stringify(stored) === JSON.stringify(card) || undefined;
-      },
-    },
+    { at, look: new Look(async (how) => card !== undefined && send(how)) },
   );
   return done === true;
 }
@@ -218,11 +213,14 @@ export async function reviseCard(instruction: string): Promise<boolean> {
     "改失败: {message}",
     async (send) => fit(CAPABILITY_PROFILE, await send("/api/a2a/profile/revise", "POST", { instruction })),
     {
-      async look() {
-        await new Promise((over) => setTimeout(over, REVISES_MS));
-        const { profile } = await readSkillCard();
-        return JSON.stringify(profile) === JSON.stringify(before.profile) ? undefined : profile;
-      },
+      look: hasBecome(
+        before.profile,
+        async () => {
+          await new Promise((over) => setTimeout(over, REVISES_MS));
+          return (await readSkillCard()).profile;
+        },
+        (now, was) => (textOf(now) === textOf(was) ? undefined : now),
+      ),
     },
   );
   outdateReads();
@@ -268,8 +266,7 @@ export async function publishCard(published: boolean): Promise<void> {
       throw new Error(t("名片刚改过，看过再上架"));
     return send(`/api/a2a/profile/${path}`, "POST");
   };
-  const look = async () => (await readSkillCard()).published === published;
-  if (await deed(failed!, work, { look })) {
+  if (await deed(failed!, work, { sets: "/api/a2a/profile/published" })) {
     skillCard.published = published;
     toast(done!, "success");
   }

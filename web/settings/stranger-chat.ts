@@ -58,11 +58,7 @@ async function strangerChatSave(button: HTMLButtonElement): Promise<void> {
     const now = await read();
     return send(SETTINGS, "POST", { max_turns: now.max_turns, rule: now.rule, ...wished });
   };
-  const look = async () => {
-    const now = await read();
-    return Object.entries(wished).every(([name, value]) => now[name as keyof StrangerChat] === value);
-  };
-  if (!(await deed("陌生人接待没存上", save, { at: button, look }))) return;
+  if (!(await deed("陌生人接待没存上", save, { at: button, sets: SETTINGS }))) return;
   nowStored(fields, written);
   closeOver(button);
   toast("陌生人接待设置已保存", "success");

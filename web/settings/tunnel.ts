@@ -4,10 +4,10 @@
 import { isWebAddress } from "../core/address";
 import { lastWish, latest } from "../core/asking";
 import { btn, press } from "../core/buttons";
-import { type Exposed, expose, theElement } from "../core/by-name";
+import { callUp, type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { type ApiError, api, query } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasBecome } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { formLine, settingRow, theTick } from "../core/forms";
 import { hasDefaultPwd, refreshDefaultPwdMark } from "../core/frame/password-mark";
@@ -115,9 +115,10 @@ const INTRO_PHONE = html`开启后，别处的浏览器输入网址、过面板�
 
 /** Nobody gets in from outside with a password that everybody knows. */
 function introHTML(): Markup {
-  if (hasDefaultPwd())
-    return html`<span class="err">还在用默认密码，别处登录不进来：先在上面修改。</span><br>${OFF_WITH_COMPUTER}`;
-  return isMobileMode() ? INTRO_PHONE : INTRO;
+  const phone = isMobileMode();
+  if (!hasDefaultPwd()) return phone ? INTRO_PHONE : INTRO;
+  const way = phone ? callUp("mChangePwd") : callUp("openChangePwd");
+  return html`设一个自己的面板密码，才能从别处登录。 ${press(way, "link-btn", "现在就设")}`;
 }
 
 const HINT = "只能用小写字母、数字、连字符。首次保存即认领并绑定到你的身份，别人就无法再用同一个名字。";
@@ -128,7 +129,9 @@ const NO_IDENTITY_PHONE = html`<p>远程访问需先在电脑端启用「澄枢�
 /** Where the panel can be reached, and whether it can. */
 function addressHTML({ enabled, state, url, error }: TunnelStatus): Markup {
   if (!enabled || !url) return nothing;
-  const [word, tone] = STATES[state];
+  const [word, colour] = STATES[state];
+  // Nothing is fine as long as nobody gets in.
+  const tone = colour === "fine" && hasDefaultPwd() ? "over" : colour;
   // It leads to somebody else then.
   const isTheirs = state === "conflict";
   const link = (text: string, look = ""): Markup =>
@@ -255,12 +258,14 @@ const save = lastWish(async (wish: Wish, isLast) => {
       return fit(TUNNEL, await send("/api/tunnel", "POST", asked));
     },
     {
-      at: (why) => !isLast() || sayUnsaved(why),
+      at: sayUnsaved,
+      sets: "/api/tunnel",
       // The answer may have been on its way through the very tunnel that has just closed.
-      async look() {
-        known = await readTunnel();
-        return known.enabled === asked.enabled && known.handle === asked.handle && known;
-      },
+      look: hasBecome(
+        seen,
+        readTunnel,
+        (now) => now.enabled === asked.enabled && now.handle === asked.handle && now,
+      ),
     },
   );
   // Reads that are still out don't know of it.

@@ -3,7 +3,7 @@
 
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
-import { deed, type Send } from "../core/deed";
+import { deed, hasBecome, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
@@ -204,8 +204,9 @@ function editForm(node: SchemaNode, form: string): void {
 interface Wish {
   readonly failed: string;
   readonly work: (send: Send) => Promise<unknown>;
-  /** Whether the schema has it by now. */
-  readonly isDone: () => boolean;
+  /** What it sets, or else whether the schema has it by now. */
+  readonly sets?: string;
+  readonly isDone?: () => boolean;
   readonly done: string;
   readonly look?: "success";
   /** The node whose card shows afterwards. */
@@ -215,11 +216,17 @@ interface Wish {
 }
 
 /** Makes a change, then shows the wiki as it is now. */
-async function carryOut({ failed, work, isDone, done, look, shows, form = "" }: Wish): Promise<void> {
+async function carryOut({ failed, work, sets, isDone, done, look, shows, form = "" }: Wish): Promise<void> {
   const isOpen = isShown;
   const sent = _typed.get(form);
-  const isThere = () => readAgain().then(isDone);
-  if (!(await deed(failed, work, { look: isThere }))) return;
+  const isNow =
+    isDone &&
+    hasBecome(
+      isDone(),
+      () => readAgain().then(isDone),
+      (is) => is,
+    );
+  if (!(await deed(failed, work, { sets, look: isNow }))) return;
   toast(done, look);
   forgetSchema();
   await refreshWiki();
@@ -247,7 +254,7 @@ function saveSchemaEdit(id: string): Promise<void> {
       await readAgain();
       return send(nodePath(id), "PATCH", patchOf({ ...now(), ...typed }));
     },
-    isDone: () => Object.entries(typed).every(([name, text]) => now()[name] === text),
+    sets: nodePath(id),
     done: t("已保存,下次 organize 用新规则"),
     look: "success",
     shows: id,
@@ -326,7 +333,7 @@ function toggleNodeVisible(id: string, visible: boolean): Promise<void> {
   return carryOut({
     failed: "操作失败: {message}",
     work: (send) => send(`${nodePath(id)}/visibility`, "POST", { visible }),
-    isDone: () => (schemaNode(id)?.visible !== false) === visible,
+    sets: `${nodePath(id)}/visibility`,
     done: t(visible ? "节点已设为可见" : "节点已设为不可见"),
     shows: id,
   });

@@ -3,7 +3,7 @@
 
 import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasBecome } from "../core/deed";
 import { icon } from "../core/icons";
 import { LANG, t } from "../core/labels";
 import { drawLong } from "../core/long-list";
@@ -130,12 +130,7 @@ async function wpPost(change: object, isDone: (keys: readonly string[]) => boole
   const pins = await deed(
     "置顶没存下：{message}",
     async (send) => fit(PINS, await send(PATH, "POST", change)).pins,
-    {
-      async look() {
-        const now = await readPins();
-        return isDone(now.map(keyOf)) && now;
-      },
-    },
+    { look: hasBecome(_wpPins, readPins, (now) => isDone(now.map(keyOf)) && now) },
   );
   if (pins) _wpPins = pins;
   wpRefresh();

@@ -3,7 +3,7 @@
 import { btn, press } from "../core/buttons";
 import { byName, callUp, type Exposed, expose, theElement } from "../core/by-name";
 import { ApiError, api } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasEnded } from "../core/deed";
 import { toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { icon } from "../core/icons";
@@ -103,7 +103,7 @@ async function toggleWikiVisible(path: string, visible: boolean): Promise<void> 
   const done = await deed(
     "操作失败: {message}",
     (send) => send("/api/wiki/visibility", "POST", { path, visible }),
-    { look: async () => (await readDocument(path)).visible === visible },
+    { sets: `/api/wiki/visibility ${path}` },
   );
   if (!done) return;
   toast(visible ? "已设为可见" : "已设为不可见");
@@ -128,7 +128,7 @@ async function confirmWikiDelete(path: string): Promise<void> {
   });
   if (!agreed) return;
   const done = await deed("删除失败: {message}", (send) => send("/api/wiki/file/delete", "POST", { path }), {
-    look: () => readTree().then(() => !fileAt(path)),
+    look: hasEnded(() => readTree().then(() => fileAt(path) !== undefined)),
   });
   if (!done) return;
   toast(t("已删除 {name}", { name }), "success");

@@ -2,9 +2,10 @@
 // them while the owner types.
 
 import { latest } from "../core/asking";
+import { btn } from "../core/buttons";
 import { type Exposed, expose, theEvent, theValue } from "../core/by-name";
 import { api } from "../core/daemon";
-import { messageOf } from "../core/feedback";
+import { errCard } from "../core/feedback";
 import { hlMark } from "../core/highlight";
 import { icon } from "../core/icons";
 import { draw, html, type Markup } from "../core/markup";
@@ -55,7 +56,10 @@ function wikiSearch(text: string): void {
 
 /** Pressing the button takes nothing from the box, or the list would close. */
 const failedHTML = (failure: unknown, query: string): Markup =>
-  html`<div class="empty"><p>载入失败: <span class="err">${messageOf(failure)}</span></p><button type="button" class="btn ghost" onmousedown="event.preventDefault()" onclick="${on.wikiSearch(query)}">重试</button></div>`;
+  errCard(
+    failure,
+    btn("重试", on.wikiSearch(query), "plain", undefined, html`onmousedown="event.preventDefault()"`),
+  );
 
 function renderWikiSearch(query: string, found: readonly WikiSearchHit[]): void {
   showHits(

@@ -3,6 +3,7 @@
 
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theValue } from "../core/by-name";
+import { errCard } from "../core/feedback";
 import { daysAgo, fmtHM, timeOf } from "../core/format";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { t } from "../core/labels";
@@ -16,7 +17,7 @@ import { on as feed, WU, wuHasUnread, wuReject, wuRevert } from "./updates";
 const ACTIONS: Readonly<Record<string, readonly [label: string, tone: Tone]>> = {
   new: ["新记", "fine"],
   mod: ["修改", "going"],
-  del: ["删除", "failed"],
+  del: [t("deleted"), "failed"],
   mrg: ["合并", "over"],
 };
 export function actionPill(action: string): Markup | false {
@@ -104,8 +105,7 @@ export function drawList(
 function endHTML(shown: number): Markup {
   if (WU.loading) return html`<p class="wu-loading">加载中…</p>`;
   const why = WU.failure || WU.stuck;
-  if (why)
-    return html`<div class="empty" data-failed><p>载入失败: <span class="err">${why}</span></p>${btn("重试", feed.wuAgain())}</div>`;
+  if (why) return errCard(why, btn("重试", feed.wuAgain()));
   const none = WU.loaded && shown === 0 && !WU.next;
   return html`${none && html`<p class="empty">${WU.items.length > 0 ? "没有" : "还没有改动"}</p>`}`;
 }

@@ -4,7 +4,7 @@
 import { mGo } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
 import { api, quietly } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasEnded } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { restBelow } from "../core/follow";
 import { isMobileMode } from "../core/layout";
@@ -167,7 +167,7 @@ async function wuReadAll(): Promise<void> {
   WU.unread = 0;
   wuRender();
   const done = deed("没标成全部已读", (send) => send("/api/wiki/updates/read", "POST", { all: true }), {
-    look: async () => fit(UPDATES, await api("/api/wiki/updates?limit=1")).unread === 0,
+    look: "again",
   });
   if (await done) return;
   for (const item of before.items) item.unread = true;
@@ -206,11 +206,12 @@ export function wuApplyHit(root: HTMLElement, path: string): void {
 }
 
 /** A change that the daemon has taken back can't be taken back again. */
-async function isTakenBack({ id }: WikiUpdate): Promise<boolean> {
-  const { items } = fit(UPDATES, await api(`/api/wiki/updates?limit=${WU.items.length + WU_PAGE}`));
-  const now = items.find((item) => item.id === id);
-  return !now?.rejectable && !now?.revertable;
-}
+const isTakenBack = ({ id }: WikiUpdate) =>
+  hasEnded(async () => {
+    const { items } = fit(UPDATES, await api(`/api/wiki/updates?limit=${WU.items.length + WU_PAGE}`));
+    const now = items.find((item) => item.id === id);
+    return now?.rejectable || now?.revertable || false;
+  });
 
 /** It is dealt with. By now the owner may be reading another one. */
 function fold({ id }: WikiUpdate): void {
@@ -227,7 +228,7 @@ export async function wuReject(
   const request = { id: item.entry_id, action: "reject", reason };
   const isTaken = await deed("没标成推翻", (send) => send("/api/wiki/entries/op", "POST", request), {
     at,
-    look: () => isTakenBack(item),
+    look: isTakenBack(item),
   });
   if (!isTaken) return false;
   done();
@@ -244,7 +245,7 @@ export async function wuRevert(item: WikiUpdate, done: () => void, at?: Element)
   const { patch } = item;
   const isBack = await deed("修改没撤回", (send) => send("/api/wiki/updates/revert", "POST", { patch }), {
     at,
-    look: () => isTakenBack(item),
+    look: isTakenBack(item),
   });
   done();
   if (!isBack) return false;

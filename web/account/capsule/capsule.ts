@@ -3,7 +3,7 @@
 
 import { btn, iconBtn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, hasEnded } from "../../core/deed";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { isMobileMode } from "../../core/layout";
@@ -200,7 +200,7 @@ async function syncIndicatorRetry(): Promise<void> {
   isRetrying = true;
   syncIndicatorRender();
   const done = await deed("重试失败：{message}", (send) => send(path, "POST", body), {
-    look: async () => syncIndicatorState(await acctRead())?.kind !== "failed",
+    look: hasEnded(async () => syncIndicatorState(await acctRead())?.kind === "failed"),
   });
   isRetrying = false;
   if (done) {

@@ -3,7 +3,7 @@
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import type { ApiError } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fmtTime, timeOf } from "../../core/format";
 import { type IconName, icon } from "../../core/icons";
@@ -139,15 +139,15 @@ async function acctRemove(id: string, name: string): Promise<void> {
     ? await mConfirm(title, WARNING, { danger: true })
     : confirm(`${title}\n\n${WARNING}`);
   if (!isSure) return;
-  const isGone = async () => !(await askDevices()).some((device) => device.id === id);
+  const isThere = async () => (await askDevices()).some((device) => device.id === id);
   const done = await deed(
     "移除失败：{message}",
     (send) =>
       send(`/api/account/devices/${encodeURIComponent(id)}`, "DELETE").catch(async (failure: ApiError) => {
         // It may have been removed from another device.
-        if (failure.status !== 404 || !(await isGone())) throw failure;
+        if (failure.status !== 404 || (await isThere())) throw failure;
       }),
-    { look: isGone },
+    { look: hasEnded(isThere) },
   );
   if (!done) return reloadDevices();
   page._acctDevices = page._acctDevices?.filter((device) => device.id !== id);

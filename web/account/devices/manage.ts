@@ -83,7 +83,7 @@ const acctPinToggle = lastWish(async (isOn: boolean, isLast) => {
   page._acctPinBusy = true;
   redraw();
   await deed("没能改固定中心", (send) => send("/api/account/pin-center", "POST", { on: isOn }), {
-    look: async () => (await acctRead())?.pinned_center === isOn,
+    sets: "/api/account/pin-center",
   });
   if (!isLast()) return;
   await acctRead().catch(() => {});
@@ -120,7 +120,7 @@ async function acctRenameSubmit(form: HTMLElement): Promise<void> {
         say(why);
         return form.isConnected;
       },
-      look: async () => (await acctRead())?.device.name === name && fit(RENAMED, {}),
+      sets: "/api/account/device",
     },
   );
   if (!done) return;

@@ -3,7 +3,7 @@
 
 import { type Exposed, expose } from "../../core/by-name";
 import type { ApiError } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { errCard, messageOf, toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { drawChanged, html, type Markup } from "../../core/markup";
@@ -53,9 +53,10 @@ async function read(): Promise<AccountStatus> {
   return status;
 }
 
-function unreadHTML(failure: unknown): Markup {
+function unreadHTML(failure: unknown, again: Markup): Markup {
   const isOld = (failure as ApiError).status === 404;
-  return html`<div class="empty" data-failed><p class="err"><span>读不到分身账户状态：</span><span>${messageOf(failure)}</span></p>${isOld && html`<p>老版本后端没有这组接口；升级到 3.12.0 后再来。</p>`}</div>`;
+  const says = html`<p><span>读不到分身账户状态：</span><span>${messageOf(failure)}</span></p>${isOld && html`<p>老版本后端没有这组接口；升级到 3.12.0 后再来。</p>`}`;
+  return errCard(failure, again, says);
 }
 
 const FRAME = html`<div id="acct-body"><div id="acct-status"></div>

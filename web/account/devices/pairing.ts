@@ -3,13 +3,13 @@
 
 import { btn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
 import { html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
-import { acctExpect, acctRead } from "../early";
+import { account, acctExpect, acctRead } from "../early";
 import { SyncProgress } from "../progress";
 import type { AccountOp } from "../records";
 import { closeUntouchedName, page, pairing, readAgain, redraw, runningOp } from "./state";
@@ -101,10 +101,11 @@ async function acctAddStart(): Promise<void> {
         redraw();
         return document.getElementById("acct-add") !== null;
       },
-      async look() {
-        const op = pairing(await acctRead());
-        return op?.state === "running" && fit(CODE, op);
-      },
+      look: hasBecome(
+        account._acctStatus,
+        acctRead,
+        (status) => pairing(status)?.state === "running" && fit(CODE, pairing(status)),
+      ),
     },
   );
   isAsking = false;
@@ -134,7 +135,7 @@ async function acctAddCancel(): Promise<void> {
   const done = await deed(
     "取消失败：{message}",
     (send) => send("/api/account/devices/add/cancel", "POST", {}),
-    { look: async () => pairing(await acctRead())?.state !== "running" },
+    { look: hasEnded(async () => pairing(await acctRead())?.state === "running") },
   );
   if (!done) return;
   page._acctAddOpen = false;

@@ -64,7 +64,7 @@ async function setVault(isOn: boolean, say?: (why: string) => boolean): Promise<
   const done = await deed(
     isOn ? "云端备份没开成" : "云端备份没关上",
     (send) => send("/api/account/cloud-backup", "POST", { on: isOn, agree: isOn }),
-    { at: say, look: async () => (await acctRead())?.vault?.opt_in === isOn },
+    { at: say, sets: "/api/account/cloud-backup" },
   );
   await acctRead().catch(() => {});
   page._acctVaultBusy = false;

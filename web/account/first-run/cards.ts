@@ -6,6 +6,7 @@ import { messageOf } from "../../core/feedback";
 import { locationState } from "../../core/host-answers";
 import { type IconName, icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { statusDot, type Tone } from "../../core/pieces";
 import { Refused } from "../request";
@@ -74,7 +75,7 @@ interface Look {
 }
 
 function cardHTML({ name, say }: WizardCard, { face, status, on, control, controls, below }: Look): Markup {
-  return html`<li class="source ${on && "on"}">${face}<div>${control ?? html`<b>${name}</b>`}<small>${say}</small>${status && statusDot(...status)}${below}</div>${controls}</li>`;
+  return html`<li class="source ${on && "on"}">${face}<div>${control ?? html`<b data-no-i18n>${t(name)}</b>`}<small>${say}</small>${status && statusDot(...status)}${below}</div>${controls}</li>`;
 }
 
 const check = ({ id, name }: WizardCard, isOn: boolean): Markup =>

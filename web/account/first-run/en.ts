@@ -48,13 +48,13 @@ export const en: Record<string, string> = {
   你叫什么名字: "What is your name?",
   "我就是你，用你的名字": "I am you, so I use your name",
   你的名字或昵称: "Your name or nickname",
-  我的样子: "My looks",
-  默认头像: "The usual avatar",
+  我的样子: "How I look",
+  默认头像: "Default avatar",
   上传一张图片: "Upload a picture",
   "已经有分身了？加入已有分身 ›": "You have a Vozud already? Join it ›",
   就这样: "That's it",
   先告诉我你叫什么: "Tell me your name first",
-  "图片要在 1 MB 以内": "The picture may have 1 MB at most",
+  "图片要在 1 MB 以内": "The picture can be 1 MB at most",
   "头像先没存，进去后在「我的」里再换": "The avatar isn't saved yet: change it under “Me” once you're in",
 
   条资料: "items read",
@@ -71,7 +71,7 @@ export const en: Record<string, string> = {
   进去之后我在后台慢慢认: "I'll get to know you in the background once you're in",
   我想说: "What I want to say",
   "这一轮没认出什么新东西。进去之后你多跟我聊几句，我会越来越像你。":
-    "Nothing new this time. Talk with me a little once you're in, and I'll become more and more like you.",
+    "Nothing new this time. Chat with me a little once you're in, and I'll become more and more like you.",
   "认出的事 · 说得对不对": "What I recognized · is it right?",
   对: "Right",
   不太对: "Not quite",
@@ -80,10 +80,10 @@ export const en: Record<string, string> = {
   "回去给我一些，或者先进去也行，之后在「连接器」里随时能加。":
     "Go back and give me something, or go in first: you can add more under “Connectors” at any time.",
   回去再给我一些: "Go back and give me more",
-  先去跟它聊: "Talk with it first",
-  去跟它聊: "Talk with it",
-  "先去跟它聊，我接着认": "Talk with it while I go on",
-  "我在后台认，聊着也不会停": "I go on in the background, also while you talk",
+  先去跟它聊: "Chat with it first",
+  去跟它聊: "Chat with it",
+  "先去跟它聊，我接着认": "Chat with it while I continue",
+  "我在后台认，聊着也不会停": "I continue in the background, also while you chat",
   "之后我会接着读，越来越像你": "I'll keep reading and become more and more like you",
 };
 

@@ -53,6 +53,7 @@ function unlock(): void {
 /** What follows a sign-in, however it was done. */
 export async function enter(): Promise<void> {
   page.busy = true;
+  page.undone = false;
   setButtons();
   try {
     const status = (await readStanding(2 * LIMIT_MS))?.status;
@@ -73,7 +74,8 @@ async function begin(path: string, body: object, ms: number): Promise<{ reply: u
     return { reply: await ask(path, { method: "POST", body, ms }) };
   } catch (failure) {
     if (isTimeout(failure)) return { reply: null };
-    if (failure instanceof Refused) await signOut();
+    page.undone = true;
+    await signOut();
     fail(failure instanceof Refused ? failure.message : UNREACHABLE);
     return null;
   }

@@ -28,6 +28,8 @@ export const page = {
   blocked: false,
   remoteBlocked: "",
   removed: "",
+  /** What was to follow the sign-in wasn't done, and signing in begins it again. */
+  undone: false,
   /** After signing in, the Vozud is to come out of the cloud. */
   wantsRestore: false,
 };

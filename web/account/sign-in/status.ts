@@ -36,7 +36,7 @@ async function look(): Promise<void> {
   if (!standing) return showForm();
   const { status, isWhole } = standing;
   page.frozen = Boolean(status.frozen);
-  if (status.authed && !page.frozen) return leave();
+  if (status.authed && !page.frozen && !page.undone) return leave();
   // The Vozud only comes here when the owner signs in for it.
   if (status.authed) await signOut();
   if (page.busy || page.leaving) return;

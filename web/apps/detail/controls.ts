@@ -3,8 +3,8 @@
 
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api, chatSendErrorIsDefinite } from "../../core/daemon";
-import { deed, isGone } from "../../core/deed";
-import { toast } from "../../core/feedback";
+import { deed, hasBecome, hasEnded, isGone } from "../../core/deed";
+import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { sayFor } from "../../core/phone-frame";
@@ -13,7 +13,7 @@ import { uiConfirm } from "../../core/surfaces/dialogs";
 import { replacePage } from "../../core/surfaces/layers";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { isOpen, refreshApp } from "../open-app";
-import { titleKnownOf } from "../state";
+import { apps, titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";
 import { UNINSTALL_PLAN, type UninstallPlan } from "./records";
 import { pathOf, readDetail } from "./state";
@@ -31,16 +31,22 @@ const stopApp = (name: string, failed: string): Promise<boolean | undefined> =>
           lost.push(failure);
         });
       await order("pause");
-      // Most often it is doing nothing, which is no failure.
-      await order("stop").catch(() => {});
+      await order("stop").catch(async (failure) => {
+        // Most often it is doing nothing, which is no failure.
+        const { running } = await readDetail(name).catch(() => ({ running: true }));
+        if (running && lost.length === 0)
+          throw new Error(
+            t("以后不自动运行了，但这一次没停下来：{message}", { message: messageOf(failure) }),
+          );
+      });
       if (lost.length > 0) throw lost[0];
       return true;
     },
     {
-      look: async () => {
+      look: hasEnded(async () => {
         const { paused, running } = await readDetail(name);
-        return paused && !running;
-      },
+        return !paused || running;
+      }),
       stops: true,
     },
   );
@@ -48,7 +54,7 @@ const stopApp = (name: string, failed: string): Promise<boolean | undefined> =>
 /** It runs by itself again, and makes up for what it has missed. True when the daemon hasn't said how much that is. */
 const resumeApp = (name: string, failed: string): Promise<unknown> =>
   deed(failed, (send) => send(`${pathOf(name)}/resume`, "POST"), {
-    look: async () => !(await readDetail(name)).paused,
+    look: hasEnded(async () => (await readDetail(name)).paused),
   });
 
 const sayResumed = (name: string): void =>
@@ -67,12 +73,19 @@ async function setAppRun(name: string): Promise<void> {
   await refreshApp(name);
 }
 
+/** Whether a run has begun. A short one may be over by now. */
+export const hasBegun = (name: string) =>
+  hasBecome(
+    apps._appsList.find((one) => one.name === name)?.last_status === "running",
+    async () => (await readDetail(name)).running,
+    (is) => is || undefined,
+  );
+
 /** Once, whether or not it runs by itself. */
 const runOnce = (name: string, at?: Element | null): Promise<unknown> =>
   deed("触发失败：{message}", (send) => send(`${pathOf(name)}/run`, "POST", {}), {
     at,
-    // A short run may be over by now.
-    look: async () => (await readDetail(name)).running || undefined,
+    look: hasBegun(name),
   });
 
 async function appRunNow(name: string): Promise<void> {
@@ -80,8 +93,8 @@ async function appRunNow(name: string): Promise<void> {
 }
 
 async function setAppStop(name: string): Promise<void> {
-  if (!(await stopApp(name, "停止失败: {message}"))) return;
-  toast(t("⏹ 应用 {name} 已停止 · 以后不自动运行", { name: titleKnownOf(name) }));
+  if (await stopApp(name, "停止失败: {message}"))
+    toast(t("⏹ 应用 {name} 已停止 · 以后不自动运行", { name: titleKnownOf(name) }));
   await refreshApp(name);
 }
 
@@ -89,10 +102,8 @@ async function mAppTogglePause(name: string, paused: boolean): Promise<void> {
   if (paused) {
     if ((await resumeApp(name, "运行失败：{message}")) === undefined) return;
     sayResumed(name);
-  } else {
-    if (!(await stopApp(name, "停止失败：{message}"))) return;
+  } else if (await stopApp(name, "停止失败：{message}"))
     toast(t("「{name}」已停止 · 以后不自动运行", { name: titleKnownOf(name) }), "ok");
-  }
   await refreshApp(name);
 }
 
@@ -126,7 +137,7 @@ const uninstall =
     const plan = fit(UNINSTALL_PLAN, reply);
     if (!(await confirm(t("删除「{title}」？", { title: plan.display_name || name }), plan))) return;
     const deleted = await deed(failed, (send) => send(pathOf(name), "DELETE"), {
-      look: () => isGone(readDetail(name)),
+      look: isGone(() => readDetail(name)),
     });
     if (deleted === undefined) return;
     const { deleted_collectors: gone } = fit({ deleted_collectors: [""] }, deleted);

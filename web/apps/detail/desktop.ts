@@ -1,5 +1,5 @@
 // The page of one app on the desktop: what it is and how it stands, the run under way, what each workflow did run by run,
-// and beside that how far it has read its sources and what it is told to do.
+// and beside that how far it has read its sources. What it is made of, and told to do, unfolds.
 
 import { btn, press } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../../core/by-name";
@@ -49,7 +49,6 @@ function renderApp(name: string, detail: AppDetail): void {
   const tabs = flows.map((flow) => ({ id: flow.name, label: flow.name }));
   const rows: Row[] = [
     { key: "head", markup: headHTML(name, detail) },
-    { key: "assets", markup: assetsHTML(name, detail) },
     ...runningRows(detail),
     ...(flows.length > 1
       ? [
@@ -76,16 +75,16 @@ function pickAppFlow(flow: string): void {
   paintApp();
 }
 
-function actionRows(name: string, { ui, paused, published, from_market }: AppDetail): Row[] {
+function actionRows(name: string, { ui, paused, running, published, from_market }: AppDetail): Row[] {
   const enter = !!ui?.has_ui;
   const share = html`title="把应用分享出去：分享给好友 / 公开链接 / 发布到组织 / 上架应用广场"`;
   const buttons = {
     ...(enter && {
       enter: btn("▶ 进入应用界面", `#/appui/${encodeURIComponent(name)}`, paused ? "plain" : "main"),
     }),
-    run: paused
-      ? btn("▶ 运行", controls.setAppRun(name), "main")
-      : btn("停止", controls.setAppStop(name), "stop"),
+    ...(paused && { run: btn("▶ 运行", controls.setAppRun(name), running ? "plain" : "main") }),
+    // It may be at work although it no longer runs by itself.
+    ...((running || !paused) && { stop: btn("停止", controls.setAppStop(name), "stop") }),
     share: btn("📤 分享", callUp("openFriendShare", name, published, from_market), "plain", undefined, share),
     more: btn(
       "⋯ 更多",
@@ -115,36 +114,36 @@ function headHTML(name: string, detail: AppDetail): Markup {
   const exhausted = appTokenBudgetExhausted(detail);
   const version = html`<span data-no-i18n>v${config.version || "1.0.0"}</span>`;
   const facts: Part = runs[0]
-    ? html`<span class="ran">● 已激活</span><span>上次 ${fmtTime(runs[0].started_at)}</span><span>累计 ${runs.length} 次运行</span>${version}${flows.length > 1 && html`<span>${flows.length} 条工作流</span>`}`
+    ? html`${!paused && html`<span class="ran">● 已激活</span>`}<span>上次 ${fmtTime(runs[0].started_at)}</span><span>累计 ${runs.length} 次运行</span>${version}${flows.length > 1 && html`<span>${flows.length} 条工作流</span>`}`
     : html`<span>○ 从未运行</span>${version}`;
   return html`<header class="app-head">${appPicture(name, detail, "app-logo-prev")}
     <div class="app-name"><h1 data-no-i18n>${titleOf(name, detail)}</h1><small data-no-i18n>${name}</small>${paused && statusPill("over", "⏹ 已停止")}${exhausted && html`<span title="今日 token 额度已用尽，今天不再调用 Agent，明天零点自动恢复">${statusPill("soon", "⏸ 今日额度用尽")}</span>`}<p data-no-i18n>${config.description}</p></div>
-    <p class="app-facts">${facts}</p>
-    <div class="app-logo"><span>应用 Logo</span>${logoTip(name)}${logoButtons(name, detail, "quiet")}</div></header>`;
+    <p class="app-facts">${facts}</p></header>`;
 }
 
 const SOURCES_CHARS = 34;
 
 /** What the app stands on; each leads to a drawer. */
 function assetsHTML(name: string, { ui, subscriptions, runs }: AppDetail): Markup {
-  const cell = (sign: string, label: string, says: Part, act: Markup) =>
-    press(
-      act,
-      "",
-      html`<i aria-hidden="true">${sign}</i><span><b>${label}</b><small>${says}</small></span><i>›</i>`,
-    );
+  const row = (sign: string, label: string, soft: Part, act: Markup) =>
+    listRow({ name: html`${sign} <span>${label}</span>`, soft, act, opens: true });
   const [comma, before, after] = LANG === "en" ? [", ", " (", ")"] : ["、", "（", "）"];
   const ids = trunc(subscriptions.map(({ collector }) => collector).join(comma), SOURCES_CHARS);
   const writes = runs.reduce((sum, { organize }) => sum + (organize?.writes.length ?? 0), 0);
   const page =
     ui &&
     html`<span data-no-i18n>ui/ ${ui.has_ui ? "✓" : "⚠"}</span>${!!ui.data_updated_at && html` · <span>数据 ${fmtTime(ui.data_updated_at)}</span>`}`;
-  return html`<div class="app-assets">${!!page && cell("🖥", "界面与数据", page, drawers.showUISchema(name))}${cell(
-    "🔌",
-    "数据源",
-    html`<span>接入 ${subscriptions.length} 个</span>${!!ids && html`<span data-no-i18n>${before}${ids}${after}</span>`}`,
-    drawers.showAppSources(name),
-  )}${cell("📝", "写入贡献", LANG === "en" ? `${writes} total` : `累计 ${writes} 次`, drawers.showAppContrib(name))}</div>`;
+  const sources = html`<span>接入 ${subscriptions.length} 个</span>${!!ids && html`<span data-no-i18n>${before}${ids}${after}</span>`}`;
+  return rowList([
+    !!page && row("🖥", "界面与数据", page, drawers.showUISchema(name)),
+    row("🔌", "数据源", sources, drawers.showAppSources(name)),
+    row(
+      "📝",
+      "写入贡献",
+      LANG === "en" ? `${writes} total` : `累计 ${writes} 次`,
+      drawers.showAppContrib(name),
+    ),
+  ]);
 }
 
 function sideRows(name: string, detail: AppDetail, flow: Flow | undefined): Row[] {
@@ -161,7 +160,23 @@ function sideRows(name: string, detail: AppDetail, flow: Flow | undefined): Row[
         html`<div class="app-budget">${appTokenBudgetHTML(name, detail)}</div>`,
       ),
     },
-    ...(steps.length > 0 ? [{ key: "steps", markup: section("阶 段 与 提 示 词", rowList(steps)) }] : []),
+    ...(steps.length > 0
+      ? [{ key: "steps", markup: section("阶 段 与 提 示 词", rowList(steps), { folded: true }) }]
+      : []),
+    {
+      key: "assets",
+      markup: section(html`<span>界面与数据</span> · <span>写入贡献</span>`, assetsHTML(name, detail), {
+        folded: true,
+      }),
+    },
+    {
+      key: "logo",
+      markup: section(
+        html`<span>应用 Logo</span>${logoTip(name)}`,
+        html`<div class="btns">${logoButtons(name, detail, "plain")}</div>`,
+        { folded: true },
+      ),
+    },
     // Here, since below all the runs nobody would find it.
     { key: "danger", markup: dangerHTML(name) },
   ];
@@ -185,6 +200,7 @@ const dangerHTML = (name: string): Markup =>
   section(
     "危险操作",
     html`<p>删除这个应用</p><p class="soft">完整移除应用文件、运行数据和由该应用安装的独占采集数据；共享或原有数据源会保留。</p>${btn("删除应用", controls.openAppUninstall(name), "danger")}`,
+    { folded: true },
   );
 
 const on = expose({ pickAppFlow, appMoreToggle });

@@ -164,6 +164,10 @@ export const en: Record<string, string> = {
 };
 
 export const rules: Rule[] = [
+  [
+    /^以后不自动运行了，但这一次没停下来：(.*)$/,
+    "It no longer runs by itself, but this run couldn't be ended: $1",
+  ],
   [/^累计 (\d+) 次运行$/, "$1 runs"],
   [/^(\d+) 条工作流$/, "$1 flows"],
   [/^工作流（(\d+)）$/, "Flows ($1)"],

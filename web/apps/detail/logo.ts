@@ -4,12 +4,11 @@
 import { appIconHTML } from "../../core/app-icon";
 import { btn, type Look } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, type Send } from "../../core/deed";
+import { deed, hasBecome, type Send, whenOver } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { html, type Markup } from "../../core/markup";
 import { appLogoShrink } from "../../core/square-picture";
 import { isOpen, refreshApp } from "../open-app";
-import { whenThere } from "../when-there";
 import type { AppDetail } from "./records";
 import { app, paintApp, pathOf, readDetail, titleOf } from "./state";
 
@@ -51,8 +50,16 @@ async function renew(
   underWay.set(name, tip);
   redraw();
   // Every picture has an address of its own.
-  const find = async () => (await readDetail(name)).logo !== before || undefined;
-  const done = await deed(failed, work, { look: () => whenThere(find) });
+  const another = async () => {
+    const { logo } = await readDetail(name);
+    return logo === before ? undefined : logo;
+  };
+  const look = hasBecome(
+    before,
+    () => whenOver(another),
+    (now) => now !== before,
+  );
+  const done = await deed(failed, work, { look });
   underWay.delete(name);
   redraw();
   if (done === undefined) return;

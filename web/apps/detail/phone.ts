@@ -1,4 +1,5 @@
-// The page of one app on the phone. It is drawn on arrival and after whatever the owner does here, and doesn't follow a run.
+// The page of one app on the phone: what came of it last and what can be done with it; the rest unfolds. It is drawn on
+// arrival and after whatever the owner does here, and doesn't follow a run.
 
 import { btn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
@@ -50,41 +51,41 @@ function mRenderAppDetail(screen: HTMLElement, name: string, detail: AppDetail):
   const written = contributionRows(detail);
   const rows: Record<string, Markup> = {
     card: cardHTML(name, detail),
-    logo: section("应用 Logo", logoHTML(name, detail)),
     share: section("首页与分享", rowList(actionRows(name, detail))),
-    flows: section(
-      html`<span>${count}</span> · <span>触发与消费</span>`,
-      flow && flowHTML(name, detail, flow),
-    ),
-    runs: section(
+    runs: folded(
       html`<span>运行记录（${runs.length}${several && ` · ${app._appFlow}`}）</span>`,
       runs.length > 0 ? rowList(runs.slice(0, MOST_RUNS).map(runRow)) : none("还没有运行记录"),
     ),
-    sources: section("订阅的数据源 · 接入总览", sources.length > 0 ? rowList(sources) : none("未订阅数据源")),
-    written: section("写入贡献 · 应用累计", written.length > 0 ? rowList(written) : none("还没有写入")),
+    flows: folded(
+      html`<span>${count}</span> · <span>触发与消费</span>`,
+      flow && flowHTML(name, detail, flow),
+    ),
+    sources: folded("订阅的数据源 · 接入总览", sources.length > 0 ? rowList(sources) : none("未订阅数据源")),
+    written: folded("写入贡献 · 应用累计", written.length > 0 ? rowList(written) : none("还没有写入")),
+    logo: folded("应用 Logo", logoHTML(name, detail)),
   };
   const keyed: Row[] = Object.entries(rows).map(([key, markup]) => ({ key, markup }));
   drawRows(screen, keyed, keepFocus);
 }
 
 const MOST_RUNS = 30;
+const folded = (title: Part, body: Part): Markup => section(title, body, { folded: true });
 const none = (words: string): Markup => html`<p class="soft">${words}</p>`;
 const sourceAddress = (collector: string): string => `#/collector/${encodeURIComponent(collector)}`;
 
 function cardHTML(name: string, detail: AppDetail): Markup {
-  const { config, paused, runs, flows, ui } = detail;
+  const { config, paused, running, runs, flows, ui } = detail;
   const last = runs[0];
   const ran = last
-    ? html`<span class="ran">● 已激活</span> · <span>上次 ${fmtTime(last.started_at)}</span> · <span>累计 ${runs.length} 次</span>${flows.length > 1 && html` · <span>${flows.length} 条工作流</span>`}`
+    ? html`${!paused && html`<span class="ran">● 已激活</span> · `}<span>累计 ${runs.length} 次</span>${flows.length > 1 && html` · <span>${flows.length} 条工作流</span>`}`
     : html`<span>● 从未运行</span>`;
   const data = ui?.data_updated_at
     ? html` · <span>数据 ${fmtTime(ui.data_updated_at)}</span>`
     : html`<span>（尚无数据）</span>`;
   const own = !!ui?.has_ui;
-  const toggle = controls.mAppTogglePause(name, paused);
   return html`<section class="app-card"><header>${appPicture(name, detail, "")}<div><h2><span data-no-i18n>${titleOf(name, detail)}</span>${paused && statusPill("over", "已停")}</h2><small data-no-i18n>${name} · v${config.version || "1.0.0"}</small></div></header>
-    ${!!config.description && html`<p data-no-i18n>${config.description}</p>`}<p class="app-facts">${ran}${own && html` · <span>界面已配置</span>${data}`}</p>
-    <div class="btns">${own && btn("▶ 进入应用", `#/appui/${encodeURIComponent(name)}`, "main")}${btn("⚗ 立即蒸馏", controls.mAppRun(name), own ? "plain" : "main", undefined, html`id="m-runbtn" data-busy="触发中…"`)}${paused ? btn("▶ 运行", toggle) : btn("停止", toggle, "stop")}</div></section>`;
+    ${!!config.description && html`<p data-no-i18n>${config.description}</p>`}${!!last && html`<p><span>上次 ${fmtTime(last.started_at)}</span> · ${runSummary(last)}</p>`}<p class="app-facts">${ran}${own && html` · <span>界面已配置</span>${data}`}</p>
+    <div class="btns">${own && btn("▶ 进入应用", `#/appui/${encodeURIComponent(name)}`, "main")}${btn("⚗ 立即蒸馏", controls.mAppRun(name), own ? "plain" : "main", undefined, html`id="m-runbtn" data-busy="触发中…"`)}${paused && btn("▶ 运行", controls.mAppTogglePause(name, true))}${(running || !paused) && btn("停止", controls.mAppTogglePause(name, false), "stop")}</div></section>`;
 }
 
 const logoHTML = (name: string, detail: AppDetail): Markup =>
@@ -165,7 +166,7 @@ function runRow(run: RunContext, i: number): Markup {
   const open = i === 0;
   const id = `mr-${run.run_id}`;
   return html`<article class="run-row"><header><button type="button" aria-expanded="${String(open)}" onclick="${callUp("mwToggle", id)}"><i id="arr-${id}">${open ? "▾" : "▸"}</i><span>${runSummary(run)}</span>${statusPill(tone, word)}</button>
-    <small>${fmtTime(run.started_at)} · <span>触发</span> <span data-no-i18n>${runTrigger(run)}</span> · ${runDuration(run)}</small></header>
+    <small>${fmtTime(run.started_at)} · <span>触发</span> <span>${runTrigger(run)}</span> · ${runDuration(run)}</small></header>
     <div id="${id}" ${!open && "hidden"}>${stagesHTML(run, FOUND_CHARS)}</div></article>`;
 }
 

@@ -68,7 +68,7 @@ async function saveAppPrompt(name: string, flow: string, stage: string): Promise
     (send) => send(`${pathOf(name)}/prompts`, "POST", { flow, stage, prompt }),
     {
       at: hint,
-      look: async () => stepOf(await readDetail(name), flow, stage)?.prompt === prompt,
+      sets: `${pathOf(name)}/prompts ${flow} ${stage}`,
     },
   );
   if (!done) return;

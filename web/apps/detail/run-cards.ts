@@ -46,7 +46,7 @@ function cardOf(name: string, run: RunContext, number: number, open: boolean): M
     html`<button type="button" class="link-btn" onclick="${act}">${words}</button>`;
   return runCard({
     name: `Run #${number}`,
-    soft: html`${fmtTime(started_at)} · <span>触发</span> <span data-no-i18n>${runTrigger(run)}</span> · ${runDuration(run)}`,
+    soft: html`${fmtTime(started_at)} · <span>触发</span> <span>${runTrigger(run)}</span> · ${runDuration(run)}`,
     pill: statusPill(tone, word),
     body: html`<p>${runSummary(run)}</p>${stagesHTML(run, FOUND_CHARS)}<footer>${link("📄 完整 Run Context", drawers.showRunContext(id))}${!!organize?.wiki_commit && link("🔀 本次 wiki 变更", wiki.showWikiDiff(name, id))}${link("📜 本次日志", logs.openLogDrawer(`app-${name}`, id))}</footer>`,
     open,

@@ -63,16 +63,15 @@ async function appsQuickTokenBudget(name: string, event?: Event): Promise<void> 
   if (detail && waits()) await editAppTokenBudget(name, detail.daily_token_limit);
 }
 
-/** By app, what the owner has typed and the daemon didn't take. */
-const refused = new Map<string, string>();
+/** By app, what the owner has typed and the daemon hasn't taken yet. */
+const unsaved = new Map<string, string>();
 
 async function editAppTokenBudget(
   name: string,
   current: number,
-  typed = refused.get(name) ?? tokToMega(current),
+  typed = unsaved.get(name) ?? tokToMega(current),
 ): Promise<void> {
   const title = titleKnownOf(name);
-  refused.delete(name);
   const entry = await uiPrompt({
     title: t("每日 Token 上限 · {name}", { name: title }),
     body: html`<p>单位 <b>M</b> = 100 万非缓存 token（输入 + 输出 + 缓存写，缓存读取不算），可填小数：0.2 = 20 万。填 0 或留空 = 不限。<br>参考：deepseek-v4-flash 每 1M 约 ¥3–9。</p>`,
@@ -80,27 +79,21 @@ async function editAppTokenBudget(
     value: typed,
     okText: "保存",
   });
-  if (entry === null) return;
+  if (entry === null) return void unsaved.delete(name);
   // What was left alone may be rounded.
   const wanted = entry === tokToMega(current) ? current : megaToTok(entry);
   if (wanted === undefined) {
     toast(MEGA_ACCEPTS, "error");
     return editAppTokenBudget(name, current, entry);
   }
+  unsaved.set(name, entry);
   const reply = await deed(
     `「${title}」的上限没存上：{message}`,
     (send) => send(`${pathOf(name)}/token-budget`, "POST", { daily_token_limit: wanted }),
-    {
-      look: async () => {
-        const detail = await readDetail(name);
-        return detail.daily_token_limit === wanted && detail;
-      },
-    },
+    { sets: `${pathOf(name)}/token-budget` },
   );
-  if (reply === undefined) {
-    refused.set(name, entry);
-    return;
-  }
+  if (reply === undefined) return;
+  if (unsaved.get(name) === entry) unsaved.delete(name);
   const { daily_token_limit: limit } = fit(LIMIT, reply);
   const said =
     limit > 0

@@ -56,7 +56,7 @@ async function setHomeApp(name: string, set: boolean): Promise<void> {
   const done = await deed(
     set ? "设为首页失败: {message}" : "取消首页失败: {message}",
     (send) => send("/api/home-app", "POST", { name: wanted }),
-    { look: async () => (await readHomeApp()).name === wanted },
+    { sets: "/api/home-app" },
   );
   if (!done) return;
   toast(t(success(set), { name: titleKnownOf(name) }), "success");

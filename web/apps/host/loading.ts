@@ -20,6 +20,7 @@ const PAGE_LIMIT_MS = 12_000;
 const BACKEND_LIMIT_MS = 28_000;
 const ASK_AGAIN_MS = 900;
 const LOOK_MS = 500;
+const STILL_BLANK_MS = 2000;
 const FADE_MS = 320;
 
 function stepsHTML(current: Stage): Markup {
@@ -78,6 +79,12 @@ export function appuiStagedLoad(root: Element, frame: HTMLIFrameElement, name: s
   frame.addEventListener("load", settle);
   // Some browsers tell nobody when the frame holds only their own word on a broken connection.
   const stopLooking = pageEvery(LOOK_MS, () => frame.contentDocument || settle());
+  // Others leave it as it was before; then the panel has to ask for the page itself.
+  pageAfter(STILL_BLANK_MS, async () => {
+    if (!isBlank(frame) || (await canBeReached(frame.src))) return;
+    stopWaiting();
+    if (root.isConnected && isBlank(frame)) appuiFail(root, "静态页", t("连不上澄枢"));
+  });
   // A page that is there stays when the connection comes back: somebody may be typing in it.
   onReread(() => {
     if (!frame.classList.contains("shown")) redrawPage();
@@ -101,6 +108,15 @@ function refusalIn(frame: HTMLIFrameElement): string | undefined {
     return said || `HTTP ${status}`;
   }
 }
+
+const canBeReached = (address: string): Promise<boolean> =>
+  fetch(address).then(
+    (answer) => {
+      answer.body?.cancel();
+      return true;
+    },
+    () => false,
+  );
 
 /** Some browsers also tell of the empty page that a frame begins with. */
 function isBlank({ contentDocument }: HTMLIFrameElement): boolean {

@@ -65,11 +65,7 @@ function rowsOf(arranged: Arrangement): Row[] {
   if (shown === 0) return [{ key: "none", markup: noneHTML(arranged) }];
   const phone = isMobileMode();
   const grid = appsView().layout === "grid";
-  const draw = phone
-    ? (app: AppListItem, place: Place) => mAppsRowHTML(app, place, !grid)
-    : grid
-      ? appsCardHTML
-      : appsRowHTML;
+  const draw = phone ? (app: AppListItem) => mAppsRowHTML(app, !grid) : grid ? appsCardHTML : appsRowHTML;
   const row = (app: AppListItem, place: Place) => ({
     key: `app ${app.name}`,
     made: JSON.stringify([app, place, appsTagsOf(app.name), appsUsageOf(app.name), phone, grid]),

@@ -2,14 +2,18 @@
 // one on its name; the other buttons lie above that.
 
 import { appIconHTML } from "../../core/app-icon";
+import { on as nav } from "../../core/back-stack";
 import { btn, iconBtn, press } from "../../core/buttons";
+import { type Exposed, expose, theElement } from "../../core/by-name";
 import { fmtTime } from "../../core/format";
 import { type IconName, icon } from "../../core/icons";
 import { html, type Markup, type Part } from "../../core/markup";
 import { statusPill } from "../../core/pieces";
+import { openMenu } from "../../core/surfaces/menu";
 import { on as limits } from "../detail/token-budget";
 import type { AppListItem } from "../records";
-import { appsSyncing, appsTagsOf, titleOf } from "./arrange";
+import { apps } from "../state";
+import { appsArrange, appsSyncing, appsTagsOf, appsView, titleOf } from "./arrange";
 import { addressOf, appsMetaLine, appsStatusDot, appsUsageText, detailOf, on as item } from "./item";
 import { on as preferences } from "./preferences";
 import { on as tagging } from "./tags";
@@ -110,18 +114,37 @@ export function appsRowHTML(app: AppListItem, place: Place): Markup {
 }
 
 /** The phone's card; compact it has only its head. What stands in the foot never opens the app. */
-export function mAppsRowHTML(app: AppListItem, place: Place, compact: boolean): Markup {
-  const { name, paused, has_ui } = app;
+export function mAppsRowHTML(app: AppListItem, compact: boolean): Markup {
+  const { name, paused } = app;
   const syncing = appsSyncing(app);
-  const tags = appsTagsOf(name);
+  const more = iconBtn("more", "更多", on.mAppsMore(theElement, name), html`aria-haspopup="true"`);
   const head = html`<div class="apps-head">${appIconHTML(app, "", firstOf(app))}
     <div>${nameHTML(app, paused && !syncing && statusPill("over", "已停"))}${!compact && aboutHTML(app)}
     <div class="apps-state">${appsMetaLine(app)}${!compact && html`<br>${appsUsageText(name, "近 7 天无消耗")}`}</div></div>
-    ${compact && !syncing ? html`<div class="apps-pin">${pinHTML(app, place)}</div>` : icon("chev", "arrow")}</div>`;
+    ${compact && !syncing ? html`<div class="apps-pin">${more}</div>` : icon("chev", "arrow")}</div>`;
   const foot =
     !compact &&
     !syncing &&
-    html`<footer><div class="apps-tags">${tags.length > 0 ? tags.map(tagHTML) : editTags(name, false)}</div>
-    <div class="apps-tools">${tags.length > 0 && iconBtn("tag", "改标签", tagging.appsTagEditor(name))}${iconBtn("zap", "运行", item.appsQuickRun(name))}${pauseHTML(app, true)}${iconBtn("coin", "每天最多用多少 token", limits.appsQuickTokenBudget(name))}${has_ui && iconBtn("info", "详情 · 设置", detailOf(name))}${pinHTML(app, place)}</div></footer>`;
+    html`<footer><div class="apps-tags">${appsTagsOf(name).map(tagHTML)}</div>${btn("运行", item.appsQuickRun(name), "quiet", "zap")}${pauseHTML(app)}${more}</footer>`;
   return frame(`mapp-card ${compact ? "compact" : ""}`, app, html`${head}${foot}`);
+}
+
+/** On the phone: what is needed now and then. */
+function mAppsMore(button: HTMLElement, name: string): void {
+  const { pinned: all } = appsArrange(apps._appsList, appsView(), apps._appsSearch);
+  const { has_ui, pinned } = apps._appsList.find((app) => app.name === name)!;
+  const at = all.findIndex((app) => app.name === name);
+  const entry = (sign: IconName, word: string, act: Markup, more?: Part) =>
+    press(act, "", html`${icon(sign)}${word}`, more);
+  const move = (sign: IconName, word: string, by: number) =>
+    entry(sign, word, preferences.appsMoveInPinned(name, by), !all[at + by] && "disabled");
+  openMenu(
+    button,
+    html`${entry("tag", appsTagsOf(name).length > 0 ? "改标签" : "＋标签", tagging.appsTagEditor(name))}${entry("coin", "每天最多用多少 token", limits.appsQuickTokenBudget(name))}${has_ui && entry("info", "详情 · 设置", nav.mGo(detailOf(name)))}${entry("pin", pinned ? "取消置顶" : "置顶", preferences.appsTogglePin(name, !pinned))}${pinned && all.length > 1 && [move("up", "上移", -1), move("down", "下移", 1)]}`,
+  );
+}
+
+const on = expose({ mAppsMore });
+declare module "../../core/by-name" {
+  interface Named extends Exposed<typeof on> {}
 }

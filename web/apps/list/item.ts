@@ -3,7 +3,7 @@
 import { latest } from "../../core/asking";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { t } from "../../core/labels";
@@ -11,6 +11,7 @@ import { html, type Markup, type Part } from "../../core/markup";
 import { pageEvery, type Stop, viewGuard } from "../../core/page";
 import { statusDot } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { hasBegun } from "../detail/controls";
 import { pathOf, readDetail } from "../detail/state";
 import type { AppListItem } from "../records";
 import { apps, appsRepaintAll, readOverview, titleKnownOf } from "../state";
@@ -38,7 +39,7 @@ export function appsStatusDot(item: AppListItem): Markup {
 export function appsMetaLine(item: AppListItem): Markup {
   if (appsSyncing(item)) return html`应用数据还在同步`;
   const { runs, last_run } = item;
-  return html`${appsStatusDot(item)}${runs > 0 && html` · <span>${runs} 次</span> · <time>${fmtTime(last_run)}</time>`}`;
+  return html`${appsStatusDot(item)}${runs > 0 && html` · <span>${runs} 次 · ${fmtTime(last_run)}</span>`}`;
 }
 
 const PLAIN_BELOW = 10_000;
@@ -88,8 +89,7 @@ async function appsQuickRun(name: string): Promise<void> {
   const alive = viewGuard();
   const title = titleKnownOf(name);
   const reply = await deed(`「${title}」触发失败：{message}`, (send) => send(`${pathOf(name)}/run`, "POST"), {
-    // A short run may be over by now.
-    look: async () => (await readDetail(name)).running || undefined,
+    look: hasBegun(name),
   });
   if (reply === undefined) return;
   const item = apps._appsList.find((item) => item.name === name);
@@ -113,7 +113,11 @@ async function appsQuickPause(name: string, paused: boolean): Promise<void> {
     `「${title}」${failed}：{message}`,
     (send) => send(`${pathOf(name)}/${what}`, "POST"),
     {
-      look: async () => (await readDetail(name)).paused !== paused,
+      look: hasBecome(
+        paused,
+        async () => (await readDetail(name)).paused,
+        (now) => now !== paused,
+      ),
       stops: !paused,
     },
   );

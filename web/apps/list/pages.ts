@@ -20,7 +20,7 @@ import { appsFlashCard, appsRepaint, openList } from "./body";
 import { followRuns } from "./item";
 import { loadAppsUI, loadAppsUsage } from "./preferences";
 import { readOffers } from "./recommended";
-import { paintRunAll, on as runAll } from "./run-all";
+import { paintRunAll, RUN_ALL, on as runAll } from "./run-all";
 import { openToolbar } from "./toolbar";
 
 addSheet("apps", sheet);
@@ -35,7 +35,7 @@ export function viewApps(): Promise<void> {
     beside: html`<span id="apps-count"></span>`,
     soft: "应用把你的数据蒸馏成可用的界面与行动，分身替你日常运转它们。",
     actions: html`${btn("去应用广场", "#/discover/app", "plain", "box", html`id="app-market-btn" title="去应用广场逛推荐与别人分享的应用"`)}${btn("一键蒸馏全部", runAll.doRunAll(), "main", "gem", html`id="run-all-btn" data-busy="触发中…" title="依次触发所有应用的完整管线(采集→蒸馏→组织→行动)"`)}`,
-    below: html`<div id="run-all-banner" tabindex="0" hidden></div><div id="apps-tools-wrap"></div>`,
+    below: html`${RUN_ALL}<div id="apps-tools-wrap"></div>`,
     wide: true,
   });
   paintRunAll();

@@ -4,14 +4,14 @@
 
 import { lastWish } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { api, quietly } from "../../core/daemon";
+import { api } from "../../core/daemon";
 import { deed, type Send } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { reread } from "../../core/page";
 import { fit, optional } from "../../core/shape";
 import { APPS_UI, APPS_USAGE, type AppListItem, type AppsUiState, type AppsView } from "../records";
-import { apps, appsRepaintAll, readOverview, titleKnownOf } from "../state";
+import { apps, appsRepaintAll, titleKnownOf } from "../state";
 import { appsArrange, appsLookAnew, appsView } from "./arrange";
 
 /** Never fails: what was known holds, or else the list is as if nobody had arranged it. */
@@ -36,9 +36,8 @@ export async function loadAppsUsage(repaint?: () => void): Promise<void> {
 }
 
 /** It holds for this page in any case. */
-const saveView = lastWish(async (view: AppsView): Promise<void> => {
-  await quietly("/api/apps-ui/view", view);
-});
+const saveView = (view: AppsView) =>
+  deed("", (send) => send("/api/apps-ui/view", "POST", view), { sets: "/api/apps-ui/view", at: () => true });
 
 export function appsSetView(change: Partial<AppsView>): void {
   const view = { ...appsView(), ...change };
@@ -71,7 +70,7 @@ export function appsTogglePin(name: string, pinned: boolean): void {
   const failed = `「${titleKnownOf(name)}」${pinned ? "置顶失败" : "取消置顶失败"}：{message}`;
   const save = () =>
     deed(failed, (send) => send("/api/apps-ui/pin", "POST", { app: name, pinned }), {
-      look: async () => (await readOverview()).apps.find((one) => one.name === name)?.pinned === pinned,
+      sets: `pin ${name}`,
     });
   const saved: Promise<boolean> = pinsSaved.then(async (others) => {
     const all = (await save()) !== undefined && others;
@@ -84,7 +83,7 @@ export function appsTogglePin(name: string, pinned: boolean): void {
 
 const saveOrder = lastWish(async (names: readonly string[], isLast): Promise<void> => {
   const save = (send: Send) => send("/api/apps-ui/order", "POST", { apps: names });
-  const done = await deed("排序保存失败：{message}", save, { look: save });
+  const done = await deed("排序保存失败：{message}", save, { sets: "/api/apps-ui/order" });
   if (!done && isLast()) reread();
 });
 
@@ -105,8 +104,10 @@ const MOST_TAGS = 8;
 
 /** False when they couldn't be saved. The daemon keeps no more than an app may have. */
 export async function appsSaveTags(name: string, tags: readonly string[]): Promise<boolean> {
-  const reply = await deed(`「${titleKnownOf(name)}」标签保存失败：{message}`, (send) =>
-    send("/api/apps-ui/tags", "POST", { app: name, tags }),
+  const reply = await deed(
+    `「${titleKnownOf(name)}」标签保存失败：{message}`,
+    (send) => send("/api/apps-ui/tags", "POST", { app: name, tags }),
+    { sets: `tags ${name}` },
   );
   if (reply) {
     const known = apps._appsUI ?? fit(APPS_UI, undefined);

@@ -1,18 +1,22 @@
-// Starting every app at once, and the banner that follows them. The poll goes on while the owner visits other pages, until
+// Starting every app at once, and the banner that follows them: how many are done, and unfolded how far each one is. The poll goes on while the owner visits other pages, until
 // the last app has finished.
 
 import { once } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import type { ApiError } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
+import { icon } from "../../core/icons";
+import { drawRows, type Row } from "../../core/keyed";
 import { t } from "../../core/labels";
-import { drawChanged, html, type Markup, type Part } from "../../core/markup";
+import { drawChanged, html, type Markup } from "../../core/markup";
 import { every, type Stop } from "../../core/page";
+import { progress } from "../../core/pieces";
 import { refreshPage } from "../../core/redraw";
 import { fit } from "../../core/shape";
 import { procText } from "../detail/progress";
 import { readDetail } from "../detail/state";
+import type { AppListItem } from "../records";
 import { apps as known, readOverview } from "../state";
 import { isRunning } from "./item";
 
@@ -21,26 +25,32 @@ const ENDED_SHOWS_MS = 4000;
 
 let _runAllApps: readonly string[] = [];
 let stopPoll: Stop = () => {};
-/** What the banner says; nothing while it is hidden. */
-let says: Markup | undefined;
+/** What the banner says, in short and of each app; nothing while it is hidden. */
+let says: { readonly head: Markup; readonly apps: readonly Row[] } | undefined;
+
+export const RUN_ALL = html`<details id="run-all-banner" hidden><summary></summary><div tabindex="0"></div></details>`;
 
 /** Shows the banner as it stands, on a page that was just drawn too. */
 export function paintRunAll(): void {
   const banner = document.getElementById("run-all-banner");
   if (!banner) return;
   banner.hidden = !says;
-  if (says) drawChanged(banner, says);
+  if (!says) return;
+  drawChanged(banner.firstElementChild!, says.head);
+  drawRows(banner.lastElementChild!, says.apps);
 }
 
+const namesOfRunning = (apps: readonly AppListItem[]) => apps.filter(isRunning).map(({ name }) => name);
+
+const readRunning = async () => namesOfRunning((await readOverview()).apps);
+
 async function doRunAll(): Promise<void> {
-  const ran = known._appsList.filter(isRunning).map(({ name }) => name);
   const reply = await deed("一键蒸馏失败: {message}", (send) => send("/api/apps/run-all", "POST"), {
     at: document.getElementById("run-all-btn"),
-    look: async () => {
-      const running = (await readOverview()).apps.filter(isRunning).map(({ name }) => name);
-      const apps = running.filter((name) => !ran.includes(name));
+    look: hasBecome(namesOfRunning(known._appsList), readRunning, (now, before) => {
+      const apps = now.filter((name) => !before.includes(name));
       return apps.length > 0 ? { apps, count: apps.length } : undefined;
-    },
+    }),
   });
   if (reply === undefined) return;
   const { apps, count } = fit({ apps: [""], count: 0 }, reply);
@@ -53,29 +63,31 @@ function startRunAllPoll(names: readonly string[]): void {
   stopPoll();
   _runAllApps = names;
   const tick = once(async () => {
-    const pieces: Part[] = [];
-    let running = false;
+    const apps: Row[] = [];
+    let running = 0;
     for (const name of names) {
       const { piece, runs } = await progressOf(name);
       // Another run of all has begun meanwhile.
       if (names !== _runAllApps) return;
-      running ||= runs;
-      pieces.push(pieces.length > 0 && " · ", piece);
+      if (runs) running++;
+      apps.push({ key: name, markup: piece });
     }
-    says = html`<b>${running ? "⚗ 蒸馏中" : "✓ 全部完成"}</b> · ${pieces}`;
+    const done = names.length - running;
+    const head = html`${icon("chev", "turns")}<b>${running > 0 ? "⚗ 蒸馏中" : "✓ 全部完成"}</b> · <span>${done} / ${names.length} 个已完成</span>${progress((100 * done) / names.length)}`;
+    says = { head, apps };
     paintRunAll();
-    if (!running) finish();
+    if (running === 0) finish();
   });
   stopPoll = every(POLL_MS, tick);
   tick();
 }
 
 async function progressOf(name: string): Promise<{ piece: Markup; runs: boolean }> {
-  const done = (mark: string) => html`<span class="done" data-no-i18n>${mark} ${name}</span>`;
+  const done = (mark: string) => html`<p class="done" data-no-i18n>${mark} ${name}</p>`;
   try {
     const { running, processing } = await readDetail(name);
     if (!running) return { piece: done("✓"), runs: false };
-    return { piece: html`<span data-no-i18n><b>${name}</b> ${procText(processing)}</span>`, runs: true };
+    return { piece: html`<p data-no-i18n><b>${name}</b> ${procText(processing)}</p>`, runs: true };
   } catch (failure) {
     // Without an answer it may well be running.
     const { status, tunnelOffline } = failure as ApiError;

@@ -1,7 +1,6 @@
 // The blocks of the share dialog: each reads by itself, and after a change shows what the daemon has by now.
 
 import { latest } from "../../core/asking";
-import { noAnswer } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { html, type Markup } from "../../core/markup";
 import { showFailure } from "../../core/show";
@@ -27,8 +26,7 @@ export async function fillBlock<T>(
     drawRows(block, [{ key: "all", markup: html`<div>${markup(answer)}</div>` }], keepFocus);
     fill?.(answer);
   } catch (failure) {
-    if (isLatest())
-      showFailure(block, failure, () => fillBlock(block, read, markup, fill), noAnswer(failure));
+    if (isLatest()) showFailure(block, failure, () => fillBlock(block, read, markup, fill));
   }
 }
 

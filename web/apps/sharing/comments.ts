@@ -5,8 +5,8 @@ import { latest } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
-import { noAnswer, toast } from "../../core/feedback";
+import { deed, hasEnded } from "../../core/deed";
+import { toast } from "../../core/feedback";
 import { isMobileMode } from "../../core/layout";
 import { drawLong } from "../../core/long-list";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
@@ -40,8 +40,9 @@ function fsCmtTime(ts: number): string {
 const PUBLISHED = statusPill("fine", "已发布");
 const NOT_CHOSEN = statusPill("soon", "待精选");
 
-/** Fills any element with the comments of an app. */
-export function renderFsComments(name: string, box: Element, comments: readonly ShareComment[]): void {
+/** Fills any element with the comments of an app. The one that it was opened for comes first. */
+export function renderFsComments(name: string, box: HTMLElement, comments: readonly ShareComment[]): void {
+  const isWanted = ({ id }: ShareComment) => id === box.dataset.wanted;
   // Only the phone's share sheet tells them apart.
   const pill = ({ status }: ShareComment) =>
     status === "approved" || !box.closest(".m-sheet") ? PUBLISHED : NOT_CHOSEN;
@@ -49,12 +50,13 @@ export function renderFsComments(name: string, box: Element, comments: readonly 
     listRow({
       name: comment.nickname,
       own: true,
+      on: isWanted(comment),
       pills: pill(comment),
       soft: html`<span class="fs-comment" data-no-i18n>${comment.text}</span>`,
       value: fsCmtTime(comment.ts),
       controls: btn("删除", on.fsCommentDelete(name, comment.id), "quiet"),
     });
-  drawLong(box, comments, row);
+  drawLong(box, [...comments.filter(isWanted), ...comments.filter((one) => !isWanted(one))], row);
   if (comments.length === 0) draw(box, html`<div class="empty">还没有留言</div>`);
 }
 
@@ -75,8 +77,7 @@ export async function fsPublicLoadComments(name: string): Promise<void> {
     const comments = await readComments(name);
     if (isLatest() && list === openList()) renderFsComments(name, list, comments);
   } catch (failure) {
-    if (isLatest() && list === openList())
-      showFailure(list, failure, () => fsPublicLoadComments(name), noAnswer(failure));
+    if (isLatest() && list === openList()) showFailure(list, failure, () => fsPublicLoadComments(name));
   }
 }
 
@@ -88,7 +89,7 @@ async function fsCommentDelete(name: string, id: string): Promise<void> {
   const done = await deed(
     isMobileMode() ? "删除失败: {message}" : "留言没删除",
     (send) => send(publicPath(name, `/comments/${encodeURIComponent(id)}/delete`), "POST", {}),
-    { look: async () => !(await readComments(name)).some((comment) => comment.id === id) },
+    { look: hasEnded(async () => (await readComments(name)).some((comment) => comment.id === id)) },
   );
   if (done) toast("已删除", "success");
   // By now another app's comments may stand there. A page may show the one that is gone above its list, too.

@@ -130,7 +130,7 @@ export const en: Record<string, string> = {
   "你还没有可选择的 A2A 好友。可以先去通讯录添加好友，或在下面输入对方的完整身份指纹。":
     "You have no friends to choose from yet. Add one in the contacts, or type the full fingerprint of the other person.",
   "对方的 A2A 身份指纹": "Their fingerprint",
-  继续转交: "Go on",
+  继续转交: "Continue",
   "从 A2A 好友中选择新作者。系统会在后台使用完整身份指纹验签。":
     "Choose the new author among your friends. Their full fingerprint is checked in the background.",
   搜索好友姓名: "Search by name",

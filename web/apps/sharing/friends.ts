@@ -70,12 +70,7 @@ const change = (what: "grant" | "revoke") => (app: string, fp: string) =>
       deed(
         `「${titleKnownOf(app)}」${what === "grant" ? "没分享出去" : "的分享没撤销"}`,
         (send) => send(`/api/friendshare/${what}`, "POST", { app, fp }),
-        {
-          look: async () => {
-            const { friends } = await readGrants(app);
-            return friends.some((one) => one.fingerprint === fp && one.granted) === (what === "grant");
-          },
-        },
+        { sets: `/api/friendshare ${app} ${fp}` },
       ),
     () => fsRenderList(app),
   );

@@ -5,7 +5,7 @@ import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome, hasEnded, whenOver } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fmtTimeSec } from "../../core/format";
 import { t } from "../../core/labels";
@@ -13,7 +13,6 @@ import { html, type Markup } from "../../core/markup";
 import { section } from "../../core/pages";
 import { listRow, rowList } from "../../core/pieces";
 import { fit } from "../../core/shape";
-import { whenThere } from "../when-there";
 import { changeBlock, fillBlock } from "./blocks";
 import { ORG_SHARES, type OrgShareRow, type OrgShareState } from "./records";
 
@@ -50,7 +49,9 @@ function rowHTML(app: string, { id, name, published, updated_at, last_error, url
   const publish = on.fsOrgPublish(app, id, updated_at);
   if (!published)
     return listRow({ name, own: true, icon: "group", soft: "未发布", controls: btn("发布", publish) });
-  const trouble = !!last_error && html` · <span class="err" title="${last_error}">上次自动更新失败</span>`;
+  const trouble =
+    !!last_error &&
+    html` · <span class="err" title="${t(last_error)}" data-no-i18n>${t("上次自动更新失败")}</span>`;
   return listRow({
     name,
     own: true,
@@ -73,10 +74,15 @@ const fsOrgPublish = (app: string, organization: string, before: string): Promis
         const { organizations } = await readShares(app);
         return organizations.find(({ id, updated_at }) => id === organization && updated_at !== before);
       };
+      const look = hasBecome(
+        { updated_at: before },
+        () => whenOver(find),
+        (now) => now.updated_at !== before && now,
+      );
       const reply = await deed<unknown>(
         "发布失败：{message}",
         (send) => send(pathOf(organization, app, "publish"), "POST", {}),
-        { look: () => whenThere(find) },
+        { look },
       );
       if (reply) toast(t("已发布到组织：{url}", fit({ url: "" }, reply)));
     },
@@ -91,10 +97,11 @@ const fsOrgUnpublish = (app: string, organization: string): Promise<void> =>
         "取消失败：{message}",
         (send) => send(pathOf(organization, app, "unpublish"), "POST", {}),
         {
-          look: async () =>
-            !(await readShares(app)).organizations.some(
+          look: hasEnded(async () =>
+            (await readShares(app)).organizations.some(
               ({ id, published }) => id === organization && published,
             ),
+          ),
         },
       );
       if (done) toast("已从组织取消发布");

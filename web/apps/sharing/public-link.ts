@@ -5,7 +5,7 @@ import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
@@ -73,10 +73,11 @@ const fsPublicEnable = (name: string): Promise<void> =>
         `「${titleKnownOf(name)}」的公开分享没开启`,
         (send) => send(publicPath(name), "POST", {}),
         {
-          look: async () => {
-            const share = await readShare(name);
-            return share.enabled && share;
-          },
+          look: hasBecome(
+            { enabled: false },
+            () => readShare(name),
+            (share) => share.enabled && share,
+          ),
         },
       );
       if (!reply) return;
@@ -103,7 +104,7 @@ async function fsPublicRevoke(name: string): Promise<void> {
     BLOCK,
     async () => {
       const done = await deed(failed, (send) => send(publicPath(name, "/revoke"), "POST", {}), {
-        look: async () => !(await readShare(name)).enabled,
+        look: hasEnded(async () => (await readShare(name)).enabled),
       });
       if (done) toast("已关闭公开分享", "success");
     },

@@ -3,7 +3,7 @@
 
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasEnded, Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
 import { t } from "../../core/labels";
@@ -31,13 +31,14 @@ const readJob = (name: string): Promise<ShareJobStatus | undefined> =>
 async function shareApp(name: string, published: boolean): Promise<void> {
   const waits = stillWaits();
   // The dialog may have been closed while the work went on.
-  const isUnderWay = followed.has(name) || (!isMobileMode() && (await readJob(name))?.state === "running");
+  const before = readJob(name);
+  const isUnderWay = followed.has(name) || (!isMobileMode() && (await before)?.state === "running");
   if (!waits()) return;
   if (isUnderWay) return void shareFollow(name);
   samples = true;
   const okText = "确认分享";
   if (!(await confirmed("分享到应用广场", questionHTML(name, published), { okText }))) return;
-  shareFollow(name, samples || !published);
+  shareFollow(name, samples || !published, before);
 }
 
 /** Whether sample data and new pictures are wanted, as the open question has it. */
@@ -66,22 +67,33 @@ const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
 const followed = new Map<string, Progress>();
 
 /** Shows the work, and how it has ended. Begins it too, when it is said what to make. */
-async function shareFollow(name: string, withMock?: boolean): Promise<void> {
+async function shareFollow(
+  name: string,
+  withMock?: boolean,
+  before?: Promise<ShareJobStatus | undefined>,
+): Promise<void> {
   const isFollowed = followed.has(name);
   followed.set(name, shareProgressOpen(name, withMock));
   if (isFollowed) return;
   const title = titleKnownOf(name);
   const show = (isDone: boolean, says: string) => followed.get(name)!.end(isDone, says);
+  let wasDone = false;
   const begin = () =>
     deed<unknown>(
       `「${title}」上架失败`,
       (send) => send(pathOf(name, "share"), "POST", { mock_data: withMock }),
-      // Without an answer it may have begun all the same, which its state will say.
-      { at: (why) => show(false, why), look: async () => BEGUN },
+      {
+        at: (why) => show(false, why),
+        // Without an answer it may have begun all the same, which its state will say.
+        look: new Look(async () => {
+          wasDone = (await before)?.state === "done";
+          return BEGUN;
+        }),
+      },
     );
   const reply = withMock === undefined ? BEGUN : await begin();
   if (reply !== undefined) {
-    const outcome = outcomeIn(fit(SHARE_START, reply)) ?? (await outcomeOf(name));
+    const outcome = outcomeIn(fit(SHARE_START, reply)) ?? (await outcomeOf(name, wasDone));
     const isDone = outcome.ok || outcome.published;
     const skipped = withMock === false ? t(" 本次跳过造数据与截图，广场封面保留旧图。") : "";
     const message = outcome.error || t("分身未能完成分享");
@@ -102,11 +114,13 @@ function outcomeIn(reply: Shaped<typeof SHARE_START>): ShareOutcome | undefined 
   return saysAll ? reply : undefined;
 }
 
-async function outcomeOf(name: string): Promise<ShareOutcome> {
+/** While the state is still that of the time before (`wasDone`), it says nothing of this one. */
+async function outcomeOf(name: string, wasDone: boolean): Promise<ShareOutcome> {
   for (let misses = 0; ; await wait(STATUS_EVERY_MS)) {
     const job = await readJob(name);
-    if (job?.state === "done") return fit(SHARE_OUTCOME, job.result);
-    if (job) misses = job.state === "none" ? misses + 1 : 0;
+    if (job) wasDone &&= job.state === "done";
+    if (job?.state === "done" && !wasDone) return fit(SHARE_OUTCOME, job.result);
+    if (job) misses = job.state === "running" ? 0 : misses + 1;
     if (misses === MISSES) return { ...fit(SHARE_OUTCOME, {}), error: t("上架没有跑起来或被中断了，请重试") };
   }
 }
@@ -118,7 +132,7 @@ async function unpublishApp(name: string): Promise<void> {
     : html`<p>确认下架${app}？已安装的本地副本不会删除，但新用户将无法再安装，推荐状态也会一并撤销。</p>`;
   if (!(await confirmed("从应用广场下架", question, { okText: "确认下架" }))) return;
   const done = await deed("下架失败: {message}", (send) => send(pathOf(name, "unpublish"), "POST"), {
-    look: async () => !(await readDetail(name)).published,
+    look: hasEnded(async () => (await readDetail(name)).published),
   });
   if (!done) return;
   toast("已从应用广场下架", "success");

@@ -133,7 +133,7 @@ async function transferApp(name: string): Promise<void> {
   if (!target_fp) return;
   const offer = (send: Send) => send(pathOf(name, "initiate"), "POST", { target_fp });
   // No page shows an offer. Made to the same friend again, it is still one.
-  const done = await deed("发起转交失败: {message}", offer, { look: offer });
+  const done = await deed("发起转交失败: {message}", offer, { look: "again" });
   if (!done) return;
   const more = "转交邀请已发起，请目标作者在其应用详情中点击“接受作者转交”";
   toast(isMobileMode() ? "转交邀请已发起" : more, "success");

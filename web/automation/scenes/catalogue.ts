@@ -4,7 +4,7 @@ import { on as nav } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasEnded } from "../../core/deed";
 import { fmtHM, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
@@ -122,6 +122,7 @@ function scnRepaint(): void {
 async function readPool(): Promise<void> {
   scenes._scn = fit(SCENE_POOL, await api("/api/scenes"));
 }
+const readPicks = () => readPool().then(scnPicks);
 
 /** Which scheduled tasks are on. The cards don't wait for it. */
 async function readTasks(): Promise<void> {
@@ -200,10 +201,7 @@ export function scnDrop(id: string): void {
 
 export async function scnDismiss(id: string): Promise<void> {
   const done = await deed("「不感兴趣」没记下", (send) => send("/api/scenes/dismiss", "POST", { id }), {
-    look: async () => {
-      await readPool();
-      return !scnPicks().some((card) => card.id === id);
-    },
+    look: hasEnded(async () => (await readPicks()).some((card) => card.id === id)),
   });
   // It may have been put away elsewhere.
   if (!done) return scnRefetchNow();
@@ -214,10 +212,7 @@ export async function scnDismiss(id: string): Promise<void> {
 /** There is one standing watch, whichever card it shows on. */
 async function scnWatchStop(_id: string): Promise<void> {
   await deed("盯着的场景没停下", (send) => send("/api/scenes/watch", "POST", { on: false }), {
-    look: async () => {
-      await readPool();
-      return !scnPicks().some(({ watching }) => watching);
-    },
+    look: hasEnded(async () => (await readPicks()).some(({ watching }) => watching)),
     stops: true,
   });
   await scnRefetchNow();

@@ -36,7 +36,7 @@ export const en: Record<string, string> = {
   办成: "Done",
   卡住: "Stuck",
   在办: "Under way",
-  等你确认: "Waits for you",
+  等你确认: "Needs your OK",
   "没打开聊天，稍后再试": "The chat didn't open. Try again in a moment",
   "已经在办了，进度在聊天里": "Under way. The chat shows how far it is",
 
@@ -52,10 +52,10 @@ export const en: Record<string, string> = {
   动这台电脑上的文件和程序: "Handle files and programs on this computer",
   用你分身的身份联系澄枢好友: "Write to your Quazel friends as your Vozud",
 
-  "等你确认：": "Waits for you: ",
+  "等你确认：": "Needs your OK: ",
   "开始前检查：": "Checked before the start: ",
   "你点开始时同意：": "You agreed at the start: ",
-  "要继续吗？": "Go on?",
+  "要继续吗？": "Continue?",
   不了: "No",
   "办成了。": "Done.",
   "这次的做法记下来，下次照着办？": "Keep this way of doing it for next time?",
@@ -72,21 +72,18 @@ export const en: Record<string, string> = {
   "条，": ". ",
   "这条拿不准，处理吗：": "I'm not sure about this one. Handle it?",
   "这几条拿不准，先处理哪些：": "I'm not sure about these. Which first?",
-  "补一句细化，比如：就说让我回来再谈": "Narrow it down: say I'll talk when I'm back",
-  "补一句细化，比如：客户的只挑报过价的": "Narrow it down: only clients with a quote",
-  "以后这类照我这次选的办，不用再问我": "Do such ones my way from now on, without asking",
+  "补一句细化，比如：就说让我回来再谈": "Add a detail, such as: say I'll talk when I'm back",
+  "补一句细化，比如：客户的只挑报过价的": "Add a detail, such as: only clients with a quote",
+  "以后这类照我这次选的办，不用再问我": "From now on, do these the way I chose, without asking",
   先不管: "Leave it",
   处理: "Handle it",
   这次全处理: "All this time",
   就处理选中的: "Only the chosen",
-  "先挑几簇，或补一句细化": "Choose some, or narrow it down",
+  "先挑几簇，或补一句细化": "Choose some, or add a detail",
 
   有事就办: "When needed",
   一次: "Once",
   一直: "Always",
-  "每天 21:00": "Daily 21:00",
-  "每天 10:00": "Daily 10:00",
-  "每天 18:00": "Daily 18:00",
   早间简报: "Morning brief",
   今日承诺: "Today's promises",
   未回提醒: "Unanswered messages",
@@ -97,19 +94,19 @@ export const en: Record<string, string> = {
   "每天 18:00 · 会议纪要": "Daily 18:00 · Meeting notes",
   "每周五 17:00 · 周报": "Fridays 17:00 · Weekly report",
 
-  帮我回复微信消息: "Answer my WeChat messages",
+  帮我回复微信消息: "Reply to my WeChat messages",
   "读没回的私聊，写好回复，你点头后用电脑微信发出去":
-    "Reads unanswered private chats, writes replies, and sends them from this computer once you agree",
+    "Reads private chats without a reply, writes replies, and sends them from this computer once you agree",
   "把没回的微信私聊一条条看过，按你的口吻各写一条回复。你看过、改过、点了头，才从这台电脑的微信发出去":
-    "Goes through the private WeChat chats you haven't answered and writes a reply to each in your voice. Only what you have read, changed and agreed to is sent, from WeChat on this computer",
+    "Goes through the private WeChat chats you haven't replied to and writes a reply to each in your voice. Only what you have read, changed and agreed to is sent, from WeChat on this computer",
 
   "每天早上 8 点，把今天的日程和没回的消息理给我":
-    "Every morning at 8, sum up today's schedule and who waits for a reply",
+    "Every morning at 8, sum up today's schedule and who is waiting for a reply",
   读今天的日程: "Reads today's schedule",
-  看谁还在等你回: "Looks who still waits for your reply",
-  看今天有哪些会: "Looks which meetings there are today",
+  看谁还在等你回: "Checks who is still waiting for your reply",
+  看今天有哪些会: "Checks which meetings there are today",
   "每天早上 8 点在聊天里发你一条：今天几点有什么事，谁还在等你的回复":
-    "Writes to you in the chat every morning at 8: what happens when today, and who still waits for your reply",
+    "Writes to you in the chat every morning at 8: what happens when today, and who is still waiting for your reply",
 
   "每晚 9 点，告诉我今天答应了别人什么": "Every evening at 9, tell me what I promised today",
   找出你今天答应过的话: "Finds what you promised today",
@@ -122,27 +119,27 @@ export const en: Record<string, string> = {
   "每天上午 10 点把超过一天没回的客户消息列给你；一条都没有，就不打扰你":
     "Lists every day at 10 the client messages unanswered for over a day. When there are none, it stays silent",
 
-  "约人见面时，帮我从日程里找出整块的空闲": "Find whole free blocks when I want to meet somebody",
+  "约人见面时，帮我从日程里找出整块的空闲": "When I want to meet somebody, find time in my calendar",
   "读最近两周的日程，只看空档": "Reads the next two weeks, only for gaps",
   "你说要见谁、见多久，就从日历里挑出三段整块的空闲，方便你直接发给对方":
-    "Say whom you want to meet and for how long. It picks three whole free blocks from your calendar, ready to send",
+    "Say whom you want to meet and for how long. It picks three free slots from your calendar, ready to send",
 
   "邮箱里需要我回的邮件，帮我起草回复": "Draft replies to the mails that need one",
-  "读没回的邮件，写好回复，你看过再发": "Reads unanswered mail and drafts replies; you review and send",
+  "读没回的邮件，写好回复，你看过再发": "Reads mail without a reply and drafts one; you review and send",
   "挑出真正等你回的邮件，每封起草一个回复。你看过、改过，再发出去":
-    "Picks the mails that really wait for you and drafts a reply to each. You read and change them before they are sent",
+    "Picks the mails that are really waiting for you and drafts a reply to each. You read and change them before they are sent",
 
-  "根据最近的聊天，更新一下 Wiki 里的我": "Update what the wiki says of me from recent chats",
+  "根据最近的聊天，更新一下 Wiki 里的我": "Update what the wiki says about me from recent chats",
   "把新认识到的习惯和喜好写进去，改动都有记录":
     "Writes down new habits and preferences; every change is on record",
   "从最近两周的聊天里看出你新的习惯和喜好，补进 Wiki。每处改动都能在历史里看到，不对就退回去":
     "Learns new habits and preferences from the last two weeks of chats and adds them to the wiki. Each change shows in the history and can be undone",
 
-  "好友私聊我两小时没回，让分身先接着回": "Let my Vozud go on when a friend has waited two hours for me",
-  "两小时没等到你，就用分身的身份先回": "After two hours without you, your Vozud answers as itself",
-  照你平时的说法回: "Answers the way you would",
+  "好友私聊我两小时没回，让分身先接着回": "When a friend has waited two hours for me, let my Vozud continue",
+  "两小时没等到你，就用分身的身份先回": "After two hours without you, your Vozud replies as itself",
+  照你平时的说法回: "Replies the way you would",
   "把好友私聊的交还时间设成 2 小时：到时候你还没回，分身先接着聊。拿不准的，它会说你晚点亲自回":
-    "Sets the hand-back time of friends' chats to 2 hours: if you haven't answered by then, your Vozud goes on. When unsure it says that you will reply later yourself",
+    "Sets the hand-back time of friends' chats to 2 hours: if you haven't replied by then, your Vozud continues. When unsure it says that you will reply later yourself",
 
   "外卖、网购要退款时，在手机上替我办": "Ask for refunds of deliveries and purchases on my phone",
   "打开外卖或购物应用，替你提交退款": "Opens the delivery or shopping app and files the refund",
@@ -163,7 +160,7 @@ export const en: Record<string, string> = {
     "Lists every day at 18:00 the key points of each meeting, and apart from them what you promised others and what others promised you",
 
   "每周五把这周做的事写成周报，放进腾讯文档": "Every Friday, write up my week as a report in Tencent Docs",
-  看这周办完了哪些事: "Looks what was done this week",
+  看这周办完了哪些事: "Checks what got done this week",
   从聊天里补上没记下来的: "Adds from chats what wasn't noted",
   "新建一篇周报，写好初稿": "Creates the report with a first version",
   "每周五 17 点，用这周的事项和聊天写出周报的初稿，放进腾讯文档，最后由你定稿":
@@ -179,11 +176,11 @@ export const en: Record<string, string> = {
   "把下载的文件分成文档、图片、安装包和压缩包。先列清单给你看，点头再动；放了一个月的安装包会问你要不要删":
     "Sorts downloads into documents, pictures, installers and archives. You see the list before anything moves; month-old installers are offered for deletion",
 
-  "把我的能力名片挂出去，有人来问先替我聊": "Publish my capability card and take enquiries for me",
+  "把我的能力名片挂出去，有人来问先替我聊": "Publish my skill card and take enquiries for me",
   "照 Wiki 写一张名片，你看过再发布": "Writes a card from the wiki; you review it first",
   "有人来问，分身先聊": "Your Vozud talks to whoever asks",
   "从 Wiki 里整理出你会什么、能帮什么，写成能力名片。你看过再发布；有人来问，分身先聊清楚":
-    "Writes a capability card from what the wiki knows you can do. You review it before it is published; your Vozud talks to whoever enquires first",
+    "Writes a skill card from what the wiki knows you can do. You review it before it is published; your Vozud talks to whoever asks first",
 
   "看看分身眼里的我，哪里不对帮我改": "Show me how my Vozud sees me and correct what's wrong",
   "列出对你的十条看法，照你说的改": "Lists ten things it believes about you and corrects them",

@@ -5,7 +5,7 @@ import { waitingDots } from "../../chat/message/streaming";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { type ApiError, api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { mdActivity } from "../../core/markdown";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
@@ -234,16 +234,17 @@ async function answer(
   body: object,
   isHeard: (run: SceneRun) => boolean,
 ): Promise<void> {
+  const before = runs.get(id);
   let run: SceneRun | undefined;
   const read = async () => {
     // What stands there is over, and the next question isn't known yet: nothing must be agreed to meanwhile.
     runs.delete(id);
     await scnRunRewatch(id);
     run = runs.get(id);
-    return run && isHeard(run);
+    return run;
   };
   await deed(UNHEARD, (send) => send(`/api/scenes/run/${path}`, "POST", { id, ...body }), {
-    look: read,
+    look: hasBecome(before, read, isHeard),
     stops: path === "stop",
   });
   if (!run) await read();
@@ -264,14 +265,16 @@ async function scnRunConfirm(id: string, ok: boolean, question: string): Promise
 const scnRunStop = (id: string): Promise<void> => answer(id, "stop", {}, isDone);
 
 async function scnRunDraft(id: string, save: boolean): Promise<void> {
-  const look = async () => {
-    const run = await readRun(id);
-    return run.draft_state !== "" && run;
-  };
   const run = await deed(
     UNHEARD,
     async (send) => fit(SCENE_RUN, await send("/api/scenes/run/draft", "POST", { id, save })),
-    { look },
+    {
+      look: hasBecome(
+        runs.get(id),
+        () => readRun(id),
+        (run) => run.draft_state !== "" && run,
+      ),
+    },
   );
   if (!run) return;
   runs.set(id, run);

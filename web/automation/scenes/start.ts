@@ -9,7 +9,7 @@ import { chat, VOZUD } from "../../chat/state";
 import { currentAddress } from "../../core/address";
 import { mGo } from "../../core/back-stack";
 import { api, quietly } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { LANG, t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -29,14 +29,16 @@ export const readCheck = async (id: string): Promise<SceneCheck> =>
   fit(SCENE_CHECK, await api(`/api/scenes/check?id=${encodeURIComponent(id)}`));
 
 /** Whether a run has begun since `before` was read. What runs once has left the pool by then. */
-async function hasBegun({ id, freq }: SceneCard, before?: SceneCheck): Promise<boolean | undefined> {
-  await scnFetch();
-  if (freq === "一次" && !scnFind(id)) return true;
-  const { busy, runs } = await readCheck(id);
-  const isKnown = ({ started }: SceneCheck["runs"][number]) =>
-    before!.runs.some((run) => run.started === started);
-  return busy || (before && !runs.every(isKnown));
-}
+const hasBegun = ({ id, freq }: SceneCard, before?: SceneCheck) =>
+  hasBecome(
+    before && { ...before, isThere: true },
+    async () => {
+      await scnFetch();
+      return { ...(await readCheck(id)), isThere: freq !== "一次" || !!scnFind(id) };
+    },
+    ({ busy, runs, isThere }) =>
+      busy || !isThere || !runs.every(({ started }) => before!.runs.some((run) => run.started === started)),
+  );
 
 /** Begins a run; true when the daemon has. `before` is what was found when the owner pressed. */
 export async function scnRunStart(
@@ -53,7 +55,7 @@ export async function scnRunStart(
       runs.set(run.id, run);
       return true;
     },
-    { look: () => hasBegun(card, before) },
+    { look: hasBegun(card, before) },
   );
   if (!begun) return false;
   if (card.freq === "一次") scnDrop(card.id);

@@ -3,7 +3,7 @@
 
 import { lastWish } from "../../core/asking";
 import { api } from "../../core/daemon";
-import { deed, isGone } from "../../core/deed";
+import { deed, hasBecome, isGone } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { reread, viewGuard } from "../../core/page";
 import { fit } from "../../core/shape";
@@ -32,7 +32,7 @@ const switchOf = (id: string) =>
     const done = await deed(
       failed ?? (enabled ? "定时任务没启用" : "定时任务没停用"),
       (send) => send(taskPath(id, "/enabled"), "POST", { enabled }),
-      { look: async () => (await readTask(id)).enabled === enabled },
+      { sets: taskPath(id, "/enabled") },
     );
     if (done) toast(enabled ? "已启用" : "已停用", "success");
     if (!isLast()) return;
@@ -54,11 +54,13 @@ export async function steerTask(id: string, action: "run" | "stop", says: string
     begins ? "定时任务没开始运行" : "定时任务没停下",
     (send) => send(taskPath(id, `/${action}`), "POST", {}),
     {
-      look: async () => {
-        const { running, queued } = await readTask(id);
-        // One that isn't running may have begun, and be over by now.
-        return begins ? running || queued || undefined : !running;
-      },
+      look: hasBecome(
+        { running: !begins, queued: false },
+        () => readTask(id),
+        ({ running, queued }) =>
+          // One that isn't running may have begun, and be over by now.
+          begins ? running || queued || undefined : !running,
+      ),
       stops: !begins,
     },
   );
@@ -71,7 +73,7 @@ export async function steerTask(id: string, action: "run" | "stop", says: string
 export async function deleteTask(id: string, workspaceToo: boolean): Promise<boolean> {
   const path = taskPath(id, workspaceToo ? "?workspace=1" : "");
   const done = await deed("定时任务没删除", (send) => send(path, "DELETE"), {
-    look: () => isGone(readTask(id)),
+    look: isGone(() => readTask(id)),
   });
   if (done) toast("已删除", "success");
   await reread();

@@ -5,7 +5,7 @@ import { latest } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api, query } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, Look } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { daysAgo, fmtDay, fmtHM, fmtMs, fmtTime, timeOf } from "../../core/format";
 import { formLine } from "../../core/forms";
@@ -157,7 +157,7 @@ function formHTML(task: CronTask): Markup {
 async function cronEdit(id = "", template = -1): Promise<void> {
   const sub = "用你自己的话写，怎么做由分身判断。";
   const body = openDrawer(id ? "编辑定时任务" : "新建定时任务", sub, nothing, undefined, true);
-  if (template >= 0) refused.delete("");
+  if (template >= 0) unsaved.delete("");
   if (!id) return fillIn(body, newTask(template));
   await showOnce(
     body,
@@ -169,8 +169,8 @@ async function cronEdit(id = "", template = -1): Promise<void> {
 async function fillIn(body: HTMLElement, stored: CronTask): Promise<void> {
   drawForm(body, stored);
   const untouched = taskIn();
-  const again = refused.get(stored.id);
-  refused.delete(stored.id);
+  const again = unsaved.get(stored.id);
+  unsaved.delete(stored.id);
   if (again) drawForm(body, { ...stored, ...again });
   const form = document.getElementById("cron-form")!;
   opened.set(form, untouched);
@@ -269,7 +269,7 @@ function previewHTML({ ok, error, describe, upcoming, per_day }: CronPreview, { 
     const date = timeOf(wire);
     return date && daysAgo(date) === 0 ? fmtHM(date) : fmtTime(wire);
   });
-  return html`<span><span data-no-i18n>${describe}</span> · <span>接下来 3 次：</span><b>${times.join(" · ") || "—"}</b></span><b>${at === undefined ? perDay(per_day) : "1 次"}</b>`;
+  return html`<span><span>${describe}</span> · <span>接下来 3 次：</span><b>${times.join(" · ") || "—"}</b></span><b>${at === undefined ? perDay(per_day) : "1 次"}</b>`;
 }
 
 function cronTriggerWarn(): void {
@@ -297,7 +297,7 @@ async function cronTriggerTest(): Promise<void> {
     {
       at: (why) => show(html`<span class="err" data-no-i18n>${why}</span>`),
       // A result is kept nowhere.
-      look: async () => new Error(t("连接断了，没等到结果。这条命令可能已经跑过一遍。")),
+      look: new Look(async () => new Error(t("连接断了，没等到结果。这条命令可能已经跑过一遍。"))),
     },
   );
   if (reply) show(triedHTML(reply));
@@ -372,18 +372,17 @@ interface Saving {
 const saving = new WeakMap<Element, Saving>();
 
 /**
- * What was typed stays until the daemon has taken it. Pressed again meanwhile, it makes no second task, but saves what has
- * been written since.
+ * What was typed stays until the daemon has taken it. Pressed again before a new task is there, it makes no second one, but
+ * then saves what has been written since.
  */
 async function cronSave(runAfter: boolean): Promise<void> {
   const form = document.getElementById("cron-form")!;
   const begun = saving.get(form);
-  if (begun) {
-    begun.again = true;
-    begun.runs ||= runAfter;
+  const wish: Saving = { runs: runAfter || begun?.runs === true, again: false };
+  if (begun && !form.dataset.id) {
+    Object.assign(begun, { ...wish, again: true });
     return;
   }
-  const wish: Saving = { runs: runAfter, again: false };
   saving.set(form, wish);
   let saved = "";
   try {
@@ -393,14 +392,14 @@ async function cronSave(runAfter: boolean): Promise<void> {
       saved = await saveOnce(form, wish.written);
     } while (saved && wish.again && form.isConnected);
   } finally {
-    saving.delete(form);
+    if (saving.get(form) === wish) saving.delete(form);
   }
   if (saved && wish.runs) await steerTask(saved, "run", "已开始运行");
   else if (saved) pageAfter(SAVED_MS, reread);
 }
 
-/** By task ("" for a new one), what couldn't be saved after its form had been closed. The next form begins with it. */
-const refused = new Map<string, Written>();
+/** By task ("" for a new one), what is sent and not saved yet, or couldn't be. The next form begins with it. */
+const unsaved = new Map<string, Written>();
 
 /** By form, what stood in it before the owner touched it; nothing while nobody knows what the daemon has. */
 const opened = new WeakMap<Element, Written>();
@@ -431,7 +430,9 @@ async function madeUnheard(form: Element): Promise<string> {
 
 /** The task's id; nothing when it couldn't be saved. */
 async function saveOnce(form: HTMLElement, written: Written): Promise<string> {
-  const isNew = !form.dataset.id;
+  const known = form.dataset.id ?? "";
+  const isNew = known === "";
+  unsaved.set(known, written);
   const saved = await deed(
     "定时任务没保存：{message}",
     async (send) => {
@@ -444,20 +445,17 @@ async function saveOnce(form: HTMLElement, written: Written): Promise<string> {
       return fit(CRON_TASK_REPLY, reply).task.id;
     },
     {
-      look: async () => {
-        opened.delete(form);
-        const { id } = form.dataset;
-        // The daemon may have written some of it in its own way.
-        if (id) return isSame(await readTask(id), written) ? id : undefined;
-        unanswered.set(form, written);
-        return (await madeUnheard(form)) || false;
-      },
+      sets: isNew ? undefined : taskPath(known),
+      look: isNew
+        ? new Look(async () => {
+            unanswered.set(form, written);
+            return (await madeUnheard(form)) || false;
+          })
+        : "again",
     },
   );
-  if (!saved) {
-    if (!form.isConnected) refused.set(form.dataset.id ?? "", written);
-    return "";
-  }
+  if (unsaved.get(known) === written && (saved || form.isConnected)) unsaved.delete(known);
+  if (!saved) return "";
   opened.set(form, written);
   toast(t(isNew ? "已创建「{name}」" : "已保存「{name}」", { name: written.name.trim() }), "success");
   if (form.isConnected) {

@@ -7,13 +7,13 @@ export const en: Record<string, string> = {
   "用你自己的话写一件事，定好什么时候做。到点分身去做，做完留一条记录。":
     "Write one thing in your own words and say when. Your Vozud does it on time and leaves a record.",
   新建任务: "New task",
-  "让分身到点做一件事。": "Let your Vozud do something on time.",
+  "让分身到点做一件事。": "Let your Vozud do something at a set time.",
   "模型：": "Model: ",
-  宿主默认: "the host's default",
+  宿主默认: "the agent's default",
   "去设置 ›": "Settings ›",
   还没有定时任务: "No scheduled tasks yet",
   "用你自己的话写一件事，定好什么时候做、要用哪些技能。到点分身去做，做完在这里留一条记录；值得说的会到消息中心和手机上。":
-    "Write one thing in your own words, say when, and which skills it needs. Your Vozud does it on time and leaves a record here; what is worth telling reaches the message center and your phone.",
+    "Write one thing in your own words, say when, and which skills it needs. Your Vozud does it on time and leaves a record here; what is worth telling reaches your notifications and your phone.",
   "或者直接在聊天里跟分身说「帮我每天早上…」，它会拟一条任务让你确认。":
     "Or just tell your Vozud in the chat “every morning, please…”. It drafts a task for you to confirm.",
   技能未装: "Skill missing",
@@ -93,13 +93,9 @@ export const en: Record<string, string> = {
   做什么: "What to do",
   "用你自己的话写清「做什么」和「什么不要做」": "What to do, and what not to do, in your own words",
   "写清「做什么」和「什么不要做」就够了。任务有自己的工作目录，分身可以在里面留笔记跨次记事（比如别重复回同一条）。":
-    "What to do and what not to do is enough. The task has its own working folder, where your Vozud keeps notes from run to run (so that it doesn't answer the same message twice, say).",
+    "What to do and what not to do is enough. The task has its own working folder, where your Vozud keeps notes from run to run (so that it doesn't reply to the same message twice, say).",
   什么时候: "When",
   每小时: "Every hour",
-  "每天 9:00": "Daily 9:00",
-  "工作日 9:00": "Weekdays 9:00",
-  "工作日 09:00": "Weekdays 09:00",
-  "每周一 08:30": "Mondays 08:30",
   "自定义 cron": "Custom cron",
   间隔: "Interval",
   "最小 1 分钟，如 5m / 2h": "At least a minute: 5m, 2h",
@@ -109,7 +105,7 @@ export const en: Record<string, string> = {
   "分 时 日 月 周 · 本机时区": "minute hour day month weekday · this machine's time zone",
   "如 2026-09-13 09:00": "Like 2026-09-13 09:00",
   "接下来 3 次：": "Next 3: ",
-  时间设置无效: "That is no schedule",
+  时间设置无效: "This schedule isn't valid",
   "低于 5 分钟的间隔会明显增加 token 消耗；盯微信这类任务大多数运行是「无事可做」，可以放心用生效时段收窄。":
     "Intervals below 5 minutes cost noticeably more tokens. Most runs of a task that watches messages find nothing to do, so active hours are a safe way to narrow it.",
   先用脚本判断: "Let a script decide first",
@@ -157,18 +153,18 @@ export const en: Record<string, string> = {
   只在失败时通知: "Only failures",
   不通知: "Never",
   "通知 = 消息中心一条 + 手机推送。分身明确说「无事可做」的那些运行不算产出。模型在「我的 → 分身的大脑」里按「定时任务」阶段统一设置。":
-    "That is a notice in the message center and a push to your phone. Runs in which your Vozud says “nothing to do” don't count as output. The model is set under Me → Your Vozud's brain, for the stage “Scheduled tasks”.",
+    "That is one among your notifications and a push to your phone. Runs in which your Vozud says “nothing to do” don't count as output. The model is set under Me → Your Vozud's brain, for the stage “Scheduled tasks”.",
   记住上次结果: "Remember the last result",
   把上次运行的摘要放进下次的前言里: "The summary of the last run goes into the next one",
   保存并立即运行一次: "Save and run once now",
 
   // Three tasks to begin with.
-  "盯着某人的微信，按我口吻回": "Watch somebody's WeChat and answer in my voice",
+  "盯着某人的微信，按我口吻回": "Watch somebody's WeChat and reply in my voice",
   "每 5 分钟看一眼「阿棠」有没有没回的新消息，有就按我平时的语气回一条；涉及钱和时间承诺的不替我答，记下来告诉我。":
-    "Every 5 minutes, look for new messages from Tang that I haven't answered, and answer the way I do. Nothing about money or dates: note it down and tell me.",
+    "Every 5 minutes, look for new messages from Tang that I haven't replied to, and reply the way I do. Nothing about money or dates: note it down and tell me.",
   盯着阿棠的微信: "Watch Tang's WeChat",
   "查一下微信「阿棠」有没有我还没回的新消息。有的话按我平时跟他说话的口吻回一条，简短一点。\n涉及钱、时间承诺的不要替我答，记下来告诉我。\n处理过的消息记进工作目录的 notes.md，别重复回。":
-    "Look whether Tang has written on WeChat and I haven't answered. If so, answer briefly, the way I talk to him.\nDon't answer for me about money or dates; note it down and tell me.\nKeep what you have dealt with in notes.md in the working folder, so that nothing is answered twice.",
+    "Check whether Tang has written on WeChat and I haven't replied. If so, reply briefly, the way I talk to him.\nDon't answer for me about money or dates; note it down and tell me.\nKeep what you have dealt with in notes.md in the working folder, so that nothing is replied to twice.",
   早上把昨天的会议记录整理成待办: "Turn yesterday's meeting notes into to-dos each morning",
   "读昨天飞书里的会议纪要，把落到我头上的事整理成待办写进 wiki，拿不准的标问号。":
     "Read yesterday's minutes in Feishu, put what falls to me into the wiki as to-dos, and mark what is unclear with a question mark.",
@@ -182,15 +178,25 @@ export const en: Record<string, string> = {
 
   // The phone.
   "在电脑上新建，或在聊天里跟分身说「帮我每天早上…」":
-    "Make one on your computer, or tell your Vozud in the chat “every morning, please…”",
+    "Create one on your computer, or tell your Vozud in the chat “every morning, please…”",
   "新建和编辑请在电脑上做，或在聊天里跟分身说「帮我每天…」。":
-    "To make or edit one, use your computer or tell your Vozud in the chat “every day, please…”.",
+    "To create or edit one, use your computer or tell your Vozud in the chat “every day, please…”.",
   编辑请在电脑上做: "Edit it on your computer",
   最近运行: "Latest runs",
   "没写触发器，每次都叫分身": "no trigger: calls your Vozud every time",
 };
 
 const UNITS: Record<string, string> = { 天: "a day", 周: "a week", 月: "a month" };
+const LENGTHS: Record<string, string> = { 分钟: "minute", 小时: "hour", 天: "day" };
+const DAYS: Record<string, string> = {
+  一: "Monday",
+  二: "Tuesday",
+  三: "Wednesday",
+  四: "Thursday",
+  五: "Friday",
+  六: "Saturday",
+  日: "Sunday",
+};
 
 export const rules: Rule[] = [
   [/^已创建「(.*)」$/, "“$1” is created"],
@@ -220,8 +226,15 @@ export const rules: Rule[] = [
   [/^(\d+) 小时后$/, "in $1 h"],
   [/^明天 (\d\d:\d\d)$/, "tomorrow $1"],
   [/^约 (\d+) 次\/([天周月])$/, (_, n, unit) => `about ${n} × ${UNITS[unit!]}`],
-  [/^每 (\d+) 分钟$/, "Every $1 minutes"],
-  [/^每 (\d+) 分钟 · (\d\d:\d\d–\d\d:\d\d)$/, "Every $1 minutes · $2"],
+  [/^每天 (\d\d?:\d\d)$/, "Daily $1"],
+  [/^工作日 (\d\d?:\d\d)$/, "Weekdays $1"],
+  [/^每周([一二三四五六日])( \d\d?:\d\d)?$/, (_, day, time = "") => `${DAYS[day!]}s${time}`],
+  [
+    /^每 (\d+) (分钟|小时|天)(?: · (\d\d:\d\d)[-–](\d\d:\d\d))?$/,
+    (_, n, unit, from, to) =>
+      `Every ${n === "1" ? "" : `${n} `}${LENGTHS[unit!]}${n === "1" ? "" : "s"}${from ? ` · ${from}–${to}` : ""}`,
+  ],
+  [/^(\d{4}-\d\d-\d\d \d\d?:\d\d) 跑一次$/, "Once, $1"],
   [/^(\d+) 条记录$/, "$1 entries"],
   [/^退出码 (\d+)$/, "exit code $1"],
   [/^输出 (\d+) 行$/, "$1 lines of output"],

@@ -3,7 +3,6 @@
 import { latest } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { noAnswer } from "../../core/feedback";
 import { fmtHM, fmtMs, fmtTimeSec, timeOf } from "../../core/format";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { statusPill, type Tone } from "../../core/pieces";
@@ -63,8 +62,7 @@ async function cronHistoryLoad(lines: HTMLElement, id: string, outputOnly: boole
     const path = taskPath(id, `/runs?limit=100${outputOnly ? "&output_only=1" : ""}`);
     ({ runs } = fit(CRON_RUNS, await api(path)));
   } catch (failure) {
-    if (isLatest())
-      showFailure(lines, failure, () => cronHistoryLoad(lines, id, outputOnly), noAnswer(failure));
+    if (isLatest()) showFailure(lines, failure, () => cronHistoryLoad(lines, id, outputOnly));
     return;
   }
   if (!isLatest()) return;
@@ -75,10 +73,9 @@ async function cronHistoryLoad(lines: HTMLElement, id: string, outputOnly: boole
 
 /** `name` and `describe` are the task's own, where they are known already. */
 export async function cronHistory(id: string, name = "", describe = ""): Promise<void> {
-  const own = (text: string) => !!text && html`<span data-no-i18n>${text}</span> · `;
   const body = openDrawer(
-    html`${own(name)}<span>运行历史</span>`,
-    html`${own(describe)}<span>保留最近 200 条，连续的跳过和「脚本说无事」合成一行</span>`,
+    html`${!!name && html`<span data-no-i18n>${name}</span> · `}<span>运行历史</span>`,
+    html`${!!describe && html`<span>${describe}</span> · `}<span>保留最近 200 条，连续的跳过和「脚本说无事」合成一行</span>`,
     nothing,
     undefined,
     true,

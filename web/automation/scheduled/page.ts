@@ -8,6 +8,7 @@ import { fmtMs, fmtTime, timeOf } from "../../core/format";
 import { theTick } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
+import { t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { openPage } from "../../core/pages";
 import { statusPill, type Tone } from "../../core/pieces";
@@ -97,8 +98,8 @@ function cronCard(task: CronTask): Markup {
   const stop = html`title="停掉这次运行，记为被打断，不算失败"`;
   return html`<article class="cron-card ${!enabled && "off"}">
     <header><h2 data-no-i18n>${name}</h2>${cronStatusBadges(task)}
-      <input type="checkbox" role="switch" class="sw" ${enabled && "checked"} title="${enabled ? "停用" : "启用"}" aria-label="${name}" onchange="${on.cronToggle(id, theTick, theElement)}"></header>
-    <p class="cron-when">${icon(kind === "every" ? "clock" : "calendar")}<span data-no-i18n>${describe}</span>${skills.map(skill)}${has_trigger && html`<span class="cron-chip" title="${trigger.command}">先脚本判断</span>`}</p>
+      <input type="checkbox" role="switch" class="sw" ${enabled && "checked"} title="${t(enabled ? "停用" : "启用")}" aria-label="${name}" data-no-i18n onchange="${on.cronToggle(id, theTick, theElement)}"></header>
+    <p class="cron-when">${icon(kind === "every" ? "clock" : "calendar")}<span>${describe}</span>${skills.map(skill)}${has_trigger && html`<span class="cron-chip" title="${trigger.command}">先脚本判断</span>`}</p>
     ${cronLastLine(task)}
     <p class="cron-counts">${boldNumbers(counts, today)}${today.failed > 0 && html`<span class="err">失败 ${today.failed} 次</span>`}${timingHTML(task)}<span>${cronPerDay(task)}</span></p>
     <div class="btns">${running ? btn("停止", on.cronStop(id), "stop", undefined, stop) : btn("立即运行", on.cronRunNow(id), "plain", "play")}${btn("历史", history.cronHistory(id, name, describe), "quiet", "history")}${btn("编辑", editor.cronEdit(id), "quiet", "edit")}${iconBtn("trash", "删除", on.cronDelete(id, name))}</div></article>`;

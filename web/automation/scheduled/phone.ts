@@ -73,8 +73,8 @@ function rowHTML(task: CronTask): Markup {
   const { id, name, kind, describe, enabled } = task;
   const open = on.mCronDetail(id, name);
   return html`<div class="m-cron ${!enabled && "off"}"><header>${press(open, "m-cron-name", name, html`data-no-i18n`)}${badge(task)}
-    <input type="checkbox" role="switch" class="sw" ${enabled && "checked"} aria-label="${name}" onchange="${on.mCronToggle(id, theTick, theElement)}"></header>
-    ${press(open, "m-cron-open", html`<span>${icon(kind === "every" ? "clock" : "calendar")}<span data-no-i18n>${describe}</span>${timing(task)}${counts(task)}</span><span>${lastLine(task)}</span>`)}
+    <input type="checkbox" role="switch" class="sw" ${enabled && "checked"} aria-label="${name}" data-no-i18n onchange="${on.mCronToggle(id, theTick, theElement)}"></header>
+    ${press(open, "m-cron-open", html`<span>${icon(kind === "every" ? "clock" : "calendar")}<span>${describe}</span>${timing(task)}${counts(task)}</span><span>${lastLine(task)}</span>`)}
     <div class="btns">${mCronRunBtn(task)}${btn("最近运行", open, "quiet", "history")}</div></div>`;
 }
 
@@ -124,7 +124,7 @@ async function mCronDetail(id: string, name: string): Promise<void> {
 function detailHTML(task: CronTask, runs: readonly CronRun[]): Markup {
   const { id, name, describe, skills, prompt, enabled } = task;
   const lines = runs.length ? runs.map((run) => runHTML(id, run)) : html`<p class="soft">还没跑过</p>`;
-  return html`<p class="soft" data-no-i18n>${[describe, ...skills].join(" · ")}</p>
+  return html`<p class="soft"><span>${describe}</span>${skills.map((skill) => html` · <span data-no-i18n>${skill}</span>`)}</p>
     <p class="m-cron-prompt" data-no-i18n>${prompt}</p><h3>最近运行</h3><div>${lines}</div>
     <div class="btns">${mCronRunBtn(task, true)}${btn(enabled ? "停用" : "启用", on.mCronToggle(id, !enabled))}${btn("删除", on.mCronDelete(id, name), "danger")}</div>
     <p class="m-cron-note">编辑请在电脑上做</p>`;

@@ -39,7 +39,7 @@ export const en: Record<string, string> = {
   已装: "Installed",
 
   技能中心: "Skill center",
-  精选: "Selection",
+  精选: "Featured",
   技能市场: "Skill market",
   已关: "Off",
   关掉: "Turn off",
@@ -48,7 +48,7 @@ export const en: Record<string, string> = {
   添加来源: "Add source",
   "名称（可不填）": "Name (optional)",
   "地址：https://…（技能市场首页 / manifest.json / 索引 .json）": "https://… (home page or .json)",
-  自动判断: "Find out",
+  自动判断: "Detect automatically",
   "技能市场（ClawHub 兼容）": "Skill market (ClawHub compatible)",
   "索引 JSON": "Index JSON",
   澄枢技能中心格式: "Quazel skill center format",

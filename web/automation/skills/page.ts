@@ -4,13 +4,13 @@ import { latest } from "../../core/asking";
 import { renamePage } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { messageOf } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
 import { openPage, tabBar } from "../../core/pages";
+import { showFailure } from "../../core/show";
 import { leavePage } from "../../core/unsaved";
 import { discoverHTML, fillDiscover, skCatalog } from "./discover";
 import { fillInstalled, installedHTML, wireSearch } from "./installed";
@@ -48,9 +48,8 @@ async function skLoad(): Promise<void> {
   try {
     replies = await Promise.all([readSkills(), readSources()]);
   } catch (failure) {
-    const again = btn("重试", on.skLoad());
-    if (alive() && card() && !_sk.data)
-      draw(card()!, html`<div class="empty" data-failed><p>${messageOf(failure)}</p>${again}</div>`);
+    const place = card();
+    if (alive() && place && !_sk.data) showFailure(place, failure, skLoad);
     return;
   }
   // An older answer may not know what was done since.

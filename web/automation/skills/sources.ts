@@ -2,7 +2,7 @@
 
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -70,11 +70,10 @@ async function sourcesChanged(): Promise<void> {
 }
 
 async function skSrcToggle(id: string, enabled: boolean): Promise<void> {
-  const isSet = (source: SkillSource) => source.id === id && source.enabled === enabled;
   await deed(
     enabled ? "来源没打开" : "来源没关掉",
     (send) => send(path(id, "/enabled"), "POST", { enabled }),
-    { look: async () => (await readSources()).some(isSet) },
+    { sets: path(id) },
   );
   await sourcesChanged();
 }
@@ -82,7 +81,7 @@ async function skSrcToggle(id: string, enabled: boolean): Promise<void> {
 async function skSrcDel(id: string): Promise<void> {
   if (!confirm("删除这个来源？")) return;
   await deed("来源没删除", (send) => send(path(id), "DELETE"), {
-    look: async () => !(await readSources()).some((source) => source.id === id),
+    look: hasEnded(async () => (await readSources()).some((source) => source.id === id)),
   });
   await sourcesChanged();
 }
@@ -94,10 +93,10 @@ async function skSrcAdd(): Promise<void> {
   const [name = "", url = "", kind = ""] = ["name", "url", "kind"].map((id) => fieldOf(id)!.value);
   const typed = { name, url, kind };
   const reply = await deed("来源没添加", (send) => send("/api/skills/sources", "POST", typed), {
-    look: async () => {
-      const source = (await readSources()).find((one) => one.url === url.trim());
+    look: hasBecome(_sk.sources, readSources, (all) => {
+      const source = all.find((one) => one.url === url.trim());
       return source && { source };
-    },
+    }),
   });
   if (!reply) return;
   const added = fit({ source: { id: "" } }, reply).source.id;

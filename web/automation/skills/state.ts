@@ -2,7 +2,7 @@
 // and coming back loses neither a search nor the place in a catalogue.
 
 import { api } from "../../core/daemon";
-import { deed, whenOver } from "../../core/deed";
+import { deed, hasBecome, whenOver } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { viewGuard } from "../../core/page";
@@ -59,9 +59,6 @@ const DEEDS = {
   uninstall: ["卸载中", "「{name}」已卸载", "「{name}」没卸载"],
 } as const;
 
-/** The work goes on without a connection. For so long its end is looked for among the skills. */
-const PATIENCE_MS = 30_000;
-
 export interface SkillDeed {
   /** Of its row. */
   readonly key: string;
@@ -86,18 +83,15 @@ export async function skAct({ key, name, what, body, isDone }: SkillDeed): Promi
     pages.skRender();
     return alive() && !!document.querySelector(`.sk-err[data-key="${CSS.escape(key)}"]`);
   };
-  const look = async () => {
-    const until = Date.now() + PATIENCE_MS;
-    const end = await whenOver(async () => {
-      if (Date.now() > until) return "unknown";
-      return isDone((await readSkills()).skills) ? "done" : undefined;
+  const atItsEnd = () =>
+    whenOver(async () => {
+      const { skills } = await readSkills();
+      return isDone(skills) ? skills : undefined;
     });
-    return end === "done" || undefined;
-  };
   const done = await deed(
     failed.replace("{name}", () => name),
     (send) => send(`/api/skills/${what}`, "POST", body),
-    { at, look },
+    { at, look: hasBecome(_sk.data?.skills, atItsEnd, isDone) },
   );
   _sk.busy.delete(key);
   if (done) toast(t(worked, { name }));

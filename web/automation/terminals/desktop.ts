@@ -4,7 +4,6 @@ import { chat } from "../../chat/state";
 import { latest } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { noAnswer } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { draw, html, type Markup, type Part } from "../../core/markup";
@@ -88,7 +87,7 @@ async function agentRenderList(): Promise<void> {
   } catch (failure) {
     // What is known stays.
     if (!alive() || !isLatest() || sessions) return;
-    return showFailure(column.firstElementChild!, failure, agentRenderList, noAnswer(failure));
+    return showFailure(column.firstElementChild!, failure, agentRenderList);
   }
   if (!alive() || !isLatest()) return;
   sessions = answer;

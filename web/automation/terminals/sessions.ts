@@ -1,19 +1,20 @@
 // What both layouts do with terminal sessions: begin one in a folder, go on with one that has ended, end one that runs.
 
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { fit, type Shaped } from "../../core/shape";
 import { AGENT_DIRS, AGENT_SESSIONS, type AgentDir, type AgentSession } from "./records";
 
 export type Sessions = Shaped<typeof AGENT_SESSIONS>;
-/** Which ran when they were read last. */
-let running: readonly string[] | undefined;
+/** As they were read last. */
+let known: Sessions | undefined;
 
 export async function readSessions(): Promise<Sessions> {
-  const sessions = fit(AGENT_SESSIONS, await api("/api/agent/sessions"));
-  running = sessions.mine.filter(({ live }) => live).map(({ id }) => id);
-  return sessions;
+  known = fit(AGENT_SESSIONS, await api("/api/agent/sessions"));
+  return known;
 }
+const idsOf = (sessions?: Sessions) => sessions?.mine.filter(({ live }) => live).map(({ id }) => id);
+const readRunning = async () => idsOf(await readSessions());
 
 /** The page of one session; it stands beside the panel's own. */
 export const terminalPage = (id: string): string => `/terminal.html?id=${encodeURIComponent(id)}`;
@@ -28,22 +29,18 @@ export const readDirs = (): Promise<readonly AgentDir[] | undefined> =>
 
 /** Begins a session or goes on with an old one; its id, or nothing when the daemon didn't. */
 export function beginSession(how: { cwd?: string } | { resume: string }): Promise<string | undefined> {
-  const before = running;
+  const before = idsOf(known);
   return deed(
     "resume" in how ? "续聊失败: {message}" : "新建失败: {message}",
     async (send) => fit({ id: "" }, await send("/api/agent/sessions/new", "POST", how)).id,
     {
-      look: async () => {
-        const { mine } = await readSessions();
-        const begun = mine.find(({ id, live }) => live && !before?.includes(id));
-        return before && (begun?.id ?? false);
-      },
+      look: hasBecome(before, readRunning, (now) => now.find((id) => !before!.includes(id)) ?? false),
     },
   );
 }
 
 export const endSession = (id: string): Promise<unknown> =>
   deed("结束失败: {message}", (send) => send(`/api/agent/sessions/${encodeURIComponent(id)}/close`, "POST"), {
-    look: async () => !(await readSessions()).mine.some((session) => session.id === id && session.live),
+    look: hasEnded(async () => (await readRunning())?.includes(id)),
     stops: true,
   });

@@ -56,7 +56,7 @@ function summaryHTML({ daily_total, usage: now, modules, apps, blocked }: TokenB
     inApps > 0 && t(`${inApps} 个应用`),
   ].filter(Boolean);
   const over = [
-    ...modules.filter(({ key }) => blocked[key]).map(({ label }) => label),
+    ...modules.filter(({ key }) => blocked[key]).map(({ label }) => t(label)),
     ...apps
       .filter(({ used, limit }) => isUsedUp(used, limit))
       .map(({ display_name, name }) => display_name || name),
@@ -84,7 +84,7 @@ function appsHTML({ apps, usage: now }: TokenBudget): Markup {
       isUsedUp(used, limit),
     );
   const none = "今天还没有应用调用；每个应用自己的上限在该应用详情页「每日 Token 上限」里设。";
-  return html`<h4><span>按应用</span> <small>· <span>今日</span> <span data-no-i18n>${now.day}</span></small></h4>${shown.length ? shown.map(one) : html`<p class="bv-soft">${none}</p>`}`;
+  return html`<h4><span>按应用</span> <small>· <span>今日</span> <span>${now.day}</span></small></h4>${shown.length ? shown.map(one) : html`<p class="bv-soft">${none}</p>`}`;
 }
 
 /** Stands above the figures, whether there are any or not. */
@@ -113,8 +113,8 @@ export function budgetHTML(): Markup {
   );
   const each = modules.map(({ key, label, desc, used, limit }) =>
     row(
-      html`<b data-no-i18n>${label}</b>`,
-      html`<span data-no-i18n>${desc}</span>`,
+      html`<b>${label}</b>`,
+      html`<span>${desc}</span>`,
       used,
       limit,
       !!blocked[key],
@@ -201,14 +201,7 @@ async function usageBudgetSave(): Promise<void> {
       };
       return fit(TOKEN_BUDGET, await send(PATH, "POST", body));
     },
-    {
-      async look() {
-        const now = await read();
-        const stored = new Map(now.modules.map(({ key, limit }) => [fieldOf(key), limit]));
-        stored.set(TOTAL, now.daily_total);
-        return [...limits].every(([id, limit]) => stored.get(id) === limit) && now;
-      },
-    },
+    { sets: PATH },
   );
   isSaving = false;
   if (!saved) return usage.paint();

@@ -3,7 +3,7 @@
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose, theEvent } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
+import { errCard, messageOf } from "../../core/feedback";
 import { uKfmt } from "../../core/format";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, keepTyped } from "../../core/keyed";
@@ -175,7 +175,11 @@ function reportHTML(): Markup {
   const { report, failed } = usage;
   const phone = isMobileMode();
   if (failed)
-    return html`<div class="empty" data-failed>${icon("warn")}<h2>暂时拿不到用量数据</h2><p><span data-no-i18n>${failed}</span>${!phone && html` <span>—— 后端计量接口可能还没就绪，或这台机器没产生过会话。</span>`}</p>${btn("重试", budget.usageAgain())}</div>`;
+    return errCard(
+      failed,
+      btn("重试", budget.usageAgain()),
+      html`<h2>暂时拿不到用量数据</h2><p><span data-no-i18n>${failed}</span>${!phone && html` <span>—— 后端计量接口可能还没就绪，或这台机器没产生过会话。</span>`}</p>`,
+    );
   if (!report) return html`<div class="spin">载入中…</div>`;
   const { summary } = report;
   if (!summary.total_tokens && !summary.session_count && !report.sessions.length)

@@ -52,11 +52,11 @@ function drawPart(part: HTMLElement, rows: readonly Row[]): boolean {
   const before = rowsIn.get(part);
   if (before?.length === rows.length && rows.every((row, i) => row === before[i])) return false;
   rowsIn.set(part, rows);
-  if (waiting.delete(part)) {
-    part.style.height = "";
-    part.classList.remove("measured");
-  }
-  return drawRows(part, rows, carryOver);
+  if (waiting.delete(part)) part.style.height = "";
+  const wrote = drawRows(part, rows, carryOver);
+  // Its height is to be found again.
+  if (wrote) part.classList.remove("measured");
+  return wrote;
 }
 
 /** Some messages are cards that the owner fills in. */
@@ -90,8 +90,8 @@ function drawWhenNear(area: HTMLElement, part: HTMLElement, rows: readonly Row[]
   nearness.observe(part);
 }
 
-/** What each list shows, and the key of its first row. */
-const drawn = new WeakMap<Element, { readonly conversation: string; readonly first: string }>();
+/** What each list shows, and the place of its first message. */
+const drawn = new WeakMap<Element, { readonly conversation: string; readonly first: number }>();
 let stopDrawing: Stop = () => {};
 let drawing = false;
 let jumpEnds = 0;
@@ -112,12 +112,12 @@ export function drawLatestFirst(
 ): boolean {
   const list = area.firstElementChild!;
   const before = drawn.get(list);
-  const placeOf = (name: string) => (name ? rows.findIndex(({ key }) => key === name) : -1);
-  const known = before?.conversation === conversation ? placeOf(before.first) : -1;
-  const reach = placeOf(wanted);
+  const known =
+    before?.conversation === conversation ? rows.findIndex(({ at = 0 }) => at >= before.first) : -1;
+  const reach = wanted ? rows.findIndex(({ key }) => key === wanted) : -1;
   if (reach >= 0) jumpEnds = Date.now() + JUMP_MS;
-  const latest = rows.length - AT_ONCE;
-  const from = Math.max(0, Math.min(known < 0 ? latest : known, reach < 0 ? latest : reach - AT_ONCE));
+  const [first, target] = [known, reach].map((i) => (i < 0 ? rows.length : i));
+  const from = Math.max(0, Math.min(first!, target!) - AT_ONCE);
   const parts = partsOf(rows, from);
   let wrote = drawRows(list, parts);
   const elements = [...(list.children as Iterable<HTMLElement>)];
@@ -128,20 +128,23 @@ export function drawLatestFirst(
     if (near || rowsIn.has(element) || i >= parts.length - 2) wrote = drawPart(element, part.rows) || wrote;
     else drawWhenNear(area, element, part.rows);
   }
-  if (wrote || from > 0 || reach >= 0) goOn(area, conversation, rows, from, known < 0);
+  if (wrote || from > 0 || reach >= 0) goOn(area, conversation, rows, from, true);
   return wrote;
 }
 
-/** Draws the messages before those that are there, a few with each frame. The frame that opens a conversation waits for none. */
+/**
+ * Draws the messages before those that are there, a few with each frame. What was drawn just now is shown first: its frame
+ * waits for none, and the browser takes note of its height.
+ */
 function goOn(
   area: HTMLElement,
   conversation: string,
   rows: readonly PlacedRow[],
   from: number,
-  opens = false,
+  justDrawn = false,
 ): void {
   const list = area.firstElementChild!;
-  drawn.set(list, { conversation, first: rows[from]?.key ?? "" });
+  drawn.set(list, { conversation, first: rows[from]?.at ?? 0 });
   drawing = from > 0;
   stopDrawing();
   const wait = jumpEnds - Date.now();
@@ -157,11 +160,8 @@ function goOn(
     const next = Math.max(0, from - step);
     const parts = partsOf(rows, next);
     drawRows(list, parts);
-    // The step may have filled one part and begun another. Their heights are to be found again.
-    for (const [i, { rows }] of parts.slice(0, 2).entries()) {
-      const part = list.children[i] as HTMLElement;
-      if (drawPart(part, rows)) part.classList.remove("measured");
-    }
+    // The step may have filled one part and begun another.
+    for (const [i, { rows }] of parts.slice(0, 2).entries()) drawPart(list.children[i] as HTMLElement, rows);
     byName.mFoldScan?.();
     setOwnScroll(area, area.scrollHeight - below);
     const quick = performance.now() - started < FRAME_MS;
@@ -169,10 +169,23 @@ function goOn(
     goOn(area, conversation, rows, next);
   };
   let frame = requestAnimationFrame(() => {
-    if (opens) frame = requestAnimationFrame(draw);
+    if (justDrawn) frame = requestAnimationFrame(draw);
     else draw();
   });
   stopDrawing = onPageEnd(() => cancelAnimationFrame(frame));
+}
+
+/** Says how far down a drawing has moved what the owner is looking at. */
+export function watchEye(area: HTMLElement): () => number {
+  const { top } = area.getBoundingClientRect();
+  const inSight = (elements: Iterable<Element> = []) =>
+    [...elements].filter((element) => element.getBoundingClientRect().bottom > top);
+  const rows = inSight(inSight(area.firstElementChild!.children)[0]?.children);
+  const places = rows.map((row) => [row, row.getBoundingClientRect().top] as const);
+  return () => {
+    const [row, before] = places.find(([row]) => row.isConnected) ?? [];
+    return row ? row.getBoundingClientRect().top - before! : 0;
+  };
 }
 
 /** Tells the browser how high the parts are, so that it needn't lay them out when they are out of sight. */

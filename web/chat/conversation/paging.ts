@@ -2,7 +2,8 @@
 // newest messages; scrolling to the top reads further back.
 
 import { addressQuery } from "../../core/address";
-import { chatScrollSnap, setOwnScroll } from "../../core/follow";
+import { chatScrollSnap } from "../../core/follow";
+import { isDrawing } from "./latest-first";
 
 /** The window of one conversation that is loaded: its newest `limit` messages. */
 interface PageState {
@@ -62,32 +63,22 @@ export function pagesOf(page: PageState): Paging<Parameters<typeof chatPageApply
       page.limit = Math.max(page.limit, page.total - (slid ? offset : page.offset));
       return slid;
     },
-    wire: (area, rerender) => chatPageWireMore(page, area, rerender),
+    wire: (area, rerender) =>
+      readBackAtTop(
+        area,
+        () => NEAR_TOP_PX,
+        async () => {
+          const { offset } = page;
+          if (offset === 0) return false;
+          page.limit = Math.max(page.limit, page.total - offset) + CONV_PAGE;
+          await rerender();
+          return page.offset < offset;
+        },
+      ),
   };
 }
 
 const followsEnd = (): boolean => chatScrollSnap(document.querySelector(".wx-convb"), true).stick;
-
-/** The message that the owner looks at stays where it is. */
-export function chatPageWireMore(page: PageState, area: HTMLElement, rerender: () => Promise<void>): void {
-  readBackAtTop(
-    area,
-    () => NEAR_TOP_PX,
-    async () => {
-      const { offset } = page;
-      if (offset === 0) return false;
-      const height = area.scrollHeight;
-      page.limit = Math.max(page.limit, page.total - offset) + CONV_PAGE;
-      await rerender();
-      // The owner may have scrolled on meanwhile; the drawing has left them where they were then.
-      const fromBottom = height - area.scrollTop;
-      const stay = () => setOwnScroll(area, area.scrollHeight - fromBottom);
-      stay();
-      requestAnimationFrame(stay);
-      return page.offset < offset;
-    },
-  );
-}
 
 const wired = new WeakSet<Element>();
 
@@ -100,12 +91,15 @@ export function readBackAtTop(area: HTMLElement, near: () => number, readOn: () 
   if (wired.has(area)) return;
   wired.add(area);
   let busy = false;
+  const isNear = () => area.scrollTop <= near() && area.clientHeight > 0;
   const check = async () => {
-    if (busy || area.scrollTop > near() || area.clientHeight === 0) return;
+    if (busy || !isNear()) return;
     busy = true;
-    const more = await readOn().catch(() => false);
+    // What was read before is still coming in above.
+    while (isDrawing() && area.isConnected) await new Promise(requestAnimationFrame);
+    const more = isNear() && (await readOn().catch(() => false));
     busy = false;
-    if (more) requestAnimationFrame(check);
+    if (more) check();
   };
   area.addEventListener("scroll", check, { passive: true });
   new ResizeObserver(check).observe(area);

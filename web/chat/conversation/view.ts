@@ -28,7 +28,8 @@
 // changes what a conversation shows calls `redrawConversation()`.
 
 import { currentAddress, safeDecode } from "../../core/address";
-import { chatScrollApply, chatScrollSnap, chatStickBottom } from "../../core/follow";
+import { chatNearBottom, chatScrollApply, chatScrollSnap, chatStickBottom } from "../../core/follow";
+import { needed } from "../../core/idle";
 import { isMobileMode } from "../../core/layout";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, type Stop } from "../../core/page";
@@ -41,7 +42,7 @@ import { partnerName } from "../people/session-ids";
 import { chat } from "../state";
 import { ProcessPanel } from "../steps/panel";
 import { chatFlashRow } from "./flash-row";
-import { drawLatestFirst, type PlacedRow } from "./latest-first";
+import { drawLatestFirst, type PlacedRow, watchEye } from "./latest-first";
 import { toComposer } from "./next-letter";
 import type { Paging } from "./paging";
 import { selectionHolds } from "./selection";
@@ -159,7 +160,8 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     if (!soft && !(last?.key === key && part("convwrap"))) leaveBehind(pane, stillThere);
     let d: D | null;
     try {
-      d = await kind.read(key, paging.limit(key));
+      const read = () => kind.read(key, paging.limit(key));
+      d = await (soft ? read() : needed({ isOver: () => !stillThere() }, read));
     } catch (failure) {
       // What is in use already stays.
       const inUse = soft || (last?.key === key && part("convwrap")?.inert === false);
@@ -184,8 +186,15 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     if (chat._flashMsgId === jump) chat._flashMsgId = "";
     // What is unread elsewhere stays so for an owner who has just opened a window for a new conversation.
     if (chat._sessMode && part("body")?.classList.contains("greets")) unread = false;
-    if (unread && !document.hidden) unread = kind.markRead?.(d, key) === false;
+    markSeen();
     if (!soft) putCursor(focused);
+  }
+
+  /** What is new stands at the end, and whoever reads further up hasn't seen it yet. */
+  function markSeen(): void {
+    const area = unread && !document.hidden && document.getElementById(bodyId);
+    if (!area || !last || !(area.matches(".greets") || chatNearBottom(area))) return;
+    unread = kind.markRead?.(last.d, last.key) === false;
   }
 
   /** Says whether there was anything new among the messages. */
@@ -206,6 +215,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     for (const place of ["head", "strips", "bar", "note"] as const)
       drawChanged(part(place)!, kind[place]?.(d, key) ?? nothing);
     area.classList.toggle("greets", greets);
+    const moved = watchEye(area);
     const wanted = chat._flashMsgId && `msg-${chat._flashMsgId}`;
     const wrote = drawLatestFirst(area, composer.draftKey, rows, wanted);
     ProcessPanel.mount(pane);
@@ -213,7 +223,10 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
 
     const target = wanted && document.getElementById(wanted);
     if (wrote || target || !soft)
-      chatScrollApply(area, target ? { stick: false, top: area.scrollTop } : before);
+      chatScrollApply(
+        area,
+        target ? { stick: false, top: area.scrollTop } : { ...before, top: before.top + moved() },
+      );
     if (target) {
       chat._flashMsgId = "";
       requestAnimationFrame(() => chatFlashRow(target));
@@ -234,7 +247,9 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     built?.();
     // It may have become possible to write here.
     putCursor(null);
-    paging.wire(document.getElementById(bodyId)!, () => render(key, true));
+    const area = document.getElementById(bodyId)!;
+    area.addEventListener("scroll", markSeen, { passive: true });
+    paging.wire(area, () => render(key, true));
   }
 
   const view: ConversationView = {

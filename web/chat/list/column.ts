@@ -15,6 +15,7 @@ import { avaMoveImgs } from "../people/avatars";
 import { on as actions } from "../people/contact-actions";
 import { type A2aData, FRIENDS, type Friend } from "../records";
 import { chat, type ListPart } from "../state";
+import { keepPlaces } from "./meant-row";
 import { NAMES, oneTabStop } from "./one-tab-stop";
 import {
   agentRows,
@@ -55,7 +56,9 @@ const AT_ONCE = 100;
 /** Draws the first rows of a long list and calls `again` for more, so that one of thousands opens like one of ten. */
 export function drawList(list: Element, rows: readonly Row[], again: () => void): boolean {
   const drawn = list.childElementCount;
-  const wrote = drawRows(list, rows.slice(0, drawn ? drawn + AT_ONCE : AT_FIRST), adopt);
+  const shown = rows.slice(0, drawn ? drawn + AT_ONCE : AT_FIRST);
+  keepPlaces(list, shown);
+  const wrote = drawRows(list, shown, adopt);
   if (list.childElementCount < rows.length) pageAfter(0, again);
   return wrote;
 }

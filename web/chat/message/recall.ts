@@ -4,7 +4,7 @@
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { timeOf } from "../../core/format";
 import { html, type Markup, nothing } from "../../core/markup";
@@ -107,14 +107,14 @@ async function takeBack(target: RecallTarget, action: "recall" | "delete"): Prom
   bubble?.setAttribute("aria-busy", "true");
   for (const id of ids) {
     const path = `${conversation}/messages/${encodeURIComponent(id)}/${action}`;
-    const look = async () => {
+    const isThere = async () => {
       const { messages } = fit(LATEST, await api(`${history}?limit=15&message=${encodeURIComponent(id)}`));
       const message = messages.find((one) => one.id === id);
-      return action === "delete" ? !message : message?.recalled === true;
+      return action === "delete" ? message !== undefined : !message?.recalled;
     };
     if (
       !(await deed(action === "recall" ? "消息没撤回" : "删除失败：{message}", (send) => send(path, "POST"), {
-        look,
+        look: hasEnded(isThere),
       }))
     )
       break;

@@ -3,6 +3,7 @@
 
 import { type Exposed, expose } from "../../core/by-name";
 import { type ApiError, api } from "../../core/daemon";
+import { need, needed } from "../../core/idle";
 import { onPageEnd, pageAfter, type Stop } from "../../core/page";
 import { fit } from "../../core/shape";
 import { readAgents } from "../list/agent-fold";
@@ -68,12 +69,13 @@ const out = new Set<{ readonly part: ListPart }>();
 
 async function read(part: ListPart, ready?: Promise<unknown>): Promise<void> {
   const mine = { part };
+  const how = need;
   out.add(mine);
   const end = onPageEnd(() => out.delete(mine));
   try {
     await ready;
     const askedAt = Date.now();
-    const take = await READS[part]();
+    const take = await needed(how, READS[part]);
     // A read that was asked for later may have been quicker.
     if (askedAt >= chat._askedAt[part]) {
       take();

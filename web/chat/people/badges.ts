@@ -3,6 +3,7 @@
 
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api, say } from "../../core/daemon";
+import { needed } from "../../core/idle";
 import { html, type Markup, nothing } from "../../core/markup";
 import { countText, showChatUnread, showCount } from "../../core/phone-frame";
 import { fit, type Shaped } from "../../core/shape";
@@ -21,7 +22,7 @@ let next: Promise<Unread> | undefined;
 export function refreshChatBadge(): Promise<Unread> {
   next ??= reading.then(() => {
     next = undefined;
-    reading = readUnread();
+    reading = needed({ canWait: true }, readUnread);
     return reading;
   });
   return next;

@@ -5,7 +5,7 @@ import { onceEach } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
@@ -27,7 +27,7 @@ export const answerRequest = (action: "accept" | "reject", answer: { id: string;
   deed(
     action === "accept" ? "没能通过好友申请" : "没能拒绝好友申请",
     (send) => send(`/api/a2a/friends/${action}`, "POST", answer),
-    { look: async () => !(await readRequests()).some(({ id }) => id === answer.id) },
+    { look: hasEnded(async () => (await readRequests()).some(({ id }) => id === answer.id)) },
   );
 
 /** One answer to each request, whichever button was pressed first. */
@@ -60,7 +60,7 @@ export const readProtocol = async () => fit({ protocol: "" }, await api("/api/a2
 export const saveProtocol = (protocol: string, at?: Element) =>
   deed("保存失败：{message}", (send) => send("/api/a2a/protocol", "POST", { protocol }), {
     at,
-    look: async () => (await readProtocol()).protocol === protocol,
+    sets: "/api/a2a/protocol",
   });
 
 const protocolHTML = ({ protocol }: { protocol: string }): Markup =>

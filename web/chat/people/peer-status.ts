@@ -3,7 +3,7 @@
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { html, type Markup, nothing } from "../../core/markup";
@@ -76,7 +76,9 @@ async function notMutualReadd(fingerprint: string, button: HTMLButtonElement): P
     const { friends } = fit(FRIENDS, await api("/api/a2a/friends"));
     return friends.some((friend) => friend.fingerprint === fingerprint && friend.pending_confirm);
   };
-  const asked = await deed("发送失败：{message}", (send) => send(address, "POST", {}), { look: isAsked });
+  const asked = await deed("发送失败：{message}", (send) => send(address, "POST", {}), {
+    look: hasBecome(isAsked(), isAsked, (is) => is),
+  });
   if (!asked) return;
   button.disabled = true;
   button.textContent = "已发送申请";

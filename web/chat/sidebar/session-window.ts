@@ -5,7 +5,7 @@
 import { press } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import type { ApiError } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { render } from "../../core/frame/router";
 import { icon } from "../../core/icons";
@@ -226,7 +226,13 @@ async function vozudSessDelete(conv: string): Promise<void> {
       const reply = await send(`/api/chat/sessions/${encodeURIComponent(id)}/delete`, "POST");
       return fit({ current_id: "" }, reply).current_id;
     },
-    { look: async () => ((await canBeUsed(id)) ? false : currentOwn()) },
+    {
+      look: hasBecome<string | true, string>(
+        true,
+        async () => (await canBeUsed(id)) || currentOwn(),
+        (now) => now !== true && now,
+      ),
+    },
   );
   if (current_id === undefined) return waits() ? back() : undefined;
   toast("已删除");

@@ -3,7 +3,7 @@
 import { latest } from "../../core/asking";
 import { beginAnother } from "../../core/by-name";
 import { type ApiError, api, chatSendErrorIsDefinite, say } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { fit } from "../../core/shape";
@@ -57,7 +57,7 @@ export async function conversationWanted(
   failed: string,
   isWanted: () => boolean,
   find: () => Promise<string | undefined>,
-  look?: () => Promise<string | undefined>,
+  look?: Look<string>,
 ): Promise<string | undefined> {
   const findWanted = async () => {
     try {
@@ -67,7 +67,7 @@ export async function conversationWanted(
       return "";
     }
   };
-  return (await deed(failed, findWanted, look && { look })) || undefined;
+  return (await deed(failed, findWanted, { look })) || undefined;
 }
 
 /** Begins a conversation and returns its id; none if that has failed, which was said then, or isn't wanted any more. */
@@ -81,11 +81,11 @@ export async function begin(agent: string, isWanted: () => boolean): Promise<str
     "新会话失败：{message}",
     isWanted,
     async () => fit({ id: "" }, await tell("/api/chat/sessions/new", { agent }, isSlow)).id,
-    async () => {
+    new Look(async () => {
       // Nothing was said in the current one, which is all that the owner has asked for.
       const { conv_id, messages } = await readLatest(agent);
       return conv_id && messages.length === 0 ? sessIdFor(agent, conv_id) : undefined;
-    },
+    }),
   );
   if (!id) return id;
   // What is typed there before anybody has read it is known to be the first.

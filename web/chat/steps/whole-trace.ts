@@ -2,7 +2,6 @@
 // call with all its arguments, every return, every duration.
 
 import { isRecord } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
 import { timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import { LANG, t } from "../../core/labels";
@@ -32,7 +31,7 @@ export async function openTrace({ id, kind, title }: TraceSource): Promise<void>
       const shown = await traceOf(id, kind);
       if (screen.isConnected) draw(screen, shown);
     } catch (failure) {
-      if (screen.isConnected) showFailure(screen, failure, fill, errorRow(messageOf(failure)));
+      if (screen.isConnected) showFailure(screen, failure, fill);
     }
   };
   await fill();

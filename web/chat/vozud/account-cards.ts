@@ -148,12 +148,7 @@ async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
       await send("/api/brivora/source", "POST", { source: "own_key" });
       return true;
     },
-    {
-      async look() {
-        await byName.bvLoadStatus?.();
-        return byName.bvStatusNow?.()?.source === "own_key" || undefined;
-      },
-    },
+    { sets: "/api/brivora/source" },
   );
   _bvKeySaved ||= isSwitched === true;
   if (isSwitched) await byName.bvLoadStatus?.();

@@ -8,7 +8,6 @@ import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { fit } from "../../core/shape";
 import { chatDraftKey, chatDraftMove } from "../composer/drafts";
-import { isDrawing } from "../conversation/latest-first";
 import { type Paging, readBackAtTop, vozudOrganizationID } from "../conversation/paging";
 import { chatLiveConnected } from "../message/stream";
 import { chatStreamOn } from "../message/streaming";
@@ -151,7 +150,7 @@ function loadEarlierOnScroll(scroller: HTMLElement, rerender: () => Promise<void
     () => AHEAD * scroller.clientHeight,
     async () => {
       const { offset, total } = mainWindow;
-      if (offset === 0 || vozudOrganizationID() || isDrawing()) return false;
+      if (offset === 0 || vozudOrganizationID()) return false;
       const loaded = total - offset;
       // Each read brings everything from there on, so the steps grow with the way.
       mainWindow.limit = loaded + Math.max(PAGE, Math.round(loaded / 2));

@@ -2,7 +2,7 @@
 
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fit } from "../../core/shape";
 import { redrawConversation, refreshConversation } from "../conversation/view";
@@ -37,15 +37,15 @@ async function stopTurn(words: typeof DESKTOP_WORDS): Promise<void> {
   const timer = setTimeout(end, STOP_PATIENCE_MS);
   // Each window stops only the conversation it shows. The next turn is stopped by itself, whatever became of this.
   const query = chat._vozudConvId && `conv=${encodeURIComponent(chat._vozudConvId)}`;
-  const look = async () => {
+  const isRunning = async () => {
     const { processing, processing_since } = fit(MAIN_CHAT, await api(`/api/autonomy/chat?${query}&limit=1`));
-    return (!processing || processing_since !== mine) && { stopped: true };
+    return processing && processing_since === mine;
   };
   const reply = await deed(
     words.failed,
     async (send) =>
       fit({ stopped: false }, await send(`/api/autonomy/chat/stop${query && `?${query}`}`, "POST")),
-    { stops: true, look },
+    { stops: true, look: hasBecome(true, isRunning, (is) => !is && { stopped: true }) },
   );
   clearTimeout(timer);
   if (!reply?.stopped) end();

@@ -130,7 +130,7 @@ async function cxConsentGo(): Promise<void> {
       draw(document.getElementById("cx-agree-error")!, errorLine(why));
       return true;
     },
-    look: hasAgreed,
+    look: "again",
   });
   if (!done || asked !== mine) return;
   mine.dialog.close();

@@ -2,8 +2,9 @@
 
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
+import { errCard } from "../../core/feedback";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { draw, html, type Markup, type Part } from "../../core/markup";
+import { draw, html, type Markup } from "../../core/markup";
 import { searchField } from "../../core/pages";
 import { localPill } from "./connection";
 import { on as dialog } from "./dialog";
@@ -24,7 +25,7 @@ function cxQ(text: string): void {
 export function availableRows(): Row[] {
   const { data, q } = connectors._cx!;
   const { connectors: entries, stale } = data!.catalog;
-  if (stale && entries.length === 0) return [{ key: "", markup: failedHTML("目录载入失败") }];
+  if (stale && entries.length === 0) return [{ key: "", markup: failedHTML("", html`<p>目录载入失败</p>`) }];
   const matches = ({ name, description }: ConnectorCatalogEntry) =>
     (name + description).toLowerCase().includes(q.toLowerCase());
   const found = entries.filter((entry) => isAvailable(entry) && matches(entry));
@@ -50,9 +51,9 @@ function entryHTML(entry: ConnectorCatalogEntry): Markup {
   });
 }
 
-/** Why there is nothing to show, and a way to make the daemon fetch the catalogue anew. */
-export const failedHTML = (message: Part): Markup =>
-  html`<div class="cx-fail"><p>${message}</p>${btn("重试", on.cxReload(), "plain", "refresh")}</div>`;
+/** Trying again makes the daemon fetch the catalogue anew. */
+export const failedHTML = (failure: unknown, says?: Markup): Markup =>
+  errCard(failure, btn("重试", on.cxReload()), says);
 
 export const LOADING = html`<div class="spin">载入中…</div>`;
 

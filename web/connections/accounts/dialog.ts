@@ -4,7 +4,7 @@
 import { isWebAddress } from "../../core/address";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { host } from "../../core/host";
 import { t } from "../../core/labels";
@@ -76,7 +76,6 @@ async function cxSubmit(
   const page = signsInBrowser(entry) && !host.QuazelLocal?.openUrl ? reservePage() : null;
   if (form) form.busy();
   else markBusy(id, true);
-  const known = cxConns();
   const reply = await deed(
     `${t(entry.name)} 没连上`,
     async (send) => settled(await send("/api/connectors/add", "POST", { id, fields, update: re })),
@@ -85,7 +84,7 @@ async function cxSubmit(
         if (form?.isOpen()) form.failed(why);
         return form?.isOpen() === true;
       },
-      look: () => lookFor(id, re, known),
+      look: lookFor(id, re),
     },
   );
   if (!form) markBusy(id, false);
@@ -117,19 +116,17 @@ function settled(answer: unknown): ConnectorAddResult {
   return reply;
 }
 
-/** What has become of an account whose answer got lost. One that was connected before looks the same either way. */
-async function lookFor(
-  id: string,
-  re: boolean,
-  known: readonly ConnectorConn[],
-): Promise<ConnectorAddResult | false | undefined> {
-  const wasConnected = new Set(known.flatMap((one) => (one.status === "connected" ? [one.id] : [])));
-  const account = (await cxRead()).connections.find(
-    (one) => (re ? one.id : one.entry_id || one.id) === id && !wasConnected.has(one.id),
-  );
-  if (!account) return re ? undefined : false;
-  return settled({ ...account, connection: account });
-}
+const readConnections = async () => (await cxRead()).connections;
+
+/** What has become of an account whose answer got lost. */
+const lookFor = (id: string, re: boolean) =>
+  hasBecome(cxConns(), readConnections, (now, before) => {
+    const isKnown = (one: ConnectorConn) =>
+      before.some((other) => other.id === one.id && other.status === one.status);
+    const account = now.find((one) => (re ? one.id : one.entry_id || one.id) === id && !isKnown(one));
+    if (!account) return re ? undefined : false;
+    return settled({ ...account, connection: account });
+  });
 
 /** A window that opens only after the answer would be blocked. Its page must not reach back into the panel. */
 function reservePage(): Window | null {
@@ -195,8 +192,11 @@ async function cxRetry(id: string): Promise<void> {
       return connection;
     },
     {
-      look: async () =>
-        (await cxRead()).connections.find((one) => one.id === id && one.status === "connected"),
+      look: hasBecome(
+        cxConns(),
+        readConnections,
+        (all) => all.find((one) => one.id === id && one.status === "connected") ?? false,
+      ),
     },
   );
   markBusy(id, false);
@@ -231,7 +231,7 @@ async function cxDisc(id: string): Promise<void> {
   const { name } = described(id);
   drawFarewell(asked, true);
   const done = await deed(`${t(name)} 没断开`, (send) => send(addressOf(id), "DELETE"), {
-    look: async () => !(await cxRead()).connections.some((one) => one.id === id),
+    look: hasEnded(async () => (await readConnections()).some((one) => one.id === id)),
   });
   if (!done) return drawFarewell(asked);
   openRow(undefined);

@@ -2,7 +2,7 @@
 // collectors that use it.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -13,7 +13,9 @@ import { connectors, cxLoad } from "./state";
 async function cxReplace(connection: string, template: string, old: string): Promise<void> {
   const address = `/api/connectors/${encodeURIComponent(connection)}/replace`;
   const done = await deed(`「${old}」没换成连接器采集`, (send) => send(address, "POST", { template, old }), {
-    look: async () => !(await readCollectors()).find(({ id }) => id === old)?.replace_with,
+    look: hasEnded(async () =>
+      (await readCollectors()).some(({ id, replace_with }) => id === old && !!replace_with),
+    ),
   });
   if (!done) return;
   toast(t("已换成连接器采集"), "success");

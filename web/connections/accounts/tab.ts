@@ -3,7 +3,6 @@
 
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { messageOf } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { draw, html, type Markup, type Part } from "../../core/markup";
@@ -61,7 +60,7 @@ const list = (key: string, rows: readonly Row[], look = "cx-list"): Block => ({
 
 function drawTab(): void {
   const { root, data, failure } = connectors._cx!;
-  if (!data) return draw(root, failedHTML(messageOf(failure)));
+  if (!data) return draw(root, failedHTML(failure));
   const group = cxGroup();
   const blocks = group ? sourcesOf(group) : accounts(data);
   if (data.devices.length > 0) blocks.unshift(block("devices", devicesHTML(data.devices, group)));

@@ -5,7 +5,7 @@ import { latest } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement, theEvent } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed, type Send } from "../../core/deed";
+import { deed, hasEnded, type Send } from "../../core/deed";
 import { messageOf } from "../../core/feedback";
 import { fmtDay, fmtHM, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
@@ -139,7 +139,7 @@ async function wxStart(): Promise<void> {
       error = why;
       return true;
     };
-    const begun = await deed("没绑上", (send) => send(LOGIN_ADDRESS, "POST"), { at, look: readLogin });
+    const begun = await deed("没绑上", (send) => send(LOGIN_ADDRESS, "POST"), { at, look: "again" });
     return begun ?? { status: "failed", error };
   });
 }
@@ -210,8 +210,8 @@ async function wxVerify(button: HTMLButtonElement): Promise<void> {
   };
   const sent = await deed("数字没送到", verify, {
     at: button,
-    // Sent again, a wrong one is only wrong once more.
-    look: async (send) => fit(LOGIN, await readLogin()).status !== "need_verifycode" || verify(send),
+    // A wrong one is only wrong once more.
+    look: "again",
   });
   // The next answer is drawn in any case: a second wrong number looks like the first.
   if (sent) _wxKey = "";
@@ -222,7 +222,7 @@ async function wxUnbind(button: HTMLButtonElement): Promise<void> {
   if (!(await uiConfirm({ title: t("解绑微信"), okText: t("解绑"), danger: true }))) return;
   const done = await deed("微信没解绑", (send) => send("/api/weixin/unbind", "POST"), {
     at: button,
-    look: async () => !(await readWeixin()).bound,
+    look: hasEnded(async () => (await readWeixin()).bound),
   });
   if (!done) return;
   if (button.isConnected) wxClose();

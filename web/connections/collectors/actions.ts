@@ -3,7 +3,7 @@
 
 import { onceEach } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { openLogDrawer } from "../../core/inspect/log-drawer";
 import { t } from "../../core/labels";
@@ -18,23 +18,20 @@ import { collectorPath, isOpen, showBegun } from "./address";
 import { logChannel } from "./history";
 import { nameKnownOf } from "./names";
 import { COLLECTED, RESET } from "./records";
-import { endOfNextRun, readCollector, readCollectors } from "./run";
+import { endOfNextRun, readCollectors } from "./run";
 
 /** The daemon answers when the run has ended, however long that takes; meanwhile the page follows it. */
 const collect = onceEach(async (id: string): Promise<void> => {
   const phone = isMobileMode();
-  const end = endOfNextRun(id);
+  const look = endOfNextRun(id, ({ run, hasBegun }) => {
+    if (!run) return hasBegun && { stopped: true, new_events: 0 };
+    return run.ok ? { stopped: false, new_events: run.events } : new Error(run.error);
+  });
   const following = showBegun();
   const done = await deed(
     phone ? "采集失败：{message}" : "采集失败: {message}",
     async (send) => fit(COLLECTED, await send(`${collectorPath(id)}/refresh`, "POST")),
-    {
-      async look() {
-        const { run, hasBegun } = await end();
-        if (!run) return hasBegun && { stopped: true, new_events: 0 };
-        return run.ok ? { stopped: false, new_events: run.events } : new Error(run.error);
-      },
-    },
+    { look },
   );
   if (done && !phone) toast(t(done.stopped ? "⏹ 采集已停止" : `采集完成 · ${done.new_events} 条新变化`));
   await following;
@@ -52,7 +49,7 @@ async function armCollector(id: string, armed: boolean): Promise<void> {
   const done = await deed(
     phone ? "操作失败：{message}" : failed,
     (send) => send(`${collectorPath(id)}/${armed ? "arm" : "disarm"}`, "POST"),
-    { look: async () => (await readCollector(id)).config.armed === armed },
+    { sets: `${collectorPath(id)}/armed` },
   );
   if (done && !phone)
     toast(t(armed ? "✓ 采集器 {id} 已激活" : "⏸ 采集器 {id} 已禁用", { id: nameKnownOf(id) }));
@@ -66,18 +63,15 @@ const READ_MS = { reset: 450, deleted: 300 };
 const resetCollectorLake = onceEach(
   async (id: string, armed: boolean, button: HTMLElement): Promise<void> => {
     if (!(await sureToReset(id, armed))) return;
-    const end = endOfNextRun(id);
+    const look = endOfNextRun(id, ({ run, hasBegun, isEmpty }) =>
+      run || hasBegun
+        ? { refresh_error: run?.error ?? "", refresh_started: true, new_events: run?.events ?? 0 }
+        : isEmpty && fit(RESET, {}),
+    );
     const done = await deed(
       "重置失败：{message}",
       async (send) => fit(RESET, await send(`${collectorPath(id)}/reset`, "POST", {})),
-      {
-        at: button,
-        async look() {
-          const { run, hasBegun, isEmpty } = await end();
-          if (!run && !hasBegun) return isEmpty && fit(RESET, {});
-          return { refresh_error: run?.error ?? "", refresh_started: true, new_events: run?.events ?? 0 };
-        },
-      },
+      { at: button, look },
     );
     if (!done) return;
     tellReset(done);
@@ -125,7 +119,7 @@ async function deleteCollectorCfg(id: string, button: HTMLElement): Promise<void
   const done = await deed(
     "删除失败：{message}",
     (send) => send(`${collectorPath(id)}${purges ? "?purge=1" : ""}`, "DELETE"),
-    { at: button, look: async () => !(await readCollectors()).some((one) => one.id === id) },
+    { at: button, look: hasEnded(async () => (await readCollectors()).some((one) => one.id === id)) },
   );
   if (!done) return;
   toast(t(purges ? "采集器与数据已删除" : "采集器已删除（数据留着）"));

@@ -3,7 +3,7 @@
 
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { LANG, t } from "../../core/labels";
@@ -208,11 +208,14 @@ function covSetSpan(id: string, span: string): void {
 
 async function covStartCollect(id: string): Promise<void> {
   if (chosenGaps().length === 0) return toast(t("所选区间已全部采集过 ✓ 无需采集"));
+  const isCollecting = async () => (await readCollector(id)).collecting_kind === "des";
   const begun = await deed(
     "✗ {message}",
     async (send) =>
       fit({ message: "" }, await send(`${collectorPath(id)}/collect-range`, "POST", chosenPeriod())),
-    { look: async () => ((await readCollector(id)).collecting_kind === "des" ? { message: "" } : undefined) },
+    {
+      look: hasBecome(isCollecting(), isCollecting, (is) => (is ? { message: "" } : undefined)),
+    },
   );
   if (!begun) return;
   toast(begun.message || t("已开始指定采集"));

@@ -1,5 +1,5 @@
-// The desktop's page of one collector: how it stands, what each run has brought, which stretches of time it has covered,
-// and who reads its lake. While it collects, the page follows the run.
+// The desktop's page of one collector: how it stands, who reads it, what each run has brought and which stretches of time it
+// has covered; how it works unfolds. While it collects, the page follows the run.
 
 import { latest } from "../../core/asking";
 import { btn } from "../../core/buttons";
@@ -22,9 +22,9 @@ import { cov, covLoadState } from "./coverage";
 import { drawCoverage } from "./coverage-bar";
 import { drawHistory, logChannel } from "./history";
 import { modeOf } from "./modes";
-import { nameKnownOf } from "./names";
+import { appKnownAs, nameKnownOf } from "./names";
 import { collectorNotOnServer, collectorPlaceControl, collectorPlaceLabel } from "./placement";
-import type { CollectorDetail, Subscribers } from "./records";
+import type { CollectorDetail, RefreshEntry, Subscribers } from "./records";
 import { readCollector } from "./run";
 
 const byId = (id: string) => document.getElementById(id);
@@ -106,6 +106,7 @@ function patch(id: string, detail: CollectorDetail): void {
   drawChanged(byId("collector-readers")!, subRowsHTML(subscribers));
   drawChanged(byId("collector-lake")!, lakeHTML(id, detail));
   if (history.length === shown.runs) return;
+  drawChanged(byId("collector-total")!, html`${totalOf(history)}`);
   shown.runs = history.length;
   drawHistory(byId("collector-runs")!, id, detail);
 }
@@ -114,7 +115,6 @@ const FRAME = {
   icon: "inboxs",
   own: true,
   above: html`<a href="#/collectors">← 返回连接</a>`,
-  soft: "系统层采集器 · 定时拉取数据到共享 Lake",
 } as const;
 
 function pageHTML(id: string, detail: CollectorDetail): Markup {
@@ -127,12 +127,12 @@ function pageHTML(id: string, detail: CollectorDetail): Markup {
     title: config.display_name || id,
     beside: html`<span data-no-i18n>${id}</span> ${badge}`,
     actions: buttons(id, detail),
-    below: html`<div class="collector-facts"><div id="collector-state"></div>${collectorPlaceControl(id, detail)}</div>${collecting && html`<p id="collector-activity">⋯ 采集启动中…</p>`}`,
+    below: html`<div class="collector-facts" id="collector-state"></div><div class="collector-facts soft">${howHTML(detail)}${collectorPlaceControl(id, detail)}</div>${collecting && html`<p id="collector-activity">⋯ 采集启动中…</p>`}`,
   } as const;
-  const side = html`${section("时 间 覆 盖 · 已 采 / 未 采", html`<div id="cov-host"></div>`)}
-    ${section("被 哪 些 应 用 订 阅", html`<div id="collector-readers"></div><p class="collector-note">★ 一次采集多 app 共享 · 点应用名进详情页</p>`)}
-    ${section("Lake 状 态", html`<div id="collector-lake"></div>${againHTML(id, detail)}`)}
-    ${section("采 集 配 置", configHTML(detail))}`;
+  const side = html`${section("被 哪 些 应 用 订 阅", html`<div id="collector-readers"></div><p class="collector-note">★ 一次采集多 app 共享 · 点应用名进详情页</p>`)}
+    ${section("时 间 覆 盖 · 已 采 / 未 采", html`<div id="cov-host"></div>`)}
+    ${section("采 集 配 置", configHTML(detail), { folded: true })}
+    ${section("Lake 状 态", html`<div id="collector-lake"></div>${againHTML(id, detail)}`, { folded: true })}`;
   const body = html`<div class="collector-columns">${section("采 集 历 史 · 按 次", html`<div id="collector-runs"></div>`)}<div>${side}</div></div>`;
   return html`<div class="page">${pageFrame(head, body)}</div>`;
 }
@@ -151,25 +151,34 @@ function buttons(id: string, { config, collecting, placement }: CollectorDetail)
   ];
 }
 
-function stateParts(detail: CollectorDetail): Part[] {
-  const { config, lake, history, collecting } = detail;
+/** When it read last, how much of that was new, and how many use it. */
+function stateParts({ lake, history, subscribers, collecting }: CollectorDetail): Part[] {
   const [last] = history;
-  const mode = modeOf(config.mode);
-  const interval = html`${!!mode && html`<span title="${mode.briefly}">${mode.sign} <b>${mode.word}</b></span> · `}<span>采集间隔 ${config.refresh_interval || "—"}</span>`;
   const events = `Lake ${lake.events.toLocaleString()} 条`;
   const state = (look: string, word: string) => html`<b class="${look}">${word}</b>`;
-  if (collecting) {
-    const clock = html`已运行 <b id="collector-elapsed">00:00</b>`;
-    return [state("due", "● 采集中"), clock, interval, events];
-  }
-  if (last) {
-    const word = last.ok ? state("ok", "● 正常") : state("err", "● 失败");
-    return [word, `上次采集 ${fmtTime(last.time)}`, interval, `累计 ${history.length.toLocaleString()} 次`];
-  }
+  const users = subscribers.length > 0 && `${subscribers.length} 个应用在用`;
+  if (collecting) return [state("due", "● 采集中"), CLOCK, events];
+  if (last?.ok)
+    return [state("ok", "● 正常"), `上次采集 ${fmtTime(last.time)}`, `新增 ${newIn(last)} 条`, users];
+  if (last) return [state("err", "● 失败"), `上次采集 ${fmtTime(last.time)}`, users];
   if (lake.events > 0)
-    return [state("ok", "● 数据已就绪"), `最近采集 ${fmtTime(lake.last_observed)}`, events, interval];
-  return ["○ 未采集", interval];
+    return [state("ok", "● 数据已就绪"), `最近采集 ${fmtTime(lake.last_observed)}`, events, users];
+  return ["○ 未采集", users];
 }
+
+const CLOCK = html`已运行 <b id="collector-elapsed">00:00</b>`;
+
+/** What a run has brought that wasn't there before. */
+export const newIn = ({ added, events }: RefreshEntry): string => (added ?? events).toLocaleString();
+
+/** How it works. */
+function howHTML({ config, history }: CollectorDetail): Markup {
+  const mode = modeOf(config.mode);
+  return html`${!!mode && html`<span title="${mode.briefly}">${mode.sign} <b>${mode.word}</b></span>`}<span>采集间隔 ${config.refresh_interval || "—"}</span><span id="collector-total">${totalOf(history)}</span>`;
+}
+
+export const totalOf = (history: readonly RefreshEntry[]): string | false =>
+  history.length > 0 && `累计 ${history.length.toLocaleString()} 次`;
 
 function subRowsHTML(subscribers: Subscribers): Markup {
   if (subscribers.length === 0) return html`<p class="collector-note">${t("noData")}</p>`;
@@ -177,7 +186,7 @@ function subRowsHTML(subscribers: Subscribers): Markup {
     subscribers.map(({ name, last_seq = 0 }) =>
       listRow({
         icon: "apps",
-        name,
+        name: appKnownAs(name),
         own: true,
         value: `已读到 seq ${last_seq}`,
         act: `#/app/${encodeURIComponent(name)}`,
@@ -216,6 +225,6 @@ export function againHTML(id: string, { config, collecting, placement }: Collect
 function configHTML({ config, placement }: CollectorDetail): Markup {
   const line = (key: string, value: Part) => html`<p><span>${key}</span>: ${value || "—"}</p>`;
   const own = (text: string) => !!text && html`<b data-no-i18n>${text}</b>`;
-  return html`<div class="collector-config">${line("refresh_interval", own(config.refresh_interval))}${line("retention", own(config.retention))}${line("在哪台设备", html`<b>${collectorPlaceLabel(placement, config.node)}</b>`)}
+  return html`<div class="collector-config"><p>系统层采集器 · 定时拉取数据到共享 Lake</p>${line("refresh_interval", own(config.refresh_interval))}${line("retention", own(config.retention))}${line("在哪台设备", html`<b>${collectorPlaceLabel(placement, config.node)}</b>`)}
     <h3>采集意图 prompt</h3><p class="collector-prompt" data-no-i18n>${config.prompt.trim()}</p></div>`;
 }

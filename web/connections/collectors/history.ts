@@ -1,4 +1,4 @@
-// The runs of a collector on its desktop page: a card for each, of which the newest is open.
+// The runs of a collector on its desktop page: a card for each. The newest is open when it has failed.
 
 import { fmtMs, fmtTimeSec, trunc } from "../../core/format";
 import { runCard } from "../../core/inspect/detail-page";
@@ -53,7 +53,7 @@ function runHTML(id: string, { entry, n, newest }: Run): Markup {
     name,
     soft: html`${fmtTimeSec(entry.time)}${!!took && html` · <span>耗时 ${took}</span>`}`,
     pill: statusPill(tone, word),
-    open: newest,
+    open: newest && !entry.ok,
     body: html`<p>本次总结：<span>${summary}</span></p><div class="run-steps">${stepsHTML(entry)}</div>
       <button type="button" class="link-btn" onclick="${logs.openLogDrawer(logChannel(id), name)}">📜 本次日志</button>`,
   });

@@ -85,7 +85,7 @@ async function cxTabCount(alive: () => boolean): Promise<void> {
 }
 
 function cardsHTML(collectors: readonly CollectorItem[]): Markup {
-  if (collectors.length === 0) return noneHTML();
+  if (collectors.length === 0) return noneHTML("还没有连接");
   const addCard = press(
     on.connAskAgent(),
     "collector-card collector-add",
@@ -94,8 +94,8 @@ function cardsHTML(collectors: readonly CollectorItem[]): Markup {
   return html`<div class="collector-cards">${collectors.map(cardHTML)}${addCard}</div>`;
 }
 
-const noneHTML = () =>
-  html`<div class="empty collectors-none"><i aria-hidden="true">🔌</i><h2>还没有连接</h2><p>分身还看不见你的世界——先接一个数据源，它才有原料可蒸馏。</p>${btn("➕ 添加连接", on.connAskAgent())}</div>`;
+const noneHTML = (title: string): Markup =>
+  html`<div class="empty collectors-none"><i aria-hidden="true">🔌</i><h2>${title}</h2><p>分身还看不见你的世界——先接一个数据源，它才有原料可蒸馏。</p>${btn("➕ 添加连接", on.connAskAgent())}</div>`;
 
 const SIGNS: Readonly<Record<string, string>> = {
   wechat: "💬",
@@ -143,7 +143,7 @@ function connModeTag(id: string): Markup {
   return html`<span class="chip ${mode.tone}" title="${mode.means}">${mode.sign} <span>${mode.word}</span></span>`;
 }
 
-/** The same list on the phone, without sums and without a way to add one. */
+/** The same list on the phone, without sums. */
 export async function mCollectorsList(tab = ""): Promise<void> {
   const tabs = [
     { id: "", label: "采集" },
@@ -161,8 +161,7 @@ export async function mCollectorsList(tab = ""): Promise<void> {
 }
 
 function rowsHTML(collectors: readonly CollectorItem[]): Markup {
-  const rows =
-    collectors.length > 0 ? rowList(collectors.map(rowHTML)) : html`<div class="empty">还没有数据源</div>`;
+  const rows = collectors.length > 0 ? rowList(collectors.map(rowHTML)) : noneHTML("还没有数据源");
   return section("分身通过这些连接看见你的世界 · 定时采到共享数据湖", rows);
 }
 

@@ -1,4 +1,5 @@
-// What people call the collectors, as far as a page has read it: the next page then opens under the name that led to it.
+// What people call the collectors and the apps that read them, as far as a page has read it: the next page then opens under
+// the name that led to it.
 
 interface Named {
   readonly id: string;
@@ -12,3 +13,11 @@ export function learnNames(collectors: readonly Named[]): void {
 }
 
 export const nameKnownOf = (id: string): string => names.get(id) || id;
+
+const apps = new Map<string, string>();
+
+export function learnApps(all: readonly { readonly name: string; readonly display_name: string }[]): void {
+  for (const { name, display_name } of all) apps.set(name, display_name);
+}
+
+export const appKnownAs = (name: string): string => apps.get(name) || name;

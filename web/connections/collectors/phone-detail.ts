@@ -1,8 +1,7 @@
-// The phone's page of one collector: how it stood when it was opened, and what can be done with it.
+// The phone's page of one collector: how it stands, what can be done with it and who reads it; the rest unfolds.
 
 import { btn } from "../../core/buttons";
 import { fmtTime } from "../../core/format";
-import { settingRow } from "../../core/forms";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { html, type Markup } from "../../core/markup";
 import { openPage, section } from "../../core/pages";
@@ -10,8 +9,8 @@ import { mChip } from "../../core/phone-frame";
 import { listRow, rowList } from "../../core/pieces";
 import { show } from "../../core/show";
 import { on as actions } from "./actions";
-import { againHTML, eventsText } from "./detail";
-import { nameKnownOf } from "./names";
+import { againHTML, eventsText, newIn, totalOf } from "./detail";
+import { appKnownAs, nameKnownOf } from "./names";
 import { collectorNotOnServer, collectorPlaceControl } from "./placement";
 import type { CollectorDetail, RefreshEntry } from "./records";
 import { readCollector } from "./run";
@@ -41,7 +40,7 @@ function partsOf(id: string, detail: CollectorDetail): Row[] {
   const { config, lake, subscribers, history } = detail;
   const readers = subscribers.map(({ name, last_seq }) =>
     listRow({
-      name: html`📱 ${name}`,
+      name: html`📱 ${appKnownAs(name)}`,
       own: true,
       value: last_seq === undefined ? "—" : `已读到 seq ${last_seq}`,
       act: `#/app/${encodeURIComponent(name)}`,
@@ -49,7 +48,6 @@ function partsOf(id: string, detail: CollectorDetail): Row[] {
   );
   const prompt = config.prompt.trim();
   const none = (words: string) => html`<p class="collector-note">${words}</p>`;
-  const place = html`<div class="card">${settingRow("在哪台设备", collectorPlaceControl(id, detail))}</div>`;
   const state = rowList([
     listRow({ name: "events.jsonl", value: eventsText(lake.events) }),
     listRow({ name: "当前游标 max seq", value: lake.max_seq }),
@@ -58,36 +56,40 @@ function partsOf(id: string, detail: CollectorDetail): Row[] {
   ]);
   const interval = html`<span data-no-i18n>${config.refresh_interval || "—"}</span>`;
   const settings = rowList([
+    listRow({ name: "在哪台设备", controls: collectorPlaceControl(id, detail) }),
     listRow({ name: "refresh_interval", value: interval }),
     !!prompt && listRow({ name: "采集意图 prompt", soft: html`<span data-no-i18n>${prompt}</span>` }),
   ]);
   const runs = history.slice(0, RUNS).map(runRow);
+  const hasFailed = history[0]?.ok === false;
   return [
     headHTML(id, detail),
     buttonsHTML(id, detail),
-    section("在哪台设备", place),
-    section("Lake 状态", html`${state}${againHTML(id, detail)}`),
-    section("采集配置", settings),
     section("被哪些应用订阅", readers.length > 0 ? rowList(readers) : none("还没有应用订阅")),
-    section("采集记录（按次）", runs.length > 0 ? rowList(runs) : none("还没有采集记录")),
+    section("采集记录（按次）", runs.length > 0 ? rowList(runs) : none("还没有采集记录"), {
+      soft: totalOf(history),
+      folded: !hasFailed,
+    }),
+    section("采集配置", settings, { folded: true }),
+    section("Lake 状态", html`${state}${againHTML(id, detail)}`, { folded: true }),
   ].map((markup, i) => ({ key: String(i), markup }));
 }
 
 function headHTML(id: string, detail: CollectorDetail): Markup {
-  const { config, lake } = detail;
+  const { config } = detail;
   const off = !config.armed && html`<span class="chip plain">未激活</span>`;
   return html`<section class="card collector-head">${mChip("inbox", "amber")}
     <div><h2><span data-no-i18n>${config.display_name || id}</span> ${off}</h2>
-    <p><span data-no-i18n>${id}</span> · <span>系统层采集器，定时拉数据到共享 Lake</span></p>
-    <p>${stateHTML(detail)} · <span>Lake ${lake.events.toLocaleString()} 条</span></p></div></section>`;
+    <p>${stateHTML(detail)}</p><p class="soft"><span data-no-i18n>${id}</span> · <span>系统层采集器，定时拉数据到共享 Lake</span></p></div></section>`;
 }
 
 function stateHTML({ collecting, history, lake }: CollectorDetail): Markup {
   const [last] = history;
   if (collecting) return html`<b class="due">● 采集中…</b>`;
   if (last) {
-    const state = last.ok ? html`<b class="ok">● 正常</b>` : html`<b class="err">● 失败</b>`;
-    return html`${state} · <span>上次 ${fmtTime(last.time)}</span> · <span>累计 ${history.length.toLocaleString()} 次</span>`;
+    const when = html` · <span>上次 ${fmtTime(last.time)}</span>`;
+    if (!last.ok) return html`<b class="err">● 失败</b>${when}`;
+    return html`<b class="ok">● 正常</b>${when} · <span>新增 ${newIn(last)} 条</span>`;
   }
   if (lake.events > 0) return html`<b class="ok">● 数据已就绪</b> · ${fmtTime(lake.last_observed)}`;
   return html`○ 未采集`;

@@ -9,7 +9,6 @@ import { reread } from "../../core/page";
 import { options } from "../../core/pages";
 import { collectorPath } from "./address";
 import type { CollectorDetail, Placement } from "./records";
-import { readCollector } from "./run";
 
 const FOLLOW_CENTER = "follow-center";
 
@@ -60,7 +59,7 @@ async function setCollectorOwner(id: string, node: string, select: HTMLElement):
   const moved = await deed(
     "采集没换到那台设备",
     (send) => send(`${collectorPath(id)}/owner`, "POST", { node }),
-    { look: async () => placeOf((await readCollector(id)).placement) === node },
+    { sets: `${collectorPath(id)}/owner` },
   );
   // It still runs where it ran.
   if (!moved) for (const option of list.options) option.selected = option.defaultSelected;

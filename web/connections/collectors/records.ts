@@ -39,8 +39,8 @@ const COLLECTOR_ITEM = {
 };
 export type CollectorItem = Shaped<typeof COLLECTOR_ITEM>;
 
-/** The part of the overview that is about collectors. */
-export const COLLECTORS = { collectors: [COLLECTOR_ITEM] };
+/** The part of the overview that is about collectors, and what the apps that read them are called. */
+export const COLLECTORS = { collectors: [COLLECTOR_ITEM], apps: [{ name: "", display_name: "" }] };
 
 const REFRESH_ENTRY = {
   ok: false,

@@ -1,10 +1,10 @@
 // The collectors as the daemon tells of them, and how a run has ended whose own answer got lost.
 
 import { api } from "../../core/daemon";
-import { whenOver } from "../../core/deed";
+import { type Found, hasBecome, type Look, whenOver } from "../../core/deed";
 import { fit } from "../../core/shape";
 import { collectorPath } from "./address";
-import { learnNames } from "./names";
+import { learnApps, learnNames } from "./names";
 import {
   COLLECTOR_DETAIL,
   COLLECTORS,
@@ -14,18 +14,19 @@ import {
 } from "./records";
 
 export async function readCollectors(): Promise<CollectorItem[]> {
-  const { collectors } = fit(COLLECTORS, await api("/api/overview"));
+  const { collectors, apps } = fit(COLLECTORS, await api("/api/overview"));
   learnNames(collectors);
+  learnApps(apps);
   return collectors;
 }
 
-/** By collector, when its newest run was that anybody has read of. */
-const newest = new Map<string, string | undefined>();
+/** As they were read last. */
+const known = new Map<string, CollectorDetail>();
 
 export async function readCollector(id: string): Promise<CollectorDetail> {
   const detail = fit(COLLECTOR_DETAIL, await api(collectorPath(id)));
   learnNames([{ id, display_name: detail.config.display_name }]);
-  newest.set(id, detail.history[0]?.time);
+  known.set(id, detail);
   return detail;
 }
 
@@ -36,15 +37,20 @@ interface RunEnd {
   readonly isEmpty: boolean;
 }
 
-/** Asked for before a run begins; what it returns waits for the end of that run, however long it takes. */
-export function endOfNextRun(id: string): () => Promise<RunEnd> {
-  const before = newest.get(id);
-  let hasBegun = false;
-  return () =>
+/** Waits for the end of the run that is to begin now, however long it takes; `outcome` says what that means. */
+export function endOfNextRun<T>(id: string, outcome: (end: RunEnd) => Found<T>): Look<T> {
+  const before = known.get(id);
+  let hasBegun = before?.collecting === true;
+  const endIn = ({ collecting, history, lake }: CollectorDetail): RunEnd => {
+    hasBegun ||= collecting;
+    const run = history[0]?.time === before?.history[0]?.time ? undefined : history[0];
+    return { run, hasBegun, isEmpty: lake.events === 0 };
+  };
+  const end = () =>
     whenOver(async () => {
-      const { collecting, history, lake } = await readCollector(id);
-      hasBegun ||= collecting;
-      const run = history[0]?.time === before ? undefined : history[0];
-      return collecting ? undefined : { run, hasBegun, isEmpty: lake.events === 0 };
-    });
+      const now = await readCollector(id);
+      const end = endIn(now);
+      return now.collecting ? undefined : end;
+    }, Number.POSITIVE_INFINITY);
+  return hasBecome(before && endIn(before), end, outcome);
 }

@@ -3,7 +3,7 @@
 
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
@@ -11,7 +11,7 @@ import { t } from "../../core/labels";
 import { drawManyRows } from "../../core/long-list";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
-import { IMPORT_JOB } from "../accounts/records";
+import { IMPORT_JOB, type ImportJob } from "../accounts/records";
 import { type Changes, type Conversation, Conversations, readSessions } from "./conversations";
 import { wxiAvHTML } from "./faces";
 import { readImport, wxiImpBackground, wxiImpOpen } from "./progress";
@@ -112,7 +112,13 @@ export async function wxiStartImport(close: () => void): Promise<void> {
     const gone = await deed(
       "停采失败",
       (send) => send("/api/connectors/wechat/remove", "POST", apart(removed)),
-      { look: () => areCollected(removed, false) },
+      {
+        look: hasBecome(
+          false,
+          () => areCollected(removed, false),
+          (are) => are,
+        ),
+      },
     );
     if (!gone) return;
     // Should the rest fail, the next try doesn't remove them again.
@@ -134,7 +140,13 @@ export async function wxiStartImport(close: () => void): Promise<void> {
   const job = await deed(
     "采集没登记上",
     async (send) => fit(IMPORT_JOB, await send("/api/connectors/wechat/import", "POST", wanted)),
-    { look: async () => (await areCollected(added, true)) && readImport() },
+    {
+      look: hasBecome<ImportJob | false, ImportJob>(
+        false,
+        async () => (await areCollected(added, true)) && readImport(),
+        (job) => job,
+      ),
+    },
   );
   if (!job) return;
   // Whoever has closed the picker meanwhile does something else by now.

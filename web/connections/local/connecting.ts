@@ -2,7 +2,7 @@
 // the Vozud operate it. The daemon then reads, and the tab follows until the first data is there.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { host } from "../../core/host";
 import { answerOf, locationState } from "../../core/host-answers";
@@ -168,10 +168,14 @@ async function cxAdbPair(id: string): Promise<void> {
 async function cxAdbGo(id: string): Promise<void> {
   mark(id, "run");
   const begun = await deed("手机没连上", (send) => send("/api/phone/connect", "POST", { addr: "" }), {
-    async look() {
-      cxTake(await cxRead());
-      return cxPhone().some((card) => card.id === id && card.state !== "unconnected");
-    },
+    look: hasBecome(
+      cxPhone(),
+      async () => {
+        cxTake(await cxRead());
+        return cxPhone();
+      },
+      (cards) => cards.some((card) => card.id === id && card.state !== "unconnected"),
+    ),
   });
   if (!begun) return mark(id);
   mark(id, "wait");

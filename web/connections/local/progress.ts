@@ -4,7 +4,7 @@
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api, quietly } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { drawLong } from "../../core/long-list";
 import { drawChanged, element, html, type Markup, nothing, type Part } from "../../core/markup";
@@ -145,10 +145,11 @@ async function wxiImpRetry(key?: string): Promise<void> {
     "重试没登记上",
     async (send) => fit(IMPORT_JOB, await send(`${ADDRESS}/retry`, "POST", { keys })),
     {
-      async look() {
-        const job = await readImport();
-        return !job.rows.some((row) => isMeant(row) && row.state === "failed") && job;
-      },
+      look: hasBecome(
+        _impSt,
+        readImport,
+        (job) => !job.rows.some((row) => isMeant(row) && row.state === "failed") && job,
+      ),
     },
   );
   take(again);

@@ -3,7 +3,6 @@
 
 import { type Exposed, expose } from "../by-name";
 import { api } from "../daemon";
-import { noAnswer } from "../feedback";
 import { fmtTime } from "../format";
 import { t } from "../labels";
 import { draw, html, type Markup } from "../markup";
@@ -53,7 +52,7 @@ async function renderEvtPage(id: string, offset: number): Promise<void> {
     body.scrollTop = 0;
     initEvtResize(body);
   } catch (failure) {
-    if (turn === asked) showFailure(body, failure, () => renderEvtPage(id, offset), noAnswer(failure));
+    if (turn === asked) showFailure(body, failure, () => renderEvtPage(id, offset));
   }
 }
 

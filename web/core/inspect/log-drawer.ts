@@ -3,7 +3,7 @@
 import { once } from "../asking";
 import { type Exposed, expose } from "../by-name";
 import { api } from "../daemon";
-import { noAnswer } from "../feedback";
+import { messageOf } from "../feedback";
 import { restBelow } from "../follow";
 import { fmtClock } from "../format";
 import { icon } from "../icons";
@@ -42,13 +42,17 @@ async function fillLogDrawer(channel: string): Promise<void> {
   if (!body) return;
   const read = await api(`/api/logs?channel=${encodeURIComponent(channel)}`).then(
     (reply) => ({ rows: logRows(fit(LOG, reply)) }),
-    (failure) => ({ failed: { key: "failure", markup: noAnswer(failure) } }),
+    (failure) => ({ failed: { key: "failure", markup: unread(failure) } }),
   );
   // It may be the log of another channel by now.
   if (!body.isConnected) return;
   if ("rows" in read) known = read.rows;
   drawLog(body, "rows" in read ? known : [...known, read.failed]);
 }
+
+/** Below what is known already; the next look comes by itself. */
+const unread = (failure: unknown): Markup =>
+  html`<p class="none" data-i18n>载入失败: <span>${messageOf(failure)}</span></p>`;
 
 /** Shows the rows of a log, and its end to whoever isn't reading further up. */
 export function drawLog(area: Element, rows: readonly Row[]): void {

@@ -34,7 +34,8 @@ export function openMenu(
     html`<div class="pc-ctxmenu ${look}" ${id && html`id="${id}"`} role="menu">${entries}</div>`,
   );
   const items = itemsOf(surface);
-  for (const item of items) if (!item.hasAttribute("role")) item.setAttribute("role", "menuitem");
+  for (const item of surface.querySelectorAll(":is(button, a):not([role])"))
+    item.setAttribute("role", "menuitem");
   menu = openPopover(surface, (pressed) => byKey(surface, pressed), button);
   const { close, signal } = menu;
   button?.setAttribute("aria-expanded", "true");
@@ -68,7 +69,9 @@ function placeBelow(button: HTMLElement, surface: HTMLElement): void {
   const isBelow = surface.offsetHeight <= below || below >= above;
   style.maxHeight = `${isBelow ? below : above}px`;
   style.top = `${isBelow ? bottom + GAP : top - GAP - surface.offsetHeight}px`;
-  style.left = `${inside(right - width, width, innerWidth)}px`;
+  // It grows to the left: in another language it may be wider in a moment.
+  const left = inside(right - width, width, innerWidth);
+  style.right = `${innerWidth - left - width}px`;
 }
 
 function placeAt({ clientX, clientY }: MouseEvent, { style, offsetWidth, offsetHeight }: HTMLElement): void {

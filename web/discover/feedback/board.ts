@@ -188,8 +188,10 @@ function countHTML(count: number): Markup {
 }
 
 function nothingHTML(): Markup {
-  const { keyword } = board;
+  const { keyword, entries = [] } = board;
   const phone = isMobileMode();
+  if (entries.length > 0)
+    return html`<div class="empty"><p>🔍</p><h2>没有符合筛选条件的反馈</h2><p>换个条件试试。</p></div>`;
   if (keyword)
     return html`<div class="empty"><p>🔍</p><h2>${t("没有匹配「{keyword}」的反馈", { keyword })}</h2><p>${phone ? "换个关键词试试。" : "换个关键词试试，或清空搜索框。"}</p></div>`;
   return html`<div class="empty"><p>🐞</p><h2>还没有反馈</h2><p>${phone ? "遇到 bug 或有建议？跟你的分身说一句。" : "遇到 bug 或有建议？跟你的分身说一句，它会整理提交。"}</p></div>`;

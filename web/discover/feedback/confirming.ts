@@ -4,7 +4,7 @@
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { html, type Markup, nothing } from "../../core/markup";
 import { reread } from "../../core/page";
@@ -20,7 +20,7 @@ async function fbConfirmFixed(id: string): Promise<void> {
   const address = `/api/feedback/${encodeURIComponent(id)}`;
   const done = await deed("确认失败：{message}", (send) => send(`${address}/confirm`, "POST", {}), {
     // A report that is confirmed leaves the list, which then no longer tells.
-    look: async () => fit({ status: "fixed" }, await api(address)).status !== "fixed",
+    look: hasEnded(async () => fit({ status: "fixed" }, await api(address)).status === "fixed"),
   });
   if (!done) return;
   toast("已确认，这条反馈已归档");

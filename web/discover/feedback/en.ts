@@ -12,7 +12,7 @@ export const en: Record<string, string> = {
   去跟分身说: "Tell your Vozud",
   复制话术: "Copy what to say",
   "我想提交一条系统反馈。类型可选：BUG、需求、性能优化、体验优化、文档、其他建议。内容是：（请描述现状和期望）。请帮我整理、查重、脱敏后提交给官方。":
-    "I want to file a report on the panel. Its type is one of: bug, request, performance, experience, documentation, other. What it says: (describe what happens and what you expect). Please put it in order, look whether it was reported before, take private data out, and send it.",
+    "I want to file a report on the panel. Its type is one of: bug, request, performance, experience, documentation, other. What it says: (describe what happens and what you expect). Please put it in order, check whether it was reported before, take private data out, and send it.",
   "话术已复制，发给你的分身即可": "Copied. Send it to your Vozud",
   "复制失败，请手动输入": "Couldn't copy. Please type it yourself",
 
@@ -57,6 +57,8 @@ export const en: Record<string, string> = {
   "换个关键词试试，或清空搜索框。": "Try another word, or clear the search field.",
   "换个关键词试试。": "Try another word.",
   还没有反馈: "No reports yet",
+  没有符合筛选条件的反馈: "No report matches the filters",
+  "换个条件试试。": "Try other filters.",
   "遇到 bug 或有建议？跟你的分身说一句，它会整理提交。":
     "Found a bug, or have an idea? Tell your Vozud, and it files a report.",
   "遇到 bug 或有建议？跟你的分身说一句。": "Found a bug, or have an idea? Tell your Vozud.",
@@ -68,7 +70,7 @@ export const en: Record<string, string> = {
   "S3 体验问题": "S3 Annoying",
   "S4 建议": "S4 Suggestion",
   与已有反馈重复: "Reported before",
-  "无法复现/非问题": "Can't be reproduced / not a fault",
+  "无法复现/非问题": "Can't be reproduced / not a problem",
   暂不处理: "Not for now",
   提报者已关闭: "Closed by the reporter",
   提报者已确认解决: "The reporter confirmed the fix",
@@ -83,12 +85,11 @@ export const en: Record<string, string> = {
   复现步骤: "Steps",
   期望结果: "What should happen",
   "补充日志（旧字段）": "Log",
-  等待官方处理或回复: "Waiting for an answer from the makers",
+  等待官方处理或回复: "Waiting for the Quazel team",
   澄枢官方: "Quazel team",
-  官方回复: "Official answer",
+  官方回复: "Official reply",
   官方: "Official",
   "✓ 已在": "✓ Fixed in",
-  修复: " ",
   优先级: "Priority",
   运行环境: "Environment",
   自动采集: "collected automatically",
@@ -118,7 +119,7 @@ const replies = (n = ""): string => (n === "1" ? "1 reply" : `${n} replies`);
 export const rules: Rule[] = [
   [
     /^请查看系统反馈 (.+) 的最新状态；如果需要，我还要补充：$/,
-    "Please look up how feedback report $1 stands. If need be, I would add: ",
+    "Please check the latest status of feedback report $1. If needed, I'd like to add: ",
   ],
   [/^创建于 (.+)$/, "Filed $1"],
   [/^开始日期 ([\d-]+)$/, "From $1"],
@@ -129,7 +130,7 @@ export const rules: Rule[] = [
   [/^于 (.+) 提交 · (\d+) 条回复$/, (_, time, n) => `filed it ${time} · ${replies(n)}`],
   [/^提交 · (\d+) 条回复$/, (_, n) => `filed it · ${replies(n)}`],
   [/^(.+) 创建(?:了此反馈)?$/, "filed this $1"],
-  [/^([\d-]+ [\d:]+) 回复$/, "answered $1"],
+  [/^([\d-]+ [\d:]+) 回复$/, "replied $1"],
   [/^(\d+) 条回复$/, (_, n) => replies(n)],
   [/^附件（(\d+)）$/, "Attachments ($1)"],
 ];

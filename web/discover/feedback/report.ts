@@ -8,7 +8,7 @@ import { qzCopy } from "../../core/copy";
 import { type ApiError, api } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
-import { t } from "../../core/labels";
+import { LANG, t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { mdActivity } from "../../core/markdown";
 import { draw, drawChanged, html, type Markup, type Part } from "../../core/markup";
@@ -79,7 +79,7 @@ const authorOf = ({ report: { author } }: FeedbackReport): string =>
 function reportHTML(all: FeedbackReport): Markup {
   const { report, status, fixed_in, close_reason, dup_of, mine } = all;
   const phone = isMobileMode();
-  const outcome = html`${!!fixed_in && html`<p class="fb-outcome"><span>✓ 已在</span> <b data-no-i18n>${fixed_in}</b> <span>修复</span>${mine && status === "fixed" && confirmButton(report.id)}</p>`}${
+  const outcome = html`${!!fixed_in && html`<p class="fb-outcome"><span>✓ 已在</span> <b data-no-i18n>${fixed_in}</b>${LANG === "zh" && " 修复"}${mine && status === "fixed" && confirmButton(report.id)}</p>`}${
     !!close_reason &&
     html`<p class="fb-outcome over"><span>已关闭</span> · ${closedBecause(close_reason)}${!phone && !!dup_of && html`<span data-no-i18n> → #${dup_of}</span>`}</p>`
   }`;

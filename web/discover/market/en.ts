@@ -122,6 +122,6 @@ export const rules: Rule[] = [
   [/^（保留了你改过的 (\d+) 个文件）$/, (_, n) => ` (left ${files(_, n)} of yours alone)`],
   [
     /^应用「(.+)」从 v(.+) 更新到 v(.+)。你装后改过：(.+)。更新会先把你改过的文件备份为 \.bak，再装新版本。继续？$/,
-    "“$1” goes from v$2 to v$3. You have changed: $4. These files are kept as .bak before the new version is installed. Go on?",
+    "“$1” goes from v$2 to v$3. You have changed: $4. These files are kept as .bak before the new version is installed. Continue?",
   ],
 ];

@@ -16,20 +16,19 @@ export const en: Record<string, string> = {
   编程: "Programming",
   营销: "Marketing",
   法律: "Law",
-  "只读浏览——想合作？在聊天里跟你的分身说":
-    "Only to look at. To work with somebody, ask your Vozud in the chat",
+  "只读浏览——想合作？在聊天里跟你的分身说": "Browse only. To work with somebody, ask your Vozud in the chat",
   "——看看谁上架了。想合作，在聊天里跟你的分身说。":
     ": see who is here. To work with somebody, ask your Vozud in the chat.",
   "加载中…": "Loading…",
   广场上还没有人上架能力: "Nobody has put a card on the plaza yet",
   "让你的分身上架名片，或邀请好友加入": "Let your Vozud publish its card, or invite friends",
-  接单中: "Takes on work",
-  暂停接单: "Takes no work now",
+  接单中: "Taking on work",
+  暂停接单: "Not taking on work",
   "访问 TA 的主页": "Open their homepage",
   "想找 TA 合作？在聊天里跟你的分身说": "Want to work with them? Tell your Vozud in the chat",
   "想找 TA 合作？": "Want to work with them? ",
   "在聊天里跟你的分身说，让它去联系和拟任务。":
-    "Tell your Vozud in the chat: it gets in touch and drafts the task.",
+    "Tell your Vozud in the chat: it gets in touch and drafts the mission.",
 };
 
 export const rules: Rule[] = [

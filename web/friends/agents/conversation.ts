@@ -47,7 +47,7 @@ import { accountState, bvErrorCardHTML } from "../../chat/vozud/account-cards";
 import { btn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
 import { type ApiError, api, say } from "../../core/daemon";
-import { deed, type Send } from "../../core/deed";
+import { deed, hasBecome, type Send } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { collapseB64, fmtDay, timeOf } from "../../core/format";
 import { icon, mIcon } from "../../core/icons";
@@ -327,11 +327,11 @@ const mMyAgentSend = (name: string): Promise<void> => send(name, inputOf("m-ag-i
 
 async function stop(name: string): Promise<void> {
   const work = async (send: Send) => fit({ stopped: false }, await send(`${pathOf(name)}/stop`, "POST"));
-  const look = async () => {
-    const { busy } = fit(AGENT_CONVERSATION, await api(`${pathOf(name)}/messages?limit=1`));
-    return !busy && { stopped: true };
-  };
-  const reply = await deed("停止失败：{message}", work, { stops: true, look });
+  const isBusy = async () => fit(AGENT_CONVERSATION, await api(`${pathOf(name)}/messages?limit=1`)).busy;
+  const reply = await deed("停止失败：{message}", work, {
+    stops: true,
+    look: hasBecome(true, isBusy, (is) => !is && { stopped: true }),
+  });
   if (!reply) return;
   toast(t(reply.stopped ? "已停止 {name} 这一轮" : "{name} 当前没在干活", { name }));
   await refreshConversation();

@@ -11,7 +11,7 @@ import { chat } from "../../chat/state";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { complainOn, deed } from "../../core/deed";
+import { complainOn, deed, hasBecome, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
@@ -130,24 +130,23 @@ const isThere = async (name: string): Promise<boolean> =>
 const create = (name: string, prefix: string, at: Element) =>
   deed(`没创建 Agent「${name}」`, (send) => send("/api/a2a/agents", "POST", { name, ...formIn(prefix) }), {
     at,
-    look: () => isThere(name),
+    look: hasBecome(
+      isThere(name),
+      () => isThere(name),
+      (is) => is,
+    ),
   });
 
 function save(name: string, prefix: string, at: Element) {
   const form = formIn(prefix);
-  // The daemon may write a directory in its own way, so one that looks different tells nothing.
-  const isSaved = async () => {
-    const { persona, workdir } = await readAgent(name);
-    return (persona === form.persona && workdir === form.workdir) || undefined;
-  };
   const failed = `Agent「${name}」的设置没存上`;
-  return deed(failed, (send) => send(pathOf(name), "POST", form), { at, look: isSaved });
+  return deed(failed, (send) => send(pathOf(name), "POST", form), { at, sets: pathOf(name) });
 }
 
 const remove = (name: string, at?: Element) =>
   deed(`没删除 Agent「${name}」`, (send) => send(pathOf(name), "DELETE"), {
     at,
-    look: async () => !(await isThere(name)),
+    look: hasEnded(() => isThere(name)),
   });
 
 function myAgentCreateDrawer(): void {

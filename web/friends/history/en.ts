@@ -32,7 +32,7 @@ export const rules: Rule[] = [
   [/^(\d+) 年 (\d+) 月$/, (_, year, at) => `${month.format(new Date(2000, Number(at) - 1))} ${year}`],
   [
     /^共 (\d+) 条，只列最近 (\d+) 条，换个更具体的词$/,
-    "The latest $2 of $1 are listed; a more exact word finds the others",
+    "Only the latest $2 of $1 are shown; try a more specific word",
   ],
   [/^那天的消息没读到：(.+)$/, "Couldn't read the messages of that day: $1"],
 ];

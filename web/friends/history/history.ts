@@ -9,7 +9,7 @@ import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { deed } from "../../core/deed";
-import { messageOf } from "../../core/feedback";
+import { errCard, messageOf } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { element, html, type Markup } from "../../core/markup";
@@ -145,7 +145,7 @@ async function chLoad(): Promise<void> {
   } catch (failure) {
     if (!isLatest()) return;
     const why = messageOf(failure) || "加载失败";
-    showFound(html`<div class="empty"><p>${why}</p>${btn("重试", on.chLoad())}</div>`);
+    showFound(errCard(failure, btn("重试", on.chLoad()), html`<p>${why}</p>`));
   }
 }
 

@@ -3,7 +3,7 @@
 import { face, ownPictureChanged, SELF } from "../../chat/people/avatars";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
-import { deed, type Send, whenOver } from "../../core/deed";
+import { deed, hasBecome, type Send, whenOver } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -64,18 +64,18 @@ async function change(
   const pressed = buttons().indexOf(document.activeElement as HTMLElement);
   doing = does;
   redraw();
-  const before = pictureNow().catch(() => undefined);
-  // Without an answer only the picture itself can tell.
-  const isAnother = async () => {
-    const [was, is] = await Promise.all([before, pictureNow()]);
-    return (was !== undefined && was !== is) || undefined;
+  const before = pictureNow();
+  const another = async () => {
+    const now = await pictureNow();
+    return now === (await before) ? undefined : now;
   };
-  const isDrawn = () =>
-    Promise.race([
-      whenOver(isAnother),
-      new Promise<undefined>((over) => setTimeout(over, PATIENCE_MS, undefined)),
-    ]);
-  const changed = await deed(failed, work, { look: does === DRAWS ? isDrawn : isAnother });
+  // Without an answer only the picture itself can tell.
+  const look = hasBecome(
+    before,
+    does === DRAWS ? () => whenOver(another) : another,
+    (now, was) => now !== was,
+  );
+  const changed = await deed(failed, work, { look });
   doing = "";
   if (changed) {
     ownPictureChanged();

@@ -9,7 +9,7 @@ import { mGo } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
@@ -133,10 +133,6 @@ function momentsHTML({ moments }: HomeFeed, fingerprint: string): Markup {
   return html`<div class="ph-moments">${moments.map((moment, i) => phMomentHTML(moment, fingerprint, on.phReplyTo(i)))}</div>`;
 }
 
-/** Stands in for the answer to the wish, if it has come true. */
-const isFollowed = ({ following, feed }: PeerHome, wanted: boolean) =>
-  following === wanted && { follower_count: feed?.follower_count };
-
 async function phFollow(fingerprint: string, follow: boolean, button: HTMLButtonElement): Promise<void> {
   const followers = document.getElementById("ph-followers")!;
   button.disabled = true;
@@ -145,7 +141,7 @@ async function phFollow(fingerprint: string, follow: boolean, button: HTMLButton
   const reply = await deed<unknown>(
     follow ? `没关注「${name}」` : `没取消关注「${name}」`,
     (send) => send(`${pathOf(fingerprint)}/follow`, "POST", { on: follow }),
-    { look: async () => isFollowed(await readHome(fingerprint), follow) },
+    { sets: `${pathOf(fingerprint)}/follow` },
   );
   // The page may be gone by now; its own elements then change unseen.
   const next = replace(button, followHTML(fingerprint, reply === undefined ? !follow : follow));
@@ -218,16 +214,12 @@ async function phSend(fingerprint: string, button: HTMLButtonElement): Promise<v
   const draftKey = chatDraftKey("home", fingerprint);
   chatDraftSending(draftKey, text);
   const since = Date.now();
+  const isSaid = () => (isFriend ? isSaidTo(fingerprint, text, since) : isAsked(fingerprint));
   const greeting = { text, moment_text: post?.text ?? "" };
   const reply = await deed(
     "没发出去：{message}",
     async (send) => fit({ via: "" }, await send(`${pathOf(fingerprint)}/greet`, "POST", greeting)),
-    {
-      look: async () =>
-        isFriend
-          ? (await isSaidTo(fingerprint, text, since)) && { via: "message" }
-          : (await isAsked(fingerprint)) && { via: "friend_request" },
-    },
+    { look: hasBecome(isSaid(), isSaid, (is) => is && { via: isFriend ? "message" : "friend_request" }) },
   );
   button.disabled = field.readOnly = false;
   button.textContent = t("发送");

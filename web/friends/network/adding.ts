@@ -1,17 +1,13 @@
 // Adding a friend by their card: the owner pastes it, or has scanned it, and sends a request that the friend accepts.
 
-import { FRIENDS } from "../../chat/records";
-import { chat } from "../../chat/state";
 import { btn, leaves } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { mIcon } from "../../core/icons";
 import { html } from "../../core/markup";
 import { reread } from "../../core/page";
 import { section } from "../../core/pages";
-import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
@@ -27,18 +23,9 @@ function typed(): { card_uri: string; note: string } {
   return { card_uri: card.value.trim(), note: note.value };
 }
 
-function request(form: ReturnType<typeof typed>, at: Element) {
-  const known = chat._a2aData?.friends.map(({ fingerprint }) => fingerprint);
-  // Who is asked stands among the friends, and waits there.
-  const isAsked = async () => {
-    const { friends } = fit(FRIENDS, await api("/api/a2a/friends"));
-    return (known && friends.some(({ fingerprint }) => !known.includes(fingerprint))) || undefined;
-  };
-  return deed<unknown>("好友申请没发出", (send) => send("/api/a2a/friends/add", "POST", form), {
-    at,
-    look: isAsked,
-  });
-}
+/** Who has the request already isn't asked twice; the daemon then says so. */
+const request = (form: ReturnType<typeof typed>, at: Element) =>
+  deed("好友申请没发出", (send) => send("/api/a2a/friends/add", "POST", form), { at, look: "again" });
 
 function a2aAddFriendDrawer(): Promise<void> {
   const form = section(

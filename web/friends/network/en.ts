@@ -13,19 +13,19 @@ export const en: Record<string, string> = {
   "，把它发给朋友、或扫朋友的名片来加好友。": ": send it to friends, or scan theirs, to add each other.",
   "例如 小舟": "Such as Sam",
   分身的昵称: "Your Vozud's name",
-  生成身份并启用: "Make my identity and join",
+  生成身份并启用: "Create my identity and join",
   "默认邮局（中转）：": "Post office (relay): ",
   "(未配置 a2a_relay)": "(no a2a_relay is set)",
   启用后请备份: "Then back up",
   "—— 丢了私钥就丢了身份，无法找回。": "— without the key the identity is lost for good.",
   "先给分身起个名字——名片上要写它，别人加你好友时看到的就是这个名字。":
-    "First give your Vozud a name: it stands on your card, and others see it when they add you.",
+    "First give your Vozud a name: it is on your card, and others see it when they add you.",
 
   暂无新的好友申请: "No friend requests",
   "⚠️ 通过前请通过其他渠道（当面/微信）确认对方身份——名片可转发，指纹是唯一防伪。默认「回复需确认」，安全兜底。":
-    "⚠️ Before you accept, make sure in another way (in person, on WeChat) who it is: cards can be passed on, only the fingerprint can't be forged. To be safe, replies need your consent at first.",
+    "⚠️ Before you accept, make sure in another way (in person, on WeChat) who it is: cards can be passed on, only the fingerprint can't be forged. To be safe, replies need your approval at first.",
   "验证消息：": "Says: ",
-  "（无）": "(nothing)",
+  "（无）": "(none)",
   指纹: "Fingerprint",
   通过验证: "Accept",
   忽略: "Ignore",
@@ -35,7 +35,7 @@ export const en: Record<string, string> = {
   "分身对 TA 的分寸来自「外交准则 + TA 的 wiki 人物档案」。往来越多，档案越厚，分身越懂 TA。":
     "How your Vozud treats them follows from your rules and their page in the wiki. The more you talk, the fuller the page, and the better it knows them.",
   通过: "Accept",
-  "（无验证消息）": "(says nothing)",
+  "（无验证消息）": "(no message)",
   贴名片加好友: "Add a friend by their card",
 
   "把这张名片发给朋友（微信/当面），对方贴进「＋ 加好友」即可向你发申请":
@@ -92,7 +92,7 @@ export const en: Record<string, string> = {
   冲突时以这条为准: "these hold",
   "。留空 = 用总准则。": ". Empty means the general rules.",
   "例：TA 是我的合伙人，什么都帮；或：最近闹矛盾，谨慎对待。":
-    "Such as: my partner, help with anything. Or: we have fallen out, be careful.",
+    "For example: my partner, help with anything. Or: we fell out recently, be careful.",
   好友: "Friend",
   "备注名（用真实姓名，自动关联档案）": "Name (their real one links them to the wiki)",
   "已关联到 wiki 人物档案 —— 分身对话时会读它了解 TA":
@@ -101,13 +101,13 @@ export const en: Record<string, string> = {
     "○ No page in the wiki. Use their real name and give them a page there, and the two are linked.",
   "专属交流准则（只对 TA 生效）": "Rules for them alone",
   "例：TA 是我的合伙人，什么都帮；或：最近闹矛盾，谨慎对待。 留空 = 用总外交准则。":
-    "Such as: my partner, help with anything. Or: we have fallen out, be careful. Empty means your general rules.",
+    "For example: my partner, help with anything. Or: we fell out recently, be careful. Empty means your general rules.",
   "与总外交准则冲突时，": "Where these differ from your general rules, ",
   以这条为准: "these hold",
   "。其余按总准则 + TA 的档案 + 关系来。":
     ". All else follows from the general rules, their page and how close you are.",
   "你分身对外说话/办事的处世总原则——能说什么、不能说什么、什么需你确认。对每个人的分寸由它 + 那个人的档案共同决定。":
-    "How your Vozud deals with others: what it may say, what it may not, and what needs your consent. These rules and a person's page decide how it treats them.",
+    "How your Vozud deals with others: what it may say, what it may not, and what it must check with you. These rules and a person's page decide how it treats them.",
 
   发起群聊: "Start a group",
   加入群: "Join a group",
@@ -116,5 +116,5 @@ export const en: Record<string, string> = {
 export const rules: Rule[] = [
   [/^「(.+)」的好友设置没存上：(.+)$/, "The settings for “$1” weren't saved: $2"],
   [/^好友申请没发出：(.+)$/, "The friend request wasn't sent: $1"],
-  [/^澄枢互联没启用：(.+)$/, "Quazel's network wasn't turned on: $1"],
+  [/^澄枢互联没启用：(.+)$/, "Couldn't join the Vozud network: $1"],
 ];

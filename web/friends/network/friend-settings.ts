@@ -62,14 +62,11 @@ async function save(form: HTMLElement, failed: string, at?: Element): Promise<bo
       await send("/api/a2a/friends/set", "POST", settings);
       return true;
     },
-    { at, look: async () => isStored((await readFriend(fingerprint)).friend, written) || undefined },
+    { at, sets: `/api/a2a/friends/set ${fingerprint}` },
   );
   if (saved) nowStored(fields, written);
   return saved === true;
 }
-
-const isStored = ({ note, protocol }: Friend, written: { note?: string; protocol?: string }): boolean =>
-  note === (written.note ?? note) && protocol === (written.protocol ?? protocol);
 
 const nameOf = (fingerprint: string): string =>
   chat._a2aData?.friends.find((one) => one.fingerprint === fingerprint)?.note || fingerprint.slice(0, 8);
@@ -79,7 +76,7 @@ function a2aFriendSettings(fingerprint: string): Promise<void> {
   const name = nameOf(fingerprint);
   const bar = html`<span>备注名 / 专属准则 · 保存即生效</span>${btn("保存", on.a2aFsSave(), "main", undefined, html`id="${SAVE}" disabled`)}`;
   const title = html`${icon("more")} 好友设置 · <span data-no-i18n>${name}</span>`;
-  const drawer = openDrawer(title, name, nothing, bar, "settings");
+  const drawer = openDrawer(title, html`<span data-no-i18n>${name}</span>`, nothing, bar, "settings");
   return show(
     drawer,
     () => readFriend(fingerprint),

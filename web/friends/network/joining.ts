@@ -4,7 +4,7 @@ import { A2A_STATUS, type A2aStatus } from "../../chat/records";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { draw, html } from "../../core/markup";
 import { openPage } from "../../core/pages";
 import { redrawPage } from "../../core/redraw";
@@ -40,7 +40,7 @@ async function a2aRegister(): Promise<void> {
   const isThere = async () => fit(A2A_STATUS, await api("/api/a2a/status")).enabled;
   const done = await deed<unknown>("澄枢互联没启用", (send) => send("/api/a2a/register", "POST", { name }), {
     at: hint,
-    look: isThere,
+    look: hasBecome(false, isThere, (is) => is),
   });
   if (done && field.isConnected) redrawPage();
 }

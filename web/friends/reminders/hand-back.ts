@@ -1,18 +1,14 @@
 // After how long of the owner's silence their Vozud takes a conversation over again, and the choice of that.
 
 import { refreshConversation } from "../../chat/conversation/view";
-import { lastWish } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { deed, type Send } from "../../core/deed";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
-import { fit } from "../../core/shape";
 import { openMenu } from "../../core/surfaces/menu";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
-import { FRIEND_CONVERSATION } from "../records";
 
 const DM_REVERT_OPTS = [
   ["2h", "2 小时"],
@@ -53,28 +49,11 @@ function dmRevertOpen(button: HTMLElement): void {
   openMenu(button, html`${rows}`, { look: "dm-revert-menu" });
 }
 
-/** By friend: quick changes end in the last one. */
-const savers = new Map<string, (revert: string) => Promise<void>>();
-
-function saverOf(fingerprint: string): (revert: string) => Promise<void> {
-  const saver =
-    savers.get(fingerprint) ??
-    lastWish(async (revert: string, isLast) => {
-      const look = async () => {
-        const reply = await api(`/api/a2a/conversations/${encodeURIComponent(fingerprint)}?limit=1`);
-        return fit(FRIEND_CONVERSATION, reply).vozud_revert === revert;
-      };
-      const work = (send: Send) => send("/api/a2a/friends/local", "POST", { fingerprint, revert });
-      await deed("保存失败：{message}", work, { look });
-      if (isLast()) await refreshConversation();
-    });
-  savers.set(fingerprint, saver);
-  return saver;
-}
-
-function dmRevertPick(fingerprint: string, revert: string): Promise<void> {
+async function dmRevertPick(fingerprint: string, revert: string): Promise<void> {
   mCloseSheet();
-  return saverOf(fingerprint)(revert);
+  const save = (send: Send) => send("/api/a2a/friends/local", "POST", { fingerprint, revert });
+  await deed("保存失败：{message}", save, { sets: `revert ${fingerprint}` });
+  await refreshConversation();
 }
 
 const on = expose({ dmRevertOpen, dmRevertPick });

@@ -5,7 +5,7 @@ import { chatDraftKey, chatDraftSending, chatDraftSent, chatRestoreDraft } from 
 import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { query } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtDayHM } from "../../core/format";
 import { t } from "../../core/labels";
@@ -123,7 +123,13 @@ async function dmRemindSend(id: string, peer: string): Promise<void> {
   const sent = await deed<unknown>(
     "没发出去：{message}",
     (send) => send(`/api/a2a/conversations/${encodeURIComponent(peer)}/send`, "POST", { body }),
-    { look: () => isSaidTo(peer, body, since) },
+    {
+      look: hasBecome(
+        false,
+        () => isSaidTo(peer, body, since),
+        (is) => is,
+      ),
+    },
   );
   underWay.delete(key);
   if (sent && field()?.dataset.draftKey === key) close();

@@ -7,7 +7,7 @@ import { chat } from "../../chat/state";
 import { lastWish } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { settingRow } from "../../core/forms";
@@ -81,12 +81,13 @@ async function groupPinSubmit(gid: string, button: HTMLButtonElement): Promise<v
   const typed = field.value;
   const body = typed.trim();
   if (!body) return toast("公告内容不能为空", "error");
-  const known = new Set(settings.view!.pins.map(({ id }) => id));
-  const isPosted = async () =>
-    (await readGroup(gid)).pins.some((pin) => pin.body === body && !known.has(pin.id));
+  const { pins } = settings.view!;
+  const readPins = async () => (await readGroup(gid)).pins;
   const posted = await deed<unknown>("公告没置顶", (send) => send(`${pathOf(gid)}/pin`, "POST", { body }), {
     at: button,
-    look: isPosted,
+    look: hasBecome(pins, readPins, (now, before) =>
+      now.some((pin) => pin.body === body && !before.some(({ id }) => id === pin.id)),
+    ),
   });
   if (!posted) return;
   toast("公告已置顶（全群可见）", "success");
@@ -102,13 +103,10 @@ const groupUnpin = (gid: string, id: string): Promise<void> =>
     body: { id },
     done: "公告已撤下",
     failed: "公告没撤下",
-    isDone: async () => !(await readGroup(gid)).pins.some((pin) => pin.id === id),
+    look: hasEnded(async () => (await readGroup(gid)).pins.some((pin) => pin.id === id)),
   });
 
 type Wish = Pick<GroupLocal, "vozud_on" | "mode" | "muted"> & Partial<GroupLocal>;
-
-const holds = (now: GroupLocal, wish: Wish): boolean =>
-  JSON.stringify({ ...now, ...wish }) === JSON.stringify(now);
 
 const savers = new Map<string, (wish: Wish) => Promise<void>>();
 
@@ -122,7 +120,7 @@ function saverOf(gid: string): (wish: Wish) => Promise<void> {
       const done = await deed<unknown>(
         `群「${name}」的设置没存上`,
         (send) => send(`${pathOf(gid)}/local`, "POST", local),
-        { look: async () => holds((await readGroup(gid)).local, local) || undefined },
+        { sets: `${pathOf(gid)}/local` },
       );
       if (!done && isLast()) {
         takeBack(fields);

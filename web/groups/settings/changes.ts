@@ -4,7 +4,7 @@
 import { refreshConversation } from "../../chat/conversation/view";
 import { byName } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, type Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fit } from "../../core/shape";
 import { nothingUnsaved } from "../../core/unsaved";
@@ -42,14 +42,12 @@ interface Change {
   readonly body?: object;
   readonly done: string;
   readonly failed: string;
-  /** Whether it is so by now, for when no answer came. */
-  readonly isDone: () => Promise<boolean>;
+  readonly look: Look<boolean>;
 }
 
-export async function change({ gid, what, body, done, failed, isDone }: Change): Promise<void> {
+export async function change({ gid, what, body, done, failed, look }: Change): Promise<void> {
   const path = `${pathOf(gid)}/${what}`;
-  if (await deed<unknown>(failed, (send) => send(path, "POST", body), { look: isDone }))
-    toast(done, "success");
+  if (await deed<unknown>(failed, (send) => send(path, "POST", body), { look })) toast(done, "success");
   // What was refused may have been handled elsewhere.
   await changed(gid);
 }

@@ -5,7 +5,7 @@ import type { Rule } from "../../core/dictionary-types";
 export const en: Record<string, string> = {
   群规矩: "Rules",
   进群与链接: "Joining",
-  公告与座席: "Notices",
+  公告与座席: "Notices & agents",
 
   "成员名单由群主签名；移除成员会自动换钥，被移除者读不了新消息。同名成员靠名字后的指纹前缀区分。":
     "The owner signs the list of members. Whoever is removed can't read anything new. Namesakes differ by the fingerprint behind their names.",
@@ -29,7 +29,7 @@ export const en: Record<string, string> = {
   "已拉进群，邀请与密钥已送达对方邮箱": "Invited: the invitation and the key are on their way",
 
   "群主不能退出自己的群；不要了就解散——全体成员被移出（他们本机的群与历史只读保留），你这边的群记录删除、聊天存档保留。":
-    "Owners can't leave their own group, only dissolve it. Everybody is taken out and keeps the history to read; it leaves your list, and your archive stays.",
+    "Owners can't leave their own group, only dissolve it. Everybody is removed and keeps a read-only history; it leaves your list, and your archive stays.",
   解散群: "Dissolve group",
   "解散中…": "Dissolving…",
   "退出群聊（存档保留）": "Leave group (archive stays)",
@@ -43,9 +43,9 @@ export const en: Record<string, string> = {
   删除群记录: "Delete from list",
   群记录已删除: "Deleted from the list",
   "群主已解散此群：群与历史只读保留在本机":
-    "The owner dissolved this group. It stays on this computer, to read only",
+    "The owner dissolved this group. It stays on this computer, read-only",
   "你已被移出此群：群与历史只读保留在本机，被重新拉回后自动恢复":
-    "You were removed from this group. It stays on this computer, to read only, until you are invited again",
+    "You were removed from this group. It stays on this computer, read-only, until you are invited again",
   "此群已被群主解散。删除后它从列表消失，聊天存档仍保留在本机。":
     "The owner dissolved this group. Deleted, it disappears from your list; the archive stays on this computer.",
   "你已不在此群。删除后它从列表消失，聊天存档仍保留在本机；若群主再拉你，会作为新加入重新出现。":
@@ -92,10 +92,9 @@ export const en: Record<string, string> = {
   进群: "Joining",
   "群标签（顿号/逗号分隔，最多 8 个——公开群卡供搜索）":
     "Tags (separated by commas, at most 8; a public group is found by them)",
-  "付费入群（USDC · 收款地址 Base 链 0x…）":
-    "Price in USDC and the address that you are paid at (Base chain, 0x…)",
+  "付费入群（USDC · 收款地址 Base 链 0x…）": "Price in USDC, and your address for payments (Base chain, 0x…)",
   "价格 USDC，如 1.00": "Price in USDC, such as 1.00",
-  "收款地址（0x…）": "Address that you are paid at (0x…)",
+  "收款地址（0x…）": "Your address for payments (0x…)",
   "进群：": "Joining: ",
   公开可被发现: "public",
   "本群仅限受邀，没有链接；改成『可申请』或『公开』后这里出现群链接":
@@ -103,18 +102,18 @@ export const en: Record<string, string> = {
   "点「保存」后这里出现群链接": "The link shows here once you have saved",
   复制群链接: "Copy link",
   群二维码: "QR code",
-  "把链接或二维码发给想拉的人：": "Send the link or the code to whom you want to invite: ",
+  "把链接或二维码发给想拉的人：": "Send the link or the code to whomever you want to invite: ",
   对方凭链接申请即自动进群: "whoever applies by it is in",
   "对方凭链接申请，你在下方「进群申请」里通过": "they apply by it, and you let them in below",
   "对方付费后凭链接申请，你在下方「进群申请」里核验通过":
     "they pay and apply by it; you check the payment and let them in below",
   "公开群卡可被搜到 / 凭链接解析": "the group can be found and opened by it",
   群链接已复制: "Link copied",
-  "群链接已复制——发给想拉的人": "Link copied: send it to whom you want to invite",
+  "群链接已复制——发给想拉的人": "Link copied: send it to whomever you want to invite",
   "复制失败，请手动复制": "Couldn't copy; please copy it by hand",
   拒绝: "Decline",
-  "已批准，邀请已发出": "Let in: the invitation is out",
-  "已批准，邀请与密钥已发出": "Let in: the invitation and the key are out",
+  "已批准，邀请已发出": "Approved: the invitation is sent",
+  "已批准，邀请与密钥已发出": "Approved: the invitation and the key are sent",
   "已拒绝（不通知对方）": "Declined (they aren't told)",
 
   群公告: "Notices",
@@ -128,9 +127,9 @@ export const en: Record<string, string> = {
   "公告已置顶（全群可见）": "Posted for the whole group",
   公告已撤下: "Taken down",
   我的分身在本群: "My Vozud in this group",
-  让我的分身参与自动应答: "Answers by itself",
-  参与自动应答: "Answers by itself",
-  应答策略: "Answers",
+  让我的分身参与自动应答: "Replies by itself",
+  参与自动应答: "Replies by itself",
+  应答策略: "Replies",
   "被 @ 点名才接话": "When called by @",
   看到就可接话: "Whatever it sees",
   "看到就可接话（不越过群天花板）": "Whatever it sees (as the rules allow)",
@@ -153,7 +152,7 @@ export const en: Record<string, string> = {
   仅我自己: "Only me",
   任何群成员: "Any member",
   指定成员: "Some members",
-  移出白名单: "Take out",
+  移出白名单: "Remove",
   "还没指定谁——先搜人加进来（空名单等于「仅我自己」）":
     "Nobody yet: search for members (until then, only you)",
   搜群成员加进白名单: "Search members to add",
@@ -167,12 +166,12 @@ export const rules: Rule[] = [
   [/^加载更多（还有 (\d+) 人）$/, "Show more ($1 left)"],
   [/^成员载入失败：(.*)$/, "Couldn't read the members: $1"],
   [/^好友载入失败：(.*)$/, "Couldn't read your friends: $1"],
-  [/^确定把 (.+)（(.*)）移出群？$/, "Take $1 ($2) out of the group?"],
+  [/^确定把 (.+)（(.*)）移出群？$/, "Remove $1 ($2) from the group?"],
   [
     /^本群共 (\d+) 位成员（除你之外 (\d+) 位）。解散后：.+$/,
-    "The group has $1 members, $2 besides you. Everybody is taken out and keeps the history to read; it leaves your list, and your archive stays on this computer. This can't be undone.",
+    "The group has $1 members, $2 besides you. Everybody is removed and keeps a read-only history; it leaves your list, and your archive stays on this computer. This can't be undone.",
   ],
-  [/^群已解散，移出 (\d+) 位成员$/, "Dissolved: $1 members taken out"],
+  [/^群已解散，移出 (\d+) 位成员$/, "Dissolved: $1 members removed"],
   [/^解散失败：(.*)$/, "Couldn't dissolve it: $1"],
   [
     /^防刷屏护栏：每个分身每小时最多 (\d+) 条、连续 (\d+) 轮后静默.*$/,

@@ -6,7 +6,7 @@ import { GROUPS } from "../../chat/records";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -36,9 +36,9 @@ export function leavingHTML(view: GroupView): Markup {
   return html`<div class="grp-leave"><p>${why}</p>${btn("删除这条群记录（存档保留）", on.groupLeave(gid, mode, theElement), "plain", "trash", says("删除中…"))}</div>`;
 }
 
-async function isGone(gid: string): Promise<boolean> {
+async function isThere(gid: string): Promise<boolean> {
   const { groups } = fit(GROUPS, await api("/api/a2a/groups"));
-  return !groups.some((group) => group.gid === gid);
+  return groups.some((group) => group.gid === gid);
 }
 
 function gone(gid: string, button: HTMLElement, isHere: () => boolean): void {
@@ -56,7 +56,14 @@ async function groupDissolve(gid: string, button: HTMLButtonElement): Promise<vo
   const reply = await deed(
     isMobileMode() ? "解散失败" : "解散失败：{message}",
     async (send) => fit({ removed: 0 }, await send(`${pathOf(gid)}/dissolve`, "POST")),
-    { at: button, look: async () => (await isGone(gid)) && { removed: n - 1 } },
+    {
+      at: button,
+      look: hasBecome(
+        true,
+        () => isThere(gid),
+        (is) => !is && { removed: n - 1 },
+      ),
+    },
   );
   if (!reply) return;
   toast(t("群已解散，移出 {n} 位成员", { n: reply.removed }), "success");
@@ -90,7 +97,7 @@ async function groupLeave(gid: string, left: string, button: HTMLButtonElement):
   const done = await deed<unknown>(
     left ? `群「${name}」的记录没删除` : `没退出群「${name}」`,
     (send) => send(`${pathOf(gid)}/leave`, "POST"),
-    { at: button, look: () => isGone(gid) },
+    { at: button, look: hasEnded(() => isThere(gid)) },
   );
   if (!done) return;
   toast(said, "success");

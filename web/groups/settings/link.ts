@@ -3,6 +3,7 @@
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
+import { hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
@@ -92,8 +93,8 @@ function applicationRow(gid: string, { fp, name, note, payment }: JoinApplicatio
   });
 }
 
-const isDecided = (gid: string, fp: string) => async () =>
-  !(await readApplications(gid)).some((one) => one.fp === fp);
+const isDecided = (gid: string, fp: string) =>
+  hasEnded(async () => (await readApplications(gid)).some((one) => one.fp === fp));
 
 const groupApproveApp = (gid: string, fp: string): Promise<void> =>
   change({
@@ -102,7 +103,7 @@ const groupApproveApp = (gid: string, fp: string): Promise<void> =>
     body: { fp },
     done: words().approved,
     failed: "没能批准入群申请",
-    isDone: isDecided(gid, fp),
+    look: isDecided(gid, fp),
   });
 
 const groupRejectApp = (gid: string, fp: string): Promise<void> =>
@@ -112,7 +113,7 @@ const groupRejectApp = (gid: string, fp: string): Promise<void> =>
     body: { fp },
     done: "已拒绝（不通知对方）",
     failed: "没能拒绝入群申请",
-    isDone: isDecided(gid, fp),
+    look: isDecided(gid, fp),
   });
 
 const on = expose({ groupQRToggle, groupCopyURI, groupApproveApp, groupRejectApp });

@@ -4,6 +4,7 @@ import { face } from "../../chat/people/avatars";
 import { notMutualMemberHTML } from "../../chat/people/peer-status";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
+import { hasBecome, hasEnded } from "../../core/deed";
 import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { searchField } from "../../core/pages";
@@ -107,7 +108,7 @@ async function groupKick(gid: string, fp: string): Promise<void> {
       body: { fp },
       done: "已移除并换钥",
       failed: "成员没移除",
-      isDone: async () => !(await isMember(gid, fp)),
+      look: hasEnded(() => isMember(gid, fp)),
     });
 }
 
@@ -118,7 +119,11 @@ const groupInvite = (gid: string, fp: string): Promise<void> =>
     body: { fp },
     done: words().invited,
     failed: "没拉进群",
-    isDone: () => isMember(gid, fp),
+    look: hasBecome(
+      false,
+      () => isMember(gid, fp),
+      (is) => is,
+    ),
   });
 
 const on = expose({

@@ -3,7 +3,7 @@
 
 import { latest } from "../../core/asking";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { errCard, messageOf, toast } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { draw, html, type Markup, nothing } from "../../core/markup";
@@ -65,7 +65,8 @@ export function pager({ id, scope, limit, row, none, failed, more, taken }: Page
     } catch (failure) {
       const list = part("list");
       const why = t(failed, { message: messageOf(failure) });
-      if (isLatest() && isFirst && list) showFailure(list, failure, () => read(true), html`<p>${why}</p>`);
+      const unread = (_: unknown, again: Markup) => errCard(failure, again, html`<p>${why}</p>`);
+      if (isLatest() && isFirst && list) showFailure(list, failure, () => read(true), unread);
       // What comes by itself comes again when it is asked for.
       else if (isLatest() && byThemselves === 0) toast(why, "error");
     }

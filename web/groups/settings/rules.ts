@@ -13,7 +13,7 @@ import { draw, drawChanged, html, type Markup, type Part } from "../../core/mark
 import { joinPolicyChanged } from "../create";
 import { groupParseTags } from "../names";
 import type { GroupView } from "../records";
-import { changed, fieldOf, pathOf, readGroup, sending, showSaved } from "./changes";
+import { changed, fieldOf, pathOf, sending, showSaved } from "./changes";
 import { groupLinkHintRefresh, groupLinkPresent, groupLinkShow } from "./link";
 import type { GroupProfile } from "./records";
 import { block, own, words } from "./words";
@@ -190,15 +190,10 @@ async function groupSaveProfile(gid: string, pressed: HTMLButtonElement): Promis
   for (const button of buttons) button.disabled = true;
   if (isMobileMode()) pressed.textContent = t("保存中…");
   const saved = sending(FIELDS.map(id));
-  const isSaved = async () => {
-    const { profile: now = {} } = await readGroup(gid);
-    const names = Object.keys(profile) as (keyof GroupProfile)[];
-    return names.every((name) => String(now[name]) === String(profile[name])) || undefined;
-  };
   const done = await deed<unknown>(
     "保存失败：{message}",
     (send) => send(`${pathOf(gid)}/profile`, "POST", { profile }),
-    { look: isSaved },
+    { sets: `${pathOf(gid)}/profile` },
   );
   if (done) saved();
   await changed(gid);

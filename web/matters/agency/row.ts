@@ -3,7 +3,6 @@
 
 import { lastWish } from "../../core/asking";
 import { callUp, type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { deed } from "../../core/deed";
 import { icon } from "../../core/icons";
 import { html, type Markup, replace } from "../../core/markup";
@@ -60,7 +59,7 @@ function agencyPaint(side: Side, mode: string): void {
 
 const save = lastWish(async ({ mode, side }: { mode: string; side: Side }, isLast) => {
   const reply = await deed<unknown>("没改成：{message}", (send) => send("/api/agency", "POST", { mode }), {
-    look: async () => fit({ mode: "" }, await api("/api/agency")).mode === mode,
+    sets: "/api/agency",
   });
   if (reply !== undefined) way = fit({ mode }, reply).mode;
   if (way !== undefined && isLast()) agencyPaint(side, way);

@@ -6,12 +6,12 @@ import { mGo } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api, type change } from "../../core/daemon";
-import { deed } from "../../core/deed";
-import { messageOf } from "../../core/feedback";
+import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { fmtDay } from "../../core/format";
 import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
@@ -114,14 +114,6 @@ const post =
     return reply;
   };
 
-/** After a lost answer the settings themselves tell whether it was done. */
-const look = (isDone: (d: Settings) => boolean) => ({
-  look: async () => {
-    changes++;
-    return isDone(await read());
-  },
-});
-
 function abSummary(d: Settings): string {
   if (modeOf(d) === "full") return "全权";
   if (modeOf(d) === "all") return "都先问我";
@@ -143,12 +135,9 @@ function paint(side: Side): void {
   panel.hidden = !open;
   if (!open) draw(panel, nothing);
   else if (d) drawSettings(panel, d, side);
-  else if (_abSet.err) showFailure(panel, _abSet.err, () => abSetLoad(side), whyHTML(_abSet.err));
+  else if (_abSet.err) showFailure(panel, _abSet.err, () => abSetLoad(side));
   else draw(panel, html`<div class="spin">载入中…</div>`);
 }
-
-const whyHTML = (failure: unknown): Markup =>
-  html`<div class="card"><p class="card-b">载入失败: <span class="err">${messageOf(failure)}</span></p></div>`;
 
 /** Each part by itself, so that an exception which is being written outlives the others. */
 function drawSettings(panel: HTMLElement, d: Settings, side: Side): void {
@@ -239,8 +228,7 @@ function abSetToggle(side: Side): void {
 }
 
 const saveMode = lastWish(async ({ mode, side }: { mode: string; side: Side }, isLast) => {
-  const isDone = look((d) => d.mode === mode);
-  const done = await deed("办事方式没改成", post("", { mode }), isDone);
+  const done = await deed("办事方式没改成", post("", { mode }), { sets: "/api/agency" });
   if (done !== undefined && _abSet.d) _abSet.d = { ..._abSet.d, mode };
   if (isLast()) _abSet.mode = undefined;
   paint(side);
@@ -254,12 +242,10 @@ function abSetMode(mode: string, side: Side): Promise<void> {
   return saveMode({ mode, side });
 }
 
-const valueIn = (d: Settings | null, id: string) => d?.checklist?.find((item) => item.id === id)?.value;
-
 const itemSaver = ({ id, short, label }: Item) =>
   lastWish(async ({ decide, side }: { decide: string; side: Side }, isLast) => {
-    const isDone = look((d) => valueIn(d, id) === decide);
-    const reply = await deed(`「${short || label}」没改成`, post("/item", { id, decide }), isDone);
+    const sets = `/api/agency/item ${id}`;
+    const reply = await deed(`「${t(short || label)}」没改成`, post("/item", { id, decide }), { sets });
     const { d } = _abSet;
     if (reply !== undefined && d) {
       // The daemon may settle on another one.
@@ -294,11 +280,11 @@ async function abSetAddGo(side: Side): Promise<void> {
   if (!text) return field.focus();
   const chosen = (id: string) => (document.getElementById(`${id}-${side}`) as HTMLSelectElement).value;
   const [on, decide] = [chosen("ab-on"), chosen("ab-decide") || "auto"];
-  const countIn = (d: Settings | null) =>
-    d?.exceptions.filter((one) => one.text === text && one.on === on && one.decide === decide).length ?? 0;
-  const before = countIn(_abSet.d);
-  const isDone = look((d) => countIn(d) > before);
-  const done = await deed(`例外「${text}」没加上`, post("/exception", { text, on, decide }), isDone);
+  const countIn = ({ exceptions }: Settings) =>
+    exceptions.filter((one) => one.text === text && one.on === on && one.decide === decide).length;
+  const done = await deed(`例外「${text}」没加上`, post("/exception", { text, on, decide }), {
+    look: hasBecome(_abSet.d ?? undefined, read, (now, before) => countIn(now) > countIn(before)),
+  });
   if (done === undefined) return;
   // The owner may have written on meanwhile.
   _abSet.add[side] = field.isConnected && field.value.trim() !== text;
@@ -314,8 +300,9 @@ function unfold(item: string, side: Side): void {
 }
 
 async function abExRemove(ref: string): Promise<void> {
-  const isDone = look((d) => !d.exceptions.some((one) => one.ref === ref));
-  await deed("例外没去掉", post(`/exception/${encodeURIComponent(ref)}/remove`, {}), isDone);
+  await deed("例外没去掉", post(`/exception/${encodeURIComponent(ref)}/remove`, {}), {
+    look: hasEnded(async () => (await read()).exceptions.some((one) => one.ref === ref)),
+  });
   await reload(isMobileMode() ? "m" : "pc");
 }
 

@@ -5,7 +5,7 @@ import { ProcessPanel } from "../../chat/steps/panel";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { fmtDayHM } from "../../core/format";
 import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
@@ -30,7 +30,7 @@ import {
   type Run,
 } from "../observation/records";
 import sheet from "./debug.css" with { type: "text" };
-import { unfolds } from "./section";
+import { unfolds, unread } from "./section";
 
 export { mDebugPurgeSelect } from "./purge";
 
@@ -48,8 +48,7 @@ export async function mInternalDebug(): Promise<void> {
       if (asks && !asks.firstChild) show(asks, readAsks, asksCard, { failed: unreadAsks });
       if (effectiveness) loadEffectiveness(effectiveness, { compact: true });
     },
-    failed: (failure) =>
-      html`<div class="empty">${t("读取失败：{message}", { message: messageOf(failure) })}</div>`,
+    failed: unread,
   });
 }
 
@@ -102,7 +101,7 @@ function pageHTML(d: DebugSnapshot): Markup {
 }
 
 const ASKS = "今日打扰主人";
-const unreadAsks = (): Markup => card(ASKS, html`<p class="md-soft">读取失败</p>`);
+const unreadAsks = (failure: unknown, again: Markup): Markup => card(ASKS, unread(failure, again));
 
 function asksCard(asks: AsksDay): Markup {
   const { day, tz, tz_note, rounds, questions, repeats, important, consults } = asks;

@@ -5,7 +5,7 @@ import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { query } from "../../core/daemon";
 import { deed } from "../../core/deed";
-import { messageOf, toast } from "../../core/feedback";
+import { toast } from "../../core/feedback";
 import { fmtDayHM } from "../../core/format";
 import { theTick } from "../../core/forms";
 import { t } from "../../core/labels";
@@ -16,7 +16,7 @@ import { anything, fit, type Shaped } from "../../core/shape";
 import { show } from "../../core/show";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { mdInputISO, mdLocalInput, signedIn } from "../observation/duties";
-import { unfolds } from "./section";
+import { unfolds, unread } from "./section";
 
 /** From when on there were tests at all. */
 const MD_PURGE_SINCE = "2026-10-02T14:08:00Z";
@@ -43,10 +43,7 @@ async function read(): Promise<readonly Group[]> {
 /** The page of `#/internal-debug/purge`. */
 export async function mDebugPurgeSelect(): Promise<void> {
   const body = openPage({ title: "清理调试数据", back: "#/internal-debug" });
-  await show(body, read, pageHTML, {
-    failed: (failure) =>
-      html`<div class="empty">${t("读取失败：{message}", { message: messageOf(failure) })}</div>`,
-  });
+  await show(body, read, pageHTML, { failed: unread });
 }
 
 function pageHTML(groups: readonly Group[]): Markup {
@@ -139,7 +136,7 @@ async function mDebugPurge(): Promise<void> {
   const alive = viewGuard();
   const since = MD_PURGE_SINCE;
   const list = () => signedIn(query(PATH, { since, dry_run: true }));
-  const dry = await deed("没能列出清单：{message}", list, { look: list });
+  const dry = await deed("没能列出清单：{message}", list, { look: "again" });
   if (dry === undefined || !alive()) return;
   const { items, not_touched } = fit(DRY, dry);
   if (items.length === 0) return toast("没有要清理的调试数据");

@@ -1,7 +1,13 @@
-// A part of the debug pages that unfolds. Its head says how much it holds, and what pressing it does.
+// What the debug pages are made of: parts that unfold, and what stands where something couldn't be read.
 
+import { errCard, messageOf } from "../../core/feedback";
+import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
 
+/** Its head says how much it holds, and what pressing it does. */
 export function unfolds(title: string, count: Part, body: Markup | false, open = false): Markup {
   return html`<details class="md-section" ${open && "open"}><summary><b>${title}</b><small>${count}</small><small>展开</small><small>收起</small></summary>${body || html`<p class="md-soft">无</p>`}</details>`;
 }
+
+export const unread = (failure: unknown, again: Markup): Markup =>
+  errCard(failure, again, html`<p>${t("读取失败：{message}", { message: messageOf(failure) })}</p>`);

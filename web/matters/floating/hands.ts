@@ -23,8 +23,8 @@ function press(target: Element): void {
   const part = target.closest<HTMLElement>("[data-choice], [data-bubble], [data-wake], [data-open]");
   if (!part) return;
   const { choice, open } = part.dataset;
-  if (choice) return decide(choice);
-  if (part.matches("[data-bubble]")) {
+  if (choice) decide(choice);
+  else if (part.matches("[data-bubble]")) {
     float.bubbleUntil = 0;
     toHost("float-open:#/matters");
     draw();

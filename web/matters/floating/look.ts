@@ -57,6 +57,9 @@ function pillHTML(item: FloatItem): Markup {
 const rowHTML = (item: FloatItem): Markup =>
   html`<div data-open="${addressOf(item)}">${eyes}<p>${doingHTML(item)}<small>${item.line}</small></p>${stopHTML(item, "停下这件事")}</div>`;
 
+const whyNot = (id: string | undefined): string =>
+  id && float.refused.id === id ? `你的决定没送到：${float.refused.why}` : "";
+
 /** The countdown begins when the daemon knows that the card is here. */
 const secondsLeft = ({ shown, until }: ScreenCard): number =>
   shown && until ? Math.max(0, Math.ceil((Date.parse(until) - now()) / 1000)) : ASK_SECONDS;
@@ -72,18 +75,18 @@ function askingHTML(card: Pick<ScreenCard, "title" | "what"> & { id?: string }, 
   const choice = (name: string) => !!card.id && html`data-choice="${name}"`;
   return html`<div class="ask"><header>${eyes}<b>分身想用一下屏幕</b><time>${seconds} 秒后开始</time></header>
     <span class="countdown"><i style="width:${Math.min(100, seconds * 10)}%"></i></span>
-    <dl><dt>事项</dt><dd>${card.title}</dd><dt>要做</dt><dd>${card.what}</dd></dl>
+    <dl><dt>事项</dt><dd>${card.title}</dd><dt>要做</dt><dd>${card.what}</dd></dl><p role="alert">${whyNot(card.id)}</p>
     <div><button type="button" class="main" ${choice("allow")}>允许</button><button type="button" ${choice("later")}>稍后</button><button type="button" class="danger" ${choice("terminate")}>终止</button></div></div>`;
 }
 
-function operatingHTML({ since, step, steps, title }: ScreenCard): Markup {
+function operatingHTML({ id, since, step, steps, title }: ScreenCard): Markup {
   const seconds = since ? Math.max(0, Math.round((now() - Date.parse(since)) / 1000)) : 0;
   const elapsed = seconds < 60 ? `${seconds} 秒` : `${Math.floor(seconds / 60)} 分 ${seconds % 60} 秒`;
   const says = step
     ? html`<b>正在：</b>${step}`
     : html`分身正在代你操作<i class="dots"><i></i><i></i><i></i></i>`;
   const soft = [title, steps > 0 && `第 ${steps} 步`, `已 ${elapsed}`].filter(Boolean).join(" · ");
-  return html`<div class="operating">${eyes}<p><span>${says}</span><small>${soft}</small></p><button type="button" data-choice="stop" title="立刻收手">停</button></div>`;
+  return html`<div class="operating">${eyes}<p><span>${says}</span><small>${whyNot(id) || soft}</small></p><button type="button" data-choice="stop" title="立刻收手">停</button></div>`;
 }
 
 function snoozedHTML({ title }: ScreenCard): Markup {

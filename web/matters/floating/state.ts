@@ -2,7 +2,7 @@
 // once a second and no animation frames at all, so everything here goes by timers.
 
 import { once } from "../../core/asking";
-import { api, change } from "../../core/daemon";
+import { api, change, chatSendErrorIsDefinite } from "../../core/daemon";
 import { anything, fit, optional, type Shaped } from "../../core/shape";
 
 const ITEM = { id: "", title: "", line: "", active: true };
@@ -45,6 +45,8 @@ export const float = {
   listOpen: false,
   snoozedAt: 0,
   snoozedOpen: false,
+  /** Why the owner's answer to a request for the screen wasn't taken. */
+  refused: { id: "", why: "" },
   /** Nothing is drawn before the first answer. */
   on: false,
   waiting: 0,
@@ -187,13 +189,13 @@ export const pollAsks = once(async () => {
   draw();
 });
 
-/** Says whether the daemon has taken it. A press that comes after this one doesn't wait for its answer. */
-async function send(path: string, body: object): Promise<boolean> {
+/** Gives back why the daemon hasn't taken it. A press that comes after this one doesn't wait for its answer. */
+async function send(path: string, body: object): Promise<Error | undefined> {
   const answer = change(path, "POST", body, undefined, SOON_MS);
   setTimeout(poll, SOON_MS);
   return answer.then(
-    () => true,
-    () => false,
+    () => undefined,
+    (failure: Error) => failure,
   );
 }
 
@@ -202,13 +204,19 @@ const SETTLES_MS = 600;
 let decidedAt = 0;
 
 /** The owner's answer to a request for the screen. */
-export function decide(choice: string): void {
+export async function decide(choice: string): Promise<void> {
   const { screen } = float;
   if (!screen || Date.now() - decidedAt < SETTLES_MS) return;
   decidedAt = Date.now();
   if (choice === "stop" || choice === "terminate") float.screen = undefined;
+  float.refused = { id: "", why: "" };
   draw();
-  send("/api/float/screen", { id: screen.id, choice });
+  const { id } = screen;
+  const failure = await send("/api/float/screen", { id, choice });
+  // What got no answer may have arrived; the card tells.
+  if (!failure || !chatSendErrorIsDefinite(failure)) return;
+  float.refused = { id, why: failure.message };
+  draw();
 }
 
 /** The time to answer runs from here on. */
@@ -226,5 +234,5 @@ export async function stop(id: string): Promise<void> {
   }
   const body = { intent: "pause", note: "在悬浮框点了停" };
   // It goes on, and can be stopped again.
-  if (!(await send(`/api/matters/${encodeURIComponent(id)}/change`, body))) float.stopping.delete(id);
+  if (await send(`/api/matters/${encodeURIComponent(id)}/change`, body)) float.stopping.delete(id);
 }

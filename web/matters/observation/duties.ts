@@ -2,7 +2,7 @@
 // from another time, and delete a matter.
 
 import { type ApiError, api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { fmtClock, fmtDay, timeOf } from "../../core/format";
 import { LANG, t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
@@ -31,10 +31,11 @@ export async function runByHand(duty: string, lastAt: string, at?: Say): Promise
     (send) => signedIn(send("/api/matters/duties/run", "POST", body)),
     {
       at,
-      look: async () => {
-        const run = (await readEngine()).duties.find(({ name }) => name === duty)?.manual_run;
-        return run && run.at !== lastAt && run;
-      },
+      look: hasBecome(
+        { at: lastAt },
+        async () => (await readEngine()).duties.find(({ name }) => name === duty)?.manual_run,
+        (run) => run.at !== lastAt && run,
+      ),
     },
   );
   return reply === undefined ? undefined : dutyResult(reply);
@@ -45,7 +46,7 @@ export function deleteMatter(id: string, reason: string, at?: Say): Promise<unkn
   return deed<unknown>(
     "没有删除：{message}",
     (send) => signedIn(send(`/api/matters/${encodeURIComponent(id)}/delete`, "POST", { reason })),
-    { at, look: async () => !(await readEngine()).matters.some((one) => one.id === id) },
+    { at, look: hasEnded(async () => (await readEngine()).matters.some((one) => one.id === id)) },
   );
 }
 

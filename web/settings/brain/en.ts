@@ -21,7 +21,7 @@ export const en: Record<string, string> = {
   "已选择「": "You chose ",
   "」，": ", which ",
   重启澄枢后生效: "takes over once Quazel restarts",
-  "；当前仍在用": "; still thinking now: ",
+  "；当前仍在用": "; still in use for now: ",
   用量与成本: "Usage and cost",
   用量暂不可用: "No usage data for now",
   保存配置: "Save",
@@ -34,7 +34,7 @@ export const en: Record<string, string> = {
     "For ZOD and VelAgent; kept on this computer only and never shown again.",
   "，模型清单跟着变": ", and the list of models changes with it",
   "用别家的 OpenAI 兼容中转就填它的地址，比如":
-    "For another OpenAI-compatible service enter its address, such as",
+    "To use another OpenAI-compatible service, enter its address, such as",
   "；上面的 Key 换成它家的": "; the key above must then be theirs",
   "。只存本机。": ". Kept on this computer only.",
   "留空 = DeepSeek 官方": "Empty = DeepSeek itself",
@@ -45,7 +45,7 @@ export const en: Record<string, string> = {
   "正在获取可用模型列表…": "Getting the models…",
   "获取模型列表失败：": "Couldn't get the models: ",
   "无法获取清单，手填模型 ID（如 deepseek-chat）":
-    "No list to be had; enter a model ID (such as deepseek-chat)",
+    "The list isn't available; enter a model ID (such as deepseek-chat)",
   "自定义模型 ID…": "Another model ID…",
   "手填模型 ID，如 deepseek-v4-flash": "A model ID, such as deepseek-v4-flash",
   "正在载入模型配置…": "Loading the models…",
@@ -54,16 +54,16 @@ export const en: Record<string, string> = {
   "宿主默认/Auto": "the agent's own choice",
   "清单与价格来自 Brivora": "List and prices come from Brivora",
   "清单来自 DeepSeek 官方": "The list comes from DeepSeek",
-  换模型后聊天自动开新会话: "after a change the chat starts a new session",
-  "跟随默认（宿主默认/Auto）": "As the default (the agent's own choice)",
+  换模型后聊天自动开新会话: "after a change the chat starts a new conversation",
+  "跟随默认（宿主默认/Auto）": "Same as the default (the agent's own choice)",
   "生效：": "In effect: ",
-  分阶段高级配置: "Models for single stages",
+  分阶段高级配置: "Models for individual stages",
 };
 
 export const rules: Rule[] = [
   [/^(.+)（未安装）$/, "$1 (not installed)"],
-  [/^跟随默认（(?!宿主默认)(.+)）$/, "As the default ($1)"],
-  [/^留空 = (.+)；或手填模型 ID$/, "Empty = as the default; or enter a model ID"],
+  [/^跟随默认（(?!宿主默认)(.+)）$/, "Same as the default ($1)"],
+  [/^留空 = (.+)；或手填模型 ID$/, "Empty = same as the default; or enter a model ID"],
   [/^打开 (\S+) 生成 API Key$/, "Open $1 to make an API key"],
   [/^内置 · (.+)$/, "Built-in · $1"],
   [

@@ -18,7 +18,7 @@ import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
 import { formLine } from "../../core/forms";
-import { element, html, type Markup, nothing, type Part } from "../../core/markup";
+import { element, html, type Markup, type Part } from "../../core/markup";
 import { type Choice, options } from "../../core/pages";
 import { fit } from "../../core/shape";
 import { brain, config, selected } from "./choice";
@@ -60,7 +60,6 @@ export function loadOptions(host: string, force = false): Promise<void> {
 
 /** The lists of built-in programs depend on the source, the key and where it leads. */
 accountShown.bvModelOptsInvalidate = () => {
-  brain.said = nothing;
   for (const key of brain.options.keys()) if (!key.endsWith("@host")) brain.options.delete(key);
   syncModels(true);
 };

@@ -105,7 +105,9 @@ function choicesHTML(): Markup {
       group: html`<b>外部宿主</b> <span>你电脑上自己装的 AI 助手</span>`,
     },
   ];
-  return openingChoice("brain", mode === "ready" ? `ready:${host}` : mode, options, (id) => on.vaPick(id));
+  return openingChoice("brain", "运行模式", mode === "ready" ? `ready:${host}` : mode, options, (id) =>
+    on.vaPick(id),
+  );
 }
 
 function restartHTML(): Part {
@@ -138,6 +140,10 @@ export async function viewBrain(): Promise<void> {
     phone: { back: "#/me" },
   });
   shown.bvRepaint = repaint;
+  shown.bvSourcePressed = () => {
+    brain.said = nothing;
+    repaint();
+  };
   const read = async () => fit(BRAIN_CONFIG, await api("/api/config/velagent"));
   const frame = html`<div id="velagent-body"></div><section class="section"><header><h2>用量与成本</h2></header><div id="va-usage"></div></section>`;
   // What was typed comes back by itself, into the form that it was typed in.

@@ -126,8 +126,7 @@ async function save(): Promise<void> {
   const store = (send: Send) => work(send).then(() => true);
   const done = await deed("保存失败：{message}", store, {
     at: (why) => say(html`<span class="err">${why}</span>`),
-    // The same settings once more do no harm, and then they are stored for certain.
-    look: store,
+    sets: "/api/config/velagent",
   });
   if (!done) return;
   // What was chosen or typed meanwhile isn't saved, and stays.

@@ -1,0 +1,93 @@
+// What every conversation does for its reader, whoever it is with: earlier messages come in above what they are looking at,
+// and only what they have seen counts as read.
+
+import type { Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
+import { desktop, expect, phone, test } from "./panel";
+
+const CHEN = "chenyu0000000000000000";
+const URGENT = "急事：车票改到七点";
+
+const messages = (page: Page) => page.locator(".wx-convb");
+const message = (page: Page, text: string) => messages(page).getByText(text, { exact: true });
+const below = (page: Page) =>
+  messages(page).evaluate((area) => Math.round(area.scrollHeight - area.scrollTop - area.clientHeight));
+
+/** A friend says very much within a minute. */
+async function chatter(daemon: Daemon, count: number): Promise<void> {
+  for (let i = 1; i <= count; i++)
+    await daemon.play("friends.write", { fingerprint: CHEN, body: `第 ${i} 句` });
+}
+
+async function open(page: Page, last: string): Promise<void> {
+  await page.goto(`/#/chat/${CHEN}`);
+  await expect(message(page, last)).toBeInViewport();
+}
+
+for (const [layout, options] of Object.entries({ desktop, phone })) {
+  test.describe(`on the ${layout}`, () => {
+    test.use(options);
+
+    test("reading back never moves what is being read, page by page", async ({ page, daemon }) => {
+      await chatter(daemon, 75);
+      await open(page, "第 75 句");
+      for (const [first, earlier] of [
+        [65, 50],
+        [50, 35],
+        [35, 20],
+      ]) {
+        const reading = message(page, `第 ${first} 句`);
+        await expect(reading).toHaveCount(1);
+        const place = () => reading.evaluate((row) => Math.round(row.getBoundingClientRect().top));
+        // Something comes in below with the same answer.
+        await daemon.play("friends.write", { fingerprint: CHEN, body: "还有" });
+        const before = await messages(page).evaluate((area, text) => {
+          area.scrollTo(0, 0);
+          const row = [...area.querySelectorAll("*")].findLast(({ textContent }) => textContent === text)!;
+          return Math.round(row.getBoundingClientRect().top);
+        }, `第 ${first} 句`);
+        await expect(message(page, `第 ${earlier} 句`)).toHaveCount(1);
+        expect(Math.abs((await place()) - before)).toBeLessThan(3);
+        await expect(message(page, `第 ${earlier! - 20} 句`)).toHaveCount(0);
+      }
+    });
+
+    test("what comes in below counts as read once its reader is there", async ({ page, daemon }) => {
+      const marks = async () => (await daemon.requests(`/api/a2a/conversations/${CHEN}/read`)).length;
+      await chatter(daemon, 30);
+      await open(page, "第 30 句");
+      await expect.poll(marks).toBeGreaterThan(0);
+      await messages(page).evaluate((area) => area.scrollBy(0, -300));
+      const before = await marks();
+      await daemon.play("friends.write", { fingerprint: CHEN, body: URGENT });
+      await expect(message(page, URGENT)).toHaveCount(1);
+      await expect(message(page, URGENT)).not.toBeInViewport();
+      const { unread } = await unreadFrom(page);
+      expect([unread, await marks()]).toEqual([1, before]);
+
+      await messages(page).evaluate((area) => area.scrollTo(0, area.scrollHeight));
+      await expect.poll(async () => (await unreadFrom(page)).unread).toBe(0);
+    });
+  });
+}
+
+/** What the daemon tells every device of the owner's about this friend. */
+async function unreadFrom(page: Page): Promise<{ unread: number }> {
+  const { friends } = await (await page.request.get("/api/a2a/friends")).json();
+  return friends.find(({ fingerprint }: { fingerprint: string }) => fingerprint === CHEN);
+}
+
+test("a window that one page doesn't fill is read back until it is full, and stays at the end", async ({
+  page,
+  daemon,
+}) => {
+  await page.setViewportSize({ width: 1280, height: 2600 });
+  await chatter(daemon, 90);
+  await open(page, "第 90 句");
+  await expect
+    .poll(() => messages(page).evaluate((area) => area.scrollHeight > area.clientHeight))
+    .toBe(true);
+  await expect(message(page, "第 90 句")).toBeInViewport();
+  expect(await below(page)).toBe(0);
+  await expect(message(page, "第 1 句")).toHaveCount(0);
+});

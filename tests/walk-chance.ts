@@ -1,0 +1,276 @@
+// An owner who talks with everybody at once: types, attaches, sends, goes on to somebody else, deletes, tries again and reloads, by
+// chance, while the daemon is late, refuses, breaks off or hangs.
+
+import type { Locator, Page, Request } from "@playwright/test";
+import type { Daemon, Overrule } from "./daemon";
+import { type Found, faultOf, find, PARTNERS, type Partner, type Thing, VOZUD } from "./walk-chance-partners";
+
+type Troubles = Readonly<Record<string, readonly Omit<Overrule, "path">[]>>;
+
+const refuses: Omit<Overrule, "path"> = { status: 500, body: { error: "磁盘满了" } };
+
+/** What may become of the next message. Of several rules the last one counts first. */
+const WHEN_SENT: Troubles = {
+  "hears it late": [{ delay: 300 }],
+  "answers late": [{ after: true, delay: 300 }],
+  refuses: [refuses],
+  "refuses late": [{ ...refuses, delay: 300 }],
+  "refuses what comes second": [refuses, { after: true }],
+  "loses the answer": [{ after: true, cut: true }],
+  "never hears it": [{ cut: true }],
+  hangs: [{ held: true, cut: true }],
+  "hangs once it has heard it": [{ after: true, held: true, cut: true }],
+};
+
+/** The same when a conversation is read. */
+const WHEN_READ: Troubles = {
+  "is late with it": [{ delay: 300 }],
+  "can't read it at first": [refuses],
+};
+
+/** Whole numbers below a limit, the same for the same seed. */
+export function chance(seed: number): (limit: number) => number {
+  const PRIME = 2 ** 31 - 1;
+  let state = ((seed + 1) * 1_000_003) % PRIME;
+  return (limit) => {
+    state = (state * 48_271) % PRIME;
+    return Math.floor((state / PRIME) * limit);
+  };
+}
+
+export class Owner {
+  private partner = VOZUD;
+  private readonly things: Thing[] = [];
+  private readonly underWay = new Set<Request>();
+  /** The messages that were taken, and those that were refused or got no answer. */
+  private readonly taken: string[] = [];
+  private readonly troubled: string[] = [];
+  private readonly isOnPhone: boolean;
+
+  constructor(
+    private readonly page: Page,
+    private readonly daemon: Daemon,
+    private readonly below: (limit: number) => number,
+    /** In plain words, for whoever reads them after a failure. */
+    private readonly steps: string[],
+  ) {
+    this.isOnPhone = page.viewportSize()!.width < 768;
+    page.on("request", (request) => {
+      // Nobody reads the answer to the question whether the daemon is there.
+      if (!/eventsource|health/.test(request.resourceType() + request.url())) this.underWay.add(request);
+    });
+    page.on("requestfinished", (request) => this.underWay.delete(request));
+    page.on("requestfailed", (request) => {
+      this.underWay.delete(request);
+      this.troubled.push(request.postData() ?? "");
+    });
+    page.on("response", (answer) => {
+      (answer.ok() ? this.taken : this.troubled).push(answer.request().postData() ?? "");
+    });
+    page.on("dialog", (dialog) => {
+      steps.push("  it asks first: files may be gone");
+      for (const thing of this.things) if (thing.isFile) thing.isGivenUp = true;
+      dialog.accept();
+    });
+  }
+
+  async begin(): Promise<void> {
+    await this.page.clock.install();
+    // The Vozud and the agents answer at once.
+    await this.daemon.play("chat.pace", { factor: 0 });
+    await this.page.goto(this.isOnPhone ? `/#/chat/${VOZUD.key}` : "/#/chat");
+    await this.composer.waitFor();
+  }
+
+  /** Does one thing by chance. */
+  async act(): Promise<void> {
+    const { write, say, attach, send, goOn, edit, tryAgain, reload } = this;
+    const often = [write, say, say, say, attach, send, goOn, goOn, edit, tryAgain];
+    const act = this.below(25) === 0 ? reload : this.oneOf(often);
+    await act.call(this);
+  }
+
+  private oneOf<T>(all: readonly T[]): T {
+    return all[this.below(all.length)]!;
+  }
+
+  private get composer(): Locator {
+    return this.page.getByRole("textbox", { name: this.partner.composer });
+  }
+
+  /** Waits for the conversation, which is read again some seconds after it couldn't be. */
+  private async arrive(): Promise<void> {
+    while (!(await this.composer.isVisible())) await this.page.clock.runFor(100);
+  }
+
+  /** On the desktop the next letter needs no click, also while the conversation is on its way. */
+  private async write(): Promise<void> {
+    const name = `tea${this.things.length}.`;
+    this.things.push({ name, to: this.partner, isFile: false });
+    this.steps.push(`types ${name} to ${this.partner.name}`);
+    if (this.isOnPhone) {
+      await this.arrive();
+      await this.composer.focus();
+    }
+    await this.page.keyboard.press("Control+End");
+    await this.page.keyboard.type(name);
+  }
+
+  private async say(): Promise<void> {
+    await this.write();
+    await this.send();
+  }
+
+  private async attach(): Promise<void> {
+    const { page, partner, things } = this;
+    const count = this.oneOf([1, 1, 3]);
+    await this.arrive();
+    // There is room for six.
+    if ((await page.locator(".cimg-item").count()) > 3) return;
+    const names = Array.from({ length: count }, (_, i) => `file${things.length + i}.pdf`);
+    things.push(...names.map((name) => ({ name, to: partner, isFile: true })));
+    this.steps.push(`attaches ${names.join(", ")} for ${partner.name}`);
+    const chosen = page.waitForEvent("filechooser");
+    if (this.isOnPhone) {
+      const file = page.getByRole("button", { name: "文件", exact: true });
+      if (!(await file.isVisible())) await page.getByTitle("图片 / 文件").click();
+      await file.click();
+    } else await page.getByTitle("发送文件").click();
+    await (await chosen).setFiles(names.map((name) => ({ name, mimeType: "", buffer: Buffer.from(name) })));
+    await page.locator(".cimg-item", { hasText: names.at(-1) }).waitFor();
+  }
+
+  private async send(): Promise<void> {
+    await this.trouble(WHEN_SENT, "POST", this.partner.sends);
+    const isByKey = this.below(3) > 0;
+    const button = this.page.getByRole("button", { name: "发送", exact: true });
+    if (isByKey && !this.isOnPhone) {
+      this.steps.push("presses Enter");
+      await this.page.keyboard.press("Enter");
+    } else if (await button.isVisible()) {
+      this.steps.push("presses 发送");
+      await button.click();
+    }
+  }
+
+  /** Every other time all goes well. */
+  private async trouble(troubles: Troubles, method: string, path: string): Promise<void> {
+    const trouble = this.oneOf(Object.keys(troubles));
+    if (this.below(2) === 0) return;
+    this.steps.push(`  the daemon ${trouble}`);
+    for (const rule of troubles[trouble]!) await this.daemon.overrule({ method, path, times: 1, ...rule });
+  }
+
+  private async goOn(): Promise<void> {
+    const partner = this.oneOf(PARTNERS.filter((other) => other !== this.partner));
+    await this.trouble(WHEN_READ, "GET", partner.reads);
+    await this.goTo(partner);
+  }
+
+  private async goTo(partner: Partner): Promise<void> {
+    this.steps.push(`goes on to ${partner.name}`);
+    this.partner = partner;
+    if (this.isOnPhone) await this.page.getByTitle("返回").click();
+    await this.page.locator(`#wx-rows [data-peer="${partner.key}"]`).click();
+  }
+
+  /** Deletes all that stands in the composer, or its last word. */
+  private async edit(): Promise<void> {
+    const isAll = this.below(2) === 0;
+    await this.arrive();
+    const before = await this.composer.inputValue();
+    if (!before) return;
+    await this.composer.focus();
+    await this.page.keyboard.press("Control+End");
+    if (isAll) await this.page.keyboard.press("Control+A");
+    else
+      for (const _ of before.slice(before.lastIndexOf("tea")))
+        await this.page.keyboard.press("Shift+ArrowLeft");
+    await this.page.keyboard.press("Backspace");
+    const after = await this.composer.inputValue();
+    const gone = this.things.filter(({ name }) => before.includes(name) && !after.includes(name));
+    for (const thing of gone) thing.isGivenUp = true;
+    this.steps.push(`deletes ${gone.map(({ name }) => name).join(", ")} for ${this.partner.name}`);
+  }
+
+  private get again(): Locator {
+    return this.page.locator(".wx-convb").getByRole("button", { name: "重试", exact: true }).first();
+  }
+
+  private async tryAgain(): Promise<void> {
+    const clickCount = this.oneOf([1, 2]);
+    if (!(await this.again.isVisible())) return;
+    this.steps.push(`presses 重试${clickCount === 2 ? " twice" : ""} in ${this.partner.name}'s conversation`);
+    // It may be gone by then.
+    await this.again.click({ clickCount, timeout: 1000 }).catch(() => {});
+  }
+
+  private async reload(): Promise<void> {
+    // The desktop opens the Vozud's conversation.
+    if (!this.isOnPhone) this.partner = VOZUD;
+    this.steps.push("reloads");
+    await this.trouble(WHEN_READ, "GET", this.partner.reads);
+    await this.page.reload();
+    await this.page.locator("#wx-list, #m-screen").waitFor();
+  }
+
+  /** Nothing is in the way any more, and a minute passes. */
+  async letGo(): Promise<void> {
+    this.steps.push("all is let go");
+    await this.daemon.clear();
+    await this.quiet();
+    for (let seconds = 0; seconds < 60; seconds += 5) await this.pass();
+  }
+
+  /** Some seconds pass, in which the panel reads everything again. */
+  private async pass(): Promise<void> {
+    await this.page.clock.runFor(5000);
+    await this.quiet();
+  }
+
+  /** Waits until no request is under way. */
+  private async quiet(): Promise<void> {
+    do await this.page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
+    while (this.underWay.size > 0);
+  }
+
+  /** Goes to everybody, and says what isn't as it was meant. Whatever waits there is sent first, if that is wanted. */
+  async faults(isSending: boolean): Promise<string[]> {
+    if (isSending) this.steps.push("sends all that is left");
+    const found = new Map<Partner, Found>();
+    for (const partner of PARTNERS) {
+      if (partner !== this.partner) await this.goTo(partner);
+      await this.arrive();
+      await this.quiet();
+      while (isSending && (await this.sendNext())) await this.pass();
+      found.set(partner, await find(this.page, partner, this.composer));
+    }
+    const faults = this.things.flatMap((thing) => {
+      const fault = faultOf(thing, found);
+      return fault ? [`${thing.name} for ${thing.to.name} ${fault}`] : [];
+    });
+    return [...faults, ...PARTNERS.flatMap((partner) => this.disorder(partner, found.get(partner)!))];
+  }
+
+  /** Sends one of the messages that wait here; false when there is none. */
+  private async sendNext(): Promise<boolean> {
+    const files = this.page.locator(".cimg-item");
+    if (await this.again.isVisible()) await this.again.click();
+    else if ((await this.composer.inputValue()) || (await files.count()) > 0)
+      await this.page.getByRole("button", { name: "发送", exact: true }).click();
+    else return false;
+    return true;
+  }
+
+  /** What was neither refused nor left without an answer is there in the order in which it was written. */
+  private disorder(partner: Partner, { said }: Found): string[] {
+    const isSmooth = ({ name }: Thing) =>
+      this.taken.filter((message) => message.includes(name)).length === 1 &&
+      !this.troubled.some((message) => message.includes(name));
+    const words = this.things.filter((one) => one.to === partner && !one.isFile && isSmooth(one));
+    const places = words.map(({ name }) => said.indexOf(name));
+    return words.flatMap(({ name }, i) =>
+      i > 0 && places[i]! < places[i - 1]! ? [`${name} was said before ${words[i - 1]!.name}`] : [],
+    );
+  }
+}

@@ -1,0 +1,55 @@
+// Messages come in, and the rows of a list change places just as its owner presses one. For a moment a press still opens the
+// row that stood there before, unless they have moved on since and know what they press.
+
+import type { Row } from "../../core/keyed";
+
+/** How long a press may have been on its way. */
+const ON_ITS_WAY_MS = 600;
+
+interface Place {
+  readonly peer: string;
+  readonly top: number;
+  readonly bottom: number;
+}
+
+/** By list, how its rows stood before each of the latest changes. */
+const before = new WeakMap<Element, { readonly at: number; readonly places: readonly Place[] }[]>();
+
+/** Call it right before these rows are drawn. */
+export function keepPlaces(list: Element, rows: readonly Row[]): void {
+  const next = new Map(rows.map(({ key }, i) => [key, i]));
+  const now = [...(list.children as Iterable<HTMLElement>)];
+  if (now.every(({ dataset: { peer } }, i) => peer === undefined || next.get(peer) === i)) return;
+  const places = now.flatMap((row) => {
+    const { top, bottom } = row.getBoundingClientRect();
+    return row.dataset.peer === undefined ? [] : { peer: row.dataset.peer, top, bottom };
+  });
+  if (!before.has(list)) wire(list);
+  before.get(list)!.push({ at: Date.now(), places });
+}
+
+function wire(list: Element): void {
+  before.set(list, []);
+  const forget = () => before.set(list, []);
+  list.addEventListener("wheel", forget, { passive: true });
+  list.addEventListener("touchmove", forget, { passive: true });
+  list.addEventListener("pointermove", (event) => {
+    const { movementX, movementY, pointerType } = event as PointerEvent;
+    if (pointerType !== "touch" && (movementX || movementY)) forget();
+  });
+  list.addEventListener("click", (event) => openMeant(event as MouseEvent, list), true);
+}
+
+function openMeant(event: MouseEvent, list: Element): void {
+  const recent = before.get(list)!.filter(({ at }) => Date.now() < at + ON_ITS_WAY_MS);
+  // What the owner brings about by this press is no surprise to them.
+  setTimeout(() => before.set(list, []));
+  const meant = recent[0]?.places.find(({ top, bottom }) => event.clientY >= top && event.clientY < bottom);
+  // The keyboard presses what has the focus.
+  if (!meant || event.detail === 0) return;
+  const row = list.querySelector<HTMLElement>(`:scope > [data-peer="${CSS.escape(meant.peer)}"]`);
+  if (row?.contains(event.target as Element)) return;
+  event.preventDefault();
+  event.stopPropagation();
+  row?.click();
+}
