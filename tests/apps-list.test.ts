@@ -130,7 +130,8 @@ test("quick presses end in the last one, also while the daemon is slow", async (
   await expect
     .poll(() => bodies("/api/apps-ui/pin"))
     .toEqual([true, false, true].map((pinned) => ({ app: "pills", pinned })));
-  expect(await bodies("/api/apps-ui/view")).toEqual([expect.objectContaining({ layout: "list" })]);
+  // What was only passed over never leaves.
+  for (const view of await bodies("/api/apps-ui/view")) expect(view).toMatchObject({ layout: "list" });
 });
 
 test("a question that needs an answer first isn't asked on another page", async ({ page, daemon }) => {

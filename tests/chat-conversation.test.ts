@@ -91,3 +91,33 @@ test("a window that one page doesn't fill is read back until it is full, and sta
   expect(await below(page)).toBe(0);
   await expect(message(page, "第 1 句")).toHaveCount(0);
 });
+
+test("what is said in haste leaves in its order, before any list is read again", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.goto("/#/chat");
+  const names = ["译者", "账房", "陈屿"];
+  const row = (name: string) => page.locator("#wx-rows").getByRole("button", { name, exact: true });
+  for (const name of names) await expect(row(name)).toBeVisible();
+  await daemon.overrule({ method: "GET", path: "/api/a2a/*", held: true });
+  for (const name of names) {
+    await row(name).click();
+    await page.keyboard.type(`你好${name}`);
+    await page.keyboard.press("Enter");
+  }
+  await row("林晚").click();
+  // Every list is due by now.
+  await page.clock.runFor(6000);
+  const before = (await daemon.requests("/api/a2a/*")).length;
+  await daemon.clear();
+  const since = async () => (await daemon.requests("/api/a2a/*")).slice(before);
+  const said = async () =>
+    (await since()).flatMap(({ method, body }) => {
+      const words = (body as { body?: string } | null)?.body;
+      return method === "POST" && words ? [words] : [];
+    });
+  await expect.poll(said).toEqual(names.map((name) => `你好${name}`));
+  const paths = (await since()).map(({ path }) => path);
+  const firstList = paths.findIndex((path) => /\/(friends|groups|status|unread)$/.test(path));
+  const lastRead = paths.findIndex((path) => path.includes("/chenyu"));
+  expect(firstList < 0 || firstList > lastRead, paths.join(" ")).toBe(true);
+});

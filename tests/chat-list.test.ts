@@ -559,6 +559,6 @@ test("in English, what the panel says in the place of a message is English too",
   await expect(row(page, "丙")).toContainText("图片");
   await page.locator(".sess-row").filter({ hasText: "把你会发的消息都" }).click();
   const cards = page.locator(".account-card");
-  await expect(cards.first()).toContainText("this turn needs about ¥");
+  await expect(cards.first()).toContainText("needed: about ¥");
   for (const card of await cards.all()) await expect(card).not.toContainText(/[一-鿿]/);
 });

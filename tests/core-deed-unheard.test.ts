@@ -67,13 +67,14 @@ const CASES: Case[] = [
       await press(page, "改了再发");
       await page.getByLabel("改了再发").fill("票买好了，下午那班");
       await daemon.overrule({ path: "/api/asks/new/approve", held: true, cut: true });
-      await page.locator(".question-card .btn.main").first().click();
+      await press(page, "发");
       await expect.poll(() => daemon.requests("/api/asks/new/approve")).toHaveLength(1);
       await daemon.play("matters.close", { id: "new" });
       await daemon.release();
     },
+    says: "你写的没发出去",
     lies: /已发/,
-    field: (page) => page.getByLabel("改了再发"),
+    field: (page) => page.locator(".question-card textarea"),
   },
   {
     it: "an agent whose name is taken",

@@ -165,6 +165,9 @@ test.describe("in a conversation of 5,000 messages", () => {
       daemon.play("friends.write", { fingerprint: MAMA, body: "在吗" }),
     ]);
     await found(page).getByRole("button").click();
-    await expect(page.locator(`#msg-${messages[0].id}`)).toBeInViewport({ timeout: 40_000 });
+    const first = page.locator(`#msg-${messages[0].id}`);
+    // An expectation that isn't met at once takes stock of the whole page, which holds up one of this size for long.
+    await first.waitFor();
+    await expect(first).toBeInViewport();
   });
 });

@@ -42,8 +42,12 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await chosen.click();
       await daemon.overrule({ path: "/api/a2a/friends/local", cut: true, times: 1 });
       await page.getByText("24 小时", { exact: true }).click();
-      await expect(page.getByText(/^保存失败：/)).toBeVisible();
-      await expect(chosen).toHaveText(/^2 小时/);
+      await expect(chosen).toHaveText(/^24 小时/);
+      await daemon.overrule({ path: "/api/a2a/friends/local", cut: true });
+      await chosen.click();
+      await page.getByText("2 小时", { exact: true }).click();
+      await expect(page.getByText("不知道办成没有")).toBeVisible();
+      await expect(chosen).toHaveText(/^24 小时/);
     });
 
     test("a reply whose dialog and connection are gone has still been sent, and nobody sends another", async ({

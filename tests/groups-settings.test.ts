@@ -400,7 +400,9 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         else await change();
         if (["kick", "dissolve"].includes(what)) await agree(page);
         await expect(page.getByText(says), what).toBeVisible();
-        expect(await sent(daemon, BOOKS, what), what).toHaveLength(1);
+        // What only sets something is sent once more.
+        const times = ["local", "profile"].includes(what) ? 2 : 1;
+        expect(await sent(daemon, BOOKS, what), what).toHaveLength(times);
       }
     });
 

@@ -69,6 +69,8 @@ export interface Thing {
   readonly isFile: boolean;
   /** Its owner has deleted it, or was asked before they lost it. */
   isGivenUp?: boolean;
+  /** It was on its way as the page was reloaded, or was sent again. */
+  isInterrupted?: boolean;
 }
 
 /** What a conversation holds. */

@@ -28,6 +28,8 @@ const WHEN_READ: Troubles = {
   "can't read it at first": [refuses],
 };
 
+const QUICK_MS = 2000;
+
 /** Whole numbers below a limit, the same for the same seed. */
 export function chance(seed: number): (limit: number) => number {
   const PRIME = 2 ** 31 - 1;
@@ -62,16 +64,26 @@ export class Owner {
     page.on("requestfinished", (request) => this.underWay.delete(request));
     page.on("requestfailed", (request) => {
       this.underWay.delete(request);
-      this.troubled.push(request.postData() ?? "");
+      this.learn(this.troubled, request, "gets no answer");
     });
     page.on("response", (answer) => {
-      (answer.ok() ? this.taken : this.troubled).push(answer.request().postData() ?? "");
+      if (answer.ok()) this.learn(this.taken, answer.request(), "is taken");
+      else this.learn(this.troubled, answer.request(), "is refused");
     });
     page.on("dialog", (dialog) => {
       steps.push("  it asks first: files may be gone");
       for (const thing of this.things) if (thing.isFile) thing.isGivenUp = true;
       dialog.accept();
     });
+  }
+
+  /** What became of a message. */
+  private learn(messages: string[], request: Request, fate: string): void {
+    const message = request.postData() ?? "";
+    const names = this.things.filter(({ name }) => message.includes(name)).map(({ name }) => name);
+    if (names.length === 0) return;
+    messages.push(message);
+    this.steps.push(`  ${names.join(", ")} ${fate}`);
   }
 
   async begin(): Promise<void> {
@@ -98,9 +110,30 @@ export class Owner {
     return this.page.getByRole("textbox", { name: this.partner.composer });
   }
 
+  private get sending(): Locator {
+    return this.page.getByRole("button", { name: "发送", exact: true });
+  }
+
+  private get again(): Locator {
+    return this.page.locator(".wx-convb").getByRole("button", { name: "重试", exact: true }).first();
+  }
+
   /** Waits for the conversation, which is read again some seconds after it couldn't be. */
   private async arrive(): Promise<void> {
     while (!(await this.composer.isVisible())) await this.page.clock.runFor(100);
+  }
+
+  /** False when it is gone before it can be pressed, as it may be while the panel is at work. */
+  private async press(button: Locator, clickCount = 1): Promise<boolean> {
+    const isThere = await button.isVisible();
+    const press = () => button.click({ clickCount, timeout: QUICK_MS });
+    return (
+      isThere &&
+      press().then(
+        () => true,
+        () => false,
+      )
+    );
   }
 
   /** On the desktop the next letter needs no click, also while the conversation is on its way. */
@@ -127,30 +160,28 @@ export class Owner {
     await this.arrive();
     // There is room for six.
     if ((await page.locator(".cimg-item").count()) > 3) return;
+    const chosen = page.waitForEvent("filechooser", { timeout: 2 * QUICK_MS }).catch(() => null);
+    if (this.isOnPhone) {
+      const file = page.getByRole("button", { name: "文件", exact: true });
+      if (!(await file.isVisible())) await this.press(page.getByTitle("图片 / 文件"));
+      await this.press(file);
+    } else await this.press(page.getByTitle("发送文件"));
+    const chooser = await chosen;
+    if (!chooser) return;
     const names = Array.from({ length: count }, (_, i) => `file${things.length + i}.pdf`);
     things.push(...names.map((name) => ({ name, to: partner, isFile: true })));
     this.steps.push(`attaches ${names.join(", ")} for ${partner.name}`);
-    const chosen = page.waitForEvent("filechooser");
-    if (this.isOnPhone) {
-      const file = page.getByRole("button", { name: "文件", exact: true });
-      if (!(await file.isVisible())) await page.getByTitle("图片 / 文件").click();
-      await file.click();
-    } else await page.getByTitle("发送文件").click();
-    await (await chosen).setFiles(names.map((name) => ({ name, mimeType: "", buffer: Buffer.from(name) })));
+    await chooser.setFiles(names.map((name) => ({ name, mimeType: "", buffer: Buffer.from(name) })));
     await page.locator(".cimg-item", { hasText: names.at(-1) }).waitFor();
   }
 
   private async send(): Promise<void> {
     await this.trouble(WHEN_SENT, "POST", this.partner.sends);
     const isByKey = this.below(3) > 0;
-    const button = this.page.getByRole("button", { name: "发送", exact: true });
     if (isByKey && !this.isOnPhone) {
       this.steps.push("presses Enter");
       await this.page.keyboard.press("Enter");
-    } else if (await button.isVisible()) {
-      this.steps.push("presses 发送");
-      await button.click();
-    }
+    } else if (await this.press(this.sending)) this.steps.push("presses 发送");
   }
 
   /** Every other time all goes well. */
@@ -193,16 +224,18 @@ export class Owner {
     this.steps.push(`deletes ${gone.map(({ name }) => name).join(", ")} for ${this.partner.name}`);
   }
 
-  private get again(): Locator {
-    return this.page.locator(".wx-convb").getByRole("button", { name: "重试", exact: true }).first();
-  }
-
   private async tryAgain(): Promise<void> {
     const clickCount = this.oneOf([1, 2]);
-    if (!(await this.again.isVisible())) return;
+    if (!(await this.press(this.again, clickCount))) return;
+    this.interrupted(this.partner);
     this.steps.push(`presses 重试${clickCount === 2 ? " twice" : ""} in ${this.partner.name}'s conversation`);
-    // It may be gone by then.
-    await this.again.click({ clickCount, timeout: 1000 }).catch(() => {});
+  }
+
+  /** What hasn't been taken yet needn't keep its order any more. */
+  private interrupted(partner?: Partner): void {
+    const isTaken = ({ name }: Thing) => this.taken.some((message) => message.includes(name));
+    for (const thing of this.things)
+      if ((!partner || thing.to === partner) && !isTaken(thing)) thing.isInterrupted = true;
   }
 
   private async reload(): Promise<void> {
@@ -211,6 +244,7 @@ export class Owner {
     this.steps.push("reloads");
     await this.trouble(WHEN_READ, "GET", this.partner.reads);
     await this.page.reload();
+    this.interrupted();
     await this.page.locator("#wx-list, #m-screen").waitFor();
   }
 
@@ -254,17 +288,16 @@ export class Owner {
 
   /** Sends one of the messages that wait here; false when there is none. */
   private async sendNext(): Promise<boolean> {
-    const files = this.page.locator(".cimg-item");
-    if (await this.again.isVisible()) await this.again.click();
-    else if ((await this.composer.inputValue()) || (await files.count()) > 0)
-      await this.page.getByRole("button", { name: "发送", exact: true }).click();
-    else return false;
-    return true;
+    if (await this.press(this.again)) return true;
+    const files = await this.page.locator(".cimg-item").count();
+    const isEmpty = files === 0 && !(await this.composer.inputValue());
+    return !isEmpty && this.press(this.sending);
   }
 
   /** What was neither refused nor left without an answer is there in the order in which it was written. */
   private disorder(partner: Partner, { said }: Found): string[] {
-    const isSmooth = ({ name }: Thing) =>
+    const isSmooth = ({ name, isInterrupted }: Thing) =>
+      !isInterrupted &&
       this.taken.filter((message) => message.includes(name)).length === 1 &&
       !this.troubled.some((message) => message.includes(name));
     const words = this.things.filter((one) => one.to === partner && !one.isFile && isSmooth(one));

@@ -74,7 +74,7 @@ async function change(
   failed: string,
   what: "source" | "register" | "rotate",
   body: object,
-  isDone?: (status: BrivoraStatus) => boolean,
+  isDone?: (now: BrivoraStatus, before: BrivoraStatus) => boolean,
 ): Promise<BrivoraStatus | undefined> {
   const path = `/api/brivora/${what}`;
   const readStatus = async () => {
@@ -84,7 +84,9 @@ async function change(
   const status = await deed(
     failed,
     async (send) => fit(BRIVORA_STATUS, await send(path, "POST", body)),
-    isDone ? { look: hasBecome(account._bvStatus, readStatus, (now) => isDone(now) && now) } : { sets: path },
+    isDone
+      ? { look: hasBecome(readStatus(), readStatus, (now, was) => isDone(now, was) && now) }
+      : { sets: path },
   );
   if (status) account._bvStatus = status;
   return status;
@@ -158,8 +160,8 @@ async function bvRotateKey(): Promise<void> {
     body: html`<p><span>会立刻让旧 Key 失效：</span><b>其它设备</b><span>上登录了同一澄枢账户的澄枢需要重新登录（它们会自动重新注册，正在跑的一轮会失败）。</span></p><p>本机会拿到新 Key，余额与账单不变。</p>`,
   });
   if (!sure) return;
-  const before = account._bvStatus?.key_id;
-  const isNew = ({ key_id }: BrivoraStatus) => key_id !== "" && key_id !== before;
+  const isNew = ({ key_id }: BrivoraStatus, before: BrivoraStatus) =>
+    key_id !== "" && key_id !== before.key_id;
   const status = await change("重新生成失败：{message}", "rotate", {}, isNew);
   if (status) {
     const { key_id } = status;

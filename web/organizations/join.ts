@@ -239,6 +239,7 @@ async function organizationSubmitJoin(event: Event): Promise<void> {
       look: new Look(
         async (send) =>
           (!(await before) && (await connectionTo(join.organization_id))) || submit(send).catch(heard),
+        before,
       ),
     },
   );

@@ -6,7 +6,7 @@ import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
 import { deed } from "../core/deed";
-import { messageOf, toast } from "../core/feedback";
+import { errCard, messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
@@ -45,8 +45,8 @@ function showLink(): void {
 const myHomepage = openHomepage;
 const mMyHomepage = openHomepage;
 
-const unread = (says: string) => (failure: unknown) =>
-  html`<p class="err">${t(says, { message: messageOf(failure) })}</p>`;
+const unread = (says: string) => (failure: unknown, again: Markup) =>
+  errCard(failure, again, html`<p>${t(says, { message: messageOf(failure) })}</p>`);
 
 const readHomepage = async (): Promise<Homepage> => fit(HOMEPAGE, await api("/api/moments"));
 

@@ -242,9 +242,13 @@ interface Wish {
   readonly handle: string;
 }
 
+/** What was asked for last, while it isn't known how that went. */
+let wished: Wish | undefined;
+
 const save = lastWish(async (wish: Wish, isLast) => {
   clearTimeout(rereads);
-  const seen = known!;
+  const seen = wished ?? known!;
+  wished = wish;
   let asked = wish;
   const stored = await deed(
     "保存失败：{message}",
@@ -262,12 +266,13 @@ const save = lastWish(async (wish: Wish, isLast) => {
       sets: "/api/tunnel",
       // The answer may have been on its way through the very tunnel that has just closed.
       look: hasBecome(
-        seen,
+        known,
         readTunnel,
         (now) => now.enabled === asked.enabled && now.handle === asked.handle && now,
       ),
     },
   );
+  if (isLast()) wished = undefined;
   // Reads that are still out don't know of it.
   ask();
   if (!stored) return;

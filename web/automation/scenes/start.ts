@@ -29,16 +29,18 @@ export const readCheck = async (id: string): Promise<SceneCheck> =>
   fit(SCENE_CHECK, await api(`/api/scenes/check?id=${encodeURIComponent(id)}`));
 
 /** Whether a run has begun since `before` was read. What runs once has left the pool by then. */
-const hasBegun = ({ id, freq }: SceneCard, before?: SceneCheck) =>
-  hasBecome(
-    before && { ...before, isThere: true },
-    async () => {
-      await scnFetch();
-      return { ...(await readCheck(id)), isThere: freq !== "一次" || !!scnFind(id) };
-    },
-    ({ busy, runs, isThere }) =>
-      busy || !isThere || !runs.every(({ started }) => before!.runs.some((run) => run.started === started)),
+function hasBegun({ id, freq }: SceneCard, before?: SceneCheck) {
+  const read = async (): Promise<SceneCheck> => {
+    await scnFetch();
+    return freq === "一次" && !scnFind(id) ? { ...fit(SCENE_CHECK, {}), busy: true } : readCheck(id);
+  };
+  return hasBecome(
+    before ?? read(),
+    read,
+    ({ busy, runs }, was) =>
+      (busy && !was.busy) || runs.some(({ started }) => !was.runs.some((run) => run.started === started)),
   );
+}
 
 /** Begins a run; true when the daemon has. `before` is what was found when the owner pressed. */
 export async function scnRunStart(

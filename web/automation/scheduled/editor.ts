@@ -405,8 +405,7 @@ const unsaved = new Map<string, Written>();
 const opened = new WeakMap<Element, Written>();
 
 /** What the owner hasn't touched goes back as it is now, not as it was when the form opened. */
-async function withOthers(id: string, form: Element, written: Written) {
-  const before = opened.get(form);
+async function withOthers(id: string, written: Written, before?: Written) {
   if (!before) return written;
   const task = await readTask(id);
   const isUntouched = ([key, value]: [string, unknown]) =>
@@ -432,6 +431,9 @@ async function madeUnheard(form: Element): Promise<string> {
 async function saveOnce(form: HTMLElement, written: Written): Promise<string> {
   const known = form.dataset.id ?? "";
   const isNew = known === "";
+  const before = opened.get(form);
+  // What is written back to what it was is a change from now on.
+  opened.delete(form);
   unsaved.set(known, written);
   const saved = await deed(
     "定时任务没保存：{message}",
@@ -440,7 +442,7 @@ async function saveOnce(form: HTMLElement, written: Written): Promise<string> {
       form.dataset.id ||= await madeUnheard(form);
       const { id } = form.dataset;
       const reply = id
-        ? await send(taskPath(id), "PUT", await withOthers(id, form, written))
+        ? await send(taskPath(id), "PUT", await withOthers(id, written, before))
         : await send("/api/cron/tasks", "POST", written);
       return fit(CRON_TASK_REPLY, reply).task.id;
     },
@@ -455,6 +457,7 @@ async function saveOnce(form: HTMLElement, written: Written): Promise<string> {
     },
   );
   if (unsaved.get(known) === written && (saved || form.isConnected)) unsaved.delete(known);
+  if (!saved && before && !opened.has(form)) opened.set(form, before);
   if (!saved) return "";
   opened.set(form, written);
   toast(t(isNew ? "已创建「{name}」" : "已保存「{name}」", { name: written.name.trim() }), "success");
