@@ -173,3 +173,54 @@ for (const { it, before, path, act, says = UNKNOWN, lies, field } of CASES)
     await expect(page.locator("#toasts, [role=dialog]").getByText(lies)).toHaveCount(0);
     if (field) await expect(field(page)).not.toHaveValue("");
   });
+
+/** Saves that pages make, twice in a row: the first one is slow and arrives after the second. */
+const SAVES: [
+  what: string,
+  path: string,
+  open: string,
+  save: (page: Page, text: string) => Promise<unknown>,
+][] = [
+  [
+    "the prompt of a task",
+    "/api/cron/tasks/*",
+    "#/cron",
+    async (page, text) => {
+      if ((await page.locator("#cron-prompt").count()) === 0)
+        await page.getByRole("button", { name: "编辑" }).first().click();
+      await page.locator("#cron-prompt").fill(text);
+      await page.locator("#cron-form").getByRole("button", { name: "保存", exact: true }).click();
+    },
+  ],
+  [
+    "the limit of an app",
+    "/api/apps/morning-brief/token-budget",
+    "#/apps",
+    async (page, text) => {
+      await page.locator("[data-app=morning-brief]").getByRole("button", { name: "上限" }).click();
+      await page.getByRole("dialog").getByRole("textbox").fill(text);
+      await page.getByRole("dialog").getByRole("button", { name: "保存" }).click();
+    },
+  ],
+];
+
+for (const [what, path, address, save] of SAVES)
+  test(`${what} ends as it was set last, though an earlier save is slow`, async ({ page, daemon }) => {
+    await page.goto(`/${address}`);
+    for (const method of ["PUT", "POST"])
+      await daemon.overrule({ path, method, held: true, headers: {}, times: 1 });
+    const sent = async () =>
+      (await daemon.requests(path))
+        .filter(({ method }) => method !== "GET")
+        .map(({ body }) => JSON.stringify(body));
+    await save(page, "5");
+    await expect.poll(sent).toHaveLength(1);
+    await save(page, "0.5");
+    await expect.poll(sent).toHaveLength(2);
+    await daemon.release();
+    await expect.poll(sent).toHaveLength(3);
+    const [first, second, third] = await sent();
+    expect(third).toBe(second);
+    expect(third).not.toBe(first);
+    await expect(page.locator("#toasts").getByText(/失败|不知道/)).toHaveCount(0);
+  });

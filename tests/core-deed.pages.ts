@@ -11,6 +11,7 @@ import { html, type Markup } from "../web/core/markup";
 import { openPage } from "../web/core/pages";
 import { fit } from "../web/core/shape";
 import { show } from "../web/core/show";
+import { uiPrompt } from "../web/core/surfaces/dialogs";
 import { rail, routes } from "../web/routes";
 
 const LETTERS = { sent: 0 };
@@ -22,7 +23,7 @@ const postHTML = ({ sent }: typeof LETTERS): Markup =>
   html`<p>寄出过 ${sent} 封</p><p id="why"></p><input aria-label="收信人">
   ${btn("寄信", on.sendLetter(theElement, "page"))}${btn("寄挂号", on.sendLetter(theElement, "line"))}
   ${btn("寄快递", on.sendLetter(theElement, "button"), "plain", undefined, html`data-busy="在寄…"`)}
-  ${btn("寄包裹", on.sendParcel())}${btn("改地址", on.setAddress())}${btn("停运", on.stopAll(), "stop")}`;
+  ${btn("寄包裹", on.sendParcel())}${btn("改地址", on.setAddress())}${btn("改名", on.rename())}${btn("停运", on.stopAll(), "stop")}`;
 
 function viewPost(): void {
   const fill = (letters: typeof LETTERS) => {
@@ -50,11 +51,16 @@ async function setAddress(): Promise<void> {
   if (await deed("地址没改成", send, { sets: "address" })) toast(`寄到${to}`);
 }
 
+async function rename(): Promise<void> {
+  const name = await uiPrompt({ title: "邮局的名字", value: "" });
+  if (name) await deed("没改名", (send) => send("/api/post/name", "POST", { name }), { sets: "name" });
+}
+
 async function stopAll(): Promise<void> {
   await deed("没停下", (send) => send("/api/post/stop", "POST"), { stops: true });
 }
 
-const on = expose({ sendLetter, sendParcel, setAddress, stopAll });
+const on = expose({ sendLetter, sendParcel, setAddress, rename, stopAll });
 declare module "../web/core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -160,6 +160,24 @@ for (const [how, first, set, expected] of saves) {
   });
 }
 
+test("words that wait for an earlier save aren't lost when they are refused", async ({ page, daemon }) => {
+  await openPost(page);
+  const path = "/api/post/name";
+  await daemon.overrule({ path, status: 500, body: { error: "太长" } });
+  await daemon.overrule({ path, body: { ok: true }, held: true, times: 1 });
+  const field = page.getByRole("dialog").getByRole("textbox");
+  for (const name of ["邮局", "很长的邮局"]) {
+    await press(page, "改名");
+    await field.fill(name);
+    await field.press("Enter");
+    await expect(field).toHaveCount(0);
+  }
+  await daemon.release();
+  await expect(toast(page)).toContainText("太长");
+  await press(page, "改名");
+  await expect(field).toHaveValue("很长的邮局");
+});
+
 test("what stops something isn't held back by a request that hangs", async ({ page, daemon }) => {
   await page.clock.install();
   await openPost(page);

@@ -13,7 +13,7 @@ import { t } from "./labels";
 import { isMobileMode } from "./layout";
 import { viewGuard } from "./page";
 import { refreshPage } from "./redraw";
-import { titleOf, wordsLeave } from "./unsaved";
+import { titleOf, wordsLeave, wordsWait } from "./unsaved";
 
 type Place = Element | ((why: string) => boolean) | null | undefined;
 
@@ -134,8 +134,8 @@ export async function deed<T>(
   if (stops) setTimeout(beginAnother, STOP_MS);
   const end = begin(at);
   try {
-    if (word) isAhead = await word.turn();
-    if (look instanceof Look && look.before) await Promise.race([look.before, after(SOON_MS)]);
+    if (word) isAhead = await wordsWait(word.turn());
+    if (look instanceof Look && look.before) await wordsWait(Promise.race([look.before, after(SOON_MS)]));
     return isOvertaken() ? undefined : done(await carryOut());
   } catch (failure) {
     const isRefused = chatSendErrorIsDefinite(failure) || isOvertaken();

@@ -136,9 +136,18 @@ export function forgetLayer(layer: Element): void {
   touched.delete(layer);
   if (words.length === 0) return;
   sentOff.push(...words);
-  setTimeout(() => {
+  setTimeout(async () => {
+    await waits;
     sentOff = sentOff.filter((word) => !words.includes(word) || isOnItsWay(word));
   });
+}
+
+let waits: Promise<unknown> = Promise.resolve();
+
+/** What a layer has held may leave only then. */
+export function wordsWait<T>(until: Promise<T>): Promise<T> {
+  waits = Promise.all([waits, until]);
+  return until;
 }
 
 /** Another page begins, or the same one anew; the old one is still drawn. */
