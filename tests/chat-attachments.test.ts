@@ -11,7 +11,6 @@ declare const modules: typeof import("../web/chat/message/attachments") &
   typeof import("../web/chat/composer/copied-message") &
   typeof import("../web/chat/composer/emoji") &
   typeof import("../web/chat/message/people-attachments") &
-  typeof import("../web/chat/composer/posting") &
   typeof import("../web/chat/composer/send-failures") &
   typeof import("../web/chat/composer/tray") &
   typeof import("../web/core/markup");
@@ -30,7 +29,6 @@ async function openComposer(page: Page, key: string): Promise<void> {
     "chat/composer/emoji",
     "core/frame/offline-bar",
     "chat/message/people-attachments",
-    "chat/composer/posting",
     "chat/composer/send-failures",
     "chat/composer/share-in",
     "chat/composer/tray",
@@ -271,41 +269,13 @@ test("what a member sends in one go becomes one message, unless a part of it has
     expect(merged(part("1"), part("2", more), part("3")), name).toHaveLength(count);
 });
 
-test("a group gets the parts of a message with one mark, which says how many there are", async ({
-  page,
-  daemon,
-}) => {
-  await openComposer(page, "g:1");
-  await drop(page, [
-    ["1.pdf", "", 9],
-    ["2.pdf", "", 9],
-  ]);
-  await expect(page.locator(".cimg-item")).toHaveCount(2);
-  await daemon.overrule({ path: "/api/a2a/groups/1/send", body: {} });
-  await page.evaluate(async () => {
-    const items = modules.chatImgSnapshot("g:1");
-    await modules.chatGroupPost("1", "两份", items);
-    await modules.chatGroupPost("1", "一份", items.slice(1));
-    await modules.chatGroupPost("1", "没有", []);
-  });
-  const bodies = (await daemon.requests("/api/a2a/groups/1/send")).map(
-    ({ body }) => body as { batch?: string },
-  );
-  const mark = bodies[0]!.batch;
-  expect(mark).toMatch(/^b[a-z0-9]{14,}-2$/);
-  const attachment = (name: string) => ({ name, data: Buffer.alloc(9).toString("base64") });
-  expect(bodies).toEqual([
-    { body: "两份", attachment: attachment("1.pdf"), batch: mark },
-    { body: "", attachment: attachment("2.pdf"), batch: mark },
-    { body: "一份", attachment: attachment("2.pdf") },
-    { body: "没有" },
-  ]);
-});
-
 test("a failure has a reason, and a list of what to check with the likely cause marked", async ({
   page,
   context,
+  daemon,
 }) => {
+  // Without the network, polls fail.
+  daemon.troubled = true;
   await openComposer(page, "vozud");
   const kindOf = (message: string, fields: object = {}) =>
     page.evaluate(([message, fields]) => modules.chatFailKind(Object.assign(new Error(message), fields)), [

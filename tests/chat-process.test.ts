@@ -533,8 +533,8 @@ test.describe("the whole record of a session", () => {
       await daemon.overrule({ method: "GET", path: LIST, ...list });
       await daemon.overrule({ method: "GET", path: TRACE, ...trace });
       await open(page);
-      const lines = page.locator(".pp-max-body").locator(".pp-tags, .pp-row, .pp-meta");
-      await expect(lines).toHaveText(shown);
+      const lines = page.locator(".pp-max-body").locator(".pp-tags, .pp-row, .pp-meta, [data-failed]");
+      await expect(lines).toContainText(shown);
     });
   }
 

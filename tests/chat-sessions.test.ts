@@ -6,7 +6,7 @@ import type { Daemon } from "./daemon";
 import { withModules } from "./modules";
 import { desktop, expect, phone, test } from "./panel";
 
-declare const modules: typeof import("../web/chat/people/session-ids");
+declare const modules: typeof import("../web/chat/people/conversations");
 
 const rail = (page: Page) => page.locator("#sess-list");
 const rowOf = (page: Page, title: string) => rail(page).getByRole("button", { name: title });
@@ -716,14 +716,14 @@ test("the chip names the program and the model that answer", async ({ page, daem
 });
 
 test("ids hold any agent's name, and no other text passes for one", async ({ page }) => {
-  await withModules(page, "chat/people/session-ids");
+  await withModules(page, "chat/people/conversations");
   await page.goto("/");
   const agents = ["__vozud__", "ag_译者", "ag_a:b/c", "ag_ag_x", "ag_😀"];
   const back = await page.evaluate(
     (agents) => agents.map((agent) => modules.sessParseId(modules.sessIdFor(agent, "c:1"))),
     agents,
   );
-  expect(back).toEqual(agents.map((agent) => ({ agent, conv: "c:1" })));
+  expect(back).toEqual(agents.map((partner) => ({ partner, conv: "c:1" })));
   const wrong = ["", "vozud:", "ag:41", "ag::c1", "ag:41:", "ag:4:c1", "ag:ff:c1", "ag:zz:c1", "g:41:c1"];
   expect(await page.evaluate((ids) => ids.filter((id) => modules.sessParseId(id)), wrong)).toEqual([]);
 });

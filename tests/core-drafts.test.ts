@@ -5,12 +5,20 @@ import { withModules } from "./modules";
 import { expect, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/composer/drafts") &
+  typeof import("../web/chat/message/outbox") &
   typeof import("../web/core/markup") &
   typeof import("../web/core/page") &
   typeof import("../web/core/typing");
 
 test.beforeEach(async ({ page }) => {
-  await withModules(page, "chat/composer/drafts", "core/markup", "core/page", "core/typing");
+  await withModules(
+    page,
+    "chat/composer/drafts",
+    "chat/message/outbox",
+    "core/markup",
+    "core/page",
+    "core/typing",
+  );
   await page.goto("/#/changelog");
 });
 
@@ -33,15 +41,25 @@ const preview = (page: Page, key: string) =>
     key,
   );
 
-const send = (page: Page, key: string) =>
-  page.evaluate((key) => {
-    const box = document.querySelector<HTMLTextAreaElement>("#box")!;
-    modules.chatDraftSending(key, box.value);
-    box.value = "";
-  }, key);
+declare const answer: (failure?: { status: number }) => void;
 
-const sent = (page: Page, key: string, body: string, ok: boolean) =>
-  page.evaluate(([key, body, ok]) => modules.chatDraftSent(key, body, ok), [key, body, ok] as const);
+/** A kind of conversation in which nothing was ever said, and whose next answer the test gives. */
+const openChannel = (page: Page) =>
+  page.evaluate(() => {
+    const post = () =>
+      new Promise((taken, refused) => {
+        const answer = (failure?: object) =>
+          failure ? refused(Object.assign(new Error("这会儿不行"), failure)) : taken({});
+        Object.assign(window, { answer });
+      });
+    modules.channel("try", { post, history: async () => ({ end: 0, said: [] }) });
+  });
+
+const send = (page: Page) =>
+  page.evaluate(() => {
+    const message = modules.take(document.querySelector<HTMLTextAreaElement>("#box")!);
+    void modules.send(message!);
+  });
 
 test.describe("a draft is there again after", () => {
   const ways: Record<string, (page: Page) => Promise<unknown>> = {
@@ -95,41 +113,46 @@ test("of too many drafts the oldest goes", async ({ page }) => {
 });
 
 test.describe("a message on its way", () => {
+  test.beforeEach(({ page }) => openChannel(page));
+
   // What the owner has typed meanwhile, how the send ends, and what the composer then holds when it is drawn anew.
-  const endings: Record<string, [typed: string, sentAs: string, ok: boolean, left: string]> = {
-    "arrives: nothing is left": ["", "好", true, ""],
-    "arrives with a quote in front: nothing is left": ["", "> 林晚：三点？\n\n好", true, ""],
-    "arrives while the next is typed: that stays": ["还有", "好", true, "还有"],
-    "is refused: it is back": ["", "好", false, "好"],
-    "is refused while the next is typed: that stays": ["还有", "好", false, "还有"],
+  const endings: Record<string, [typed: string, isTaken: boolean, left: string]> = {
+    "arrives: nothing is left": ["", true, ""],
+    "arrives while the next is typed: that stays": ["还有", true, "还有"],
+    "is refused: it is back": ["", false, "好"],
+    "is refused while the next is typed: that stays": ["还有", false, "还有"],
   };
-  for (const [name, [typed, body, ok, left]] of Object.entries(endings)) {
+  for (const [name, [typed, isTaken, left]] of Object.entries(endings)) {
     test(name, async ({ page }) => {
-      const box = await openComposer(page, "peer:a");
+      const box = await openComposer(page, "try:a");
       await box.fill("好");
-      await send(page, "peer:a");
-      await openComposer(page, "peer:a");
+      await send(page);
+      await openComposer(page, "try:a");
       await expect(box, "no draft while it is on its way").toHaveValue("");
-      expect(await preview(page, "peer:a")).toBe("");
+      expect(await preview(page, "try:a")).toBe("");
       await box.fill(typed);
-      await sent(page, "peer:a", body, ok);
-      await openComposer(page, "peer:b");
-      await expect(await openComposer(page, "peer:a")).toHaveValue(left);
+      await page.waitForFunction(() => "answer" in window);
+      await page.evaluate((isTaken) => answer(isTaken ? undefined : { status: 500 }), isTaken);
+      await openComposer(page, "try:b");
+      await expect(await openComposer(page, "try:a")).toHaveValue(left);
     });
   }
 
   for (const [name, typed, left] of [
     ["comes back when the page ends first", "", "好"],
-    ["comes back with what was typed since", "还有", "好\n还有"],
+    ["waits for what was typed since when the page ends", "还有", "还有"],
   ] as const) {
     test(name, async ({ page }) => {
-      const box = await openComposer(page, "peer:a");
+      const box = await openComposer(page, "try:a");
       await box.fill("好");
-      await send(page, "peer:a");
+      await send(page);
       await box.pressSequentially(typed);
       await page.getByText("别处").focus();
       await page.reload();
-      await expect(await openComposer(page, "peer:a")).toHaveValue(left);
+      await openChannel(page);
+      await expect(await openComposer(page, "try:a")).toHaveValue(left);
+      await box.fill("");
+      await expect(box).toHaveValue(typed && "好");
     });
   }
 });

@@ -118,8 +118,8 @@ const moments: Moment[] = [
       await say(page, NEWER);
       await daemon.clear();
       await page.reload();
-      await expect(composer(page)).toHaveValue(`${WORDS}\n${NEWER}`);
-      await composer(page).fill(WORDS);
+      await expect(composer(page)).toHaveValue(WORDS);
+      await expect(own(page, NEWER)).toContainText("输入框空了就放回去");
     },
     end: "composer",
   },
@@ -260,7 +260,8 @@ test("a quoted reply is taken back, and written anew", async ({ page }) => {
   const recalled = messages(page).locator(".chat-recalled", { hasText: "你撤回了一条消息" });
   await composer(page).fill("等等");
   await recalled.getByRole("button", { name: "重新编辑" }).click();
-  await expect(composer(page)).toHaveValue("等等\n> 陈屿：走这条会不会太晒\n\n戴帽子");
+  await expect(composer(page)).toHaveValue("等等\n戴帽子");
+  await expect(page.locator(".pc-quote")).toContainText("陈屿：走这条会不会太晒");
 });
 
 for (const [layout, options] of Object.entries({ desktop, phone })) {

@@ -126,6 +126,23 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(composer(page)).toHaveValue("");
     });
 
+    test("the parts of a message carry one mark, which says how many there are", async ({ page, daemon }) => {
+      await talkIn(page, HIKE);
+      const names = ["1.pdf", "2.pdf"];
+      await composer(page).evaluate((input, names) => {
+        const clipboardData = new DataTransfer();
+        for (const name of names) clipboardData.items.add(new File([name], name));
+        input.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+      }, names);
+      await expect(page.locator(".cimg-item")).toHaveCount(2);
+      await say(page, "两份");
+      await say(page, "没有");
+      await expect.poll(() => said(page, HIKE)).toEqual(["山上有吃的吗", "两份1.pdf", "2.pdf", "没有"]);
+      const parts = (await daemon.requests(path)).map(({ body }) => body as { batch?: string });
+      expect(parts[0]!.batch).toMatch(/^b[a-z0-9]{14,}-2$/);
+      expect(parts.map(({ batch }) => batch)).toEqual([parts[0]!.batch, parts[0]!.batch, undefined]);
+    });
+
     test("a send that hangs in one group doesn't silence another", async ({ page, daemon }) => {
       await talkIn(page, HIKE);
       await daemon.overrule({ path, hang: true });

@@ -54,7 +54,6 @@ folder(
 );
 
 folder(() => import("./core/search/palette"), "gsOpen", "gsToggle");
-folder(() => import("./chat/message/failed-sends"));
 folder(() => import("./connections/local/picker"), "wxiOpen", "wxiImpOpen");
 folder(() => import("./files/viewer"), "openFile");
 folder(() => import("./files/share"), "mdShareOpen", "fileViewerShare");

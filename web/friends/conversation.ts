@@ -1,24 +1,22 @@
 // A conversation with a friend, on the desktop and on the phone. The owner reads what the two Vozuds settle between them,
 // steps in personally, and hands back.
 
-import { chatDraftKey } from "../chat/composer/drafts";
 import type { PlacedRow } from "../chat/conversation/latest-first";
 import { followLinkedMessage, wantedMessageQuery } from "../chat/conversation/linked-message";
 import { _frPage, pagesOf } from "../chat/conversation/paging";
 import { type ConversationKind, conversationView, redrawConversation } from "../chat/conversation/view";
-import { chatPeerFailRows, chatPeerFailSettle } from "../chat/message/failed-sends";
 import { chatRecallWinSet } from "../chat/message/recall";
 import { bubbleRow, type MessageRow } from "../chat/message/row";
-import { rowsSaidTo } from "../chat/message/sentences";
+import { rowsSentTo } from "../chat/message/sent-rows";
 import { waitingDots } from "../chat/message/streaming";
 import { a2aMarkPeerRead } from "../chat/people/badges";
+import { chatDraftKey, isCalled } from "../chat/people/conversations";
 import {
   friendWaitPillHTML,
   notMutualStripHTML,
   peerStatusLine,
   peerStatusOf,
 } from "../chat/people/peer-status";
-import { isCalled } from "../chat/people/session-ids";
 import { ProcessPanel } from "../chat/steps/panel";
 import { PP_PRIVACY, procHeadHTML, procLiveKey, procSinceOf, procVoiceTag } from "../chat/steps/wiring";
 import { iconBtn } from "../core/buttons";
@@ -26,7 +24,7 @@ import { callUp, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { fit } from "../core/shape";
-import { friendComposer, ownWordsNote, syncSwitch, vozudBar } from "./composer";
+import { friendComposer, ownWordsNote, vozudBar } from "./composer";
 import { friendFace, messageRows, ownWordsIn } from "./messages";
 import { ACTIVITY, FRIEND_CONVERSATION, type FriendConversation } from "./records";
 
@@ -60,7 +58,6 @@ function friendIn(phone: boolean): ConversationKind<FriendConversation> {
     taken(d, fingerprint) {
       isCalled(fingerprint, d.friend.note);
       chatRecallWinSet(d);
-      chatPeerFailSettle(fingerprint, d);
       followLinkedMessage();
       if (phone) drawTitle(d, fingerprint);
     },
@@ -70,8 +67,7 @@ function friendIn(phone: boolean): ConversationKind<FriendConversation> {
     rows(d, fingerprint) {
       const rows = [
         ...messageRows(d, fingerprint, phone),
-        ...rowsSaidTo(chatDraftKey("peer", fingerprint), name, phone),
-        ...chatPeerFailRows(fingerprint, phone),
+        ...rowsSentTo(chatDraftKey(fingerprint), name, phone),
       ];
       if (d.pending_confirm) rows.push({ key: "waits", markup: friendWaitPillHTML() });
       else if (rows.length === 0) rows.push({ key: "welcome", markup: nothingYet(d, fingerprint) });
@@ -80,7 +76,6 @@ function friendIn(phone: boolean): ConversationKind<FriendConversation> {
     bar: (d, fingerprint) => vozudBar(d, fingerprint, phone),
     composer: (d, fingerprint) => friendComposer(d, fingerprint, phone),
     note: ownWordsNote,
-    drawn: syncSwitch,
     markRead: (_, fingerprint) => a2aMarkPeerRead(fingerprint),
   };
 }

@@ -1,7 +1,7 @@
 // One message of a conversation with a friend as a row. Who speaks can always be told: the friend stands on the left, the
 // owner on the right, and what a Vozud wrote for either of them says so above its bubble.
 
-import { type History, historyOf } from "../chat/composer/on-its-way";
+import { type History, historyOf } from "../chat/composer/history";
 import { chatQuoteHTML } from "../chat/composer/quotes";
 import type { PlacedRow } from "../chat/conversation/latest-first";
 import { chatTimeSep } from "../chat/conversation/time-marks";

@@ -11,6 +11,7 @@ import "./network/protocol";
 import "./network/requests";
 import "./reminders/hand-back";
 import "./reminders/reply";
+import "./send";
 import { addSheet } from "../core/sheets";
 import sheet from "./friends.css" with { type: "text" };
 

@@ -1,51 +1,79 @@
 // What the owner says to a friend in person. Their Vozud is out of the conversation then.
 
-import { redrawConversation, refreshConversation } from "../chat/conversation/view";
-import { chatPeerFailNote, chatPeerSend, latestWith } from "../chat/message/failed-sends";
-import { arrived, depart, giveBack, isLeft, tellElsewhere, withdraw } from "../chat/message/sentences";
+import { composersOf } from "../chat/composer/drafts";
+import { rewrite } from "../chat/composer/part";
+import { chatQuoteSplit } from "../chat/composer/quotes";
+import { uploadOf } from "../chat/composer/tray";
+import { type Answer, channel, type Message, send, sentTo, take } from "../chat/message/outbox";
+import { partnerOf } from "../chat/people/conversations";
 import { FRIEND_WAIT_MSG } from "../chat/people/peer-status";
-import { ApiError } from "../core/daemon";
-import { toast } from "../core/feedback";
-import { timeOf } from "../core/format";
+import { type ApiError, api, say } from "../core/daemon";
+import { messageOf } from "../core/feedback";
+import { t } from "../core/labels";
+import { fit } from "../core/shape";
+import { shutComposer } from "./composer";
+import { ownWordsIn } from "./messages";
+import { FRIEND_CONVERSATION } from "./records";
 
-/** Sends what a composer holds. What can't be sent stays in the conversation, or is back in the composer. */
-export async function sendToFriend(
-  fingerprint: string,
-  input: HTMLTextAreaElement | null,
-  tray: string,
-): Promise<void> {
-  const said = input && !input.disabled && depart(input, tray);
-  if (!said) return;
-  redrawConversation(true);
-  const { body, items, way } = said;
-  const { sent, error } = await chatPeerSend(fingerprint, body, items, way);
-  if (!error) {
-    arrived(said);
-    return refreshConversation();
-  }
-  if ((error as ApiError).status === 409) {
-    const why = new ApiError(FRIEND_WAIT_MSG);
-    const isBack = giveBack(said, why, sent);
-    redrawConversation();
-    if (isLeft(said.draftKey)) return tellElsewhere(said, why, isBack);
-    toast(FRIEND_WAIT_MSG);
-    return refreshConversation();
-  }
-  // From here on it is kept as one that failed.
-  arrived(said);
-  withdraw(said);
-  await chatPeerFailNote(fingerprint, sent > 0 ? "" : body, items.slice(sent), error, way.from);
+const pathOf = (to: string) => `/api/a2a/conversations/${encodeURIComponent(partnerOf(to))}`;
+
+/** The friend hasn't agreed yet. */
+const isTooSoon = (failure: unknown) => (failure as ApiError | undefined)?.status === 409;
+
+function post({ to, body, files: [file] }: Message, stop: AbortSignal): Promise<unknown> {
+  const sent = say(`${pathOf(to)}/send`, { body, ...(file && { attachment: uploadOf(file) }) }, stop);
+  return sent.catch((failure: Error) => {
+    if (isTooSoon(failure)) failure.message = FRIEND_WAIT_MSG;
+    throw failure;
+  });
 }
 
-const CLOCKS_DIFFER_MS = 120_000;
+async function history(to: string) {
+  const d = fit(FRIEND_CONVERSATION, await api(`${pathOf(to)}?limit=50`));
+  return { ...ownWordsIn(d), isShut: shutComposer(d) !== false };
+}
 
-/** Whether a friend's conversation holds these words of the owner's own, said at about this time or later. */
-export async function isSaidTo(fingerprint: string, words: string, since: number): Promise<boolean> {
-  return (await latestWith(fingerprint)).messages.some(
-    ({ dir, auto, body, ts }) =>
-      dir === "out" &&
-      !auto &&
-      body.endsWith(words) &&
-      (timeOf(ts)?.getTime() ?? 0) > since - CLOCKS_DIFFER_MS,
-  );
+channel("peer", {
+  apart: true,
+  again: true,
+  post,
+  history,
+  stays: (failure) => !isTooSoon(failure),
+  says: (failure) => (isTooSoon(failure) ? FRIEND_WAIT_MSG : undefined),
+});
+
+const says = (failure: unknown) => t("没发出去：{message}", { message: messageOf(failure) });
+
+/** An answer to what the Vozud has reminded its owner of. */
+channel("remind", { isAside: true, post, history, says });
+
+/** What a friend hears about one of their posts, which stands in front of it then. */
+channel("home", {
+  isAside: true,
+  post: ({ to, body, about }, stop) =>
+    say(`/api/peerhome/${encodeURIComponent(partnerOf(to))}/greet`, { text: body, ...about }, stop),
+  async history(to) {
+    const read = await history(to);
+    return { ...read, said: read.said.map((one) => ({ ...one, body: chatQuoteSplit(one.body).rest })) };
+  },
+  says,
+});
+
+/** What is on its way from such a field. Nobody gets it twice. */
+export const goingFrom = (to: string): Message | undefined =>
+  sentTo(to).find(({ state }) => state !== "refused" && state !== "back");
+
+/** Sends what the field holds. It shows the words until it is known what has become of them. */
+export async function sendFrom(field: HTMLTextAreaElement, about?: object): Promise<Answer> {
+  const message = take(field, { wordsOnly: true, about });
+  if (!message) return null;
+  field.readOnly = true;
+  field.value = message.words;
+  const answer = await send(message);
+  // By now it may stand in another one.
+  for (const input of composersOf(message.to)) {
+    input.readOnly = false;
+    rewrite(input, "");
+  }
+  return answer;
 }

@@ -4,13 +4,12 @@
 
 import type { ComposerForm } from "../chat/composer/composer";
 import { desktopComposer } from "../chat/composer/desktop";
-import { chatDraftHeard, chatDraftKey, chatDraftPartner } from "../chat/composer/drafts";
+import { historyOf } from "../chat/composer/history";
 import { keptWordsBuilt, keptWordsHTML } from "../chat/composer/kept-words";
-import { historyOf } from "../chat/composer/on-its-way";
 import { phoneComposer } from "../chat/composer/phone";
-import { chatGroupPost } from "../chat/composer/posting";
 import { chatQuoteHTML } from "../chat/composer/quotes";
-import { chatFailBusy, chatFailHTML, chatFailKind } from "../chat/composer/send-failures";
+import { chatFailBusy, chatFailHTML } from "../chat/composer/send-failures";
+import { uploadOf } from "../chat/composer/tray";
 import type { PlacedRow } from "../chat/conversation/latest-first";
 import { followLinkedMessage, wantedMessageQuery } from "../chat/conversation/linked-message";
 import { _grPage, pagesOf } from "../chat/conversation/paging";
@@ -19,27 +18,15 @@ import {
   type Composer,
   type ConversationKind,
   conversationView,
-  isOpen,
   redrawConversation,
   refreshConversation,
 } from "../chat/conversation/view";
 import { groupMergeBatches } from "../chat/message/group-batches";
+import { channel, chatSend, on as outbox } from "../chat/message/outbox";
 import { chatAttOfGroupMsg, chatAttsBubbleInner } from "../chat/message/people-attachments";
 import { chatRecallAttr, chatRecalledHTML, chatRecallWinSet } from "../chat/message/recall";
 import { bubbleRow, metaLine } from "../chat/message/row";
-import {
-  arrived,
-  aside,
-  depart,
-  giveBack,
-  hasArrived,
-  isLeft,
-  rowsSaidTo,
-  type Sentence,
-  sayAgain,
-  showRefused,
-  tellElsewhere,
-} from "../chat/message/sentences";
+import { rowsSentTo } from "../chat/message/sent-rows";
 import { waitingDots } from "../chat/message/streaming";
 import { liveTracesHTML, msgTraceHTML } from "../chat/message/turns";
 import { conversationGone } from "../chat/pages/desktop";
@@ -47,23 +34,21 @@ import { mConversation } from "../chat/pages/phone-conversation";
 import { face, ME, SELF } from "../chat/people/avatars";
 import { markRead } from "../chat/people/badges";
 import { on as contacts } from "../chat/people/contact-actions";
-import { isCalled } from "../chat/people/session-ids";
+import { chatDraftKey, groupKey, groupOf, isCalled, partnerOf } from "../chat/people/conversations";
 import { chat } from "../chat/state";
 import { procHeadHTML, procVoiceTag } from "../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../chat/vozud/account-cards";
 import { STOP_PATIENCE_MS } from "../chat/vozud/stop";
 import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
-import { type ApiError, api } from "../core/daemon";
+import { type ApiError, api, say } from "../core/daemon";
 import { deed, hasBecome, hasEnded, type Send } from "../core/deed";
-import { messageOf, toast } from "../core/feedback";
+import { toast } from "../core/feedback";
 import { collapseB64, fmtDay, fmtTime, trunc } from "../core/format";
 import { icon, mIcon } from "../core/icons";
 import { t } from "../core/labels";
-import { isMobileMode } from "../core/layout";
 import { mdActivity } from "../core/markdown";
 import { drawChanged, html, type Markup, nothing, type Part } from "../core/markup";
-import { viewGuard } from "../core/page";
 import { infoStrip, statusPill } from "../core/pieces";
 import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
@@ -83,8 +68,6 @@ addSheet("groups", sheet);
 
 type Read = GroupMessagesPage & { readonly view: GroupView; readonly typing: readonly string[] };
 
-const gidOf = (key: string): string => key.slice("g_".length);
-const keyOf = (gid: string): string => `g_${gid}`;
 const pathOf = (gid: string): string => `/api/a2a/groups/${encodeURIComponent(gid)}`;
 
 /** The group on screen, as it was read last. */
@@ -114,7 +97,7 @@ async function detailsOr(known: GroupDetails, gid: string, asked: Promise<GroupD
 }
 
 async function read(key: string, limit: number): Promise<Read> {
-  const gid = gidOf(key);
+  const gid = groupOf(key);
   const askDetails = async () => fit(GROUP_REPLY, await api(`${pathOf(gid)}?members=30`));
   const asked = lateDetails.get(gid) ?? askDetails();
   // Whether they fail matters only once the messages are there.
@@ -142,7 +125,7 @@ function groupIn(phone: boolean): ConversationKind<Read> {
         return await read(key, limit);
       } catch (failure) {
         // One that was never seen here says why it can't be read.
-        const wasHere = _grpView?.gid === gidOf(key);
+        const wasHere = _grpView?.gid === groupOf(key);
         if (!wasHere || (failure as ApiError).status !== 404) throw failure;
         await conversationGone(key, _grpView!.name);
         return null;
@@ -150,7 +133,7 @@ function groupIn(phone: boolean): ConversationKind<Read> {
     },
     taken(d) {
       _grpView = d.view;
-      isCalled(keyOf(d.view.gid), d.view.name);
+      isCalled(groupKey(d.view.gid), d.view.name);
       mentionsIn(d.view);
       followLinkedMessage();
       chatRecallWinSet(d);
@@ -165,7 +148,7 @@ function groupIn(phone: boolean): ConversationKind<Read> {
       const { gid, left } = view;
       const rows = [
         ...messageRows(d, phone),
-        ...rowsSaidTo(chatDraftKey("g", gid), name, phone),
+        ...rowsSentTo(chatDraftKey(groupKey(gid)), name, phone),
         ...liveTracesHTML(live_traces, `g:${gid}`, phone, ownName(view), (voice) =>
           stopControl(gid, voice),
         ).map((markup, i) => ({ key: `live ${live_traces[i]!.voice}`, markup })),
@@ -182,7 +165,7 @@ function groupIn(phone: boolean): ConversationKind<Read> {
         wireLongPress(area);
       }
     },
-    markRead: (_, key) => markRead(key, `${pathOf(gidOf(key))}/read`),
+    markRead: (_, key) => markRead(key, `${pathOf(groupOf(key))}/read`),
   };
 }
 
@@ -197,8 +180,8 @@ function headHTML(view: GroupView): Markup {
     ? html`<span class="chip plain" title="${title}">${tag}</span>`
     : local.vozud_on &&
       html`<span class="chip" title="我的分身在本群参与自动应答">${icon("bot")}分身在岗</span>`;
-  return html`<header class="wx-convh">${face(keyOf(gid), name)}<h1 class="sess-ttl cut" data-no-i18n>${name || t("群")}</h1><span class="conv-note"><span>${members}人</span>${mine && html` · <span>我是群主</span>`}</span>${state}
-    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", keyOf(gid), name))}${iconBtn("more", "群设置", callUp("groupSettingsDrawer", gid))}</span></header>`;
+  return html`<header class="wx-convh">${face(groupKey(gid), name)}<h1 class="sess-ttl cut" data-no-i18n>${name || t("群")}</h1><span class="conv-note"><span>${members}人</span>${mine && html` · <span>我是群主</span>`}</span>${state}
+    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", groupKey(gid), name))}${iconBtn("more", "群设置", callUp("groupSettingsDrawer", gid))}</span></header>`;
 }
 
 function drawTitle({ name, members, left, left_reason, local }: GroupView): void {
@@ -226,7 +209,7 @@ function stripsHTML(view: GroupView, phone: boolean): Markup {
 function messageRows(d: Read, phone: boolean): PlacedRow[] {
   const { view, offset, artifact_peer } = d;
   const pending = new Set(d.artifacts_pending);
-  const peer = artifact_peer || keyOf(view.gid);
+  const peer = artifact_peer || groupKey(view.gid);
   const always = [view.gid, phone, fmtDay(new Date()), chat._a2aData?.name];
   let before = "";
   let place = offset;
@@ -381,7 +364,7 @@ async function groupStopSeat(gid: string, voice: string): Promise<void> {
 /** While the owner may not speak it says why; their draft waits in sight. */
 function composerOf(view: GroupView, phone: boolean): Composer {
   const { gid, left } = view;
-  const draftKey = chatDraftKey("g", gid);
+  const draftKey = chatDraftKey(groupKey(gid));
   const why = left ? groupLeftWords(view).ro : whyMute(view);
   const input = phone ? "m-grp-input" : "grp-input";
   const form = `${gid} ${why}`;
@@ -402,19 +385,19 @@ function openForm(gid: string, draftKey: string, phone: boolean): ComposerForm {
   const form = phone
     ? phoneComposer({
         name: "m-grp",
-        tray: phoneTray(gid),
+        tray: `mg:${gid}`,
         draftKey,
         placeholder: "在群里说点什么…（@ 可点名）",
-        send: on.mGroupSend(gid),
+        send: outbox.chatSend(),
       })
     : desktopComposer({
         name: "grp",
-        tray: desktopTray(gid),
+        tray: `g:${gid}`,
         draftKey,
         label: "在群里说点什么…",
         placeholder: "在群里说点什么…（Enter 发送，Shift+Enter 换行，@ 可点名）",
-        send: () => groupSend(gid),
-        sendCall: on.groupSend(gid),
+        send: chatSend,
+        sendCall: outbox.chatSend(),
       });
   return {
     markup: form.markup,
@@ -427,70 +410,23 @@ function openForm(gid: string, draftKey: string, phone: boolean): ComposerForm {
   };
 }
 
-const desktopTray = (gid: string) => `g:${gid}`;
-const phoneTray = (gid: string) => `mg:${gid}`;
-
-const inputOf = (id: string) => document.getElementById(id) as HTMLTextAreaElement | null;
-
-function send(gid: string, input: HTMLTextAreaElement | null, tray: string): Promise<void> | undefined {
-  const said = input && !input.disabled && depart(input, tray);
-  return said ? carry(gid, said) : undefined;
-}
-
-/** Whether the history holds one of the messages that a sentence goes out in, behind those before it. */
-async function isThere(gid: string, { body, items, way }: Sentence, part: number): Promise<boolean> {
-  const page = fit(GROUP_MESSAGES, await api(`${pathOf(gid)}/messages?limit=15`));
-  const [text, file] = [part === 0 ? body : "", items[part]?.name ?? ""];
-  return page.messages.some(
-    (m, i) =>
-      i + page.offset >= (way.from ?? 0) &&
-      m.dir === "out" &&
-      !m.by &&
-      m.body === text &&
-      (m.artifact_name ?? "") === file,
-  );
-}
-
-/** What can't be sent is back in its composer, and the conversation says why. */
-async function carry(gid: string, said: Sentence): Promise<void> {
-  const stillHere = viewGuard();
-  redrawConversation(true);
-  const { sent, error } = await chatGroupPost(gid, said.body, said.items);
-  const isSent = error && (await hasArrived(error, () => isThere(gid, said, sent)));
-  const through = sent + Number(isSent);
-  if (error && through < Math.max(1, said.items.length)) {
-    const isBack = giveBack(said, error, through);
-    const again = on.groupSendAgain(gid, said.since);
-    showRefused(said, chatFailHTML(chatFailKind(error), again, messageOf(error)));
-    if (!stillHere() || !isOpen(keyOf(gid), isMobileMode())) tellElsewhere(said, error, isBack);
-    redrawConversation();
-    return refreshConversation();
-  }
-  arrived(said);
-  await refreshConversation();
-}
-
-const groupSend = async (gid: string): Promise<void> => send(gid, inputOf("grp-input"), desktopTray(gid));
-const mGroupSend = async (gid: string): Promise<void> => send(gid, inputOf("m-grp-input"), phoneTray(gid));
-
-/** Says something in a conversation that its owner has left before it was open. False when they can't write there. */
-async function groupSayUnseen(draftKey: string, words: string): Promise<boolean> {
-  const gid = gidOf(chatDraftPartner(draftKey));
-  const [reply, page] = await Promise.all([
-    api(`${pathOf(gid)}?members=30`),
-    api(`${pathOf(gid)}/messages?limit=15`),
-  ]);
-  const { group } = fit(GROUP_REPLY, reply);
-  if (group.left || whyMute(group) || !isLeft(draftKey)) return false;
-  chatDraftHeard(draftKey, ownWordsIn(fit(GROUP_MESSAGES, page)));
-  send(gid, aside(draftKey, words), "");
-  return true;
-}
-
-async function groupSendAgain(gid: string, since: number): Promise<void> {
-  const refused = sayAgain(since);
-  if (refused) await carry(gid, refused);
-}
+channel("g", {
+  apart: true,
+  again: true,
+  post({ to, body, files: [file], batch }, stop) {
+    const gid = groupOf(partnerOf(to));
+    return say(`${pathOf(gid)}/send`, { body, ...(file && { attachment: uploadOf(file) }), batch }, stop);
+  },
+  async history(to) {
+    const gid = groupOf(partnerOf(to));
+    const [reply, page] = await Promise.all([
+      api(`${pathOf(gid)}?members=30`),
+      api(`${pathOf(gid)}/messages?limit=50`),
+    ]);
+    const { group } = fit(GROUP_REPLY, reply);
+    return { ...ownWordsIn(fit(GROUP_MESSAGES, page)), isShut: group.left || whyMute(group) !== "" };
+  },
+});
 
 /** Sends once more what the daemon couldn't pass on. */
 async function groupRetry(gid: string, id: string, button: HTMLButtonElement): Promise<void> {
@@ -510,8 +446,8 @@ const desktop = conversationView(groupIn(false));
 const phone = conversationView(groupIn(true));
 
 /** Draws the conversation of this group; softly when it refreshes. */
-const groupRenderConv = (gid: string, soft: boolean): Promise<void> => desktop.render(keyOf(gid), soft);
-const mRenderGroupConv = (gid: string, soft: boolean): Promise<void> => phone.render(keyOf(gid), soft);
+const groupRenderConv = (gid: string, soft: boolean): Promise<void> => desktop.render(groupKey(gid), soft);
+const mRenderGroupConv = (gid: string, soft: boolean): Promise<void> => phone.render(groupKey(gid), soft);
 
 /** The phone's page. */
 async function mGroupConv(gid: string): Promise<void> {
@@ -523,10 +459,6 @@ const on = expose({
   groupRenderConv,
   mRenderGroupConv,
   mGroupConv,
-  groupSend,
-  mGroupSend,
-  groupSayUnseen,
-  groupSendAgain,
   groupRetry,
   groupStopSeat,
 });

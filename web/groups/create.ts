@@ -2,7 +2,9 @@
 // phone. The daemon recognises a request that comes twice, so trying again after a lost answer makes no second group.
 
 import { a2aOpenConv } from "../chat/pages/desktop";
+import { chatDraftKey, groupKey } from "../chat/people/conversations";
 import { type A2aData, FRIENDS } from "../chat/records";
+import { endTypeAhead, nameTypeAhead, typeAhead } from "../chat/sidebar/type-ahead";
 import { chat } from "../chat/state";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
@@ -202,6 +204,9 @@ let leftOver: readonly string[] = [];
 const layerOf = (form: Element) => form.closest("[aria-modal=true]")!;
 const keepsChosen = (form: Element) => keepsChoices(layerOf(form), () => chosenFriends().length > 0);
 
+/** Drafts of a group that is still being founded. */
+const UNNAMED = "g";
+
 /** `at` is where it is said why not. */
 async function create(group: NewGroup, button: HTMLButtonElement, at: Element = button) {
   const body = JSON.stringify(group);
@@ -212,7 +217,12 @@ async function create(group: NewGroup, button: HTMLButtonElement, at: Element = 
   const found = async (send: Send) =>
     fit(CREATED, await send("/api/a2a/groups/create", "POST", group, { "Idempotency-Key": key }));
   // Asked again, the daemon says what has become of it.
+  // Whoever founds a group begins to write in it at once.
+  const isAhead = !isMobileMode();
+  if (isAhead) typeAhead(UNNAMED);
   const made = await deed("群没建成", found, { at, look: "again" });
+  if (made) nameTypeAhead(UNNAMED, chatDraftKey(groupKey(made.group.gid)));
+  else if (isAhead) endTypeAhead(UNNAMED, button);
   if (made && lastTry.key === key) lastTry = NO_TRY;
   if (made) opened(made, button);
   else if (button.isConnected) keepsChosen(button);
@@ -265,8 +275,8 @@ function opened({ group: { gid }, deduped }: typeof CREATED, button: HTMLElement
   if (isOpen) {
     if (isMobileMode()) mCloseSheet();
     else closeDrawer();
-    a2aOpenConv(`g_${gid}`);
-  }
+    a2aOpenConv(groupKey(gid));
+  } else endTypeAhead(chatDraftKey(groupKey(gid)));
   reread();
 }
 

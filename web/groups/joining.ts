@@ -2,6 +2,7 @@
 // a scanned code brings the link along.
 
 import { a2aOpenConv } from "../chat/pages/desktop";
+import { groupKey } from "../chat/people/conversations";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
@@ -112,7 +113,7 @@ async function groupJoinResolve(button: HTMLButtonElement): Promise<void> {
 
 function cardHTML({ member, gid, applied, card }: Resolved): Markup {
   if (member)
-    return html`<div class="grp-card"><p>${icon("check")}你已经在这个群里了</p>${btn("打开群会话", on.groupJoinOpen(`g_${gid}`), "main")}</div>`;
+    return html`<div class="grp-card"><p>${icon("check")}你已经在这个群里了</p>${btn("打开群会话", on.groupJoinOpen(groupKey(gid)), "main")}</div>`;
   const { name, members, join, tags, rules_head } = card;
   const known = Object.hasOwn(CARD_NAMES, join) && CARD_NAMES[join];
   return html`<div class="grp-card"><h3 data-no-i18n>${name || gid}</h3><p><span>${members} 人</span> · ${known ? html`<span>${known}</span>` : join}</p>

@@ -1,33 +1,16 @@
 // Text that was typed and not sent. Every text area with a `data-draft-key` keeps its draft by itself: it survives
-// redraws, a change of conversation and the end of the page. Drafts stay on this device.
-//
-// A send goes through `chatDraftSending` before its text area is emptied and `chatDraftSent` when its outcome is
-// known. In between the text stays stored, but isn't shown as a draft.
+// redraws, a change of conversation and the end of the page. Drafts stay on this device. What its owner has sent is no draft
+// any more; the outbox has it.
 //
 // The key names the conversation for everything else that waits in its composer, too (`onComposer`). Several tabs may
 // show the same one: each keeps its own text, and only what was sent or left behind concerns the others.
 
 import { isRecord } from "../../core/daemon";
-import { toast } from "../../core/feedback";
 import { trunc } from "../../core/format";
 import { html, type Markup, nothing } from "../../core/markup";
 import { chatAutoGrow } from "../../core/typing";
-import { sessIdFor } from "../people/session-ids";
-import { VOZUD } from "../state";
-import {
-  conversationsSentTo,
-  forgetSent,
-  type History,
-  historyIn,
-  historyRead,
-  isSentFrom,
-  isUnanswered,
-  moveSent,
-  type OnItsWay,
-  sentTo,
-  setsOut,
-} from "./on-its-way";
-import { chatQuoteSplit } from "./quotes";
+import { partnerOf } from "../people/conversations";
+import { historyIn, isNew } from "./history";
 
 const CHAT_DRAFTS_LS = "chat.drafts";
 const CHAT_DRAFTS_MAX = 100;
@@ -41,25 +24,8 @@ interface DraftEntry {
   readonly t: number;
   /** Its page was closed: another one that shows the conversation takes it over. */
   readonly left?: boolean;
-  /** What of it was on its way then, and may have arrived. */
-  readonly way?: readonly OnItsWay[];
   /** The owner has said nothing there yet. */
   readonly first?: boolean;
-}
-
-/** The conversation that a text area belongs to. Friends use `peer:<fingerprint>`. */
-export function chatDraftKey(kind: string, id?: string, conv?: string): string {
-  if (kind === "ag") return ["ag", encodeURIComponent(id ?? ""), conv].filter(Boolean).join(":");
-  if (kind !== "vozud") return `${kind}:${id}`;
-  if (conv) return `vozud:${conv}`;
-  return id ? `vozud:org:${id}` : "vozud";
-}
-
-/** Whom a conversation is with, as lists name them. */
-export function chatDraftPartner(key: string): string {
-  const [kind, id = ""] = key.split(":");
-  if (kind === "peer") return id;
-  return kind === "g" ? `g_${id}` : kind === "ag" ? `ag_${decodeURIComponent(id)}` : VOZUD;
 }
 
 let stored = { text: "", drafts: {} as Record<string, DraftEntry> };
@@ -84,21 +50,13 @@ function draftsIn(text: string): Record<string, DraftEntry> {
   }
 }
 
-export function chatDraftPut(
-  key: string,
-  value: string,
-  left = false,
-  unsure: readonly OnItsWay[] = [],
-): void {
+export function chatDraftPut(key: string, value: string, left = false): void {
+  if (_chatDraftPend?.key === key) _chatDraftPend = null;
   const all = chatDraftsLoad();
-  const known = [...(all[key]?.way ?? []), ...sentTo(key).filter(({ isLost }) => isLost), ...unsure];
-  const way = known.filter(
-    ({ text }, i) => without(value, text) !== value && known.findIndex((one) => one.text === text) === i,
-  );
   const drafts = Object.entries(all).filter(([other]) => other !== key);
-  const first = historyIn(key) ? hasSaidNothing(key) : all[key]?.first;
-  const more = { ...(left && { left }), ...(way.length > 0 && { way }), ...(first && { first }) };
-  if (value.trim()) drafts.push([key, { v: value, t: Date.now(), ...more }]);
+  const first = historyIn(key) ? isNew(key) : all[key]?.first;
+  if (value.trim())
+    drafts.push([key, { v: value, t: Date.now(), ...(left && { left }), ...(first && { first }) }]);
   drafts.sort(([, a], [, b]) => (a?.t || 0) - (b?.t || 0));
   try {
     localStorage.setItem(CHAT_DRAFTS_LS, JSON.stringify(Object.fromEntries(drafts.slice(-CHAT_DRAFTS_MAX))));
@@ -110,11 +68,6 @@ export function chatDraftPut(
 /** The one write that isn't stored yet, and its timer. */
 let _chatDraftPend: { readonly key: string; readonly value: string } | null = null;
 let _chatDraftTimer: ReturnType<typeof setTimeout> | undefined;
-
-const inflight = (key: string) => sentTo(key).filter(isUnanswered);
-
-const hasSaidNothing = (key: string) =>
-  historyIn(key)?.said.length === 0 && !sentTo(key).some(({ takenAt }) => takenAt !== undefined);
 
 function chatDraftNote(key: string, value: string): void {
   if (_chatDraftPend?.key !== key) chatDraftFlush();
@@ -130,94 +83,23 @@ function chatDraftFlush(): void {
   if (pending) chatDraftPut(pending.key, pending.value);
 }
 
-function chatDraftGet(key: string): string {
+export function chatDraftGet(key: string): string {
   if (_chatDraftPend?.key === key) return _chatDraftPend.value;
   const value: unknown = chatDraftsLoad()[key]?.v;
   return typeof value === "string" ? value : "";
 }
 
-/** The draft that may be shown: not a text that is being sent. */
-function chatDraftRestorable(key: string): string {
-  const draft = chatDraftGet(key);
-  return inflight(key).some(({ text }) => isSentFrom(draft, text)) ? "" : draft;
-}
-
-/**
- * The history was read. What was on its way as a page was closed, or was given up for lost, and is there now, is no draft any
- * more. `asked` says when the read began.
- */
-export function chatDraftHeard(key: string, history: History, asked = performance.now()): void {
-  const lost = sentTo(key).filter(({ isLost }) => isLost);
-  const stored = chatDraftsLoad()[key]?.way ?? [];
-  const older = stored.filter(({ text }) => !lost.some((one) => one.text === text));
-  historyRead(key, history, older);
-  for (const { isHeard, text } of [...older, ...lost]) if (isHeard) takeOut(key, text);
-  for (const { heard } of watchers) heard?.(key, asked);
-}
-
-/** It has arrived after all. */
-function takeOut(key: string, text: string): void {
-  for (const input of composersOf(key)) {
-    const rest = without(input.value, text);
-    if (rest === input.value) continue;
-    fill(input, rest);
-    toast("刚才那句其实送到了，已经从输入框里拿掉");
-  }
-  const draft = chatDraftGet(key);
-  chatDraftFlush();
-  chatDraftPut(key, without(draft, text));
-}
-
-/** A draft without the lines of a text that it holds, whose quote may be gone. */
-function without(draft: string, text: string): string {
-  const lines = `\n${draft.trim()}\n`;
-  const part = [text, chatQuoteSplit(text).rest]
-    .map((words) => words.trim() && `\n${words.trim()}\n`)
-    .find((words) => words && lines.includes(words));
-  return part ? lines.replace(part, () => "\n").trim() : draft;
-}
-
-/** `body` is the text as it is sent, with what stands in front of it. */
-export function chatDraftSending(key: string, text: string, body = text): OnItsWay {
-  chatDraftFlush();
-  return setsOut(key, text, body);
-}
-
-/**
- * Ends a send. What the owner has typed since stays; a text that wasn't sent becomes the draft again. `mayArrive` says that
- * nobody knows whether it was.
- */
-export function chatDraftSent(
-  key: string,
-  body: string,
-  ok: boolean,
-  mayArrive = false,
-  sent = inflight(key).find(({ text }) => isSentFrom(text, body)),
-): void {
-  if (!key) return;
-  if (ok) {
-    if (sent) sent.takenAt = performance.now();
-    // Said once more, it was meant to be the same.
-    for (const one of sentTo(key))
-      if (one === sent ? !historyIn(key) : one.isLost && isSentFrom(one.text, body)) forgetSent(key, one);
-    forget(key, body);
-    const draft = offered.get(key) ?? body;
-    // What was sent in place of it leaves it to whoever has typed it.
-    otherTabs.postMessage({ key, texts: body.includes(draft.trim()) ? [body, draft] : [body] });
-    return;
-  }
-  if (sent && mayArrive) sent.isLost = true;
-  else if (sent) forgetSent(key, sent);
-  if (!chatDraftRestorable(key).trim()) {
-    chatDraftFlush();
-    chatDraftPut(key, body);
-  }
-}
-
-function forget(key: string, body: string): void {
-  if (!isSentFrom(chatDraftGet(key), body)) return;
+/** What the composer of a conversation held has left it. */
+export function chatDraftTaken(key: string): void {
   chatDraftFlush();
   chatDraftPut(key, "");
+}
+
+/** It was said: another tab that still shows the same words needn't offer them again. */
+export function chatDraftSaid(key: string, text: string): void {
+  const draft = offered.get(key) ?? text;
+  // What was sent in place of it leaves it to whoever has typed it.
+  otherTabs.postMessage({ key, texts: text.includes(draft.trim()) ? [text, draft] : [text] });
 }
 
 /** The draft that each conversation has offered last. Another tab may still show it when more of it has been sent. */
@@ -225,52 +107,44 @@ const offered = new Map<string, string>();
 
 const otherTabs = new BroadcastChannel(CHAT_DRAFTS_LS);
 otherTabs.onmessage = ({ data }: MessageEvent<{ key: string; texts: string[] }>) => {
-  for (const text of data.texts) {
-    for (const input of composersOf(data.key)) if (isSentFrom(input.value, text)) fill(input, "");
-    forget(data.key, text);
+  const isIt = (draft: string) => data.texts.some((text) => text.trim() === draft.trim());
+  for (const input of composersOf(data.key)) {
+    if (!isIt(input.value)) continue;
+    for (const { saidElsewhere } of watchers) saidElsewhere?.(data.key);
+    fill(input, "");
   }
+  if (isIt(chatDraftGet(data.key))) chatDraftTaken(data.key);
 };
 
 /** What was typed in a conversation that its owner has given up goes on in another, behind what was typed there. */
 export function chatDraftMove(from: string, to: string): void {
-  const typed = composersOf(from).find(({ value }) => value.trim())?.value ?? chatDraftRestorable(from);
+  const typed = composersOf(from).find(({ value }) => value.trim())?.value ?? chatDraftGet(from);
   const there = chatDraftGet(to);
   // Another tab may have been quicker, with the beginning of the same words.
   const texts = (typed.startsWith(there.trim()) ? [typed] : [there, typed]).filter((text) => text.trim());
   chatDraftFlush();
   chatDraftPut(to, texts.join("\n\n"));
   chatDraftPut(from, "");
-  moveSent(from, to);
   // Left as it is, a composer would store them once more.
   for (const input of composersOf(from)) fill(input, "");
   for (const input of composersOf(to)) fillFromDraft(input);
   for (const { moved } of watchers) moved?.(from, to);
 }
 
-/** One of the owner's conversations, with their Vozud or with an agent. */
-interface BegunConversation {
-  readonly id: string;
-  readonly agent: string;
-}
-
-/** Where the owner has begun to write and hasn't said anything yet, the latest first. The daemon lists none of them. */
-export function chatDraftsBegun(): BegunConversation[] {
-  const begun = Object.entries(chatDraftsLoad()).filter(([, draft]) => draft?.first);
-  return begun.reverse().flatMap(([key]) => {
-    const [, own, name = "", conv] = /^(?:vozud:(?!org:)(.+)|ag:([^:]+):(.+))$/.exec(key) ?? [];
-    const agent = own ? VOZUD : `ag_${decodeURIComponent(name)}`;
-    const id = own ?? conv;
-    return id ? { id: sessIdFor(agent, id), agent } : [];
-  });
-}
+/** Where the owner has begun to write and hasn't said anything yet, the latest first. */
+export const chatDraftsBegun = (): string[] =>
+  Object.entries(chatDraftsLoad())
+    .filter(([, draft]) => draft?.first)
+    .map(([key]) => key)
+    .reverse();
 
 interface ComposerWatcher {
   /** A text area has come to serve a conversation: it was just built, or has changed hands. */
   serves(input: HTMLTextAreaElement): void;
   /** What waited in a deleted conversation belongs to another one now. */
   moved?(from: string, to: string): void;
-  /** The history was read; `asked` says when that began. */
-  heard?(draftKey: string, asked: number): void;
+  /** Another tab has said what the composer holds. */
+  saidElsewhere?(draftKey: string): void;
   /** What waits there beside the text, as lists name it. */
   beside?(draftKey: string): readonly string[];
 }
@@ -298,17 +172,16 @@ const composers = () => [
 /** Where something waits for somebody, with whom there may be several conversations. */
 export const chatDraftsFor = (partner: string): string[] =>
   [...new Set([...Object.keys(chatDraftsLoad()), ...composers().map(keyOf)])].filter(
-    (key) => chatDraftPartner(key) === partner && chatDraftPreview(key) !== "",
+    (key) => partnerOf(key) === partner && chatDraftPreview(key) !== "",
   );
 
-/** Whether words wait in a conversation that aren't being sent. */
-export const hasDraft = (key: string): boolean => chatDraftRestorable(key).trim() !== "";
+/** The beginning of what waits somewhere, in one line. */
+export const previewOf = (texts: readonly string[]): string =>
+  trunc(texts.filter(Boolean).join(" ").replace(/\s+/g, " ").trim(), PREVIEW_LENGTH);
 
-/** The beginning of a draft, in one line, or what waits without words. */
-export function chatDraftPreview(key: string): string {
-  const draft = hasDraft(key) ? chatDraftRestorable(key) : chatDraftBeside(key).join("、");
-  return trunc(draft.replace(/\s+/g, " ").trim(), PREVIEW_LENGTH);
-}
+/** The same of a draft, or what waits without words. */
+export const chatDraftPreview = (key: string): string =>
+  previewOf([chatDraftGet(key).trim() || chatDraftBeside(key).join("、")]);
 
 /** What a conversation list shows in place of the last message. */
 export function chatDraftPreviewHTML(key: string): Markup {
@@ -384,7 +257,7 @@ function fill(input: HTMLTextAreaElement, text: string): void {
 }
 
 function fillFromDraft(input: HTMLTextAreaElement): void {
-  const draft = chatDraftRestorable(keyOf(input));
+  const draft = chatDraftGet(keyOf(input));
   if (!draft || input.disabled || input.value) return;
   fill(input, draft);
   offered.set(keyOf(input), draft);
@@ -401,13 +274,13 @@ function noteOnLeaving(key: string, value: string): void {
 
 function chatDraftTrack(event: Event): void {
   const input = event.target;
-  if (!(input instanceof HTMLTextAreaElement) || input.disabled || !keyOf(input)) return;
+  if (!(input instanceof HTMLTextAreaElement) || input.disabled || input.readOnly || !keyOf(input)) return;
   const note = event.type === "input" ? chatDraftNote : noteOnLeaving;
   note(keyOf(input), input.value);
 }
 
 /** Keeps the words of a page that closes, behind what is stored already. */
-export function chatDraftLeave(key: string, text: string): void {
+function chatDraftLeave(key: string, text: string): void {
   if (key && text.trim()) chatDraftPut(key, both(chatDraftGet(key), text), true);
 }
 
@@ -417,18 +290,10 @@ function both(first: string, second: string): string {
   return first.includes(second.trim()) ? first : `${first}\n${second}`;
 }
 
-/** Texts on their way may never arrive once the page is gone: they are kept, in front of what was typed since. */
-function keepUnsent(): void {
+/** Another tab may have stored its own text in the place of this one. */
+function leaveAll(): void {
   chatDraftFlush();
-  // Another tab may have stored its own text in the place of this one.
   for (const input of composers()) chatDraftLeave(keyOf(input), input.value);
-  for (const key of conversationsSentTo()) {
-    for (const one of inflight(key).toReversed()) {
-      const draft = chatDraftGet(key);
-      const kept = draft.trim().startsWith(chatQuoteSplit(one.text).rest.trim());
-      chatDraftPut(key, kept ? draft : `${one.text}\n${draft}`.trimEnd(), true, [one]);
-    }
-  }
 }
 
 /** Takes over what another tab has left behind, or typing here would replace it. */
@@ -439,7 +304,7 @@ function takeOver({ key: store, oldValue, newValue }: StorageEvent): void {
     const key = keyOf(input);
     const draft = now[key];
     const known = before[key]?.left && before[key].t === draft?.t;
-    if (!draft?.left || known || !chatDraftRestorable(key)) continue;
+    if (!draft?.left || known) continue;
     fill(input, both(input.value, draft.v));
     chatDraftNote(key, input.value);
   }
@@ -450,5 +315,5 @@ document.addEventListener("focusout", chatDraftTrack, true);
 document.addEventListener("visibilitychange", () => {
   if (document.hidden) chatDraftFlush();
 });
-addEventListener("pagehide", keepUnsent);
+addEventListener("pagehide", leaveAll);
 addEventListener("storage", takeOver);

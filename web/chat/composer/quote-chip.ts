@@ -36,6 +36,13 @@ export function pcQuoteSet(input: HTMLTextAreaElement, quoted: Quoted): void {
   showQuote(composerOf(input)!);
 }
 
+/** The same unless there is one already; false then. */
+export function pcQuoteAdd(input: HTMLTextAreaElement, quoted: Pick<Quoted, "name" | "text">): boolean {
+  if (quotes.has(input.dataset.draftKey ?? "")) return false;
+  pcQuoteSet(input, { ...quoted, qid: "", mid: "" });
+  return true;
+}
+
 function showQuote(composer: HTMLElement): void {
   pcQuotePreviewClose();
   composer.querySelector(".pc-quote")?.remove();

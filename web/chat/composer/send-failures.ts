@@ -47,6 +47,8 @@ interface FailRow {
   readonly busy?: boolean;
   /** Stands after the buttons. */
   readonly more?: Markup;
+  /** Stands in place of the reason. */
+  readonly hint?: Markup;
 }
 
 /** The line under a message that failed. `retry` is what its "重试" runs, with the button as `this`. */
@@ -54,11 +56,11 @@ export function chatFailHTML(
   kind: string,
   retry: Markup | null,
   message = "",
-  { busy, more }: FailRow = {},
+  { busy, more, hint }: FailRow = {},
 ): Markup {
   const reason = reasonOf(kind) || trunc(message, SHOWN_MESSAGE);
   const words = reason ? t("发送失败：{message}", { message: reason }) : t("发送失败");
-  return html`<div class="chat-fail" data-kind="${kind}" onclick="event.stopPropagation()">${icon("warn")}<span data-no-i18n>${words}</span><div>${
+  return html`<div class="chat-fail" data-kind="${kind}" onclick="event.stopPropagation()">${hint ?? html`${icon("warn")}<span data-no-i18n>${words}</span>`}<div>${
     retry &&
     html`<button type="button" class="chat-fail-retry" onclick="${retry}"${busy && html` disabled`}>${retryLabel(!!busy)}</button>`
   }<button type="button" aria-expanded="false" onclick="${on.chatFailHelp(theElement)}">查原因</button>${more}</div></div>`;

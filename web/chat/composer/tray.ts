@@ -59,12 +59,14 @@ const serving = new Map<string, string>();
 export const trayPlace = (key: string): TrayPlace => ({ key, conversation: serving.get(key) ?? "" });
 
 const STRIP = "cimg-tray-";
+/** The tray beside a text area; "" where nothing can go along with the words. */
+export const trayOf = (input: Element): string =>
+  composerOf(input)?.querySelector(`[id^="${STRIP}"]`)?.id.slice(STRIP.length) ?? "";
 
 onComposer({
   serves(input) {
-    const strip = composerOf(input)?.querySelector(`[id^="${STRIP}"]`);
-    if (!strip) return;
-    const key = strip.id.slice(STRIP.length);
+    const key = trayOf(input);
+    if (!key) return;
     // Files may have come before it was known whose they are.
     const before = serving.has(key) ? null : trayPlace(key);
     serving.set(key, input.dataset.draftKey ?? "");
@@ -114,13 +116,27 @@ export function chatImgPutBack(place: TrayPlace, items: readonly TrayItem[]): bo
   return true;
 }
 
-export function chatImgRemove(key: string, id: string): void {
-  const place = trayPlace(key);
-  fill(
-    place,
-    itemsIn(place).filter((item) => item.id !== id),
-  );
+/** What waits beside the words counts as typed. */
+function chatImgRemove(key: string, id: string): void {
+  chatImgDrop(itemsIn(trayPlace(key)).filter((item) => item.id === id));
+  const strip = document.getElementById(STRIP + key);
+  const input = strip && composerOf(strip)?.querySelector("textarea");
+  input?.dispatchEvent(new Event("input", { bubbles: true }));
 }
+
+/** They leave their tray, whichever conversation that serves now. */
+export function chatImgDrop(gone: readonly TrayItem[]): void {
+  for (const [name, items] of trays) {
+    if (!items.some((item) => gone.includes(item))) continue;
+    const rest = items.filter((item) => !gone.includes(item));
+    trays.set(name, rest);
+    chatImgRenderTray(name.split("\n", 1)[0]!);
+  }
+}
+
+/** Whether it waits in a tray. */
+export const chatImgHolds = (item: TrayItem): boolean =>
+  [...trays.values()].some((items) => items.includes(item));
 
 /** Adds files as far as the limits allow, says why the first one was refused, and returns how many were added. */
 const chatImgAdd = (key: string, files: Iterable<File>): Promise<number> =>

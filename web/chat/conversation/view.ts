@@ -15,7 +15,7 @@
 //     rows: ({ messages, offset }) =>
 //       messages.map((m, i) => ({ key: m.id, at: offset + i, made: JSON.stringify(m), markup: () => messageRow(m) })),
 //     composer: ({ vozud_on }, key) => ({
-//       draftKey: chatDraftKey("peer", key),
+//       draftKey: chatDraftKey(key),
 //       input: "a2a-direct-input",
 //       form: `${key} ${vozud_on}`,
 //       ...desktopComposer({ name: "a2a-direct", tray: `p:${key}`, … }),
@@ -35,10 +35,10 @@ import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup
 import { pageAfter, type Stop } from "../../core/page";
 import { showFailure } from "../../core/show";
 import { chatWireComposition, isComposing } from "../../core/typing";
-import { chatCaptureDraft, chatDraftBind, chatDraftHeard, chatRestoreDraft } from "../composer/drafts";
-import type { History } from "../composer/on-its-way";
+import { chatCaptureDraft, chatDraftBind, chatRestoreDraft } from "../composer/drafts";
+import { type History, historyRead } from "../composer/history";
 import { face } from "../people/avatars";
-import { partnerName } from "../people/session-ids";
+import { partnerName } from "../people/conversations";
 import { chat } from "../state";
 import { ProcessPanel } from "../steps/panel";
 import { chatFlashRow } from "./flash-row";
@@ -173,7 +173,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     if (paging.apply(d)) return render(key, soft);
     last = { key, d };
     latest = { view, key };
-    chatDraftHeard(kind.composer(d, key).draftKey, kind.said(d), began);
+    historyRead(kind.composer(d, key).draftKey, kind.said(d), began);
     kind.taken?.(d, key);
     nextRead();
     const wait = kind.readAgainIn?.(d) ?? 0;

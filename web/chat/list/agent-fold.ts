@@ -7,6 +7,7 @@ import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
 import { fit, oneOf } from "../../core/shape";
 import { stored } from "../../core/stored";
+import { agentKey } from "../people/conversations";
 import { AGENTS, type NamedAgent } from "../records";
 import { chat } from "../state";
 
@@ -47,7 +48,7 @@ function agFoldToggle(event: Event): void {
 /** The agents to list; `openKey` is the conversation on screen. */
 export function agVisible<A extends NamedAgent>(agents: readonly A[], openKey: string): readonly A[] {
   if (!agFolded()) return agents;
-  return agents.filter(({ name, unread, busy }) => unread > 0 || busy || `ag_${name}` === openKey);
+  return agents.filter(({ name, unread, busy }) => unread > 0 || busy || agentKey(name) === openKey);
 }
 
 /** Newest first; those never talked to stay last, in their own order. */

@@ -8,13 +8,13 @@ import type { Row } from "../../core/keyed";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
 import { mChev } from "../../core/phone-frame";
-import { chatDraftKey, chatDraftPreviewHTML } from "../composer/drafts";
 import { groupLastPreview, recalledBy } from "../message/recall";
+import { waitsHTML } from "../message/sent-rows";
 import { a2aAvatar, avaVer, face } from "../people/avatars";
 import { stillUnread } from "../people/badges";
+import { agentKey, agentOf, chatDraftKey, groupKey, groupOf, namelessName } from "../people/conversations";
 import { notMutualListTag, peerStatusLine, peerStatusOf } from "../people/peer-status";
 import { vozudAgentBadge } from "../people/runners";
-import { namelessName } from "../people/session-ids";
 import type { A2aData, Friend, GroupSummary, NamedAgent } from "../records";
 import { chat, type ListPart, VOZUD } from "../state";
 import { agByRecent, agFoldChipHTML, agVisible } from "./agent-fold";
@@ -61,12 +61,10 @@ export const opens = (key: string) => ({
 
 const unreadOf = (key: string, counted: number) => stillUnread(key, counted, chat._askedAt[partOf(key)]);
 
-const partOf = (key: string): ListPart =>
-  key.startsWith("g_") ? "groups" : key.startsWith("ag_") ? "agents" : "people";
+const partOf = (key: string): ListPart => (groupOf(key) ? "groups" : agentOf(key) ? "agents" : "people");
 
 /** Left out for the conversation on screen, whose composer holds it. */
-const draftLine = (key: string, draftKey: string): Markup =>
-  key === chat._a2aPeer ? nothing : chatDraftPreviewHTML(draftKey);
+const draftLine = (key: string): Markup => (key === chat._a2aPeer ? nothing : waitsHTML(chatDraftKey(key)));
 
 export function vozudRow(unread: number): Row {
   const tags = html`<i class="live-dot"></i>${agFoldChipHTML(chat._myAgents)}${!onPhone() && vozudAgentBadge()}`;
@@ -87,7 +85,7 @@ const SPOKEN_BY: Readonly<Record<string, string>> = { owner: "我：", group: "�
 
 export function agentRows(): Row[] {
   return agByRecent(agVisible(chat._myAgents, chat._a2aPeer)).map((agent) => {
-    const key = `ag_${agent.name}`;
+    const key = agentKey(agent.name);
     return { key, markup: agentRow(key, agent) };
   });
 }
@@ -121,7 +119,7 @@ export function friendRow(friend: Friend): TimedRow {
   const key = friend.fingerprint;
   const ts = a2aFriendTS(friend);
   const unread = unreadOf(key, friend.unread);
-  const draft = draftLine(key, chatDraftKey("peer", key));
+  const draft = draftLine(key);
   const made = JSON.stringify([friend, avaVer(key), unread, draft.text]);
   const markup = () =>
     rowMarkup({
@@ -153,9 +151,9 @@ export const statusOf = ({ online, peer_human, pending_confirm }: Friend) =>
   peerStatusOf(online, peer_human, pending_confirm);
 
 export function groupRow(group: GroupSummary): TimedRow {
-  const key = `g_${group.gid}`;
+  const key = groupKey(group.gid);
   const unread = group.muted || group.left ? 0 : unreadOf(key, group.unread);
-  const draft = draftLine(key, chatDraftKey("g", group.gid));
+  const draft = draftLine(key);
   const made = JSON.stringify([group, unread, draft.text]);
   const markup = () => {
     const { applications, last_body, last_ts, left, members, name } = group;
@@ -221,7 +219,7 @@ export function contactRow(friend: Friend): Row {
 /** A group among the contacts. */
 export function groupContactRow(group: GroupSummary): Row {
   const { gid, name, members, mine } = group;
-  const key = `g_${gid}`;
+  const key = groupKey(gid);
   return {
     key,
     markup: rowMarkup({

@@ -11,6 +11,9 @@ import { html, type Markup, nothing } from "../../core/markup";
 import { fit, optional } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { inputOnScreen } from "../composer/composer";
+import { rewrite } from "../composer/part";
+import { pcQuoteAdd } from "../composer/quote-chip";
+import { chatQuoteSplit } from "../composer/quotes";
 import { refreshConversation } from "../conversation/view";
 import type { GroupSummary } from "../records";
 import { chatAttLabel } from "./attachments";
@@ -141,7 +144,7 @@ export function chatRecalledHTML(m: RecallableMessage, name: string, phone: bool
 // stays Chinese: the whole sentence has its English
 export const recalledBy = (name: string) => (name ? `${name} 撤回了一条消息` : "你撤回了一条消息");
 
-/** Puts a recalled text back into the composer, behind what stands there. */
+/** Puts a recalled text back into the composer, behind what stands there, and its quote above, unless there is another. */
 async function chatRecallEdit(button: HTMLElement): Promise<void> {
   const text = button.dataset.text ?? "";
   const input = inputOnScreen();
@@ -150,8 +153,11 @@ async function chatRecallEdit(button: HTMLElement): Promise<void> {
     else toast("复制失败", "error");
     return;
   }
-  input.value = input.value.trim() ? `${input.value.trimEnd()}\n${text}` : text;
-  input.dispatchEvent(new Event("input", { bubbles: true }));
+  const { quote, rest } = chatQuoteSplit(text);
+  const [, name = "", said = ""] = /^(.*?)：(.*)$/s.exec(quote) ?? [];
+  const isQuoted = said !== "" && pcQuoteAdd(input, { name, text: said });
+  const words = isQuoted ? rest : text;
+  rewrite(input, input.value.trim() ? `${input.value.trimEnd()}\n${words}` : words);
   input.focus();
   input.setSelectionRange(input.value.length, input.value.length);
 }

@@ -12,13 +12,13 @@ import { draw, html } from "../../core/markup";
 import { $view, onPageEnd, onReread, pageEvery } from "../../core/page";
 import { pageFrame } from "../../core/pages";
 import { replacePage } from "../../core/surfaces/layers";
-import { chatDraftKey, chatDraftMove, chatDraftsFor } from "../composer/drafts";
+import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
 import { a2aRenderList } from "../list/column";
 import { chatLiveStop } from "../message/stream";
 import { avaCheckIn } from "../people/avatars";
 import { refreshChatBadge, showPending } from "../people/badges";
+import { agentOf, chatDraftKey, groupOf, isFriend, sessParseId } from "../people/conversations";
 import { sessRenderList } from "../sidebar/sidebar";
-import { draftKeyOf, newDraftKey } from "../sidebar/switching";
 import { landTypeAhead, takeWords } from "../sidebar/type-ahead";
 import { chat, VOZUD } from "../state";
 import { keepTo, readConversation } from "../vozud/read";
@@ -114,7 +114,7 @@ const untilLeft = (drawing: Promise<void>): Promise<void> =>
 
 function refreshOpen(): Promise<void> | undefined {
   const key = chat._a2aPeer;
-  const reachable = chat._network?.enabled !== false || key === VOZUD || key.startsWith("ag_");
+  const reachable = chat._network?.enabled !== false || key === VOZUD || agentOf(key) !== "";
   return chat._a2aView === "chat" && reachable ? untilLeft(drawConversation(key, true)) : undefined;
 }
 
@@ -135,7 +135,7 @@ export async function a2aOpenConv(key: string): Promise<void> {
   if (open !== key || !frame) return;
   landTypeAhead(document.getElementById("wx-main")!, document.querySelector("#wx-rows > .on button"));
   // Lists draw people's pictures as they are known; this is when new ones are asked for.
-  if (key !== VOZUD && !key.startsWith("ag_")) avaCheckIn(document.getElementById("wx-main"), key);
+  if (key !== VOZUD && !agentOf(key)) avaCheckIn(document.getElementById("wx-main"), key);
 }
 
 /**
@@ -154,7 +154,7 @@ export function conversationEnded(key: string, isHere: boolean): void {
 export const conversationGone = onceEach(async (key: string, name: string): Promise<void> => {
   const { conv_id } = await readConversation("", "", 1);
   const left = chatDraftsFor(key);
-  for (const draft of left) chatDraftMove(draft, chatDraftKey("vozud", "", conv_id));
+  for (const draft of left) chatDraftMove(draft, chatDraftKey(VOZUD, conv_id));
   const words = "「{name}」已经不在了。写到一半的话带到了你和分身的会话里";
   toast(t(left.length > 0 ? words : "「{name}」已经不在了", { name }), "error");
   if (isMobileMode()) location.replace(`#/chat/${VOZUD}`);
@@ -163,10 +163,8 @@ export const conversationGone = onceEach(async (key: string, name: string): Prom
 
 /** Where the conversation that opens keeps its drafts, as far as anybody knows before it is read. */
 function draftKeyIn(key: string): string {
-  if (key.startsWith("g_")) return chatDraftKey("g", key.slice(2));
-  if (key !== VOZUD && !key.startsWith("ag_")) return chatDraftKey("peer", key);
   const current = chat._sessList.find((session) => session.current && session.agent === key);
-  return current ? draftKeyOf(current.id) : newDraftKey(key);
+  return chatDraftKey(key, current && sessParseId(current.id)?.conv);
 }
 
 /**
@@ -190,9 +188,9 @@ function opensByAddress(key: string): boolean {
 
 async function drawConversation(key: string, soft: boolean): Promise<void> {
   if (key === VOZUD) await a2aRenderVozudConv(soft);
-  else if (key.startsWith("g_")) await byName.groupRenderConv?.(key.slice(2), soft);
-  else if (key.startsWith("ag_")) await byName.myAgentRenderConv?.(key.slice(3), soft);
-  else await byName.a2aRenderConv?.(key, soft);
+  else if (isFriend(key)) await byName.a2aRenderConv?.(key, soft);
+  else if (groupOf(key)) await byName.groupRenderConv?.(groupOf(key), soft);
+  else await byName.myAgentRenderConv?.(agentOf(key), soft);
 }
 
 /** Selects a friend's fingerprint, or "new" for the requests. */

@@ -5,7 +5,7 @@ import { byName, callUp } from "../../core/by-name";
 import { mIcon } from "../../core/icons";
 import { html } from "../../core/markup";
 import { avaCheckIn } from "../people/avatars";
-import { partnerName } from "../people/session-ids";
+import { agentOf, groupOf, isFriend, partnerName } from "../people/conversations";
 import { VOZUD } from "../state";
 import { mConversation } from "./phone-conversation";
 import { mVozudConv } from "./phone-vozud";
@@ -13,9 +13,9 @@ import { mVozudConv } from "./phone-vozud";
 /** The page of `#/chat/<key>`. */
 export async function mChatConv(key: string): Promise<void> {
   if (key === VOZUD) await mVozudConv();
-  else if (key.startsWith("g_")) await byName.mGroupConv?.(key.slice(2));
-  else if (key.startsWith("ag_")) await byName.mMyAgentConv?.(key.slice(3));
-  else await friendPage(key);
+  else if (isFriend(key)) await friendPage(key);
+  else if (groupOf(key)) await byName.mGroupConv?.(groupOf(key));
+  else await byName.mMyAgentConv?.(agentOf(key));
 }
 
 async function friendPage(fingerprint: string): Promise<void> {

@@ -11,8 +11,8 @@ import { dict, fit, type Shaped } from "../../core/shape";
 import { stored } from "../../core/stored";
 import { VOZUD } from "../state";
 import { unreadMark } from "./badges";
+import { agentOf, groupOf, namelessName, sessAgentName } from "./conversations";
 import { type PeerStatus, peerStatusAvaClass, peerStatusBadge } from "./peer-status";
-import { namelessName, sessAgentName } from "./session-ids";
 
 const COLORS = ["#5EA8A7", "#C4A05A", "#7BBBA8", "#9a8bb5", "#C15937", "#6a8caf"];
 const AVA_MISS_TTL = 3_600_000;
@@ -49,8 +49,8 @@ const sessOrgMark = (name: string): string => initialOf(name) ?? "组";
 function lookOf(key: string, name: string): Look {
   if (key === VOZUD) return { colour: "var(--cf-teal)", sign: "枢" };
   if (key === ME) return { colour: "var(--cf-gold)", sign: t("我") };
-  if (key.startsWith("ag_")) return { colour: "var(--blue)", sign: initialOf(name || key.slice(3)) ?? "?" };
-  if (key.startsWith("g_")) return { colour: "var(--group)", sign: icon("groupava") };
+  if (agentOf(key)) return { colour: "var(--blue)", sign: initialOf(name || agentOf(key)) ?? "?" };
+  if (groupOf(key)) return { colour: "var(--group)", sign: icon("groupava") };
   if (key.startsWith("org_")) return { colour: "#b07a3b", sign: sessOrgMark(name) };
   const known = name || (key === SELF ? "" : namelessName(key));
   return { colour: a2aAvatarColor(known), sign: initialOf(known) ?? "?", picture: key };
@@ -80,7 +80,7 @@ export function face(key: string, name: string, { size, count, status }: FaceOpt
     return block("sess-ava", look, unreadMark(count ?? 0), name.trim() || sessAgentName(key));
   const large = block(size ? `ava ${size}` : "ava", look);
   if (count === undefined) return large;
-  const answers = key.startsWith("ag_") ? agentBadge : status && peerStatusBadge(status);
+  const answers = agentOf(key) ? agentBadge : status && peerStatusBadge(status);
   return html`<span class="wx-face${status && peerStatusAvaClass(status)}">${large}${answers}${unreadMark(count)}</span>`;
 }
 

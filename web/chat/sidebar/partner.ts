@@ -9,7 +9,7 @@ import { element, html, type Markup, replace } from "../../core/markup";
 import { moveInMenu } from "../../core/surfaces/menu";
 import { openPopover, type Popover } from "../../core/surfaces/popover";
 import { face } from "../people/avatars";
-import { sessAgentName } from "../people/session-ids";
+import { agentKey, sessAgentName } from "../people/conversations";
 import type { OwnerMsg } from "../records";
 import { chat, VOZUD } from "../state";
 import { sessNew } from "./session-window";
@@ -74,7 +74,7 @@ interface Partner {
 
 function partners(): Partner[] {
   const agents = chat._myAgents.map(({ name, workdir }) => ({
-    key: `ag_${name}`,
+    key: agentKey(name),
     line: workdir
       ? html`工作目录 <span data-no-i18n>${workdir}</span>`
       : html`在自己的工作目录里干活、在这里汇报`,

@@ -17,7 +17,7 @@ import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
 import { leaveConversation } from "../conversation/view";
 import { lastWords } from "../list/preview";
 import { refreshChatBadge } from "../people/badges";
-import { sessIdFor, sessParseId } from "../people/session-ids";
+import { sessIdFor, sessParseId } from "../people/conversations";
 import { CONVERSATIONS, type MainChatState, type VozudConversation } from "../records";
 import { chat, VOZUD } from "../state";
 import { hasBegun, keepTo } from "../vozud/read";

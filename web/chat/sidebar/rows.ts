@@ -9,7 +9,7 @@ import { html, type Markup, nothing } from "../../core/markup";
 import { chatDraftPreview } from "../composer/drafts";
 import { chatImgNames } from "../composer/tray";
 import { face } from "../people/avatars";
-import { sessAgentName } from "../people/session-ids";
+import { sessAgentName } from "../people/conversations";
 import type { OrgSessionRow, SessionRow } from "../records";
 import { draftKeyOf } from "./switching";
 

@@ -18,7 +18,7 @@ import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
 import { leaveConversation, showUnread } from "../conversation/view";
 import { myAgentsRefresh } from "../list/agent-fold";
 import { refreshChatBadge } from "../people/badges";
-import { sessIdFor, sessParseId } from "../people/session-ids";
+import { agentKey, agentOf, chatDraftKey, sessIdFor, sessParseId } from "../people/conversations";
 import { chat, VOZUD } from "../state";
 import { hasBegun, keepTo } from "../vozud/read";
 import { sessRefresh, sessRenderList, sessShowGroup } from "./sidebar";
@@ -29,14 +29,13 @@ import {
   currentOwn,
   draftKeyOf,
   isBegun,
-  newDraftKey,
   switchTo,
   unopened,
   wish,
 } from "./switching";
 import { endTypeAhead, nameTypeAhead, takeWords, typeAhead } from "./type-ahead";
 
-export { sessTitleFor } from "../people/session-ids";
+export { sessTitleFor } from "../people/conversations";
 
 const POLL_MS = 5000;
 
@@ -69,7 +68,7 @@ export async function sessNew(agent = VOZUD, from = ""): Promise<void> {
   const waits = waitGuard();
   const isLast = wish();
   const back = leaveConversation();
-  const unnamed = newDraftKey(agent);
+  const unnamed = chatDraftKey(agent);
   if (from) chatDraftMove(from, unnamed);
   typeAhead(unnamed);
   const id = await begin(agent, isLast);
@@ -107,7 +106,7 @@ function open(address: string): void {
 export async function viewSession(id: string): Promise<void> {
   const session = sessParseId(id);
   if (!session) return leave("会话 id 不合法");
-  const { agent, conv } = session;
+  const { partner: agent, conv } = session;
   const alive = viewGuard();
   unopened.delete(id);
   if (chat._sessDraft?.id !== id) chat._sessDraft = null;
@@ -153,10 +152,10 @@ async function openAgents(agent: string, switched: Promise<void>): Promise<void>
   const alive = viewGuard();
   const agents = myAgentsRefresh();
   await switched;
-  const isGone = (await agents) && !chat._myAgents.some(({ name }) => `ag_${name}` === agent);
+  const isGone = (await agents) && !chat._myAgents.some(({ name }) => agentKey(name) === agent);
   if (!alive()) return;
   // Half an order may wait there.
-  if (isGone && chatDraftsFor(agent).length > 0) return byName.myAgentGone?.(agent.slice("ag_".length));
+  if (isGone && chatDraftsFor(agent).length > 0) return byName.myAgentGone?.(agentOf(agent));
   if (isGone) return leave("没有这个 Agent");
   await drawConversation(agent, false);
   if (alive()) keepReading(() => drawConversation(agent, true), myAgentsRefresh);
@@ -200,7 +199,7 @@ async function goOnAnew(id: string): Promise<void> {
 
 async function drawConversation(agent: string, soft: boolean): Promise<void> {
   if (agent === VOZUD) await byName.a2aRenderVozudConv?.(soft);
-  else await byName.myAgentRenderConv?.(agent.slice(3), soft);
+  else await byName.myAgentRenderConv?.(agentOf(agent), soft);
 }
 
 /** The menu of the button in the head of a conversation with the Vozud. */
@@ -238,7 +237,7 @@ async function vozudSessDelete(conv: string): Promise<void> {
   toast("已删除");
   sessRefresh();
   const next = sessParseId(current_id);
-  if (next) chatDraftMove(newDraftKey(VOZUD, conv), draftKeyOf(current_id));
+  if (next) chatDraftMove(chatDraftKey(VOZUD, conv), draftKeyOf(current_id));
   if (!(await isFree(waits))) return;
   // Another device may have made another one the current one.
   if (next) sessOpen(current_id);

@@ -15,7 +15,7 @@ import { stored } from "../../core/stored";
 import { vozudOrganizationID } from "../conversation/paging";
 import { oneTabStop } from "../list/one-tab-stop";
 import { unreadMark } from "../people/badges";
-import { sessIdFor } from "../people/session-ids";
+import { agentKey, sessIdFor } from "../people/conversations";
 import { ORG_SESSIONS, SESSIONS, type SessionRow } from "../records";
 import { chat, VOZUD } from "../state";
 import { conversationKept } from "../vozud/read";
@@ -145,7 +145,9 @@ function unlistedRows(): Row[] {
 
 /** An agent may have been deleted since. */
 const isThere = (agent: string): boolean =>
-  agent === VOZUD || chat._askedAt.agents === 0 || chat._myAgents.some(({ name }) => `ag_${name}` === agent);
+  agent === VOZUD ||
+  chat._askedAt.agents === 0 ||
+  chat._myAgents.some(({ name }) => agentKey(name) === agent);
 
 function organizationRows(): Row[] {
   const rows = chat._sessOrgs.slice(0, _sessOrgLimit).map(organizationRow);

@@ -7,9 +7,11 @@ import { deed, Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { fit } from "../../core/shape";
-import { chatDraftHeard, chatDraftKey, chatDraftMove, chatDraftsBegun } from "../composer/drafts";
+import { chatDraftMove, chatDraftsBegun } from "../composer/drafts";
+import { noteHistory } from "../composer/history";
 import { chatImgNames } from "../composer/tray";
-import { sessIdFor, sessParseId } from "../people/session-ids";
+import { begunIn } from "../message/outbox";
+import { agentOf, chatDraftKey, conversationOf, sessIdFor, sessParseId } from "../people/conversations";
 import { VOZUD } from "../state";
 
 /** Of several conversations that the owner asks for one after another, only the last may open. */
@@ -89,7 +91,7 @@ export async function begin(agent: string, isWanted: () => boolean): Promise<str
   );
   if (!id) return id;
   // What is typed there before anybody has read it is known to be the first.
-  chatDraftHeard(draftKeyOf(id), { end: 0, said: [] });
+  noteHistory(draftKeyOf(id), { end: 0, said: [] });
   begun.unshift(id);
   return id;
 }
@@ -99,7 +101,7 @@ async function readLatest(agent: string, conv = "") {
   const path =
     agent === VOZUD
       ? `/api/autonomy/chat?${conv && `conv=${encodeURIComponent(conv)}&`}limit=1`
-      : `/api/a2a/agents/${encodeURIComponent(agent.slice("ag_".length))}/messages?limit=1`;
+      : `/api/a2a/agents/${encodeURIComponent(agentOf(agent))}/messages?limit=1`;
   const reply = await api(path).catch((failure: ApiError) => {
     if (failure.status !== 404) throw failure;
     return null;
@@ -112,9 +114,9 @@ export const currentOwn = async (): Promise<string> => sessIdFor(VOZUD, (await r
 
 /** Whether the owner can write in a conversation that the daemon doesn't list, because nothing was said there. */
 export async function canBeUsed(id: string): Promise<boolean> {
-  const { agent = VOZUD, conv = "" } = sessParseId(id) ?? {};
+  const { partner = VOZUD, conv = "" } = sessParseId(id) ?? {};
   // The Vozud hears in which conversation something is said. An agent knows only its current one.
-  return (await readLatest(agent, conv)).conv_id === conv;
+  return (await readLatest(partner, conv)).conv_id === conv;
 }
 
 /** Begun on this page, and not on screen yet. */
@@ -125,28 +127,27 @@ const begun: string[] = [];
 
 /** In which conversations there is only a draft or a file, or nothing yet. The daemon lists none of them. */
 export function conversationsBegun(): { readonly id: string; readonly agent: string }[] {
-  const drafts = chatDraftsBegun().map(({ id }) => id);
+  const drafts = [...begunIn(), ...chatDraftsBegun()]
+    .map(conversationOf)
+    .filter(({ conv }) => conv && !conv.startsWith("org:"))
+    .map(({ partner, conv }) => sessIdFor(partner, conv));
   begun.unshift(...drafts.filter((id) => !begun.includes(id)));
   return begun
     .filter((id) => unopened.has(id) || drafts.includes(id) || chatImgNames(draftKeyOf(id)).length > 0)
-    .map((id) => ({ id, agent: sessParseId(id)!.agent }));
+    .map((id) => ({ id, agent: sessParseId(id)!.partner }));
 }
 
 export const isBegun = (id: string): boolean => conversationsBegun().some((one) => one.id === id);
 
 /** Begins another conversation with the same partner, for what was typed in one that is gone. */
 export async function beginInPlaceOf(id: string, isWanted: () => boolean): Promise<string | undefined> {
-  const next = await begin(sessParseId(id)!.agent, isWanted);
+  const next = await begin(sessParseId(id)!.partner, isWanted);
   if (next) chatDraftMove(draftKeyOf(id), draftKeyOf(next));
   return next;
 }
 
 /** Under which key a conversation keeps what is typed in it. */
 export function draftKeyOf(id: string): string {
-  const { agent = VOZUD, conv = "" } = sessParseId(id) ?? {};
-  return newDraftKey(agent, conv);
+  const { partner = VOZUD, conv } = sessParseId(id) ?? {};
+  return chatDraftKey(partner, conv);
 }
-
-/** The same for one that has no name yet. */
-export const newDraftKey = (agent: string, conv = ""): string =>
-  agent === VOZUD ? chatDraftKey("vozud", "", conv) : chatDraftKey("ag", agent.slice("ag_".length), conv);

@@ -2,31 +2,30 @@
 // words, also those of an input method, and hands them over together with the cursor. Enter sends them then, unless something
 // older waits in that composer: it would go along unseen.
 
-import { byName } from "../../core/by-name";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { element, html } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
-import { chatAutoGrow, chatEnterSends, chatWireComposition, isComposing } from "../../core/typing";
+import { chatEnterSends, chatWireComposition, isComposing } from "../../core/typing";
 import {
   chatDraftBeside,
   chatDraftBind,
   chatDraftMove,
-  chatDraftPartner,
   chatDraftPut,
   chatRestoreDraft,
   composersOf,
   onComposer,
 } from "../composer/drafts";
-import { partnerName } from "../people/session-ids";
-import { VOZUD } from "../state";
-import { sayUnseen } from "../vozud/send";
+import { rewrite } from "../composer/part";
+import { sayIn, sayUnseen } from "../message/outbox";
+import { partnerName, partnerOf } from "../people/conversations";
 
 const ID = "type-ahead";
 const standIn = () => document.getElementById(ID) as HTMLTextAreaElement | null;
 
-/** What was there when the owner pressed Enter. */
-let sent = "";
+/** What the owner has ended with Enter, and what the field held then. */
+let sent = { sentences: [] as readonly string[], text: "" };
+const NOTHING = sent;
 
 /** Takes whatever is typed from now on, as the draft of this conversation. */
 export function typeAhead(draftKey: string): void {
@@ -38,7 +37,7 @@ export function typeAhead(draftKey: string): void {
     chatRestoreDraft(ID, null);
     field.defaultValue = field.value;
     chatWireComposition(ID);
-    sent = "";
+    sent = NOTHING;
     field.addEventListener("keydown", enter);
   }
   standIn()!.focus({ preventScroll: true });
@@ -59,10 +58,11 @@ export function nameTypeAhead(unnamed: string, draftKey: string): void {
   else chatDraftMove(unnamed, draftKey);
 }
 
-/** No composer takes over. The words stay a draft, unless the owner has pressed Enter: then they go out all the same. */
-export function endTypeAhead(draftKey = standIn()?.dataset.draftKey): void {
+/** No composer takes over, and the cursor goes `back`. The words stay a draft, unless the owner has pressed Enter: then they go out all the same. */
+export function endTypeAhead(draftKey = standIn()?.dataset.draftKey, back?: HTMLElement): void {
   const field = standIn();
   if (!field || field.dataset.draftKey !== draftKey) return;
+  if (field === document.activeElement) back?.focus({ preventScroll: true });
   field.remove();
   if (isSent(field)) sendUnseen(draftKey!, field);
 }
@@ -72,39 +72,34 @@ async function sendUnseen(
   draftKey: string,
   { value, defaultValue: before }: HTMLTextAreaElement,
 ): Promise<void> {
-  const partner = chatDraftPartner(draftKey);
-  const ways = { ag_: byName.myAgentSayUnseen, g_: byName.groupSayUnseen };
-  const way = Object.entries(ways).find(([kind]) => partner.startsWith(kind))?.[1] ?? byName.a2aSayUnseen;
-  const say = partner === VOZUD ? sayUnseen : way;
   const isAlone = !before.trim() && chatDraftBeside(draftKey).length === 0;
-  const words = sent.trim();
-  const since = value.slice(sent.length);
-  if (isAlone && (await say?.(draftKey, words).catch(() => false))) return chatDraftPut(draftKey, since);
-  toast(t("给「{name}」的这句还没发出去，留在那边的草稿里了", { name: partnerName(partner) }), "error");
+  const { sentences, text } = sent;
+  const since = value.slice(text.length);
+  if (isAlone && (await sayUnseen(draftKey, sentences).catch(() => false)))
+    return chatDraftPut(draftKey, since);
+  const name = partnerName(partnerOf(draftKey));
+  toast(t("给「{name}」的这句还没发出去，留在那边的草稿里了", { name }), "error");
 }
 
-const isSent = ({ value }: HTMLTextAreaElement) => sent !== "" && value.startsWith(sent);
+const isSent = ({ value }: HTMLTextAreaElement) => sent !== NOTHING && value.startsWith(sent.text);
 
 function enter(event: KeyboardEvent): void {
   if (!chatEnterSends(event)) return;
   event.preventDefault();
   const field = event.currentTarget as HTMLTextAreaElement;
-  const { defaultValue: before } = field;
-  const typed = typedIn(field).trim();
+  const { value, defaultValue: before } = field;
+  const { sentences, text } = isSent(field)
+    ? sent
+    : { sentences: [], text: before && `${before.trimEnd()}\n` };
+  const typed = (isSent(field) ? value.slice(text.length) : typedIn(field)).trim();
   if (!typed) return;
-  sent = `${[before.trimEnd(), typed].filter(Boolean).join("\n")}\n`;
-  write(field, sent);
+  sent = { sentences: [...sentences, typed], text: `${text}${typed}\n` };
+  rewrite(field, sent.text);
 }
 
 /** Without the draft that was there before. */
 const typedIn = ({ value, defaultValue: before }: HTMLTextAreaElement) =>
   value.startsWith(before) ? value.slice(before.length) : value;
-
-/** As if the owner had typed it. */
-function write(field: HTMLTextAreaElement, text: string): void {
-  field.value = text;
-  field.dispatchEvent(new Event("input", { bubbles: true }));
-}
 
 function handOver(field: HTMLTextAreaElement, composer: HTMLTextAreaElement): void {
   if (!field.isConnected || !composer.isConnected) return;
@@ -114,32 +109,26 @@ function handOver(field: HTMLTextAreaElement, composer: HTMLTextAreaElement): vo
   }
   const { value, defaultValue: before } = field;
   const draftKey = field.dataset.draftKey!;
+  // It has no draft any more, and stores none when the cursor leaves it.
+  delete field.dataset.draftKey;
   const isExpected = composer.dataset.draftKey === draftKey;
   const older = [isExpected ? before : composer.value, ...chatDraftBeside(composer.dataset.draftKey!)];
-  if (value !== before && isExpected) {
-    composer.value = value;
-    chatAutoGrow(composer);
-  } else if (value !== before) {
-    // Another conversation was the current one. The draft of the one that was expected stays there.
-    write(composer, composer.value + typedIn(field));
-    chatDraftPut(draftKey, before);
-  }
+  const isWaiting = isSent(field);
+  const isAlone = !older.some((text) => text.trim());
+  const sentences = isWaiting && isAlone ? sent.sentences : [];
+  const typed = sentences.length > 0 ? value.slice(sent.text.length) : value;
+  // Another conversation was the current one. The draft of the one that was expected stays there.
+  if (!isExpected) chatDraftPut(draftKey, before);
+  if (value !== before)
+    rewrite(composer, isExpected || sentences.length > 0 ? typed : composer.value + typedIn(field));
   if (field === document.activeElement) {
     composer.focus({ preventScroll: true });
     composer.setSelectionRange(composer.value.length, composer.value.length);
   }
   field.remove();
-  if (!isSent(field)) return;
-  if (older.some((text) => text.trim())) toast("这里还有没发的，和刚写的放在一起了，看过再发");
+  if (isWaiting && !isAlone) toast("这里还有没发的，和刚写的放在一起了，看过再发");
   // The conversation is still being drawn.
-  else queueMicrotask(() => send(composer, value.slice(sent.length)));
-}
-
-/** Sends what the composer holds, but for what was typed after Enter. */
-function send(composer: HTMLTextAreaElement, since: string): void {
-  composer.value = composer.value.slice(0, composer.value.length - since.length);
-  composer.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }));
-  if (since) write(composer, composer.value + since);
+  queueMicrotask(() => sayIn(composer.dataset.draftKey!, sentences));
 }
 
 /**
@@ -158,13 +147,9 @@ export function landTypeAhead(pane: Element, row: HTMLElement | null): void {
 onComposer({
   serves(input) {
     const field = standIn();
-    if (
-      field &&
-      field !== input &&
-      input.matches(":read-write") &&
-      field.dataset.draftKey === input.dataset.draftKey
-    )
-      handOver(field, input);
+    const whose = ({ dataset }: HTMLElement) => partnerOf(dataset.draftKey ?? "");
+    const isFor = field && field !== input && whose(field) === whose(input);
+    if (isFor && input.matches(":read-write:not([inert] *)")) handOver(field, input);
   },
   moved(from, to) {
     // The owner is writing in a conversation that is gone.

@@ -7,10 +7,11 @@ import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { fit } from "../../core/shape";
-import { chatDraftKey, chatDraftMove } from "../composer/drafts";
+import { chatDraftMove } from "../composer/drafts";
 import { type Paging, readBackAtTop, vozudOrganizationID } from "../conversation/paging";
 import { chatLiveConnected } from "../message/stream";
 import { chatStreamOn } from "../message/streaming";
+import { chatDraftKey } from "../people/conversations";
 import { MAIN_CHAT, type MainChatState, type OwnerMsg } from "../records";
 import { chat, VOZUD } from "../state";
 
@@ -74,7 +75,7 @@ export async function readMainChat(limit: number): Promise<MainRead | null> {
 async function currentInPlaceOf(conv: string, limit: number): Promise<MainChatState | null> {
   const current = await readConversation("", "", limit);
   if (conv !== conversationKept()) return null;
-  chatDraftMove(chatDraftKey("vozud", "", conv), chatDraftKey("vozud", "", current.conv_id));
+  chatDraftMove(chatDraftKey(VOZUD, conv), chatDraftKey(VOZUD, current.conv_id));
   toast(t("这个会话在别处删掉了。写到一半的话带到了现在这个会话"));
   keepTo(current.conv_id);
   if (!chat._sessMode && !addressQuery().has("conv")) return current;

@@ -1,34 +1,22 @@
-// Sending a sentence to the Vozud. It shows at once; the history then decides whether it arrived. Whatever
-// happens on the way, the words end up in the history or back with the owner, and nothing the owner has typed
-// meanwhile is overwritten.
+// Sending a message to the Vozud, which may answer a question of a matter. The history decides whether it has arrived.
 
 import { byName } from "../../core/by-name";
-import { type ApiError, chatSendErrorIsDefinite, say } from "../../core/daemon";
+import { type ApiError, say } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html } from "../../core/markup";
-import { viewGuard } from "../../core/page";
+import { fit } from "../../core/shape";
 import { chatReplyOf, pcQuoteTake, type ReplyRef } from "../composer/quote-chip";
-import { chatFailHTML, chatFailKind } from "../composer/send-failures";
-import { chatImgCount, chatOwnerAttPayload } from "../composer/tray";
+import { chatImgCount, chatOwnerAttPayload, trayOf } from "../composer/tray";
 import { vozudOrganizationID } from "../conversation/paging";
-import {
-  arrived,
-  aside,
-  depart,
-  giveBack,
-  inTurn,
-  isLeft,
-  type Sentence,
-  settle,
-  showRefused,
-  tellElsewhere,
-} from "../message/sentences";
-import { chat } from "../state";
-import { type Face, idOf, inputOf } from "./face";
+import { aside, channel, send, take } from "../message/outbox";
+import { conversationOf } from "../people/conversations";
+import { MAIN_CHAT } from "../records";
+import { type Face, inputOf } from "./face";
+import { readConversation } from "./read";
 import { brainLink } from "./rows";
-import { lookAfter } from "./settle";
-import { renderMainChat, repaint } from "./view";
+import { ownWordsIn } from "./settle";
+import { isWorking } from "./stop";
 
 /**
  * Sends what the composer holds. Given words of their own, it sends those alone and leaves the composer as it is, with its
@@ -36,102 +24,57 @@ import { renderMainChat, repaint } from "./view";
  */
 export async function sendFrom(face: Face, words?: string): Promise<void> {
   const composer = inputOf(face);
-  const input = words && composer ? aside(composer.dataset.draftKey!, words) : composer;
-  const tray = words ? "" : idOf(face, "vozud");
-  if (!composer || !input || (!input.value.trim() && chatImgCount(tray) === 0)) return;
+  if (!composer || composer.disabled) return;
+  const input = words ? aside(composer.dataset.draftKey!, words) : composer;
+  const files = chatImgCount(trayOf(input));
+  if (!input.value.trim() && files === 0) return;
   const organization = vozudOrganizationID();
-  if (organization && chatImgCount(tray) > 0) {
-    toast("组织会话暂不支持发图片或文件", "error");
-    return;
-  }
+  if (organization && files > 0) return toast("组织会话暂不支持发图片或文件", "error");
   const quoted: ReplyRef = {};
   const quote = pcQuoteTake(input, quoted);
   const matterReply = words || organization || face.phone ? null : (byName.matterReplyTake?.() ?? null);
   const reply = words || organization ? null : chatReplyOf(matterReply, quoted);
-  const joined =
-    document.getElementById(idOf(face, "vozud-loading")) ??
-    document.getElementById(idOf(face, "vozud-stream"));
-
   // The phone gives a quote back with the words, the desktop only the words.
   const before = quote + (reply?.prefix ?? "");
-  const sentence = depart(input, tray, { before, wordsOnly: !face.phone })!;
-  lookAfter(sentence);
-  const { draftKey } = sentence;
-  const conv = chat._vozudConvId;
-  repaint(face, true);
-
-  const stillHere = viewGuard();
-  const shown = () =>
-    composer.isConnected &&
-    composer.dataset.draftKey === sentence.draftKey &&
-    face.onScreen() &&
-    vozudOrganizationID() === organization;
-  try {
-    const to = organization ? { org_id: organization } : conv && { conv_id: conv };
-    await inTurn(sentence, (stop) => say("/api/autonomy/chat", payload(sentence, to, reply), stop));
-    arrived(sentence);
-    if (shown()) await renderMainChat(face, true);
-  } catch (failure) {
-    if (!chatSendErrorIsDefinite(failure)) {
-      // It may well have arrived. The draft stays until a read has found the sentence or given it back.
-      sentence.net = true;
-      if (shown()) {
-        repaint(face);
-        await renderMainChat(face, true);
-      }
-      return;
-    }
-    // A read may have found out before.
-    if (!settle(sentence)) return;
-    // Its conversation was deleted: a read has said so, and has taken the words along to the next one.
-    const isGone = (failure as ApiError).status === 404 && sentence.draftKey !== draftKey;
-    const isBack = giveBack(sentence, isGone ? undefined : failure);
-    if (isGone) return repaint(face);
-    if (!shown() || !stillHere()) return tellElsewhere(sentence, failure, isBack);
-    if (matterReply) byName.matterReplySet?.(matterReply.raw);
-    sayWhy(face, sentence, failure as ApiError, joined !== null);
-    repaint(face);
-    await renderMainChat(face, true);
-  }
+  const about = reply?.qid ? { question_id: reply.qid, matter_id: reply.mid ?? "" } : undefined;
+  const message = take(input, { before, wordsOnly: !face.phone, about })!;
+  const isSent = await send(message);
+  if (!isSent && matterReply && composer.isConnected) byName.matterReplySet?.(matterReply.raw);
 }
 
-/** Says something in a conversation that its owner has left before it was open. */
-export async function sayUnseen(draftKey: string, words: string): Promise<boolean> {
-  const [, conv = ""] = /^vozud:(?!org:)(.+)$/.exec(draftKey) ?? [];
-  if (!conv || !isLeft(draftKey)) return false;
-  const sentence = depart(aside(draftKey, words), "")!;
-  lookAfter(sentence);
-  try {
-    await inTurn(sentence, (stop) =>
-      say("/api/autonomy/chat", payload(sentence, { conv_id: conv }, null), stop),
-    );
-    arrived(sentence);
-  } catch (failure) {
-    if (chatSendErrorIsDefinite(failure) && settle(sentence))
-      tellElsewhere(sentence, failure, giveBack(sentence, failure));
-  }
-  return true;
+/** How the daemon calls a conversation, or that in an organization. */
+function placeOf(to: string): { readonly org_id?: string; readonly conv_id?: string } {
+  const { conv } = conversationOf(to);
+  const [, org_id] = /^org:(.+)/.exec(conv) ?? [];
+  return org_id ? { org_id } : conv ? { conv_id: conv } : {};
 }
 
-const payload = (
-  { body, items }: Sentence,
-  to: { org_id: string } | { conv_id: string } | "",
-  reply: ReplyRef | null,
-) => ({
-  body,
-  ...to,
-  ...chatOwnerAttPayload(items),
-  ...(reply?.qid && { question_id: reply.qid, matter_id: reply.mid ?? "" }),
-});
+/** How long a message may be missing from the history while the Vozud is idle. */
+const SHOWS_WITHIN_MS = 45_000;
 
 const ABOUT_THE_BRAIN = /大脑|api ?key/i;
 
-function sayWhy(face: Face, sentence: Sentence, failure: ApiError, joined: boolean): void {
-  const { status, data, message } = failure;
-  if (status === 409 || (status === 400 && data?.code === "chat_no_image")) return toast(message, "error");
-  if (joined) return toast(t("发送失败：{message}", { message: messageOf(failure) }), "error");
-  const hint = !face.phone && ABOUT_THE_BRAIN.test(message);
-  showRefused(sentence, hint ? brainHint(message) : chatFailHTML(chatFailKind(failure), null, message));
-}
-
-const brainHint = (message: string) => html`<div class="brain-hint">${message}${brainLink()}</div>`;
+channel("vozud", {
+  post: ({ to, body, files, about }, stop) =>
+    say("/api/autonomy/chat", { body, ...placeOf(to), ...chatOwnerAttPayload(files), ...about }, stop),
+  async history(to) {
+    const { org_id = "", conv_id = "" } = placeOf(to);
+    const d = await readConversation(org_id, conv_id, 50).catch((failure: ApiError) => {
+      // One that was deleted holds nothing.
+      if (failure.status !== 404) throw failure;
+      return fit(MAIN_CHAT, {});
+    });
+    // Without a name it may be one that is yet to come.
+    return { ...ownWordsIn(d), isBusy: d.processing, isShut: !org_id && !conv_id };
+  },
+  showsWithin: SHOWS_WITHIN_MS,
+  lost: (isBack) =>
+    isBack ? "这句话没送到分身，已放回输入框，请重发" : "这句话没送到分身，留在会话里了，请重发",
+  says(failure) {
+    const { status, data } = (failure ?? {}) as Partial<ApiError>;
+    if (status === 409 || (status === 400 && data?.code === "chat_no_image")) return messageOf(failure);
+    return isWorking() ? t("发送失败：{message}", { message: messageOf(failure) }) : undefined;
+  },
+  hint: (why) =>
+    ABOUT_THE_BRAIN.test(why) ? html`<div class="brain-hint">${why}${brainLink()}</div>` : undefined,
+});

@@ -19,6 +19,8 @@ export function turnRuns({ processing, processing_since }: MainChatState): void 
   turns.running = processing ? processing_since || 1 : 0;
 }
 
+export const isWorking = (): boolean => turns.running !== 0;
+
 /** The owner has stopped the turn that the daemon still reports. */
 export const isStopping = (): boolean => turns.running !== 0 && turns.running === turns.stopped;
 

@@ -5,12 +5,12 @@ import { byName, callUp } from "../../core/by-name";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
-import { chatDraftKey } from "../composer/drafts";
 import type { PlacedRow } from "../conversation/latest-first";
 import { vozudOrganizationID } from "../conversation/paging";
 import { type ConversationKind, type ConversationView, conversationView } from "../conversation/view";
+import { outbox, sentTo } from "../message/outbox";
 import { bubbleRow } from "../message/row";
-import { saidIn, sending, sentenceRows } from "../message/sentences";
+import { rowsSentTo } from "../message/sent-rows";
 import { chatLiveFollow, chatLiveStop } from "../message/stream";
 import {
   chatHandoffEnded,
@@ -22,6 +22,7 @@ import {
   waitingDots,
 } from "../message/streaming";
 import { a2aMarkVozudRead } from "../people/badges";
+import { chatDraftKey } from "../people/conversations";
 import type { MainChatState } from "../records";
 import { chat, VOZUD } from "../state";
 import { ProcessPanel } from "../steps/panel";
@@ -32,7 +33,7 @@ import { type Face, idOf } from "./face";
 import { vozudOrganizationBar, vozudOrganizationEmptyHTML } from "./organization";
 import { chatVozudPollDelay, type MainRead, mainPaging, mainWindow, readMainChat } from "./read";
 import { messageRows } from "./rows";
-import { ownWordsIn, reconcile } from "./settle";
+import { ownWordsIn } from "./settle";
 import { isStopping, turnRuns } from "./stop";
 
 const views = new WeakMap<Face, ConversationView>();
@@ -45,9 +46,6 @@ function viewOf(face: Face): ConversationView {
 
 /** Reads the conversation and draws what changed. A hard drawing opens it: it always draws, at the bottom. */
 export const renderMainChat = (face: Face, soft: boolean): Promise<void> => viewOf(face).render(VOZUD, soft);
-
-/** Draws the last read again at once, after local state has changed. */
-export const repaint = (face: Face, toBottom = false): void => viewOf(face).redraw(toBottom);
 
 /** What is the Vozud's own about its conversation. */
 function vozudIn(face: Face): ConversationKind<MainRead> {
@@ -64,7 +62,6 @@ function vozudIn(face: Face): ConversationKind<MainRead> {
       chat._vozudLastMsgs = d.messages;
       chat._vozudConvId = organization ? "" : d.conv_id;
       turnRuns(d);
-      reconcile(d);
       if (organization) return chatLiveStop();
       const viewing = () => face.onScreen() && !vozudOrganizationID();
       const write = (text: string) => chatStreamPatch(bubble, { streaming_text: text });
@@ -77,7 +74,7 @@ function vozudIn(face: Face): ConversationKind<MainRead> {
       html`${vozudOrganizationBar(d.organization, phone)}${d.messages.length > 0 && !d.organization && face.strip()}`,
     rows: (d) => conversationRows(face, d),
     composer(d) {
-      const draftKey = chatDraftKey("vozud", vozudOrganizationID(), d.conv_id);
+      const draftKey = keyOf(d);
       const form = face.composer(draftKey, d);
       return {
         draftKey,
@@ -95,9 +92,12 @@ function vozudIn(face: Face): ConversationKind<MainRead> {
       face.drawn?.(d);
     },
     markRead,
-    readAgainIn: (d) => face.pollDelay(chatVozudPollDelay(d, sending.at)),
+    readAgainIn: (d) => face.pollDelay(chatVozudPollDelay(d, outbox.sentAt)),
   };
 }
+
+const keyOf = (d: MainChatState) =>
+  chatDraftKey(VOZUD, d.organization ? `org:${d.organization.id}` : d.conv_id);
 
 function markRead(d: MainChatState): boolean {
   const organization = vozudOrganizationID();
@@ -118,17 +118,16 @@ function conversationRows(face: Face, d: MainChatState): PlacedRow[] {
   const stopping = isStopping();
   const offset = d.organization ? 0 : mainWindow.offset;
   const rows = messageRows(d, { phone, offset, liveHandoff, footer: footerOf(d), stop, stopping });
-  const said = saidIn(d);
+  const said = sentTo(keyOf(d));
   if (d.messages.length === 0 && said.length === 0) {
     const greeting = d.organization ? vozudOrganizationEmptyHTML(d.organization) : vozudOnboardingHTML();
     rows.push({ key: "welcome", markup: greeting });
   }
-  rows.push(...sentenceRows(d, prefix, phone));
-  const pending = said.filter(({ failure }) => !failure);
+  rows.push(...rowsSentTo(keyOf(d), idOf(face, "vozud"), phone));
   const working = chatProcRowOn(d, liveHandoff);
-  const net = !d.processing && pending.some((sentence) => sentence.net);
+  const net = !d.processing && said.some(({ state }) => state === "unsure");
   // Nobody works on what hasn't left yet.
-  if (working || net || pending.some(({ way }) => way.takenAt !== undefined)) {
+  if (working || net || said.some(({ state }) => state === "taken")) {
     rows.push({ key: "working", markup: workingRow(face, d, net, working && stop) });
   }
   if (chatStreamOn(d)) rows.push(streamRow(prefix, phone, stop, stopping));
@@ -141,7 +140,7 @@ const footerOf = (d: MainChatState) => procMeta({ runner: d.processing_runner, m
 function workingRow(face: Face, d: MainChatState, net: boolean, stop: Markup | false): Markup {
   const { phone } = face;
   const stopping = isStopping();
-  const since = (d.processing && d.processing_since) || sending.at || Date.now();
+  const since = (d.processing && d.processing_since) || outbox.sentAt || Date.now();
   const words = stopping ? t("正在停止…") : underWay(d, net);
   const controls = stopping
     ? html`<span>${t("正在停止…")}</span>`

@@ -2,9 +2,8 @@
 // while it is busy, and it reports back, also about what it did in a group that woke it.
 
 import { desktopComposer } from "../../chat/composer/desktop";
-import { chatDraftHeard, chatDraftKey, chatDraftPartner } from "../../chat/composer/drafts";
+import { historyOf } from "../../chat/composer/history";
 import { composerHostFill, composerHostHTML } from "../../chat/composer/host-chip";
-import { historyOf } from "../../chat/composer/on-its-way";
 import { phoneComposer } from "../../chat/composer/phone";
 import { chatQuoteHTML } from "../../chat/composer/quotes";
 import { chatOwnerAttPayload } from "../../chat/composer/tray";
@@ -15,30 +14,19 @@ import {
   type Composer,
   type ConversationKind,
   conversationView,
-  redrawConversation,
   refreshConversation,
 } from "../../chat/conversation/view";
 import { agentReplyInner } from "../../chat/message/attachments";
+import { channel, chatSend, on as outbox } from "../../chat/message/outbox";
 import { bubbleRow, metaLine, ownerBubble } from "../../chat/message/row";
-import {
-  arrived,
-  aside,
-  depart,
-  giveBack,
-  hasArrived,
-  inTurn,
-  isLeft,
-  rowsSaidTo,
-  type Sentence,
-  tellElsewhere,
-} from "../../chat/message/sentences";
+import { rowsSentTo } from "../../chat/message/sent-rows";
 import { waitingDots } from "../../chat/message/streaming";
 import { agentTurnProcHTML } from "../../chat/message/turns";
 import { conversationGone } from "../../chat/pages/desktop";
 import { mConversation } from "../../chat/pages/phone-conversation";
 import { face } from "../../chat/people/avatars";
 import { markRead } from "../../chat/people/badges";
-import { sessTitleFor } from "../../chat/people/session-ids";
+import { agentKey, agentOf, chatDraftKey, partnerOf, sessTitleFor } from "../../chat/people/conversations";
 import { sessLockedAgent, sessPickBtnHTML, sessPickSync } from "../../chat/sidebar/partner";
 import { chat } from "../../chat/state";
 import { ProcessPanel } from "../../chat/steps/panel";
@@ -64,8 +52,6 @@ addSheet("friends", sheet, "agents-sheet");
 
 const PHONE_POLL_MS = 3000;
 
-const keyOf = (name: string) => `ag_${name}`;
-const nameOf = (key: string) => key.slice("ag_".length);
 const pathOf = (name: string) => `/api/a2a/agents/${encodeURIComponent(name)}`;
 
 /** One window for both layouts, of which only one is in use. */
@@ -95,46 +81,46 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
     async read(key, limit) {
       const message = wanted();
       const query = `limit=${limit}${message ? `&message=${message}` : ""}`;
-      const asked = api(`${pathOf(nameOf(key))}/messages?${query}`);
+      const asked = api(`${pathOf(agentOf(key))}/messages?${query}`);
       const reply = await asked.catch((failure: ApiError) => {
         if (failure.status !== 404) throw failure;
         return null;
       });
       if (reply) return fit(AGENT_CONVERSATION, reply);
-      await myAgentGone(nameOf(key));
+      await myAgentGone(agentOf(key));
       return null;
     },
     taken: phone ? drawTitle : undefined,
     said: ownWordsIn,
     head: phone ? undefined : desktopHead,
     rows(d, key) {
-      const name = nameOf(key);
+      const name = agentOf(key);
       const rows = [
         ...messageRows(d, name, phone),
-        ...rowsSaidTo(draftKeyOf(name, d), prefix, phone),
+        ...rowsSentTo(draftKeyOf(name, d), prefix, phone),
         ...runningRows(d, name, phone),
       ];
       return rows.length > 0 ? rows : [{ key: "welcome", markup: nothingYet(name, phone) }];
     },
-    composer: (d, key) => composerOf(d, nameOf(key), phone),
+    composer: (d, key) => composerOf(d, agentOf(key), phone),
     drawn(d, key) {
       if (phone) return;
       composerHostFill("myag-host");
       sessPickSync(key, sessLockedAgent(d.messages));
     },
-    markRead: (_, key) => markRead(key, `${pathOf(nameOf(key))}/read`),
+    markRead: (_, key) => markRead(key, `${pathOf(agentOf(key))}/read`),
   };
 }
 
-const myAgentGone = (name: string): Promise<void> => conversationGone(keyOf(name), name);
+const myAgentGone = (name: string): Promise<void> => conversationGone(agentKey(name), name);
 
 /** Every segment of an agent keeps its own draft. */
-const draftKeyOf = (name: string, { conv_id }: AgentConversation) => chatDraftKey("ag", name, conv_id);
+const draftKeyOf = (name: string, { conv_id }: AgentConversation) => chatDraftKey(agentKey(name), conv_id);
 
 const busyMark = html`<span class="ag-busy" title="正在干活"><i></i>运行中</span>`;
 
 function desktopHead({ busy, conv_id, messages }: AgentConversation, key: string): Markup {
-  const name = nameOf(key);
+  const name = agentOf(key);
   const settings = btn("Agent 设置", callUp("myAgentSettingsDrawer", name), "quiet", "gear");
   return html`<header class="wx-convh">${face(key, name)}<h1 class="sess-ttl cut" data-no-i18n>${sessTitleFor(key, conv_id, messages)}</h1>
     <span class="chip ag-who">${icon("bot")}<span class="cut" data-no-i18n title="${name}">${name}</span></span>${busy && busyMark}<span class="conv-tools">${settings}</span></header>`;
@@ -143,7 +129,10 @@ function desktopHead({ busy, conv_id, messages }: AgentConversation, key: string
 function drawTitle({ busy }: AgentConversation, key: string): void {
   const title = document.querySelector(".m-top .m-title");
   if (title)
-    drawChanged(title, html`<span data-no-i18n>${nameOf(key)}</span>${busy && html` · <span>运行中</span>`}`);
+    drawChanged(
+      title,
+      html`<span data-no-i18n>${agentOf(key)}</span>${busy && html` · <span>运行中</span>`}`,
+    );
 }
 
 const nothingYet = (name: string, phone: boolean): Markup =>
@@ -189,7 +178,7 @@ function messageRow(m: AgentMessage, name: string, conv: string, phone: boolean)
   return bubbleRow({
     ...common,
     mine: false,
-    who: face(keyOf(name), name),
+    who: face(agentKey(name), name),
     meta: m.role === "group" && metaLine(groupLine(m), phone),
     bubble: html`<div class="ma-bubble${inner.cls} ${m.err && "ag-failed"}" data-no-i18n data-name="${name}">${inner.html}</div>`,
     below: html`${bvErrorCardHTML(m)}${agentTurnProcHTML(name, m, m.conv_id || conv)}`,
@@ -234,7 +223,7 @@ function runningRows(d: AgentConversation, name: string, phone: boolean): Placed
     id: phone ? "m-ag-working" : "myag-working",
     phone,
     mine: false,
-    who: face(keyOf(name), name),
+    who: face(agentKey(name), name),
     meta: procHeadHTML({ who: name, since: procSinceOf(d.live_trace), mobile: phone }),
     bubble,
     below,
@@ -247,83 +236,52 @@ const stopControl = (name: string, phone: boolean): Markup =>
   html`<button type="button" class="link-btn pp-stop" title="${phone ? "终止这一轮" : "终止这一轮（排着的也一并清掉）"}"
     onclick="event.stopPropagation();${phone ? on.mMyAgentStop(name) : on.myAgentStop(name)}">${icon("stop")} 终止</button>`;
 
-const desktopTray = (name: string) => `ag:${name}`;
-const phoneTray = (name: string) => `mag:${name}`;
-
 function composerOf(d: AgentConversation, name: string, phone: boolean): Composer {
   const draftKey = draftKeyOf(name, d);
   const form = phone
     ? phoneComposer({
         name: "m-ag",
-        tray: phoneTray(name),
+        tray: `mag:${name}`,
         draftKey,
         placeholder: `吩咐 ${name}…`,
-        send: on.mMyAgentSend(name),
+        send: outbox.chatSend(),
       })
     : desktopComposer({
         name: "myag",
-        tray: desktopTray(name),
+        tray: `ag:${name}`,
         draftKey,
         label: `吩咐 ${name}…`,
         placeholder: `吩咐 ${name}…（Enter 发送，Shift+Enter 换行）`,
-        before: sessPickBtnHTML(keyOf(name), sessLockedAgent(d.messages)),
+        before: sessPickBtnHTML(agentKey(name), sessLockedAgent(d.messages)),
         after: composerHostHTML("myag-host"),
-        send: () => myAgentSend(name),
-        sendCall: on.myAgentSend(name),
+        send: chatSend,
+        sendCall: outbox.chatSend(),
       });
   return { draftKey, input: phone ? "m-ag-input" : "myag-input", form: name, ...form };
 }
 
-/** Whether the history holds it behind the messages before it. Given back, it would be done twice. */
-async function isThere(name: string, { body, way }: Sentence): Promise<boolean> {
-  const reply = await api(`${pathOf(name)}/messages?limit=15`);
-  const { messages, offset } = fit(AGENT_CONVERSATION, reply);
-  return messages.some((m, i) => i + offset >= (way.from ?? 0) && m.role === "owner" && m.body === body);
-}
-
-/** While the agent works on something else the sentence waits its turn there. */
-async function send(name: string, input: HTMLTextAreaElement | null, tray: string): Promise<void> {
-  const said = input && depart(input, tray);
-  if (!said) return;
-  redrawConversation(true);
-  try {
-    const post = (stop: AbortSignal) =>
-      say(`${pathOf(name)}/chat`, { body: said.body, ...chatOwnerAttPayload(said.items) }, stop);
-    const { queued } = fit({ queued: false }, await inTurn(said, post));
-    arrived(said);
-    if (queued) toast(t("{name} 还在干上一件，这句排上了，干完接着办", { name }));
-  } catch (failure) {
-    if (await hasArrived(failure, () => isThere(name, said))) {
-      arrived(said);
-      return refreshConversation();
-    }
-    const isBack = giveBack(said, failure);
-    // The read below may fail just the same, and its bubble would stay as if it had been said.
-    redrawConversation();
-    if (isLeft(said.draftKey)) return tellElsewhere(said, failure, isBack);
-    const { status, data } = failure as ApiError;
+/** While the agent works on something else a message waits its turn there. */
+channel("ag", {
+  post: ({ to, body, files }, stop) =>
+    say(`${pathOf(agentOf(partnerOf(to)))}/chat`, { body, ...chatOwnerAttPayload(files) }, stop),
+  async history(to) {
+    const name = agentOf(partnerOf(to));
+    const d = fit(AGENT_CONVERSATION, await api(`${pathOf(name)}/messages?limit=50`));
+    // Another conversation with the agent may be the current one now.
+    return { ...ownWordsIn(d), isShut: draftKeyOf(name, d) !== to };
+  },
+  taken(answer, to) {
+    const name = agentOf(partnerOf(to));
+    if (fit({ queued: false }, answer).queued)
+      toast(t("{name} 还在干上一件，这句排上了，干完接着办", { name }));
+  },
+  says(failure) {
+    const { status, data } = (failure ?? {}) as Partial<ApiError>;
     // The agent's own answer needs no explanation.
-    const itsOwn = status === 409 || (status === 400 && data?.code === "chat_no_image");
-    toast(itsOwn ? messageOf(failure) : t("没吩咐成：{message}", { message: messageOf(failure) }), "error");
-  }
-  await refreshConversation();
-}
-
-/** Says something in a conversation that its owner has left before it was open. */
-async function myAgentSayUnseen(draftKey: string, words: string): Promise<boolean> {
-  const name = nameOf(chatDraftPartner(draftKey));
-  const d = fit(AGENT_CONVERSATION, await api(`${pathOf(name)}/messages?limit=15`));
-  // Another conversation with the agent may be the current one now.
-  if (draftKeyOf(name, d) !== draftKey || !isLeft(draftKey)) return false;
-  chatDraftHeard(draftKey, ownWordsIn(d));
-  send(name, aside(draftKey, words), "");
-  return true;
-}
-
-const inputOf = (id: string) => document.getElementById(id) as HTMLTextAreaElement | null;
-
-const myAgentSend = (name: string): Promise<void> => send(name, inputOf("myag-input"), desktopTray(name));
-const mMyAgentSend = (name: string): Promise<void> => send(name, inputOf("m-ag-input"), phoneTray(name));
+    const isItsOwn = status === 409 || (status === 400 && data?.code === "chat_no_image");
+    return isItsOwn ? messageOf(failure) : t("没吩咐成：{message}", { message: messageOf(failure) });
+  },
+});
 
 async function stop(name: string): Promise<void> {
   const work = async (send: Send) => fit({ stopped: false }, await send(`${pathOf(name)}/stop`, "POST"));
@@ -343,21 +301,19 @@ const desktop = conversationView(agentIn(false));
 const phone = conversationView(agentIn(true));
 
 /** Draws the conversation with this agent; softly when it refreshes. */
-const myAgentRenderConv = (name: string, soft: boolean): Promise<void> => desktop.render(keyOf(name), soft);
+const myAgentRenderConv = (name: string, soft: boolean): Promise<void> =>
+  desktop.render(agentKey(name), soft);
 
 /** The phone's page. */
 async function mMyAgentConv(name: string): Promise<void> {
   const action = html`<button type="button" class="m-act" title="Agent 设置" onclick="${callUp("mMyAgentSheet", name)}">${mIcon("info")}</button>`;
-  await mConversation({ title: name, action }, (soft) => phone.render(keyOf(name), soft), PHONE_POLL_MS);
+  await mConversation({ title: name, action }, (soft) => phone.render(agentKey(name), soft), PHONE_POLL_MS);
 }
 
 const on = expose({
   myAgentGone,
-  myAgentSayUnseen,
   myAgentRenderConv,
   mMyAgentConv,
-  myAgentSend,
-  mMyAgentSend,
   myAgentStop,
   mMyAgentStop,
 });

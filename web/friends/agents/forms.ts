@@ -5,8 +5,10 @@ import { isOpen } from "../../chat/conversation/view";
 import { myAgentsRefresh, readAgents } from "../../chat/list/agent-fold";
 import { a2aRenderList } from "../../chat/list/column";
 import { a2aOpenConv, conversationEnded } from "../../chat/pages/desktop";
+import { agentKey, chatDraftKey } from "../../chat/people/conversations";
 import type { NamedAgent } from "../../chat/records";
 import { sessNew } from "../../chat/sidebar/session-window";
+import { endTypeAhead, typeAhead } from "../../chat/sidebar/type-ahead";
 import { chat } from "../../chat/state";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
@@ -167,12 +169,16 @@ async function myAgentCreateSubmit(): Promise<void> {
     hint.textContent = t("名字不能为空");
     return;
   }
-  if (!(await create(name, FORM, hint))) return;
+  // Whoever has made an agent begins to tell it what to do at once.
+  const ahead = chatDraftKey(agentKey(name));
+  typeAhead(ahead);
+  if (!(await create(name, FORM, hint))) return endTypeAhead(ahead, document.getElementById(`${FORM}-name`)!);
   // By now another form may be open in its place, or the owner be elsewhere.
   const closed = closeSaved(hint.parentElement!, closeDrawer);
   toast(t("Agent「{name}」已创建——点开会话吩咐它干活", { name }), "success");
-  if (closed && chat._sessMode) return sessNew(`ag_${name}`);
-  if (closed) a2aOpenConv(`ag_${name}`);
+  if (closed && chat._sessMode) return sessNew(agentKey(name));
+  if (closed) a2aOpenConv(agentKey(name));
+  else endTypeAhead(ahead);
   await myAgentsRefresh();
   a2aRenderList();
 }
@@ -206,7 +212,7 @@ async function myAgentDelete(name: string): Promise<void> {
   if (!(await confirmDelete(name, DESKTOP))) return;
   if (!(await remove(name))) return;
   if (form.isConnected) closeDrawer();
-  if (chat._a2aPeer === `ag_${name}`) conversationEnded(`ag_${name}`, isHere());
+  if (chat._a2aPeer === agentKey(name)) conversationEnded(agentKey(name), isHere());
   await myAgentsRefresh();
   a2aRenderList();
 }
@@ -249,7 +255,7 @@ async function mMyAgentDelete(name: string, button: HTMLElement): Promise<void> 
   if (!(await confirmDelete(name, PHONE))) return;
   if (!(await remove(name, button))) return;
   if (button.isConnected) mCloseSheet();
-  conversationEnded(`ag_${name}`, isOpen(`ag_${name}`, true));
+  conversationEnded(agentKey(name), isOpen(agentKey(name), true));
 }
 
 const on = expose({

@@ -1,7 +1,9 @@
 // The home page of another Vozud: who its owner is, what they show and have posted. The owner follows them, greets them or
 // replies to a post; to somebody who isn't a friend that arrives as a friend request.
 
-import { chatDraftKey, chatDraftSending, chatDraftSent, chatRestoreDraft } from "../../chat/composer/drafts";
+import { chatRestoreDraft } from "../../chat/composer/drafts";
+import { rewrite } from "../../chat/composer/part";
+import type { Answer } from "../../chat/message/outbox";
 import { face } from "../../chat/people/avatars";
 import { FRIENDS } from "../../chat/records";
 import { isWebAddress } from "../../core/address";
@@ -19,7 +21,7 @@ import { openPage, section } from "../../core/pages";
 import { trouble } from "../../core/pieces";
 import { fit, optional } from "../../core/shape";
 import { chatAutoGrow } from "../../core/typing";
-import { isSaidTo } from "../send";
+import { sendFrom } from "../send";
 import { loadPage } from "./loading";
 import { keepReply, ownReplyHTML, phMomentHTML } from "./moments";
 import { type HomeFeed, PEER_HOME, type PeerHome } from "./records";
@@ -155,7 +157,7 @@ async function phFollow(fingerprint: string, follow: boolean, button: HTMLButton
 const phGoChat = (fingerprint: string): void => mGo(`#/chat/${encodeURIComponent(fingerprint)}`);
 
 const composeHTML = (fingerprint: string): Markup =>
-  html`<div class="ph-compose" id="ph-compose" hidden><div class="composer" data-foot><textarea id="ph-text" rows="1" data-draft-key="${chatDraftKey("home", fingerprint)}"></textarea>${btn(
+  html`<div class="ph-compose" id="ph-compose" hidden><div class="composer" data-foot><textarea id="ph-text" rows="1" data-draft-key="${`home:${fingerprint}`}"></textarea>${btn(
     "发送",
     on.phSend(fingerprint, theElement),
     "main",
@@ -209,30 +211,36 @@ async function phSend(fingerprint: string, button: HTMLButtonElement): Promise<v
   const { feed, is_friend: isFriend } = _phData;
   const post = feed?.moments[answered];
   const place = document.querySelectorAll(".ph-replies")[answered];
-  button.disabled = field.readOnly = true;
+  button.disabled = true;
   button.textContent = t("发送中…");
-  const draftKey = chatDraftKey("home", fingerprint);
-  chatDraftSending(draftKey, text);
-  const since = Date.now();
-  const isSaid = () => (isFriend ? isSaidTo(fingerprint, text, since) : isAsked(fingerprint));
-  const greeting = { text, moment_text: post?.text ?? "" };
-  const reply = await deed(
-    "没发出去：{message}",
-    async (send) => fit({ via: "" }, await send(`${pathOf(fingerprint)}/greet`, "POST", greeting)),
-    { look: hasBecome(isSaid(), isSaid, (is) => is && { via: isFriend ? "message" : "friend_request" }) },
-  );
-  button.disabled = field.readOnly = false;
+  const moment_text = post?.text ?? "";
+  const sent = await (isFriend ? sendFrom(field, { moment_text }) : greet(fingerprint, field, moment_text));
+  button.disabled = false;
   button.textContent = t("发送");
-  if (reply) field.value = "";
-  chatDraftSent(draftKey, text, reply !== undefined);
-  // The page may have been opened anew meanwhile.
-  if (reply === undefined) return chatRestoreDraft("ph-text", null);
-  toast(reply.via === "friend_request" ? "已发出，TA 通过好友申请后就能聊了" : "已发给 TA", "ok");
+  if (!sent) return;
+  const { via } = fit({ via: "" }, sent.answer);
+  toast(via === "friend_request" ? "已发出，TA 通过好友申请后就能聊了" : "已发给 TA", "ok");
   if (post?.id) {
     keepReply(fingerprint, post.id, text);
     place?.append(element(ownReplyHTML(text)));
   }
   if (alive()) phComposeClose();
+}
+
+/** To somebody who isn't a friend yet it arrives as a friend request, and there is no conversation that would show it. */
+async function greet(fingerprint: string, field: HTMLTextAreaElement, moment_text: string): Promise<Answer> {
+  const text = field.value.trim();
+  const isFriendAsked = () => isAsked(fingerprint);
+  field.readOnly = true;
+  const answer = await deed<unknown>(
+    "没发出去：{message}",
+    (send) => send(`${pathOf(fingerprint)}/greet`, "POST", { text, moment_text }),
+    { look: hasBecome(isFriendAsked(), isFriendAsked, (is) => is && { via: "friend_request" }) },
+  );
+  field.readOnly = false;
+  if (answer === undefined) return null;
+  rewrite(field, "");
+  return { answer };
 }
 
 const on = expose({ phAgain, phGroup, phFollow, phGoChat, phReplyTo, phSend, phComposeClose });

@@ -1,11 +1,10 @@
 // Answers a friend who waits, without leaving the owner's own conversation: what they wrote, and a draft by the Vozud that
 // the owner can change before it goes out as their own word.
 
-import { chatDraftKey, chatDraftSending, chatDraftSent, chatRestoreDraft } from "../../chat/composer/drafts";
+import { chatRestoreDraft } from "../../chat/composer/drafts";
 import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { query } from "../../core/daemon";
-import { deed, hasBecome } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtDayHM } from "../../core/format";
 import { t } from "../../core/labels";
@@ -15,7 +14,7 @@ import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
-import { isSaidTo } from "../send";
+import { goingFrom, sendFrom } from "../send";
 import { _dmCards, type DmRemind, dmRemindMarkReplied } from "./card";
 import sheet from "./reply.css" with { type: "text" };
 
@@ -29,10 +28,7 @@ const field = () => document.getElementById("dmr-text") as HTMLTextAreaElement |
 const button = (name: string) => document.getElementById(`dmr-${name}`) as HTMLButtonElement;
 
 /** What the owner has written is kept under it, as in any conversation: a slip may close the dialog. */
-const keyOf = (id: string, peer: string) => chatDraftKey("remind", `${id}:${peer}`);
-
-/** Replies on their way. The dialog may be closed and opened again meanwhile, and nobody gets two. */
-const underWay = new Map<string, string>();
+const keyOf = (id: string, peer: string) => `remind:${id}:${peer}`;
 
 function dmRemindReply(id: string, peer: string): void {
   const item = itemOf(id, peer);
@@ -51,9 +47,9 @@ function dmRemindReply(id: string, peer: string): void {
   }
   const text = field()!;
   text.focus();
-  const going = underWay.get(keyOf(id, peer));
-  if (going !== undefined) {
-    text.value = going;
+  const going = goingFrom(keyOf(id, peer));
+  if (going) {
+    text.value = going.words;
     return showState();
   }
   chatRestoreDraft(text.id, null);
@@ -64,7 +60,7 @@ function dmRemindReply(id: string, peer: string): void {
 function showState(isDrafting = false): void {
   const text = field();
   if (!text) return;
-  const isGoing = underWay.has(text.dataset.draftKey!);
+  const isGoing = goingFrom(text.dataset.draftKey!) !== undefined;
   const [redraft, send] = [button("redraft"), button("send")];
   text.readOnly = send.disabled = isGoing;
   redraft.disabled = isGoing || isDrafting;
@@ -108,33 +104,19 @@ const dmRemindRedraft = (id: string, peer: string): Promise<void> => dmRemindLoa
 
 async function dmRemindSend(id: string, peer: string): Promise<void> {
   const text = field();
-  const body = text?.value.trim();
-  if (!text) return;
-  if (!body) {
+  if (!text || text.readOnly) return;
+  if (!text.value.trim()) {
     toast("回复是空的", "error");
     return text.focus();
   }
-  const key = keyOf(id, peer);
-  if (underWay.has(key)) return;
-  underWay.set(key, text.value);
-  chatDraftSending(key, body);
+  const sending = sendFrom(text);
   showState();
-  const since = Date.now();
-  const sent = await deed<unknown>(
-    "没发出去：{message}",
-    (send) => send(`/api/a2a/conversations/${encodeURIComponent(peer)}/send`, "POST", { body }),
-    {
-      look: hasBecome(
-        false,
-        () => isSaidTo(peer, body, since),
-        (is) => is,
-      ),
-    },
-  );
-  underWay.delete(key);
-  if (sent && field()?.dataset.draftKey === key) close();
-  chatDraftSent(key, body, sent !== undefined);
-  if (!sent) return showState();
+  const isSent = (await sending) !== null;
+  if (field()?.dataset.draftKey === keyOf(id, peer)) {
+    if (isSent) close();
+    else showState();
+  }
+  if (!isSent) return;
   dmRemindMarkReplied(id, peer);
   toast(t("已发给 {name}", { name: itemOf(id, peer)?.name || t("对方") }));
 }

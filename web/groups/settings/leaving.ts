@@ -2,6 +2,7 @@
 // still shows of it. All of them ask first.
 
 import { conversationEnded } from "../../chat/pages/desktop";
+import { groupKey } from "../../chat/people/conversations";
 import { GROUPS } from "../../chat/records";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
@@ -45,7 +46,7 @@ function gone(gid: string, button: HTMLElement, isHere: () => boolean): void {
   const isOpen = button.isConnected;
   if (isOpen && isMobileMode()) mCloseSheet();
   else if (isOpen) closeDrawer();
-  conversationEnded(`g_${gid}`, isHere());
+  conversationEnded(groupKey(gid), isHere());
 }
 
 async function groupDissolve(gid: string, button: HTMLButtonElement): Promise<void> {

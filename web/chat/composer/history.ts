@@ -1,0 +1,64 @@
+// What was read of a conversation, as far as it tells what has arrived there: everything that its owner has said in person,
+// each in its place.
+
+export interface History {
+  /** The place behind its last message. */
+  readonly end: number;
+  readonly said: readonly Said[];
+  /** What was just sent there may have to wait for its turn. */
+  readonly isBusy?: boolean;
+  /** Nobody can write there now. */
+  readonly isShut?: boolean;
+}
+
+export interface Said {
+  readonly at: number;
+  readonly body: string;
+  readonly files: readonly string[];
+}
+
+interface Message {
+  readonly body: string;
+  readonly images?: readonly { readonly name: string }[];
+  readonly files?: readonly { readonly name: string }[];
+  readonly artifact_name?: string;
+}
+
+/** Of messages of which the first has the place `offset`. */
+export function historyOf<M extends Message>(
+  messages: readonly M[],
+  offset: number,
+  isOwn: (message: M) => boolean,
+): History {
+  const said = messages.flatMap((m, i) => {
+    const files = [...(m.images ?? []), ...(m.files ?? [])].map(({ name }) => name);
+    if (m.artifact_name) files.push(m.artifact_name);
+    return isOwn(m) ? [{ at: offset + i, body: m.body, files }] : [];
+  });
+  return { end: offset + messages.length, said };
+}
+
+/** By conversation, under the key of its drafts. */
+const histories = new Map<string, History>();
+export const historyIn = (key: string): History | undefined => histories.get(key);
+
+/** Nothing was ever said there, as far as anybody knows. */
+export const isNew = (key: string): boolean => histories.get(key)?.said.length === 0;
+
+type Hear = (key: string, history: History, asked: number) => void;
+const hearers: Hear[] = [];
+
+/** For whoever waits for something to be said. */
+export function onHistory(hear: Hear): void {
+  hearers.push(hear);
+}
+
+export function noteHistory(key: string, history: History): void {
+  histories.set(key, history);
+}
+
+/** It was read, and is about to be drawn. `asked` says when the read began. */
+export function historyRead(key: string, history: History, asked: number): void {
+  for (const hear of hearers) hear(key, history, asked);
+  noteHistory(key, history);
+}

@@ -1,0 +1,109 @@
+// Messages on their way outlive their page. Each page keeps its own in the browser's storage, under a name of its own, and
+// says so when it closes: the next one takes them over at once. One that crashed can't say anything; it counts as gone once it
+// has been silent for some minutes. Until then other pages only show what it may still be sending.
+
+import { anything, fit, oneOf, optional, type Shaped } from "../../core/shape";
+
+/** What is kept of a message. Its files are gone with the page. */
+const KEPT = {
+  id: "",
+  /** The conversation, by the key of its drafts. */
+  to: "",
+  /** As it is sent, with the quote in front; "" when only files went, or are left. */
+  body: "",
+  /** What comes back of it. */
+  words: "",
+  /** Those of its files. */
+  names: [""],
+  since: 0,
+  state: oneOf("refused", "waiting", "leaving", "unsure", "taken", "back"),
+  /** The place in the history from which on it can stand; unknown when nothing was read there before. */
+  from: optional(0),
+  /** Nothing was said there before. */
+  isFirst: optional(false),
+  /** Why it was refused. */
+  why: optional({ kind: "", text: "" }),
+  /** It was given up, and may arrive all the same. */
+  mayArrive: optional(false),
+  /** Its words in the composer that has them back. */
+  part: optional({ whole: "", at: 0, text: "" }),
+  /** The owner has taken its words out of their composer, or they stay where they were said. */
+  stays: optional(false),
+  /** What it answers. */
+  about: optional(anything<object>()),
+};
+export type KeptMessage = Shaped<typeof KEPT>;
+const FIELDS = Object.keys(KEPT) as (keyof KeptMessage)[];
+
+const PAGE = { at: 0, isLeft: false, messages: [KEPT] };
+type Page = Shaped<typeof PAGE>;
+
+const PAGES = "chat.outbox:";
+const mine = `${PAGES}${Date.now().toString(36)}${Math.random().toString(36).slice(2)}`;
+
+/** In the background a browser may let a page do something once a minute only. */
+const SAYS_SO_MS = 60_000;
+const SILENT_MS = 4 * SAYS_SO_MS;
+
+let kept: readonly KeptMessage[] = [];
+let isStored = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** Keeps what this page has on its way, in place of what it had before. */
+export function keep(messages: readonly KeptMessage[], isLeft = false): void {
+  kept = messages;
+  clearTimeout(timer);
+  if (messages.length > 0) timer = setTimeout(keep, SAYS_SO_MS, messages);
+  isStored = false;
+  try {
+    if (messages.length === 0) localStorage.removeItem(mine);
+    else {
+      const fields = messages.map((message) =>
+        Object.fromEntries(FIELDS.map((name) => [name, message[name]])),
+      );
+      localStorage.setItem(mine, JSON.stringify({ at: Date.now(), isLeft, messages: fields }));
+    }
+    isStored = messages.length > 0;
+  } catch {
+    // Full or forbidden storage: they last as long as the page.
+  }
+}
+
+function others(): (Page & { name: string })[] {
+  try {
+    const names = Object.keys(localStorage).filter((name) => name.startsWith(PAGES) && name !== mine);
+    return names.map((name) => ({ ...fit(PAGE, JSON.parse(localStorage.getItem(name) ?? "null")), name }));
+  } catch {
+    return [];
+  }
+}
+
+const isGone = ({ at, isLeft }: Page) => isLeft || Date.now() - at > SILENT_MS;
+
+/** What pages that are gone had on their way belongs to this one now. */
+export function takeOver(): KeptMessage[] {
+  const gone = others().filter(isGone);
+  for (const { name } of gone) localStorage.removeItem(name);
+  return gone.flatMap(({ messages }) => messages);
+}
+
+/** What another page may still be sending. */
+export const keptElsewhere = (): KeptMessage[] =>
+  others()
+    .filter((page) => !isGone(page))
+    .flatMap(({ messages }) => messages);
+
+/** `changed` hears when another page has changed what it keeps, `lost` when it has taken over what this one had. */
+export function followPages(changed: () => void, lost: () => void): void {
+  const isTaken = () => isStored && localStorage.getItem(mine) === null;
+  addEventListener("storage", ({ key }) => {
+    if (key === mine && isTaken()) lost();
+    else if (key?.startsWith(PAGES)) changed();
+  });
+  addEventListener("pagehide", () => !isTaken() && keep(kept, true));
+  // The browser may bring a page back that it had put away.
+  addEventListener("pageshow", ({ persisted }) => {
+    if (persisted && isTaken()) lost();
+    else if (persisted) keep(kept);
+  });
+}

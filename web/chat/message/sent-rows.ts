@@ -1,0 +1,71 @@
+// How a message looks until the history of its conversation shows it: as it will, and if it was refused, with the reason and
+// the ways on.
+
+import { fmtTime } from "../../core/format";
+import { icon } from "../../core/icons";
+import { t } from "../../core/labels";
+import { html, type Markup } from "../../core/markup";
+import { chatDraftPreviewHTML, previewOf } from "../composer/drafts";
+import { chatQuoteHTML } from "../composer/quotes";
+import { chatFailHTML } from "../composer/send-failures";
+import type { PlacedRow } from "../conversation/latest-first";
+import { chatOwnerPendingInner } from "./attachments";
+import { canGoAgain, hintFor, type Message, on, sentElsewhere, sentTo, willBeBack } from "./outbox";
+import type { KeptMessage } from "./outbox-store";
+import { bubbleRow, metaLine, ownerBubble } from "./row";
+
+/** From then on a message no longer looks as if it had arrived. */
+const SLOW_MS = 3000;
+
+const timeOf = ({ since }: KeptMessage) => fmtTime(new Date(since).toISOString());
+
+/** What was said in a conversation and isn't in its history yet; the ids of the rows begin with `name`. */
+export function rowsSentTo(to: string, name: string, phone: boolean): PlacedRow[] {
+  const row = (message: KeptMessage, bubble: Markup, meta: string, below?: Markup) => {
+    const id = `${name}-optimistic-${message.id}`;
+    return {
+      key: id,
+      markup: bubbleRow({ id, mine: true, phone, meta: metaLine(meta, phone), bubble, below }),
+    };
+  };
+  const bubbleOf = ({ body, names }: KeptMessage) => {
+    const files = names.map((file) => html`<div class="catt-line">${icon("clip")}${file}</div>`);
+    return ownerBubble({ html: html`${chatQuoteHTML(body)}${files}`, cls: "" }, phone);
+  };
+  const mine = sentTo(to).filter(({ state, isTold }) => !(state === "back" && isTold));
+  return [
+    ...sentElsewhere(to).map((message) =>
+      row(message, bubbleOf(message), message.state === "refused" ? timeOf(message) : "发送中…"),
+    ),
+    ...mine.map((message) => {
+      const { state, body, files, since, isAgain, why } = message;
+      const isRefused = state === "refused" || state === "back";
+      if (isRefused || (isAgain && why && state !== "taken"))
+        return row(message, bubbleOf(message), timeOf(message), failureHTML(message, !isRefused));
+      const isSlow = Date.now() - since > SLOW_MS;
+      const bubble = ownerBubble(chatOwnerPendingInner(body, files), phone);
+      return row(message, bubble, isSlow ? "发送中…" : "刚刚");
+    }),
+  ];
+}
+
+/** What lists say of a conversation where something has been on its way for a while; otherwise its draft. */
+export function waitsHTML(to: string): Markup {
+  const isOnItsWay = ({ state }: KeptMessage) =>
+    state === "waiting" || state === "leaving" || state === "unsure";
+  const slow = sentTo(to).filter(({ since }) => Date.now() - since > SLOW_MS);
+  const last = [...sentElsewhere(to), ...slow].findLast(isOnItsWay);
+  if (!last) return chatDraftPreviewHTML(to);
+  const text = previewOf([last.body, ...last.names]);
+  return html`<span class="list-draft">发送中… <span data-no-i18n>${text}</span></span>`;
+}
+
+function failureHTML(message: Message, busy: boolean): Markup {
+  const { id, state, names, files, why = { kind: "other", text: "" } } = message;
+  const dismiss = html`<button type="button" class="chat-fail-del" ${busy && "disabled"} onclick="${on.chatSendDismiss(id)}">${state === "back" ? "知道了" : "删除"}</button>`;
+  const more = willBeBack(message) ? html`<span>输入框空了就放回去</span>` : dismiss;
+  if (names.length > files.length)
+    return chatFailHTML("other", null, t("附件刷新后没留住，删掉重新选"), { more });
+  const retry = canGoAgain(message) ? on.chatSendAgain(id) : null;
+  return chatFailHTML(why.kind, retry, why.text, { busy, more, hint: hintFor(message) });
+}

@@ -1,0 +1,121 @@
+// The names of conversations, and of those whom they are with. Lists and addresses name a partner: `__vozud__`, a friend by
+// their fingerprint, `g_<gid>` and `ag_<name>`. With the Vozud and with agents there are several conversations, which the
+// daemon and addresses call `vozud:<conv>` and `ag:<hex name>:<conv>`: so no character of a name meets the separators. And what
+// waits in a composer, or is on its way from there, is kept under a key that says all of it.
+
+import { t } from "../../core/labels";
+import { chat, VOZUD } from "../state";
+
+interface Conversation {
+  readonly partner: string;
+  /** Which one of several: "" where there is only one, or none yet, and `org:<id>` for that in an organization. */
+  readonly conv: string;
+}
+
+const after = (prefix: string) => (key: string) => (key.startsWith(prefix) ? key.slice(prefix.length) : "");
+
+export const groupKey = (gid: string): string => `g_${gid}`;
+export const agentKey = (name: string): string => `ag_${name}`;
+/** The id of a group; "" for anybody else. */
+export const groupOf = after(groupKey(""));
+/** The name of an agent; "" for anybody else. */
+export const agentOf = after(agentKey(""));
+/** Friends have no prefix. */
+export const isFriend = (partner: string): boolean => partner !== VOZUD && !/^(g|ag)_/.test(partner);
+
+/** The key of what waits in a conversation's composer, such as `peer:<fingerprint>`. */
+export function chatDraftKey(partner: string, conv = ""): string {
+  const agent = agentOf(partner);
+  const parts =
+    partner === VOZUD
+      ? ["vozud", conv]
+      : agent
+        ? ["ag", encodeURIComponent(agent), conv]
+        : groupOf(partner)
+          ? ["g", groupOf(partner)]
+          : ["peer", partner];
+  return parts.filter(Boolean).join(":");
+}
+
+/** The conversation with such a key. Some fields speak to a friend from elsewhere: `home:<fingerprint>`. */
+export function conversationOf(draftKey: string): Conversation {
+  const [kind, id = "", ...rest] = draftKey.split(":");
+  if (kind === "vozud") return { partner: VOZUD, conv: [id, ...rest].filter(Boolean).join(":") };
+  if (kind === "ag") return { partner: agentKey(decodeURIComponent(id)), conv: rest.join(":") };
+  return { partner: kind === "g" ? groupKey(id) : (rest.at(-1) ?? id), conv: "" };
+}
+
+export const partnerOf = (draftKey: string): string => conversationOf(draftKey).partner;
+
+export function sessIdFor(partner: string, conv: string): string {
+  if (partner === VOZUD) return `vozud:${conv}`;
+  const bytes = new TextEncoder().encode(agentOf(partner));
+  return `ag:${[...bytes].map((byte) => byte.toString(16).padStart(2, "0")).join("")}:${conv}`;
+}
+
+/** The conversation that the daemon calls so; null for any other text. */
+export function sessParseId(id: string): Conversation | null {
+  const [, own] = /^vozud:(.+)$/s.exec(id) ?? [];
+  if (own) return { partner: VOZUD, conv: own };
+  const [, hex, conv] = /^ag:((?:[\da-f]{2})+):(.+)$/s.exec(id) ?? [];
+  if (!hex || !conv) return null;
+  const bytes = Uint8Array.from(hex.match(/../g)!, (pair) => Number.parseInt(pair, 16));
+  try {
+    const name = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes);
+    return { partner: agentKey(name), conv };
+  } catch {
+    return null;
+  }
+}
+
+/** What the panel calls the Vozud or a named agent. */
+export const sessAgentName = (partner: string): string =>
+  partner === VOZUD ? t("我的分身") : agentOf(partner) || partner;
+
+/** What somebody without a name is known by: the beginning of their fingerprint. */
+export const namelessName = (fingerprint: string): string => fingerprint.slice(0, 8);
+
+/** What their own conversations call friends and groups. One can be open before the lists are known. */
+const readNames = new Map<string, string>();
+
+export function isCalled(key: string, name: string): void {
+  readNames.set(key, name);
+}
+
+/** What the lists call whoever a conversation is with. */
+export function partnerName(key: string): string {
+  const { friends = [], groups = [] } = chat._a2aData ?? {};
+  if (key === VOZUD || agentOf(key)) return sessAgentName(key);
+  const read = readNames.get(key);
+  const group = groupOf(key);
+  if (group) return groups.find(({ gid }) => gid === group)?.name || read || t("群聊");
+  const note = friends.find(({ fingerprint }) => fingerprint === key)?.note || read;
+  return note || (chat._askedAt.people > 0 ? namelessName(key) : t("好友"));
+}
+
+const TITLE_LENGTH = 18;
+
+/** A title as short as those that the daemon makes. */
+function sessTrunc(body: string): string {
+  const characters = [...body.replaceAll("\n", " ").trim()];
+  return characters.length > TITLE_LENGTH
+    ? `${characters.slice(0, TITLE_LENGTH).join("")}…`
+    : characters.join("");
+}
+
+/** A message of either kind of conversation. */
+interface Said {
+  readonly body: string;
+  readonly dir?: string;
+  readonly kind?: string;
+  readonly role?: string;
+}
+
+const byOwner = ({ dir, kind, role }: Said) =>
+  dir === "in" ? kind !== "system" && kind !== "ob-guide" : role === "owner";
+
+/** The title over an open conversation: the sidebar's, else the first thing that the owner said in it. */
+export function sessTitleFor(agent: string, conv: string, messages: readonly Said[]): string {
+  const listed = conv && chat._sessList.find(({ id }) => id === sessIdFor(agent, conv))?.title;
+  return listed || sessTrunc(messages.find((m) => byOwner(m) && m.body)?.body ?? "") || t("新会话");
+}
