@@ -128,6 +128,7 @@ const CHANGES: Readonly<Record<string, Change>> = {
   reject: becomes("running", "正在办：照你说的重做"),
   acceptance(item, given) {
     item.acceptance = given.acceptance;
+    item.proofs = item.proofs.filter(({ text }) => given.acceptance.includes(text));
     happened(item, "state", "改了验收条件");
   },
   confirm: becomes("done", "已办完"),

@@ -129,6 +129,16 @@ test.describe("one collector", () => {
   const runs = (page: Page) => page.locator(".run-card");
   const state = (page: Page) => page.locator("#collector-state");
 
+  test("who reads it goes by the name that people know, on the first page too", async ({ page, daemon }) => {
+    const readers = page.locator("#collector-readers");
+    await page.goto("/#/collector/mail");
+    await expect(readers).toContainText("晨间简报");
+    // Without the names the page is there all the same.
+    await daemon.overrule({ path: "/api/overview", hang: true });
+    await page.reload();
+    await expect(readers).toContainText("morning-brief");
+  });
+
   test("collecting now shows the log, then the new run", async ({ page, daemon }) => {
     await page.goto("/#/collector/wechat");
     await expect(runs(page).first()).toContainText("采集 #412");

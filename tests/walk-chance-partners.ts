@@ -118,8 +118,9 @@ export function faultOf(
   found: ReadonlyMap<Partner, Found>,
 ): string | undefined {
   for (const [partner, { said, written, rows }] of found) {
-    const isHere = [said, written, ...rows].some((text) => text.includes(name));
-    if (partner !== to && isHere) return `is with ${partner.name}`;
+    if (partner === to) continue;
+    if (said.includes(name)) return `was said to ${partner.name}`;
+    if ([written, ...rows].some((text) => text.includes(name))) return `is in sight with ${partner.name}`;
   }
   const { said, written, rows } = found.get(to)!;
   const shown = rows.filter((text) => text.includes(name));

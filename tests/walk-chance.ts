@@ -42,6 +42,8 @@ export function chance(seed: number): (limit: number) => number {
 
 export class Owner {
   private partner = VOZUD;
+  /** With whom they have talked last. */
+  private before = PARTNERS[1]!;
   private readonly things: Thing[] = [];
   private readonly underWay = new Set<Request>();
   /** The messages that were taken, and those that were refused or got no answer. */
@@ -79,11 +81,13 @@ export class Owner {
 
   /** What became of a message. */
   private learn(messages: string[], request: Request, fate: string): void {
+    const { pathname } = new URL(request.url());
     const message = request.postData() ?? "";
     const names = this.things.filter(({ name }) => message.includes(name)).map(({ name }) => name);
-    if (names.length === 0) return;
+    const partner = PARTNERS.find(({ sends }) => sends === pathname);
+    if (!partner || names.length === 0) return;
     messages.push(message);
-    this.steps.push(`  ${names.join(", ")} ${fate}`);
+    this.steps.push(`  ${names.join(", ")} to ${partner.name} ${fate}`);
   }
 
   async begin(): Promise<void> {
@@ -125,14 +129,11 @@ export class Owner {
 
   /** False when it is gone before it can be pressed, as it may be while the panel is at work. */
   private async press(button: Locator, clickCount = 1): Promise<boolean> {
-    const isThere = await button.isVisible();
-    const press = () => button.click({ clickCount, timeout: QUICK_MS });
-    return (
-      isThere &&
-      press().then(
-        () => true,
-        () => false,
-      )
+    if (!(await button.isVisible())) return false;
+    const pressing = button.click({ clickCount, timeout: QUICK_MS });
+    return pressing.then(
+      () => true,
+      () => false,
     );
   }
 
@@ -193,16 +194,27 @@ export class Owner {
   }
 
   private async goOn(): Promise<void> {
-    const partner = this.oneOf(PARTNERS.filter((other) => other !== this.partner));
+    const others = PARTNERS.filter((other) => other !== this.partner);
+    const partner = this.oneOf([this.before, this.oneOf(others)]);
     await this.trouble(WHEN_READ, "GET", partner.reads);
     await this.goTo(partner);
   }
 
   private async goTo(partner: Partner): Promise<void> {
     this.steps.push(`goes on to ${partner.name}`);
+    this.before = this.partner;
     this.partner = partner;
     if (this.isOnPhone) await this.page.getByTitle("返回").click();
-    await this.page.locator(`#wx-rows [data-peer="${partner.key}"]`).click();
+    const row = `#wx-rows [data-peer="${partner.key}"]`;
+    const isChosen = () =>
+      this.page.evaluate(
+        ([row, key]) =>
+          location.hash.endsWith(`/${encodeURIComponent(key)}`) || !!document.querySelector(`${row}.on`),
+        [row, partner.key] as const,
+      );
+    // Rows change places, and a press that begins on one and ends on another opens nothing.
+    do await this.page.locator(row).click();
+    while (!(await isChosen()));
   }
 
   /** Deletes all that stands in the composer, or its last word. */
@@ -240,7 +252,7 @@ export class Owner {
 
   private async reload(): Promise<void> {
     // The desktop opens the Vozud's conversation.
-    if (!this.isOnPhone) this.partner = VOZUD;
+    if (!this.isOnPhone && this.partner !== VOZUD) [this.before, this.partner] = [this.partner, VOZUD];
     this.steps.push("reloads");
     await this.trouble(WHEN_READ, "GET", this.partner.reads);
     await this.page.reload();

@@ -1,5 +1,5 @@
-// Starting every app at once, and the banner that follows them: how many are done, and unfolded how far each one is. The poll goes on while the owner visits other pages, until
-// the last app has finished.
+// Starting every app at once, and the banner that follows them: how many are done, and unfolded how far each one is. The
+// poll goes on while the owner visits other pages, until the last app has finished.
 
 import { once } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";

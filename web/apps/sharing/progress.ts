@@ -40,16 +40,18 @@ export function shareProgressOpen(name: string, withMock?: boolean): Progress {
 
   const part = (selector: string) => box.querySelector(selector)!;
   const log = part("#share-prog-log");
+  let isOver = false;
   const refresh = async () => {
     if (!log.isConnected) return stop();
     const reply = await api(`/api/logs?channel=${encodeURIComponent(`share-${name}`)}`).catch(() => null);
-    if (reply) drawLog(log, logRows(fit(LOG, reply), "分身启动中…"));
+    if (reply) drawLog(log, logRows(fit(LOG, reply), isOver ? undefined : "分身启动中…"));
   };
   const stop = every(LOG_EVERY_MS, refresh);
   refresh();
 
   const finish = async (isDone: boolean, says: string) => {
     stop();
+    isOver = true;
     await refresh();
     box.classList.add("ended", isDone ? "fine" : "failed");
     draw(part(".share-prog-title"), html`${isDone ? "✅ 已上架到应用广场" : "❌ 上架失败"}`);

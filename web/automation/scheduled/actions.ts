@@ -7,12 +7,23 @@ import { deed, hasBecome, isGone } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { reread, viewGuard } from "../../core/page";
 import { fit } from "../../core/shape";
-import { CRON_TASK_REPLY, type CronTask } from "./records";
+import { CRON_TASK_REPLY, CRON_TASKS, type CronTask, type CronTaskList } from "./records";
 
 /** A run that has just begun or ended is in the daemon's list by then. */
 const SETTLED_MS = 400;
 
 export const taskPath = (id: string, more = ""): string => `/api/cron/tasks/${encodeURIComponent(id)}${more}`;
+
+export const tasks = {
+  /** As they were read last. */
+  known: [] as readonly CronTask[],
+};
+
+export async function readTasks(): Promise<CronTaskList> {
+  const list = fit(CRON_TASKS, await api("/api/cron/tasks"));
+  tasks.known = list.tasks;
+  return list;
+}
 
 export const readTask = async (id: string): Promise<CronTask> =>
   fit(CRON_TASK_REPLY, await api(taskPath(id))).task;

@@ -18,13 +18,12 @@ import { showOnce } from "../../core/show";
 import { uiPrompt } from "../../core/surfaces/dialogs";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
 import { keepsChoices } from "../../core/unsaved";
-import { readTask, steerTask, taskPath } from "./actions";
+import { readTask, readTasks, steerTask, taskPath, tasks } from "./actions";
 import {
   CRON_PREVIEW,
   CRON_SKILLS,
   CRON_TASK,
   CRON_TASK_REPLY,
-  CRON_TASKS,
   type CronPreview,
   type CronSchedule,
   type CronTask,
@@ -414,23 +413,24 @@ async function withOthers(id: string, written: Written, before?: Written) {
   return { ...written, ...Object.fromEntries(others.map(([key]) => [key, task[key as keyof Written]])) };
 }
 
-/** By form, a new task whose answer got lost. It may be there all the same. */
-const unanswered = new WeakMap<Element, Written>();
+/** By form, a new task whose answer got lost, and those that were there before. It may be there all the same. */
+const unanswered = new WeakMap<Element, { sent: Written; before: readonly CronTask[] }>();
 
 /** The id of the task that the form has made unheard; "" when there is none. */
 async function madeUnheard(form: Element): Promise<string> {
-  const sent = unanswered.get(form);
-  if (!sent) return "";
-  const { tasks } = fit(CRON_TASKS, await api("/api/cron/tasks"));
-  const isIt = ({ name, prompt, run_count }: CronTask) =>
-    run_count === 0 && name === sent.name.trim() && prompt === sent.prompt.trim();
-  return tasks.find(isIt)?.id ?? "";
+  const lost = unanswered.get(form);
+  if (!lost) return "";
+  const { sent, before } = lost;
+  const isIt = ({ id, name, prompt }: CronTask) =>
+    name === sent.name.trim() && prompt === sent.prompt.trim() && !before.some((task) => task.id === id);
+  return (await readTasks()).tasks.find(isIt)?.id ?? "";
 }
 
 /** The task's id; nothing when it couldn't be saved. */
 async function saveOnce(form: HTMLElement, written: Written): Promise<string> {
   const known = form.dataset.id ?? "";
   const isNew = known === "";
+  const there = tasks.known;
   const before = opened.get(form);
   // What is written back to what it was is a change from now on.
   opened.delete(form);
@@ -450,7 +450,7 @@ async function saveOnce(form: HTMLElement, written: Written): Promise<string> {
       sets: isNew ? undefined : taskPath(known),
       look: isNew
         ? new Look(async () => {
-            unanswered.set(form, written);
+            unanswered.set(form, { sent: written, before: there });
             return (await madeUnheard(form)) || false;
           })
         : "again",

@@ -3,7 +3,6 @@
 import { addressQuery, safeDecode } from "../../core/address";
 import { btn, iconBtn } from "../../core/buttons";
 import { byName, type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { fmtMs, fmtTime, timeOf } from "../../core/format";
 import { theTick } from "../../core/forms";
 import { icon } from "../../core/icons";
@@ -12,13 +11,12 @@ import { t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { openPage } from "../../core/pages";
 import { statusPill, type Tone } from "../../core/pieces";
-import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { uiConfirm } from "../../core/surfaces/dialogs";
-import { deleteTask, enableTask, steerTask } from "./actions";
+import { deleteTask, enableTask, readTasks, steerTask } from "./actions";
 import { on as editor } from "./editor";
 import { cronHistory, on as history } from "./history";
-import { CRON_TASKS, type CronTask, type CronTaskList } from "./records";
+import type { CronTask, CronTaskList } from "./records";
 import { CRON_TEMPLATES } from "./templates";
 import { boldNumbers, CRON_TRIGGER_ZH, cronPerDay, cronRel, cronTimes, latestOf, scriptIdle } from "./words";
 
@@ -144,8 +142,7 @@ export async function viewCron(sub: string): Promise<void> {
     back: "#/me",
   });
   let wanted = safeDecode(sub);
-  const read = async () => fit(CRON_TASKS, await api("/api/cron/tasks"));
-  await show(body, read, () => FRAME, {
+  await show(body, readTasks, () => FRAME, {
     everyMs: AGAIN_MS,
     fill(list) {
       drawTasks(list);

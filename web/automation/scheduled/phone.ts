@@ -14,9 +14,9 @@ import { statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { show, showOnce } from "../../core/show";
 import { mCloseSheet, mConfirm, mSheet } from "../../core/surfaces/phone-sheets";
-import { deleteTask, enableTask, readTask, steerTask, taskPath } from "./actions";
+import { deleteTask, enableTask, readTask, readTasks, steerTask, taskPath } from "./actions";
 import { AGAIN_MS } from "./page";
-import { CRON_RUNS, CRON_TASKS, type CronRun, type CronTask, type CronTaskList } from "./records";
+import { CRON_RUNS, type CronRun, type CronTask, type CronTaskList } from "./records";
 import { on as detail } from "./run-detail";
 import { cronRel, cronTimes, latestOf } from "./words";
 
@@ -89,9 +89,8 @@ export async function mCron(sub: string): Promise<void> {
   const run = addressQuery().get("run");
   if (sub && run) return void byName.viewNotificationRun?.(safeDecode(sub), run);
   let wanted = safeDecode(sub);
-  const read = async () => fit(CRON_TASKS, await api("/api/cron/tasks"));
   const screen = openPage({ title: "定时任务", back: "#/me" });
-  await show(screen, read, listHTML, {
+  await show(screen, readTasks, listHTML, {
     everyMs: AGAIN_MS,
     fill({ tasks }) {
       const rows = tasks.map((task) => ({ key: task.id, markup: rowHTML(task) }));

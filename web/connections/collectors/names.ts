@@ -14,10 +14,12 @@ export function learnNames(collectors: readonly Named[]): void {
 
 export const nameKnownOf = (id: string): string => names.get(id) || id;
 
-const apps = new Map<string, string>();
+let apps: ReadonlyMap<string, string> | undefined;
 
 export function learnApps(all: readonly { readonly name: string; readonly display_name: string }[]): void {
-  for (const { name, display_name } of all) apps.set(name, display_name);
+  apps = new Map(all.map(({ name, display_name }) => [name, display_name]));
 }
 
-export const appKnownAs = (name: string): string => apps.get(name) || name;
+export const areAppsKnown = (): boolean => !!apps;
+
+export const appKnownAs = (name: string): string => apps?.get(name) || name;

@@ -1,10 +1,11 @@
 // The collectors as the daemon tells of them, and how a run has ended whose own answer got lost.
 
+import { once } from "../../core/asking";
 import { api } from "../../core/daemon";
 import { type Found, hasBecome, type Look, whenOver } from "../../core/deed";
 import { fit } from "../../core/shape";
 import { collectorPath } from "./address";
-import { learnApps, learnNames } from "./names";
+import { areAppsKnown, learnApps, learnNames } from "./names";
 import {
   COLLECTOR_DETAIL,
   COLLECTORS,
@@ -20,11 +21,19 @@ export async function readCollectors(): Promise<CollectorItem[]> {
   return collectors;
 }
 
+const SOON_MS = 1000;
+
+/** The page of a collector that opens first doesn't know yet what its apps are called, and doesn't wait long for that. */
+const learnOnce = once(() => readCollectors().catch(() => []));
+const appNames = (): Promise<unknown> | true =>
+  areAppsKnown() || Promise.race([learnOnce(), new Promise((over) => setTimeout(over, SOON_MS))]);
+
 /** As they were read last. */
 const known = new Map<string, CollectorDetail>();
 
 export async function readCollector(id: string): Promise<CollectorDetail> {
-  const detail = fit(COLLECTOR_DETAIL, await api(collectorPath(id)));
+  const [answer] = await Promise.all([api(collectorPath(id)), appNames()]);
+  const detail = fit(COLLECTOR_DETAIL, answer);
   learnNames([{ id, display_name: detail.config.display_name }]);
   known.set(id, detail);
   return detail;
