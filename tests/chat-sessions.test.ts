@@ -514,7 +514,7 @@ test("while a new conversation is on its way nothing is for the old one, which i
   await expect(page.locator("#wx-main")).toHaveText("载入中…");
   await daemon.release();
   await expect(page.getByText("新会话失败：太多了")).toBeVisible();
-  await expect(composer).toHaveValue("");
+  await expect(composer, "nothing that was typed is lost").toHaveValue("新的");
 
   // The owner has gone on to somebody else by then, and stays there.
   await daemon.overrule({ path, held: true, times: 1 });

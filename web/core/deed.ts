@@ -203,7 +203,8 @@ async function lookUp<T>(look?: () => Promise<Found<T>>): Promise<Found<T>> {
   if (!look) return undefined;
   await Promise.race([isBack(), after(LONG_MS)]);
   let found: Found<T>;
-  for (let times = 0; times < LOOKS; times++) {
+  const until = Date.now() + LONG_MS;
+  for (let times = 0; times < LOOKS && Date.now() < until; times++) {
     if (times > 0) await after(AGAIN_MS);
     found = await look().catch(() => undefined);
     if (found !== false && found !== undefined) break;

@@ -5,6 +5,7 @@
 //   phone: () => show(mShell({ title: "今日一句", back: "#/discover" }), readThought, thoughtHTML),
 
 import { latest } from "./asking";
+import type { ApiError } from "./daemon";
 import { errCard } from "./feedback";
 import { keepFocus } from "./keyed";
 import { t } from "./labels";
@@ -83,8 +84,10 @@ export async function show<T>(
     try {
       answer = await read();
     } catch (failure) {
-      // What was shown stays after a read that failed.
-      if (known || !alive() || !isLatest()) return;
+      // What was shown stays after a read that failed, unless the daemon says that it is gone.
+      const isGone = (failure as ApiError).status === 404 && !isUnsaved(host);
+      if ((known && !isGone) || !alive() || !isLatest()) return;
+      known = false;
       showFailure(host, failure, refresh, failed);
       return;
     }

@@ -31,13 +31,18 @@ export function friendComposer(read: FriendConversation, fingerprint: string, ph
   const input = phone ? PHONE_INPUT : DESKTOP_INPUT;
   const name = nameOf(d, fingerprint);
   const shut = shutComposer(d);
+  const form = shut
+    ? { markup: () => shutHTML(shut, input, fingerprint, phone), built: keptWordsBuilt }
+    : openForm(fingerprint, draftKey, name, phone);
   return {
     draftKey,
     input,
     form: `${fingerprint} ${name} ${shut ? shut.says : ""}`,
-    ...(shut
-      ? { markup: () => shutHTML(shut, input, fingerprint, phone), built: keptWordsBuilt }
-      : openForm(fingerprint, draftKey, name, phone)),
+    markup: form.markup,
+    built() {
+      document.getElementById(input)!.dataset.peer = fingerprint;
+      form.built();
+    },
   };
 }
 
@@ -76,6 +81,7 @@ function openForm(fingerprint: string, draftKey: string, name: string, phone: bo
   }
   return desktopComposer({
     name: "a2a-direct",
+    id: "a2a-composer",
     tray: `p:${fingerprint}`,
     draftKey,
     label,

@@ -59,19 +59,23 @@ channel("home", {
   says,
 });
 
-/** What is on its way from such a field. Nobody gets it twice. */
-export const goingFrom = (to: string): Message | undefined =>
-  sentTo(to).find(({ state }) => state !== "refused" && state !== "back");
+/** Shows what is on its way from such a field, which takes nothing else then. Says whether there is any. */
+export function showGoing(field: HTMLTextAreaElement): boolean {
+  const going = sentTo(field.dataset.draftKey!).find(({ state }) => state !== "refused" && state !== "back");
+  field.readOnly = going !== undefined;
+  if (going) field.value = going.words;
+  return field.readOnly;
+}
 
 /** Sends what the field holds. It shows the words until it is known what has become of them. */
 export async function sendFrom(field: HTMLTextAreaElement, about?: object): Promise<Answer> {
   const message = take(field, { wordsOnly: true, about });
   if (!message) return null;
-  field.readOnly = true;
-  field.value = message.words;
+  showGoing(field);
   const answer = await send(message);
   // By now it may stand in another one.
   for (const input of composersOf(message.to)) {
+    if (!input.readOnly) continue;
     input.readOnly = false;
     rewrite(input, "");
   }

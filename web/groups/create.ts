@@ -4,7 +4,7 @@
 import { a2aOpenConv } from "../chat/pages/desktop";
 import { chatDraftKey, groupKey } from "../chat/people/conversations";
 import { type A2aData, FRIENDS } from "../chat/records";
-import { endTypeAhead, nameTypeAhead, typeAhead } from "../chat/sidebar/type-ahead";
+import { endTypeAhead, giveUpTypeAhead, nameTypeAhead, typeAhead } from "../chat/sidebar/type-ahead";
 import { chat } from "../chat/state";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
@@ -222,7 +222,7 @@ async function create(group: NewGroup, button: HTMLButtonElement, at: Element = 
   if (isAhead) typeAhead(UNNAMED);
   const made = await deed("群没建成", found, { at, look: "again" });
   if (made) nameTypeAhead(UNNAMED, chatDraftKey(groupKey(made.group.gid)));
-  else if (isAhead) endTypeAhead(UNNAMED, button);
+  else if (isAhead) giveUpTypeAhead(UNNAMED, button);
   if (made && lastTry.key === key) lastTry = NO_TRY;
   if (made) opened(made, button);
   else if (button.isConnected) keepsChosen(button);

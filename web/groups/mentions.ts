@@ -207,7 +207,14 @@ function put(input: HTMLTextAreaElement, before: string, after: string): void {
 function mentionKey(event: KeyboardEvent): boolean {
   const input = event.currentTarget as HTMLTextAreaElement;
   const rows = matches();
-  if (word?.input !== input || rows.length === 0 || isComposing(input) || event.isComposing) return false;
+  if (
+    word?.input !== input ||
+    rows.length === 0 ||
+    isComposing(input) ||
+    event.isComposing ||
+    event.keyCode === 229
+  )
+    return false;
   const step = { ArrowDown: 1, ArrowUp: rows.length - 1 }[event.key];
   if (step !== undefined) {
     chosen = (chosen + step) % rows.length;

@@ -75,6 +75,8 @@ function cardsOf({ computer, phone }: Shaped<typeof STATE>): ScreenCard[] {
 function makeBar(): HTMLElement {
   const bar = element(html`<div id="ab-screen" role="alert"></div>`);
   document.querySelector(".wrap")!.before(bar);
+  // Whoever is typing keeps the cursor, and the phone its keyboard.
+  bar.addEventListener("mousedown", (event) => event.preventDefault());
   return bar;
 }
 

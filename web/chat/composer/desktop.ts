@@ -10,6 +10,8 @@ import { chatFileBtnHTML, chatImgBtnHTML, chatImgRenderTray, chatImgWire } from 
 interface DesktopComposer {
   /** Its parts have ids that begin with this: `grp` gives `grp-input`. */
   readonly name: string;
+  /** Its own id, where that begins otherwise. */
+  readonly id?: string;
   /** The tray that its attachments wait in. */
   readonly tray: string;
   readonly draftKey: string;
@@ -27,12 +29,13 @@ interface DesktopComposer {
 export function desktopComposer(composer: DesktopComposer): ComposerForm {
   const { name, tray, draftKey, label, placeholder = label, before = nothing, after = nothing } = composer;
   const input = `${name}-input`;
+  const { id = `${name}-composer` } = composer;
   return {
-    markup: () => html`<div class="ma-inputbar"><div class="composer" id="${name}-composer" data-foot>
+    markup: () => html`<div class="ma-inputbar"><div class="composer" id="${id}" data-foot>
       <div class="cimg-tray hidden" id="cimg-tray-${tray}"></div>
       <textarea id="${input}" rows="1" data-draft-key="${draftKey}" placeholder="${placeholder}" aria-label="${label}"></textarea>
       <div class="composer-bar">${before}${chatImgBtnHTML(tray)}${chatFileBtnHTML(tray)}${chatEmojiBtnHTML(input)}${after}
-        <button type="button" class="btn send" onclick="${composer.sendCall}">发送</button></div>
+        <button type="button" class="btn send" id="${name}-send" onclick="${composer.sendCall}">发送</button></div>
     </div></div>`,
     built() {
       const field = document.getElementById(input) as HTMLTextAreaElement;
@@ -43,7 +46,7 @@ export function desktopComposer(composer: DesktopComposer): ComposerForm {
         event.preventDefault();
         composer.send();
       });
-      chatImgWire(tray, input, `${name}-composer`);
+      chatImgWire(tray, input, id);
       chatImgRenderTray(tray);
     },
   };

@@ -119,7 +119,7 @@ otherTabs.onmessage = ({ data }: MessageEvent<{ key: string; texts: string[] }>)
 /** What was typed in a conversation that its owner has given up goes on in another, behind what was typed there. */
 export function chatDraftMove(from: string, to: string): void {
   const typed = composersOf(from).find(({ value }) => value.trim())?.value ?? chatDraftGet(from);
-  const there = chatDraftGet(to);
+  const there = composersOf(to)[0]?.value ?? chatDraftGet(to);
   // Another tab may have been quicker, with the beginning of the same words.
   const texts = (typed.startsWith(there.trim()) ? [typed] : [there, typed]).filter((text) => text.trim());
   chatDraftFlush();
@@ -127,7 +127,7 @@ export function chatDraftMove(from: string, to: string): void {
   chatDraftPut(from, "");
   // Left as it is, a composer would store them once more.
   for (const input of composersOf(from)) fill(input, "");
-  for (const input of composersOf(to)) fillFromDraft(input);
+  for (const input of composersOf(to)) fill(input, chatDraftGet(to));
   for (const { moved } of watchers) moved?.(from, to);
 }
 
@@ -238,7 +238,7 @@ export function chatDraftBind(id: string, key: string): void {
   input.dataset.draftKey = key;
   if (isNameOf(key, before)) {
     chatDraftMove(before, key);
-  } else if (before && !input.disabled) {
+  } else if (before && !input.disabled && !input.readOnly) {
     noteOnLeaving(before, input.value);
     fill(input, "");
   }

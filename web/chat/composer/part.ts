@@ -85,13 +85,14 @@ const TYPES_ON_MS = 1500;
 document.addEventListener(
   "keydown",
   ({ target, key, keyCode, ctrlKey, metaKey }) => {
+    // Nothing is typed by these alone.
+    if (!cameBack || /^(Shift|Control|Alt|Meta|CapsLock)$/.test(key)) return;
     const isLetter = (key.length === 1 && !ctrlKey && !metaKey) || keyCode === 229;
-    if (!cameBack || !isLetter) return;
     const { input, at } = cameBack;
-    const end = input.value.length;
-    if (target === input && input.selectionStart === end && Date.now() - at < TYPES_ON_MS)
-      input.setRangeText("\n", end, end, "end");
     cameBack = undefined;
+    const end = input.value.length;
+    if (isLetter && target === input && input.selectionStart === end && Date.now() - at < TYPES_ON_MS)
+      input.setRangeText("\n", end, end, "end");
   },
   true,
 );

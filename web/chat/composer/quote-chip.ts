@@ -7,8 +7,8 @@ import { t } from "../../core/labels";
 import { element, html } from "../../core/markup";
 import { openPopover } from "../../core/surfaces/popover";
 import { composerOf } from "./composer";
-import { onComposer } from "./drafts";
-import { chatQuotePrefix } from "./quotes";
+import { composersOf, onComposer } from "./drafts";
+import { chatQuotePrefix, chatQuoteSplit } from "./quotes";
 
 /** The question of a matter that a message answers. */
 export interface ReplyRef {
@@ -36,11 +36,26 @@ export function pcQuoteSet(input: HTMLTextAreaElement, quoted: Quoted): void {
   showQuote(composerOf(input)!);
 }
 
-/** The same unless there is one already; false then. */
-export function pcQuoteAdd(input: HTMLTextAreaElement, quoted: Pick<Quoted, "name" | "text">): boolean {
-  if (quotes.has(input.dataset.draftKey ?? "")) return false;
-  pcQuoteSet(input, { ...quoted, qid: "", mid: "" });
-  return true;
+/** Puts the quote at the head of a text back, unless there is another one, and returns the rest. */
+export function pcQuoteBack(draftKey: string, text: string): string {
+  const { quote, rest } = chatQuoteSplit(text);
+  const [, name = "", said] = /^(.*?)：(.*)$/s.exec(quote) ?? [];
+  if (!said || quotes.has(draftKey)) return text;
+  quotes.set(draftKey, { name, text: said, qid: "", mid: "" });
+  showQuotesOf(draftKey);
+  return rest;
+}
+
+export function pcQuoteDrop(draftKey: string): void {
+  quotes.delete(draftKey);
+  showQuotesOf(draftKey);
+}
+
+function showQuotesOf(draftKey: string): void {
+  for (const input of composersOf(draftKey)) {
+    const composer = composerOf(input);
+    if (composer) showQuote(composer);
+  }
 }
 
 function showQuote(composer: HTMLElement): void {

@@ -49,11 +49,12 @@ let kept: readonly KeptMessage[] = [];
 let isStored = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Keeps what this page has on its way, in place of what it had before. */
-export function keep(messages: readonly KeptMessage[], isLeft = false): void {
+/** Keeps what this page has on its way, in place of what it had before. What was taken is with the daemon. */
+export function keep(all: readonly KeptMessage[], isLeft = false): void {
+  const messages = all.filter(({ state }) => state !== "taken");
   kept = messages;
   clearTimeout(timer);
-  if (messages.length > 0) timer = setTimeout(keep, SAYS_SO_MS, messages);
+  if (messages.length > 0) timer = setTimeout(sayAgain, SAYS_SO_MS);
   isStored = false;
   try {
     if (messages.length === 0) localStorage.removeItem(mine);
@@ -68,6 +69,12 @@ export function keep(messages: readonly KeptMessage[], isLeft = false): void {
     // Full or forbidden storage: they last as long as the page.
   }
 }
+
+const isTaken = () => isStored && localStorage.getItem(mine) === null;
+let lose = (): void => {};
+
+/** A page that slept may have lost what it had to another one. */
+const sayAgain = (): void => (isTaken() ? lose() : keep(kept));
 
 function others(): (Page & { name: string })[] {
   try {
@@ -95,7 +102,7 @@ export const keptElsewhere = (): KeptMessage[] =>
 
 /** `changed` hears when another page has changed what it keeps, `lost` when it has taken over what this one had. */
 export function followPages(changed: () => void, lost: () => void): void {
-  const isTaken = () => isStored && localStorage.getItem(mine) === null;
+  lose = lost;
   addEventListener("storage", ({ key }) => {
     if (key === mine && isTaken()) lost();
     else if (key?.startsWith(PAGES)) changed();
@@ -103,7 +110,6 @@ export function followPages(changed: () => void, lost: () => void): void {
   addEventListener("pagehide", () => !isTaken() && keep(kept, true));
   // The browser may bring a page back that it had put away.
   addEventListener("pageshow", ({ persisted }) => {
-    if (persisted && isTaken()) lost();
-    else if (persisted) keep(kept);
+    if (persisted) sayAgain();
   });
 }

@@ -17,23 +17,23 @@ import { chatSendErrorIsDefinite, untilBack } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import type { Markup } from "../../core/markup";
-import { viewGuard } from "../../core/page";
 import { chatAutoGrow } from "../../core/typing";
 import { keepsWords } from "../../core/unsaved";
 import { inputOnScreen } from "../composer/composer";
 import {
-  chatDraftBeside,
   chatDraftGet,
+  chatDraftMove,
   chatDraftPut,
   chatDraftSaid,
   chatDraftTaken,
   composersOf,
   onComposer,
 } from "../composer/drafts";
+import { fieldsOf, isFree, isOnScreen, isWriting, WRITES_MS } from "../composer/free";
 import { type History, historyIn, isNew, noteHistory, onHistory, type Said } from "../composer/history";
 import { inOrder } from "../composer/in-order";
 import { partAfter, partIn, rewrite, without, writeBack } from "../composer/part";
-import { pcQuoteTake } from "../composer/quote-chip";
+import { pcQuoteBack, pcQuoteDrop, pcQuoteTake } from "../composer/quote-chip";
 import { chatFailKind, chatFailToast, reasonOf } from "../composer/send-failures";
 import {
   chatImgClear,
@@ -45,7 +45,7 @@ import {
   trayOf,
 } from "../composer/tray";
 import { redrawConversation, refreshConversation } from "../conversation/view";
-import { partnerName, partnerOf } from "../people/conversations";
+import { chatDraftKey, partnerName, partnerOf } from "../people/conversations";
 import { followPages, type KeptMessage, keep, keptElsewhere, takeOver } from "./outbox-store";
 
 type State = KeptMessage["state"];
@@ -67,6 +67,13 @@ export interface Message extends KeptMessage {
   due: number;
   /** It goes out once more, and its row says so. */
   isAgain?: boolean;
+  /** Its conversation wasn't open, and perhaps nobody can write there. */
+  isUnseen?: boolean;
+  /** It is still to be begun. */
+  isHeld?: boolean;
+  /** Its quote stands above its composer again. */
+  isQuoted?: boolean;
+  answer?: unknown;
   /** What its request ended with, when that was no answer. */
   failure?: unknown;
   /** Its page is gone, and with it its request. */
@@ -116,9 +123,18 @@ interface Channel {
 const channels = new Map<string, Channel>();
 const channelOf = (to: string) => channels.get(to.split(":", 1)[0]!);
 
+const awaited = new Set<() => void>();
+
+/** Its folder is still on its way. */
+async function channelLoads(to: string): Promise<Channel> {
+  while (!channelOf(to)) await new Promise<void>((goOn) => awaited.add(goOn));
+  return channelOf(to)!;
+}
+
 /** For conversations whose names begin like this. */
 export function channel(kind: string, how: Channel): void {
   channels.set(kind, how);
+  for (const goOn of awaited) goOn();
   for (const message of messages) if (channelOf(message.to) === how) findOut(message);
 }
 
@@ -134,7 +150,7 @@ export const sentTo = (to: string): readonly Message[] => messages.filter((messa
 
 /** The same from other pages. One that has crashed may have sent it, and a second window may be at it. */
 export const sentElsewhere = (to: string): readonly KeptMessage[] => {
-  const theirs = keptElsewhere().filter((message) => message.to === to && message.state !== "back");
+  const theirs = keptElsewhere().filter((message) => message.to === to);
   const history = historyIn(to);
   return history ? theirs.filter((message) => !placesIn(history, [message]).has(message)) : theirs;
 };
@@ -236,45 +252,53 @@ export function aside(to: string, words: string): HTMLTextAreaElement {
   return input;
 }
 
-/** Says each of these sentences by itself. */
-export function sayIn(to: string, sentences: readonly string[]): void {
-  for (const words of sentences) send(take(aside(to, words))!);
+/** Says something in a conversation that isn't open yet. With `waits` it is still to be begun. */
+export function sayUnseen(to: string, words: string, waits: boolean): void {
+  const message = take(aside(to, words))!;
+  message.isUnseen = true;
+  message.isHeld = waits;
+  if (!waits) send(message);
 }
 
-/** The same where its owner has gone on before the conversation was open. False when nobody can write there. */
-export async function sayUnseen(to: string, sentences: readonly string[]): Promise<boolean> {
-  const history = await channelOf(to)?.history(to);
-  if (!history || history.isShut || isOnScreen(to)) return false;
-  noteHistory(to, history);
-  sayIn(to, sentences);
-  return true;
+/** The conversation has begun, or it hasn't: then what was said there is a draft. */
+export function release(to: string, hasBegun: boolean): void {
+  for (const message of sentTo(to).filter(({ isHeld }) => isHeld)) {
+    message.isHeld = false;
+    if (hasBegun) send(message);
+    else refuse(Object.assign(message, { isMoved: true }));
+  }
 }
 
 /** How long the next message waits for an answer that doesn't come. An upload takes as long as it takes. */
 const HANGS_MS = 3000;
 const UPLOAD_HANGS_MS = 60_000;
 
-/** Sends a message when those before it have arrived. Null when it hasn't; its owner knows why by then. */
+/** What the daemon has answered; null when it hasn't taken the message. */
+export type Answer = { readonly answer: unknown } | null;
+
+/** Sends a message when those before it have arrived. If it doesn't arrive, its owner knows why by then. */
 export async function send(message: Message): Promise<Answer> {
   const { to, files } = message;
-  const how = channelOf(to)!;
   redrawConversation(true);
-  const answer = await inOrder(
-    to,
-    () => leave(message, how),
-    files.length > 0 || how.apart ? UPLOAD_HANGS_MS : HANGS_MS,
-  );
-  if (isOnScreen(message.to)) await refreshConversation();
-  return answer;
+  const how = channelOf(to) ?? (await channelLoads(to));
+  const hangsMs = files.length > 0 || how.apart ? UPLOAD_HANGS_MS : HANGS_MS;
+  const last = await inOrder(to, () => leave(message, how), hangsMs);
+  if (last.state === "unsure") await findOut(last);
+  if (isOnScreen(last.to)) await refreshConversation();
+  const isThere = last.state === "leaving" || last.state === "unsure" || last.state === "taken";
+  return isThere ? { answer: last.answer } : null;
 }
 
-async function leave(message: Message, how: Channel): Promise<Answer> {
+/** Returns what has left last: all of it, or the part that broke off. */
+async function leave(message: Message, how: Channel): Promise<Message> {
   await Promise.all(message.files.map(({ read }) => read));
   if (how.apart && message.files.length > 1) message.batch = `b${newId()}-${message.files.length}`;
   for (let part = message; ; part = part.rest) {
     if (how.apart) cutOff(part);
-    const answer = await request(part, how);
-    if (!answer || !part.rest) return answer;
+    await request(part, how);
+    // What is behind it in the same message waits until that is clear.
+    if (part.rest && part.state === "unsure") await findOut(part);
+    if (!part.rest) return part;
   }
 }
 
@@ -302,17 +326,36 @@ function joinRest(message: Message): void {
   forget(rest);
 }
 
-/** What the daemon has answered; null when it hasn't taken the message. */
-export type Answer = { readonly answer: unknown } | null;
-
-async function request(message: Message, how: Channel): Promise<Answer> {
-  // What was there before is no proof, so it has to be known.
-  if (!historyIn(message.to)) {
-    const read = how.history(message.to).then((history) => noteHistory(message.to, history));
-    await Promise.race([read.catch(() => {}), wait(HANGS_MS)]);
+/**
+ * What was there before is no proof, so it has to be known. Where nobody has looked yet it also has to be clear that the owner
+ * may write there; returns why not.
+ */
+async function getToKnow({ to, isUnseen }: Message, how: Channel): Promise<unknown> {
+  const read = async () => {
+    const history = await how.history(to);
+    noteHistory(to, history);
+    return isUnseen && history.isShut ? SHUT : undefined;
+  };
+  if (!isUnseen) return Promise.race([read().catch(() => {}), wait(HANGS_MS)]);
+  for (let looks = 1; ; looks++) {
+    try {
+      return await read();
+    } catch (failure) {
+      if (looks === LOOKS) return failure;
+      await untilBack(LOOKS_EVERY_MS);
+    }
   }
+}
+
+const LOOKS = 3;
+const SHUT = new Error();
+const LEFT_THERE = "给「{name}」的这句还没发出去，留在那边的草稿里了";
+
+async function request(message: Message, how: Channel): Promise<void> {
+  const why = historyIn(message.to) ? undefined : await getToKnow(message, how);
+  if (why) return refuse(message, why);
   message.from = historyIn(message.to)?.end;
-  if (!enter(message, "leaving")) return null;
+  if (!enter(message, "leaving")) return;
   const isDue = () => {
     message.due = Date.now() + (how.showsWithin ?? LOST_AFTER_MS);
   };
@@ -322,20 +365,18 @@ async function request(message: Message, how: Channel): Promise<Answer> {
     findOut(message);
   }
   try {
-    const answer = await how.post(message, message.stop.signal);
+    message.answer = await how.post(message, message.stop.signal);
     isDue();
     isTaken(message);
-    how.taken?.(answer, message.to);
+    how.taken?.(message.answer, message.to);
     if (how.showsWithin) findOut(message);
-    return { answer };
   } catch (failure) {
-    if (chatSendErrorIsDefinite(failure)) refuse(message, failure);
-    else {
-      isDue();
-      message.failure = failure;
-      if (enter(message, "unsure")) await findOut(message);
-    }
-    return messages.includes(message) && message.state !== "taken" ? null : { answer: undefined };
+    if (chatSendErrorIsDefinite(failure)) return refuse(message, failure);
+    isDue();
+    message.failure = failure;
+    enter(message, "unsure");
+    // A page that closes breaks its connections first, and nothing may follow then.
+    await untilBack();
   }
 }
 
@@ -406,6 +447,16 @@ function placesIn<M extends KeptMessage>({ said }: History, sent: readonly M[]):
 /** The history was read, and shows by itself what it holds. */
 onHistory((to, history, asked) => {
   adopt();
+  // What was written before anybody knew which conversation is the current one.
+  const unnamed = chatDraftKey(partnerOf(to));
+  const isWaiting = chatDraftGet(unnamed) !== "" || sentTo(unnamed).length > 0;
+  if (
+    isWaiting &&
+    to.startsWith(`${unnamed}:`) &&
+    !to.startsWith("vozud:org:") &&
+    !composersOf(unnamed).length
+  )
+    chatDraftMove(unnamed, to);
   const sent = sentTo(to).filter(hasLeft);
   const places = placesIn(history, sent);
   for (const message of sent) {
@@ -424,12 +475,15 @@ function hasArrived(message: Message): void {
   if (takeOut(message)) toast("刚才那句其实送到了，已经从输入框里拿掉");
   if (message.state !== "taken") chatDraftSaid(message.to, message.words);
   forget(message);
+  // Those behind it needn't wait for an answer that doesn't come.
+  setTimeout(() => message.stop.abort(), HANGS_MS);
 }
 
 /** Takes out of its composer what came back and was left as it was. Says whether there was any. */
-function takeOut({ state, to, words, files, part }: Message): boolean {
+function takeOut({ state, to, words, files, part, isQuoted }: Message): boolean {
   if (state !== "back") return false;
   chatImgDrop(files);
+  if (isQuoted) pcQuoteDrop(to);
   if (part?.text !== words) return files.length > 0;
   const [input] = fieldsOf(to);
   const value = input?.value ?? chatDraftGet(to);
@@ -452,8 +506,8 @@ function refuse(message: Message, failure?: unknown): void {
   Object.assign(message, {
     why: { kind, text: failure && kind === "other" ? messageOf(failure) : "" },
     mayArrive: !failure || !chatSendErrorIsDefinite(failure),
-    stays: !isLeftOver && how?.stays?.(failure) === true,
-    isTold: says !== undefined || isMoved || isLeftOver,
+    stays: !isLeftOver && failure !== SHUT && how?.stays?.(failure) === true,
+    isTold: says !== undefined || isMoved || isLeftOver || failure === SHUT,
     isAgain: false,
     isLeftOver: false,
     ...(message.files.length > whole.length && { files: whole, names: namesOf(whole) }),
@@ -461,15 +515,14 @@ function refuse(message: Message, failure?: unknown): void {
   putBack();
   changed();
   if (isMoved || isLeftOver) return;
+  const name = partnerName(partnerOf(to));
+  if (failure === SHUT) return toast(t(LEFT_THERE, { name }), "error");
   if (how?.lost && message.mayArrive) toast(how.lost(message.state === "back"), "error");
+  else if (how?.isAside && !isOnScreen(to)) toast(t(LEFT_THERE, { name }), "error");
   else if (!isOnScreen(to)) tellElsewhere(message, failure);
   else if (says !== undefined) toast(says, "error");
   else if (isAgain) chatFailToast(failure);
 }
-
-/** Holds for a composer until its owner opens another page, which may take a moment to come. */
-const isOpen = new WeakMap<Element, () => boolean>();
-const isOnScreen = (to: string): boolean => composersOf(to).some((input) => isOpen.get(input)?.());
 
 /** Who has gone on to another page sees neither the words nor the reason, nor whom they were for. */
 function tellElsewhere({ to, state, stays }: Message, failure: unknown): void {
@@ -482,16 +535,6 @@ function tellElsewhere({ to, state, stays }: Message, failure: unknown): void {
   toast(t(words, { name: partnerName(partnerOf(to)), message }), "error");
 }
 
-/** What is typed while a conversation opens isn't in its composer yet, which can't be reached by the Tab key either. */
-const fieldsOf = (to: string) => composersOf(to).filter(({ tabIndex }) => tabIndex >= 0);
-
-function isFree(to: string): boolean {
-  const inputs = composersOf(to);
-  const isEmpty = inputs.length > 0 ? inputs.every(({ value }) => !value.trim()) : !chatDraftGet(to).trim();
-  const isOpening = inputs.length > 0 && fieldsOf(to).length === 0;
-  return isEmpty && !isOpening && chatDraftBeside(to).length === 0;
-}
-
 /** Whether it goes back into its composer by itself. */
 export const willBeBack = ({ state, stays, words, files }: Message): boolean =>
   state === "refused" && !stays && (words !== "" || files.length > 0);
@@ -499,16 +542,25 @@ export const willBeBack = ({ state, stays, words, files }: Message): boolean =>
 /** Called whenever a composer may have become free. The words and the files of a message go back together, or not yet. */
 function putBack(): void {
   for (const message of messages.filter(willBeBack)) {
-    const { to, words, files, tray } = message;
+    const { to } = message;
     // What its page had sent before comes back first, or has arrived.
     const first = messages.find((one) => one.to === to && one.isLeftOver);
-    if (first || !isFree(to) || !enter(message, "back")) continue;
-    message.part = { whole: words, at: 0, text: words };
-    if (files.length > 0) chatImgPutBack({ key: tray, conversation: to }, files);
-    const [input] = fieldsOf(to);
-    if (words && input) writeBack(input, words);
-    else if (words) chatDraftPut(to, words);
+    if (first || !isFree(to)) continue;
+    // Nothing else may happen there for a while.
+    if (isWriting(to)) setTimeout(putBack, WRITES_MS);
+    else if (enter(message, "back")) fillIn(message);
   }
+}
+
+function fillIn(message: Message): void {
+  const { to, words, files, tray } = message;
+  const text = pcQuoteBack(to, words);
+  Object.assign(message, { words: text, isQuoted: text !== words, part: { whole: text, at: 0, text } });
+  if (files.length > 0) chatImgPutBack({ key: tray, conversation: to }, files);
+  const [input] = fieldsOf(to);
+  if (text && input) writeBack(input, text);
+  else if (text) chatDraftPut(to, text);
+  keep(messages);
 }
 
 /** What a composer has back is the same message for as long as anything of it is left there. */
@@ -520,8 +572,11 @@ function follow(input: HTMLTextAreaElement, partNow: typeof partAfter): void {
     const isLeft = words ? message.part.text !== "" : files.some(chatImgHolds);
     if (isLeft) continue;
     chatImgDrop(files);
+    if (message.isQuoted) pcQuoteDrop(message.to);
     message.stays = true;
-    enter(message, "refused");
+    // Nobody would see it again where there is no conversation.
+    if (channelOf(message.to)?.isAside) forget(message);
+    else enter(message, "refused");
   }
 }
 
@@ -532,7 +587,6 @@ document.addEventListener("input", ({ target }) => {
 
 onComposer({
   serves(input) {
-    isOpen.set(input, viewGuard());
     if (!input.disabled) follow(input, (part, { value }) => partIn(part, value));
     putBack();
   },
@@ -595,15 +649,18 @@ declare module "../../core/by-name" {
 
 /** What pages that are gone had on their way. Whatever has left them may have arrived. */
 function adopt(): void {
-  const adopted = takeOver().map((kept) => {
-    const { state } = kept;
-    const isLeftOver = state === "leaving" || state === "unsure" || state === "taken";
-    return Object.assign(made(kept, [], ""), {
-      state: state === "leaving" ? "unsure" : state === "waiting" ? "refused" : state,
-      isLeftOver,
-      isTold: state !== "refused",
+  const isNews = ({ id }: KeptMessage) => !messages.some((message) => message.id === id);
+  const adopted = takeOver()
+    .filter(isNews)
+    .map((kept) => {
+      const { state } = kept;
+      const isLeftOver = state === "leaving" || state === "unsure";
+      return Object.assign(made(kept, [], ""), {
+        state: state === "leaving" ? "unsure" : state === "waiting" ? "refused" : state,
+        isLeftOver,
+        isTold: state !== "refused",
+      });
     });
-  });
   if (adopted.length === 0) return;
   messages = [...messages, ...adopted].sort((a, b) => a.since - b.since);
   changed();

@@ -12,8 +12,7 @@ import { fit, optional } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { inputOnScreen } from "../composer/composer";
 import { rewrite } from "../composer/part";
-import { pcQuoteAdd } from "../composer/quote-chip";
-import { chatQuoteSplit } from "../composer/quotes";
+import { pcQuoteBack } from "../composer/quote-chip";
 import { refreshConversation } from "../conversation/view";
 import type { GroupSummary } from "../records";
 import { chatAttLabel } from "./attachments";
@@ -153,10 +152,7 @@ async function chatRecallEdit(button: HTMLElement): Promise<void> {
     else toast("复制失败", "error");
     return;
   }
-  const { quote, rest } = chatQuoteSplit(text);
-  const [, name = "", said = ""] = /^(.*?)：(.*)$/s.exec(quote) ?? [];
-  const isQuoted = said !== "" && pcQuoteAdd(input, { name, text: said });
-  const words = isQuoted ? rest : text;
+  const words = pcQuoteBack(input.dataset.draftKey ?? "", text);
   rewrite(input, input.value.trim() ? `${input.value.trimEnd()}\n${words}` : words);
   input.focus();
   input.setSelectionRange(input.value.length, input.value.length);

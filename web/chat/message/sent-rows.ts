@@ -34,9 +34,13 @@ export function rowsSentTo(to: string, name: string, phone: boolean): PlacedRow[
   };
   const mine = sentTo(to).filter(({ state, isTold }) => !(state === "back" && isTold));
   return [
-    ...sentElsewhere(to).map((message) =>
-      row(message, bubbleOf(message), message.state === "refused" ? timeOf(message) : "发送中…"),
-    ),
+    ...sentElsewhere(to).map((message) => {
+      const { kind, text } = message.why ?? {};
+      const isOnItsWay = !["refused", "back"].includes(message.state);
+      return isOnItsWay
+        ? row(message, bubbleOf(message), "发送中…")
+        : row(message, bubbleOf(message), timeOf(message), chatFailHTML(kind ?? "other", null, text));
+    }),
     ...mine.map((message) => {
       const { state, body, files, since, isAgain, why } = message;
       const isRefused = state === "refused" || state === "back";

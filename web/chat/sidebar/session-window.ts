@@ -33,7 +33,7 @@ import {
   unopened,
   wish,
 } from "./switching";
-import { endTypeAhead, nameTypeAhead, takeWords, typeAhead } from "./type-ahead";
+import { endTypeAhead, giveUpTypeAhead, nameTypeAhead, takeWords, typeAhead } from "./type-ahead";
 
 export { sessTitleFor } from "../people/conversations";
 
@@ -74,7 +74,7 @@ export async function sessNew(agent = VOZUD, from = ""): Promise<void> {
   const id = await begin(agent, isLast);
   if (!isLast()) return;
   if (!id) {
-    endTypeAhead(unnamed);
+    giveUpTypeAhead(unnamed);
     if (from) chatDraftMove(unnamed, from);
     return waits() ? back() : undefined;
   }

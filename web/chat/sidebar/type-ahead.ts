@@ -1,6 +1,6 @@
 // What the owner types while a conversation is on its way. Its composer isn't there yet, so a field out of sight takes the
-// words, also those of an input method, and hands them over together with the cursor. Enter sends them then, unless something
-// older waits in that composer: it would go along unseen.
+// words, also those of an input method, and hands them over together with the cursor. Enter sends them, unless something older
+// waits in that composer: it would go along unseen.
 
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
@@ -17,18 +17,19 @@ import {
   onComposer,
 } from "../composer/drafts";
 import { rewrite } from "../composer/part";
-import { sayIn, sayUnseen } from "../message/outbox";
+import { release, sayUnseen } from "../message/outbox";
 import { partnerName, partnerOf } from "../people/conversations";
 
 const ID = "type-ahead";
 const standIn = () => document.getElementById(ID) as HTMLTextAreaElement | null;
 
-/** What the owner has ended with Enter, and what the field held then. */
-let sent = { sentences: [] as readonly string[], text: "" };
-const NOTHING = sent;
+/** The conversation is still to be begun: what is sent there waits for that. */
+let isUnnamed = false;
+/** Enter was pressed, and something older was there. */
+let isHeap = false;
 
-/** Takes whatever is typed from now on, as the draft of this conversation. */
-export function typeAhead(draftKey: string): void {
+/** Takes whatever is typed from now on, for a conversation that is still to be begun. */
+export function typeAhead(draftKey: string, begins = true): void {
   if (standIn()?.dataset.draftKey !== draftKey) {
     endTypeAhead();
     const made = html`<textarea id="${ID}" data-draft-key="${draftKey}" aria-label="载入中…" tabindex="-1"></textarea>`;
@@ -37,9 +38,10 @@ export function typeAhead(draftKey: string): void {
     chatRestoreDraft(ID, null);
     field.defaultValue = field.value;
     chatWireComposition(ID);
-    sent = NOTHING;
+    isHeap = false;
     field.addEventListener("keydown", enter);
   }
+  isUnnamed = begins;
   standIn()!.focus({ preventScroll: true });
 }
 
@@ -48,53 +50,44 @@ export function takeWords(draftKey: string): void {
   if (document.activeElement?.closest(`input, textarea:not(#${ID}), [role=dialog]`)) return;
   const composer = composersOf(draftKey).find((input) => input.id !== ID && !input.closest("[inert]"));
   if (composer) return composer.focus({ preventScroll: true });
-  typeAhead(draftKey);
+  typeAhead(draftKey, false);
   onPageEnd(() => endTypeAhead(draftKey));
 }
 
-/** A new conversation has got its name. */
+/** A new conversation has begun. */
 export function nameTypeAhead(unnamed: string, draftKey: string): void {
   if (standIn()?.dataset.draftKey === unnamed) chatDraftBind(ID, draftKey);
-  else chatDraftMove(unnamed, draftKey);
+  else if (unnamed !== draftKey) chatDraftMove(unnamed, draftKey);
+  release(draftKey, true);
 }
 
-/** No composer takes over, and the cursor goes `back`. The words stay a draft, unless the owner has pressed Enter: then they go out all the same. */
-export function endTypeAhead(draftKey = standIn()?.dataset.draftKey, back?: HTMLElement): void {
+/** It hasn't, and the cursor goes back. */
+export function giveUpTypeAhead(unnamed: string, back?: HTMLElement | null): void {
+  if (standIn() === document.activeElement) back?.focus({ preventScroll: true });
+  endTypeAhead(unnamed);
+  release(unnamed, false);
+}
+
+/** No composer takes over: the words stay a draft. */
+export function endTypeAhead(draftKey = standIn()?.dataset.draftKey): void {
   const field = standIn();
   if (!field || field.dataset.draftKey !== draftKey) return;
-  if (field === document.activeElement) back?.focus({ preventScroll: true });
   field.remove();
-  if (isSent(field)) sendUnseen(draftKey!, field);
-}
-
-/** What can't go, such as to a friend whom the Vozud answers, stays there as a draft. */
-async function sendUnseen(
-  draftKey: string,
-  { value, defaultValue: before }: HTMLTextAreaElement,
-): Promise<void> {
-  const isAlone = !before.trim() && chatDraftBeside(draftKey).length === 0;
-  const { sentences, text } = sent;
-  const since = value.slice(text.length);
-  if (isAlone && (await sayUnseen(draftKey, sentences).catch(() => false)))
-    return chatDraftPut(draftKey, since);
-  const name = partnerName(partnerOf(draftKey));
+  if (!isHeap) return;
+  const name = partnerName(partnerOf(draftKey!));
   toast(t("给「{name}」的这句还没发出去，留在那边的草稿里了", { name }), "error");
 }
-
-const isSent = ({ value }: HTMLTextAreaElement) => sent !== NOTHING && value.startsWith(sent.text);
 
 function enter(event: KeyboardEvent): void {
   if (!chatEnterSends(event)) return;
   event.preventDefault();
   const field = event.currentTarget as HTMLTextAreaElement;
-  const { value, defaultValue: before } = field;
-  const { sentences, text } = isSent(field)
-    ? sent
-    : { sentences: [], text: before && `${before.trimEnd()}\n` };
-  const typed = (isSent(field) ? value.slice(text.length) : typedIn(field)).trim();
-  if (!typed) return;
-  sent = { sentences: [...sentences, typed], text: `${text}${typed}\n` };
-  rewrite(field, sent.text);
+  const { defaultValue: before, dataset } = field;
+  if (!typedIn(field).trim()) return;
+  isHeap = [before, ...chatDraftBeside(dataset.draftKey!)].some((text) => text.trim());
+  const typed = typedIn(field).trim();
+  rewrite(field, isHeap ? `${[before.trimEnd(), typed].filter(Boolean).join("\n")}\n` : "");
+  if (!isHeap) sayUnseen(dataset.draftKey!, typed, isUnnamed);
 }
 
 /** Without the draft that was there before. */
@@ -108,27 +101,23 @@ function handOver(field: HTMLTextAreaElement, composer: HTMLTextAreaElement): vo
     return;
   }
   const { value, defaultValue: before } = field;
-  const draftKey = field.dataset.draftKey!;
+  const [from, to] = [field.dataset.draftKey!, composer.dataset.draftKey!];
   // It has no draft any more, and stores none when the cursor leaves it.
   delete field.dataset.draftKey;
-  const isExpected = composer.dataset.draftKey === draftKey;
-  const older = [isExpected ? before : composer.value, ...chatDraftBeside(composer.dataset.draftKey!)];
-  const isWaiting = isSent(field);
-  const isAlone = !older.some((text) => text.trim());
-  const sentences = isWaiting && isAlone ? sent.sentences : [];
-  const typed = sentences.length > 0 ? value.slice(sent.text.length) : value;
-  // Another conversation was the current one. The draft of the one that was expected stays there.
-  if (!isExpected) chatDraftPut(draftKey, before);
-  if (value !== before)
-    rewrite(composer, isExpected || sentences.length > 0 ? typed : composer.value + typedIn(field));
+  if (to.startsWith(`${from}:`)) {
+    chatDraftPut(from, value);
+    chatDraftMove(from, to);
+  } else if (from !== to) {
+    // Another conversation is the current one. The draft of the one that was expected stays there.
+    chatDraftPut(from, before);
+    rewrite(composer, composer.value + typedIn(field));
+  } else if (value !== before) rewrite(composer, value);
   if (field === document.activeElement) {
     composer.focus({ preventScroll: true });
     composer.setSelectionRange(composer.value.length, composer.value.length);
   }
   field.remove();
-  if (isWaiting && !isAlone) toast("这里还有没发的，和刚写的放在一起了，看过再发");
-  // The conversation is still being drawn.
-  queueMicrotask(() => sayIn(composer.dataset.draftKey!, sentences));
+  if (isHeap) toast("这里还有没发的，和刚写的放在一起了，看过再发");
 }
 
 /**
@@ -153,6 +142,6 @@ onComposer({
   },
   moved(from, to) {
     // The owner is writing in a conversation that is gone.
-    if (composersOf(from).some((input) => input === document.activeElement)) typeAhead(to);
+    if (composersOf(from).some((input) => input === document.activeElement)) typeAhead(to, false);
   },
 });

@@ -64,8 +64,7 @@ channel("vozud", {
       if (failure.status !== 404) throw failure;
       return fit(MAIN_CHAT, {});
     });
-    // Without a name it may be one that is yet to come.
-    return { ...ownWordsIn(d), isBusy: d.processing, isShut: !org_id && !conv_id };
+    return { ...ownWordsIn(d), isBusy: d.processing };
   },
   showsWithin: SHOWS_WITHIN_MS,
   lost: (isBack) =>

@@ -268,7 +268,7 @@ channel("ag", {
     const name = agentOf(partnerOf(to));
     const d = fit(AGENT_CONVERSATION, await api(`${pathOf(name)}/messages?limit=50`));
     // Another conversation with the agent may be the current one now.
-    return { ...ownWordsIn(d), isShut: draftKeyOf(name, d) !== to };
+    return { ...ownWordsIn(d), isShut: ![draftKeyOf(name, d), chatDraftKey(agentKey(name))].includes(to) };
   },
   taken(answer, to) {
     const name = agentOf(partnerOf(to));

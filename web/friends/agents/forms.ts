@@ -8,7 +8,7 @@ import { a2aOpenConv, conversationEnded } from "../../chat/pages/desktop";
 import { agentKey, chatDraftKey } from "../../chat/people/conversations";
 import type { NamedAgent } from "../../chat/records";
 import { sessNew } from "../../chat/sidebar/session-window";
-import { endTypeAhead, typeAhead } from "../../chat/sidebar/type-ahead";
+import { endTypeAhead, giveUpTypeAhead, nameTypeAhead, typeAhead } from "../../chat/sidebar/type-ahead";
 import { chat } from "../../chat/state";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
@@ -172,7 +172,9 @@ async function myAgentCreateSubmit(): Promise<void> {
   // Whoever has made an agent begins to tell it what to do at once.
   const ahead = chatDraftKey(agentKey(name));
   typeAhead(ahead);
-  if (!(await create(name, FORM, hint))) return endTypeAhead(ahead, document.getElementById(`${FORM}-name`)!);
+  if (!(await create(name, FORM, hint)))
+    return giveUpTypeAhead(ahead, document.getElementById(`${FORM}-name`));
+  nameTypeAhead(ahead, ahead);
   // By now another form may be open in its place, or the owner be elsewhere.
   const closed = closeSaved(hint.parentElement!, closeDrawer);
   toast(t("Agent「{name}」已创建——点开会话吩咐它干活", { name }), "success");

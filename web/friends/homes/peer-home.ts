@@ -1,10 +1,11 @@
 // The home page of another Vozud: who its owner is, what they show and have posted. The owner follows them, greets them or
 // replies to a post; to somebody who isn't a friend that arrives as a friend request.
 
-import { chatRestoreDraft } from "../../chat/composer/drafts";
+import { chatDraftBind, chatRestoreDraft } from "../../chat/composer/drafts";
 import { rewrite } from "../../chat/composer/part";
 import type { Answer } from "../../chat/message/outbox";
 import { face } from "../../chat/people/avatars";
+import { partnerOf } from "../../chat/people/conversations";
 import { FRIENDS } from "../../chat/records";
 import { isWebAddress } from "../../core/address";
 import { mGo } from "../../core/back-stack";
@@ -21,7 +22,7 @@ import { openPage, section } from "../../core/pages";
 import { trouble } from "../../core/pieces";
 import { fit, optional } from "../../core/shape";
 import { chatAutoGrow } from "../../core/typing";
-import { sendFrom } from "../send";
+import { sendFrom, showGoing } from "../send";
 import { loadPage } from "./loading";
 import { keepReply, ownReplyHTML, phMomentHTML } from "./moments";
 import { type HomeFeed, PEER_HOME, type PeerHome } from "./records";
@@ -156,10 +157,14 @@ async function phFollow(fingerprint: string, follow: boolean, button: HTMLButton
 
 const phGoChat = (fingerprint: string): void => mGo(`#/chat/${encodeURIComponent(fingerprint)}`);
 
+/** What is said about a post is kept apart from what is said about the next one. */
+const draftKeyOf = (fingerprint: string, post = ""): string =>
+  `home:${encodeURIComponent(post)}:${fingerprint}`;
+
 const composeHTML = (fingerprint: string): Markup =>
-  html`<div class="ph-compose" id="ph-compose" hidden><div class="composer" data-foot><textarea id="ph-text" rows="1" data-draft-key="${`home:${fingerprint}`}"></textarea>${btn(
+  html`<div class="ph-compose" id="ph-compose" hidden><div class="composer" data-foot><textarea id="ph-text" rows="1" data-draft-key="${draftKeyOf(fingerprint)}"></textarea>${btn(
     "发送",
-    on.phSend(fingerprint, theElement),
+    on.phSend(fingerprint),
     "main",
   )}${iconBtn("x", "收起", on.phComposeClose())}</div></div>`;
 
@@ -182,11 +187,21 @@ function phReplyTo(i: number): void {
   answered = i;
   openedBy = document.activeElement as HTMLElement | null;
   const field = textField();
+  const fingerprint = partnerOf(field.dataset.draftKey!);
+  chatDraftBind(field.id, draftKeyOf(fingerprint, _phData.feed?.moments[i]?.id));
+  showState();
   field.placeholder = field.ariaLabel = purpose();
   compose().hidden = false;
   chatAutoGrow(field);
   field.focus();
   document.querySelectorAll(".ph-moment")[i]?.scrollIntoView({ block: "nearest", behavior: "smooth" });
+}
+
+/** What is on its way can only be read. */
+function showState(isGoing = showGoing(textField())): void {
+  const button = compose().querySelector<HTMLButtonElement>(".btn")!;
+  button.disabled = textField().readOnly = isGoing;
+  button.textContent = t(isGoing ? "发送中…" : "发送");
 }
 
 /** What was typed is there again when the bar is. */
@@ -203,44 +218,42 @@ async function isAsked(fingerprint: string): Promise<boolean> {
   return friends.some((friend) => friend.fingerprint === fingerprint);
 }
 
-async function phSend(fingerprint: string, button: HTMLButtonElement): Promise<void> {
+async function phSend(fingerprint: string): Promise<void> {
   const field = textField();
   const text = field.value.trim();
   if (!text) return field.focus();
   const alive = viewGuard();
+  const { draftKey } = field.dataset;
   const { feed, is_friend: isFriend } = _phData;
   const post = feed?.moments[answered];
   const place = document.querySelectorAll(".ph-replies")[answered];
-  button.disabled = true;
-  button.textContent = t("发送中…");
   const moment_text = post?.text ?? "";
-  const sent = await (isFriend ? sendFrom(field, { moment_text }) : greet(fingerprint, field, moment_text));
-  button.disabled = false;
-  button.textContent = t("发送");
+  const sending = isFriend ? sendFrom(field, { moment_text }) : greet(fingerprint, text, moment_text);
+  showState(true);
+  const sent = await sending;
+  // They may be writing about another post by now, or on another page.
+  const isHere = alive() && field.dataset.draftKey === draftKey;
+  if (isHere) showState(false);
   if (!sent) return;
+  if (isHere) rewrite(field, "");
   const { via } = fit({ via: "" }, sent.answer);
   toast(via === "friend_request" ? "已发出，TA 通过好友申请后就能聊了" : "已发给 TA", "ok");
   if (post?.id) {
     keepReply(fingerprint, post.id, text);
     place?.append(element(ownReplyHTML(text)));
   }
-  if (alive()) phComposeClose();
+  if (isHere) phComposeClose();
 }
 
 /** To somebody who isn't a friend yet it arrives as a friend request, and there is no conversation that would show it. */
-async function greet(fingerprint: string, field: HTMLTextAreaElement, moment_text: string): Promise<Answer> {
-  const text = field.value.trim();
+async function greet(fingerprint: string, text: string, moment_text: string): Promise<Answer> {
   const isFriendAsked = () => isAsked(fingerprint);
-  field.readOnly = true;
   const answer = await deed<unknown>(
     "没发出去：{message}",
     (send) => send(`${pathOf(fingerprint)}/greet`, "POST", { text, moment_text }),
     { look: hasBecome(isFriendAsked(), isFriendAsked, (is) => is && { via: "friend_request" }) },
   );
-  field.readOnly = false;
-  if (answer === undefined) return null;
-  rewrite(field, "");
-  return { answer };
+  return answer === undefined ? null : { answer };
 }
 
 const on = expose({ phAgain, phGroup, phFollow, phGoChat, phReplyTo, phSend, phComposeClose });

@@ -14,7 +14,7 @@ import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
-import { goingFrom, sendFrom } from "../send";
+import { sendFrom, showGoing } from "../send";
 import { _dmCards, type DmRemind, dmRemindMarkReplied } from "./card";
 import sheet from "./reply.css" with { type: "text" };
 
@@ -47,22 +47,19 @@ function dmRemindReply(id: string, peer: string): void {
   }
   const text = field()!;
   text.focus();
-  const going = goingFrom(keyOf(id, peer));
-  if (going) {
-    text.value = going.words;
-    return showState();
-  }
+  if (showGoing(text)) return showState();
   chatRestoreDraft(text.id, null);
-  if (!text.value) dmRemindLoadDraft(id, peer, false);
+  if (text.value) showState();
+  else dmRemindLoadDraft(id, peer, false);
 }
 
 /** A reply that is on its way can only be read. */
 function showState(isDrafting = false): void {
   const text = field();
   if (!text) return;
-  const isGoing = goingFrom(text.dataset.draftKey!) !== undefined;
+  const isGoing = text.readOnly;
   const [redraft, send] = [button("redraft"), button("send")];
-  text.readOnly = send.disabled = isGoing;
+  send.disabled = isGoing;
   redraft.disabled = isGoing || isDrafting;
   text.placeholder = t(isDrafting ? "分身正在起草…" : "写下你要回的话");
   redraft.textContent = t(isDrafting ? "分身正在起草…" : "重新起草");
