@@ -5,15 +5,19 @@ import type { Locator, Page, Request } from "@playwright/test";
 import type { Daemon, Overrule } from "./daemon";
 import { type Found, faultOf, find, PARTNERS, type Partner, type Thing, VOZUD } from "./walk-chance-partners";
 
-type Troubles = Readonly<Record<string, readonly Omit<Overrule, "path">[]>>;
+type Trouble = Omit<Overrule, "path">;
+type Troubles = Readonly<Record<string, readonly Trouble[]>>;
 
-const refuses: Omit<Overrule, "path"> = { status: 500, body: { error: "磁盘满了" } };
+const refuses: Trouble = { status: 500, body: { error: "磁盘满了" } };
+/** So the relay answers for it. */
+const isOffline: Trouble = { status: 503, headers: { "X-Quazel-Tunnel": "offline" }, body: {} };
 
 /** What may become of the next message. Of several rules the last one counts first. */
 const WHEN_SENT: Troubles = {
   "hears it late": [{ delay: 300 }],
   "answers late": [{ after: true, delay: 300 }],
   refuses: [refuses],
+  "is offline": [isOffline],
   "refuses late": [{ ...refuses, delay: 300 }],
   "refuses what comes second": [refuses, { after: true }],
   "loses the answer": [{ after: true, cut: true }],
@@ -26,6 +30,7 @@ const WHEN_SENT: Troubles = {
 const WHEN_READ: Troubles = {
   "is late with it": [{ delay: 300 }],
   "can't read it at first": [refuses],
+  "is offline when it is read": [isOffline],
 };
 
 const QUICK_MS = 2000;
@@ -60,17 +65,19 @@ export class Owner {
   ) {
     this.isOnPhone = page.viewportSize()!.width < 768;
     page.on("request", (request) => {
-      // Nobody reads the answer to the question whether the daemon is there.
+      // Nobody reads the answer to the question whether the daemon is there, nor what the relay says in its place.
       if (!/eventsource|health/.test(request.resourceType() + request.url())) this.underWay.add(request);
+    });
+    page.on("response", (answer) => {
+      const request = answer.request();
+      if (answer.status() === isOffline.status) this.underWay.delete(request);
+      if (answer.ok()) this.learn(this.taken, request, "is taken");
+      else this.learn(this.troubled, request, "is refused");
     });
     page.on("requestfinished", (request) => this.underWay.delete(request));
     page.on("requestfailed", (request) => {
       this.underWay.delete(request);
       this.learn(this.troubled, request, "gets no answer");
-    });
-    page.on("response", (answer) => {
-      if (answer.ok()) this.learn(this.taken, answer.request(), "is taken");
-      else this.learn(this.troubled, answer.request(), "is refused");
     });
     page.on("dialog", (dialog) => {
       steps.push("  it asks first: files may be gone");
