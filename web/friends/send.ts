@@ -2,7 +2,6 @@
 
 import { composersOf } from "../chat/composer/drafts";
 import { rewrite } from "../chat/composer/part";
-import { chatQuoteSplit } from "../chat/composer/quotes";
 import { uploadOf } from "../chat/composer/tray";
 import { type Answer, channel, type Message, send, sentTo, take } from "../chat/message/outbox";
 import { partnerOf } from "../chat/people/conversations";
@@ -52,10 +51,7 @@ channel("home", {
   isAside: true,
   post: ({ to, body, about }, stop) =>
     say(`/api/peerhome/${encodeURIComponent(partnerOf(to))}/greet`, { text: body, ...about }, stop),
-  async history(to) {
-    const read = await history(to);
-    return { ...read, said: read.said.map((one) => ({ ...one, body: chatQuoteSplit(one.body).rest })) };
-  },
+  history,
   says,
 });
 
@@ -69,7 +65,7 @@ export function showGoing(field: HTMLTextAreaElement): boolean {
 
 /** Sends what the field holds. It shows the words until it is known what has become of them. */
 export async function sendFrom(field: HTMLTextAreaElement, about?: object): Promise<Answer> {
-  const message = take(field, { wordsOnly: true, about });
+  const message = take(field, { about });
   if (!message) return null;
   showGoing(field);
   const answer = await send(message);

@@ -293,7 +293,7 @@ function both(first: string, second: string): string {
 /** Another tab may have stored its own text in the place of this one. */
 function leaveAll(): void {
   chatDraftFlush();
-  for (const input of composers()) chatDraftLeave(keyOf(input), input.value);
+  for (const input of composers()) if (!input.readOnly) chatDraftLeave(keyOf(input), input.value);
 }
 
 /** Takes over what another tab has left behind, or typing here would replace it. */

@@ -5,6 +5,8 @@ import { byName, type Exposed, expose, theElement } from "../../core/by-name";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { element, html } from "../../core/markup";
+import { dict, fit, type Shaped } from "../../core/shape";
+import { stored } from "../../core/stored";
 import { openPopover } from "../../core/surfaces/popover";
 import { composerOf } from "./composer";
 import { composersOf, onComposer } from "./drafts";
@@ -18,15 +20,19 @@ export interface ReplyRef {
   prefix?: string;
 }
 
-interface Quoted {
-  readonly name: string;
-  readonly text: string;
-  readonly qid: string;
-  readonly mid: string;
-}
+const QUOTED = { name: "", text: "", qid: "", mid: "" };
+type Quoted = Shaped<typeof QUOTED>;
 
-/** By conversation, under the key of its drafts. */
-const quotes = new Map<string, Quoted>();
+/** By conversation, under the key of its drafts. They last as long as what was typed below them. */
+const all = stored("chat.quotes", dict(QUOTED));
+const quotes = {
+  get: (draftKey: string): Quoted | undefined => all.get()[draftKey],
+  set: (draftKey: string, quoted: Quoted) => all.set({ ...all.get(), [draftKey]: quoted }),
+  delete(draftKey: string) {
+    const { [draftKey]: gone, ...others } = all.get();
+    if (gone) all.set(others);
+  },
+};
 
 const keyOf = (composer: Element) => composer.querySelector("textarea")?.dataset.draftKey ?? "";
 
@@ -37,11 +43,12 @@ export function pcQuoteSet(input: HTMLTextAreaElement, quoted: Quoted): void {
 }
 
 /** Puts the quote at the head of a text back, unless there is another one, and returns the rest. */
-export function pcQuoteBack(draftKey: string, text: string): string {
+export function pcQuoteBack(draftKey: string, text: string, about: object = {}): string {
   const { quote, rest } = chatQuoteSplit(text);
   const [, name = "", said] = /^(.*?)：(.*)$/s.exec(quote) ?? [];
-  if (!said || quotes.has(draftKey)) return text;
-  quotes.set(draftKey, { name, text: said, qid: "", mid: "" });
+  if (!said || quotes.get(draftKey)) return text;
+  const { question_id: qid, matter_id: mid } = fit({ question_id: "", matter_id: "" }, about);
+  quotes.set(draftKey, { name, text: said, qid, mid });
   showQuotesOf(draftKey);
   return rest;
 }
@@ -80,7 +87,7 @@ onComposer({
     const composer = composerOf(input);
     if (composer) showQuote(composer);
   },
-  beside: (draftKey) => (quotes.has(draftKey) ? [t("引用")] : []),
+  beside: (draftKey) => (quotes.get(draftKey) ? [t("引用")] : []),
 });
 
 function pcQuoteClear(part: Element): void {

@@ -6,6 +6,9 @@ import type { Row } from "../../core/keyed";
 /** How long a press may have been on its way. */
 const ON_ITS_WAY_MS = 600;
 
+/** What stood there for less was never aimed at, such as the order that a page had when it was left. */
+const SEEN_MS = 400;
+
 interface Place {
   readonly peer: string;
   readonly top: number;
@@ -15,11 +18,18 @@ interface Place {
 /** By list, how its rows stood before each of the latest changes. */
 const before = new WeakMap<Element, { readonly at: number; readonly places: readonly Place[] }[]>();
 
+/** Since when its rows have stood as they do. */
+const stood = new WeakMap<Element, number>();
+
 /** Call it right before these rows are drawn. */
 export function keepPlaces(list: Element, rows: readonly Row[]): void {
   const next = new Map(rows.map(({ key }, i) => [key, i]));
   const now = [...(list.children as Iterable<HTMLElement>)];
+  if (!stood.has(list)) stood.set(list, Date.now());
   if (now.every(({ dataset: { peer } }, i) => peer === undefined || next.get(peer) === i)) return;
+  const isSeen = Date.now() > stood.get(list)! + SEEN_MS;
+  stood.set(list, Date.now());
+  if (!isSeen) return;
   const places = now.flatMap((row) => {
     const { top, bottom } = row.getBoundingClientRect();
     return row.dataset.peer === undefined ? [] : { peer: row.dataset.peer, top, bottom };

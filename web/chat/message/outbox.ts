@@ -182,28 +182,38 @@ const newId = () => Date.now().toString(36) + Math.random().toString(36).slice(2
 interface Taking {
   /** Stands in front of the words; without it the quote of the composer. */
   readonly before?: string;
-  /** What stands in front doesn't come back with them. */
-  readonly wordsOnly?: boolean;
+  /** What of it comes back with them. */
+  readonly back?: string;
   readonly about?: object;
 }
 
 /** Takes what a composer holds, all of it at once. Null when there is nothing to say. */
-export function take(input: HTMLTextAreaElement, { before, wordsOnly, about }: Taking = {}): Message | null {
+export function take(
+  input: HTMLTextAreaElement,
+  { before, back = before, about }: Taking = {},
+): Message | null {
   const typed = input.value;
   const tray = trayOf(input);
   const files = chatImgSnapshot(tray);
   if (!typed.trim() && files.length === 0) return null;
   const to = input.dataset.draftKey ?? "";
-  const body = (before ?? pcQuoteTake(input)) + typed.trim();
+  const quote = before ?? pcQuoteTake(input);
+  const had = sentTo(to).find(({ state }) => state === "back" && input.isConnected);
   const message = made(
-    { to, body, words: wordsOnly ? typed : body, names: namesOf(files), about },
+    {
+      to,
+      body: quote + typed.trim(),
+      words: (back ?? quote) + typed,
+      names: namesOf(files),
+      about: about ?? (had?.isQuoted ? undefined : had?.about),
+    },
     files,
     tray,
   );
   outbox.sentAt = message.since;
   // What its composer had back goes along.
   if (input.isConnected) {
-    messages = messages.filter((one) => one.to !== to || one.state !== "back");
+    messages = messages.filter((one) => one !== had);
     chatDraftTaken(to);
   }
   messages = [...messages, message];
@@ -281,7 +291,7 @@ export async function send(message: Message): Promise<Answer> {
   const { to, files } = message;
   redrawConversation(true);
   const how = channelOf(to) ?? (await channelLoads(to));
-  const hangsMs = files.length > 0 || how.apart ? UPLOAD_HANGS_MS : HANGS_MS;
+  const hangsMs = files.length > 0 ? UPLOAD_HANGS_MS : HANGS_MS;
   const last = await inOrder(to, () => leave(message, how), hangsMs);
   if (last.state === "unsure") await findOut(last);
   if (isOnScreen(last.to)) await refreshConversation();
@@ -431,11 +441,13 @@ function placesIn<M extends KeptMessage>({ said }: History, sent: readonly M[]):
   const taken = sent.filter(({ state }) => state === "taken");
   for (const message of new Set([...taken, ...sent.filter(hasLeft)])) {
     const { from, state, body, names, to } = message;
+    const how = channelOf(to);
     const isIt = ({ at, body: words, files }: Said) =>
       at >= (from ?? 0) &&
-      words.trim() === body.trim() &&
+      // What a post is answered with stands behind its words.
+      (how?.isAside ? words.trim().endsWith(body.trim()) : words.trim() === body.trim()) &&
       files.length > 0 === names.length > 0 &&
-      (!channelOf(to)?.apart || names.length === 0 || files.includes(names[0]!));
+      (!how?.apart || names.length === 0 || files.includes(names[0]!));
     // What was there before is no proof.
     const isKnown = from !== undefined || state === "taken";
     const place = isKnown ? (from === undefined ? left.findLastIndex(isIt) : left.findIndex(isIt)) : -1;
@@ -554,7 +566,7 @@ function putBack(): void {
 
 function fillIn(message: Message): void {
   const { to, words, files, tray } = message;
-  const text = pcQuoteBack(to, words);
+  const text = pcQuoteBack(to, words, message.about);
   Object.assign(message, { words: text, isQuoted: text !== words, part: { whole: text, at: 0, text } });
   if (files.length > 0) chatImgPutBack({ key: tray, conversation: to }, files);
   const [input] = fieldsOf(to);

@@ -53,15 +53,14 @@ export function rowsSentTo(to: string, name: string, phone: boolean): PlacedRow[
   ];
 }
 
-/** What lists say of a conversation where something has been on its way for a while; otherwise its draft. */
+/** What lists say of a conversation where something has been on its way for a while, or was refused; otherwise its draft. */
 export function waitsHTML(to: string): Markup {
-  const isOnItsWay = ({ state }: KeptMessage) =>
-    state === "waiting" || state === "leaving" || state === "unsure";
-  const slow = sentTo(to).filter(({ since }) => Date.now() - since > SLOW_MS);
-  const last = [...sentElsewhere(to), ...slow].findLast(isOnItsWay);
+  const slow = sentTo(to).filter(({ since, state }) => state === "refused" || Date.now() - since > SLOW_MS);
+  const last = [...sentElsewhere(to), ...slow].findLast(({ state }) => state !== "taken" && state !== "back");
   if (!last) return chatDraftPreviewHTML(to);
   const text = previewOf([last.body, ...last.names]);
-  return html`<span class="list-draft">发送中… <span data-no-i18n>${text}</span></span>`;
+  const says = last.state === "refused" ? "发送失败" : "发送中…";
+  return html`<span class="list-draft"><span>${says}</span> <span data-no-i18n>${text}</span></span>`;
 }
 
 function failureHTML(message: Message, busy: boolean): Markup {

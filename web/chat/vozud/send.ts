@@ -34,10 +34,8 @@ export async function sendFrom(face: Face, words?: string): Promise<void> {
   const quote = pcQuoteTake(input, quoted);
   const matterReply = words || organization || face.phone ? null : (byName.matterReplyTake?.() ?? null);
   const reply = words || organization ? null : chatReplyOf(matterReply, quoted);
-  // The phone gives a quote back with the words, the desktop only the words.
-  const before = quote + (reply?.prefix ?? "");
   const about = reply?.qid ? { question_id: reply.qid, matter_id: reply.mid ?? "" } : undefined;
-  const message = take(input, { before, wordsOnly: !face.phone, about })!;
+  const message = take(input, { before: quote + (reply?.prefix ?? ""), back: quote, about })!;
   const isSent = await send(message);
   if (!isSent && matterReply && composer.isConnected) byName.matterReplySet?.(matterReply.raw);
 }
