@@ -54,6 +54,8 @@ export class Owner {
   /** The messages that were taken, and those that were refused or got no answer. */
   private readonly taken: string[] = [];
   private readonly troubled: string[] = [];
+  /** Until the panel has heard from the daemon again it sends nothing. */
+  private isOffline = false;
   private readonly isOnPhone: boolean;
 
   constructor(
@@ -65,14 +67,20 @@ export class Owner {
   ) {
     this.isOnPhone = page.viewportSize()!.width < 768;
     page.on("request", (request) => {
-      // Nobody reads the answer to the question whether the daemon is there, nor what the relay says in its place.
+      // Nobody reads the answer to the question whether the daemon is there.
       if (!/eventsource|health/.test(request.resourceType() + request.url())) this.underWay.add(request);
     });
     page.on("response", (answer) => {
       const request = answer.request();
-      if (answer.status() === isOffline.status) this.underWay.delete(request);
       if (answer.ok()) this.learn(this.taken, request, "is taken");
       else this.learn(this.troubled, request, "is refused");
+      if (answer.status() === isOffline.status) {
+        this.underWay.delete(request);
+        this.isOffline = true;
+      } else if (this.isOffline && answer.ok() && request.url().endsWith("/health")) {
+        this.isOffline = false;
+        this.interrupted();
+      }
     });
     page.on("requestfinished", (request) => this.underWay.delete(request));
     page.on("requestfailed", (request) => {
@@ -289,7 +297,10 @@ export class Owner {
 
   /** Goes to everybody, and says what isn't as it was meant. Whatever waits there is sent first, if that is wanted. */
   async faults(isSending: boolean): Promise<string[]> {
-    if (isSending) this.steps.push("sends all that is left");
+    if (isSending) {
+      this.steps.push("sends all that is left");
+      this.interrupted();
+    }
     const found = new Map<Partner, Found>();
     for (const partner of PARTNERS) {
       if (partner !== this.partner) await this.goTo(partner);
