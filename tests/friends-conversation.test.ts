@@ -372,6 +372,36 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       }
     });
 
+    test("what an earlier version of the panel has kept is there", async ({ page }) => {
+      await talkTo(page, CHEN);
+      const text = (await said(page, CHEN))[0]!;
+      const failed = {
+        id: "pf1",
+        ts: new Date().toISOString(),
+        body: WORDS,
+        names: [],
+        kind: "other",
+        msg: "磁盘满了",
+      };
+      const draft = { v: `${text}\n${NEWER}`, t: 1, left: true, way: [{ text, body: text, from: 0 }] };
+      await page.addInitScript(
+        ([failed, drafts]) => {
+          if (sessionStorage.began) return;
+          sessionStorage.began = 1;
+          localStorage["qz.chat.peerFailed"] = failed;
+          localStorage["chat.drafts"] = drafts;
+        },
+        [JSON.stringify({ [CHEN]: [failed] }), JSON.stringify({ [`peer:${CHEN}`]: draft })],
+      );
+      await page.reload();
+      await expect(composer(page), "the rest has arrived").toHaveValue(NEWER);
+      await expect(own(page, WORDS)).toContainText("发送失败：磁盘满了");
+      await page.reload();
+      await expect(composer(page)).toHaveValue(NEWER);
+      await own(page, WORDS).getByRole("button", { name: "重试" }).click();
+      await expect.poll(() => timesSaid(page, CHEN, WORDS)).toBe(1);
+    });
+
     test("a read that brings nothing new writes nothing", async ({ page, daemon }) => {
       await talkTo(page, CHEN);
       await expect(messages(page)).toContainText("接收中断 · 31/80");

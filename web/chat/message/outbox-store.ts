@@ -3,6 +3,7 @@
 // has been silent for some minutes. Until then other pages only show what it may still be sending.
 
 import { anything, fit, oneOf, optional, type Shaped } from "../../core/shape";
+import { keptBefore } from "./kept-before";
 
 /** What is kept of a message. Its files are gone with the page. */
 const KEPT = {
@@ -91,7 +92,7 @@ const isGone = ({ at, isLeft }: Page) => isLeft || Date.now() - at > SILENT_MS;
 export function takeOver(): KeptMessage[] {
   const gone = others().filter(isGone);
   for (const { name } of gone) localStorage.removeItem(name);
-  return gone.flatMap(({ messages }) => messages);
+  return [...fit([KEPT], keptBefore()), ...gone.flatMap(({ messages }) => messages)];
 }
 
 /** What another page may still be sending. */

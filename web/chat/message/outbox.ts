@@ -291,7 +291,7 @@ export async function send(message: Message): Promise<Answer> {
   const { to, files } = message;
   redrawConversation(true);
   const how = channelOf(to) ?? (await channelLoads(to));
-  const hangsMs = files.length > 0 ? UPLOAD_HANGS_MS : HANGS_MS;
+  const hangsMs = files.length > 0 || message.isUnseen ? UPLOAD_HANGS_MS : HANGS_MS;
   const last = await inOrder(to, () => leave(message, how), hangsMs);
   if (last.state === "unsure") await findOut(last);
   if (isOnScreen(last.to)) await refreshConversation();
@@ -362,7 +362,8 @@ const SHUT = new Error();
 const LEFT_THERE = "给「{name}」的这句还没发出去，留在那边的草稿里了";
 
 async function request(message: Message, how: Channel): Promise<void> {
-  const why = historyIn(message.to) ? undefined : await getToKnow(message, how);
+  const isKnown = historyIn(message.to) && !message.isUnseen;
+  const why = isKnown ? undefined : await getToKnow(message, how);
   if (why) return refuse(message, why);
   message.from = historyIn(message.to)?.end;
   if (!enter(message, "leaving")) return;
@@ -638,6 +639,7 @@ async function chatSendAgain(id: string): Promise<void> {
     stop: new AbortController(),
     due: Number.POSITIVE_INFINITY,
     isAgain: true,
+    isUnseen: false,
     mayArrive: false,
     stays: false,
     isTold: false,
