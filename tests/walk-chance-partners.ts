@@ -54,10 +54,11 @@ function agent(name: string): Partner {
   return { name, key: `ag_${name}`, composer, sends: `${path}/chat`, reads: `${path}/messages`, isOwn };
 }
 
+export const FRIENDS = [friend("陈屿", "chenyu0000000000000000"), friend("周老师", "zhoulaoshi000000000000")];
+
 export const PARTNERS: readonly Partner[] = [
   VOZUD,
-  friend("陈屿", "chenyu0000000000000000"),
-  friend("周老师", "zhoulaoshi000000000000"),
+  ...FRIENDS,
   group("周末徒步", "hike".padEnd(32, "0")),
   agent("账房"),
 ];

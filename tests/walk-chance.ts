@@ -1,9 +1,18 @@
 // An owner who talks with everybody at once: types, attaches, sends, goes on to somebody else, deletes, tries again and reloads, by
 // chance, while the daemon is late, refuses, breaks off or hangs.
 
-import type { Locator, Page, Request } from "@playwright/test";
+import type { Locator, Page, Request, Route } from "@playwright/test";
 import type { Daemon, Overrule } from "./daemon";
-import { type Found, faultOf, find, PARTNERS, type Partner, type Thing, VOZUD } from "./walk-chance-partners";
+import {
+  type Found,
+  FRIENDS,
+  faultOf,
+  find,
+  PARTNERS,
+  type Partner,
+  type Thing,
+  VOZUD,
+} from "./walk-chance-partners";
 
 type Trouble = Omit<Overrule, "path">;
 type Troubles = Readonly<Record<string, readonly Trouble[]>>;
@@ -57,6 +66,7 @@ export class Owner {
   /** Until the panel has heard from the daemon again it sends nothing. */
   private isOffline = false;
   private readonly isOnPhone: boolean;
+  private readonly reloads: boolean;
 
   constructor(
     private readonly page: Page,
@@ -66,6 +76,7 @@ export class Owner {
     private readonly steps: string[],
   ) {
     this.isOnPhone = page.viewportSize()!.width < 768;
+    this.reloads = below(3) > 0;
     page.on("request", (request) => {
       // Nobody reads the answer to the question whether the daemon is there.
       if (!/eventsource|health/.test(request.resourceType() + request.url())) this.underWay.add(request);
@@ -115,9 +126,9 @@ export class Owner {
 
   /** Does one thing by chance. */
   async act(): Promise<void> {
-    const { write, say, attach, send, goOn, edit, tryAgain, reload } = this;
-    const often = [write, say, say, say, attach, send, goOn, goOn, edit, tryAgain];
-    const act = this.below(25) === 0 ? reload : this.oneOf(often);
+    const { write, say, attach, send, goOn, edit, tryAgain, reload, hear } = this;
+    const often = [write, say, say, say, attach, send, goOn, goOn, edit, tryAgain, hear];
+    const act = this.below(25) === 0 && this.reloads ? reload : this.oneOf(often);
     await act.call(this);
   }
 
@@ -192,12 +203,26 @@ export class Owner {
   }
 
   private async send(): Promise<void> {
-    await this.trouble(WHEN_SENT, "POST", this.partner.sends);
+    if (!this.reloads && this.below(6) === 0) await this.hearLater(this.partner.sends);
+    else await this.trouble(WHEN_SENT, "POST", this.partner.sends);
     const isByKey = this.below(3) > 0;
     if (isByKey && !this.isOnPhone) {
       this.steps.push("presses Enter");
       await this.page.keyboard.press("Enter");
     } else if (await this.press(this.sending)) this.steps.push("presses 发送");
+  }
+
+  /** The connection breaks, and the message arrives a moment later all the same. After a reload nobody could know that. */
+  private async hearLater(path: string): Promise<void> {
+    this.steps.push("  the connection breaks, and the daemon hears it later");
+    const isSending = (url: URL) => url.pathname === path && url.search === "";
+    const breakOff = async (route: Route) => {
+      const request = route.request();
+      await route.abort();
+      await new Promise((later) => setTimeout(later, 300));
+      await this.page.request.post(request.url(), { data: request.postDataJSON() });
+    };
+    await this.page.route(isSending, breakOff, { times: 1 });
   }
 
   /** Every other time all goes well. */
@@ -230,6 +255,13 @@ export class Owner {
     // Rows change places, and a press that begins on one and ends on another opens nothing.
     do await this.page.locator(row).click();
     while (!(await isChosen()));
+  }
+
+  /** A friend writes, and the rows of the list change places. */
+  private async hear(): Promise<void> {
+    const { name, key: fingerprint } = this.oneOf(FRIENDS);
+    this.steps.push(`${name} writes`);
+    await this.daemon.play("friends.write", { fingerprint, body: "在吗" });
   }
 
   /** Deletes all that stands in the composer, or its last word. */
@@ -278,6 +310,7 @@ export class Owner {
   /** Nothing is in the way any more, and a minute passes. */
   async letGo(): Promise<void> {
     this.steps.push("all is let go");
+    await this.page.unrouteAll();
     await this.daemon.clear();
     await this.quiet();
     for (let seconds = 0; seconds < 60; seconds += 5) await this.pass();

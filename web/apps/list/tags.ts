@@ -39,7 +39,10 @@ async function appsTagEditor(name: string): Promise<void> {
     placeholder: "如：工作，每日",
   });
   unsaved.delete(name);
-  if (answer !== null && !(await appsSaveTags(name, split(answer)))) unsaved.set(name, answer);
+  if (answer === null) return;
+  // They are there again for whoever opens the dialog before it is known that they are saved.
+  unsaved.set(name, answer);
+  if ((await appsSaveTags(name, split(answer))) && unsaved.get(name) === answer) unsaved.delete(name);
 }
 
 /** Adds a tag to what stands in the dialog of the chip. */

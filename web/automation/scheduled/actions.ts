@@ -69,8 +69,8 @@ export async function steerTask(id: string, action: "run" | "stop", says: string
         { running: !begins, queued: false },
         () => readTask(id),
         ({ running, queued }) =>
-          // One that isn't running may have begun, and be over by now.
-          begins ? running || queued || undefined : !running,
+          // One that isn't running may have begun and be over by now, or have ended by itself.
+          begins ? running || queued || undefined : running ? false : undefined,
       ),
       stops: !begins,
     },
