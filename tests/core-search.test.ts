@@ -1,9 +1,9 @@
 // The search palette: what it lists and finds, how keys and mouse choose, its filters, and answers that come late or
 // not at all.
 
-import type { Page } from "@playwright/test";
+import type { Page, Request } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, phone, readIsOver, test } from "./panel";
+import { expect, phone, test } from "./panel";
 import { chineseTexts, scriptThatRuns } from "./walk-looks";
 
 const palette = (page: Page) => page.getByRole("dialog", { name: "搜索" });
@@ -184,19 +184,25 @@ test("a late answer never replaces a newer one", async ({ page, daemon }) => {
     held: true,
     body: group("matter", [{ id: "1", title: "slow" }]),
   });
+  const underWay = new Set<Request>();
+  page.on("request", (request) => request.url().includes("/api/search") && underWay.add(request));
+  for (const end of ["requestfinished", "requestfailed"] as const)
+    page.on(end as "requestfinished", (request) => underWay.delete(request));
   const slowComes = async () => {
-    const isOver = readIsOver(page, "/api/search");
-    await daemon.release();
-    await isOver;
+    const left = async () => {
+      await daemon.release();
+      return underWay.size;
+    };
+    await expect.poll(left).toBe(0);
     await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
   };
   await open(page);
   const askSlow = async () => {
-    const before = (await asked(daemon)).length;
+    await expect.poll(() => underWay.size).toBe(0);
     await field(page).fill("slow");
     // What stands there belongs to another question.
     await page.keyboard.press("Enter");
-    await expect.poll(async () => (await asked(daemon)).length).toBe(before + 1);
+    await expect.poll(() => underWay.size).toBeGreaterThan(0);
   };
   await askSlow();
   await field(page).fill("口径");

@@ -220,8 +220,10 @@ export class Owner {
       const request = route.request();
       await route.abort();
       await new Promise((later) => setTimeout(later, 300));
-      await this.page.request.post(request.url(), { data: request.postDataJSON() });
+      // The daemon may be in trouble then as well.
+      await this.page.request.post(request.url(), { data: request.postDataJSON() }).catch(() => {});
     };
+    this.daemon.troubled = true;
     await this.page.route(isSending, breakOff, { times: 1 });
   }
 
