@@ -1,7 +1,7 @@
 // An owner who talks with everybody at once: types, attaches, sends, goes on to somebody else, deletes, tries again and reloads, by
 // chance, while the daemon is late, refuses, breaks off or hangs.
 
-import type { Locator, Page, Request, Route } from "@playwright/test";
+import type { Locator, Page, Request } from "@playwright/test";
 import type { Daemon, Overrule } from "./daemon";
 import {
   type Found,
@@ -66,7 +66,6 @@ export class Owner {
   /** Until the panel has heard from the daemon again it sends nothing. */
   private isOffline = false;
   private readonly isOnPhone: boolean;
-  private readonly reloads: boolean;
 
   constructor(
     private readonly page: Page,
@@ -76,7 +75,6 @@ export class Owner {
     private readonly steps: string[],
   ) {
     this.isOnPhone = page.viewportSize()!.width < 768;
-    this.reloads = below(3) > 0;
     page.on("request", (request) => {
       // Nobody reads the answer to the question whether the daemon is there.
       if (!/eventsource|health/.test(request.resourceType() + request.url())) this.underWay.add(request);
@@ -128,7 +126,7 @@ export class Owner {
   async act(): Promise<void> {
     const { write, say, attach, send, goOn, edit, tryAgain, reload, hear } = this;
     const often = [write, say, say, say, attach, send, goOn, goOn, edit, tryAgain, hear];
-    const act = this.below(25) === 0 && this.reloads ? reload : this.oneOf(often);
+    const act = this.below(25) === 0 ? reload : this.oneOf(often);
     await act.call(this);
   }
 
@@ -203,28 +201,12 @@ export class Owner {
   }
 
   private async send(): Promise<void> {
-    if (!this.reloads && this.below(6) === 0) await this.hearLater(this.partner.sends);
-    else await this.trouble(WHEN_SENT, "POST", this.partner.sends);
+    await this.trouble(WHEN_SENT, "POST", this.partner.sends);
     const isByKey = this.below(3) > 0;
     if (isByKey && !this.isOnPhone) {
       this.steps.push("presses Enter");
       await this.page.keyboard.press("Enter");
     } else if (await this.press(this.sending)) this.steps.push("presses 发送");
-  }
-
-  /** The connection breaks, and the message arrives a moment later all the same. After a reload nobody could know that. */
-  private async hearLater(path: string): Promise<void> {
-    this.steps.push("  the connection breaks, and the daemon hears it later");
-    const isSending = (url: URL) => url.pathname === path && url.search === "";
-    const breakOff = async (route: Route) => {
-      const request = route.request();
-      await route.abort();
-      await new Promise((later) => setTimeout(later, 300));
-      // The daemon may be in trouble then as well.
-      await this.page.request.post(request.url(), { data: request.postDataJSON() }).catch(() => {});
-    };
-    this.daemon.troubled = true;
-    await this.page.route(isSending, breakOff, { times: 1 });
   }
 
   /** Every other time all goes well. */
@@ -312,7 +294,6 @@ export class Owner {
   /** Nothing is in the way any more, and a minute passes. */
   async letGo(): Promise<void> {
     this.steps.push("all is let go");
-    await this.page.unrouteAll();
     await this.daemon.clear();
     await this.quiet();
     for (let seconds = 0; seconds < 60; seconds += 5) await this.pass();

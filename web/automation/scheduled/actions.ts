@@ -3,7 +3,7 @@
 
 import { lastWish } from "../../core/asking";
 import { api } from "../../core/daemon";
-import { deed, hasBecome, isGone } from "../../core/deed";
+import { deed, isGone } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { reread, viewGuard } from "../../core/page";
 import { fit } from "../../core/shape";
@@ -64,16 +64,8 @@ export async function steerTask(id: string, action: "run" | "stop", says: string
   const done = await deed(
     begins ? "定时任务没开始运行" : "定时任务没停下",
     (send) => send(taskPath(id, `/${action}`), "POST", {}),
-    {
-      look: hasBecome(
-        { running: !begins, queued: false },
-        () => readTask(id),
-        ({ running, queued }) =>
-          // One that isn't running may have begun and be over by now, or have ended by itself.
-          begins ? running || queued || undefined : running ? false : undefined,
-      ),
-      stops: !begins,
-    },
+    // Without an answer nobody can tell: runs begin and end by themselves, too.
+    { stops: !begins },
   );
   if (done) toast(says, "success");
   await new Promise((then) => setTimeout(then, SETTLED_MS));
