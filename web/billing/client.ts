@@ -11,7 +11,7 @@ import { t } from "../core/labels";
 import { html } from "../core/markup";
 import { fit } from "../core/shape";
 import { uiConfirm } from "../core/surfaces/dialogs";
-import { account, bvFmtCny, bvLoadStatus, bvSourceOf, isSource, type Source } from "./early";
+import { account, askStatus, bvFmtCny, bvLoadStatus, bvSourceOf, isSource, type Source } from "./early";
 import { bvKeyTail } from "./money";
 import {
   ACCOUNT_MODELS,
@@ -88,7 +88,9 @@ async function change(
       ? { look: hasBecome(readStatus(), readStatus, (now, was) => isDone(now, was) && now) }
       : { sets: path },
   );
-  if (status) account._bvStatus = status;
+  if (!status) return undefined;
+  askStatus();
+  account._bvStatus = status;
   return status;
 }
 

@@ -1,6 +1,7 @@
 // What conversations need of the model account at once: how money is written, who pays for a program's models, and how the
 // account stands. Everything else of it loads late.
 
+import { latest } from "../core/asking";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { messageOf } from "../core/feedback";
@@ -72,18 +73,22 @@ const BUILT_IN = ["", "velagent", "zod", "mock"];
 export const bvRunnerUsesSource = (runner: string): boolean =>
   BUILT_IN.includes(runner) || !!account.config?.hosts.find(({ name }) => name === runner)?.bundled;
 
+/** Called when the owner has changed something there: reads that began before tell how it was. */
+export const askStatus = latest();
+
 /** Reads how the account stands; that it can't be read is a state too. */
 export async function bvLoadStatus(): Promise<BrivoraStatus> {
-  try {
-    account._bvStatus = fit(BRIVORA_STATUS, await api("/api/brivora/status"));
-  } catch (failure) {
-    account._bvStatus = {
+  const isLatest = askStatus();
+  const status = await api("/api/brivora/status").then(
+    (reply): BrivoraStatus => fit(BRIVORA_STATUS, reply),
+    (failure): BrivoraStatus => ({
       ...fit(BRIVORA_STATUS, null),
       state: "unavailable",
       reason: messageOf(failure),
       unread: true,
-    };
-  }
+    }),
+  );
+  if (isLatest() || !account._bvStatus) account._bvStatus = status;
   return account._bvStatus;
 }
 
