@@ -88,18 +88,22 @@ function others(): (Page & { name: string })[] {
 
 const isGone = ({ at, isLeft }: Page) => isLeft || Date.now() - at > SILENT_MS;
 
+let elsewhere: KeptMessage[] = [];
+
 /** What pages that are gone had on their way belongs to this one now. */
 export function takeOver(): KeptMessage[] {
-  const gone = others().filter(isGone);
+  const pages = others();
+  const gone = pages.filter(isGone);
   for (const { name } of gone) localStorage.removeItem(name);
-  return [...fit([KEPT], keptBefore()), ...gone.flatMap(({ messages }) => messages)];
+  elsewhere = pages.filter((page) => !gone.includes(page)).flatMap(({ messages }) => messages);
+  return gone.flatMap(({ messages }) => messages);
 }
 
-/** What another page may still be sending. */
-export const keptElsewhere = (): KeptMessage[] =>
-  others()
-    .filter((page) => !isGone(page))
-    .flatMap(({ messages }) => messages);
+/** What another page may still be sending, as of the last `takeOver`: every row of a list asks. */
+export const keptElsewhere = (): readonly KeptMessage[] => elsewhere;
+
+/** What was on its way before there was an outbox. Only the first call finds something. */
+export const takeOverEarlier = (): KeptMessage[] => fit([KEPT], keptBefore());
 
 /** `changed` hears when another page has changed what it keeps, `lost` when it has taken over what this one had. */
 export function followPages(changed: () => void, lost: () => void): void {

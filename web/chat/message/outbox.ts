@@ -46,7 +46,14 @@ import {
 } from "../composer/tray";
 import { redrawConversation, refreshConversation } from "../conversation/view";
 import { chatDraftKey, partnerName, partnerOf } from "../people/conversations";
-import { followPages, type KeptMessage, keep, keptElsewhere, takeOver } from "./outbox-store";
+import {
+  followPages,
+  type KeptMessage,
+  keep,
+  keptElsewhere,
+  takeOver,
+  takeOverEarlier,
+} from "./outbox-store";
 
 type State = KeptMessage["state"];
 
@@ -662,26 +669,24 @@ declare module "../../core/by-name" {
 }
 
 /** What pages that are gone had on their way. Whatever has left them may have arrived. */
-function adopt(): void {
+function adopt(left = takeOver()): void {
   const isNews = ({ id }: KeptMessage) => !messages.some((message) => message.id === id);
-  const adopted = takeOver()
-    .filter(isNews)
-    .map((kept) => {
-      const { state } = kept;
-      const isLeftOver = state === "leaving" || state === "unsure";
-      return Object.assign(made(kept, [], ""), {
-        state: state === "leaving" ? "unsure" : state === "waiting" ? "refused" : state,
-        isLeftOver,
-        isTold: state !== "refused",
-      });
+  const adopted = left.filter(isNews).map((kept) => {
+    const { state } = kept;
+    const isLeftOver = state === "leaving" || state === "unsure";
+    return Object.assign(made(kept, [], ""), {
+      state: state === "leaving" ? "unsure" : state === "waiting" ? "refused" : state,
+      isLeftOver,
+      isTold: state !== "refused",
     });
+  });
   if (adopted.length === 0) return;
   messages = [...messages, ...adopted].sort((a, b) => a.since - b.since);
   changed();
   for (const message of adopted) if (message.isLeftOver) findOut(message);
   putBack();
 }
-adopt();
+adopt([...takeOverEarlier(), ...takeOver()]);
 
 followPages(
   () => {
