@@ -219,6 +219,24 @@ test("an app that can't be read says why, and is there when the connection is ba
   await expect(title(page)).toHaveText("妈妈的药盒");
 });
 
+test("what was deleted elsewhere isn't shown as if it were still there", async ({ page, daemon }) => {
+  for (const [address, name] of [
+    ["/app/pills", "妈妈的药盒"],
+    ["/collector/wechat", "我的微信"],
+  ] as const) {
+    await page.goto(`/#${address}`);
+    await expect(page.getByRole("heading", { name, exact: true }).first()).toBeVisible();
+    await expect(page.getByText(/上次/).first()).toBeVisible();
+    const path = `/api${address.replace("/app/", "/apps/").replace("/collector/", "/collectors/")}`;
+    await daemon.overrule({ path, status: 404, body: { error: "没有这一个" } });
+    await daemon.offline(true);
+    await expect(page.getByText("你的电脑当前离线").first()).toBeVisible();
+    await daemon.offline(false);
+    await expect(page.getByText("载入失败: 没有这一个")).toBeVisible();
+    await expect(page.getByText(/上次/)).toHaveCount(0);
+  }
+});
+
 test("the Vozud is asked for an app behind what the owner had begun to write", async ({ page }) => {
   const composer = page.locator("#vozud-input");
   await page.goto("/#/chat");

@@ -16,6 +16,17 @@ export class ApiError extends Error {
   tunnelOffline?: boolean;
 }
 
+/** The daemon doesn't have it, or not any more. Any other failure says nothing about that. */
+export const isMissing = (failure: unknown): boolean => (failure as ApiError).status === 404;
+
+/** Stands in for what is missing: `api(path).catch(whenMissing({}))`. */
+export function whenMissing<T>(inItsPlace: T): (failure: unknown) => T {
+  return (failure) => {
+    if (isMissing(failure)) return inItsPlace;
+    throw failure;
+  };
+}
+
 const NO_ANSWER_TEXT = "澄枢没有回答";
 const TUNNEL_OFFLINE_HEADER = "X-Quazel-Tunnel";
 const TUNNEL_OFFLINE_TEXT = "你的电脑当前离线，连上后自动恢复";

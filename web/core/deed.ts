@@ -7,7 +7,7 @@
 
 import { lastWord, once } from "./asking";
 import { beginAnother, PATIENCE_MS } from "./by-name";
-import { type ApiError, change, chatSendErrorIsDefinite, isOffline, untilBack } from "./daemon";
+import { change, chatSendErrorIsDefinite, isMissing, isOffline, untilBack } from "./daemon";
 import { messageOf, toast } from "./feedback";
 import { t } from "./labels";
 import { isMobileMode } from "./layout";
@@ -61,7 +61,7 @@ export const isGone = (read: () => Promise<unknown>): Look<boolean> =>
   hasEnded(() =>
     read().then(
       () => true,
-      (failure: ApiError) => (failure.status === 404 ? false : undefined),
+      (failure) => (isMissing(failure) ? false : undefined),
     ),
   );
 

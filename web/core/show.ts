@@ -5,7 +5,7 @@
 //   phone: () => show(mShell({ title: "今日一句", back: "#/discover" }), readThought, thoughtHTML),
 
 import { latest } from "./asking";
-import type { ApiError } from "./daemon";
+import { isMissing } from "./daemon";
 import { errCard } from "./feedback";
 import { keepFocus } from "./keyed";
 import { t } from "./labels";
@@ -64,6 +64,9 @@ export async function showOnce<T>(
   if (host.isConnected) await fill(answer);
 }
 
+/** What was shown in `host` stays after a read that failed, unless the daemon says that it is gone. */
+export const isOver = (host: Element, failure: unknown): boolean => isMissing(failure) && !isUnsaved(host);
+
 /** Draws into `host` until another route begins. Resolves after the first answer. */
 export async function show<T>(
   host: HTMLElement,
@@ -84,9 +87,7 @@ export async function show<T>(
     try {
       answer = await read();
     } catch (failure) {
-      // What was shown stays after a read that failed, unless the daemon says that it is gone.
-      const isGone = (failure as ApiError).status === 404 && !isUnsaved(host);
-      if ((known && !isGone) || !alive() || !isLatest()) return;
+      if ((known && !isOver(host, failure)) || !alive() || !isLatest()) return;
       known = false;
       showFailure(host, failure, refresh, failed);
       return;

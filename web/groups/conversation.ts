@@ -41,7 +41,7 @@ import { accountState, bvErrorCardHTML } from "../chat/vozud/account-cards";
 import { STOP_PATIENCE_MS } from "../chat/vozud/stop";
 import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
-import { type ApiError, api, say } from "../core/daemon";
+import { api, isMissing, say } from "../core/daemon";
 import { deed, hasBecome, hasEnded, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { collapseB64, fmtDay, fmtTime, trunc } from "../core/format";
@@ -126,7 +126,7 @@ function groupIn(phone: boolean): ConversationKind<Read> {
       } catch (failure) {
         // One that was never seen here says why it can't be read.
         const wasHere = _grpView?.gid === groupOf(key);
-        if (!wasHere || (failure as ApiError).status !== 404) throw failure;
+        if (!wasHere || !isMissing(failure)) throw failure;
         await conversationGone(key, _grpView!.name);
         return null;
       }

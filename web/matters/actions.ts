@@ -6,6 +6,7 @@
 import { mGo } from "../core/back-stack";
 import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, theValue } from "../core/by-name";
+import { whenMissing } from "../core/daemon";
 import { deed, hasBecome, hasEnded } from "../core/deed";
 import type { Row } from "../core/keyed";
 import { t } from "../core/labels";
@@ -19,7 +20,6 @@ import {
   addressOf,
   countIn,
   isCandidate,
-  isGone,
   matterGet,
   matterListGet,
   matters,
@@ -282,13 +282,9 @@ interface Found {
   readonly matter?: Matter;
 }
 const readOrGone = (id: string): Promise<Found> =>
-  matterGet(id).then(
-    (matter) => ({ matter }),
-    (failure) => {
-      if (isGone(failure)) return {};
-      throw failure;
-    },
-  );
+  matterGet(id)
+    .then((matter) => ({ matter }))
+    .catch(whenMissing({}));
 
 /** The matter itself can tell: it is gone, or it is as it should be and holds what the owner has written once more. */
 function hasArrived({ matter: now }: Found, { matter: before }: Found, intent: Deed, said: Said): boolean {

@@ -1,7 +1,7 @@
 // The cards under those messages of the owner's conversation that ask for a decision and belong to no matter.
 
 import { type Exposed, expose } from "../core/by-name";
-import { type ApiError, api } from "../core/daemon";
+import { api, isMissing } from "../core/daemon";
 import { drawRows, keepFocus } from "../core/keyed";
 import { fit } from "../core/shape";
 import { askRow, doneRow, missedRow } from "./ask-card";
@@ -27,7 +27,7 @@ async function matterChatAsksHydrate(drawn: boolean): Promise<void> {
     failure = undefined;
   } catch (why) {
     // An older daemon has no cards, and the words above stand alone.
-    failure = (why as ApiError).status === 404 ? undefined : why;
+    failure = isMissing(why) ? undefined : why;
   }
   paint();
 }

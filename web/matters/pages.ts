@@ -4,7 +4,7 @@
 import { latest } from "../core/asking";
 import { mGo, renamePage } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
+import { api, isMissing } from "../core/daemon";
 import { drawRows, type Row } from "../core/keyed";
 import { drawChanged, html } from "../core/markup";
 import { onReread, pageAfter, pageEvery, pageListen, viewGuard } from "../core/page";
@@ -12,9 +12,8 @@ import { openColumns } from "../core/pages";
 import { mShell } from "../core/phone-frame";
 import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
-import { showFailure } from "../core/show";
+import { isOver, showFailure } from "../core/show";
 import { mSpin } from "../core/snapshots";
-import { isUnsaved } from "../core/unsaved";
 import { doneRow } from "./ask-card";
 import { _ab, decidedIn, known, matterOfAsk, onAsks } from "./asks";
 import { drawDetail, menuButton } from "./detail";
@@ -27,7 +26,6 @@ import {
   addressOf,
   type Beside,
   drawnBy,
-  isGone,
   matterFilesGet,
   matterGet,
   matterListGet,
@@ -141,7 +139,7 @@ function openReading(host: HTMLElement, phone: boolean) {
       if (!isWanted()) return;
       showMatter(m);
     } catch (why) {
-      if (isWanted() && (!isShown() || (isGone(why) && !isUnsaved(host)))) clear(why);
+      if (isWanted() && (!isShown() || isOver(host, why))) clear(why);
       return;
     } finally {
       notSlow();
@@ -156,7 +154,7 @@ function openReading(host: HTMLElement, phone: boolean) {
     if (!cur) return;
     const before = [contentOf(cur), idsOf(asks.value)];
     const now = await Promise.all([
-      matterGet(cur.id).then(contentOf, (why) => (isGone(why) ? "" : before[0])),
+      matterGet(cur.id).then(contentOf, (why) => (isMissing(why) ? "" : before[0])),
       readAsks(cur.id).then(idsOf, () => before[1]),
     ]);
     if (alive() && matters.cur === cur && now.some((part, i) => part !== before[i])) await matterReload();

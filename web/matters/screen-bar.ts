@@ -3,7 +3,7 @@
 
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { type ApiError, api, quietly } from "../core/daemon";
+import { api, isMissing, quietly } from "../core/daemon";
 import { deed, hasBecome } from "../core/deed";
 import { two } from "../core/format";
 import { host } from "../core/host";
@@ -47,7 +47,7 @@ async function abScreenTick(): Promise<void> {
     _abScr.failed = false;
   } catch (failure) {
     // One read that fails doesn't take the stop away.
-    if (_abScr.failed || (failure as ApiError).status === 404) _abScr.cards = [];
+    if (_abScr.failed || isMissing(failure)) _abScr.cards = [];
     _abScr.failed = true;
   }
   paint(_abScr.cards);

@@ -1,7 +1,7 @@
 // What the matters pages know: the list, the matter that is open, what the owner is about to do with one, and which of them
 // are unfolded. Whoever changes it calls `redrawMatters`.
 
-import { type ApiError, api } from "../core/daemon";
+import { api } from "../core/daemon";
 import { dict, fit } from "../core/shape";
 import { stored } from "../core/stored";
 import {
@@ -49,8 +49,6 @@ export const matterListGet = async (): Promise<MatterList> =>
   fit(MATTER_LIST, await api("/api/matters/list"));
 export const matterGet = async (id: string, query = ""): Promise<Matter> =>
   fit(MATTER, await api(pathOf(id) + query));
-/** It was deleted; any other failure says nothing about the matter. */
-export const isGone = (failure: unknown): boolean => (failure as ApiError).status === 404;
 /** How often a text stands in a matter. */
 export const countIn = (m: Matter | undefined, text: string): number =>
   m ? JSON.stringify(m).split(JSON.stringify(text).slice(1, -1)).length - 1 : 0;

@@ -6,7 +6,7 @@ import { lastWish, latest } from "../core/asking";
 import { btn, press } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
-import { type ApiError, api, query } from "../core/daemon";
+import { api, query, whenMissing } from "../core/daemon";
 import { deed, hasBecome } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { formLine, settingRow, theTick } from "../core/forms";
@@ -41,15 +41,9 @@ const STATES: Record<TunnelStatus["state"], [word: string, tone: Tone]> = {
   off: ["未连接", "over"],
 };
 
-export async function readTunnel(): Promise<TunnelStatus> {
-  try {
-    return fit(TUNNEL, await api("/api/tunnel"));
-  } catch (failure) {
-    // An older daemon doesn't know of it. After any other failure remote access may well be on.
-    if ((failure as ApiError).status === 404) return fit(TUNNEL, {});
-    throw failure;
-  }
-}
+/** An older daemon doesn't know of it. After any other failure remote access may well be on. */
+export const readTunnel = async (): Promise<TunnelStatus> =>
+  fit(TUNNEL, await api("/api/tunnel").catch(whenMissing({})));
 
 /** How it stood when the daemon last said so. */
 let known: TunnelStatus | undefined;

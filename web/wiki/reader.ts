@@ -2,7 +2,7 @@
 
 import { btn, press } from "../core/buttons";
 import { byName, callUp, type Exposed, expose, theElement } from "../core/by-name";
-import { ApiError, api } from "../core/daemon";
+import { api, isMissing } from "../core/daemon";
 import { deed, hasEnded } from "../core/deed";
 import { toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
@@ -33,8 +33,8 @@ export async function rereadDocument(): Promise<void> {
   const path = wiki.opened;
   const before = told;
   if (!path) return;
-  const now = await readDocument(path).then(JSON.stringify, ({ status }: ApiError) =>
-    status === 404 ? "gone" : before,
+  const now = await readDocument(path).then(JSON.stringify, (failure) =>
+    isMissing(failure) ? "gone" : before,
   );
   // The owner may have opened something else by now.
   if (now !== before && told === before && wiki.opened === path) await openWikiFile(path, true);
@@ -61,7 +61,7 @@ export async function openWikiFile(path: string, stay = false): Promise<void> {
     told = "";
     showFailure(fillPane(nothing)!, failure, () => openWikiFile(path, true));
     // Deleted elsewhere: then the tree is out of date as well.
-    if (failure instanceof ApiError && failure.status === 404) openTree().catch(() => {});
+    if (isMissing(failure)) openTree().catch(() => {});
   }
 }
 

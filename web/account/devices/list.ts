@@ -2,7 +2,7 @@
 
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import type { ApiError } from "../../core/daemon";
+import { isMissing } from "../../core/daemon";
 import { deed, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fmtTime, timeOf } from "../../core/format";
@@ -143,9 +143,9 @@ async function acctRemove(id: string, name: string): Promise<void> {
   const done = await deed(
     "移除失败：{message}",
     (send) =>
-      send(`/api/account/devices/${encodeURIComponent(id)}`, "DELETE").catch(async (failure: ApiError) => {
+      send(`/api/account/devices/${encodeURIComponent(id)}`, "DELETE").catch(async (failure) => {
         // It may have been removed from another device.
-        if (failure.status !== 404 || (await isThere())) throw failure;
+        if (!isMissing(failure) || (await isThere())) throw failure;
       }),
     { look: hasEnded(isThere) },
   );

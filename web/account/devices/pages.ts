@@ -2,7 +2,7 @@
 // up to date, piece by piece, so that nothing half typed or half pressed is lost.
 
 import { type Exposed, expose } from "../../core/by-name";
-import type { ApiError } from "../../core/daemon";
+import { isMissing } from "../../core/daemon";
 import { errCard, messageOf, toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
@@ -54,7 +54,7 @@ async function read(): Promise<AccountStatus> {
 }
 
 function unreadHTML(failure: unknown, again: Markup): Markup {
-  const isOld = (failure as ApiError).status === 404;
+  const isOld = isMissing(failure);
   const says = html`<p><span>读不到分身账户状态：</span><span>${messageOf(failure)}</span></p>${isOld && html`<p>老版本后端没有这组接口；升级到 3.12.0 后再来。</p>`}`;
   return errCard(failure, again, says);
 }

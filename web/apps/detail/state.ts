@@ -4,8 +4,9 @@
 import { latest } from "../../core/asking";
 import { api } from "../../core/daemon";
 import { onReread, viewGuard } from "../../core/page";
+import { redrawPage } from "../../core/redraw";
 import { fit } from "../../core/shape";
-import { showFailure } from "../../core/show";
+import { isOver, showFailure } from "../../core/show";
 import { learnTitle } from "../state";
 import { APP_DETAIL, type AppDetail, type Flow } from "./records";
 
@@ -56,8 +57,9 @@ export async function showApp(
       const detail = await readApp(name);
       if (detail) paintApp(detail);
     } catch (failure) {
-      // What was shown stays after a read that failed.
-      if (alive() && !app._appDetail) showFailure(host, failure, read);
+      if (!alive()) return;
+      if (!app._appDetail) showFailure(host, failure, read);
+      else if (isOver(host, failure)) redrawPage();
     }
   };
   onReread(read);

@@ -2,7 +2,7 @@
 // are at work or are open; the chip on the Vozud's row folds and unfolds them. Desktop and phone share the choice.
 
 import { byName, type Exposed, expose, theEvent } from "../../core/by-name";
-import { type ApiError, api } from "../../core/daemon";
+import { api, whenMissing } from "../../core/daemon";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
 import { fit, oneOf } from "../../core/shape";
@@ -11,15 +11,9 @@ import { agentKey } from "../people/conversations";
 import { AGENTS, type NamedAgent } from "../records";
 import { chat } from "../state";
 
-export async function readAgents(): Promise<NamedAgent[]> {
-  try {
-    return fit(AGENTS, await api("/api/a2a/agents")).agents;
-  } catch (failure) {
-    // An older daemon doesn't know of them.
-    if ((failure as ApiError).status === 404) return [];
-    throw failure;
-  }
-}
+/** An older daemon doesn't know of them. */
+export const readAgents = async (): Promise<NamedAgent[]> =>
+  fit(AGENTS, await api("/api/a2a/agents").catch(whenMissing({}))).agents;
 
 /** Reads the agents again; if that fails the known ones stay, and it is false. */
 export async function myAgentsRefresh(): Promise<boolean> {

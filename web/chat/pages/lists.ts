@@ -2,7 +2,7 @@
 // doesn't answer holds up no other.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { type ApiError, api } from "../../core/daemon";
+import { api, whenMissing } from "../../core/daemon";
 import { need, needed } from "../../core/idle";
 import { onPageEnd, pageAfter, type Stop } from "../../core/page";
 import { fit } from "../../core/shape";
@@ -13,10 +13,7 @@ import { takeOrganizations } from "../sidebar/sidebar";
 import { chat, type ListPart } from "../state";
 
 /** An older daemon doesn't know of them, and so there are none. */
-const orNone = (failure: ApiError): unknown => {
-  if (failure.status === 404) return {};
-  throw failure;
-};
+const orNone = whenMissing({});
 
 /** Without the network there is only the owner's own conversation. While nobody knows, most owners have friends. */
 function isAlone(): boolean {

@@ -4,7 +4,7 @@
 
 import { press } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import type { ApiError } from "../../core/daemon";
+import { type ApiError, isMissing } from "../../core/daemon";
 import { deed, hasBecome } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { render } from "../../core/frame/router";
@@ -180,7 +180,7 @@ async function makeCurrent(id: string, agent: string): Promise<void> {
   try {
     await switchTo(id);
   } catch (failure) {
-    if ((failure as ApiError).status !== 404) throw failure;
+    if (!isMissing(failure)) throw failure;
     // The daemon doesn't switch to a segment without messages, but it may be there.
     const isUsable = await canBeUsed(id);
     if (!alive()) return;

@@ -2,7 +2,7 @@
 
 import { latest } from "../../core/asking";
 import { beginAnother } from "../../core/by-name";
-import { type ApiError, api, chatSendErrorIsDefinite, say } from "../../core/daemon";
+import { api, chatSendErrorIsDefinite, say, whenMissing } from "../../core/daemon";
 import { deed, Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
@@ -102,11 +102,7 @@ async function readLatest(agent: string, conv = "") {
     agent === VOZUD
       ? `/api/autonomy/chat?${conv && `conv=${encodeURIComponent(conv)}&`}limit=1`
       : `/api/a2a/agents/${encodeURIComponent(agentOf(agent))}/messages?limit=1`;
-  const reply = await api(path).catch((failure: ApiError) => {
-    if (failure.status !== 404) throw failure;
-    return null;
-  });
-  return fit({ conv_id: "", messages: [{ ts: "" }] }, reply);
+  return fit({ conv_id: "", messages: [{ ts: "" }] }, await api(path).catch(whenMissing(null)));
 }
 
 /** The Vozud's conversation that is the current one. */

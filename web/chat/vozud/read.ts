@@ -2,7 +2,7 @@
 // one, and how soon to read again while the Vozud works.
 
 import { addressQuery } from "../../core/address";
-import { type ApiError, api } from "../../core/daemon";
+import { api, isMissing } from "../../core/daemon";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -62,8 +62,8 @@ export async function readMainChat(limit: number): Promise<MainRead | null> {
     begun = "";
     return { ...fit(MAIN_CHAT, { conv_id: conv, current_conv_id: conv }), limit };
   }
-  const d = await readConversation(organization, conv, limit).catch((failure: ApiError) => {
-    if (failure.status !== 404 || !conv || conv !== mainWindow.conv) throw failure;
+  const d = await readConversation(organization, conv, limit).catch((failure) => {
+    if (!isMissing(failure) || !conv || conv !== mainWindow.conv) throw failure;
     return currentInPlaceOf(conv, limit);
   });
   if (!d || organization !== vozudOrganizationID()) return null;

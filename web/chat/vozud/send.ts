@@ -1,7 +1,7 @@
 // Sending a message to the Vozud, which may answer a question of a matter. The history decides whether it has arrived.
 
 import { byName } from "../../core/by-name";
-import { type ApiError, say } from "../../core/daemon";
+import { type ApiError, say, whenMissing } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html } from "../../core/markup";
@@ -57,11 +57,9 @@ channel("vozud", {
     say("/api/autonomy/chat", { body, ...placeOf(to), ...chatOwnerAttPayload(files), ...about }, stop),
   async history(to) {
     const { org_id = "", conv_id = "" } = placeOf(to);
-    const d = await readConversation(org_id, conv_id, 50).catch((failure: ApiError) => {
-      // One that was deleted holds nothing.
-      if (failure.status !== 404) throw failure;
-      return fit(MAIN_CHAT, {});
-    });
+    // One that was deleted holds nothing.
+    const gone = fit(MAIN_CHAT, {});
+    const d = await readConversation(org_id, conv_id, 50).catch(whenMissing(gone));
     return { ...ownWordsIn(d), isBusy: d.processing };
   },
   showsWithin: SHOWS_WITHIN_MS,

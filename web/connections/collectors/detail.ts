@@ -15,8 +15,9 @@ import { draw, drawChanged, html, type Markup, type Part } from "../../core/mark
 import { $view, onReread, pageEvery, viewGuard } from "../../core/page";
 import { openPage, pageFrame, section } from "../../core/pages";
 import { listRow, rowList, statusPill } from "../../core/pieces";
+import { redrawPage } from "../../core/redraw";
 import { fit } from "../../core/shape";
-import { showFailure } from "../../core/show";
+import { isOver, showFailure } from "../../core/show";
 import { on as actions } from "./actions";
 import { cov, covLoadState } from "./coverage";
 import { drawCoverage } from "./coverage-bar";
@@ -48,8 +49,9 @@ export async function viewCollector(id: string): Promise<void> {
     try {
       detail = await readCollector(id);
     } catch (failure) {
-      // What was shown stays.
-      if (alive() && !readAt) showFailure(body, failure, refresh);
+      if (!alive()) return;
+      if (!readAt) showFailure(body, failure, refresh);
+      else if (isOver($view(), failure)) redrawPage();
       return;
     }
     // The period that the owner is just dragging would be lost; the next time will do.

@@ -5,7 +5,7 @@ import { on as nav, renamePage } from "../../core/back-stack";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
-import { type ApiError, api } from "../../core/daemon";
+import { api, isMissing } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { LANG, t } from "../../core/labels";
@@ -49,7 +49,7 @@ export function fbOpenDetail(id: string, body: HTMLElement): Promise<void> {
     } catch (failure) {
       // What is shown stays when it can't be read again.
       if (!alive() || !place.isConnected) return;
-      const isGone = (failure as ApiError).status === 404;
+      const isGone = isMissing(failure);
       if (!isGone && !noticeInAddress()) return showFailure(place, failure, read);
       toast(t("详情加载失败：{message}", { message: messageOf(failure) }), "error");
       await goWithout(body);

@@ -34,7 +34,7 @@ import { procHeadHTML, procLiveKey, procSinceOf } from "../../chat/steps/wiring"
 import { accountState, bvErrorCardHTML } from "../../chat/vozud/account-cards";
 import { btn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
-import { type ApiError, api, say } from "../../core/daemon";
+import { type ApiError, api, say, whenMissing } from "../../core/daemon";
 import { deed, hasBecome, type Send } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { collapseB64, fmtDay, timeOf } from "../../core/format";
@@ -81,11 +81,7 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
     async read(key, limit) {
       const message = wanted();
       const query = `limit=${limit}${message ? `&message=${message}` : ""}`;
-      const asked = api(`${pathOf(agentOf(key))}/messages?${query}`);
-      const reply = await asked.catch((failure: ApiError) => {
-        if (failure.status !== 404) throw failure;
-        return null;
-      });
+      const reply = await api(`${pathOf(agentOf(key))}/messages?${query}`).catch(whenMissing(null));
       if (reply) return fit(AGENT_CONVERSATION, reply);
       await myAgentGone(agentOf(key));
       return null;

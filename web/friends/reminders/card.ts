@@ -4,7 +4,7 @@
 import type { OwnerMsg } from "../../chat/records";
 import { btn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
-import { type ApiError, api } from "../../core/daemon";
+import { api, isMissing } from "../../core/daemon";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
@@ -77,7 +77,7 @@ async function read(id: string): Promise<void> {
     replied = new Set(items.filter((item) => item.replied).map(({ peer }) => peer));
   } catch (failure) {
     // Whoever has their answer must not look as if they waited because a read has failed.
-    if ((failure as ApiError).status === 404) replied = new Set();
+    if (isMissing(failure)) replied = new Set();
   }
   _dmState.set(id, { at: Date.now(), replied });
 }
