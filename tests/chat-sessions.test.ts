@@ -37,6 +37,29 @@ test("a conversation opens with the window to itself, and a second click keeps w
   await expect(open(page)).toContainText("上海三日行程");
 });
 
+test("a press that was on its way when the rows changed places opens the conversation that stood there", async ({
+  page,
+}) => {
+  await page.clock.install();
+  await page.goto("/#/matters");
+  const wanted = rowOf(page, "上海三日行程");
+  await expect(wanted).toBeVisible();
+  await page.clock.runFor(1000);
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
+  const { x, y, height } = (await wanted.boundingBox())!;
+  await page.mouse.move(x + 90, y + height / 2);
+  await page.request.post("/api/autonomy/chat", { data: { body: "后天呢", conv_id: "talk-1" } });
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(200);
+      return (await wanted.boundingBox())!.y;
+    })
+    .toBeGreaterThan(y);
+  await page.mouse.click(x + 90, y + height / 2);
+  await page.clock.resume();
+  await expect(windowTitle(page)).toContainText("上海三日行程");
+});
+
 test("the list marks the conversation on this page, whichever another tab has opened", async ({
   page,
   context,

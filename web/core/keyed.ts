@@ -15,6 +15,8 @@ export interface Row {
 
 const sources = new WeakMap<Element, { key: string; made: string }>();
 
+export const keyOf = (row: Element): string | undefined => sources.get(row)?.key;
+
 /**
  * Makes the children of `host` these rows. `adopt` may carry something over from a row that is about to be
  * replaced (a picture that has loaded). Says whether it wrote anything.
@@ -28,7 +30,7 @@ export function drawRows(
   const byKey = new Map<string, Element>();
   let wrote = false;
   for (const child of [...host.children]) {
-    const key = sources.get(child)?.key;
+    const key = keyOf(child);
     if (key !== undefined && wanted.has(key) && !byKey.has(key)) byKey.set(key, child);
     else {
       child.remove();

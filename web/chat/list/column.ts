@@ -9,13 +9,13 @@ import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
+import { keepPlaces } from "../../core/meant-row";
 import { pageAfter } from "../../core/page";
 import { fit } from "../../core/shape";
 import { avaMoveImgs } from "../people/avatars";
 import { on as actions } from "../people/contact-actions";
 import { type A2aData, FRIENDS, type Friend } from "../records";
 import { chat, type ListPart } from "../state";
-import { keepPlaces } from "./meant-row";
 import { NAMES, oneTabStop } from "./one-tab-stop";
 import {
   agentRows,

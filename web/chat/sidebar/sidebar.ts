@@ -9,6 +9,7 @@ import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { organizationChatURL } from "../../core/layout";
 import { html } from "../../core/markup";
+import { keepPlaces } from "../../core/meant-row";
 import { every } from "../../core/page";
 import { fit } from "../../core/shape";
 import { stored } from "../../core/stored";
@@ -112,7 +113,10 @@ export function sessRenderList(): void {
     });
   }
   drawRows(list, groups, keepFocus);
-  drawRows(list.querySelector("#sess-personal")!, personalRows(counted.total), keepFocus);
+  const personal = list.querySelector("#sess-personal")!;
+  const rows = personalRows(counted.total);
+  keepPlaces(personal, rows);
+  drawRows(personal, rows, keepFocus);
   const organizations = list.querySelector("#sess-org");
   if (organizations) drawRows(organizations, organizationRows(), keepFocus);
   markOpen(list);

@@ -1,7 +1,7 @@
 // Messages come in, and the rows of a list change places just as its owner presses one. For a moment a press still opens the
 // row that stood there before, unless they have moved on since and know what they press.
 
-import type { Row } from "../../core/keyed";
+import { keyOf, type Row } from "./keyed";
 
 /** How long a press may have been on its way. */
 const ON_ITS_WAY_MS = 600;
@@ -10,7 +10,7 @@ const ON_ITS_WAY_MS = 600;
 const SEEN_MS = 400;
 
 interface Place {
-  readonly peer: string;
+  readonly key: string | undefined;
   readonly top: number;
   readonly bottom: number;
 }
@@ -24,15 +24,15 @@ const stood = new WeakMap<Element, number>();
 /** Call it right before these rows are drawn. */
 export function keepPlaces(list: Element, rows: readonly Row[]): void {
   const next = new Map(rows.map(({ key }, i) => [key, i]));
-  const now = [...(list.children as Iterable<HTMLElement>)];
+  const now = [...list.children];
   if (!stood.has(list)) stood.set(list, Date.now());
-  if (now.every(({ dataset: { peer } }, i) => peer === undefined || next.get(peer) === i)) return;
+  if (now.every((row, i) => next.get(keyOf(row) ?? "") === i)) return;
   const isSeen = Date.now() > stood.get(list)! + SEEN_MS;
   stood.set(list, Date.now());
   if (!isSeen) return;
-  const places = now.flatMap((row) => {
+  const places = now.map((row) => {
     const { top, bottom } = row.getBoundingClientRect();
-    return row.dataset.peer === undefined ? [] : { peer: row.dataset.peer, top, bottom };
+    return { key: keyOf(row), top, bottom };
   });
   if (!before.has(list)) wire(list);
   before.get(list)!.push({ at: Date.now(), places });
@@ -57,8 +57,9 @@ function openMeant(event: MouseEvent, list: Element): void {
   const meant = recent[0]?.places.find(({ top, bottom }) => event.clientY >= top && event.clientY < bottom);
   // The keyboard presses what has the focus.
   if (!meant || event.detail === 0) return;
-  const row = list.querySelector<HTMLElement>(`:scope > [data-peer="${CSS.escape(meant.peer)}"]`);
-  if (row?.contains(event.target as Element)) return;
+  const row = [...(list.children as Iterable<HTMLElement>)].find((one) => keyOf(one) === meant.key);
+  // A heading can't be pressed.
+  if (row && (row.contains(event.target as Element) || !row.onclick)) return;
   event.preventDefault();
   event.stopPropagation();
   row?.click();
