@@ -22,6 +22,7 @@ interface Case {
 }
 
 const QIAO = "qiaoyi0000000000000000";
+const LIN = "linwan0000000000000000";
 const greet = async (page: Page, text: string) => {
   await press(page, "打招呼");
   await page.locator("#ph-text").fill(text);
@@ -39,6 +40,19 @@ const CASES: Case[] = [
     path: `/api/peerhome/${QIAO}/greet`,
     act: (page) => greet(page, "展上见"),
     lies: /已发出/,
+    field: (page) => page.locator("#ph-text"),
+  },
+  {
+    it: "a friend's greeting in the same words",
+    before: async (page) => {
+      await page.goto(`/#/peerhome/${LIN}`);
+      await greet(page, "周末愉快");
+      await expect(page.locator("#ph-text")).toBeHidden();
+    },
+    path: `/api/peerhome/${LIN}/greet`,
+    act: (page) => greet(page, "周末愉快"),
+    says: "没发出去",
+    lies: /已发/,
     field: (page) => page.locator("#ph-text"),
   },
   {

@@ -23,7 +23,7 @@ const postHTML = ({ sent }: typeof LETTERS): Markup =>
   html`<p>寄出过 ${sent} 封</p><p id="why"></p><input aria-label="收信人">
   ${btn("寄信", on.sendLetter(theElement, "page"))}${btn("寄挂号", on.sendLetter(theElement, "line"))}
   ${btn("寄快递", on.sendLetter(theElement, "button"), "plain", undefined, html`data-busy="在寄…"`)}
-  ${btn("寄包裹", on.sendParcel())}${btn("改地址", on.setAddress())}${btn("改名", on.rename())}${btn("停运", on.stopAll(), "stop")}`;
+  ${btn("寄包裹", on.sendParcel())}${btn("改地址", on.setAddress(theElement), "plain", undefined, html`data-busy="在改…"`)}${btn("改名", on.rename())}${btn("停运", on.stopAll(), "stop")}`;
 
 function viewPost(): void {
   const fill = (letters: typeof LETTERS) => {
@@ -45,10 +45,10 @@ async function sendParcel(): Promise<void> {
   if (done) toast("寄出了");
 }
 
-async function setAddress(): Promise<void> {
+async function setAddress(at: Element): Promise<void> {
   const to = document.querySelector<HTMLInputElement>("#view input")!.value;
   const send = (send: Send) => send("/api/post/address", "POST", { to });
-  if (await deed("地址没改成", send, { sets: "address" })) toast(`寄到${to}`);
+  if (await deed("地址没改成", send, { at, sets: "address" })) toast(`寄到${to}`);
 }
 
 async function rename(): Promise<void> {

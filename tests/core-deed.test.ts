@@ -160,6 +160,21 @@ for (const [how, first, set, expected] of saves) {
   });
 }
 
+test("what is typed while a save is slow says that it isn't saved", async ({ page, daemon }) => {
+  await openPost(page);
+  await daemon.overrule({ ...address, held: true, times: 1 });
+  const field = page.getByLabel("收信人");
+  await field.fill("甲");
+  await press(page, "改地址");
+  await field.fill("乙");
+  await daemon.release();
+  await expect(toast(page)).toContainText("寄到甲");
+  await expect(page.getByText("还没保存")).toBeVisible();
+  await press(page, "改地址");
+  await expect(toast(page)).toContainText("寄到乙");
+  await expect(page.getByText("还没保存")).toHaveCount(0);
+});
+
 test("words that wait for an earlier save aren't lost when they are refused", async ({ page, daemon }) => {
   await openPost(page);
   const path = "/api/post/name";

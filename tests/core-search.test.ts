@@ -39,6 +39,12 @@ test("opens and closes in every way it should, on the desktop only", async ({ pa
   await page.keyboard.press("Escape");
   await expect(palette(page)).toHaveCount(0);
   await expect(search).toBeFocused();
+  // The button has the focus again by the time that the key presses something.
+  await search.click();
+  await expect(rows(page).first()).toBeVisible();
+  await page.keyboard.press("Enter");
+  await expect(page).not.toHaveURL(/matters/);
+  await expect(palette(page)).toHaveCount(0);
   await page.keyboard.press("Control+Shift+K");
   await expect(palette(page)).toHaveCount(0);
 

@@ -40,6 +40,22 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(chosen(page, "办事方式")).toHaveText("都先问我");
     });
 
+    test("the last choice holds, also when the page closes while an earlier one is slow", async ({
+      page,
+      daemon,
+    }) => {
+      await open(page);
+      await daemon.overrule({ path: "/api/agency", method: "POST", after: true, held: true, times: 1 });
+      await item(page, "办事方式").getByRole("button", { name: "全权" }).click();
+      await expect
+        .poll(async () => (await daemon.requests("/api/agency")).at(-1))
+        .toMatchObject({ method: "POST" });
+      await item(page, "办事方式").getByRole("button", { name: "都先问我" }).click();
+      await page.reload();
+      if (layout === "desktop") await page.getByRole("button", { name: "办事方式" }).click();
+      await expect(chosen(page, "办事方式")).toHaveText("都先问我");
+    });
+
     test("quick choices end in the last one, and settings that couldn't be read are asked for again", async ({
       page,
       daemon,

@@ -69,7 +69,11 @@ export function lastWord(thing: string) {
     /** Resolves when it may leave: to whether an earlier one is still out, and may arrive after it. */
     async turn(): Promise<boolean> {
       if (!earlier) return false;
-      const isLate = new Promise<boolean>((over) => setTimeout(over, EARLIER_MS, true));
+      const isLate = new Promise<boolean>((over) => {
+        setTimeout(over, EARLIER_MS, true);
+        // Afterwards nothing leaves this page any more.
+        addEventListener("pagehide", () => over(true), { once: true });
+      });
       return Promise.race([isLate, earlier.over.then(() => false)]);
     },
   };

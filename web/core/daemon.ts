@@ -165,6 +165,15 @@ export const isOffline = (failure: unknown): boolean => (failure as ApiError).tu
 const CHANGE_MS = 180_000;
 const LETTERS_PER_MS = 50;
 
+/** What leaves a page that closes has to outlive it. */
+let keepalive = false;
+addEventListener("pagehide", () => {
+  keepalive = true;
+});
+addEventListener("pageshow", () => {
+  keepalive = false;
+});
+
 async function write(path: string, request: RequestInit): Promise<Response> {
   request.signal?.throwIfAborted();
   const stop = new AbortController();
@@ -172,7 +181,7 @@ async function write(path: string, request: RequestInit): Promise<Response> {
   const timer = setTimeout(() => stop.abort(new ApiError(NO_ANSWER_TEXT)), patience);
   request.signal?.addEventListener("abort", () => stop.abort(new ApiError(NO_ANSWER_TEXT)));
   try {
-    return await fetch(path, { ...request, signal: stop.signal });
+    return await fetch(path, { ...request, keepalive, signal: stop.signal });
   } catch (failure) {
     unanswered.add(failure as Error);
     throw failure;

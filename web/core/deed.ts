@@ -109,7 +109,7 @@ export async function deed<T>(
   /** What carries words of which nobody knows yet whether they have arrived. */
   const open: ((arrived: boolean) => void)[] = [];
   const send: Send = async (path, method, body, headers, hangsAfterMs = stops ? STOP_MS : undefined) => {
-    const settle = wordsLeave(path, body);
+    const settle = wordsLeave(path, body, sets !== undefined);
     try {
       const answer = await change<never>(path, method, body, headers, hangsAfterMs);
       settle(true);
@@ -132,7 +132,7 @@ export async function deed<T>(
     return isOvertaken() ? undefined : (answer as Done<T>);
   };
   if (stops) setTimeout(beginAnother, STOP_MS);
-  const end = begin(at);
+  const end = begin(at, sets !== undefined);
   try {
     if (word) isAhead = await wordsWait(word.turn());
     if (look instanceof Look && look.before) await wordsWait(Promise.race([look.before, after(SOON_MS)]));
@@ -271,12 +271,12 @@ function tell(at: Place, failed: string, failure: unknown, asker: Asker): void {
 const isShown = (at: Place): boolean => at instanceof Element && at.isConnected;
 
 /** The deed is under way, until the returned function is called. Beside the line of a form, its button says so. */
-function begin(at: Place): () => void {
+function begin(at: Place, isSet: boolean): () => void {
   if (!(at instanceof Element)) return () => {};
-  if (at instanceof HTMLButtonElement) return busy(at);
+  if (at instanceof HTMLButtonElement) return busy(at, isSet);
   at.textContent = "";
   const button = at.closest("form, [aria-modal=true]")?.querySelector<HTMLButtonElement>("button[data-busy]");
-  return button ? busy(button) : () => {};
+  return button ? busy(button, isSet) : () => {};
 }
 
 /** What buttons say by themselves. */
@@ -292,18 +292,26 @@ function say(button: HTMLButtonElement, ...words: string[]): void {
   else ownWords.delete(button);
 }
 
-/** A button that says what it is doing while it does. */
-function busy(button: HTMLButtonElement): () => void {
+/**
+ * A button that says what it is doing while it does. What is set can be set anew as soon as the owner has typed or chosen
+ * something else: the last word holds.
+ */
+function busy(button: HTMLButtonElement, isSet: boolean): () => void {
   const words = button.dataset.busy;
   if (!words) return () => {};
   const hadFocus = document.activeElement === button;
   say(button, t(words));
   button.disabled = true;
-  return () => {
+  const heard = new AbortController();
+  const end = () => {
+    if (heard.signal.aborted) return;
+    heard.abort();
     button.disabled = false;
     if (!button.matches(".says-why")) say(button);
     if (hadFocus && document.activeElement === document.body) button.focus({ preventScroll: true });
   };
+  if (isSet) for (const change of ["input", "change"]) addEventListener(change, end, heard);
+  return end;
 }
 
 /** On the phone a button itself says what is wrong or missing, until its owner has typed something. */

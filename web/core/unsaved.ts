@@ -192,6 +192,10 @@ function fillIn(field: Field, word: Left): void {
     field.dispatchEvent(new Event("input", { bubbles: true }));
     choose(choicesBeside(field), word.chosen);
   }
+  mark(field);
+}
+
+function mark(field: Field): void {
   const line = lineOf(field);
   if (!line?.querySelector(":scope > .unsaved"))
     line?.append(element(html`<small class="unsaved">还没保存</small>`));
@@ -218,15 +222,26 @@ function* textsIn(value: unknown): Generator<string> {
     for (const part of Object.values(value)) yield* textsIn(part);
 }
 
-/** A request leaves that may hold such words. The returned function is told whether it has arrived. */
-export function wordsLeave(path: string, body: unknown): (arrived: boolean) => void {
+/**
+ * A request leaves that may hold such words. The returned function is told whether it has arrived. Where it sets something
+ * (`isSet`), a field that holds other words by then says that they aren't saved.
+ */
+export function wordsLeave(path: string, body: unknown, isSet: boolean): (arrived: boolean) => void {
   if (ONLY_TRIES.test(path) || touched.size + left.length + sentOff.length === 0) return () => {};
   const texts: ReadonlySet<string> = new Set(textsIn(body));
   underWay.add(texts);
+  const isIn = ({ typed }: Left) => texts.has(typed.trim());
+  const sent = isSet ? [...touched.keys()].flatMap(changedIn).filter(isIn) : [];
   return (arrived) => {
     underWay.delete(texts);
-    const isIn = ({ typed }: Left) => texts.has(typed.trim());
     if (arrived) {
+      for (const { in: field, typed } of sent.filter(
+        ({ in: { isConnected, value }, typed }) => isConnected && value !== typed,
+      )) {
+        forget(field);
+        touch(field, typed);
+        mark(field);
+      }
       for (const surface of touched.keys())
         for (const word of changedIn(surface).filter(isIn)) forget(word.in);
       left = left.filter((word) => !isIn(word));

@@ -30,7 +30,7 @@ export async function pictureOf(part: HTMLElement, sheet: string): Promise<Blob>
   const copy = part.cloneNode(true) as HTMLElement;
   for (const [i, img] of copy.querySelectorAll("img").entries()) img.src = pictures[i]!;
   Object.assign(copy.style, { width: `${width}px`, maxWidth: "none", margin: "0" });
-  return drawn(vector(copy, styles, width, height), width, height);
+  return drawn(vector(copy, styles, width, height), width, height, pictures.length > 0);
 }
 
 /** A picture as an address that holds it. One that can't be fetched leaves the page, and so the drawing. */
@@ -68,7 +68,10 @@ function vector(copy: Element, styles: string, width: number, height: number): s
   return drawing.replace(NOT_IN_XML, "");
 }
 
-async function drawn(drawing: string, width: number, height: number): Promise<Blob> {
+/** Safari and Firefox begin with the pictures inside a drawing when it is first used, and don't say when they are there. */
+const INSIDE_MS = 1000;
+
+async function drawn(drawing: string, width: number, height: number, hasPictures: boolean): Promise<Blob> {
   const image = new Image();
   const loaded = new Promise((done, fail) => {
     image.onload = done;
@@ -82,9 +85,16 @@ async function drawn(drawing: string, width: number, height: number): Promise<Bl
   canvas.width = width * scale;
   canvas.height = height * scale;
   const pen = canvas.getContext("2d")!;
-  pen.fillStyle = "white";
-  pen.fillRect(0, 0, canvas.width, canvas.height);
-  pen.drawImage(image, 0, 0, canvas.width, canvas.height);
+  const draw = () => {
+    pen.fillStyle = "white";
+    pen.fillRect(0, 0, canvas.width, canvas.height);
+    pen.drawImage(image, 0, 0, canvas.width, canvas.height);
+  };
+  draw();
+  if (hasPictures) {
+    await wait(INSIDE_MS);
+    draw();
+  }
   const png = await new Promise<Blob | null>((done) => canvas.toBlob(done));
   if (!png) throw new Error(t("导出失败"));
   return png;

@@ -152,12 +152,16 @@ function fill({ enabled, handle: name }: Pick<TunnelStatus, "enabled" | "handle"
   tunnelSwitch(enabled);
 }
 
-/** A save has failed: the switch shows how it stands, and the name stays for another try. */
+/** A save has failed: the switch shows how it stands, unless it was flipped since. The name stays for another try. */
 function showStored(stored: TunnelStatus): void {
-  const { handle } = form();
+  const { tick, handle } = form();
+  const { checked, defaultChecked } = tick;
   const typed = handle.value;
   fill(stored);
   handle.value = typed;
+  if (checked === defaultChecked) return;
+  tick.checked = checked;
+  tunnelSwitch(checked);
 }
 
 /** The switch shows what isn't so yet. */

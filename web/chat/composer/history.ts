@@ -57,6 +57,9 @@ export function noteHistory(key: string, history: History): void {
   histories.set(key, history);
 }
 
+/** Something may have been said there since it was read. */
+export const forgetHistory = (key: string): boolean => histories.delete(key);
+
 /** It was read, and is about to be drawn. `asked` says when the read began. */
 export function historyRead(key: string, history: History, asked: number): void {
   for (const hear of hearers) hear(key, history, asked);

@@ -30,7 +30,15 @@ import {
   onComposer,
 } from "../composer/drafts";
 import { fieldsOf, isFree, isOnScreen, isWriting, WRITES_MS } from "../composer/free";
-import { type History, historyIn, isNew, noteHistory, onHistory, type Said } from "../composer/history";
+import {
+  forgetHistory,
+  type History,
+  historyIn,
+  isNew,
+  noteHistory,
+  onHistory,
+  type Said,
+} from "../composer/history";
 import { inOrder } from "../composer/in-order";
 import { partAfter, partIn, rewrite, without, writeBack } from "../composer/part";
 import { pcQuoteBack, pcQuoteDrop, pcQuoteTake } from "../composer/quote-chip";
@@ -369,6 +377,8 @@ const SHUT = new Error();
 const LEFT_THERE = "给「{name}」的这句还没发出去，留在那边的草稿里了";
 
 async function request(message: Message, how: Channel): Promise<void> {
+  // Nobody reads it under this name, so the same words may have been said there since.
+  if (how.isAside) forgetHistory(message.to);
   const isKnown = historyIn(message.to) && !message.isUnseen;
   const why = isKnown ? undefined : await getToKnow(message, how);
   if (why) return refuse(message, why);

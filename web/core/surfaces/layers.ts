@@ -93,6 +93,9 @@ function leave(layer: OpenLayer): void {
   const focused = document.activeElement;
   if (layer.hadFocus && (!focused || focused === document.body || layer.element.contains(focused))) {
     (layer.openedFrom as HTMLElement | null)?.focus({ preventScroll: true });
+    // The Enter that has closed it would press what has the focus now.
+    const { event } = window;
+    if (event instanceof KeyboardEvent && event.key === "Enter") event.preventDefault();
   }
   // Not at once: what closes a layer often opens the next one or another page, and then no step back is due.
   if (layer.history) setTimeout(followInHistory);
