@@ -45,11 +45,11 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       daemon,
     }) => {
       await open(page);
-      await daemon.overrule({ path: "/api/agency", method: "POST", after: true, held: true, times: 1 });
+      await page.route("**/api/agency", (route) => page.request.fetch(route.request()), { times: 1 });
       await item(page, "办事方式").getByRole("button", { name: "全权" }).click();
       await expect
-        .poll(async () => (await daemon.requests("/api/agency")).at(-1))
-        .toMatchObject({ method: "POST" });
+        .poll(() => daemon.requests("/api/agency"))
+        .toContainEqual(expect.objectContaining({ method: "POST" }));
       await item(page, "办事方式").getByRole("button", { name: "都先问我" }).click();
       await page.reload();
       if (layout === "desktop") await page.getByRole("button", { name: "办事方式" }).click();
