@@ -132,6 +132,20 @@ test("a save that fails shows what is stored", async ({ page, daemon }) => {
   await expect(toggle(page)).toBeChecked();
 });
 
+test("a switch that is flipped while a save fails stays flipped, and says so", async ({ page, daemon }) => {
+  await open(page);
+  const failing = { status: 500, body: { error: "中继忙" }, held: true };
+  await daemon.overrule({ path: "/api/tunnel", method: "POST", ...failing });
+  await handle(page).fill("xiaocheng");
+  await saveAnyway(page);
+  await expect(saved(page)).toHaveText("保存中…");
+  await toggle(page).uncheck();
+  await daemon.release();
+  await expect(saved(page)).toHaveText("保存失败：中继忙");
+  await expect(toggle(page)).not.toBeChecked();
+  await expect(page.locator(".tunnel")).toContainText("还没保存");
+});
+
 test("a save whose answer got lost counts as what became of it", async ({ page, daemon }) => {
   await open(page);
   await daemon.overrule({ path: "/api/tunnel", method: "POST", after: true, cut: true });
