@@ -167,12 +167,10 @@ const LETTERS_PER_MS = 50;
 
 /** What leaves a page that closes has to outlive it. */
 let keepalive = false;
-addEventListener("pagehide", () => {
-  keepalive = true;
-});
-addEventListener("pageshow", () => {
-  keepalive = false;
-});
+for (const way of ["pagehide", "pageshow"])
+  globalThis.addEventListener?.(way, () => {
+    keepalive = way === "pagehide";
+  });
 
 async function write(path: string, request: RequestInit): Promise<Response> {
   request.signal?.throwIfAborted();
