@@ -237,6 +237,16 @@ test("what was deleted elsewhere isn't shown as if it were still there", async (
   }
 });
 
+test("whoever changes an app that was deleted elsewhere sees that it is gone", async ({ page, errors }) => {
+  await open(page, "pills");
+  await expect(title(page)).toHaveText("妈妈的药盒");
+  await page.request.delete("/api/apps/pills");
+  await page.getByRole("button", { name: "停止" }).click();
+  await expect(page.getByText(/^载入失败: /)).toBeVisible();
+  await expect(page.getByText("● 已激活")).toHaveCount(0);
+  expect(errors.splice(0).join()).toContain("404");
+});
+
 test("the Vozud is asked for an app behind what the owner had begun to write", async ({ page }) => {
   const composer = page.locator("#vozud-input");
   await page.goto("/#/chat");

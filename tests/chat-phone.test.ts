@@ -210,6 +210,23 @@ test.describe("holding a finger on a message", () => {
     expect(sent!.body).toMatchObject({ body: "> 分身：快递\n\n几点的？" });
   });
 
+  test("a file or a picture that went to the wrong one is taken back", async ({ page }) => {
+    const fingerprint = "chenyu0000000000000000";
+    for (const [name, place] of [
+      ["票.txt", ".catt-file"],
+      ["票.png", ".cimg-grid"],
+    ] as const) {
+      await page.goto("/#/changelog");
+      const data = { body: "", attachment: { name, data: "iVBORw0KGgo=" } };
+      await page.request.post(`/api/a2a/conversations/${fingerprint}/send`, { data });
+      await page.goto(`/#/chat/${fingerprint}`);
+      await hold(page, messages(page).locator(`.me ${place}`).last());
+      await page.getByRole("menuitem", { name: "撤回" }).tap();
+      await expect(messages(page).locator(`.me ${place}`)).toHaveCount(0);
+      await expect(page.locator("#fv.show")).toHaveCount(0);
+    }
+  });
+
   test("the Android app learns of it and may show its own menu", async ({ page }) => {
     const app = await insideAndroidApp(page);
     await page.clock.install();

@@ -97,7 +97,8 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await press(page, "保存群规矩");
       await expect(page.getByText("保存失败：签名失败")).toBeVisible();
       await expect(rules).toHaveValue(RULES);
-      await press(page, "保存群规矩");
+      // On the phone the button itself says why.
+      await settings(page).locator(".grp-save > button:visible").click();
       await expect(page.getByText("群规矩已保存（全群生效）")).toBeVisible();
       expect((await sent(daemon, BOOKS, "profile")).at(-1)).toEqual({
         profile: {

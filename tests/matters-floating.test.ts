@@ -133,6 +133,9 @@ test("a press opens, a pull carries, and a stop stops once", async ({ page, daem
   await second.getByRole("button").dblclick();
   await expect(second).toContainText("正在停：宽带…");
   await expect.poll(() => daemon.requests("/api/matters/m3/change")).toHaveLength(1);
+  await daemon.overrule({ path: "/api/matters/m7/change", status: 500, body: { error: "磁盘满了" } });
+  await pill.getByRole("button", { name: "停下这件事" }).click();
+  await expect(page.getByRole("alert").first()).toHaveText("没停下：磁盘满了");
 });
 
 test("only what is new pops up, and goes by itself when nothing waits", async ({ page, daemon }) => {

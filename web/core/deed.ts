@@ -11,7 +11,7 @@ import { change, chatSendErrorIsDefinite, isMissing, isOffline, untilBack } from
 import { messageOf, toast } from "./feedback";
 import { t } from "./labels";
 import { isMobileMode } from "./layout";
-import { viewGuard } from "./page";
+import { reread, viewGuard } from "./page";
 import { refreshPage } from "./redraw";
 import { titleOf, wordsLeave, wordsWait } from "./unsaved";
 
@@ -147,6 +147,8 @@ export async function deed<T>(
     // What the page does about it comes first, and then how things stand.
     if (found === undefined) setTimeout(() => showHowItStands(at, asker));
     else tell(at, failed, found || failure, asker);
+    // It may have been deleted elsewhere, and the page can say so.
+    if (isMissing(failure) && asker.isHere()) reread();
     return undefined;
   } finally {
     end();

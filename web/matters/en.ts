@@ -268,6 +268,7 @@ export const rules: Rule[] = [
   [/^(.+) 正在操作手机 ·$/, (_, who) => `${asker(who!)} is using the phone ·`],
   [/^(.+) 正在操作 ·$/, (_, who) => `${asker(who!)} is using the screen ·`],
   [/^脚本「(.+)」没停下：(.+)$/, "The script “$1” wasn't stopped: $2"],
+  [/^没停下：(.+)$/, "Not stopped: $1"],
   [/^你的决定没送到：(.+)$/, "Your decision didn't get through: $1"],
   [/^这条规矩没记下：(.+)$/, "The exception wasn't saved: $1"],
   [/^办事方式没改成：(.+)$/, "Autonomy wasn't changed: $1"],

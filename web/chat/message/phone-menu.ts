@@ -23,6 +23,9 @@ const bubbleAt = (place: EventTarget | Node | null | undefined): HTMLElement | n
     M_BUB_SEL,
   ) ?? null;
 
+/** A tap opens them; held, they are a part of their message. */
+const OPENED = ".catt-file, .cimg-grid";
+
 const PRESS_MS = 550;
 /** The phone may select a word itself a moment later, which would undo our selection. */
 const SYSTEM_SELECTS_MS = 180;
@@ -39,9 +42,13 @@ let _mPress: {
 /** The message that was touched last, until its first selection has grown to the whole of it. */
 let armed: { readonly bubble: HTMLElement; readonly at: number } | null = null;
 
+/** It has rested there long enough. */
+let isHeld = false;
+
 function cancelPress(): void {
   clearTimeout(_mPress?.timer);
   _mPress = null;
+  isHeld = false;
 }
 
 function pressed({ target, touches }: TouchEvent): void {
@@ -56,10 +63,11 @@ function pressed({ target, touches }: TouchEvent): void {
   cancelPress();
   // With a selection there already, the finger is on one of its handles.
   if (bubble && !mSelBubble()) armed = { bubble, at: Date.now() };
-  if (!bubble || touches.length > 1 || place.closest("a, button")) return;
+  if (!bubble || touches.length > 1 || (place.closest("a, button") && !place.closest(OPENED))) return;
   const { clientX: x, clientY: y } = touches[0]!;
   const timer = setTimeout(() => {
     _mPress = null;
+    isHeld = true;
     setTimeout(() => mSelAll(bubble, mSelBubble() !== null), SYSTEM_SELECTS_MS);
   }, PRESS_MS);
   _mPress = { timer, x, y };
@@ -71,7 +79,9 @@ function moved({ touches }: TouchEvent): void {
   if (Math.abs(clientX - _mPress.x) > MOVE_PX || Math.abs(clientY - _mPress.y) > MOVE_PX) cancelPress();
 }
 
-function released(): void {
+function released(event: TouchEvent): void {
+  // Nothing opens then.
+  if (isHeld && (event.target as Element).closest(OPENED)) event.preventDefault();
   if (armed && Date.now() - armed.at < TAP_MS) armed = null;
   cancelPress();
 }
@@ -100,6 +110,11 @@ function mMsgPressWire(): void {
   document.addEventListener("touchend", released);
   document.addEventListener("touchcancel", cancelPress);
   document.addEventListener("selectionchange", selectionChanged);
+  // The browser's own menu on links and pictures would take the finger away.
+  document.addEventListener("contextmenu", (event) => {
+    const place = event.target as Element;
+    if (bubbleAt(place) && place.closest(OPENED)) event.preventDefault();
+  });
   const follow = () => document.getElementById("m-selmenu") && mSelMenuSync();
   document.addEventListener("scroll", follow, { capture: true, passive: true });
 }
@@ -107,9 +122,10 @@ function mMsgPressWire(): void {
 /** The message that holds the whole selection. */
 function mSelBubble(): HTMLElement | null {
   const selection = getSelection();
-  if (!selection || selection.isCollapsed || !selection.toString().trim()) return null;
+  if (!selection || selection.isCollapsed) return null;
   const bubble = bubbleAt(selection.anchorNode);
-  return bubble?.contains(selection.focusNode) ? bubble : null;
+  const isAny = selection.toString().trim() || bubble?.querySelector(".cimg-grid");
+  return isAny && bubble?.contains(selection.focusNode) ? bubble : null;
 }
 
 function mSelAll(bubble: HTMLElement, quiet: boolean): void {

@@ -7,9 +7,8 @@ import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { settingRow } from "../../core/forms";
 import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
-import { draw, drawChanged, html, type Markup, type Part } from "../../core/markup";
+import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { joinPolicyChanged } from "../create";
 import { groupParseTags } from "../names";
 import type { GroupView } from "../records";
@@ -56,8 +55,9 @@ const FIELDS = [
   "paynote",
 ];
 
+const BUSY = html`data-busy="保存中…"`;
 const saveBar = (gid: string): Markup =>
-  html`<div class="grp-save">${btn("保存群规矩", on.groupSaveProfile(gid, theElement), "main", "save")}<small>${words().saves}</small></div>`;
+  html`<div class="grp-save">${btn("保存群规矩", on.groupSaveProfile(gid, theElement), "main", "save", BUSY)}<small>${words().saves}</small></div>`;
 
 const field = (label: Part, inner: Markup): Markup =>
   html`<label class="field">${!!label && html`<span>${label}</span>`}${inner}</label>`;
@@ -186,21 +186,16 @@ async function groupSaveProfile(gid: string, pressed: HTMLButtonElement): Promis
     return toast("付费群要填价格和收款地址", "error");
   }
   const hadLink = groupLinkPresent();
-  const buttons = [...document.querySelectorAll<HTMLButtonElement>(".grp-save > button")];
-  for (const button of buttons) button.disabled = true;
-  if (isMobileMode()) pressed.textContent = t("保存中…");
   const saved = sending(FIELDS.map(id));
   const done = await deed<unknown>(
     "保存失败：{message}",
     (send) => send(`${pathOf(gid)}/profile`, "POST", { profile }),
-    { sets: `${pathOf(gid)}/profile` },
+    { at: pressed, sets: `${pathOf(gid)}/profile` },
   );
   if (done) saved();
   await changed(gid);
   if (done && pressed.isConnected) groupAfterProfileSaved(gid, hadLink);
   else if (done) toast("群规矩已保存（全群生效）", "success");
-  for (const button of buttons) button.disabled = false;
-  draw(pressed, html`${icon("save")}保存群规矩`);
 }
 
 /** A link that has just come is what the owner wants next. */

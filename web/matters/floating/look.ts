@@ -38,10 +38,11 @@ const bubbleHTML = (): Markup | false =>
 
 const addressOf = ({ id }: FloatItem): string => `#/matters/${encodeURIComponent(id)}`;
 
-const doingHTML = ({ id, title }: FloatItem): Markup =>
-  float.stopping.has(id)
-    ? html`<span class="soft">正在停：${title}…</span>`
-    : html`<span>在办：<b>${title}</b></span>`;
+function doingHTML({ id, title }: FloatItem): Markup {
+  if (float.stopping.has(id)) return html`<span class="soft">正在停：${title}…</span>`;
+  if (float.refused.id === id) return html`<span role="alert">没停下：${float.refused.why}</span>`;
+  return html`<span>在办：<b>${title}</b></span>`;
+}
 
 const stopHTML = (item: FloatItem, title: string): Markup =>
   html`<button type="button" class="stop" data-stop="${item.id}" title="${title}" ${float.stopping.has(item.id) && "disabled"}></button>`;

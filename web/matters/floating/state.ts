@@ -45,7 +45,7 @@ export const float = {
   listOpen: false,
   snoozedAt: 0,
   snoozedOpen: false,
-  /** Why the owner's answer to a request for the screen wasn't taken. */
+  /** Why the owner's answer to a request for the screen wasn't taken, or why a matter wasn't stopped. */
   refused: { id: "", why: "" },
   /** Nothing is drawn before the first answer. */
   on: false,
@@ -233,6 +233,12 @@ export async function stop(id: string): Promise<void> {
     return;
   }
   const body = { intent: "pause", note: "在悬浮框点了停" };
-  // It goes on, and can be stopped again.
-  if (await send(`/api/matters/${encodeURIComponent(id)}/change`, body)) float.stopping.delete(id);
+  float.refused = { id: "", why: "" };
+  const failure = await send(`/api/matters/${encodeURIComponent(id)}/change`, body);
+  if (!failure) return;
+  // If it goes on, it can be stopped again.
+  await poll();
+  float.stopping.delete(id);
+  float.refused = { id, why: failure.message };
+  draw();
 }
