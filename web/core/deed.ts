@@ -147,8 +147,9 @@ export async function deed<T>(
     // What the page does about it comes first, and then how things stand.
     if (found === undefined) setTimeout(() => showHowItStands(at, asker));
     else tell(at, failed, found || failure, asker);
-    // It may have been deleted elsewhere, and the page can say so.
-    if (isMissing(failure) && asker.isHere()) reread();
+    // It may have been deleted elsewhere, and the page can say so. A reason that stands in the page itself stays there.
+    const isInPage = at && !(at instanceof HTMLButtonElement);
+    if (isMissing(failure) && !isInPage && asker.isHere()) reread();
     return undefined;
   } finally {
     end();
