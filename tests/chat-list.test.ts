@@ -289,6 +289,7 @@ test("without the network the owner's own conversations are all there, and stay 
   await expect(row(page, "译者")).toBeVisible();
   await expect(page.getByText("还没有会话")).toBeVisible();
   await row(page, "译者").click();
+  await expect(page.locator(".wx-convh h1")).toHaveText("把这份合同翻成英文");
   await daemon.play("chat.say", { body: "有件事要告诉你" });
   await page.clock.runFor(5000);
   await expect(row(page, "我的分身").locator(".wx-unread")).toHaveText("1");

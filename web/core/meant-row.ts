@@ -24,13 +24,15 @@ const stood = new WeakMap<Element, number>();
 /** Call it right before these rows are drawn. */
 export function keepPlaces(list: Element, rows: readonly Row[]): void {
   const next = new Map(rows.map(({ key }, i) => [key, i]));
-  const now = [...list.children];
+  const now = [...(list.children as Iterable<HTMLElement>)];
   if (!stood.has(list)) stood.set(list, Date.now());
   if (now.every((row, i) => next.get(keyOf(row) ?? "") === i)) return;
   const isSeen = Date.now() > stood.get(list)! + SEEN_MS;
   stood.set(list, Date.now());
   if (!isSeen) return;
-  const places = now.map((row) => {
+  // Nobody has aimed at a heading, or at a word that the rest still loads.
+  const pressed = now.filter((row) => row.onclick);
+  const places = pressed.map((row) => {
     const { top, bottom } = row.getBoundingClientRect();
     return { key: keyOf(row), top, bottom };
   });
@@ -58,8 +60,7 @@ function openMeant(event: MouseEvent, list: Element): void {
   // The keyboard presses what has the focus.
   if (!meant || event.detail === 0) return;
   const row = [...(list.children as Iterable<HTMLElement>)].find((one) => keyOf(one) === meant.key);
-  // A heading can't be pressed.
-  if (row && (row.contains(event.target as Element) || !row.onclick)) return;
+  if (row?.contains(event.target as Element)) return;
   event.preventDefault();
   event.stopPropagation();
   row?.click();
