@@ -239,6 +239,12 @@ export async function stop(id: string): Promise<void> {
   // If it goes on, it can be stopped again.
   await poll();
   float.stopping.delete(id);
-  float.refused = { id, why: failure.message };
+  const refused = { id, why: failure.message };
+  float.refused = refused;
   draw();
+  // Then it is called by its name again.
+  setTimeout(() => {
+    if (float.refused === refused) float.refused = { id: "", why: "" };
+    draw();
+  }, BUBBLE_MS);
 }
