@@ -37,7 +37,7 @@ for (const { name, layout, slower } of openings) {
     const sum = (key: "packed" | "unpacked") => files.reduce((total, file) => total + file[key], 0) / 1000;
     const [panel, bare] = [runs, plain].map((openings) => median(openings.map(({ ms }) => ms)));
     figure("first usable screen", panel!, "ms");
-    figure("beside the same page as plain markup", panel! / bare!, "times as long");
+    figure("beside the same page as plain markup", panel! / bare!, "times");
     figure("files asked for", files.length);
     figure("their size as they travel", sum("packed"), "kB");
     figure("their size unpacked", sum("unpacked"), "kB");

@@ -98,26 +98,24 @@ export const conversations = all<{ id: string; opening: string }>()({
 interface Matter {
   id: string;
   title: string;
-  /** Where it stands, in a few words. */
-  about: string;
   /** The matter that it is a part of. */
   parent?: string;
 }
 
 export const matters = all<Matter>()({
-  moving: { id: "m1", title: "搬家到临江路", about: "月底前搬完，总价不超过 1,500 元" },
-  movers: { id: "m2", title: "选一家搬家公司", about: "三家报价都到了", parent: "m1" },
-  broadband: { id: "m3", title: "宽带和燃气过户", about: "宽带约好了，燃气还要户号", parent: "m1" },
-  oldFlat: { id: "m4", title: "旧房退租", about: "押金退了，钥匙交了", parent: "m1" },
-  checkup: { id: "m5", title: "给妈妈约体检", about: "约好了：周五 08:30，市二院，要空腹" },
-  phonePlan: { id: "m6", title: "给妈妈换手机套餐", about: "两种合适，等你定一个" },
-  tickets: { id: "m7", title: "周六徒步的车票", about: "在比三趟早班车，等陈屿回人数" },
-  carInsurance: { id: "m8", title: "车险续保", about: "月底再报一次价" },
-  pageFour: { id: "m9", title: "补上方案第 4 页的数据", about: "口径核过了，退货不算在内" },
+  moving: { id: "m1", title: "搬家到临江路" },
+  movers: { id: "m2", title: "选一家搬家公司", parent: "m1" },
+  broadband: { id: "m3", title: "宽带和燃气过户", parent: "m1" },
+  oldFlat: { id: "m4", title: "旧房退租", parent: "m1" },
+  checkup: { id: "m5", title: "给妈妈约体检" },
+  phonePlan: { id: "m6", title: "给妈妈换手机套餐" },
+  tickets: { id: "m7", title: "周六徒步的车票" },
+  carInsurance: { id: "m8", title: "车险续保" },
+  pageFour: { id: "m9", title: "补上方案第 4 页的数据" },
   /** Only a suggestion so far. */
-  bookList: { id: "m10", title: "给读书会排一月的书单", about: "陈屿在群里问了两次，没人接" },
-  invoices: { id: "m11", title: "十二月的发票按月归档", about: "二十三张，少一张打车的" },
-  gift: { id: "m12", title: "小满的生日礼物寄出", about: "三本画册，二十七日到" },
+  bookList: { id: "m10", title: "给读书会排一月的书单" },
+  invoices: { id: "m11", title: "十二月的发票按月归档" },
+  gift: { id: "m12", title: "小满的生日礼物寄出" },
 });
 
 /** What the Vozud asks the owner, in the chat and on the page of the matter. */

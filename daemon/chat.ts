@@ -21,7 +21,7 @@ import "./chat/samples";
 import "./chat/search";
 import "./chat/sessions";
 import { attachment, keep, keepPicture, type Sent } from "./chat/attachments";
-import { answer, greet, hear, interject, isBusy, read, release, stop, vozud } from "./chat/vozud";
+import { greet, hear, interject, isBusy, read, release, stop, vozud } from "./chat/vozud";
 import { onBlank, onPlay } from "./controls";
 import { onStop } from "./core";
 import { agentsUnread } from "./friends/agents";
@@ -29,6 +29,7 @@ import { friendsUnread } from "./friends/people";
 import { groupsUnread } from "./groups";
 import { accepted, events, type Follow, fields, get, numberIn, post, refuse, socket } from "./http";
 import { known } from "./lists";
+import { answerInChat } from "./matters/asks";
 
 get("/api/autonomy/chat", ({ query }): MainChatState => {
   const organization = query.get("org_id");
@@ -52,7 +53,7 @@ post("/api/autonomy/chat", ({ body }) => {
       images: sent.images.length > 0 ? sent.images.map(keepPicture) : undefined,
       files: sent.files.length > 0 ? sent.files.map(keep) : undefined,
     });
-    if (sent.question_id) answer(sent.question_id, sent.body);
+    answerInChat(sent.question_id, sent.body);
   }
   return accepted();
 });

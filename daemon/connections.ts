@@ -8,7 +8,6 @@ import "./connections/bot";
 import "./connections/collectors";
 import "./connections/local-sources";
 import { log } from "./core";
-import { contains, searchable } from "./search";
 
 for (const [seconds, msg, level] of [
   [95, "开始采集日历", "info"],
@@ -18,9 +17,3 @@ for (const [seconds, msg, level] of [
 ] as const) {
   log(`collector-${sources.calendar.id}`, msg, level, ago({ seconds }));
 }
-
-searchable("connector", (text) =>
-  Object.values(sources)
-    .filter(({ name }) => contains(text, name))
-    .map(({ id, name }) => ({ title: name, sub: id === sources.drive.id ? "error" : "connected" })),
-);

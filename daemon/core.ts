@@ -1,11 +1,7 @@
 // What every page asks for, whichever feature it belongs to: the installation, the logs, and stopping whatever runs.
-//
-// Tests play
-//   log   {channel, msg, level?}   a line more in a log
 
 import { fromThisMachine } from "./account/session";
 import { ago, now } from "./clock";
-import { onPlay } from "./controls";
 import { fields, get, post, refuse } from "./http";
 import "./qr";
 import "./search";
@@ -31,8 +27,6 @@ const logs = new Map<string, LogLine[]>();
 export function log(channel: string, msg: string, level: LogLine["level"] = "info", time = ago({})): void {
   logs.set(channel, [...(logs.get(channel) ?? []), { time, level, msg }]);
 }
-
-onPlay("log", ({ channel, msg, level }) => log(channel, msg, level));
 
 get("/api/logs", ({ query }): LogLine[] => logs.get(query.get("channel") ?? "") ?? []);
 

@@ -16,7 +16,7 @@ import { stamp } from "./clock";
 import { hasDocument, RELAY } from "./friends/joining";
 import { discard, lineOf, NO_ATTACHMENT, RECALL_SECONDS, recall, written } from "./friends/messages";
 import { friendsUnread, network, newFriend, type Person, personOf, workBehind } from "./friends/people";
-import { ANSWERING, arrives, deliver, ownerIsHere, progressOf, talkWith } from "./friends/talk";
+import { ANSWERING, deliver, ownerIsHere, talkWith } from "./friends/talk";
 import { bytes, fields, get, numberIn, post, refuse, reply } from "./http";
 import { known, windowOf } from "./lists";
 
@@ -87,15 +87,14 @@ post("/api/a2a/protocol", ({ body }) => {
 });
 
 // Sample data that is under way: a film that has got stuck, and a word of thanks that nobody received.
-arrives(personOf(friends.chen.fingerprint), "film", 80, 31, 0);
+talkWith(personOf(friends.chen.fingerprint)).arriving.film = { got: 31, total: 80, stalled: true };
 talkWith(personOf(friends.xu.fingerprint)).undelivered.add("thanks");
 for (const person of network.people) ownerIsHere(person);
 
 get("/api/a2a/conversations/:fingerprint", ({ params, query }): FriendConversation => {
   const person = personOf(params.fingerprint);
   const { messages, note, online, peer_human, pending_confirm, not_mutual, vozud_on } = person;
-  const { theirs, ours, revert, undelivered } = talkWith(person);
-  const progress = progressOf(person);
+  const { theirs, ours, revert, undelivered, arriving } = talkWith(person);
   const wanted = messages.findIndex(({ id }) => id === query.get("message"));
   const traces = messages.flatMap(({ id }) => {
     const lines = workBehind.get(id);
@@ -110,8 +109,8 @@ get("/api/a2a/conversations/:fingerprint", ({ params, query }): FriendConversati
     processing: theirs?.running ?? false,
     self_processing: ours?.running ?? false,
     self_processing_since: ours?.since ?? 0,
-    artifacts_pending: Object.keys(progress),
-    artifacts_progress: progress,
+    artifacts_pending: Object.keys(arriving),
+    artifacts_progress: arriving,
     undelivered: [...undelivered],
     not_mutual,
     pending_confirm,

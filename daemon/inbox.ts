@@ -1,15 +1,12 @@
 // What waits for the owner outside the conversations: notices, what the Vozud couldn't send, and the log of what it did.
-//
-// Tests play
-//   notice   {summary, url, …}   a notice comes in; its id is returned
 
 import "./inbox/activity";
 import type { Inbox, Notice, Outbox } from "../web/inbox/records";
 import { comments, feedback, friends, many, missions, pages, runs, scheduled } from "./cast";
-import { ago, stamp } from "./clock";
-import { onBlank, onPlay } from "./controls";
+import { ago } from "./clock";
+import { onBlank } from "./controls";
 import { fields, get, post, refuse } from "./http";
-import { known, newId } from "./lists";
+import { known } from "./lists";
 
 const notice = (id: string, status: string, at: string, summary: string, body: string, url = ""): Notice => ({
   id,
@@ -128,11 +125,6 @@ const outbox: Outbox = {
 onBlank(() => {
   notices = [];
   Object.assign(outbox, { dead: [], bad_cards: [] });
-});
-onPlay("notice", (said: Partial<Notice>) => {
-  const fresh = { ...notice(newId("n"), "unread", stamp(), "", ""), ...said };
-  notices.unshift(fresh);
-  return { id: fresh.id };
 });
 
 get("/api/inbox", ({ query }): Inbox => {

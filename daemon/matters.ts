@@ -1,23 +1,18 @@
 // What the Vozud carries on by itself, and what it asks the owner about it.
 
 import "./matters/agency";
-import "./matters/asks";
 import "./matters/debug";
 import "./matters/float";
 import type { Matter } from "../web/matters/records";
-import { matters, questions } from "./cast";
-import { onAnswer } from "./chat/vozud";
+import { questions } from "./cast";
 import { pause } from "./clock";
 import { fields, get, post, refuse } from "./http";
+import { isClosed } from "./matters/asks";
 import { runOf, stopRun } from "./matters/runs";
 import { groupOf, happened, type Item, itemAt, items, kidsOf, opened, rowOf } from "./matters/store";
-import { searchable, titled } from "./search";
+import { contains, searchable } from "./search";
 
-const answered = new Set<string>();
 const deleted: string[] = [];
-
-/** The owner answers in the chat as well. */
-onAnswer((question) => answered.add(question));
 
 get("/api/matters/questions", () => {
   const parents = items.flatMap(({ id, parent }) => {
@@ -27,7 +22,7 @@ get("/api/matters/questions", () => {
   return {
     questions: Object.values(questions).map(({ id }) => ({
       id,
-      status: answered.has(id) ? "answered" : "open",
+      status: isClosed(id) ? "answered" : "open",
       role: id === questions.checkup.id ? "undo" : "",
     })),
     deleted_matters: deleted,
@@ -81,7 +76,7 @@ get("/api/matters/:id", ({ params, query }): Matter => {
   const { goal, acceptance, proofs, timeline, inbox, birth, birth_path, anchor, parent = "", status } = item;
   const group = groupOf(item);
   const lines = query.get("inbox") === "all" ? inbox : inbox.slice(0, LATEST);
-  const ask = Object.values(questions).find((one) => one.matter === item.id && !answered.has(one.id));
+  const ask = Object.values(questions).find((one) => one.matter === item.id && !isClosed(one.id));
   const confirms = status === "wait_confirm";
   return {
     ...rowOf(item),
@@ -163,4 +158,8 @@ post("/api/matters/:id/delete", ({ params }) => {
   }
 });
 
-searchable("matter", titled(Object.values(matters)));
+searchable("matter", (text) =>
+  items
+    .filter(({ title, line }) => contains(text, title + line))
+    .map(({ id, title, line, updated_at }) => ({ id, title, hit: { snippet: line }, updated_at })),
+);

@@ -1,8 +1,7 @@
 // The search palette, which looks everywhere. A feature says how to find what it keeps:
 //
-//   searchable("matter", titled(Object.values(matters)));
+//   searchable("vozud", (text) => people.filter(({ name }) => contains(text, name)));
 
-import { ago } from "./clock";
 import { get, numberIn, phrase } from "./http";
 
 /** The kinds of things that the palette finds, in the order in which it shows them. */
@@ -33,16 +32,6 @@ export function searchable(kind: Kind, find: (text: string) => Found[]): void {
 
 export const contains = (text: string, where: string): boolean =>
   where.toLowerCase().includes(text.toLowerCase());
-
-/** Finds things that have a title and a sentence about them. */
-export const titled =
-  (things: readonly { id: string; title: string; about: string }[]) =>
-  (text: string): Found[] =>
-    things
-      .filter(({ title, about }) => contains(text, title + about))
-      .map(({ id, title, about }, i) => {
-        return { id, title, hit: { snippet: about }, updated_at: ago({ days: 1 + i * 3 }) };
-      });
 
 get("/api/search", ({ query }) => {
   const text = (query.get("q") ?? "").trim();

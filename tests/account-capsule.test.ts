@@ -109,7 +109,7 @@ test("the panel waits for the daemon's restart and begins anew, once", async ({ 
   page.on("load", () => loads.push(page.url()));
   await daemon.wait(40_000);
   await expect(pill(page)).toContainText("正在重启…");
-  await expect.poll(() => loads.length, { timeout: 15_000 }).toBe(1);
+  await expect.poll(() => loads.length).toBe(1);
   await beat(page);
   await expect(page.getByRole("heading", { name: "事项" })).toBeVisible();
   await expect(pill(page)).toHaveCount(0);

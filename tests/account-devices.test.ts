@@ -68,7 +68,7 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
         questions++;
         return question.accept();
       });
-      await daemon.overrule({ path: "/api/account/devices/d3", held: true, headers: {} });
+      await daemon.overrule({ path: "/api/account/devices/d3", held: true });
       const remove = page.locator("#acct-list .list-row", { hasText: "客厅平板" }).getByRole("button");
       await remove.dblclick();
       if (name === "phone") await press(page, "确定");

@@ -3,7 +3,7 @@
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { insideAndroidApp } from "./host-shells";
-import { desktop, expect as expectNow, phone, readIsOver, test } from "./panel";
+import { desktop, expect, phone, readIsOver, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
 
@@ -12,8 +12,6 @@ declare const __walk: Walk;
 test.use({ daemonOptions: ["--new"] });
 
 test.setTimeout(90_000);
-/** Much of this waits for a poll, and for what it asks after that. */
-const expect = expectNow.configure({ timeout: 12_000 });
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const source = (page: Page, name: string) =>

@@ -3,7 +3,7 @@
 import type { Page } from "@playwright/test";
 import { DEFAULT_PASSWORD } from "../daemon/account/default-password";
 import type { Daemon } from "./daemon";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, laterAnswer, phone, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
 
@@ -58,10 +58,15 @@ test("the sixth digit brings the Vozud here, and a reload doesn't stop it", asyn
 
 test("a restart that nobody saw is waited for all the same", async ({ page, daemon }) => {
   await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 3000);
   await daemon.overrule({ path: STATUS, body: { state: "restarting" } });
   await page.goto("/join.html");
   await expect(page.getByText("正在进入…")).toBeVisible();
-  await page.clock.runFor(7000);
+  // An answer that took seconds of this clock would be given up.
+  for (let seconds = 0; seconds < 7; seconds++) {
+    await page.clock.runFor(1000);
+    await laterAnswer(page);
+  }
   await expect(page).toHaveURL(/join\.html$/);
   await expect(async () => {
     await page.clock.runFor(1000);

@@ -10,9 +10,6 @@ import type { Look, Walk } from "./walk-page";
 
 declare const __walk: Walk;
 
-/** For another page to open. */
-const soon = expect.configure({ timeout: 15_000 });
-
 const password = (page: Page) => page.getByLabel("密码", { exact: true });
 const unlock = (page: Page) => page.getByRole("button", { name: "解 锁" });
 const message = (page: Page) => page.getByRole("alert");
@@ -41,11 +38,11 @@ test("the page that was asked for opens after signing in, without the pictures o
   await expect(page.getByLabel("分身的名字")).toHaveValue("阿澄");
   expect(await page.evaluate(() => localStorage.getItem("qz.mSnap.v1"))).toBeNull();
   await signIn(page);
-  await soon(panel(page)).toBeVisible();
-  await soon(page).toHaveURL(/\/#\/wiki/);
+  await expect(panel(page)).toBeVisible();
+  await expect(page).toHaveURL(/\/#\/wiki/);
 
   await page.goto("/login.html#/matters");
-  await soon(page).toHaveURL(/\/index\.html#\/matters$/);
+  await expect(page).toHaveURL(/\/index\.html#\/matters$/);
 });
 
 test("a wrong password and an empty one are said, and can be typed over", async ({ page, daemon }) => {
@@ -86,13 +83,13 @@ test.describe("a new installation", () => {
     await page.goto("/login.html");
     await expect(unlock(page)).toBeVisible();
     await expect(name).toBeHidden();
-    await expect(name).toBeFocused({ timeout: 8000 });
+    await expect(name).toBeFocused();
     await signIn(page);
     await expect(message(page)).toHaveText("先给分身起个名字");
     await expect(name).toBeFocused();
     await page.keyboard.type(" 小北 ");
     await signIn(page);
-    await soon(panel(page)).toBeVisible();
+    await expect(panel(page)).toBeVisible();
     expect(await sentTo(daemon, "/api/auth/login")).toEqual([{ password: DEFAULT_PASSWORD, name: "小北" }]);
   });
 });
@@ -101,7 +98,7 @@ test("a start that took its time never asks an owner for their Vozud's name", as
   await daemon.overrule({ path: "/api/auth/status", times: 1, status: 502, body: { error: "正在启动" } });
   await page.goto("/login.html");
   await signIn(page);
-  await soon(panel(page)).toBeVisible();
+  await expect(panel(page)).toBeVisible();
   expect(await sentTo(daemon, "/api/auth/login")).toEqual([{ password: DEFAULT_PASSWORD }]);
 });
 
@@ -140,12 +137,12 @@ test.describe("what keeps the owner out", () => {
       await expect(unlock(page)).toBeEnabled();
       await password(page).fill("half typ");
       await standing(daemon, state);
-      await expect(page.getByText(says, { exact: true })).toBeVisible({ timeout: 8000 });
+      await expect(page.getByText(says, { exact: true })).toBeVisible();
       await expect(unlock(page)).toBeDisabled();
       await page.keyboard.press("Enter");
       await expect(page.getByRole("link", { name: "加入已有分身" })).toBeVisible();
       await standing(daemon, {});
-      await expect(unlock(page)).toBeEnabled({ timeout: 8000 });
+      await expect(unlock(page)).toBeEnabled();
       await expect(page.getByText(says, { exact: true })).toBeHidden();
       await expect(password(page)).toHaveValue("half typ");
       expect(await sentTo(daemon, "/api/auth/login")).toEqual([]);
@@ -180,7 +177,7 @@ test.describe("a Vozud that runs elsewhere", () => {
     expect(await sentTo(daemon, activate)).toEqual([]);
     await signIn(page);
     await expect.poll(() => sentTo(daemon, activate)).toEqual([{ via: "login" }]);
-    await soon(page).toHaveURL(/\/index\.html$/);
+    await expect(page).toHaveURL(/\/index\.html$/);
   });
 
   test("counts as on its way when nobody says so in time", async ({ page, daemon }) => {
@@ -192,7 +189,7 @@ test.describe("a Vozud that runs elsewhere", () => {
     await signIn(page);
     await expect(message(page)).toHaveText("正在联系上一台设备…");
     await expect(unlock(page)).toBeDisabled();
-    await soon(page).toHaveURL(/\/index\.html$/);
+    await expect(page).toHaveURL(/\/index\.html$/);
   });
 
   test("that can't come leaves the reason, and nobody signed in", async ({ page, daemon }) => {
@@ -217,7 +214,7 @@ test.describe("a Vozud that runs elsewhere", () => {
     await page.goto("/login.html");
     await signIn(page);
     await expect(page.getByText("分身固定在「书房的电脑」上 · 正在连接")).toBeVisible();
-    await soon(page).toHaveURL(`${there}/`);
+    await expect(page).toHaveURL(`${there}/`);
   });
 
   test("and has no address one can trust opens this device's own panel", async ({ page, daemon }) => {
@@ -225,7 +222,7 @@ test.describe("a Vozud that runs elsewhere", () => {
     await daemon.overrule(centre("javascript:alert(1)"));
     await page.goto("/login.html");
     await signIn(page);
-    await soon(page).toHaveURL(`${daemon.url}/index.html`);
+    await expect(page).toHaveURL(`${daemon.url}/index.html`);
   });
 
   test("and is to stay there is handed to the phone's app", async ({ page, daemon }) => {
@@ -235,7 +232,7 @@ test.describe("a Vozud that runs elsewhere", () => {
     await page.goto("/login.html");
     await signIn(page);
     await expect.poll(() => app.calls).toContainEqual(["connectCenter", "http://192.168.1.4:8420", "s-1"]);
-    await soon(page).toHaveURL(/login\.html$/);
+    await expect(page).toHaveURL(/login\.html$/);
   });
 
   test("on a device that is gone comes out of the cloud when the owner agrees", async ({ page, daemon }) => {
@@ -275,7 +272,7 @@ test.describe("a Vozud that runs elsewhere", () => {
     await wish.click();
     page.once("dialog", (question) => question.accept());
     await signIn(page);
-    await soon(page).toHaveURL(/\/index\.html$/);
+    await expect(page).toHaveURL(/\/index\.html$/);
     expect(await sentTo(daemon, restore)).toEqual([{}, {}]);
     expect(await sentTo(daemon, activate)).toEqual([]);
   });
@@ -304,7 +301,7 @@ test.describe("a finger", () => {
     expect(prompts()).toBe(2);
     await finger.click();
     await app.callPage("__qzBioResult", true, token);
-    await soon(page).toHaveURL(/\/index\.html$/);
+    await expect(page).toHaveURL(/\/index\.html$/);
   });
 });
 
@@ -318,7 +315,7 @@ test.describe("a finger, after signing out", () => {
     await page.goto("/#/me/settings/account");
     await page.getByRole("button", { name: "退出登录" }).click();
     // By then the page would have asked.
-    await soon(page.getByRole("button", { name: "指纹 / 面容解锁" })).toBeEnabled();
+    await expect(page.getByRole("button", { name: "指纹 / 面容解锁" })).toBeEnabled();
     expect(app.calls.filter(([method]) => method === "biometricLogin")).toEqual([]);
   });
 });

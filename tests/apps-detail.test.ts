@@ -4,7 +4,7 @@
 import type { Page } from "@playwright/test";
 import type { AppDetail } from "../web/apps/detail/records";
 import type { Daemon } from "./daemon";
-import { expect, phone, readIsOver, test, unfold } from "./panel";
+import { expect, laterAnswer, phone, readIsOver, test, unfold } from "./panel";
 
 const open = (page: Page, name: string) => page.goto(`/#/app/${name}`);
 const title = (page: Page) => page.locator(".app-name > h1");
@@ -124,7 +124,7 @@ test("a run is followed to its end, and what the owner has unfolded stays so", a
 test("only the page of a running app asks again, and only once at a time", async ({ page, daemon }) => {
   /** The answer to a later question says that nothing else has been asked. */
   const asked = async () => {
-    await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
+    await laterAnswer(page);
     return (await daemon.requests("/api/apps/morning-brief")).length;
   };
   await page.clock.install();
@@ -142,11 +142,16 @@ test("only the page of a running app asks again, and only once at a time", async
 });
 
 test("a late answer for one app never shows on the page of another", async ({ page, daemon }) => {
+  await page.clock.install();
   await open(page, "morning-brief");
   await expect(band(page)).toBeVisible();
-  // Of the poll that is about to begin.
+  await page.clock.pauseAt(Date.now() + 3000);
+  await laterAnswer(page);
   await daemon.overrule({ path: "/api/apps/morning-brief", method: "GET", held: true });
-  await page.waitForRequest("**/api/apps/morning-brief");
+  const poll = page.waitForRequest("**/api/apps/morning-brief");
+  await page.clock.runFor(3000);
+  await poll;
+  await page.clock.resume();
   await open(page, "pills");
   await expect(title(page)).toHaveText("妈妈的药盒");
   const late = readIsOver(page, "/api/apps/morning-brief");

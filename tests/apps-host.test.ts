@@ -1,7 +1,7 @@
 // The apps' own interfaces inside the panel, and the one that opens in place of it.
 
 import type { Page } from "@playwright/test";
-import { expect, phone, test } from "./panel";
+import { expect, laterAnswer, phone, test } from "./panel";
 
 const BRIEF = "/#/appui/morning-brief";
 const frame = (page: Page) => page.frameLocator("iframe");
@@ -45,7 +45,7 @@ test("an app's page shows as soon as it is there, with what its sources are doin
   await expect(page).toHaveURL(/#\/apps$/);
   /** The answer to a later question says that nothing else has been asked. */
   const asked = async () => {
-    await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
+    await laterAnswer(page);
     return (await daemon.requests("/api/apps/morning-brief/collector-status")).length;
   };
   const before = await asked();
@@ -91,7 +91,7 @@ test("a broken connection is seen also where the browser doesn't tell of it", as
   });
   await daemon.overrule({ path: "/apps/morning-brief/ui/", cut: true });
   await page.goto(BRIEF);
-  await expect(page.locator(".appui-fail")).toContainText("连不上澄枢", { timeout: 5000 });
+  await expect(page.locator(".appui-fail")).toContainText("连不上澄枢");
 });
 
 test("a broken connection is seen also where the frame just stays blank", async ({ page, errors }) => {
@@ -99,7 +99,7 @@ test("a broken connection is seen also where the frame just stays blank", async 
     if (!route.request().isNavigationRequest()) return route.abort();
   });
   await page.goto(BRIEF);
-  await expect(page.locator(".appui-fail")).toContainText("连不上澄枢", { timeout: 5000 });
+  await expect(page.locator(".appui-fail")).toContainText("连不上澄枢");
   expect(errors.splice(0)).toEqual([expect.stringContaining("ERR_FAILED")]);
 });
 

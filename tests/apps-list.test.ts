@@ -3,7 +3,7 @@
 import type { Locator, Page } from "@playwright/test";
 import type { AppListItem, AppsView } from "../web/apps/records";
 import { withModules } from "./modules";
-import { expect, follow, test } from "./panel";
+import { expect, follow, readIsOver, test } from "./panel";
 
 declare const modules: typeof import("../web/apps/list/arrange") & typeof import("../web/apps/state");
 
@@ -144,7 +144,7 @@ test("a question that needs an answer first isn't asked on another page", async 
   );
   await follow(page, "#/changelog");
   await expect(card(page, "agenda")).toHaveCount(0);
-  const late = page.waitForResponse("**/api/apps/agenda");
+  const late = readIsOver(page, "/api/apps/agenda");
   await daemon.release();
   await late;
   await expect(page.getByRole("dialog")).toHaveCount(0);

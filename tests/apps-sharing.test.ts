@@ -1,7 +1,7 @@
 // Who else can see an app, and what friends share of theirs.
 
 import type { Page } from "@playwright/test";
-import { desktop, expect, follow, phone, test } from "./panel";
+import { desktop, expect, follow, phone, readIsOver, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
 
@@ -148,17 +148,16 @@ test("an organization gets the app, its latest data, and loses it", async ({ pag
 test("a late answer about one app doesn't show for another", async ({ page, daemon }) => {
   await openDialog(page);
   await expect(row(page, "林晚")).toContainText("已分享");
-  await daemon.overrule({ path: "/api/friendshare/revoke", held: true, headers: {} });
+  await daemon.overrule({ path: "/api/friendshare/revoke", held: true });
   await row(page, "林晚").getByRole("button", { name: "撤销" }).click();
   await press(page, "关闭");
   await follow(page, "#/app/agenda");
   await expect(page.getByRole("heading", { name: "日程管家" })).toBeVisible();
   await press(page, "📤 分享");
   await expect(row(page, "林晚")).toContainText("未分享");
-  const late = page.waitForResponse("**/api/friendshare/revoke");
+  const late = readIsOver(page, "/api/friendshare/revoke");
   await daemon.release();
-  await (await late).finished();
-  await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
+  await late;
   const read = await daemon.requests("/api/friendshare/app/*");
   expect(read.map(({ path }) => path.split("/").at(-1))).toEqual(["morning-brief", "agenda"]);
 });

@@ -3,15 +3,12 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, phone, test } from "./panel";
+import { expect, follow, phone, test } from "./panel";
 
 const card = (page: Page, title: string | RegExp) => page.locator(".scn-card", { hasText: title });
 const dialog = (page: Page) => page.locator(".scn-dlg");
 const run = (page: Page) => page.locator(".scn-run").last();
 const button = (page: Page, name: string) => run(page).getByRole("button", { name, exact: true });
-/** Runs are read every second and a half, on a machine that may be busy. */
-const soon = { timeout: 15_000 };
-
 test("a scene runs, asks before it sends, and keeps its method when the owner wants that", async ({
   page,
   daemon,
@@ -29,13 +26,13 @@ test("a scene runs, asks before it sends, and keeps its method when the owner wa
   expect(started!.body).toEqual({ id: "scene-invoices", off: [1], mk_app: false });
   expect(more).toEqual([]);
 
-  await expect(button(page, "停止")).toBeVisible(soon);
+  await expect(button(page, "停止")).toBeVisible();
   await daemon.wait(6000);
-  await expect(run(page)).toContainText("现在发给陈屿？", soon);
+  await expect(run(page)).toContainText("现在发给陈屿？");
   await expect(run(page).getByRole("cell", { name: "1,106 元" })).toBeVisible();
   await button(page, "确认").click();
   await daemon.wait(5000);
-  await expect(run(page)).toContainText("这次的做法记下来，下次照着办？", soon);
+  await expect(run(page)).toContainText("这次的做法记下来，下次照着办？");
   await button(page, "记下").click();
   await expect(run(page)).toContainText("做法记下了，下次照着办");
   await button(page, "处理过程").click();
@@ -47,7 +44,7 @@ test("what a run asks stays inside its bubble in a narrow window", async ({ page
   await page.goto("/#/chat/__vozud__");
   await daemon.play("scenes.begin", { id: "scene-clients" });
   await daemon.wait(3000);
-  await expect(button(page, "就处理选中的")).toBeVisible(soon);
+  await expect(button(page, "就处理选中的")).toBeVisible();
   const edges = await run(page).evaluate((asked) =>
     [asked, ...asked.querySelectorAll("*")].map((part) => part.getBoundingClientRect().right),
   );
@@ -82,6 +79,22 @@ test("a scene that began unheard isn't offered again, and one that didn't begin 
   await expect(start).toBeEnabled();
 });
 
+test("a job that found no conversation because its owner went on isn't taken for begun", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.play("blank");
+  await daemon.play("scenes.conns", { wechat: true });
+  await page.goto("/#/scenes");
+  await card(page, /每晚 9 点/).click();
+  await daemon.overrule({ path: "/api/chat/sessions/new", held: true, times: 1 });
+  await dialog(page).getByRole("button", { name: "马上开始" }).click();
+  await expect.poll(() => daemon.requests("/api/chat/sessions/new")).toHaveLength(1);
+  await follow(page, "#/changelog");
+  await daemon.release();
+  await expect(page.getByText("没打开聊天，稍后再试")).toBeVisible();
+});
+
 test("a scene that was started elsewhere is gone here, too, once the owner tries", async ({
   page,
   daemon,
@@ -101,13 +114,12 @@ test("a scene that was started elsewhere is gone here, too, once the owner tries
 test("in English a run asks in English, and shows what it would keep", async ({ page, daemon }) => {
   await page.goto("/?lang=en#/chat/__vozud__");
   await daemon.play("scenes.begin", { id: "scene-invoices", script: "asksTwice" });
-  await expect(button(page, "No")).toBeVisible(soon);
+  await expect(button(page, "No")).toBeVisible();
   await expect(button(page, "Confirm")).toBeVisible();
   await daemon.play("scenes.begin", { id: "scene-album" });
   await daemon.wait(6000);
   await expect(run(page).locator(".scn-draft")).toHaveText(
     "先按日子挑照片，一页最多三张，再配上地点。Keep this way of doing it for next time?No needKeep",
-    soon,
   );
 });
 
@@ -119,18 +131,18 @@ test("what the owner is choosing outlives every read of the run and of the conve
   await daemon.play("scenes.begin", { id: "scene-clients" });
   await daemon.wait(3000);
   const scope = run(page).locator(".scn-scope");
-  await expect(scope).toContainText("已按你以前的规矩理好了 12 条", soon);
+  await expect(scope).toContainText("已按你以前的规矩理好了 12 条");
   await scope.getByRole("checkbox", { name: /房东老许/ }).uncheck();
   await scope.getByPlaceholder(/补一句细化/).fill("只回认识的");
   const reads = async () =>
     (await daemon.requests("/api/scenes/run")).filter(({ method }) => method === "GET").length;
   const before = await reads();
-  await expect.poll(reads, soon).toBeGreaterThan(before + 2);
+  await expect.poll(reads).toBeGreaterThan(before + 2);
   await expect(scope.getByPlaceholder(/补一句细化/)).toHaveValue("只回认识的");
   await expect(scope.getByPlaceholder(/补一句细化/)).toBeFocused();
   await expect(scope.getByRole("checkbox", { name: /房东老许/ })).not.toBeChecked();
   await button(page, "就处理选中的").click();
-  await expect(scope).toHaveCount(0, soon);
+  await expect(scope).toHaveCount(0);
   const [choice] = await daemon.requests("/api/scenes/run/scope");
   expect(choice!.body).toMatchObject({ picks: ["k2"], refine: "只回认识的", learn: false, all: false });
 });
@@ -139,17 +151,17 @@ test("a consent is for one question, however quickly the next one comes", async 
   await page.goto("/#/chat/__vozud__");
   await daemon.play("scenes.begin", { id: "scene-invoices", script: "asksTwice" });
   await button(page, "确认").dblclick();
-  await expect(run(page)).toContainText("定金 200 元，现在付？", soon);
+  await expect(run(page)).toContainText("定金 200 元，现在付？");
   const consents = () => daemon.requests("/api/scenes/run/confirm");
   expect(await consents()).toHaveLength(1);
 
   // The connection breaks after the word has left; what came of it is looked up, and nothing is sent again.
   await daemon.overrule({ path: "/api/scenes/run/confirm", after: true, cut: true, times: 1 });
-  await daemon.overrule({ path: "/api/scenes/run", method: "GET", held: true, headers: {} });
+  await daemon.overrule({ path: "/api/scenes/run", method: "GET", held: true });
   await button(page, "确认").click();
   await button(page, "确认").click();
   await daemon.clear();
-  await expect(run(page)).toContainText("付好了。", soon);
+  await expect(run(page)).toContainText("付好了。");
   expect(await consents()).toHaveLength(2);
 });
 
@@ -161,7 +173,7 @@ test("a run that gets stuck shows where, and one without a connection goes on wh
   await daemon.overrule({ path: "/api/scenes/run", method: "GET", cut: true, times: 2 });
   await daemon.play("scenes.begin", { id: "scene-heating" });
   await daemon.wait(3000);
-  await expect(run(page)).toContainText("我先停下了，没有再往下点。你看一眼手机。", soon);
+  await expect(run(page)).toContainText("我先停下了，没有再往下点。你看一眼手机。");
   await expect(run(page).getByRole("img", { name: "手机停下时的样子" })).toBeVisible();
 });
 
@@ -181,7 +193,7 @@ for (const [layout, device] of Object.entries({ desktop: {}, phone })) {
       await card(page, /每晚 9 点/).click();
       await dialog(page).getByRole("button", { name: /^事项/ }).click();
       await dialog(page).getByRole("button", { name: "马上开始" }).click();
-      await expect.poll(() => sent(daemon), soon).toHaveLength(1);
+      await expect.poll(() => sent(daemon)).toHaveLength(1);
       expect(await sent(daemon)).toEqual([
         "每晚 9 点，告诉我今天答应了别人什么\n\n（照场景卡上说的办：每晚 9 点把你当天在聊天里答应别人的事列出来：答应了谁、什么事、什么时候要给；这些不用：事项（把答应的事记成事项，到点提醒你）；要建定时任务的话，名字就叫「今日承诺」）",
       ]);
@@ -195,7 +207,7 @@ for (const [layout, device] of Object.entries({ desktop: {}, phone })) {
       await composer.fill("我想问");
       await card(page, "帮我回复微信消息").click();
       await dialog(page).getByRole("button", { name: "马上开始" }).click();
-      await expect.poll(() => sent(daemon), soon).toHaveLength(1);
+      await expect.poll(() => sent(daemon)).toHaveLength(1);
       expect((await sent(daemon))[0]).toMatch(/^帮我回复微信消息\n/);
       await expect(composer).toHaveValue("我想问");
     });

@@ -117,12 +117,12 @@ test("what another device has changed meanwhile stays, where the owner hasn't to
 test("a slow answer disturbs neither the next form nor another page", async ({ page, daemon }) => {
   await page.goto("/#/cron");
   await card(page, "早间简报").waitFor();
-  await daemon.overrule({ path: "/api/cron/tasks/*", held: true, headers: {} });
+  await daemon.overrule({ path: "/api/cron/tasks/*", held: true });
   await card(page, "早间简报").getByRole("button", { name: "编辑" }).click();
   await drawer(page).getByRole("button", { name: "关闭" }).click();
   await page.getByRole("button", { name: "新建任务" }).click();
   await drawer(page).getByLabel("名字").fill("浇花");
-  const late = page.waitForResponse("**/api/cron/tasks/s2");
+  const late = readIsOver(page, "/api/cron/tasks/s2");
   await daemon.release();
   await late;
   await expect(drawer(page).getByLabel("名字")).toHaveValue("浇花");
@@ -131,7 +131,7 @@ test("a slow answer disturbs neither the next form nor another page", async ({ p
   const reads = async () => (await daemon.requests("/api/cron/tasks")).length;
   const before = await reads();
   await page.goto("/#/changelog");
-  await daemon.overrule({ path: "/api/cron/tasks", held: true, headers: {} });
+  await daemon.overrule({ path: "/api/cron/tasks", held: true });
   const list = readIsOver(page, "/api/cron/tasks");
   await page.goto("/#/cron/s1");
   await expect.poll(reads).toBeGreaterThan(before);
@@ -149,7 +149,7 @@ test("what is written while a task is being saved stays, and belongs to that tas
   await page.getByRole("button", { name: "新建任务" }).click();
   await drawer(page).getByLabel("名字").fill("浇花");
   await drawer(page).getByLabel("做什么").fill("看看哪盆土干了");
-  await daemon.overrule({ method: "POST", path: "/api/cron/tasks", held: true, headers: {}, times: 1 });
+  await daemon.overrule({ method: "POST", path: "/api/cron/tasks", held: true, times: 1 });
   await save(page).click();
   await expect.poll(async () => (await daemon.requests("/api/cron/tasks")).at(-1)!.method).toBe("POST");
   await drawer(page).getByLabel("名字").fill("浇花和松土");
@@ -158,6 +158,26 @@ test("what is written while a task is being saved stays, and belongs to that tas
   await save(page).click();
   await expect(drawer(page)).toHaveCount(0);
   await expect(card(page, "浇花和松土")).toHaveCount(1);
+  await expect(card(page, "浇花")).toHaveCount(1);
+});
+
+test("a new form with the words that are still on their way makes no second task", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/cron");
+  const begin = page.getByRole("button", { name: "新建任务" });
+  await begin.click();
+  await drawer(page).getByLabel("名字").fill("浇花");
+  await drawer(page).getByLabel("做什么").fill("看看哪盆土干了");
+  await daemon.overrule({ method: "POST", path: "/api/cron/tasks", held: true, times: 1 });
+  await save(page).click();
+  await drawer(page).getByRole("button", { name: "关闭" }).click();
+  await begin.click();
+  await expect(drawer(page).getByLabel("名字")).toHaveValue("浇花");
+  await daemon.release();
+  await expect(page.getByText("已创建「浇花」")).toBeVisible();
+  await expect(drawer(page)).toHaveCount(0);
   await expect(card(page, "浇花")).toHaveCount(1);
 });
 
@@ -218,7 +238,7 @@ test("chips that were chosen are asked about, and saved with the next press", as
   await skill.click();
   await drawer(page).getByRole("button", { name: "关闭" }).click();
   await page.getByRole("button", { name: "接着写" }).click();
-  await daemon.overrule({ method: "PUT", path: "/api/cron/tasks/s2", held: true, headers: {}, times: 1 });
+  await daemon.overrule({ method: "PUT", path: "/api/cron/tasks/s2", held: true, times: 1 });
   await save(page).click();
   await expect.poll(async () => (await daemon.requests("/api/cron/tasks/s2")).at(-1)!.method).toBe("PUT");
   const other = drawer(page).getByRole("button", { name: "ticktick" });
@@ -252,19 +272,19 @@ test("the line on how often a task runs never speaks of the choice before", asyn
   await expect(line).toContainText("次/天");
   const costly = page.getByText("一小时以内就跑一次");
   await expect(costly).toBeVisible();
-  await daemon.overrule({ path: "/api/cron/preview", held: true, headers: {}, times: 2 });
+  await daemon.overrule({ path: "/api/cron/preview", held: true, times: 2 });
   await drawer(page).getByRole("button", { name: "每天 9:00" }).click();
   await expect(line).toHaveText("接下来 3 次：…");
   await expect(costly).toBeHidden();
   await drawer(page).getByRole("button", { name: "每小时" }).click();
-  await daemon.release();
+  await daemon.clear();
   await expect(line).toContainText("约 24 次/天");
 });
 
 test("quick presses of a switch end in the last one", async ({ page, daemon }) => {
   await page.goto("/#/cron");
   const toggle = card(page, "早间简报").getByRole("switch");
-  await daemon.overrule({ path: "/api/cron/tasks/s2/enabled", delay: 400, headers: {}, times: 1 });
+  await daemon.overrule({ path: "/api/cron/tasks/s2/enabled", delay: 400, times: 1 });
   await toggle.uncheck();
   await toggle.check();
   await expect(page.getByText("已启用")).toBeVisible();

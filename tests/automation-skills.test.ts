@@ -28,7 +28,7 @@ test("a skill is installed from a catalogue, and what failed says so at its plac
 test("how it went with a skill is told wherever the owner is by then", async ({ page, daemon }) => {
   const ends: [answer: object, says: string][] = [
     [{ status: 500, body: { error: "磁盘满了" } }, "技能 · 「路况雷达」没装上：磁盘满了"],
-    [{ headers: {} }, "「路况雷达」装好了"],
+    [{}, "「路况雷达」装好了"],
   ];
   for (const [i, [answer, says]] of ends.entries()) {
     await page.goto("/#/skills/discover");
@@ -100,7 +100,7 @@ test("a double click adds a source once, and what is typed meanwhile stays", asy
   await page.goto("/#/skills/sources");
   const address = page.getByPlaceholder(/^地址/);
   await address.fill("https://one.example");
-  await daemon.overrule({ path: "/api/skills/sources", method: "POST", held: true, headers: {}, times: 1 });
+  await daemon.overrule({ path: "/api/skills/sources", method: "POST", held: true, times: 1 });
   await page.getByRole("button", { name: "添加来源" }).dblclick();
   await address.fill("https://two.example");
   await daemon.release();

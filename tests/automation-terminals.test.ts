@@ -2,17 +2,15 @@
 
 import { request } from "node:http";
 import type { FrameLocator, Page } from "@playwright/test";
-import { expect, phone, test } from "./panel";
+import { expect, laterAnswer, phone, test } from "./panel";
 
 /** What stands in the terminal, which draws its text itself. */
 const screen = (page: Page | FrameLocator) => page.locator(".xterm-rows");
-const soon = { timeout: 15_000 };
-
 /** The page opens only for who is signed in, which the first visit does. */
 async function openTerminal(page: Page): Promise<void> {
   await page.goto("/#/changelog");
   await page.goto("/terminal.html?id=t-trails");
-  await expect(screen(page)).toContainText("试试 help", soon);
+  await expect(screen(page)).toContainText("试试 help");
 }
 
 test("what is typed arrives letter for letter, also wide ones and while it floods", async ({
@@ -23,7 +21,7 @@ test("what is typed arrives letter for letter, also wide ones and while it flood
   await openTerminal(page);
   await page.keyboard.type("echo 山路 ok");
   await page.keyboard.press("Enter");
-  await expect(screen(page)).toContainText(/\n?山路 ok/, soon);
+  await expect(screen(page)).toContainText(/\n?山路 ok/);
   await page.keyboard.type("flood");
   await page.keyboard.press("Enter");
   await page.keyboard.type("echo after");
@@ -37,7 +35,7 @@ test("what is typed arrives letter for letter, also wide ones and while it flood
   expect(typed.filter((body) => typeof body === "string")[0]).toMatch(
     /^\{"t":"resize","rows":\d+,"cols":\d+\}$/,
   );
-  await expect(screen(page)).toContainText("^C", soon);
+  await expect(screen(page)).toContainText("^C");
 });
 
 test("what is typed while the line is broken is dropped, and the page says that it reconnects", async ({
@@ -49,9 +47,9 @@ test("what is typed while the line is broken is dropped, and the page says that 
   await daemon.play("terminals.drop", { id: "t-trails" });
   await expect(page.getByRole("status")).toHaveText(/重连中…\(\d\)/);
   await page.keyboard.type("lost");
-  await expect(page.getByRole("status")).toHaveText("", soon);
+  await expect(page.getByRole("status")).toHaveText("");
   await page.keyboard.type("kept");
-  await expect(screen(page)).toContainText("kept", soon);
+  await expect(screen(page)).toContainText("kept");
   await expect(screen(page)).not.toContainText("lost");
   // What was said before stands there once.
   expect((await screen(page).textContent())!.split("试试 help")).toHaveLength(2);
@@ -79,7 +77,7 @@ test("a line that breaks at once, again and again, is given up, and can be tried
   expect(lines).toBe(9);
   isBroken = false;
   await again.click();
-  await expect(screen(page)).toContainText("试试 help", soon);
+  await expect(screen(page)).toContainText("试试 help");
 });
 
 test("no other site reaches a session", async ({ page, daemon }) => {
@@ -113,17 +111,17 @@ test("sessions are opened, gone on with and ended beside the conversations", asy
   const list = page.locator("#wx-list");
   await list.getByRole("button", { name: /账本的月末小结/ }).click();
   const terminal = page.frameLocator(".term-frame");
-  await expect(screen(terminal)).toContainText("ledger", soon);
+  await expect(screen(terminal)).toContainText("ledger");
   await expect(list.locator(".term-row.on")).toContainText("运行中");
   await page.goto("/#/wiki");
   await page.goBack();
-  await expect(screen(page.frameLocator(".term-frame"))).toContainText("ledger", soon);
+  await expect(screen(page.frameLocator(".term-frame"))).toContainText("ledger");
   await list.locator(".term-row.on").getByRole("button", { name: "结束" }).click();
   await page.getByRole("button", { name: "结束会话" }).click();
   await expect(page.locator("#wx-main")).toHaveText("会话已结束。选择左侧会话或新建一个。");
   await list.getByRole("button", { name: "+ 新建" }).click();
   await page.getByRole("button", { name: "trails" }).click();
-  await expect(screen(page.frameLocator(".term-frame"))).toContainText("trails $", soon);
+  await expect(screen(page.frameLocator(".term-frame"))).toContainText("trails $");
 });
 
 test("double clicks begin one session, and one that was ended inside isn't opened again", async ({
@@ -131,11 +129,11 @@ test("double clicks begin one session, and one that was ended inside isn't opene
   daemon,
 }) => {
   await page.goto("/#/agent");
-  await daemon.overrule({ path: "/api/agent/*", delay: 300, headers: {}, times: 4 });
+  await daemon.overrule({ path: "/api/agent/*", delay: 300, times: 4 });
   await page.getByRole("button", { name: "+ 新建" }).dblclick();
   await page.getByRole("button", { name: "trails" }).dblclick();
   const terminal = page.frameLocator(".term-frame");
-  await expect(screen(terminal)).toContainText("trails $", soon);
+  await expect(screen(terminal)).toContainText("trails $");
   expect(await daemon.requests("/api/agent/sessions/new")).toHaveLength(1);
 
   await terminal.getByRole("button", { name: "结束" }).click();
@@ -153,7 +151,7 @@ test("a session is over when the daemon no longer lists any", async ({ page, dae
   await daemon.overrule({ path: "/api/agent/sessions", body: { runner: "claude-code" } });
   await daemon.overrule({ path: "/api/agent/term", status: 410 });
   await daemon.play("terminals.drop", { id: "t-trails" });
-  await expect(page.getByRole("status")).toHaveText("会话已结束", soon);
+  await expect(page.getByRole("status")).toHaveText("会话已结束");
 });
 
 test("a session that ended elsewhere says so, and one that can't be ended goes on", async ({
@@ -169,7 +167,7 @@ test("a session that ended elsewhere says so, and one that can't be ended goes o
   await end();
   await expect(page.getByRole("status")).toHaveText("没结束成，会话还在运行");
   await page.request.post("/api/agent/sessions/t-trails/close");
-  await expect(page.getByRole("status")).toHaveText("会话已结束", soon);
+  await expect(page.getByRole("status")).toHaveText("会话已结束");
 });
 
 test.describe("on the phone", () => {
@@ -180,30 +178,31 @@ test.describe("on the phone", () => {
     const running = page.getByRole("button", { name: "给周五看路况的脚本加上积雪" });
     await expect(page.getByText("还没有会话")).toHaveCount(0);
     await running.click();
-    await expect(screen(page)).toContainText("试试 help", soon);
+    await expect(screen(page)).toContainText("试试 help");
     await expect(page.getByRole("banner")).toContainText("终端给周五看路况的脚本加上积雪");
     await page.getByRole("button", { name: "‹ 返回" }).click();
     await running.click();
-    await expect(screen(page)).toContainText("试试 help", soon);
+    await expect(screen(page)).toContainText("试试 help");
     await page.getByRole("button", { name: "结束" }).first().click();
     await page.getByRole("dialog").getByRole("button", { name: "结束" }).click();
-    await expect(page.getByText("运行中")).toHaveCount(0, soon);
+    await expect(page.getByText("运行中")).toHaveCount(0);
   });
 
   test("of two sessions the one that was tapped last opens", async ({ page, daemon }) => {
     await page.goto("/#/agents");
-    await daemon.overrule({ path: "/api/agent/sessions/new", held: true, headers: {}, times: 1 });
+    await daemon.overrule({ path: "/api/agent/sessions/new", held: true, times: 1 });
     await page.getByRole("button", { name: /账本的月末小结/ }).tap();
     await expect.poll(() => daemon.requests("/api/agent/sessions/new")).toHaveLength(1);
     await page.getByRole("button", { name: /把海边的照片/ }).tap();
-    await expect(screen(page)).toContainText("photos $", soon);
+    await expect(screen(page)).toContainText("photos $");
     await daemon.release();
+    await laterAnswer(page);
     await expect(page.getByRole("banner")).toContainText("把海边的照片按日期改名");
   });
 
   test("a session that its owner didn't wait for says that it runs", async ({ page, daemon }) => {
     await page.goto("/#/agents");
-    await daemon.overrule({ path: "/api/agent/sessions/new", held: true, headers: {}, times: 1 });
+    await daemon.overrule({ path: "/api/agent/sessions/new", held: true, times: 1 });
     await page.getByRole("button", { name: "新建 Agent 会话" }).tap();
     await page.getByRole("button", { name: "trails" }).tap();
     await expect.poll(() => daemon.requests("/api/agent/sessions/new")).toHaveLength(1);
@@ -211,6 +210,6 @@ test.describe("on the phone", () => {
     await daemon.release();
     await expect(page.getByText("会话已经在运行")).toBeVisible();
     await page.getByRole("button", { name: "去看看" }).tap();
-    await expect(screen(page)).toContainText("trails $", soon);
+    await expect(screen(page)).toContainText("trails $");
   });
 });

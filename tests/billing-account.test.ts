@@ -35,6 +35,7 @@ test.describe("on the phone", () => {
 
   test("one press makes one order, and only credited money counts", async ({ page, daemon }) => {
     await page.clock.install();
+    await daemon.play("pay", { outcome: "late" });
     await page.goto("/#/brivora-bill");
     await page.getByRole("button", { name: "充值", exact: true }).click();
     await dialog(page)
@@ -53,7 +54,7 @@ test.describe("on the phone", () => {
     await dialog(page).getByRole("button", { name: "关闭" }).first().click();
     await page.getByRole("button", { name: "继续等待" }).click();
 
-    await daemon.wait(4000);
+    await daemon.wait(7 * 60_000);
     await expect(async () => {
       await page.clock.runFor(3000);
       await expect(dialog(page)).toContainText("已到账 ¥50.00", { timeout: 300 });

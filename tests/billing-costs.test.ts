@@ -118,7 +118,7 @@ test("while limits are being saved nothing more can be typed that would be lost"
   const budget = page.locator(".budget");
   await budget.getByRole("button", { name: "设置额度" }).click();
   await budget.getByLabel("全天总量").fill("47");
-  await daemon.overrule({ path: "/api/token-budget", method: "POST", held: true, headers: {} });
+  await daemon.overrule({ path: "/api/token-budget", method: "POST", held: true });
   await budget.getByRole("button", { name: "保存" }).click();
   await page.getByRole("button", { name: "全部", exact: true }).first().click();
   await expect(page).toHaveURL(/all$/);

@@ -454,7 +454,7 @@ test.describe("what waits in a conversation doesn't go out unseen", () => {
   }) => {
     await openChat(page);
     const name = (who: string) => page.locator("#wx-rows").getByRole("button", { name: who, exact: true });
-    await daemon.overrule({ path: "/api/a2a/*", delay: 1000 });
+    await daemon.overrule({ method: "GET", path: "/api/a2a/*", held: true });
     // The Vozud answers Lin.
     for (const who of ["陈屿", "周末徒步", "林晚", "我的分身"]) {
       await name(who).click();
@@ -462,8 +462,8 @@ test.describe("what waits in a conversation doesn't go out unseen", () => {
       await page.keyboard.type("好");
       await page.keyboard.press("Enter");
     }
-    await expect(page.locator(".toast-error")).toHaveText("给「林晚」的这句还没发出去，留在那边的草稿里了");
     await daemon.clear();
+    await expect(page.locator(".toast-error")).toHaveText("给「林晚」的这句还没发出去，留在那边的草稿里了");
     for (const [path, times] of [
       [SEND, 1],
       ["/api/a2a/groups/hike0000000000000000000000000000/send", 1],

@@ -3,7 +3,7 @@
 import type { Locator, Page } from "@playwright/test";
 import type { Friend, GroupSummary } from "../web/chat/records";
 import { withModules } from "./modules";
-import { desktop, expect, follow, phone, readIsOver, test } from "./panel";
+import { desktop, expect, follow, laterAnswer, phone, readIsOver, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/people/contact-actions");
 declare const a2aAccept: (id: string) => Promise<void>;
@@ -95,7 +95,7 @@ test("a poll draws only what is new, and disturbs nobody who types or tabs", asy
       return polls();
     })
     .toBeGreaterThanOrEqual(before + 2);
-  await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
+  await laterAnswer(page);
   expect(await writes.jsonValue()).toEqual([]);
 
   const chen = await rows(page).filter({ hasText: "陈屿" }).first().elementHandle();
@@ -137,10 +137,14 @@ test("the keyboard opens a conversation and stays on its row when that is drawn 
 });
 
 test("a search hides what doesn't match and finds messages, to which it leads", async ({ page, daemon }) => {
+  await page.clock.install();
   await page.goto("/#/chat/linwan0000000000000000?message=1");
   await expect(row(page, "林晚")).toHaveClass(/\bon\b/);
   const box = page.getByRole("searchbox");
-  await box.pressSequentially("口径", { delay: 20 });
+  // However slowly the machine types, it is one word.
+  await page.clock.pauseAt(Date.now() + 3000);
+  await box.pressSequentially("口径");
+  await page.clock.resume();
   await expect(rows(page).filter({ visible: true })).toHaveCount(0);
   const hit = page.locator(".hits button").first();
   await expect(hit.locator(".hl").first()).toHaveText("口径");
@@ -148,8 +152,7 @@ test("a search hides what doesn't match and finds messages, to which it leads", 
   expect(asked.map(({ query }) => decodeURIComponent(query))).toEqual(["q=口径"]);
 
   await hit.click();
-  await expect(page.locator(".msg-flash")).toBeInViewport();
-  await expect(page.locator(".msg-flash")).toContainText("口径");
+  await expect(page.locator(".msg-flash", { hasText: "口径" })).toBeInViewport();
   // What the address said belonged to the other conversation.
   await expect(page).toHaveURL(/#\/chat\/__vozud__$/);
   await expect(box).toHaveValue("口径");
@@ -241,14 +244,21 @@ test("an answer to an earlier search isn't shown", async ({ page, daemon }) => {
   const isOver = readIsOver(page, "/api/a2a/search");
   await daemon.release();
   await isOver;
-  await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
   await expect(page.locator("#wx-srch-box")).not.toContainText("旧");
 });
 
 test("a count that was asked for before the owner looked doesn't come back", async ({ page, daemon }) => {
-  await daemon.overrule({ path: "/api/a2a/friends", body: { friends: [], vozud_unread: 4 }, delay: 300 });
+  await daemon.overrule({
+    path: "/api/a2a/friends",
+    body: { friends: [], vozud_unread: 4 },
+    held: true,
+    times: 1,
+  });
   await page.goto("/#/chat");
   await expect.poll(async () => (await daemon.requests("/api/autonomy/chat/read")).length).toBe(1);
+  const isOver = readIsOver(page, "/api/a2a/friends");
+  await daemon.release();
+  await isOver;
   await expect(row(page, "我的分身")).toBeVisible();
   await expect(row(page, "我的分身").locator(".wx-unread")).toHaveCount(0);
 });

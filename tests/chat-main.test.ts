@@ -410,7 +410,7 @@ test("a read that brings nothing new writes nothing", async ({ page, daemon }) =
   const writes = await countWrites(page);
   const reads = (await daemon.requests("/api/autonomy/chat")).length;
   await expect
-    .poll(async () => (await daemon.requests("/api/autonomy/chat")).length, { timeout: 15_000 })
+    .poll(async () => (await daemon.requests("/api/autonomy/chat")).length)
     .toBeGreaterThan(reads + 1);
   expect(await writes()).toEqual([]);
 });

@@ -39,7 +39,7 @@ for (const address of ["/#/chat", "/#/s/vozud%3Atoday"]) {
     await composer(page).fill("写到一半");
     await messages(page).evaluate((area) => area.scrollTo(0, 40));
     await daemon.offline(true);
-    await expect(page.locator("#tunnel-offline-banner")).toBeVisible({ timeout: 10_000 });
+    await expect(page.locator("#tunnel-offline-banner")).toBeVisible();
     await composer(page).evaluate((input: HTMLTextAreaElement) => input.setSelectionRange(2, 2));
     const place = () => messages(page).evaluate((area) => area.scrollTop);
     const before = await place();
@@ -61,7 +61,7 @@ test("the connection comes back, and a half-filled drawer stays", async ({ page,
   const rules = page.locator("#drawer textarea, .drawer textarea").first();
   await rules.fill("先问我");
   await daemon.offline(true);
-  await expect(page.locator("#tunnel-offline-banner")).toBeVisible({ timeout: 10_000 });
+  await expect(page.locator("#tunnel-offline-banner")).toBeVisible();
   await daemon.offline(false);
   await expect(page.locator("#tunnel-offline-banner")).toHaveCount(0, { timeout: 20_000 });
   await expect(rules).toHaveValue("先问我");
@@ -195,8 +195,11 @@ test("words in an answer stay selected while it is being written", async ({ page
   await composer(page).press("Enter");
   const bubble = page.locator("#vozud-stream-text");
   await expect(bubble).toContainText("我在");
-  await daemon.play("chat.push", { type: "text", text: "一个字一个字地写" });
-  await expect(bubble).toContainText("一个字一个字地写");
+  // Its first words may have come before the stream was there.
+  await expect(async () => {
+    await daemon.play("chat.push", { type: "text", text: "一个字一个字地写" });
+    await expect(bubble).toContainText("一个字一个字地写", { timeout: 1000 });
+  }).toPass();
   await bubble.dblclick();
   const selected = () => page.evaluate(() => String(getSelection()));
   const before = await selected();

@@ -418,7 +418,6 @@ test("a turn that the account couldn't reach can be continued with a key, howeve
 });
 
 test("a conversation of a year opens at its end and is read back to its beginning", async ({ page }) => {
-  test.setTimeout(60_000);
   await page.goto(OWN);
   await page.locator(".m-conv-title").tap();
   await page.getByRole("button", { name: "搬家那一年" }).tap();
@@ -478,8 +477,7 @@ test("the list finds people and what was said, and leads there", async ({ page, 
   );
   expect(asked.at(-1)).toBe("比较紧");
   await hit.tap();
-  await expect(page.locator(".msg-flash")).toContainText("今天有三件事");
-  await expect(page.locator(".msg-flash")).toBeInViewport({ ratio: 0.9 });
+  await expect(page.locator(".msg-flash", { hasText: "今天有三件事" })).toBeInViewport({ ratio: 0.9 });
   await page.getByRole("button", { name: "返回" }).tap();
   await expect(search, "the search is still there").toHaveValue("比较紧");
   await expect(hit).toBeVisible();

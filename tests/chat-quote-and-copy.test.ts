@@ -275,6 +275,20 @@ test.describe("in a conversation", () => {
   });
 });
 
+test("another window shows the quote that goes along, and loses it when it has gone", async ({ page }) => {
+  const address = "/#/chat/chenyu0000000000000000";
+  await page.goto(address);
+  const other = await page.context().newPage();
+  await other.goto(address);
+  await expect(other.locator("#a2a-direct-input")).toBeVisible();
+  await page.locator(".wx-row.them .wx-bubble", { hasText: "走这条" }).click({ button: "right" });
+  await item(page, "引用").click();
+  await expect(other.locator(".pc-quote")).toContainText("陈屿：");
+  await other.locator("#a2a-direct-input").fill("好");
+  await other.locator("#a2a-direct-input").press("Enter");
+  await expect(page.locator(".pc-quote")).toHaveCount(0);
+});
+
 test("a message answers one question at most, and a quick reply is never left for the next", async ({
   page,
 }) => {

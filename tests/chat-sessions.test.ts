@@ -4,7 +4,7 @@
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { withModules } from "./modules";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, laterAnswer, phone, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/people/conversations");
 
@@ -90,7 +90,8 @@ test("a new conversation has a place in the list before anything was said, also 
   await expect(open(page)).toHaveText("枢新会话");
   expect(page.url()).toBe(address);
   // The daemon doesn't switch to a conversation without messages.
-  expect(errors.splice(0)).toEqual([expect.stringContaining("/switch")]);
+  await expect.poll(() => errors).toEqual([expect.stringContaining("/switch")]);
+  errors.length = 0;
   await expect(rows).toHaveCount(23);
 
   const partner = page.locator("#sess-pickbtn");
@@ -98,7 +99,7 @@ test("a new conversation has a place in the list before anything was said, also 
   await page.locator("#vozud-input").fill("周末去看海");
   await page.keyboard.press("Enter");
   await expect(partner).toHaveAttribute("title", "对象已锁定（本会话已开聊）");
-  await expect(open(page)).toContainText("周末去看海", { timeout: 10_000 });
+  await expect(open(page)).toContainText("周末去看海");
   await partner.click();
   await expect(page.locator("#sess-pickpop")).toContainText("本会话已和 我的分身 开聊，对象不能换");
   await expect(page.locator("#sess-pickpop button:enabled")).toHaveCount(0);
@@ -316,6 +317,27 @@ test.describe("what is typed before a conversation is there waits for it", () =>
     await rowOf(page, "新会话").click();
     await expect(page.locator("#vozud-input")).toHaveValue("周末去看海");
   });
+
+  test("and is said there though another conversation with the Vozud is open by then", async ({
+    page,
+    daemon,
+  }) => {
+    await page.goto("/#/chat");
+    await expect(page.locator("#vozud-input")).toBeVisible();
+    await daemon.overrule({ path: "/api/chat/sessions/new", held: true, times: 1 });
+    await page.locator("#sess-new").click();
+    await page.keyboard.type("周末去看海");
+    await page.keyboard.press("Enter");
+    await rowOf(page, "上海三日行程").click();
+    await expect(windowTitle(page)).toContainText("上海三日行程");
+    await expect(page.locator(".wx-bubble").first()).toBeVisible();
+    await daemon.release();
+    await rowOf(page, "周末去看海").click();
+    await expect(page.locator(".wx-bubble").getByText("周末去看海")).toBeVisible();
+    const posted = (await daemon.requests("/api/autonomy/chat")).filter(({ method }) => method === "POST");
+    expect(posted).toHaveLength(1);
+    expect(posted[0]!.body).not.toMatchObject({ conv_id: "shanghai" });
+  });
 });
 
 test.describe("a conversation that comes late waits until the owner is back from", () => {
@@ -361,7 +383,7 @@ test.describe("a conversation that comes late waits until the owner is back from
       await daemon.release();
       await answered;
       // Long enough for whatever would open by itself.
-      await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
+      await laterAnswer(page);
       await page.clock.runFor(1000);
       await page.keyboard.type("two or three");
       await expect(field).toBeFocused();
@@ -388,8 +410,10 @@ test("a question that comes while the owner is typing isn't answered by a space"
 
 test("begun conversations can be told apart, also by a file, and stay in their places", async ({
   page,
-  errors,
+  daemon,
 }) => {
+  // It doesn't switch to a conversation without messages.
+  daemon.troubled = true;
   await page.goto("/#/chat");
   const rows = rail(page).locator(".new");
   const input = page.locator("#vozud-input");
@@ -412,8 +436,6 @@ test("begun conversations can be told apart, also by a file, and stay in their p
   await rows.first().click();
   await expect(page.locator(".cimg-item")).toContainText("合同.txt");
   await expect(rows).toHaveText(["枢新会话", /订票/, /买菜/]);
-  // The daemon doesn't switch to a conversation without messages.
-  errors.splice(0);
 });
 
 test.describe("what was begun in a new conversation is found again from another one", () => {
@@ -439,7 +461,9 @@ test.describe("what was begun in a new conversation is found again from another 
   };
 
   const found = (name: string, go: (page: Page, daemon: Daemon) => Promise<unknown>) =>
-    test(name, async ({ page, daemon, errors }) => {
+    test(name, async ({ page, daemon }) => {
+      // It doesn't switch to a conversation without messages.
+      daemon.troubled = true;
       await page.goto("/#/chat/__vozud__");
       await expect(input(page)).toBeVisible();
       await begin(page);
@@ -455,8 +479,6 @@ test.describe("what was begun in a new conversation is found again from another 
         .toContainEqual(
           expect.objectContaining({ method: "POST", body: expect.objectContaining({ body: words }) }),
         );
-      // The daemon doesn't switch to a conversation without messages.
-      errors.splice(0);
     });
 
   for (const [layout, viewport] of [
@@ -547,7 +569,7 @@ test("while a new conversation is on its way nothing is for the old one, which i
   const answered = page.waitForResponse(`**${path}`);
   await daemon.release();
   await answered;
-  await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
+  await laterAnswer(page);
   await expect(page.locator(".wx-convh")).toContainText("林晚");
   expect(await daemon.requests(path)).toHaveLength(2);
 });

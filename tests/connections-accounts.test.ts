@@ -83,7 +83,7 @@ test("a second account isn't connected because the first one is", async ({ page,
   const opened = await provider(page, available(page, "在线日历").getByRole("button"));
   const reads = async () => (await daemon.requests("/api/connectors")).length;
   const before = await reads();
-  await expect.poll(reads, { timeout: 8000 }).toBeGreaterThan(before + 1);
+  await expect.poll(reads).toBeGreaterThan(before + 1);
   await expect(dialog(page)).toContainText("等待授权");
   await press(opened, "允许");
   await daemon.wait(5000);
@@ -157,6 +157,10 @@ test("after a refusal the next letter goes into the code, with the reason in sig
   await press(dialog(page), "连接");
   await expect(code).toBeFocused();
   await expect(dialog(page).getByText("对方说这个码不对，再核对一下")).toBeInViewport({ ratio: 0.9 });
+  // What was refused isn't saved.
+  await page.keyboard.press("Escape");
+  await press(page, "接着写");
+  await expect(code).toHaveValue("wrong");
 });
 
 test("whoever closes the form doesn't wait for its answer, and hears how it ended", async ({
@@ -206,7 +210,7 @@ test("an address and a code outlive a slip", async ({ page }) => {
 
 test("an answer doesn't take away the form that is being filled in", async ({ page, daemon }) => {
   await open(page);
-  await daemon.overrule({ path: ADD, held: true, headers: {}, times: 1 });
+  await daemon.overrule({ path: ADD, held: true, times: 1 });
   await press(available(page, "企业微信"), "添加");
   await press(available(page, "邮箱"), "添加");
   const address = dialog(page).getByLabel("邮箱地址");
@@ -221,7 +225,7 @@ test("an answer that comes late opens nothing over another page, and says where 
   daemon,
 }) => {
   await open(page);
-  await daemon.overrule({ path: ADD, held: true, headers: {}, times: 1 });
+  await daemon.overrule({ path: ADD, held: true, times: 1 });
   await press(available(page, "企业微信"), "添加");
   await expect.poll(() => daemon.requests(ADD)).toHaveLength(1);
   await page.goto("/#/changelog");

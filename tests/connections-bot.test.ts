@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import { withModules } from "./modules";
-import { expect, phone, test } from "./panel";
+import { expect, laterAnswer, phone, test } from "./panel";
 
 declare const modules: typeof import("../web/connections/bot/dialog");
 
@@ -22,9 +22,9 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
       await expect(row(page)).toContainText("在微信里直接跟分身说话 · 没绑");
       await open(page);
       await expect(dialog(page).getByAltText("微信登录二维码")).toBeVisible();
-      await daemon.wait(9000);
+      await daemon.play("weixin.login", { status: "scaned" });
       await expect(dialog(page)).toContainText("在手机上点确认");
-      await daemon.wait(2500);
+      await daemon.play("weixin.login", { status: "need_verifycode" });
       await expect(number(page)).toBeFocused();
       await number(page).fill("2468");
       await press(page, "确定");
@@ -58,7 +58,7 @@ test("a right number after a wrong one isn't called wrong, also when it gets los
   await press(page, "确定");
   await expect(dialog(page)).toContainText("数字不对，再填一次");
   const verify = { path: "/api/weixin/login/verify", times: 1 };
-  await daemon.overrule({ ...verify, held: true, headers: {} });
+  await daemon.overrule({ ...verify, held: true });
   await daemon.overrule({ ...verify, cut: true });
   await number(page).fill("2468");
   await press(page, "确定");
@@ -105,7 +105,7 @@ test("a half-typed number outlives polls, also those that fail", async ({ page, 
     (await daemon.requests("/api/weixin/login")).filter(({ method }) => method === "GET").length;
   const before = await polls();
   await daemon.overrule({ path: "/api/weixin/login", status: 500, times: 1 });
-  await expect.poll(polls, { timeout: 10_000 }).toBeGreaterThan(before + 2);
+  await expect.poll(polls).toBeGreaterThan(before + 2);
   await expect(number(page)).toHaveValue("24");
   await press(page, "关闭");
   await page.getByRole("button", { name: "不要了" }).click();
@@ -113,7 +113,7 @@ test("a half-typed number outlives polls, also those that fail", async ({ page, 
   const after = await polls();
   await page.clock.runFor(5000);
   // What had been asked before would be there by now.
-  await page.evaluate(() => fetch("/api/health"));
+  await laterAnswer(page);
   expect(await polls()).toBe(after);
 });
 

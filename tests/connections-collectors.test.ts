@@ -4,7 +4,7 @@
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { withModules } from "./modules";
-import { expect, phone, test, unfold } from "./panel";
+import { expect, laterAnswer, phone, test, unfold } from "./panel";
 
 declare const modules: typeof import("../web/connections/collectors/coverage") &
   typeof import("../web/connections/collectors/placement");
@@ -190,7 +190,7 @@ test.describe("one collector", () => {
     const asked = (await daemon.requests("/api/collectors/filesystem")).length;
     await page.clock.runFor(2500);
     // What had been asked before would be there by now.
-    await page.evaluate(() => fetch("/api/health"));
+    await laterAnswer(page);
     expect(await daemon.requests("/api/collectors/filesystem")).toHaveLength(asked);
   });
 
@@ -320,7 +320,7 @@ test.describe("one collector", () => {
     await letItRun(daemon, "wechat");
     await expect(toast(page)).toContainText("已重置并重新采集");
     await page.clock.runFor(1000);
-    await page.evaluate(() => fetch("/api/health"));
+    await laterAnswer(page);
     expect(loads).toBe(0);
   });
 
@@ -383,7 +383,7 @@ test.describe("one collector", () => {
     }) => {
       await page.goto("/#/mcollectors");
       await page.getByText("我的微信").tap();
-      await daemon.overrule({ path: "/api/collectors/wechat/disarm", held: true, headers: {} });
+      await daemon.overrule({ path: "/api/collectors/wechat/disarm", held: true });
       await press(page, "禁用自动采集");
       await page.goBack();
       const row = page.locator(".list-row", { hasText: "我的微信" });
@@ -418,7 +418,7 @@ test.describe("one collector", () => {
 
     test("a collector goes by its name while its page is on its way", async ({ page, daemon }) => {
       await page.goto("/#/mcollectors");
-      await daemon.overrule({ path: "/api/collectors/mail", held: true, headers: {} });
+      await daemon.overrule({ path: "/api/collectors/mail", held: true });
       await page.getByText("邮箱").tap();
       await expect(page.locator(".m-title")).toHaveText("邮箱");
       await expect(page.getByText("载入中…")).toBeVisible();

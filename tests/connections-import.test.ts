@@ -106,7 +106,7 @@ test("who is removed goes first, and isn't removed twice when the rest fails", a
 test("a choice that is on its way isn't called lost when its window is closed", async ({ page, daemon }) => {
   await open(page);
   await row(page, ZHOU).click();
-  await daemon.overrule({ path: "/api/connectors/wechat/import", held: true, headers: {} });
+  await daemon.overrule({ path: "/api/connectors/wechat/import", held: true });
   await press(page, "采集 1 个");
   await page.keyboard.press("Escape");
   await expect(page.getByRole("dialog")).toHaveCount(0);

@@ -98,7 +98,7 @@ test.describe("in the Android app", () => {
     await expect(control.locator(".cx-pill")).toHaveText(`${short}。`);
     await daemon.play("sources.card", { id: "android-adb", need: `${short}开关` });
     // The card is looked after while the tab shows.
-    await expect(control.locator(".cx-pill")).toHaveText("要你处理", { timeout: 12_000 });
+    await expect(control.locator(".cx-pill")).toHaveText("要你处理");
     await expect(control.locator(".cx-errline")).toHaveText(`${short}开关`);
   });
 });

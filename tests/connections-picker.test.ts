@@ -3,7 +3,7 @@
 import type { Page } from "@playwright/test";
 import type { WechatSessions } from "../web/connections/local/records";
 import { withModules } from "./modules";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, phone, readIsOver, test } from "./panel";
 
 const row = (page: Page, name: string) => page.locator("#wxi-list label").filter({ hasText: name });
 const names = (page: Page) => page.locator("#wxi-list label b").allTextContents();
@@ -172,7 +172,7 @@ test("Escape folds what is open, and then leaves; an answer that comes later cha
 
   await page.evaluate(() => void (window as unknown as { wxiOpen(): Promise<void> }).wxiOpen());
   await expect(page.getByText("正在读这台电脑的微信…")).toBeVisible();
-  const late = page.waitForResponse("**/wechat/sessions");
+  const late = readIsOver(page, "/api/connectors/wechat/sessions");
   await press(page, "取消");
   await daemon.release();
   await late;

@@ -221,8 +221,7 @@ const SAVES: [
 for (const [what, path, address, save] of SAVES)
   test(`${what} ends as it was set last, though an earlier save is slow`, async ({ page, daemon }) => {
     await page.goto(`/${address}`);
-    for (const method of ["PUT", "POST"])
-      await daemon.overrule({ path, method, held: true, headers: {}, times: 1 });
+    for (const method of ["PUT", "POST"]) await daemon.overrule({ path, method, held: true, times: 1 });
     const sent = async () =>
       (await daemon.requests(path))
         .filter(({ method }) => method !== "GET")

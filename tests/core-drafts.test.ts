@@ -6,6 +6,7 @@ import { expect, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/composer/drafts") &
   typeof import("../web/chat/message/outbox") &
+  typeof import("../web/core/daemon") &
   typeof import("../web/core/markup") &
   typeof import("../web/core/page") &
   typeof import("../web/core/typing");
@@ -15,6 +16,7 @@ test.beforeEach(async ({ page }) => {
     page,
     "chat/composer/drafts",
     "chat/message/outbox",
+    "core/daemon",
     "core/markup",
     "core/page",
     "core/typing",
@@ -155,6 +157,29 @@ test.describe("a message on its way", () => {
       await expect(box).toHaveValue(typed && "好");
     });
   }
+});
+
+test("a message that has arrived isn't given back because much was said since", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/try", cut: true });
+  await page.evaluate(() => {
+    const all = Array.from({ length: 5 }, (_, at) => ({ at, body: `${at}`, files: [] as string[] }));
+    const post = (_: unknown, stop: AbortSignal) => {
+      for (const body of ["好", ...Array(60).fill("还有")]) all.push({ at: all.length, body, files: [] });
+      return modules.say("/api/try", {}, stop);
+    };
+    const history = async (_: string, limit = 50) => {
+      const said = all.slice(-limit);
+      return { begin: all.length - said.length, end: all.length, said };
+    };
+    modules.channel("try", { post, history });
+  });
+  const box = await openComposer(page, "try:a");
+  await box.fill("好");
+  const end = page.evaluate(() =>
+    modules.send(modules.take(document.querySelector<HTMLTextAreaElement>("#box")!)!),
+  );
+  expect(await end).not.toBeNull();
+  await expect(box).toHaveValue("");
 });
 
 test.describe("Enter", () => {

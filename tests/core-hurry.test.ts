@@ -94,6 +94,16 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await expect(page.getByText("还没保存")).toBeVisible();
     });
 
+    test("a letter outlives a page that the phone has dropped", async ({ page }) => {
+      await page.getByRole("button", { name: "写信" }).click();
+      await page.locator("#letter").fill("亲爱的");
+      page.once("dialog", (dialog) => dialog.accept());
+      await page.reload();
+      await page.getByRole("button", { name: "写信" }).click();
+      await expect(page.locator("#letter")).toHaveValue("亲爱的");
+      await expect(page.getByText("还没保存")).toBeVisible();
+    });
+
     test("what gets no answer is given up in the end, and can be pressed again", async ({ page, daemon }) => {
       await page.clock.install();
       await daemon.overrule({ path: "/api/diary", hang: true, times: 1 });

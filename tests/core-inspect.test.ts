@@ -136,27 +136,29 @@ test("a lake turns its pages, filters and widens its columns", async ({ page, da
 });
 
 test("an answer that comes late is drawn nowhere else", async ({ page, daemon }) => {
-  const late = { delay: 700 };
+  const late = { held: true, times: 1 };
   await daemon.overrule({
     path: "/api/collectors/slow/events",
     ...late,
     status: 500,
     body: { error: "晚了" },
   });
-  await daemon.overrule({ path: "/api/wiki/filediff*", ...late, body: { diff: "+晚了" }, times: 1 });
+  await daemon.overrule({ path: "/api/wiki/filediff", ...late, body: { diff: "+晚了" } });
   const lakeIsOver = readIsOver(page, "/api/collectors/slow/events");
   await page.evaluate(() => {
     modules.openLake("slow");
     modules.openLake("calendar");
   });
   await expect(body(page)).toContainText("方案评审");
+  await daemon.release();
   await lakeIsOver;
   await expect(body(page)).toContainText("方案评审");
 
-  const diffIsOver = readIsOver(page, "/api/wiki/filediff");
   await page.evaluate(() => modules.openWikiHistoryDrawer("external/work/口径.md"));
   await page.getByRole("button", { name: "新建" }).click();
   await expect(page.locator("#hist-diff")).toContainText("销售额含退货。");
+  const diffIsOver = readIsOver(page, "/api/wiki/filediff");
+  await daemon.release();
   await diffIsOver;
   await expect(page.locator("#hist-diff")).not.toContainText("晚了");
 });

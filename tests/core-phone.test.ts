@@ -111,7 +111,7 @@ test("while the owner's computer is offline nothing is asked, pages can be left,
   const since = (await daemon.requests("/api/*")).slice(before.length).map(({ path }) => path);
   expect(since.filter((path) => path !== "/api/health")).toEqual([]);
   await daemon.offline(false);
-  await expect(screen).toHaveText(/^蒸馏度/, { timeout: 15_000 });
+  await expect(screen).toHaveText(/^蒸馏度/);
   await expect(banner).toHaveCount(0);
 });
 

@@ -1,11 +1,10 @@
 // The shared pieces, all on pages that only the tests have: they fit with names that are too long, in English and in
 // both layouts; the keyboard reaches them; and what the owner does to one of them reaches its page.
 
-import { createRequire } from "node:module";
 import type { Page } from "@playwright/test";
-import { build } from "esbuild";
 import { withPages } from "./modules";
 import { expect, phone, test } from "./panel";
+import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
 
 declare const __walk: Walk;
@@ -24,9 +23,7 @@ const LOOKS: Look[] = [
 ];
 
 async function faultsOf(page: Page, addresses: string[]): Promise<string[]> {
-  const { outputFiles } = await build({ entryPoints: ["tests/walk-page.ts"], bundle: true, write: false });
-  await page.addInitScript({ content: outputFiles[0]!.text });
-  await page.addInitScript({ path: createRequire(import.meta.url).resolve("axe-core/axe.min.js") });
+  await prepareWalk(page);
   await page.goto("/?lang=en");
   const faults: string[] = [];
   for (const address of addresses) {

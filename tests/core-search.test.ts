@@ -3,7 +3,7 @@
 
 import type { Page, Request } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, phone, test } from "./panel";
+import { expect, laterAnswer, phone, test } from "./panel";
 import { chineseTexts, scriptThatRuns } from "./walk-looks";
 
 const palette = (page: Page) => page.getByRole("dialog", { name: "搜索" });
@@ -200,7 +200,7 @@ test("a late answer never replaces a newer one", async ({ page, daemon }) => {
       return underWay.size;
     };
     await expect.poll(left).toBe(0);
-    await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
+    await laterAnswer(page);
   };
   await open(page);
   const askSlow = async () => {

@@ -103,10 +103,10 @@ test("what a notice led to is read", async ({ page, daemon }) => {
   const run = `#/cron/${tasks[0].id}?run=${runs[0].run_id}&notice=n2`;
   await page.goto(`/${run}`);
   await expect(page.locator("#pending-badge")).toHaveText("1");
-  const told = (await daemon.requests("/api/notices/read")).map(({ body }) => body);
+  const told = async () => (await daemon.requests("/api/notices/read")).map(({ body }) => body);
   // The last two leave together, and either may be first.
-  expect(told).toHaveLength(3);
-  expect(told).toEqual(expect.arrayContaining([{ id: "n1" }, { id: "n2" }, { target: run }]));
+  await expect.poll(told).toHaveLength(3);
+  expect(await told()).toEqual(expect.arrayContaining([{ id: "n1" }, { id: "n2" }, { target: run }]));
 });
 
 for (const [layout, options] of Object.entries({ desktop: {}, phone })) {
@@ -121,6 +121,7 @@ for (const [layout, options] of Object.entries({ desktop: {}, phone })) {
       await expect(message).toBeInViewport();
       await expect(message).toHaveClass(/notification-focus/);
 
+      await page.clock.pauseAt(Date.now() + 5000);
       await page.goto("/#/chat/__vozud__?message=gone&notice=n1");
       await page.clock.runFor(9000);
       const gone = page.getByText("这条消息已不在当前记录中。");
@@ -132,6 +133,7 @@ for (const [layout, options] of Object.entries({ desktop: {}, phone })) {
           return gone.isVisible();
         })
         .toBe(true);
+      await page.clock.resume();
       await expect(gone).toBeInViewport();
       await expect(page.getByRole("textbox", { name: "和你的分身说点什么…" })).toBeInViewport({ ratio: 1 });
       await gone.getByRole("link").click();

@@ -58,9 +58,12 @@ test("both channels tell the whole turn in order", async ({ panel, context }) =>
   const after = await panel.settled();
 
   type Told = { type: string; text?: string; offset: number; append: string }[];
-  const { sse, ws } = await page.evaluate(
-    () => (window as unknown as { told: { sse: Told; ws: Told } }).told,
-  );
+  const told = () => page.evaluate(() => (window as unknown as { told: { sse: Told; ws: Told } }).told);
+  for (const channel of ["sse", "ws"] as const)
+    await expect
+      .poll(async () => (await told())[channel].map(({ type }) => type).join(" "))
+      .toMatch(/text( delta)+ history state$/);
+  const { sse, ws } = await told();
   expect(ws.filter(({ type }) => type !== "hello")).toEqual(sse);
   const order = sse.map(({ type }) => type).join(" ");
   expect(order).toMatch(/^state history( state)+ text( delta)+ history state$/);
@@ -141,7 +144,9 @@ test("a page that names its conversation keeps it when another opens elsewhere",
   const here = await panel.read("?conv=today");
   expect(here).toMatchObject({ conv_id: "today", current_conv_id: "weekly", processing: true });
   expect(latest(here, 1)).toEqual(["in: 写一段代码"]);
-  expect(await page.evaluate(() => (window as unknown as { told: string[] }).told)).toHaveLength(1);
+  await expect
+    .poll(() => page.evaluate(() => (window as unknown as { told: string[] }).told))
+    .toHaveLength(1);
 
   expect((await panel.post("/api/autonomy/chat/stop")).body).toEqual({ stopped: false });
   await page.evaluate(() =>

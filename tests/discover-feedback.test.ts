@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import { withModules } from "./modules";
-import { expect, follow, phone, test } from "./panel";
+import { expect, follow, laterAnswer, phone, readIsOver, test } from "./panel";
 
 declare const modules: typeof import("../web/discover/feedback/attachments");
 
@@ -104,7 +104,7 @@ test("what was typed is asked for once, and an input method is left alone", asyn
   const keys = await page.context().newCDPSession(page);
   await keys.send("Input.imeSetComposition", { text: "tu", selectionStart: 2, selectionEnd: 2 });
   await page.clock.runFor(400);
-  await page.evaluate(() => fetch("/api/health").then(({ ok }) => ok));
+  await laterAnswer(page);
   expect(await asked()).toHaveLength(3);
   await keys.send("Input.insertText", { text: "图" });
   await expect.poll(asked).toEqual([null, "图标", null, "图"]);
@@ -115,11 +115,15 @@ test("what was typed is asked for once, and an input method is left alone", asyn
 test("an answer to an older question doesn't replace a newer one", async ({ page, daemon }) => {
   await open(page);
   const old = "/api/feedback?limit=500&sort=updated";
-  await daemon.overrule({ path: old, body: { entries: [entry("old", "open")] }, delay: 500 });
-  const late = page.waitForResponse(`**${old}`);
+  await daemon.overrule({ path: old, body: { entries: [entry("old", "open")] }, held: true });
+  const newer = readIsOver(page, "/api/feedback");
   await page.getByLabel("反馈排序").selectOption("updated");
   await page.getByLabel("反馈排序").selectOption("created");
+  await newer;
+  const late = page.waitForResponse(`**${old}`);
+  await daemon.release();
   await late;
+  await laterAnswer(page);
   await expect(titles(page).first()).toHaveText("希望 Wiki 页可以打印");
 });
 
@@ -195,14 +199,15 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
 }
 
 test("an answer that comes after the owner has left draws nothing", async ({ page, daemon }) => {
-  await daemon.overrule({ path: "/api/feedback/f1", headers: {}, delay: 300 });
+  await daemon.overrule({ path: "/api/feedback/f1", held: true });
   await open(page);
-  const late = page.waitForResponse("**/api/feedback/f1");
+  const late = readIsOver(page, "/api/feedback/f1");
   const asked = page.waitForRequest("**/api/feedback/f1");
   await follow(page, "#/discover/fb/f1");
   await asked;
   await page.goBack();
   await expect(titles(page)).toHaveCount(10);
+  await daemon.release();
   await late;
   await expect(titles(page)).toHaveCount(10);
   await expect(page.locator(".fb-report")).toHaveCount(0);

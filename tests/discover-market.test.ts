@@ -1,7 +1,7 @@
 // The discover page with its plazas, and the app market: finding an app, seeing what it needs, installing and updating it.
 
-import type { Page, Request } from "@playwright/test";
-import { expect, follow, phone, test } from "./panel";
+import type { Page } from "@playwright/test";
+import { expect, follow, phone, readIsOver, test } from "./panel";
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole("button", { name, exact: typeof name === "string" });
@@ -244,15 +244,11 @@ test("an update asks before it touches what was changed here", async ({ page, da
 
 test("whoever goes elsewhere while an app loads or installs stays there", async ({ page, daemon }) => {
   await page.goto("/#/discover");
-  await daemon.overrule({ path: "/api/app-market/chores", delay: 500, times: 1 });
-  const isLate = (request: Request) => request.url().endsWith("/api/app-market/chores");
-  // Its answer, or that the panel has given it up.
-  const late = Promise.race([
-    page.waitForEvent("requestfinished", isLate),
-    page.waitForEvent("requestfailed", isLate),
-  ]);
+  await daemon.overrule({ path: "/api/app-market/chores", held: true, times: 1 });
+  const late = readIsOver(page, "/api/app-market/chores");
   await button(page, /家务轮值表/).click();
   await button(page, "← 返回应用广场").click();
+  await daemon.release();
   await late;
   await expect(cards(page).first()).toBeVisible();
 

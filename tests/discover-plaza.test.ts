@@ -1,7 +1,7 @@
 // The capability plaza: finding another Vozud, reading its card, and visiting its homepage.
 
 import type { Page } from "@playwright/test";
-import { expect, follow, phone, test } from "./panel";
+import { expect, follow, laterAnswer, phone, test } from "./panel";
 
 const open = async (page: Page): Promise<void> => {
   await page.addInitScript(() => localStorage.setItem("qz-disc-plaza", "cap"));
@@ -90,12 +90,14 @@ test("searching looks into skills, and the tag outlives the page", async ({ page
 test("of two tags pressed quickly the last one counts", async ({ page, daemon }) => {
   await open(page);
   const slow = `/api/discover?tags=${encodeURIComponent("写作")}`;
-  await daemon.overrule({ path: slow, body: { entries: ENTRIES }, delay: 400 });
+  await daemon.overrule({ path: slow, body: { entries: ENTRIES }, held: true });
   const late = page.waitForResponse(`**${slow}`);
   await button(page, "写作").click();
   await button(page, "设计").click();
   await expect(cards(page).first()).toContainText("设计");
+  await daemon.release();
   await late;
+  await laterAnswer(page);
   await expect(cards(page).first()).toContainText("设计");
   await expect(page.getByText("乔一")).toHaveCount(0);
 });

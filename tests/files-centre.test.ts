@@ -155,7 +155,7 @@ test("a folder of thousands is all there, and stays where the owner reads when i
   await expect(page.getByText("你的电脑当前离线")).toBeVisible();
   await daemon.offline(false);
   // Cheap to ask for: looking for a text among thousands again and again would keep the page from reading.
-  await expect(rows(page)).toHaveCount(5001, { timeout: 15_000 });
+  await expect(rows(page)).toHaveCount(5001);
   await expect(page.getByText("新来的.txt")).toBeAttached();
   await expect(read).toBeInViewport();
 });

@@ -218,7 +218,7 @@ test("an answer that comes late belongs to no other file", async ({ page, daemon
 
 test("a picture that takes its time says so", async ({ page, daemon }) => {
   await page.goto("/#/changelog");
-  await daemon.overrule({ path: addressOf("图/光谱.png"), held: true, headers: {} });
+  await daemon.overrule({ path: addressOf("图/光谱.png"), held: true });
   await openFile(page, "图/光谱.png");
   await expect(page.locator(".fv-body")).toHaveText("载入中…");
   await daemon.release();

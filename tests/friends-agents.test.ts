@@ -81,11 +81,12 @@ test("an agent that is saved late leaves the form of the next one alone", async 
     await persona.fill(words);
   };
   await page.goto("/#/chat");
-  await daemon.overrule({ method: "POST", path: PATH, delay: 1500, times: 1 });
+  await daemon.overrule({ method: "POST", path: PATH, held: true, times: 1 });
   await change(AGENT, "译得直白些");
   await save.click();
   await page.getByRole("button", { name: "关闭" }).click();
   await change("账房", "每月一号对账");
+  await daemon.release();
   await expect(page.getByText("已保存（下一轮生效）")).toBeVisible();
   await expect(persona).toHaveValue("每月一号对账");
   await save.click();

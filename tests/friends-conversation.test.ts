@@ -136,10 +136,11 @@ const moments: Moment[] = [
   },
   {
     name: "the owner talks to another friend when it is refused",
-    before: refused(500, { delay: 300 }),
-    after: async (page) => {
+    before: refused(500, { held: true }),
+    after: async (page, daemon) => {
       await talkTo(page, XU);
       await composer(page).pressSequentially(NEWER);
+      await daemon.release();
       await expect(page.locator(".toast-error")).toContainText("这句留在会话里了");
       await expect(composer(page)).toHaveValue(NEWER);
       await expect(messages(page)).not.toContainText(WORDS);
@@ -164,9 +165,10 @@ const moments: Moment[] = [
   },
   {
     name: "the owner has begun another when it comes back",
-    before: refused(409, { delay: 300 }),
-    after: async (page) => {
+    before: refused(409, { held: true }),
+    after: async (page, daemon) => {
       await composer(page).pressSequentially(NEWER);
+      await daemon.release();
       await expect(page.locator(".toast")).toHaveText("对方同意后才能发消息");
       await expect(composer(page)).toHaveValue(NEWER);
       await send(page);
@@ -176,9 +178,10 @@ const moments: Moment[] = [
   },
   {
     name: "the next one is sent while it is being refused",
-    before: refused(500, { delay: 300 }),
-    after: async (page) => {
+    before: refused(500, { held: true }),
+    after: async (page, daemon) => {
       await say(page, NEWER);
+      await daemon.release();
       await expect.poll(() => timesSaid(page, CHEN, NEWER)).toBe(1);
     },
     end: "conversation",
@@ -191,11 +194,11 @@ test("a conversation that wasn't answered is read again, and holds up no other",
   await daemon.overrule({ ...unanswered, hang: true });
   await page.evaluate((key) => void a2aOpenConv(key), XU);
   await expect(page.locator("#wx-main")).toHaveText("载入中…");
-  await expect(messages(page)).toContainText("押金退了", { timeout: 10_000 });
+  await expect(messages(page)).toContainText("押金退了");
   await daemon.overrule({ ...unanswered, path: `/api/a2a/conversations/${LIN}`, status: 500 });
   await page.evaluate((key) => void a2aOpenConv(key), LIN);
   await expect(page.locator("#wx-main")).toContainText("载入失败");
-  await expect(messages(page)).toContainText("她说她去接你", { timeout: 10_000 });
+  await expect(messages(page)).toContainText("她说她去接你");
 });
 
 test("an owner who has gone on hears why a friend who hasn't agreed yet gets nothing", async ({
@@ -301,7 +304,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
     }) => {
       await talkTo(page, CHEN);
       await composer(page).pressSequentially(NEWER);
-      await daemon.overrule({ path: `/api/a2a/conversations/${XU}`, delay: 1500 });
+      await daemon.overrule({ path: `/api/a2a/conversations/${XU}`, held: true });
       await page.evaluate((key) => {
         void a2aOpenConv(key);
         // Faster than the browser's next frame.
@@ -309,6 +312,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       }, XU);
       await page.keyboard.type(WORDS);
       await page.keyboard.press("Enter");
+      await daemon.clear();
       await expect(composer(page)).toHaveAttribute("data-draft-key", `peer:${XU}`);
       await expect(composer(page)).toHaveValue("");
       expect(await said(page, CHEN)).toHaveLength(1);
@@ -418,7 +422,8 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         const pane = document.querySelector("#wx-main, .m-app")!;
         new MutationObserver(note).observe(pane, { childList: true, characterData: true, subtree: true });
       });
-      await expect.poll(async () => (await reads()).length, { timeout: 15_000 }).toBeGreaterThan(3);
+      const before = (await reads()).length;
+      await expect.poll(async () => (await reads()).length).toBeGreaterThan(before + 1);
       expect(await page.evaluate(() => (window as unknown as { writes: string[] }).writes)).toEqual([]);
     });
 
@@ -434,7 +439,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(theSwitch(page)).toBeChecked();
       await expect(composer(page)).toHaveValue("ni hao");
       await input.send("Input.insertText", { text: "你好" });
-      await expect(composer(page)).toBeDisabled({ timeout: 10_000 });
+      await expect(composer(page)).toBeDisabled();
       await theSwitch(page).click();
       await expect(composer(page)).toHaveValue("你好");
     });
@@ -516,7 +521,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
 
       // After two hours of silence the Vozud answers again.
       await daemon.wait(2 * 3600_000);
-      await expect(theSwitch(page)).toBeChecked({ timeout: 10_000 });
+      await expect(theSwitch(page)).toBeChecked();
       await expect(composer(page)).toBeDisabled();
     });
 
@@ -567,7 +572,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       // What comes in at the end pushes nothing out where the owner reads.
       for (const body of ["在吗", "鱼给你留着"])
         await daemon.play("friends.write", { fingerprint: MAMA, body });
-      await expect(messages(page)).toContainText("鱼给你留着", { timeout: 10_000 });
+      await expect(messages(page)).toContainText("鱼给你留着");
       expect(Math.abs((await place()) - before)).toBeLessThan(3);
     });
 

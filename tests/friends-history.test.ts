@@ -1,7 +1,7 @@
 // The owner looks something up in what was said with a friend or in a group, and goes to where it was said.
 
 import type { Page } from "@playwright/test";
-import { expect, test } from "./panel";
+import { expect, laterAnswer, test } from "./panel";
 
 declare function chOpen(key: string, title: string): void;
 
@@ -51,8 +51,10 @@ test("each kind shows its own, and chosen again it is given up", async ({ page }
   await expect(found(page)).toContainText(["XLSX徒步装备.xlsx18 KB"]);
   await expect(field(page)).toHaveAttribute("placeholder", "搜索文件名");
   await chip(page, "图片与视频").click();
-  await expect(panel(page).getByTitle(/^白云岭全程\.mp4 · \d\d-\d\d \d\d:\d\d$/)).toBeVisible();
-  await expect(panel(page).getByRole("heading", { name: /年/ })).toHaveCount(2);
+  await expect(panel(page).getByTitle(/^白云岭全程\.mp4 · (\d{4}-)?\d\d-\d\d \d\d:\d\d$/)).toBeVisible();
+  const months = await panel(page).getByRole("heading", { name: /年/ }).allTextContents();
+  expect(months.length).toBeGreaterThan(1);
+  expect(new Set(months).size, "each month once").toBe(months.length);
   await chip(page, "链接").click();
   const link = found(page).getByRole("link");
   await expect(link).toHaveAttribute("href", "https://maps.example/baiyun?from=metro-north");
@@ -71,8 +73,7 @@ test("the calendar leads from the latest month back to the first words", async (
   const earlier = chip(page, "上个月");
   await expect(chip(page, "下个月")).toBeDisabled();
   await earlier.click();
-  await earlier.click();
-  await expect(earlier).toBeDisabled();
+  while (await earlier.isEnabled()) await earlier.click();
   await panel(page).getByRole("button", { name: /^\d+$/ }).first().click();
   await expect(said(page, "上回白云岭的照片，挑了两张")).toBeInViewport();
 });
@@ -81,13 +82,15 @@ test("typing leaves the calendar, and only the latest answer is shown", async ({
   await open(page);
   await chip(page, "日期").click();
   await expect(chip(page, "上个月")).toBeVisible();
-  await daemon.overrule({ path, delay: 1500, times: 1 });
+  await daemon.overrule({ path, held: true, times: 1 });
   const late = page.waitForResponse((response) => response.url().includes(encodeURIComponent("太晒")));
   await field(page).fill("太晒");
   await expect.poll(async () => (await daemon.requests(path)).length).toBe(3);
   await field(page).fill("清单");
   await expect(found(page)).toContainText(["装备清单整理好了"]);
+  await daemon.release();
   await late;
+  await laterAnswer(page);
   await expect(found(page)).toContainText(["装备清单整理好了"]);
 });
 

@@ -3,7 +3,7 @@
 import type { Page } from "@playwright/test";
 import type { PeerHome } from "../web/friends/homes/records";
 import type { Daemon } from "./daemon";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, follow, phone, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
 
@@ -69,6 +69,23 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await expect(page.getByText("我：")).toHaveCount(2);
       await button(page, "发消息").click();
       await expect(page.locator(".wx-convb").getByText("<i>两个</i>也行")).toBeVisible();
+    });
+
+    test("a reply on its way leaves the one to the next post alone", async ({ page, daemon }) => {
+      await visit(page, LIN);
+      const reply = (post: number) => posts(page).nth(post).getByRole("button", { name: "回复" }).click();
+      await reply(1);
+      await field(page).fill("第二条的");
+      await reply(0);
+      await field(page).fill("第一条的");
+      await daemon.overrule({ path: `/api/peerhome/${LIN}/greet`, held: true, times: 1 });
+      await button(page, "发送").click();
+      await expect(button(page, "发送中…")).toBeVisible();
+      await reply(1);
+      await expect(field(page)).toHaveValue("第二条的");
+      await daemon.release();
+      await expect(posts(page).first()).toContainText("我：第一条的");
+      await expect(field(page)).toHaveValue("第二条的");
     });
 
     test("words that weren't sent are there again", async ({ page }) => {
@@ -161,6 +178,23 @@ test("a greeting to a stranger arrives as a friend request", async ({ page, daem
   const [sent] = await daemon.requests(`/api/peerhome/${QIAO}/greet`);
   expect(sent!.body).toEqual({ text: "上次坐你旁边的", moment_text: "" });
   expect(await page.evaluate(`localStorage["ph-replies:${QIAO}"]`)).toBeUndefined();
+});
+
+test("a greeting that has arrived isn't offered again, wherever its answer finds the owner", async ({
+  page,
+  daemon,
+}) => {
+  await visit(page, QIAO);
+  await button(page, "打招呼").click();
+  await field(page).fill("上次坐你旁边的");
+  await daemon.overrule({ path: `/api/peerhome/${QIAO}/greet`, held: true, times: 1 });
+  await button(page, "发送").click();
+  await follow(page, "#/changelog");
+  await daemon.release();
+  await expect(page.getByText("已发出，TA 通过好友申请后就能聊了")).toBeVisible();
+  await visit(page, QIAO);
+  await button(page, "打招呼").click();
+  await expect(field(page)).toHaveValue("");
 });
 
 test("a greeting that has arrived isn't called lost when the connection breaks", async ({ page, daemon }) => {
@@ -269,7 +303,7 @@ test("answers that come late leave the next page alone", async ({ page, daemon }
   await visit(page, QIAO);
   await button(page, "回复").click();
   await field(page).fill("我也在读");
-  await daemon.overrule({ path: `/api/peerhome/${QIAO}/*`, headers: {}, held: true });
+  await daemon.overrule({ path: `/api/peerhome/${QIAO}/*`, held: true });
   await button(page, "＋ 关注").click();
   await button(page, "发送").click();
   await visit(page, LIN);

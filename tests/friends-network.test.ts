@@ -204,7 +204,7 @@ test("what was stored before is a change once something else was saved", async (
   await expect(rules).toBeVisible();
   const before = await rules.inputValue();
   const path = "/api/a2a/friends/set";
-  await daemon.overrule({ method: "POST", path, held: true, headers: {}, times: 1 });
+  await daemon.overrule({ method: "POST", path, held: true, times: 1 });
   await rules.fill("都听她的");
   await press(page, "保存");
   await expect.poll(() => daemon.requests(path)).toHaveLength(1);

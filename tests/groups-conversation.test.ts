@@ -16,9 +16,6 @@ const LIN = "linwan0000000000000000";
 const WORDS = "七点半，别迟到";
 const NEWER = "带够水";
 
-/** Some seconds pass until the panel reads again. */
-const soon = { timeout: 15_000 };
-
 const composer = (page: Page) => page.locator("#grp-input, #m-grp-input");
 const messages = (page: Page) => page.locator(".wx-convb");
 const own = (page: Page, text: string) => messages(page).locator(".me", { hasText: text });
@@ -59,11 +56,12 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       daemon,
     }) => {
       await talkIn(page, HIKE);
-      await daemon.overrule({ path, status: 403, delay: 400, times: 1 });
+      await daemon.overrule({ path, status: 403, held: true, times: 1 });
       await say(page, WORDS);
       await switchTo(page, FAMILY);
       await expect(composer(page)).toHaveAttribute("data-draft-key", `g:${FAMILY}`);
       await composer(page).pressSequentially(NEWER);
+      await daemon.release();
       await expect(page.locator(".toast-error")).toContainText("的这句没发出去");
       await expect(composer(page)).toHaveValue(NEWER);
       await switchTo(page, HIKE);
@@ -172,14 +170,14 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await talkIn(page, HIKE);
       await writes(daemon, LIN, "@译者 @校对 看一下路线");
       const turn = (name: string) => messages(page).locator(".wx-row, .mb-row", { hasText: `${name}正在` });
-      await expect(turn("译者")).toHaveCount(1, soon);
+      await expect(turn("译者")).toHaveCount(1);
       await expect(turn("校对")).toHaveCount(1);
       await turn("校对").getByRole("button", { name: "停止" }).dblclick();
       await expect(turn("校对")).toHaveCount(0);
       await expect(messages(page)).toContainText("已停止");
       await expect(turn("译者")).toHaveCount(1);
       await daemon.wait(20_000);
-      await expect(messages(page)).toContainText("译好了", soon);
+      await expect(messages(page)).toContainText("译好了");
       await expect(turn("译者")).toHaveCount(0);
     });
 
@@ -215,12 +213,12 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await daemon.release();
       await expect(messages(page)).toContainText("发送失败");
       await daemon.play("groups.remove", { gid: HIKE });
-      await expect(page.locator(".grp-mute")).toHaveText("你已不在此群，不能发言", soon);
+      await expect(page.locator(".grp-mute")).toHaveText("你已不在此群，不能发言");
       await expect(page.getByRole("textbox", { name: "写到一半的话" })).toHaveValue(WORDS);
       await expect(own(page, NEWER)).toHaveCount(1);
       await expect(messages(page)).toContainText("山上没有店");
       await daemon.play("groups.invite", { gid: HIKE });
-      await expect(composer(page)).toBeEnabled(soon);
+      await expect(composer(page)).toBeEnabled();
       await expect(composer(page)).toHaveValue(WORDS);
     });
 
@@ -338,6 +336,17 @@ test.describe("on the desktop", () => {
     await expect(page.getByRole("heading", { name: "周四读诗" })).toBeVisible();
   });
 
+  test("whoever gives up a group that was begun is asked once", async ({ page }) => {
+    await page.goto("/#/chat");
+    await page.getByTitle(/发起群聊/).click();
+    await page.getByText("发起群聊", { exact: true }).click();
+    const friends = page.locator(".grp-friends").getByRole("checkbox");
+    for (const friend of [0, 1, 2]) await friends.nth(friend).check();
+    await page.getByRole("button", { name: "关闭", exact: true }).click();
+    await page.getByRole("button", { name: "不要了" }).click();
+    await expect(page.getByRole("dialog")).toHaveCount(0);
+  });
+
   test("a turn without an account shows how the owner has mended that", async ({ page, daemon }) => {
     const turn = { dir: "out", by: "vozud", status: "error", error_kind: "brivora_unreachable" };
     await writes(daemon, "acheng0000000000000000", "", turn);
@@ -356,9 +365,9 @@ test.describe("on the desktop", () => {
     await writes(daemon, LIN, link);
     await writes(daemon, LIN, words);
     await writes(daemon, LIN, `看图：\n\`\`\`\n${data}\n\`\`\`\n**图在上面**`);
-    await expect(messages(page).getByRole("link", { name: link })).toBeVisible(soon);
-    await expect(messages(page)).toContainText("Word59", soon);
-    await expect(messages(page).locator("pre")).toContainText("已折叠的图片/附件数据", soon);
+    await expect(messages(page).getByRole("link", { name: link })).toBeVisible();
+    await expect(messages(page)).toContainText("Word59");
+    await expect(messages(page).locator("pre")).toContainText("已折叠的图片/附件数据");
     await expect(messages(page).locator("strong")).toHaveText("图在上面");
   });
 

@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, laterAnswer, phone, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
 
@@ -160,6 +160,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(settings(page)).toContainText("命中");
       await daemon.release();
       await slow;
+      await laterAnswer(page);
       await expect(people.first()).toContainText("陈");
       await expect(people.filter({ hasText: "张" })).toHaveCount(0);
       await search.fill("没有这个人");

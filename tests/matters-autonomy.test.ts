@@ -121,7 +121,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await page.goto("/#/wiki");
       await daemon.play("screen.ask", { title: "给妈妈约体检", what: "打开挂号页" });
       const bar = page.locator("#ab-screen");
-      await expect(bar).toContainText("给妈妈约体检想操作这台电脑：打开挂号页", { timeout: 10_000 });
+      await expect(bar).toContainText("给妈妈约体检想操作这台电脑：打开挂号页");
       await expect(bar.locator("time")).toHaveText(/^(1:00|0:5\d)$/);
       await bar.getByRole("button", { name: "允许" }).click();
       await expect(bar).toContainText("给妈妈约体检 正在操作 ·");
@@ -178,7 +178,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       const cards = page.locator("#ab-screen .ab-ask");
       const allow = (n: number) => cards.nth(n).getByRole("button", { name: "允许" });
       await ask("phone", "第一件");
-      await expect(cards).toHaveCount(1, { timeout: 10_000 });
+      await expect(cards).toHaveCount(1);
       const place = await allow(0).boundingBox();
       await ask("computer", "第二件");
       await expect(cards).toHaveCount(2);

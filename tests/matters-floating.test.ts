@@ -58,6 +58,20 @@ test("a window that is switched off is hidden, and a request for the screen brin
     ]);
 });
 
+test("a press that takes longer than a second of the countdown counts", async ({ page, daemon }) => {
+  const until = new Date(Date.now() + 60_000).toISOString();
+  const screen = { id: "s1", state: "asking", title: "给妈妈约体检", what: "打开微信", shown: true, until };
+  await daemon.overrule({ path: STATE, body: { enabled: true, screen } });
+  await openWindow(page);
+  const clock = page.locator("time");
+  await page.getByRole("button", { name: "终止" }).hover();
+  const before = await clock.textContent();
+  await page.mouse.down();
+  await expect(clock).not.toHaveText(before!);
+  await page.mouse.up();
+  await expect.poll(() => daemon.requests("/api/float/screen")).toHaveLength(1);
+});
+
 for (const choice of ["稍后", "终止"])
   test(`「${choice}」 that is refused says so on the card`, async ({ page, daemon }) => {
     const screen = { id: "s1", state: "asking", title: "给妈妈约体检", what: "打开微信" };

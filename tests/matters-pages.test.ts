@@ -1,15 +1,12 @@
 // The matters as their owner uses them: what waits is answered once, what is half written stays, and a run can be followed.
 
 import type { Page } from "@playwright/test";
-import { desktop, expect, follow, phone, test } from "./panel";
+import { desktop, expect, follow, laterAnswer, phone, test } from "./panel";
 
 const list = (page: Page) => page.locator("#columns-list");
 const detail = (page: Page) => page.locator(".matter");
 const row = (page: Page, title: string) => list(page).locator(".matter-row", { hasText: title }).first();
 const letter = (page: Page) => page.locator("[data-ask-slot] .question-card");
-
-/** Whatever was answered before has been taken by the page. */
-const laterAnswer = (page: Page) => page.evaluate(() => fetch("/api/health").then((reply) => reply.text()));
 
 test("what the owner approves goes out once, as it stands on the screen", async ({ page, daemon }) => {
   await page.goto("/#/s/vozud:everything");
@@ -351,7 +348,7 @@ for (const [name, layout] of Object.entries({ desktop, phone }))
 
 test("a decision says that it is under way", async ({ page, daemon }) => {
   await page.goto("/#/matters/m5");
-  await daemon.overrule({ method: "POST", path: "/api/matter*", held: true, headers: {} });
+  await daemon.overrule({ method: "POST", path: "/api/matter*", held: true });
   const buttons = [
     detail(page).getByRole("button", { name: "确认" }),
     list(page).getByRole("button", { name: "转正" }),

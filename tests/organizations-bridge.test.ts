@@ -129,7 +129,7 @@ test("a request that comes twice is carried out once", async ({ page, daemon }) 
   await page.goto(ADDRESS);
   const club = await OrganizationPage.in(page);
   const commands = `/api/organizations/${READERS}/commands`;
-  await daemon.overrule({ path: commands, delay: 200, headers: {} });
+  await daemon.overrule({ path: commands, delay: 200 });
   const add = (title: string) =>
     club.ask("command", { request_id: title, kind: "task.add", payload: { title } }, { request_id: "once" });
 
@@ -158,7 +158,7 @@ test("when the authorisation ends, the page goes and a download under way isn't 
   const downloads: unknown[] = [];
   page.on("download", (download) => downloads.push(download));
   const file = `/api/organizations/${READERS}/resources/charter/versions/1/download`;
-  await daemon.overrule({ path: file, held: true, headers: {} });
+  await daemon.overrule({ path: file, held: true });
   club.ask("resource.download", { id: "charter", version: "1" }).catch(() => {});
   await expect.poll(() => daemon.requests(file)).toHaveLength(1);
 

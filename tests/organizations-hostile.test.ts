@@ -67,7 +67,7 @@ test("of thirteen questions at once twelve are answered, and the last one later"
   await daemon.play("organization", { page: "/hostile/" });
   await page.goto(ADDRESS);
   const stranger = await OrganizationPage.in(page);
-  await daemon.overrule({ path: `/api/organizations/${READERS}/snapshot`, delay: 100, headers: {} });
+  await daemon.overrule({ path: `/api/organizations/${READERS}/snapshot`, delay: 100 });
   const all = () => stranger.run(() => (globalThis as never as { thirteen: () => unknown }).thirteen(), null);
   expect(await all()).toEqual([12, "429 too_many_requests"]);
   expect(await stranger.ask("session")).toEqual(expect.objectContaining({ ok: true }));

@@ -188,17 +188,17 @@ test("back online, an open organization stays as it is, and one that failed come
   await page.locator(".org-node-frame").evaluate((frame) => frame.setAttribute("data-old", ""));
   const banner = page.locator("#tunnel-offline-banner");
   await daemon.offline(true);
-  await expect(banner).toBeVisible({ timeout: 10_000 });
+  await expect(banner).toBeVisible();
   await daemon.offline(false);
-  await expect(banner).toBeHidden({ timeout: 10_000 });
+  await expect(banner).toBeHidden();
   await expect(page.locator(".org-node-frame[data-old]")).toBeVisible();
 
   await daemon.offline(true);
-  await expect(banner).toBeVisible({ timeout: 10_000 });
+  await expect(banner).toBeVisible();
   await page.goto(`${ENTRY}/${GARDEN}`);
   await expect(page.getByText("载入失败: 你的电脑当前离线")).toBeVisible();
   await daemon.offline(false);
-  await expect(page.getByText("这个组织通过 Agent 协作")).toBeVisible({ timeout: 10_000 });
+  await expect(page.getByText("这个组织通过 Agent 协作")).toBeVisible();
 });
 
 test("an address can name where the organization's page opens, once", async ({ page }) => {
@@ -241,7 +241,7 @@ test.describe("the entry in the navigation", () => {
     await expect(entry(page)).toBeVisible();
     await page.keyboard.press("Escape");
     // By keyboard, and quicker than the daemon: the last press counts.
-    await daemon.overrule({ method: "POST", path: "/api/config/ui", held: true, headers: {}, times: 1 });
+    await daemon.overrule({ method: "POST", path: "/api/config/ui", held: true, times: 1 });
     await toggle(page).focus();
     for (let presses = 0; presses < 3; presses++) await page.keyboard.press("Space");
     await expect(toggle(page)).not.toBeChecked();

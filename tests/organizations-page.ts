@@ -14,7 +14,7 @@ export class OrganizationPage {
   static async in(page: Page): Promise<OrganizationPage> {
     const element = await page.locator(".org-node-frame").elementHandle();
     // A frame of another site is a process of its own, which a busy machine is slow to start.
-    await expect(page.locator("#org-frame-status")).toBeEmpty({ timeout: 15_000 });
+    await expect(page.locator("#org-frame-status")).toBeEmpty();
     return new OrganizationPage((await element!.contentFrame())!);
   }
 

@@ -88,9 +88,13 @@ export async function unfold(page: Page): Promise<void> {
   while ((await folded.count()) > 0) await folded.first().click();
 }
 
-/** The next read of an address is over: answered, or given up because its page was left. */
-export function readIsOver(page: Page, path: string): Promise<unknown> {
+/** Whatever was answered before has been taken by the page. */
+export const laterAnswer = (page: Page): Promise<unknown> =>
+  page.evaluate(() => fetch("/api/health").then((reply) => reply.text()));
+
+/** The next read of an address is over: answered, and the answer taken, or given up because its page was left. */
+export async function readIsOver(page: Page, path: string): Promise<void> {
   const isIt = (request: Request) => new URL(request.url()).pathname === path;
-  const ends = [page.waitForEvent("requestfinished", isIt), page.waitForEvent("requestfailed", isIt)];
-  return Promise.race(ends);
+  await Promise.race([page.waitForEvent("requestfinished", isIt), page.waitForEvent("requestfailed", isIt)]);
+  await laterAnswer(page);
 }

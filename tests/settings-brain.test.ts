@@ -109,7 +109,7 @@ test("a card that is chosen while another one is being saved stays chosen", asyn
   await page.goto("/#/brain");
   const cards = page.locator("#velagent-body").getByRole("radio");
   await expect(cards.last()).toBeVisible();
-  await daemon.overrule({ path: "/api/config/velagent", method: "POST", held: true, headers: {} });
+  await daemon.overrule({ path: "/api/config/velagent", method: "POST", held: true });
   await page.getByRole("button", { name: "保存配置" }).click();
   await expect.poll(() => daemon.requests("/api/config/velagent")).not.toHaveLength(0);
   await cards.last().check();
@@ -126,7 +126,7 @@ test("after a save the page says who pays by now, also when another window has c
   await openWithOwnKey(page);
   await key(page).fill("sk-secret-5678");
   await page.request.post("/api/brivora/source", { data: { source: "brivora" } });
-  await daemon.overrule({ path: "/api/brivora/status", held: true, headers: {} });
+  await daemon.overrule({ path: "/api/brivora/status", held: true });
   await save(page).click();
   const saved = page.getByText("已保存，即时生效");
   await expect(saved).toBeVisible();

@@ -28,7 +28,7 @@ async function openCard(page: Page): Promise<void> {
 test("what is hidden nobody else sees, and quick presses end in the last one", async ({ page, daemon }) => {
   await openCard(page);
   expect(await visit(daemon)).toContain("约时间");
-  await daemon.overrule({ path: "/api/a2a/profile", method: "POST", headers: {}, delay: 150 });
+  await daemon.overrule({ path: "/api/a2a/profile", method: "POST", delay: 150 });
   await hide(page, "约时间").click();
   await reveal(page, "约时间").click();
   await hide(page, "约时间").click();

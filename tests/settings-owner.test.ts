@@ -1,7 +1,7 @@
 // The owner's page: every setting under its group, with its state beside it, on a page that stays calm.
 
 import type { Page } from "@playwright/test";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, phone, readIsOver, test } from "./panel";
 
 /** A row, by the name of its setting. */
 const row = (page: Page, name: string) =>
@@ -77,14 +77,14 @@ test("the page is drawn once, and a status that can't be read changes nothing", 
   await expect(row(page, "成本中心")).toBeVisible();
 
   // Whatever is drawn anew from here on loses its mark.
-  await daemon.overrule({ path: "/api/a2a/status", status: 500, delay: 200 });
-  await daemon.overrule({ path: "/api/a2a/dozuvada", delay: 200 });
-  const answered = page.waitForResponse("**/api/a2a/status");
+  await daemon.overrule({ path: "/api/a2a/status", status: 500, held: true });
+  await daemon.overrule({ path: "/api/a2a/dozuvada", held: true });
+  const answered = readIsOver(page, "/api/a2a/status");
   await tab(page, "分身与办事").click();
   expect(await row(page, "zu钱包").textContent()).toContain("1,280 CL");
   await head(page).evaluate((drawn) => drawn.setAttribute("data-mark", ""));
+  await daemon.clear();
   await answered;
-  await page.waitForLoadState("networkidle");
   await expect(head(page)).toHaveAttribute("data-mark");
   await expect(head(page)).toContainText("主页");
 });

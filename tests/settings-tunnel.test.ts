@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import { DEFAULT_PASSWORD } from "../daemon/account/default-password";
-import { expect, phone, test } from "./panel";
+import { expect, phone, readIsOver, test } from "./panel";
 
 const toggle = (page: Page) => page.getByRole("switch", { name: "开启远程访问" });
 const handle = (page: Page) => page.getByLabel("你的网址名称（handle）");
@@ -94,7 +94,7 @@ test("the name is checked as it stands, whatever is typed meanwhile", async ({ p
   }
   await daemon.overrule({ path: "/api/tunnel/check", body: { state: "free" }, held: true });
   await handle(page).fill("free");
-  const answered = page.waitForResponse("**/api/tunnel/check");
+  const answered = readIsOver(page, "/api/tunnel/check");
   await press(page, "检查可用");
   await handle(page).fill("other");
   await daemon.release();
@@ -112,7 +112,7 @@ test("typing in the middle of the name leaves the caret there", async ({ page })
 
 test("quick saves end in the last one", async ({ page, daemon }) => {
   await open(page);
-  await daemon.overrule({ path: "/api/tunnel", method: "POST", delay: 200, headers: {} });
+  await daemon.overrule({ path: "/api/tunnel", method: "POST", delay: 200 });
   await toggle(page).uncheck();
   await saveAnyway(page);
   await toggle(page).check();

@@ -2,7 +2,7 @@
 // things at the top.
 
 import type { Page } from "@playwright/test";
-import { expect, phone, test } from "./panel";
+import { expect, phone, readIsOver, test } from "./panel";
 
 const tree = (page: Page) => page.locator(".wk-tree");
 const reader = (page: Page) => page.locator("#wk-doc");
@@ -171,7 +171,7 @@ test("a document that comes late doesn't take the place of a form", async ({ pag
   await page.goto(`/${ENERGY}`);
   await expect(reader(page)).toContainText("九点半以前不开会");
   await daemon.overrule({ path: "/api/wiki/file*", held: true });
-  const late = page.waitForResponse(/api\/wiki\/file/);
+  const late = readIsOver(page, "/api/wiki/file");
   await tree(page).getByText("一周吃什么.md").click();
   await cardOf(page, "健康");
   await reader(page).getByRole("button", { name: "编辑" }).click();
@@ -188,7 +188,7 @@ test("when the computer was away, a form keeps its text and a document comes aft
   const away = async (meanwhile: () => Promise<void>) => {
     await daemon.offline(true);
     await meanwhile();
-    await expect(page.locator("#tunnel-offline-banner")).toBeVisible({ timeout: 10_000 });
+    await expect(page.locator("#tunnel-offline-banner")).toBeVisible();
     await daemon.offline(false);
     await expect(page.locator("#tunnel-offline-banner")).toHaveCount(0, { timeout: 20_000 });
   };

@@ -271,7 +271,7 @@ test.describe("one after the other on the phone", () => {
     await page.goto("/#/wiki");
     await page.locator(".wu-item", { hasText: WRONG }).getByRole("button").tap();
     await page.getByRole("button", { name: "这条记错了" }).tap();
-    await daemon.overrule({ path: "/api/wiki/entries/op", held: true, headers: {} });
+    await daemon.overrule({ path: "/api/wiki/entries/op", held: true });
     await page.getByRole("button", { name: "标成推翻" }).tap();
     await expect.poll(() => daemon.requests("/api/wiki/entries/op")).toHaveLength(1);
     await page.goBack();

@@ -1,5 +1,5 @@
 // `npm test`: the checks, then every test in a real browser. With arguments it goes straight to the tests that they
-// name; they are Playwright's (`npm test tests/rail.test.ts`, `npm test -- --grep keyboard`).
+// name; they are Playwright's (`npm test tests/core-rail.test.ts`, `npm test -- --grep keyboard`).
 
 import "./setup.mjs";
 import { check } from "./check.mjs";

@@ -2,7 +2,7 @@
 // behind it. It is there so that a browser can install the panel, and it shows what the daemon pushes and leads to what
 // that speaks of.
 
-import { PANEL_PAGE } from "./core/address";
+import { PANEL_PAGE, parsed } from "./core/address";
 
 interface Page {
   readonly url: string;
@@ -40,8 +40,7 @@ function panelURL(address: string): string {
 
 /** Only this origin's pages are ours to open. */
 function safeURL(address: string): string {
-  const url = URL.canParse(address, self.location.href) ? new URL(address, self.location.href) : null;
-  return url?.origin === self.location.origin ? address : PANEL_PAGE;
+  return parsed(address, self.location.href)?.origin === self.location.origin ? address : PANEL_PAGE;
 }
 
 const texts = (value: unknown): value is string => typeof value === "string" && value !== "";

@@ -6,6 +6,7 @@ import { Terminal } from "@xterm/xterm";
 import { AGENT_SESSIONS } from "./automation/terminals/records";
 import { PANEL_PAGE } from "./core/address";
 import { fit } from "./core/shape";
+import { leaveWhenSignedOut } from "./core/signed-out";
 
 const AGAIN_MS = 1200;
 /** A line that held longer than this was a good one. */
@@ -92,9 +93,10 @@ function sendResize(): void {
 }
 
 function connect(): void {
-  ws = new WebSocket(
+  const line = new WebSocket(
     `${location.protocol === "https:" ? "wss" : "ws"}://${location.host}/api/agent/term?id=${id}`,
   );
+  ws = line;
   ws.binaryType = "arraybuffer";
   // The daemon begins with all that was said, which takes the place of what stands there.
   let isFirst = true;
@@ -119,7 +121,8 @@ function connect(): void {
     if (closedByUser) return;
     if (runs === false) return sayEnded();
     await waited;
-    connect();
+    // Whoever has tried to end the session meanwhile has another line, or has left.
+    if (ws === line && !closedByUser) connect();
   };
 }
 
@@ -156,7 +159,10 @@ function resizeSoon(): void {
 
 /** The soft keyboard makes the page lower instead of covering it. */
 function applyVH(): void {
-  if (visualViewport) document.body.style.height = `${visualViewport.height}px`;
+  if (!visualViewport) return;
+  // iPhones push the page up to show the cursor.
+  const { height, offsetTop } = visualViewport;
+  Object.assign(document.body.style, { height: `${height}px`, translate: `0 ${offsetTop}px` });
 }
 
 /** A finger scrolls through what was said; a tap stays with the terminal, which opens the keyboard. */
@@ -232,6 +238,8 @@ for (const [name, sequence] of KEYS) {
   $("keys").append(key);
 }
 document.body.classList.toggle("framed", framed);
+// In the panel's frame the panel sees to it.
+if (!framed) leaveWhenSignedOut();
 again.addEventListener("click", () => {
   tries = 0;
   say("连接中…");
@@ -251,6 +259,7 @@ applyVH();
 addEventListener("resize", resizeSoon);
 // A browser may keep this page and show it again, but not its line.
 addEventListener("pageshow", ({ persisted }) => persisted && location.reload());
+visualViewport?.addEventListener("scroll", applyVH);
 visualViewport?.addEventListener("resize", () => {
   applyVH();
   resizeSoon();

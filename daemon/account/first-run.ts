@@ -1,8 +1,5 @@
 // The first run: which sources the wizard offers, the owner's name, and what the Vozud recognises of its owner. With
 // `--new` the daemon begins with nothing at all and leads there, until the owner has been through it or has put it off.
-//
-// Tests play
-//   first-run.engine {off}   whether recognising waits for later
 
 import type { IncomingMessage } from "node:http";
 import type {
@@ -17,7 +14,7 @@ import { friends, groups, matters } from "../cast";
 import { accountOf, connectorParts } from "../connections/accounts";
 import { catalogue } from "../connections/accounts-catalogue";
 import { forgetPhone } from "../connections/local-sources";
-import { blank, onBlank, onPlay } from "../controls";
+import { blank, onBlank } from "../controls";
 import { network } from "../friends/people";
 import { fields, get, post, refuse } from "../http";
 import { Job } from "../jobs";
@@ -145,10 +142,6 @@ interface Recognition {
   readonly of: readonly string[];
 }
 let recognition: Recognition | undefined;
-let engineOff = false;
-onPlay("first-run.engine", ({ off }: { off: boolean }) => {
-  engineOff = off;
-});
 onBlank(() => {
   recognition?.job.stop();
   recognition = undefined;
@@ -162,7 +155,7 @@ function statusNow(): RecognizeStatus {
     elapsed_sec: Math.floor(((job?.progress ?? 0) * RECOGNISES_MS) / 1000),
     say: isDone && of!.length > 0 ? "家里人和手头的事，你都不想落下。先从这周的安排帮起，行吗？" : "",
     error: "",
-    engine_off: engineOff,
+    engine_off: false,
   };
 }
 
@@ -170,7 +163,7 @@ function statusNow(): RecognizeStatus {
 post("/api/onboarding/recognize-now", (): RecognizeStatus => {
   const of = cardsThatAnswer().map(({ id }) => id);
   const isNew = of.some((id) => !recognition?.of.includes(id)) || !recognition;
-  if (!engineOff && !recognition?.job.running && isNew)
+  if (!recognition?.job.running && isNew)
     recognition = { job: new Job(RECOGNISES_MS, () => learn(LEARNS * of.length)), of };
   return statusNow();
 });

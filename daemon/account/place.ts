@@ -23,7 +23,8 @@ const APPS_MS = 60_000;
 const APPS_BYTES = 650_000_000;
 const RESTARTS_AFTER_MS = 1000;
 
-export const here = { id: devices.study.id, name: devices.study.name };
+/** The owner may give it another name. */
+export const here: { readonly id: string; name: string } = devices.study;
 const phone = devices.phone;
 
 export const place = {

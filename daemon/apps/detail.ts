@@ -2,12 +2,11 @@
 // it goes on reading, its picture, and whether it stays.
 
 import type { AppDetail, Flow, UninstallPlan } from "../../web/apps/detail/records";
-import { Answer } from "../answers";
 import { apps, runs as knownRuns } from "../cast";
 import { ago, pause } from "../clock";
 import { dropCollector } from "../connections/collectors";
 import { log } from "../core";
-import { fields, get, phrase, post, refuse, remove } from "../http";
+import { bytes, fields, get, phrase, post, refuse, remove } from "../http";
 import { known } from "../lists";
 import { writtenBy } from "../wiki";
 import { lakeOf, moveCursor, progressOf } from "./cursors";
@@ -156,23 +155,15 @@ interface Picture {
 const pictures = new Map<string, Picture>();
 let changes = 0;
 
-/** Each picture has an address of its own, so that a browser may keep it. */
+/** Each picture has an address of its own, so that no page goes on showing the old one. */
 function setPicture(app: InstalledApp, picture: Picture): void {
   pictures.set(app.name, picture);
-  app.logo = `/api/apps/${encodeURIComponent(app.name)}/logo?v=${++changes}`;
+  app.logo = `/api/apps/${encodeURIComponent(app.name)}/logo?n=${++changes}`;
 }
 
 get("/api/apps/:name/logo", ({ params }) => {
   const { type, data } = known(pictures.get(params.name), "它没有自己的图标");
-  return new Answer((_request, response) => {
-    response
-      .writeHead(200, {
-        "Content-Type": type,
-        "Content-Security-Policy": "sandbox",
-        "X-Content-Type-Options": "nosniff",
-      })
-      .end(data);
-  });
+  return bytes(data, { type });
 });
 
 const drawing = (svg: string): Picture => ({ type: "image/svg+xml", data: svg });

@@ -39,9 +39,8 @@ let place: Promise<string> | undefined;
 function theirPlace(): Promise<string> {
   place ??= new Promise((ready) => {
     const server = createServer((request, response) => {
-      const name = decodeURIComponent(new URL(request.url!, "http://friend").pathname.slice(1));
       response.writeHead(200, { "Content-Type": "text/html; charset=utf-8", "Cache-Control": "no-store" });
-      response.end(pageOf(name));
+      response.end(pageOf(request.url!.split("?")[0]!));
     });
     server.listen(0, "127.0.0.1", () => ready(`http://127.0.0.1:${(server.address() as AddressInfo).port}`));
     server.unref();
@@ -52,8 +51,8 @@ function theirPlace(): Promise<string> {
 /** Says to whoever has framed the page that this visitor isn't let in. */
 const REFUSES = `<script>parent.postMessage({ type: "quazel-friendshare-forbidden" }, "*")</script>`;
 
-function pageOf(name: string): string {
-  const app = Object.values(friendApps).find((one) => one.name === name);
+function pageOf(path: string): string {
+  const app = Object.values(friendApps).find(({ name }) => path === `/${encodeURIComponent(name)}`);
   const title = app?.title || "共享的应用";
   const refuses = app === friendApps.garden;
   const lines = refuses ? ["没有认出你的访问凭据。"] : (app?.shows ?? []);

@@ -1,6 +1,6 @@
 // The apps' own interfaces, as the Vozud has built them: pages by themselves that stand on the interface kit. Most are
 // there at once. The ledger's program needs ten seconds to start, that of the gift book never does, and the page of the
-// warranties doesn't even load.
+// warranties doesn't even load within the panel.
 
 import { Answer } from "../answers";
 import { apps } from "../cast";
@@ -15,9 +15,10 @@ const STARTS_IN_MS: Readonly<Record<string, number>> = {
   "gift-ideas": Number.POSITIVE_INFINITY,
 };
 
-get("/apps/:name/ui/", ({ params }) => {
+get("/apps/:name/ui/", ({ params, request }) => {
   const app = installedApp(params.name);
-  return app.name === NEVER_LOADS ? new Answer(() => {}) : page(pageOf(app));
+  const isFramed = request.headers["sec-fetch-dest"] === "iframe";
+  return app.name === NEVER_LOADS && isFramed ? new Answer(() => {}) : page(pageOf(app));
 });
 
 /** Whose program is up; it starts with the first question after it. */

@@ -2,9 +2,8 @@
 // choice, deliver, get stuck on the phone, or offer to keep their method.
 //
 // Tests play
-//   scenes.picking   {on}              the daemon is still picking
-//   scenes.begin     {id, script?}     a scene starts by itself
-//   scenes.conns     {…}               what is connected from now on
+//   scenes.begin   {id, script?}   a scene starts by itself
+//   scenes.conns   {…}             what is connected from now on
 
 import type { SceneCheck, ScenePick, ScenePool, SceneRun } from "../../web/automation/scenes/records";
 import { apps, runs as castRuns, scenes } from "../cast";
@@ -415,7 +414,6 @@ onBlank(() => {
   pool.picks = [];
   pool.conns = {};
 });
-onPlay("scenes.picking", ({ on }: { on: boolean }) => Object.assign(pool, { generating: on }));
 onPlay("scenes.conns", (conns: Record<string, boolean>) => Object.assign(pool.conns, conns));
 onPlay("scenes.begin", ({ id, script }: { id: string; script?: string }) => {
   const { run } = begin(id, script);

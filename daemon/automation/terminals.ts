@@ -2,8 +2,7 @@
 // wide characters, and runs nothing.
 //
 // Tests play
-//   terminals        {runner?, builtin?}   which agent thinks for the Vozud
-//   terminals.drop   {id}                  the line breaks, the session goes on
+//   terminals.drop   {id}   the line breaks, the session goes on
 
 import type { AgentSession } from "../../web/automation/terminals/records";
 import { many } from "../cast";
@@ -20,8 +19,6 @@ interface Session extends AgentSession {
   size: string;
   readonly peers: Set<Peer>;
 }
-
-const agent = { runner: "claude-code", builtin: false };
 
 const session = (
   id: string,
@@ -56,7 +53,6 @@ onBlank(() => {
   mine = [];
   others = [];
 });
-onPlay("terminals", (changed: Partial<typeof agent>) => void Object.assign(agent, changed));
 onPlay("terminals.drop", ({ id }: { id: string }) => {
   for (const peer of sessionOf(id).peers) peer.close();
 });
@@ -69,7 +65,12 @@ const sessionOf = (id: string): Session =>
 const told = ({ said: _said, typed: _typed, size: _size, peers: _peers, ...rest }: Session): AgentSession =>
   rest;
 
-get("/api/agent/sessions", () => ({ mine: mine.map(told), others: others.map(told), ...agent }));
+get("/api/agent/sessions", () => ({
+  mine: mine.map(told),
+  others: others.map(told),
+  runner: "claude-code",
+  builtin: false,
+}));
 get("/api/agent/dirs", () => ({
   dirs: [
     { path: "/home/acheng/notes", name: "notes", default: true, count: 4 },

@@ -1,11 +1,8 @@
 // The money of the model account: every movement since it was opened, the newest first. All sums are made from these.
-//
-// Tests play
-//   money   {cny}   so much is left from now on
 
 import { many } from "../cast";
 import { now, stamp } from "../clock";
-import { onBlank, onPlay } from "../controls";
+import { onBlank } from "../controls";
 import { newId } from "../lists";
 
 /** The service's own unit. */
@@ -71,10 +68,6 @@ onBlank(() => {
   movements = [];
   reserved = 0;
 });
-onPlay("money", ({ cny }: { cny: number }) => book("adjust", cny * GRAINS_PER_CNY - available()));
-
-/** Nothing is left, and nothing more is lent. */
-export const isSpent = (): boolean => available() <= -OVERDRAFT_CNY * GRAINS_PER_CNY;
 
 export const inYuan = (grains: number): number => grains / GRAINS_PER_CNY;
 

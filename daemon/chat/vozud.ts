@@ -180,16 +180,6 @@ export function hear(conversation: Conversation, said: Partial<OwnerMsg>): void 
   if (others.length === 0) turn.proceed();
 }
 
-type Answered = (question: string, answer: string) => void;
-const answerable = new Set<Answered>();
-
-/** For features whose questions the owner can answer by the next sentence. */
-export const onAnswer = (hear: Answered): void => void answerable.add(hear);
-
-export function answer(question: string, text: string): void {
-  for (const hear of answerable) hear(question, text);
-}
-
 /** The Vozud, or the system, says something; an answer or of its own accord. */
 export function interject(conversation: Conversation, said: Partial<OwnerMsg>): OwnerMsg {
   const message: OwnerMsg = { ts: stamp(), dir: "out", body: "", ...said };

@@ -1,5 +1,6 @@
 // The pages of the providers, on which the owner lets the Vozud into an account, or doesn't.
 
+import { xml } from "../files/office";
 import { get, page, post } from "../http";
 import { accountOf, letIn, nextPage, turnAway } from "./accounts";
 
@@ -8,14 +9,12 @@ const wholePage = (text: string, buttons = ""): string =>
 
 const button = (does: string, word: string) => `<button formaction="${does}">${word}</button>`;
 
-const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
-
 get("/provider/:id", ({ params: { id } }) => {
   const account = accountOf(id);
   if (!account) return page(wholePage("这个授权已经失效了。"));
   const path = `/provider/${encodeURIComponent(id)}`;
   const buttons = button(`${path}/allow`, "允许") + button(`${path}/refuse`, "拒绝");
-  return page(wholePage(`让分身进入你的「${escaped(account.name)}」？`, buttons));
+  return page(wholePage(`让分身进入你的「${xml(account.name)}」？`, buttons));
 });
 
 get("/provider/:id/register", ({ params: { id } }) =>

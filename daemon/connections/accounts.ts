@@ -19,6 +19,7 @@ import { onBlank, onPlay } from "../controls";
 import { fields, get, phrase, post, remove } from "../http";
 import { known, newId } from "../lists";
 import { overviewParts } from "../overview";
+import { contains, searchable } from "../search";
 import { catalogue } from "./accounts-catalogue";
 import { collectorsOf, collectThrough } from "./collectors";
 
@@ -122,6 +123,12 @@ const connections = new Map(SAMPLES.map((sample) => [sample.id, connection(sampl
 onBlank(() => connections.clear());
 
 export const accountOf = (id: string): Connection | undefined => connections.get(id);
+
+searchable("connector", (text) =>
+  [...connections.values()]
+    .filter(({ name }) => contains(text, name))
+    .map(({ name, status }) => ({ title: name, sub: status === "needs_auth" ? "pending" : status })),
+);
 
 let catalog = { connectors: [...catalogue], stale: false, error: "" };
 const runner = { name: "ZOD", mcp: true };

@@ -7,7 +7,8 @@ import type {
   Placement,
   RefreshEntry,
 } from "../../web/connections/collectors/records";
-import { apps, devices, many, sources } from "../cast";
+import { installed } from "../apps/store";
+import { devices, many, sources } from "../cast";
 import { after, ago, now } from "../clock";
 import { onBlank } from "../controls";
 import { log, onStop } from "../core";
@@ -261,8 +262,7 @@ function placementOf({ place, held }: Collector): Placement {
   };
 }
 
-const readersOf = (id: string) =>
-  Object.values(apps).filter(({ sources: read }) => read.some((source) => source.id === id));
+const readersOf = (id: string) => installed.filter((app) => app.sources.includes(id));
 
 function itemOf(collector: Collector): CollectorItem {
   const { id, name, mode, every, armed, history, replaceWith, events, lastObserved } = collector;

@@ -76,9 +76,9 @@ const tablet = [card("android-photos", "平板相册", "拍的和存下来的", 
 
 const all = [...computer, ...phone, ...tablet];
 const groups = [
-  { ...devices.study, online: true, platform: "mac", cards: computer },
-  { ...devices.phone, online: true, platform: "android", cards: phone },
-  { ...devices.tablet, online: false, platform: "android", cards: tablet },
+  { device: devices.study, online: true, platform: "mac", cards: computer },
+  { device: devices.phone, online: true, platform: "android", cards: phone },
+  { device: devices.tablet, online: false, platform: "android", cards: tablet },
 ];
 let here: string = devices.study.id;
 
@@ -88,9 +88,10 @@ connectorParts.devices = (): DeviceGroup[] => {
     state: accountOf(one.id)?.status === "connected" ? "ready" : "unconnected",
     import_job: importSummary(),
   });
-  return groups.map((group) => ({
+  return groups.map(({ device, ...group }) => ({
+    ...device,
     ...group,
-    self: group.id === here,
+    self: device.id === here,
     cards: group.cards.map((one) => (one.action === "connector" ? wechat(one) : one)),
   }));
 };

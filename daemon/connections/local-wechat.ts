@@ -1,13 +1,10 @@
 // The WeChat on this computer: whom the owner knows there, and which of these conversations are collected. With
 // `--many` there are 20,000, and how much was said in each is known only a while after the list.
-//
-// Tests play
-//   wechat.stats {error?}   counting ends now, or fails
 
 import type { WechatSessions } from "../../web/connections/local/records";
 import { friends, groups, many } from "../cast";
 import { now } from "../clock";
-import { onBlank, onPlay } from "../controls";
+import { onBlank } from "../controls";
 import { fields, get, post } from "../http";
 import { Job } from "../jobs";
 
@@ -90,27 +87,21 @@ export const messagesIn = (key: string): number =>
 
 const COUNTING_MS = 5000;
 let counting: Job | undefined;
-let failed = "";
-onPlay("wechat.stats", ({ error = "" }: { error?: string }) => {
-  failed = error;
-  counting?.stop();
-});
 
 get("/api/connectors/wechat/sessions", (): WechatSessions => {
   if (many()) counting ??= new Job(COUNTING_MS, () => {});
   const computing = counting?.running ?? false;
-  const ready = !computing && !failed;
   const told = <One extends { talk: typeof UNTOLD }>({ talk, ...one }: One, key: string) => ({
     ...one,
-    ...(ready ? talk : UNTOLD),
+    ...(computing ? UNTOLD : talk),
     imported: collected.has(key),
   });
   return {
     friends: contacts.map((one) => told(one, one.wxid)),
     groups: chats.map((one) => told(one, one.id)),
-    stats_ready: ready,
+    stats_ready: !computing,
     computing,
-    error: failed,
+    error: "",
   };
 });
 

@@ -1,8 +1,7 @@
 // The board on which owners' Vozuds report to the makers of the panel. Reports are filed by the Vozud, never here.
 //
 // Tests play
-//   board    {offline}    the board is out of reach; the daemon then tells what it remembers
-//   report   {id, …}      replaces parts of a report
+//   board   {offline}   the board is out of reach; the daemon then tells what it remembers
 
 import type { FeedbackList, FeedbackReport } from "../../web/discover/feedback/records";
 import { feedback, many, owner } from "../cast";
@@ -222,9 +221,6 @@ onBlank(() => {
 });
 onPlay("board", (state: { offline: boolean }) => {
   offline = state.offline;
-});
-onPlay("report", ({ id, ...parts }: { id: string } & Partial<Report>) => {
-  Object.assign(reportOf(id), parts);
 });
 
 const reportOf = (id: string): Report =>

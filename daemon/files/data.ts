@@ -3,6 +3,7 @@
 
 import type { Stored } from "../answers";
 import { many } from "../cast";
+import { onBlank } from "../controls";
 import { documents } from "../wiki/documents";
 import { longLog } from "./long-log";
 import { docx, pptx, xlsx } from "./office";
@@ -172,15 +173,15 @@ const GONE = "agent-workspace/坏的/已经不在.md";
 /** Folders end with a slash: only those without a file have to be named. */
 const EMPTY = ["agent-workspace/待整理/"];
 
+let kept = [...Object.keys(FILES), GONE, ...EMPTY];
+onBlank(() => {
+  kept = ["agent-workspace/"];
+});
+
 /** What the Vozud knows is kept as files as well. */
 const WIKI = "wiki/";
 
-export const paths = (): string[] => [
-  ...documents.map(({ path }) => WIKI + path),
-  ...Object.keys(FILES),
-  GONE,
-  ...EMPTY,
-];
+export const paths = (): string[] => [...documents.map(({ path }) => WIKI + path), ...kept];
 
 const written = new Map<string, Content>();
 

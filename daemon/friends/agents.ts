@@ -9,6 +9,7 @@ import { stepsOf } from "../chat/steps";
 import { vozud } from "../chat/vozud";
 import { ago, stamp } from "../clock";
 import { onBlank } from "../controls";
+import { groups as joined } from "../groups/table";
 import { fields, get, numberIn, post, refuse, remove } from "../http";
 import { Job } from "../jobs";
 import { known, windowOf } from "../lists";
@@ -198,6 +199,7 @@ remove("/api/a2a/agents/:name", ({ params }) => {
   const agent = agentOf(params.name);
   for (const job of agent.underWay) job.stop();
   agents.splice(agents.indexOf(agent), 1);
+  for (const { local } of joined) local.agents = local.agents.filter((name) => name !== agent.name);
 });
 
 const WORKING = ["🧠 先把附件过一遍。", "🔧 读文件 › 合同终稿.pdf", "↩ 返回：12 页"];

@@ -2,15 +2,12 @@
 // about each friend.
 //
 //   friends.outside   the owner hasn't joined yet
-//   friends.ask       {from, name?, note?}   somebody wants to be the owner's friend
-//   friends.part      {fingerprint}          a friend takes the owner off their list
 
 import type { A2aCard } from "../../web/friends/records";
 import { owner } from "../cast";
 import { after, ago } from "../clock";
 import { onPlay } from "../controls";
 import { bytes, fields, get, post, refuse } from "../http";
-import { newId } from "../lists";
 import { qrCode } from "../qr";
 import { documents } from "../wiki/documents";
 import { network, newFriend, personOf } from "./people";
@@ -68,12 +65,4 @@ post("/api/a2a/friends/set", ({ body }) => {
 
 onPlay("friends.outside", () => {
   Object.assign(network, { joined: false, name: "我", people: [], requests: [] });
-});
-
-onPlay("friends.ask", ({ from, note = "" }: { from: string; note?: string }) => {
-  network.requests.push({ id: newId("r"), from, name: "", note, at: ago({}) });
-});
-
-onPlay("friends.part", ({ fingerprint }: { fingerprint: string }) => {
-  personOf(fingerprint).not_mutual = true;
 });

@@ -1,21 +1,18 @@
 // How a conversation with a friend goes on: their Vozud answers, or they do, or nobody while they are offline; the owner's
-// Vozud answers them unless it is switched off; large files come in parts.
+// Vozud answers them unless it is switched off; large files come in parts, and may get stuck.
 //
-//   friends.write    {fingerprint, body, …}                          the friend writes; … are fields of the message
-//   friends.online   {fingerprint, online}                           their computer goes or comes back
-//   friends.accept   {fingerprint}                                   they accept the owner's request
-//   friends.file     {fingerprint, file, size, parts, stallsAt?}     a file sets out, and may get stuck on the way
+//   friends.write   {fingerprint, body, …}   the friend writes; … are fields of the message
 
 import { after, stamp } from "../clock";
 import { onPlay } from "../controls";
 import { Job } from "../jobs";
-import { messageId, sampleFile } from "./messages";
+import { messageId } from "./messages";
 import { type FriendMessage, type Person, personOf, workBehind } from "./people";
 
 interface Arrival {
-  readonly parts: number;
-  readonly job: Job;
-  readonly stallsAt?: number;
+  readonly got: number;
+  readonly total: number;
+  readonly stalled: boolean;
 }
 
 /** What is under way with a friend. */
@@ -28,7 +25,7 @@ interface Talk {
   /** What the friend's side has dropped. */
   readonly undelivered: Set<string>;
   /** Attachments on their way here, by message. */
-  readonly arriving: Map<string, Arrival>;
+  readonly arriving: Record<string, Arrival>;
   stayOut: () => void;
 }
 
@@ -38,7 +35,7 @@ export function talkWith(person: Person): Talk {
   const talk = talks.get(person) ?? {
     revert: "2h",
     undelivered: new Set(),
-    arriving: new Map(),
+    arriving: {},
     stayOut: () => {},
   };
   talks.set(person, talk);
@@ -85,11 +82,11 @@ function expectAnswer(person: Person): void {
 }
 
 /** Something comes from the friend's side. */
-function hear(person: Person, said: Partial<FriendMessage>): FriendMessage {
+function hear(person: Person, said: Partial<FriendMessage>): string {
   const message: FriendMessage = { id: messageId(), ts: stamp(), dir: "in", body: "", ...said };
   person.messages.push(message);
   person.unread++;
-  return message;
+  return message.id;
 }
 
 export const ANSWERING = [
@@ -111,56 +108,8 @@ function answerThem(person: Person): void {
   });
 }
 
-const PART_MS = 1500;
-
-/** An attachment comes in so many parts, and may get stuck. */
-export function arrives(
-  person: Person,
-  id: string,
-  parts: number,
-  stallsAt?: number,
-  partMs = PART_MS,
-): void {
-  talkWith(person).arriving.set(id, { parts, stallsAt, job: new Job(parts * partMs, () => {}) });
-}
-
-export function progressOf(person: Person) {
-  const progress: Record<string, { got: number; total: number; stalled: boolean }> = {};
-  for (const [id, { parts, job, stallsAt = parts }] of talkWith(person).arriving) {
-    const got = Math.min(stallsAt, Math.floor(job.progress * parts));
-    if (got < parts) progress[id] = { got, total: parts, stalled: got === stallsAt };
-  }
-  return progress;
-}
-
-type About<Details = object> = Details & { name: string; fingerprint: string };
-
-onPlay("friends.write", ({ fingerprint, ...said }: About<Partial<FriendMessage>>) => {
+onPlay("friends.write", ({ fingerprint, ...said }: Partial<FriendMessage> & { fingerprint: string }) => {
   const person = personOf(fingerprint);
   if (person.vozud_on) answerThem(person);
-  return hear(person, said).id;
-});
-
-onPlay("friends.online", ({ fingerprint, online }: About<{ online: boolean }>) => {
-  const person = personOf(fingerprint);
-  person.online = online;
-  if (!online) return;
-  for (const [id, { parts, stallsAt }] of talkWith(person).arriving)
-    if (stallsAt !== undefined) arrives(person, id, parts);
-  const waiting = person.messages.filter(({ status }) => status === "queued");
-  for (const message of waiting) delete message.status;
-  if (waiting.length > 0) expectAnswer(person);
-});
-
-onPlay("friends.accept", ({ fingerprint }: About) => {
-  Object.assign(personOf(fingerprint), { pending_confirm: false, online: true });
-});
-
-type File = About<{ file: string; size: number; parts: number; stallsAt?: number }>;
-
-onPlay("friends.file", ({ fingerprint, file, size, parts, stallsAt }: File) => {
-  const person = personOf(fingerprint);
-  const { id } = hear(person, sampleFile(file, file, size));
-  arrives(person, id, parts, stallsAt);
-  return id;
+  return hear(person, said);
 });

@@ -6,7 +6,7 @@ import { after } from "../clock";
 import { network } from "../friends/people";
 import { fields, get, numberIn, post, refuse } from "../http";
 import { known, newId } from "../lists";
-import { type Group, groupOf, groups, linkOf, type Member, newGroup, PROFILE, type Profile } from "./table";
+import { type Group, groupOf, groups, linkOf, type Member, newGroup, type Profile } from "./table";
 
 /** Groups that the owner isn't in, found by their links. */
 const elsewhere: Group[] = [
@@ -27,7 +27,7 @@ const elsewhere: Group[] = [
     name,
     founder: strangers.qiao,
     members: [strangers.qiao, friends.lin],
-    profile: { ...PROFILE, ...rules, public: true, tags: ["同城"] },
+    profile: { ...rules, public: true, tags: ["同城"] },
   }),
 );
 
@@ -63,7 +63,7 @@ post("/api/a2a/groups/create", ({ body, request }) => {
       name: given.name,
       founder: owner,
       members: [owner, ...given.members.map(named)],
-      profile: { ...PROFILE, ...given.profile },
+      profile: given.profile,
     });
   if (!same) groups.push(group);
   if (key) {

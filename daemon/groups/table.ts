@@ -81,7 +81,7 @@ export interface Group {
   unread: number;
 }
 
-export const PROFILE: Profile = {
+const PROFILE: Profile = {
   template: "standard",
   room: "chat",
   speak_who: "all",
@@ -99,7 +99,8 @@ export const PROFILE: Profile = {
   join_note: "",
 };
 
-type New = Pick<Group, "gid" | "name" | "founder" | "members"> & Partial<Group>;
+type New = Pick<Group, "gid" | "name" | "founder" | "members"> &
+  Partial<Omit<Group, "profile" | "local">> & { profile?: Partial<Profile>; local?: Partial<Local> };
 
 export const newGroup = ({ profile, local, ...group }: New): Group => ({
   admins: [],
@@ -116,21 +117,13 @@ export const newGroup = ({ profile, local, ...group }: New): Group => ({
   local: { vozud_on: false, mode: "mention", muted: false, agents: [], commanders: {}, ...local },
 });
 
-export const groups: Group[] = withDetails(cast, DETAILS).map(
-  ({ said, members, profile, local, ...group }) => {
-    const messages = said.map(([when, { fingerprint: from }, body, more]): GroupMessage => {
-      const dir = from === owner.fingerprint ? "out" : "in";
-      return { id: messageId(), ts: ago(when), dir, from, body, ...more };
-    });
-    return newGroup({
-      ...group,
-      members: [...members],
-      messages,
-      profile: { ...PROFILE, ...profile },
-      local: { vozud_on: false, mode: "mention", muted: false, agents: [], commanders: {}, ...local },
-    });
-  },
-);
+export const groups: Group[] = withDetails(cast, DETAILS).map(({ said, members, ...group }) => {
+  const messages = said.map(([when, { fingerprint: from }, body, more]): GroupMessage => {
+    const dir = from === owner.fingerprint ? "out" : "in";
+    return { id: messageId(), ts: ago(when), dir, from, body, ...more };
+  });
+  return newGroup({ ...group, members: [...members], messages });
+});
 
 onBlank(() => {
   groups.length = 0;

@@ -1,6 +1,7 @@
 // How much the Vozud may do alone.
 
 import { ago, stamp } from "../clock";
+import { onBlank } from "../controls";
 import { fields, get, phrase, post } from "../http";
 import { known, newId } from "../lists";
 
@@ -47,6 +48,10 @@ const agency = {
     { ref: "e3", text: "周末少打扰", on: "friend", decide: "ask", source: "inferred", at: ago({ days: 3 }) },
   ],
 };
+
+onBlank(() => {
+  agency.exceptions = [];
+});
 
 get("/api/agency", () => agency);
 post("/api/agency", ({ body }) => {

@@ -5,7 +5,6 @@
 
 import type { Ask } from "../../web/matters/records";
 import { matters, questions } from "../cast";
-import { answer, onAnswer } from "../chat/vozud";
 import { ago, stamp } from "../clock";
 import { onBlank, onPlay } from "../controls";
 import { fields, get, post, refuse } from "../http";
@@ -101,9 +100,12 @@ export const openAsks = (matter: string): Ask[] =>
     ({ status, source, matter_id }) => status === "open" && [source.matter_id, matter_id].includes(matter),
   );
 
+export const isClosed = (id: string): boolean => asks.some((ask) => ask.id === id && ask.status === "closed");
+const openAsk = (id: string): Ask | undefined => asks.find((ask) => ask.id === id && ask.status === "open");
+
 /** Each question is settled once, whoever comes second. */
 function close(id: string): Ask {
-  const ask = asks.find((one) => one.id === id && one.status === "open");
+  const ask = openAsk(id);
   if (!ask) throw refuse(409, "这件事已经定过了");
   ask.status = "closed";
   return ask;
@@ -121,15 +123,17 @@ let approvals = 0;
 
 post("/api/asks/:id/answer", ({ params, body }) => {
   const { answer: text } = fields(body, { answer: "" });
-  const ask = close(params.id);
-  goesOn(ask, "answer", text);
-  answer(ask.id, text);
+  goesOn(close(params.id), "answer", text);
 });
+
+/** In the chat every sentence counts, also one that comes after its question was settled. */
+export function answerInChat(id: string, text: string): void {
+  if (openAsk(id)) goesOn(close(id), "answer", text);
+}
 
 post("/api/asks/:id/approve", ({ params, body }) => {
   const ask = close(params.id);
   const { body: text } = fields(body ?? {}, {}, { body: ask.body });
-  sent.push({ to: ask.to, body: text });
   goesOn(ask, "action", `发出：${text}`);
   return { ask_learn: ++approvals % 3 === 0 && !!ask.pending_id, cell: ask.cell };
 });
@@ -148,15 +152,6 @@ post("/api/agency/learn", ({ body }) => {
 post("/api/asks/:id/reject", ({ params, body }) => {
   const { note } = fields(body ?? {}, {}, { note: "" });
   goesOn(close(params.id), "answer", note || "不发");
-});
-
-/** What went out. */
-const sent: { to: string; body: string }[] = [];
-get("/api/asks/sent", () => ({ sent }));
-
-onAnswer((question) => {
-  const ask = asks.find(({ id }) => id === question);
-  if (ask) ask.status = "closed";
 });
 
 onPlay("matters.ask", ({ ask }: { ask: Partial<Ask> }) => {

@@ -37,15 +37,13 @@ function endsIn(use: Use, ms: number): void {
 }
 
 interface Asked {
-  name: string;
   device?: "computer" | "phone";
   title?: string;
   what?: string;
   step?: string;
 }
 
-/** Asks for a screen. */
-export function askForScreen({ device = "computer", title = "", what = "", step = "" }: Omit<Asked, "name">) {
+onPlay("screen.ask", ({ device = "computer", title = "", what = "", step = "" }: Asked) => {
   const use: Use = {
     id: newId("screen"),
     state: "asking",
@@ -62,9 +60,7 @@ export function askForScreen({ device = "computer", title = "", what = "", step 
     if (!use.shown) use.state = "done";
   });
   return use.id;
-}
-
-onPlay("screen.ask", ({ ...asked }: Asked) => askForScreen(asked));
+});
 
 const openUse = (device: string): Use | null => {
   const use = uses[device];

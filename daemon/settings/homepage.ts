@@ -7,6 +7,7 @@ import { signedIn } from "../account/session";
 import { apps } from "../cast";
 import { ago } from "../clock";
 import { onBlank } from "../controls";
+import { xml } from "../files/office";
 import { network } from "../friends/people";
 import { fields, get, page, post } from "../http";
 import { openItems, skillCard } from "./skill-card";
@@ -39,8 +40,6 @@ post("/api/userhome/chat/settings", ({ body }) =>
   Object.assign(strangers, fields(body, { max_turns: 0, rule: "" })),
 );
 
-const esc = (text: string) => text.replace(/[&<>"]/g, (char) => `&#${char.charCodeAt(0)};`);
-
 get("/u", ({ request }) => {
   const isOpen = home.settings.homepage_visible_to === "public";
   return page(wholePage(isOpen || signedIn(request) ? content(isOpen) : "<h1>主页还没公开</h1>"));
@@ -52,11 +51,11 @@ function content(isOpen: boolean): string {
   const shared = [apps.agenda, apps.album].map(({ title, about }) => ({ name: title, desc: about }));
   const list = (title: string, rows: readonly { name: string; desc: string }[]) =>
     rows.length > 0
-      ? `<h2>${title}</h2><dl>${rows.map(({ name, desc }) => `<dt>${esc(name)}</dt><dd>${esc(desc)}</dd>`).join("")}</dl>`
+      ? `<h2>${title}</h2><dl>${rows.map(({ name, desc }) => `<dt>${xml(name)}</dt><dd>${xml(desc)}</dd>`).join("")}</dl>`
       : "";
   const said = openPosts().map(({ ts, text }) => ({ name: ts.slice(0, 10), desc: text }));
-  return `${isOpen ? "" : "<p>现在只有你看得到这一页。</p>"}<h1>${esc(network.name)}</h1>
-<p>${esc(published ? (profile?.summary ?? "") : "")}</p>${list("能做的事", items)}${list("公开的应用", shared)}${list("动态", said)}`;
+  return `${isOpen ? "" : "<p>现在只有你看得到这一页。</p>"}<h1>${xml(network.name)}</h1>
+<p>${xml(published ? (profile?.summary ?? "") : "")}</p>${list("能做的事", items)}${list("公开的应用", shared)}${list("动态", said)}`;
 }
 
 const wholePage = (body: string) => `<!doctype html>

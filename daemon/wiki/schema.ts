@@ -6,6 +6,7 @@
 import type { Schema, SchemaNode } from "../../web/core/schema";
 import { onPlay } from "../controls";
 import { fields, get, patch, post, refuse, remove } from "../http";
+import { known } from "../lists";
 
 const MATURITY = {
   empty: "什么都不知道",
@@ -96,11 +97,7 @@ export function isBelow(id: string, above: string): boolean {
 
 get("/api/schema", (): Schema => ({ version: 1, nodes: [...nodes.values()] }));
 
-function nodeOf(id: string): SchemaNode {
-  const node = nodes.get(id);
-  if (!node) throw refuse(404, "没有这个节点");
-  return node;
-}
+const nodeOf = (id: string): SchemaNode => known(nodes.get(id), "没有这个节点");
 
 patch("/api/schema/node/:id", ({ params, body }) => {
   const node = nodeOf(params.id);

@@ -18,7 +18,7 @@ const INFERRED = phrase("推断");
 const WHOLE = phrase("整段文件");
 
 /** The newest first. */
-const updates: WikiUpdate[] = [];
+const updates: Omit<WikiUpdate, "exists">[] = [];
 /** The text before and after each change. */
 const texts = new Map<string, { readonly before: string; readonly after: string }>();
 
@@ -32,9 +32,9 @@ const NODES: Readonly<Record<string, string>> = { [OLD_FLAT]: "home", [SPENT]: "
 /** A document without a text isn't there. */
 function put(path: string, content: string): void {
   const at = documents.findIndex((one) => one.path === path);
-  if (content === "") documents.splice(at, 1);
-  else if (at >= 0) write(path, () => content);
-  else {
+  if (at >= 0 && content) write(path, () => content);
+  else if (at >= 0) documents.splice(at, 1);
+  else if (content) {
     const id = NODES[path] ?? "";
     documents.push({ path, id, content, maturity: "苗头", visible: true, modified: ago({}) });
   }
@@ -64,7 +64,6 @@ function change(path: string, edit: (text: string) => string, about: About): voi
     path,
     quote: "",
     diff: withoutFar(linesBetween(linesOf(before), linesOf(after))),
-    exists: after !== "",
     rejectable: about.entry_id !== undefined && about.status !== OVERTURNED,
     revertable: about.entry_id === undefined,
     patch: { change: id },
@@ -127,8 +126,8 @@ const overturned = new Set<string>();
 let learnt = 0;
 
 function learnNext(more: Partial<WikiUpdate> = { unread: true }): void {
-  // What the owner has called wrong isn't used again.
-  const used = LEARNT.filter(([, entry]) => !overturned.has(entry));
+  // What the owner has called wrong isn't used again, nor is a document that is gone.
+  const used = LEARNT.filter(([path, entry]) => !overturned.has(entry) && textAt(path));
   if (used.length === 0) return;
   const [path, entry_id, title] = used[learnt++ % used.length]!;
   const name = `${entry_id} ${title}`;
@@ -246,7 +245,7 @@ const unread = () => updates.filter((item) => item.unread).length;
 get("/api/wiki/updates", ({ query }) => {
   const limit = Number(query.get("limit")) || 10;
   const from = query.get("before") ? updates.findIndex(({ id }) => id === query.get("before")) + 1 : 0;
-  const items = updates.slice(from, from + limit);
+  const items = updates.slice(from, from + limit).map((one) => ({ ...one, exists: textAt(one.path) !== "" }));
   return { items, unread: unread(), next: from + limit < updates.length ? items.at(-1)!.id : "" };
 });
 

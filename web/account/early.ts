@@ -6,6 +6,7 @@ import { byName, type Exposed, expose } from "../core/by-name";
 import { type ApiError, api, isRecord } from "../core/daemon";
 import { timeOf } from "../core/format";
 import { fit } from "../core/shape";
+import { isSignedOut, leaveForSignIn } from "../core/signed-out";
 import { joinBegun } from "./join/begun";
 import { ACCOUNT_STATUS, type AccountStatus } from "./records";
 
@@ -53,16 +54,9 @@ const acctSyncActive = ({ op, bg_sync }: AccountStatus): boolean =>
 
 let isLeaving = false;
 
-/** A proxy or a tunnel may have said 401 by itself, so the daemon is asked before the panel closes. */
-async function isSignedOut(): Promise<boolean> {
-  const answer = await fetch("/api/auth/status", { cache: "no-store" }).catch(() => null);
-  const status: unknown = answer?.ok ? await answer.json().catch(() => null) : null;
-  return isRecord(status) && status.authed === false;
-}
-
-function leaveForSignIn(): void {
+function leave(): void {
   isLeaving = true;
-  location.replace("/login.html");
+  leaveForSignIn();
 }
 
 /** There is something that the capsule may have to tell; from then on it hears every beat. */
@@ -89,11 +83,11 @@ async function acctPollStatus(): Promise<void> {
     status = await acctRead();
   } catch (failure) {
     const { status: code } = failure as ApiError;
-    if (code === 401 && (await isSignedOut())) leaveForSignIn();
+    if (code === 401 && (await isSignedOut())) leave();
     if (code === undefined) byName.syncIndicatorOffline?.();
     return;
   }
-  if (status?.role === "frozen" && !acctActivating(status)) return leaveForSignIn();
+  if (status?.role === "frozen" && !acctActivating(status)) return leave();
   byName.acctRefreshParts?.();
   isTold ||= joinBegun.get() !== "" || (!!status && isNews(status));
   if (isTold) byName.syncIndicatorTick?.(status);

@@ -40,6 +40,6 @@ export async function ask(path: string, { method = "GET", body, ms }: Asking = {
   );
 }
 
-/** The limit has passed: whether it began, nobody knows. */
+/** The limit has passed: whether it began, nobody knows. Older browsers only say that it was stopped. */
 export const isTimeout = (failure: unknown): boolean =>
-  failure instanceof DOMException && failure.name === "TimeoutError";
+  failure instanceof DOMException && /^(Timeout|Abort)Error$/.test(failure.name);

@@ -139,6 +139,7 @@ class CfSelect {
   /** By the index of their options; hidden options have none. */
   private items: (HTMLElement | undefined)[] = [];
   private mo: MutationObserver | undefined;
+  private readonly hooks = new AbortController();
 
   constructor(private readonly sel: HTMLSelectElement) {
     sel._cfSelect = this;
@@ -169,9 +170,11 @@ class CfSelect {
       else this.open();
     });
     btn.addEventListener("keydown", (event) => this.onKey(event));
-    sel.addEventListener("focus", this.passFocusOn);
-    sel.addEventListener("change", this.sync);
-    sel.form?.addEventListener("reset", this.syncSoon);
+    const { signal } = this.hooks;
+    sel.addEventListener("focus", () => btn.disabled || btn.focus(), { signal });
+    sel.addEventListener("change", this.sync, { signal });
+    // The form tells of its reset before the select has its old value again.
+    sel.form?.addEventListener("reset", () => void setTimeout(this.sync, 0), { signal });
     this.intercept("value", VALUE);
     this.intercept("selectedIndex", INDEX);
     if (typeof MutationObserver === "undefined") return;
@@ -203,13 +206,6 @@ class CfSelect {
       // Then the trigger follows at the next change, reset or refresh.
     }
   }
-
-  private readonly passFocusOn = (): void => {
-    if (!this.btn.disabled) this.btn.focus();
-  };
-
-  /** The form tells of its reset before the select has its old value again. */
-  private readonly syncSoon = (): void => void setTimeout(this.sync, 0);
 
   private get nativeIndex(): number {
     return INDEX.get!.call(this.sel);
@@ -449,9 +445,8 @@ class CfSelect {
     this.close(false);
     this.mo?.disconnect();
     this.wrap.remove();
-    sel.removeEventListener("focus", this.passFocusOn);
-    sel.removeEventListener("change", this.sync);
-    sel.form?.removeEventListener("reset", this.syncSoon);
+    // Its form may stay on the page.
+    this.hooks.abort();
     delete (sel as Partial<HTMLSelectElement>).value;
     delete (sel as Partial<HTMLSelectElement>).selectedIndex;
     sel._cfSelect = undefined;

@@ -1,6 +1,7 @@
 // The account's bill: what came in and what went out, added up by the service, by its own booking days. The page computes no
 // money, and says where the service's window doesn't reach.
 
+import { isWebAddress } from "../core/address";
 import { latest } from "../core/asking";
 import { btn, press } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
@@ -16,7 +17,7 @@ import { openPage, tabBar } from "../core/pages";
 import { fit } from "../core/shape";
 import { bvLoadBalance } from "./client";
 import { account, bvCnyOf, bvFmtCny } from "./early";
-import { availableText, bvFmtInt, bvFmtSigned, reservedText, webAddress } from "./money";
+import { availableText, bvFmtInt, bvFmtSigned, reservedText } from "./money";
 import { isMoneyAwaited, on as recharge } from "./recharge";
 import { BILL, type BillCoverage, type BillPeriod, type BrivoraBill } from "./records";
 
@@ -88,10 +89,10 @@ const ofDay = <Row extends { created_at: string }>(rows: readonly Row[]): readon
 
 function coverageHTML(coverage: BillCoverage): Part {
   const text = bvBillCoverageText(coverage);
-  const console = webAddress(bill!.billing_url || account._bvBalance?.billing_url || "");
+  const console = bill!.billing_url || account._bvBalance?.billing_url || "";
   const link =
     coverage.truncated &&
-    console &&
+    isWebAddress(console) &&
     html` <a href="${console}" target="_blank" rel="noopener noreferrer">打开控制台 ↗</a>`;
   return (
     !!text &&
@@ -287,8 +288,6 @@ export async function viewBvBill(): Promise<void> {
   await load();
 }
 
-const bvBillRefresh = (): Promise<void> => load();
-
 function bvBillSetTab(tab: string): void {
   _bvBillTab = tab;
   paint();
@@ -303,7 +302,7 @@ function bvBillSetDay(day: string): void {
 /** Phones have no pointer that could rest on something. */
 const bvBillTip = (element: HTMLElement): void => toast(element.title);
 
-const on = expose({ bvBillRefresh, bvBillSetTab, bvBillSetDay, bvBillTip });
+const on = expose({ bvBillRefresh: load, bvBillSetTab, bvBillSetDay, bvBillTip });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -196,22 +196,25 @@ let readingOwn: Promise<void> | undefined;
 
 /** What the owner's own key still has, where its vendor tells. */
 export function bvLoadOwnBal(fresh = false): Promise<void> {
-  readingOwn ??= api(`/api/config/velagent/balance${fresh ? "?fresh=1" : ""}`)
+  if (readingOwn) return readingOwn;
+  const reading = api(`/api/config/velagent/balance${fresh ? "?fresh=1" : ""}`)
     .then(
       (reply) => fit(OWN_KEY_BALANCE, reply),
       (failure) => ({ ...fit(OWN_KEY_BALANCE, null), key_set: true, error: messageOf(failure) }),
     )
     .then((balance) => {
+      if (readingOwn !== reading) return;
       models._bvOwnBal = balance;
       readingOwn = undefined;
       shown.bvRepaint();
     });
-  return readingOwn;
+  readingOwn = reading;
+  return reading;
 }
 
-/** Another key has another balance. */
+/** Another key has another balance, also than the one that is being asked for. */
 export function bvOwnBalInvalidate(): void {
-  models._bvOwnBal = undefined;
+  models._bvOwnBal = readingOwn = undefined;
 }
 
 function bvOwnBalRefresh(): void {

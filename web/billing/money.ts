@@ -1,6 +1,5 @@
 // The account's money in the sentences that tell of it.
 
-import { isWebAddress } from "../core/address";
 import { account, bvCnyOf, bvFmtCny } from "./early";
 import type { Amount, BrivoraBalance } from "./records";
 
@@ -33,6 +32,3 @@ export const bvKeyTail = (id: string): string => (id ? `â€¦${id.slice(-4)}` : "â
 
 export const bvHostOf = (address: string): string =>
   address.replace(/^https?:\/\//i, "").replace(/\/.*$/s, "");
-
-/** Only such addresses of others become links. */
-export const webAddress = (address: string): string => (isWebAddress(address) ? address : "");

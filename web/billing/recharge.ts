@@ -1,7 +1,7 @@
 // Topping the account up: a package, a code to pay with, and the money in the account. An order is made once for one press;
 // whatever is paid after this is closed shows in the bill.
 
-import { currentAddress } from "../core/address";
+import { currentAddress, isWebAddress } from "../core/address";
 import { btn, cross, press } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
@@ -22,7 +22,7 @@ import { openBox } from "../core/surfaces/dialogs";
 import { closeByMask, type Layer, openLayer } from "../core/surfaces/layers";
 import { bvLoadBalance, bvRefreshAll, reconnect } from "./client";
 import { account, bvFmtCny } from "./early";
-import { availableText, webAddress } from "./money";
+import { availableText } from "./money";
 import {
   bvRcErrorKind,
   bvRechargeInit,
@@ -298,7 +298,7 @@ function codeHTML({ qr_svg, qrcode_url, code_url }: RechargeOrder): Markup {
     html`<div class="bv-code"><img src="${address}" alt="微信支付二维码" width="200" height="200"></div>`;
   if (/^\s*<svg[\s>]/i.test(qr_svg) && !/<script/i.test(qr_svg))
     return picture(`data:image/svg+xml;charset=utf-8,${encodeURIComponent(qr_svg)}`);
-  if (webAddress(qrcode_url)) return picture(qrcode_url);
+  if (isWebAddress(qrcode_url)) return picture(qrcode_url);
   if (!code_url) return html`<div class="bv-code"><p>未返回二维码</p></div>`;
   const opens = isMobileMode() && /^(https?|weixin|wxp):/i.test(code_url) && btn("用微信打开", code_url);
   return html`<div class="bv-link"><p>没有二维码图，用下面的支付链接：</p><code data-no-i18n>${code_url}</code><div class="btns">${opens}${btn("复制链接", on.bvRcCopy(code_url, theElement))}</div></div>`;

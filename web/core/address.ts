@@ -13,6 +13,15 @@ export const PANEL_PAGE = "/index.html";
 /** Only such addresses of others become links, or are opened. */
 export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address);
 
+/** Null for what is no address. */
+export function parsed(address: string, base?: string): URL | null {
+  try {
+    return new URL(address, base);
+  } catch {
+    return null;
+  }
+}
+
 type Name<S extends string> = S extends `${":" | "=" | "*"}${infer N}`
   ? N extends `${infer M}?`
     ? M

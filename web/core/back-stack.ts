@@ -48,7 +48,7 @@ export const enteredFrom = (part: string): string | undefined => entrances.get(p
 function recordAddress({ oldURL }: HashChangeEvent): void {
   const before = new URL(oldURL).hash || "#/";
   const part = partOf(currentAddress());
-  if (partOf(before) !== part) entrances.set(part, before);
+  if (!panel._mNavReplaceNext && partOf(before) !== part) entrances.set(part, before);
   _mNav = mNavNext(_mNav, currentAddress(), _mNavBacking, panel._mNavReplaceNext);
   _mNavBacking = panel._mNavReplaceNext = false;
   storedStack.set(_mNav);

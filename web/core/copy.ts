@@ -2,6 +2,7 @@
 // and bullets of its lists, which the page only draws.
 
 import { type Exposed, expose } from "./by-name";
+import { toast } from "./feedback";
 import { host } from "./host";
 
 /**
@@ -23,6 +24,12 @@ export async function qzCopy(text: string): Promise<boolean> {
   } catch {
     return qzCopyViaApp(text);
   }
+}
+
+/** The same, and tells how it went. */
+export async function copyAndSay(text: string, done: string): Promise<void> {
+  if (await qzCopy(text)) toast(done, "success");
+  else toast("复制失败，请手动复制", "error");
 }
 
 function qzCopyExec(text: string): boolean {

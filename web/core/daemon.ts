@@ -1,6 +1,6 @@
-// The one client for the daemon's JSON interface. Every failure reaches the caller as an `ApiError`; while the
-// relay reports that the owner's computer is offline nothing is sent at all, and a probe that asks ever more
-// rarely finds out when it is back.
+// The one client for the daemon's JSON interface. What the daemon refuses reaches the caller as an `ApiError`, and a broken
+// connection as the browser names it. While the relay reports that the owner's computer is offline nothing is sent at all, and
+// a probe that asks ever more rarely finds out when it is back.
 
 import { PATIENCE_MS } from "./by-name";
 import { need } from "./idle";
@@ -98,6 +98,13 @@ async function askedAhead(path: string, stopped: AbortSignal): Promise<Response 
   return asked.answer;
 }
 
+/** An answer with all that it says: it may hang in its middle. */
+async function whole(answer: Response): Promise<Response> {
+  const says = answer.json();
+  await says.catch(() => {});
+  return Object.assign(answer, { json: () => says });
+}
+
 /** Every read ends, also one that gets no answer. */
 async function read(path: string, request: RequestInit, how: typeof need): Promise<Response> {
   const stop = new AbortController();
@@ -121,7 +128,8 @@ async function read(path: string, request: RequestInit, how: typeof need): Promi
   makeRoom();
   try {
     const { signal } = stop;
-    const answer = async () => (await askedAhead(path, signal)) ?? fetch(path, { ...request, signal });
+    const answer = async () =>
+      whole((await askedAhead(path, signal)) ?? (await fetch(path, { ...request, signal })));
     return await Promise.race([connected(path, how, answer), over]);
   } finally {
     reads.delete(mine);
@@ -179,10 +187,12 @@ async function write(path: string, request: RequestInit): Promise<Response> {
   const timer = setTimeout(() => stop.abort(new ApiError(NO_ANSWER_TEXT)), patience);
   request.signal?.addEventListener("abort", () => stop.abort(new ApiError(NO_ANSWER_TEXT)));
   try {
-    return await fetch(path, { ...request, keepalive, signal: stop.signal });
+    return await whole(await fetch(path, { ...request, keepalive, signal: stop.signal }));
   } catch (failure) {
-    unanswered.add(failure as Error);
-    throw failure;
+    // Not every browser hands on why it was stopped.
+    const why = stop.signal.aborted ? stop.signal.reason : failure;
+    unanswered.add(why);
+    throw why;
   } finally {
     clearTimeout(timer);
   }

@@ -7,11 +7,11 @@
 
 import { lastWord, once } from "./asking";
 import { beginAnother, PATIENCE_MS } from "./by-name";
-import { change, chatSendErrorIsDefinite, isMissing, isOffline, untilBack } from "./daemon";
+import { ApiError, change, chatSendErrorIsDefinite, isMissing, isOffline, untilBack } from "./daemon";
 import { messageOf, toast } from "./feedback";
 import { t } from "./labels";
-import { isMobileMode } from "./layout";
-import { reread, viewGuard } from "./page";
+import { isPhonePage } from "./layout";
+import { isInSight, reread, viewGuard } from "./page";
 import { refreshPage } from "./redraw";
 import { titleOf, wordsLeave, wordsWait } from "./unsaved";
 
@@ -108,11 +108,18 @@ export async function deed<T>(
   const isOvertaken = () => word?.isLast() === false;
   /** What carries words of which nobody knows yet whether they have arrived. */
   const open: ((arrived: boolean) => void)[] = [];
+  /** The same for what was answered last: the page may still find a refusal in it. */
+  let answered: ((arrived: boolean) => void) | undefined;
+  const hear = (next?: typeof answered, arrived = true) => {
+    answered?.(arrived);
+    answered = next;
+  };
   const send: Send = async (path, method, body, headers, hangsAfterMs = stops ? STOP_MS : undefined) => {
     const settle = wordsLeave(path, body, sets !== undefined);
+    hear();
     try {
       const answer = await change<never>(path, method, body, headers, hangsAfterMs);
-      settle(true);
+      hear(settle);
       return answer;
     } catch (failure) {
       if (chatSendErrorIsDefinite(failure)) settle(false);
@@ -120,14 +127,25 @@ export async function deed<T>(
       throw failure;
     }
   };
-  const carryOut = async () => ((await work(send)) ?? true) as T;
+  const askedAt = Date.now();
+  const isStillMeant = () => Date.now() - askedAt < STILL_MEANT_MS;
+  const sendAgain: Send = async (...request) => {
+    if (!isStillMeant()) throw new TypeError();
+    return send(...request);
+  };
+  const carryOut = async (by = send) => ((await work(by)) ?? true) as T;
   const lookOnce = async (): Promise<Found<T>> => {
     if (isOvertaken()) return false;
-    return look === "again" ? carryOut().catch(refusalIn) : look?.find(send);
+    return look === "again" ? carryOut(sendAgain).catch(refusalIn) : look?.find(sendAgain);
   };
   let isAhead = false;
   const done = (answer: T): Done<T> | undefined => {
-    const again = () => void (isOvertaken() || deed(failed, work, { sets, look }, asker));
+    hear();
+    const again = () => {
+      if (isOvertaken()) return;
+      if (isStillMeant()) deed(failed, work, { sets, look }, asker);
+      else showHowItStands(undefined, asker);
+    };
     if (isAhead) word?.over.then(again);
     return isOvertaken() ? undefined : (answer as Done<T>);
   };
@@ -138,8 +156,11 @@ export async function deed<T>(
     if (look instanceof Look && look.before) await wordsWait(Promise.race([look.before, after(SOON_MS)]));
     return isOvertaken() ? undefined : done(await carryOut());
   } catch (failure) {
+    // A read behind it that fails takes nothing back.
+    hear(undefined, isOvertaken() || !isOwn(failure));
     const isRefused = chatSendErrorIsDefinite(failure) || isOvertaken();
     const found = isRefused ? false : await lookUp(look && lookOnce);
+    hear(undefined, isDone(found) || isOvertaken());
     // Nobody needs words any more in whose place there are others.
     for (const settle of open) settle(isDone(found) || isOvertaken());
     if (isDone(found)) return done(found);
@@ -180,6 +201,8 @@ const SOON_MS = 3000;
 const LONG_MS = 20_000;
 const LOOKS = 3;
 const AGAIN_MS = 2000;
+/** Longer than any answer takes. A page that has slept doesn't know what its owner has set elsewhere since. */
+const STILL_MEANT_MS = 300_000;
 
 const after = (ms: number): Promise<void> => new Promise((over) => setTimeout(over, ms));
 
@@ -215,10 +238,15 @@ async function lookUp<T>(look?: () => Promise<Found<T>>): Promise<Found<T>> {
   return found;
 }
 
-/** The daemon has refused what was sent again. */
+/** The daemon has refused what was sent again. A read on the way there that got no answer refuses nothing. */
 function refusalIn(failure: unknown): Error | undefined {
-  return chatSendErrorIsDefinite(failure) && !isOffline(failure) ? (failure as Error) : undefined;
+  const isHeard = isOwn(failure) || (failure as ApiError).status !== undefined;
+  return isHeard && chatSendErrorIsDefinite(failure) && !isOffline(failure) ? (failure as Error) : undefined;
 }
+
+/** What a page finds wrong in an answer; all others come from the daemon or the connection. */
+const isOwn = (failure: unknown): boolean =>
+  ![ApiError, TypeError, SyntaxError].some((kind) => failure instanceof kind);
 
 /** Nobody says whether it was done. The page does, once it has been read again. */
 async function showHowItStands(at: Place, asker: Asker): Promise<void> {
@@ -256,7 +284,7 @@ const fromItsPage = (words: string, { title, isHere }: Asker): string =>
 function saysAt(at: Place, why: string): boolean {
   if (typeof at === "function") return at(why);
   const isButton = at instanceof HTMLButtonElement;
-  if (!at?.isConnected || (isButton && !isMobileMode())) return false;
+  if (!at?.isConnected || (isButton && !(isPhonePage() && isInSight(at)))) return false;
   if (isButton) complainOn(at, why);
   else at.textContent = why;
   return true;

@@ -10,22 +10,29 @@ const ERROR_TOAST_MS = 7000;
 /** What one types in or presses at the foot of a page. */
 const AT_THE_FOOT = "[data-foot]";
 
+/** Where it begins; nothing when there is none. */
+export function topOfFoot(): number | undefined {
+  const tops = [...document.querySelectorAll(AT_THE_FOOT)].map((one) => one.getBoundingClientRect().top);
+  const top = Math.min(...tops.filter((top) => top > 0));
+  return Number.isFinite(top) ? top : undefined;
+}
+
 /** Where toasts stand, the newest at the bottom, above whatever is in use there. */
 export function toasts(): Element {
   const place =
     document.getElementById("toasts") ?? document.body.appendChild(element(html`<div id="toasts"></div>`));
-  const tops = [...document.querySelectorAll(AT_THE_FOOT)].map((one) => one.getBoundingClientRect().top);
-  const top = Math.min(...tops.filter((top) => top > 0));
-  place.style.bottom = Number.isFinite(top) ? `${Math.round(innerHeight - top + 12)}px` : "";
+  const top = topOfFoot();
+  place.style.bottom =
+    top === undefined ? "" : `max(${Math.round(innerHeight - top + 12)}px, var(--hidden-below, 0px) + 12px)`;
   return place;
 }
 
 /** A short line at the foot of the window; errors stay longer. */
 export function toast(message: string, kind?: "error" | "success" | (string & {})): void {
-  const line = document.createElement("div");
-  line.className = kind ? `toast toast-${kind}` : "toast";
-  line.setAttribute("role", kind === "error" ? "alert" : "status");
-  line.textContent = message;
+  const role = kind === "error" ? "alert" : "status";
+  const line = element(
+    html`<div class="${kind ? `toast toast-${kind}` : "toast"}" role="${role}">${message}</div>`,
+  );
   toasts().append(line);
   setTimeout(() => line.remove(), kind === "error" ? ERROR_TOAST_MS : TOAST_MS);
 }
@@ -36,6 +43,8 @@ const NO_ANSWER = /^(failed to fetch|load failed|networkerror)/i;
 /** What to tell the owner about a failure. */
 export function messageOf(failure: unknown): string {
   if (failure instanceof TypeError && NO_ANSWER.test(failure.message)) return t("连不上澄枢");
+  if (failure instanceof DOMException && /^(Timeout|Abort)Error$/.test(failure.name))
+    return t("澄枢没有回答");
   return failure instanceof Error ? failure.message : String(failure);
 }
 

@@ -11,6 +11,7 @@ import { type Exposed, expose, type Named } from "./by-name";
 import { messageOf, toast } from "./feedback";
 import { whenIdle } from "./idle";
 import { t } from "./labels";
+import { isPhonePage } from "./layout";
 import { draw, html } from "./markup";
 import { $view, viewGuard } from "./page";
 import { mShell } from "./phone-frame";
@@ -61,7 +62,8 @@ export function folder<M>(load: () => Promise<M>, ...names: NamesThatCanWait[]) 
     async (segments, route) => {
       if (pages) return page(pages, segments);
       const alive = viewGuard();
-      const timer = setTimeout(() => alive() && frame(route).append(spinner()), SAYS_SO_AFTER_MS);
+      const waits = html`<div class="spin">载入中…</div>`;
+      const timer = setTimeout(() => alive() && draw(frame(route), waits), SAYS_SO_AFTER_MS);
       try {
         // The page says by itself that its data is on the way.
         const loaded = await get().finally(() => clearTimeout(timer));
@@ -91,19 +93,7 @@ function standIn(name: string, load: () => Promise<unknown>): void {
 }
 
 /** Where the page says that it is loading, or why it can't. */
-function frame({ title }: Route): HTMLElement {
-  const onPhone = document.documentElement.classList.contains("m");
-  const host = onPhone ? mShell({ title, back: "#/" }) : $view();
-  host.replaceChildren();
-  return host;
-}
-
-function spinner(): HTMLElement {
-  const line = document.createElement("div");
-  line.className = "spin";
-  line.textContent = "载入中…";
-  return line;
-}
+const frame = ({ title }: Route): HTMLElement => (isPhonePage() ? mShell({ title, back: "#/" }) : $view());
 
 function sayWhyNot(host: HTMLElement, failure: unknown): void {
   draw(

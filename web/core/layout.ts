@@ -12,6 +12,9 @@ export function isMobileMode(): boolean {
   return matchMedia(PHONE_QUERY).matches && !organizationPopoutID();
 }
 
+/** The page on screen has the phone's layout, which it keeps when the window becomes wide. */
+export const isPhonePage = (): boolean => document.documentElement.classList.contains("m");
+
 /** The owner's talk about an organization; at a phone's width that is their Vozud's conversation. */
 export const organizationChatURL = (id: string, phone = isMobileMode()): string =>
   `${phone ? "#/chat/__vozud__" : "#/chat"}?org_id=${encodeURIComponent(id)}`;

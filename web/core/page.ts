@@ -26,6 +26,19 @@ export function $view(): HTMLElement {
   return document.getElementById("view")!;
 }
 
+/** Neither it nor what is around it is hidden. */
+export const isDisplayed = (part: Element): boolean =>
+  // Older browsers have to measure it.
+  part.checkVisibility?.() ?? part.getClientRects().length > 0;
+
+/** Nothing lies over it, nor is it scrolled away. */
+export function isInSight(part: Element): boolean {
+  const { left, top, bottom } = part.getBoundingClientRect();
+  // Browsers look through what is inert.
+  const place = part.closest("[inert]")?.parentElement ?? part;
+  return place.contains(document.elementFromPoint(left + 1, (top + bottom) / 2));
+}
+
 /** Ends something early; harmless when it has ended already. */
 export type Stop = () => void;
 

@@ -12,7 +12,7 @@ import { t } from "./labels";
 import { draw, drawChanged, html, type Markup } from "./markup";
 import { onReread, pageEvery, viewGuard } from "./page";
 import { mSpin } from "./snapshots";
-import { isUnsaved } from "./unsaved";
+import { isWritten } from "./unsaved";
 
 interface ShowOptions<T> {
   /** Reads again so often; an answer that brings nothing new writes nothing. */
@@ -65,7 +65,7 @@ export async function showOnce<T>(
 }
 
 /** What was shown in `host` stays after a read that failed, unless the daemon says that it is gone. */
-export const isOver = (host: Element, failure: unknown): boolean => isMissing(failure) && !isUnsaved(host);
+export const isOver = (host: Element, failure: unknown): boolean => isMissing(failure) && !isWritten(host);
 
 /** Draws into `host` until another route begins. Resolves after the first answer. */
 export async function show<T>(
@@ -93,7 +93,7 @@ export async function show<T>(
       return;
     }
     // The owner may have gone elsewhere in the meantime, or be filling in what was drawn.
-    if (!alive() || !isLatest() || !host.isConnected || (known && isUnsaved(host))) return;
+    if (!alive() || !isLatest() || !host.isConnected || (known && isWritten(host))) return;
     known = true;
     keepFocus(host, host);
     drawChanged(host, markup(answer));

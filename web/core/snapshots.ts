@@ -55,7 +55,8 @@ export function mSnapSave(): void {
   if (!_mSnapRoute || screen?.dataset.snap !== "1") return;
   const first = screen.firstElementChild;
   if (!first || (first.classList.contains("spin") && !first.nextElementSibling)) return;
-  if (screen.querySelector("[data-failed]")) return;
+  // A page within the page is no picture: it would load again, by an address that was meant for once.
+  if (screen.querySelector("[data-failed], iframe")) return;
   const markup = screen.innerHTML;
   if (markup.length > M_SNAP_BYTES) return;
   const snapshots = mSnapStore();

@@ -8,12 +8,16 @@
 
 import { shownAddress } from "./address";
 import { element, html } from "./markup";
+import { perTab, stored } from "./stored";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
-/** What only looks for something (`data-passing`) is quickly typed again, and composers keep their drafts by themselves. */
+/**
+ * What only looks for something (`data-passing`) is quickly typed again, and composers keep their drafts by themselves. The
+ * current password proves who is there, so it never comes back by itself.
+ */
 const FIELDS =
-  ":is(textarea, input:not([type=search], [type=checkbox], [type=radio], [type=range], [type=color], [type=file])):not([data-draft-key], [data-passing])";
+  ":is(textarea, input:not([type=search], [type=checkbox], [type=radio], [type=range], [type=color], [type=file])):not([data-draft-key], [data-passing], [autocomplete=current-password])";
 
 /** What is chosen in a form belongs to the words beside it. Switches act at once. */
 const CHOICES = "select, [type=radio], [type=checkbox]:not(.sw)";
@@ -21,8 +25,8 @@ const CHOICES = "select, [type=radio], [type=checkbox]:not(.sw)";
 /** Fewer are quickly ticked again. */
 const MANY_TICKS = 3;
 
-/** Requests that only try what was typed don't save it. */
-const ONLY_TRIES = /\/(preview|[\w-]*test|check|resolve|discover)$/;
+/** A request that only tries what was typed doesn't save it. */
+const ONLY_TRIES = /\/trigger-test$/;
 
 /** By surface (a layer, or the page): what its fields held before the owner typed in them. */
 const touched = new Map<Element, Map<string, string>>();
@@ -32,12 +36,16 @@ const keepers = new Set<() => boolean>();
 /** Words that lost their field before they were saved. */
 interface Left {
   readonly key: string;
+  /** The layer or page of its field. */
+  readonly from: Element;
   readonly before: string;
   readonly typed: string;
   /** The element that held them, which may still be there for a moment. */
   readonly in: Field;
   /** What was chosen in the same form, in its order. */
   readonly chosen: readonly (string | boolean)[];
+  /** From before the panel was loaded again: where it stands in its field by now, it has been saved. */
+  readonly isOld?: boolean;
 }
 let left: Left[] = [];
 /** The same from layers that have just closed. They come back only if they are sent off and don't arrive. */
@@ -53,6 +61,8 @@ const fieldsOf = (part: Element) => [...part.querySelectorAll<Field>(FIELDS)];
 type Choice = HTMLSelectElement | HTMLInputElement;
 const choicesBeside = ({ form }: Field) => [...(form?.querySelectorAll<Choice>(CHOICES) ?? [])];
 const chosenIn = (choice: Choice) => (choice instanceof HTMLSelectElement ? choice.value : choice.checked);
+
+const ticksIn = (part: Element) => [...part.querySelectorAll<HTMLInputElement>("[type=checkbox]:not(.sw)")];
 
 const lineOf = (field: Field) => field.closest(".form-line, .setting-row") ?? field.parentElement;
 const surfaceOf = (part: Element) => part.closest("[aria-modal=true], #view");
@@ -88,28 +98,41 @@ function forget(field: Field): void {
 
 /** What stands in a layer or a page, or in a part of one, in place of something else. */
 function changedIn(part: Element): Left[] {
-  const known = touched.get(surfaceOf(part) ?? part);
+  const from = surfaceOf(part) ?? part;
+  const known = touched.get(from);
   if (!known?.size) return [];
   return fieldsOf(part).flatMap((field) => {
     const key = keyOf(field);
     const before = known.get(key);
     return before === undefined || before === field.value
       ? []
-      : [{ key, before, typed: field.value, in: field, chosen: choicesBeside(field).map(chosenIn) }];
+      : [{ key, from, before, typed: field.value, in: field, chosen: choicesBeside(field).map(chosenIn) }];
   });
 }
 
-const isOnItsWay = ({ typed }: Left) => [...underWay].some((texts) => texts.has(typed.trim()));
+/** Tags and conditions stand in one field, and travel one by one. */
+const BETWEEN = [/\n/, /[,，、]/, /[,，、\s]/];
+const holds = (texts: ReadonlySet<string>, { typed }: Left): boolean =>
+  texts.has(typed.trim()) ||
+  BETWEEN.some((mark) => {
+    const parts = typed.split(mark).flatMap((part) => part.trim() || []);
+    return parts.length > 1 && parts.every((part) => texts.has(part));
+  });
+
+const isOnItsWay = (word: Left) => [...underWay].some((texts) => holds(texts, word));
 
 /** Whether something would be lost if this layer or page, or this part of one, were gone now. */
 export function isUnsaved(part: Element): boolean {
-  const ticks = [...part.querySelectorAll<HTMLInputElement>("[type=checkbox]:not(.sw)")];
   return (
+    left.some(({ from }) => from === part) ||
     changedIn(part).some((word) => !isOnItsWay(word)) ||
     choices.get(part)?.() === true ||
-    ticks.filter(({ checked, defaultChecked }) => checked !== defaultChecked).length >= MANY_TICKS
+    ticksIn(part).filter(({ checked, defaultChecked }) => checked !== defaultChecked).length >= MANY_TICKS
   );
 }
+
+/** The same for what is about to be drawn anew: what is on its way would be lost, too, if it didn't arrive. */
+export const isWritten = (part: Element): boolean => changedIn(part).length > 0 || isUnsaved(part);
 
 /** A layer holds more than its fields show, such as people who were picked: `has` says whether it would be a loss. */
 export function keepsChoices(layer: Element, has: () => boolean): void {
@@ -125,13 +148,15 @@ export function keepsWords(has: () => boolean): void {
 export function nothingUnsaved(part: Element): void {
   const fields = fieldsOf(part);
   const keys = new Set(fields.map(keyOf));
-  left = left.filter(({ key }) => !keys.has(key));
+  left = left.filter(({ key, from }) => !keys.has(key) && from !== part);
   for (const field of fields) forget(field);
+  for (const tick of ticksIn(part)) tick.defaultChecked = tick.checked;
   choices.delete(part);
 }
 
 /** A layer closes. Its words matter only if they are being sent, or will be in a moment. */
 export function forgetLayer(layer: Element): void {
+  left = left.filter(({ from }) => from !== layer);
   const words = changedIn(layer);
   touched.delete(layer);
   if (words.length === 0) return;
@@ -149,6 +174,9 @@ export function wordsWait<T>(until: Promise<T>): Promise<T> {
   waits = Promise.all([waits, until]);
   return until;
 }
+
+/** Something else stands in this part for a while; its words are back when their fields are. */
+export const keepWords = (part: Element): void => keep(changedIn(part));
 
 /** Another page begins, or the same one anew; the old one is still drawn. */
 export function leavePage(): void {
@@ -185,8 +213,10 @@ function fillIn(field: Field, word: Left): void {
   left = left.filter((other) => other !== word);
   // The page may have kept them by itself. Any other value was saved meanwhile.
   const isHere = field.value === typed;
-  if (!isHere && field.value !== before) return;
-  touch(field, before);
+  // Or what stands there was sent before them.
+  const isSent = [...underWay].some((texts) => texts.has(field.value.trim()));
+  if (isHere ? word.isOld : field.value !== before && !isSent) return;
+  touch(field, isHere ? before : field.value);
   if (!isHere) {
     field.value = typed;
     field.dispatchEvent(new Event("input", { bubbles: true }));
@@ -230,7 +260,7 @@ export function wordsLeave(path: string, body: unknown, isSet: boolean): (arrive
   if (ONLY_TRIES.test(path) || touched.size + left.length + sentOff.length === 0) return () => {};
   const texts: ReadonlySet<string> = new Set(textsIn(body));
   underWay.add(texts);
-  const isIn = ({ typed }: Left) => texts.has(typed.trim());
+  const isIn = (word: Left) => holds(texts, word);
   const sent = isSet ? [...touched.keys()].flatMap(changedIn).filter(isIn) : [];
   return (arrived) => {
     underWay.delete(texts);
@@ -244,7 +274,10 @@ export function wordsLeave(path: string, body: unknown, isSet: boolean): (arrive
       }
       for (const surface of touched.keys())
         for (const word of changedIn(surface).filter(isIn)) forget(word.in);
-      left = left.filter((word) => !isIn(word));
+      // Who typed on and then left finds it in place of what was saved.
+      left = left
+        .filter((word) => !isIn(word))
+        .map((word) => ({ ...word, before: sent.find((one) => one.in === word.in)?.typed ?? word.before }));
     } else keep(sentOff.filter(isIn));
     sentOff = sentOff.filter((word) => !isIn(word));
   };
@@ -256,5 +289,26 @@ addEventListener("beforeunload", (event) => {
   const view = document.getElementById("view");
   const isTyped = view !== null && changedIn(view).length > 0;
   const isKept = [...keepers].some((has) => has());
-  if (isOpen || isTyped || isKept || left.length > 0 || sentOff.length > 0) event.preventDefault();
+  const isLeft = left.some(({ isOld }) => !isOld);
+  if (!isOpen && !isTyped && !isKept && !isLeft && sentOff.length === 0) return;
+  event.preventDefault();
+  // Older browsers ask only then.
+  event.returnValue = true;
 });
+
+/** Phones drop a page while its owner is elsewhere, and ask nobody. What was written in several lines outlives that. */
+const LONG = { key: "", before: "", typed: "" };
+const asleep = stored("qz.unsaved", [LONG], perTab);
+
+function fallAsleep(): void {
+  const words = [...left, ...sentOff, ...[...touched.keys()].flatMap(changedIn)];
+  const long = words.filter(({ in: field }) => field instanceof HTMLTextAreaElement);
+  asleep.set(long.map(({ key, before, typed }) => ({ key, before, typed })));
+}
+// A panel within the panel shares the storage of its tab.
+if (parent === window) {
+  document.addEventListener("visibilitychange", fallAsleep);
+  addEventListener("pagehide", fallAsleep);
+  const field = document.createElement("textarea");
+  keep(asleep.get().map((word) => ({ ...word, in: field, from: field, chosen: [], isOld: true })));
+}

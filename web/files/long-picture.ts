@@ -95,7 +95,14 @@ async function drawn(drawing: string, width: number, height: number, hasPictures
     await wait(INSIDE_MS);
     draw();
   }
-  const png = await new Promise<Blob | null>((done) => canvas.toBlob(done));
+  const save = () => new Promise<Blob | null>((done) => canvas.toBlob(done));
+  let png = await save();
+  if (!png && scale > 1) {
+    // Phones draw no canvas as large as that.
+    Object.assign(canvas, { width, height });
+    draw();
+    png = await save();
+  }
   if (!png) throw new Error(t("导出失败"));
   return png;
 }

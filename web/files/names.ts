@@ -1,6 +1,7 @@
 // What the panel knows of a file by its name and address: its type, what to call it, where to download it. Lists and
 // messages name files long before the viewer is there.
 
+import { isWebAddress } from "../core/address";
 import { type Exposed, expose } from "../core/by-name";
 import { host } from "../core/host";
 import { icon } from "../core/icons";
@@ -104,6 +105,8 @@ export function fileDownload(url: string, name = ""): void {
 function downloadByLink(address: string, name: string): void {
   const link = document.createElement("a");
   Object.assign(link, { href: address, download: name, rel: "noopener", hidden: true });
+  // What lies elsewhere is opened rather than saved, and that mustn't take the panel's place.
+  if (isWebAddress(link.href) && link.origin !== location.origin) link.target = "_blank";
   document.body.append(link);
   link.click();
   link.remove();

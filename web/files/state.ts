@@ -47,7 +47,12 @@ export class FvState {
   }
 
   /** An address for bytes that were found inside the file. */
-  addressOf(bytes: BlobPart, type: string): string {
+  addressOf(bytes: string | ArrayBuffer, type: string): string {
+    // In a tab of its own, a drawing at a `blob:` address would run as a part of the panel.
+    if (type === "image/svg+xml") {
+      const text = typeof bytes === "string" ? bytes : new TextDecoder().decode(bytes);
+      return `data:${type};charset=utf-8,${encodeURIComponent(text)}`;
+    }
     const address = URL.createObjectURL(new Blob([bytes], { type }));
     this.onEnd(() => URL.revokeObjectURL(address));
     return address;

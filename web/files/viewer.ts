@@ -6,6 +6,7 @@
 import { cross } from "../core/buttons";
 import { callUp, type Exposed, expose } from "../core/by-name";
 import { icon } from "../core/icons";
+import { isPhonePage } from "../core/layout";
 import { draw, element, html, type Markup } from "../core/markup";
 import { addSheet } from "../core/sheets";
 import { type Layer, openLayer } from "../core/surfaces/layers";
@@ -69,7 +70,7 @@ function closeFileViewer(): void {
 
 function viewerHTML({ name, kind, gallery }: FvState): Markup {
   const video = kind === "video";
-  const onPhone = document.documentElement.classList.contains("m");
+  const onPhone = isPhonePage();
   const size = video ? "全屏" : "最大化";
   const canShare = kind === "md" && mdShareAvailable();
   return html`<div class="fv-box"><div class="fv-head">${fileTypeIcon(name)}<b id="fv-title">${fileNameHTML(name)}</b>

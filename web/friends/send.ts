@@ -27,8 +27,8 @@ function post({ to, body, files: [file] }: Message, stop: AbortSignal): Promise<
   });
 }
 
-async function history(to: string) {
-  const d = fit(FRIEND_CONVERSATION, await api(`${pathOf(to)}?limit=50`));
+async function history(to: string, limit = 50) {
+  const d = fit(FRIEND_CONVERSATION, await api(`${pathOf(to)}?limit=${limit}`));
   return { ...ownWordsIn(d), isShut: shutComposer(d) !== false };
 }
 

@@ -417,11 +417,11 @@ channel("g", {
     const gid = groupOf(partnerOf(to));
     return say(`${pathOf(gid)}/send`, { body, ...(file && { attachment: uploadOf(file) }), batch }, stop);
   },
-  async history(to) {
+  async history(to, limit = 50) {
     const gid = groupOf(partnerOf(to));
     const [reply, page] = await Promise.all([
       api(`${pathOf(gid)}?members=30`),
-      api(`${pathOf(gid)}/messages?limit=50`),
+      api(`${pathOf(gid)}/messages?limit=${limit}`),
     ]);
     const { group } = fit(GROUP_REPLY, reply);
     return { ...ownWordsIn(fit(GROUP_MESSAGES, page)), isShut: group.left || whyMute(group) !== "" };

@@ -14,7 +14,7 @@ import { toast } from "../core/feedback";
 import { formLine, openingChoice } from "../core/forms";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
-import { isMobileMode } from "../core/layout";
+import { isPhonePage } from "../core/layout";
 import { html, type Markup } from "../core/markup";
 import { reread } from "../core/page";
 import { fit } from "../core/shape";
@@ -216,10 +216,10 @@ async function create(group: NewGroup, button: HTMLButtonElement, at: Element = 
   keepsChoices(layerOf(button), () => false);
   const found = async (send: Send) =>
     fit(CREATED, await send("/api/a2a/groups/create", "POST", group, { "Idempotency-Key": key }));
-  // Asked again, the daemon says what has become of it.
   // Whoever founds a group begins to write in it at once.
-  const isAhead = !isMobileMode();
+  const isAhead = !isPhonePage();
   if (isAhead) typeAhead(UNNAMED);
+  // Asked again, the daemon says what has become of it.
   const made = await deed("群没建成", found, { at, look: "again" });
   if (made) nameTypeAhead(UNNAMED, chatDraftKey(groupKey(made.group.gid)));
   else if (isAhead) giveUpTypeAhead(UNNAMED, button);
@@ -271,9 +271,9 @@ async function groupCreateSubmit(button: HTMLButtonElement): Promise<void> {
 function opened({ group: { gid }, deduped }: typeof CREATED, button: HTMLElement): void {
   const isOpen = button.isConnected;
   if (deduped) toast("已有同名同成员的群，直接打开", "success");
-  else if (!isMobileMode() || !isOpen) toast("群已建好，邀请已发出", "success");
+  else if (!isPhonePage() || !isOpen) toast("群已建好，邀请已发出", "success");
   if (isOpen) {
-    if (isMobileMode()) mCloseSheet();
+    if (isPhonePage()) mCloseSheet();
     else closeDrawer();
     a2aOpenConv(groupKey(gid));
   } else endTypeAhead(chatDraftKey(groupKey(gid)));

@@ -5,19 +5,22 @@ import { a2aOpenConv } from "../chat/pages/desktop";
 import { groupKey } from "../chat/people/conversations";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { qzCopy } from "../core/copy";
+import { copyAndSay } from "../core/copy";
 import { query } from "../core/daemon";
 import { deed, hasBecome } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { formLine } from "../core/forms";
 import { icon } from "../core/icons";
+import { drawRows, keepTyped } from "../core/keyed";
 import { t } from "../core/labels";
-import { isMobileMode } from "../core/layout";
+import { isPhonePage } from "../core/layout";
 import { draw, html, type Markup, nothing } from "../core/markup";
 import { reread } from "../core/page";
 import { fit, type Shaped } from "../core/shape";
 import { closeDrawer, openDrawer } from "../core/surfaces/drawer";
+import { closeSaved } from "../core/surfaces/layers";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
+import { keepWords } from "../core/unsaved";
 
 const RESOLVED = {
   resolve: {
@@ -47,7 +50,7 @@ const CARD_NAMES: Readonly<Record<string, string>> = {
 };
 
 /** Ids begin with "m-" on the phone. */
-const own = (id: string): string => (isMobileMode() ? `m-${id}` : id);
+const own = (id: string): string => (isPhonePage() ? `m-${id}` : id);
 const typedIn = (id: string): string =>
   (document.getElementById(own(id)) as HTMLInputElement | HTMLTextAreaElement | null)?.value ?? "";
 const box = (): HTMLElement => document.getElementById(own("grp-join-card"))!;
@@ -100,11 +103,15 @@ async function groupJoinResolve(button: HTMLButtonElement): Promise<void> {
   try {
     const res = await resolve(uri);
     if (!button.isConnected) return;
+    if (_grpJoinRes?.res.gid !== res.gid) keepWords(box());
     _grpJoinRes = { uri, res };
-    draw(box(), cardHTML(res));
+    drawRows(box(), [{ key: res.gid, markup: cardHTML(res) }], keepTyped);
   } catch (failure) {
     if (!button.isConnected) return;
-    if (!isMobileMode()) draw(box(), nothing);
+    if (!isPhonePage() && _grpJoinRes?.uri !== uri) {
+      keepWords(box());
+      draw(box(), nothing);
+    }
     say(messageOf(failure));
   }
   button.disabled = false;
@@ -116,7 +123,7 @@ function cardHTML({ member, gid, applied, card }: Resolved): Markup {
     return html`<div class="grp-card"><p>${icon("check")}你已经在这个群里了</p>${btn("打开群会话", on.groupJoinOpen(groupKey(gid)), "main")}</div>`;
   const { name, members, join, tags, rules_head } = card;
   const known = Object.hasOwn(CARD_NAMES, join) && CARD_NAMES[join];
-  return html`<div class="grp-card"><h3 data-no-i18n>${name || gid}</h3><p><span>${members} 人</span> · ${known ? html`<span>${known}</span>` : join}</p>
+  return html`<div class="grp-card" data-about="${gid}"><h3 data-no-i18n>${name || gid}</h3><p><span>${members} 人</span> · ${known ? html`<span>${known}</span>` : join}</p>
     ${tags.length > 0 && html`<p data-no-i18n>${icon("tag")}${tags.join("、")}</p>`}
     ${!!rules_head && html`<p data-no-i18n>${icon("scroll")}${rules_head}</p>`}
     ${applied && html`<p>${icon("clock")}你已申请过，等群主处理中；可再次提交</p>`}${waysInHTML(card)}</div>`;
@@ -137,7 +144,7 @@ function waysInHTML(card: Resolved["card"]): Markup {
   if (card.join !== "paid") return html`<p>${icon("lock")}本群仅限受邀加入——请让群里的好友把你拉进去</p>`;
   const { join_addr, join_note } = card;
   const price = card.join_price || "?";
-  const [lead, copy, hash] = isMobileMode()
+  const [lead, copy, hash] = isPhonePage()
     ? [
         html`<p>${icon("coin")}<span>付费入群：${price} USDC（Base 链）。澄枢不代付——用任意钱包转到下方地址后，贴交易哈希提交。</span></p>`,
         "复制",
@@ -153,12 +160,10 @@ function waysInHTML(card: Resolved["card"]): Markup {
     ${noteLine("申请留言（可选）")}${applyBtn("已付款，提交凭证申请")}`;
 }
 
-async function groupJoinCopy(address: string): Promise<void> {
-  if (await qzCopy(address)) toast("收款地址已复制", "success");
-}
+const groupJoinCopy = (address: string): Promise<void> => copyAndSay(address, "收款地址已复制");
 
 function close(): void {
-  if (isMobileMode()) mCloseSheet();
+  if (isPhonePage()) mCloseSheet();
   else closeDrawer();
 }
 
@@ -174,6 +179,7 @@ async function groupJoinApply(button: HTMLButtonElement): Promise<void> {
   const tx_hash = typedIn("grp-join-tx").trim();
   if (res.card.join === "paid" && !tx_hash) return say("付费群需要先付款并贴交易哈希");
   say("");
+  const word = button.textContent;
   button.disabled = true;
   button.textContent = t("提交中…");
   const application = { uri, note: typedIn("grp-join-note"), tx_hash };
@@ -192,13 +198,11 @@ async function groupJoinApply(button: HTMLButtonElement): Promise<void> {
       ),
     },
   );
-  if (!done) {
-    button.textContent = t("重试");
-    button.disabled = false;
-    return;
-  }
-  if (button.isConnected) close();
-  const joined = isMobileMode()
+  button.textContent = done ? word : t("重试");
+  button.disabled = false;
+  if (!done) return;
+  if (button.isConnected) closeSaved(button.closest(".grp-form")!, close);
+  const joined = isPhonePage()
     ? "已申请加入（自动通过），稍后群会出现在列表"
     : "已申请加入（该群自动通过），等群主节点处理后群会出现在列表";
   toast(res.card.join === "open" ? joined : "入群申请已发出，等群主审批", "success");

@@ -9,7 +9,7 @@ import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { icon } from "../core/icons";
 import { drawRows } from "../core/keyed";
-import { isMobileMode } from "../core/layout";
+import { isPhonePage } from "../core/layout";
 import { element, html } from "../core/markup";
 import { dict, fit } from "../core/shape";
 import { stored } from "../core/stored";
@@ -274,7 +274,7 @@ function grpAtName(fingerprint: string, shown: string): string {
 
 /** What can be done with a member whose face is pressed with the other button. */
 function grpMemberMenu(event: MouseEvent, fingerprint: string, shown: string): void {
-  if (isMobileMode()) return;
+  if (isPhonePage()) return;
   event.preventDefault();
   const name = grpAtName(fingerprint, shown);
   const isFriend = chat._a2aData?.friends.some((friend) => friend.fingerprint === fingerprint);

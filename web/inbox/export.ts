@@ -5,6 +5,7 @@ import { deed } from "../core/deed";
 import { timeOf } from "../core/format";
 import { host } from "../core/host";
 import { fit } from "../core/shape";
+import { saveAs } from "../files/names";
 import { period, periodQuery, withZone } from "./period";
 import { ACTIVITY, type ActivityEntry } from "./records";
 
@@ -33,17 +34,6 @@ async function wholePeriod(): Promise<ActivityEntry[]> {
   }
 }
 
-function save(text: string, name: string): void {
-  const address = URL.createObjectURL(new Blob([text], { type: "text/csv;charset=utf-8" }));
-  const link = Object.assign(document.createElement("a"), { href: address, download: name });
-  document.body.append(link);
-  link.click();
-  setTimeout(() => {
-    link.remove();
-    URL.revokeObjectURL(address);
-  }, 1000);
-}
-
 /** The Android app saves what the daemon writes; a browser gets the same from here. */
 export async function exportActivity(button: HTMLButtonElement): Promise<void> {
   const { from, to } = period();
@@ -59,5 +49,6 @@ export async function exportActivity(button: HTMLButtonElement): Promise<void> {
   if (!entries) return;
   const rows = [HEAD, ...entries.map(row)];
   // The mark at the beginning tells spreadsheet programs how the Chinese is written.
-  save(`\ufeff${rows.map((cells) => `${cells.map(cell).join(",")}\r\n`).join("")}`, name);
+  const text = `\ufeff${rows.map((cells) => `${cells.map(cell).join(",")}\r\n`).join("")}`;
+  saveAs(new Blob([text], { type: "text/csv;charset=utf-8" }), name);
 }

@@ -12,6 +12,7 @@ import type { Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup, type Part } from "../core/markup";
+import { isInSight } from "../core/page";
 import { fit } from "../core/shape";
 import { openMenu } from "../core/surfaces/menu";
 import { keepsWords } from "../core/unsaved";
@@ -138,13 +139,6 @@ const sayAt =
     return line !== null && isInSight(line);
   };
 
-function isInSight(line: Element): boolean {
-  const { left, top, bottom } = line.getBoundingClientRect();
-  // Browsers look through what is inert.
-  const place = line.closest("[inert]")?.parentElement ?? line;
-  return place.contains(document.elementFromPoint(left + 1, (top + bottom) / 2));
-}
-
 /** What a matter is called, or several that seem to belong together. */
 function nameOf(id: string): string {
   const { list, cur } = matters;
@@ -268,7 +262,6 @@ function change(
 /** What a matter is like once the daemon has taken an action. */
 const AFTER: Readonly<Record<string, (m: Matter, said: Said) => boolean>> = {
   promote: (m) => !isCandidate(m),
-  move: ({ unplaced }) => unplaced === false,
   confirm: ({ status }) => status === "done",
   done: ({ status }) => status === "done",
   pause: ({ paused }) => paused,
@@ -287,8 +280,15 @@ const readOrGone = (id: string): Promise<Found> =>
     .catch(whenMissing({}));
 
 /** The matter itself can tell: it is gone, or it is as it should be and holds what the owner has written once more. */
-function hasArrived({ matter: now }: Found, { matter: before }: Found, intent: Deed, said: Said): boolean {
+function hasArrived(
+  { matter: now }: Found,
+  { matter: before }: Found,
+  intent: Deed,
+  said: Said,
+): boolean | undefined {
   if (!now || intent === "delete" || intent === "drop") return !now;
+  // What is false may be left out; a daemon that never names it proves nothing.
+  if (intent === "move") return now.unplaced === false || (before?.unplaced ? !now.unplaced : undefined);
   const isSaid = !said.note || countIn(now, said.note) > countIn(before, said.note);
   return isSaid && (AFTER[intent]?.(now, said) ?? true);
 }

@@ -43,7 +43,6 @@ const AB_RES: Readonly<Record<AskOutcome["result"], string>> = {
 
 /** Whatever isn't known can still be answered in words. */
 const kindOf = ({ reply }: Ask) => (reply === "choose" || reply === "approve" ? reply : "say");
-const LOOKS = { say: "say", choose: "choose", approve: "approve" };
 
 /** The card as a row; it keeps its element, and with it the focus, until it looks different. */
 export function askRow(ask: Ask, place: Place): Row {
@@ -77,7 +76,7 @@ function missedHTML(ask: Ask, { chat }: Place): Markup {
 function askHTML(ask: Ask, place: Place): Markup {
   const kind = kindOf(ask);
   const answers = { say: sayHTML, choose: chooseHTML, approve: approveHTML }[kind];
-  return html`<section class="question-card ask ${LOOKS[kind]} ${place.chat && "in-chat"}" data-about="${ask.id}" data-fold="0" data-i18n ${begunOf(ask.id).busy && "inert"}>${place.chat ? toHTML(ask) : headHTML(ask)}${textHTML(ask, place)}${filesHTML(ask)}${answers(ask)}</section>`;
+  return html`<section class="question-card ask ${kind} ${place.chat && "in-chat"}" data-about="${ask.id}" data-fold="0" data-i18n ${begunOf(ask.id).busy && "inert"}>${place.chat ? toHTML(ask) : headHTML(ask)}${textHTML(ask, place)}${filesHTML(ask)}${answers(ask)}</section>`;
 }
 
 const titleOf = ({ say, title }: Ask): string => say || title;
@@ -145,7 +144,7 @@ function filesHTML({ files: all }: Ask): Markup {
     const { name, url } = typeof file === "string" ? { name: lastPart(file), url: "" } : fit(FILE, file);
     const shown = name || lastPart(url);
     const content = html`${icon(fileTypeIconName(shown))}<span class="cut">${shown}</span>`;
-    // Addresses stay on this panel, or open as any other link does.
+    // Only such addresses become links.
     return /^(\/(?!\/)|https?:)/.test(url)
       ? html`<a class="ask-file" data-no-i18n href="${url}" data-name="${shown}" onclick="return ${files.fileLinkOpen(theElement, theEvent)}">${content}</a>`
       : html`<span class="ask-file" data-no-i18n title="${shown}">${content}</span>`;

@@ -4,12 +4,10 @@
 import { byName } from "../core/by-name";
 import { api } from "../core/daemon";
 import { deed, hasBecome, hasEnded } from "../core/deed";
-import { isMobileMode } from "../core/layout";
 import { html } from "../core/markup";
 import { refreshBells } from "../core/phone-frame";
 import { fit } from "../core/shape";
-import { uiConfirm } from "../core/surfaces/dialogs";
-import { mConfirm } from "../core/surfaces/phone-sheets";
+import { asked } from "../core/surfaces/confirmed";
 import { keepsWords } from "../core/unsaved";
 import { ASKS, type Ask } from "./records";
 import { countIn, matterGet } from "./state";
@@ -142,8 +140,7 @@ async function losesNothing(id: string, sent?: Field): Promise<boolean> {
   const quotes = words.map((field) => html`<blockquote data-no-i18n>${begunOf(id)[field]}</blockquote>`);
   const title = "你写的还没发出去";
   const body = html`<p>这样答，不会带上你写的：</p>${quotes}`;
-  const answers = { okText: "就这样答" };
-  return isMobileMode() ? mConfirm(title, body, answers) : uiConfirm({ title, body, ...answers });
+  return asked(title, body, { okText: "就这样答" });
 }
 
 /** Whether the daemon still waits for an answer. */

@@ -8,10 +8,10 @@ import type { OwnerMsg } from "../chat/records";
 import { mGo } from "../core/back-stack";
 import { byName, type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
-import { isMobileMode } from "../core/layout";
+import { isMobileMode, isPhonePage } from "../core/layout";
 import { mdActivity } from "../core/markdown";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
-import { fit } from "../core/shape";
+import { dict, fit } from "../core/shape";
 import { on as files } from "../files/links";
 import { fileTypeIcon } from "../files/names";
 
@@ -32,7 +32,7 @@ const CARD = {
 const STATE = {
   questions: [{ id: "", status: "", role: "" }],
   deleted_matters: [""],
-  kid_parents: {} as Record<string, never>,
+  kid_parents: dict({ id: "", title: "" }),
 };
 
 interface Known {
@@ -163,8 +163,7 @@ const matterCardsHydrate = (): Promise<void> => readQuestions(false);
 async function readQuestions(drawn: boolean): Promise<void> {
   const reply = await api("/api/matters/questions").catch(() => null);
   if (!reply) return;
-  const { questions, deleted_matters } = fit(STATE, reply);
-  const { kid_parents = {} } = reply as { kid_parents?: Known["parents"] };
+  const { questions, deleted_matters, kid_parents } = fit(STATE, reply);
   known = {
     questions: new Map(questions.map((question) => [question.id, question])),
     deleted: new Set(deleted_matters),
@@ -199,7 +198,7 @@ function matterQuickTake() {
 
 /** A tap says it, unless the owner has begun to write, chosen a quote or attached something. */
 function matterQuickReply(button: HTMLElement): void {
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const input = document.querySelector<HTMLTextAreaElement>(phone ? "#m-vozud-input" : "#vozud-input");
   const text = button.textContent?.trim();
   if (!input || !text) return;

@@ -263,10 +263,12 @@ export async function mMatters(): Promise<void> {
   const alive = viewGuard();
   Object.assign(matters, { list: null, cur: null, sel: "" });
   const paint = () => alive() && matters.list && drawList(screen, matters.list);
+  const newest = latest();
   const reload = async () => {
+    const isNewest = newest();
     try {
       const read = await matterListGet();
-      if (alive()) matters.list = read;
+      if (alive() && isNewest()) matters.list = read;
     } catch (failure) {
       if (alive() && !matters.list) showFailure(screen, failure, reload);
       return;

@@ -4,12 +4,11 @@ import { addressQuery, currentAddress } from "../core/address";
 import { renamePage } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
 import { redrawPage } from "../core/redraw";
-import { ORGANIZATION_TAB_RE } from "./records";
+import { LONGEST_TARGET, ORGANIZATION_TAB_RE } from "./records";
 import { organizations } from "./state";
 
 /** Always the list, also when there is only one to choose. */
 export const ORGANIZATION_LIST = "#/organizations?list=1";
-const LONGEST_TARGET = 256;
 
 export const organizationRoute = (id: string): string =>
   id ? `#/organizations/${encodeURIComponent(id)}` : "#/organizations";

@@ -13,7 +13,7 @@ import { onPageEnd } from "../core/page";
 import { redrawPage } from "../core/redraw";
 import { fit } from "../core/shape";
 import { openBox } from "../core/surfaces/dialogs";
-import { nothingUnsaved } from "../core/unsaved";
+import { keepWords, nothingUnsaved } from "../core/unsaved";
 import { organizationNavigate } from "./addresses";
 import {
   connectionTo,
@@ -114,6 +114,8 @@ function organizationForgetDiscovery(): void {
   if (!dialog || dialog.pending) return;
   ask();
   dialog.discovery = undefined;
+  // They are there again when the same organization answers.
+  keepWords($("org-join-details"));
   $("org-join-details").replaceChildren();
   submitOf("org-discover-form").disabled = false;
 }

@@ -8,6 +8,8 @@ import { fit, optional, type Shaped } from "../core/shape";
 export { ORGANIZATION_ID_RE } from "../core/office-window";
 /** A part of an organization's own page: "tasks", "office". */
 export const ORGANIZATION_TAB_RE = /^[a-z]{1,32}$/;
+/** The id of what is to open there. */
+export const LONGEST_TARGET = 256;
 
 /** `id` is the organization's fingerprint; `page` is empty when it has no page of its own. */
 const ORG_DESCRIPTOR = { id: "", name: "", public_key: "", page: "" };

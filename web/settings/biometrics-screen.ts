@@ -109,7 +109,7 @@ async function bioEnableHere(): Promise<void> {
     at: line(),
     look: hasBecome(
       false,
-      () => fill().then(QZBio.enrolledHere),
+      () => QZBio.list().then(QZBio.enrolledHere),
       (is) => is || undefined,
     ),
   });

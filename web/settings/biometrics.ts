@@ -11,7 +11,7 @@ import {
   withBytes,
 } from "../account/biometrics";
 import { bytesOf, textOf } from "../core/base64url";
-import { api } from "../core/daemon";
+import { api, chatSendErrorIsDefinite } from "../core/daemon";
 import type { Send } from "../core/deed";
 import { host } from "../core/host";
 import { t } from "../core/labels";
@@ -86,6 +86,9 @@ async function makePasskey(send: Send): Promise<unknown> {
     clientDataJSON: textOf(clientDataJSON),
     attestationObject: textOf(attestationObject),
     name: deviceName(),
+  }).catch((failure) => {
+    if (chatSendErrorIsDefinite(failure)) madeHere.clear();
+    throw failure;
   });
   madeHere.set(fit({ id: "" }, reply).id);
   return reply;

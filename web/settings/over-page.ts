@@ -1,7 +1,7 @@
 // What a settings row opens over its page: a drawer on the desktop, a sheet on the phone. It opens at once; what it shows may
 // come later (`show` fills the body).
 
-import { isMobileMode } from "../core/layout";
+import { isPhonePage } from "../core/layout";
 import { html, type Markup, type Part } from "../core/markup";
 import { closeDrawer, openDrawer } from "../core/surfaces/drawer";
 import { closeSaved } from "../core/surfaces/layers";
@@ -20,7 +20,7 @@ interface OverPage {
 /** Returns the element that holds the body. */
 export function openOver({ title, body, sub = "", save, tools }: OverPage): HTMLElement {
   const over = html`<div class="over-page">${body}</div>`;
-  const surface = isMobileMode()
+  const surface = isPhonePage()
     ? mSheet(html`<h2>${title}</h2>${over}${save}`)
     : openDrawer(title, sub, over, save && html`<span>${tools}</span>${save}`, "settings");
   return surface.querySelector<HTMLElement>(".over-page")!;
@@ -29,5 +29,5 @@ export function openOver({ title, body, sub = "", save, tools }: OverPage): HTML
 /** What stands over the page was saved with this button. */
 export function closeOver(button: HTMLButtonElement): void {
   const surface = button.closest("[aria-modal=true]");
-  if (surface) closeSaved(surface, isMobileMode() ? mCloseSheet : closeDrawer);
+  if (surface) closeSaved(surface, isPhonePage() ? mCloseSheet : closeDrawer);
 }

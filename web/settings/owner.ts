@@ -18,7 +18,7 @@ import { listRow, rowList } from "../core/pieces";
 import { fit } from "../core/shape";
 import { mSpin } from "../core/snapshots";
 import { panel } from "../core/state";
-import { isUnsaved } from "../core/unsaved";
+import { isWritten } from "../core/unsaved";
 import { on as agency } from "../matters/agency/settings";
 import { mDebugEntryHTML, pcDebugEntryHTML } from "../matters/debug/entry";
 import { organizationLoadPreferences } from "../organizations/early";
@@ -46,8 +46,10 @@ async function showStatus(host: HTMLElement, markup: (status: MeStatus) => Marku
     const from = JSON.stringify(status);
     if (from === drawnFrom && !connectedAgain) return;
     // Nobody loses a half-typed address to a new name.
-    if (from !== drawnFrom && !isUnsaved(host)) draw(host, markup(status));
-    drawnFrom = from;
+    if (from !== drawnFrom && !isWritten(host)) {
+      draw(host, markup(status));
+      drawnFrom = from;
+    }
     fillRows();
   };
   const refresh = async (connectedAgain: boolean) => {
@@ -198,9 +200,7 @@ export async function mMeSettings(id = ""): Promise<void> {
   onReread(fillRows);
 }
 
-const meReadAgain = (): Promise<boolean> => reread();
-
-export const on = expose({ meSetGo, meReadAgain });
+export const on = expose({ meSetGo, meReadAgain: reread });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -1,5 +1,5 @@
 // Changing the panel's password. The panel can be reached from outside and its terminal may do anything, so both forms
-// ask for a strong one. What is typed is sent and forgotten.
+// ask for a strong one.
 
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
@@ -51,6 +51,12 @@ async function change(button: HTMLButtonElement, close: () => void): Promise<voi
     else complainOn(button, why);
     return;
   }
+  // What is corrected now wouldn't count.
+  const fields = button.form!.querySelectorAll("input");
+  const hold = (on: boolean) => {
+    for (const input of fields) input.readOnly = on;
+  };
+  hold(true);
   const done = await deed("失败：{message}", (send) => send(PATH, "POST", { old, new: wanted }), {
     at: line ?? button,
     // If the new one holds already, it can be changed into itself; if not, the old one holds.
@@ -61,6 +67,7 @@ async function change(button: HTMLButtonElement, close: () => void): Promise<voi
       }),
     ),
   });
+  hold(false);
   if (!done) return;
   // The owner may have closed the form since.
   if (button.isConnected) close();

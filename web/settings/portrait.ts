@@ -73,7 +73,7 @@ async function portraitRecompile(): Promise<void> {
       shown,
       async () => {
         const { running, state } = await read();
-        return running ? "" : state.compiled_at;
+        return running ? "running" : state.compiled_at;
       },
       (now, before) => now !== before,
     ),

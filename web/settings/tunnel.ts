@@ -13,9 +13,10 @@ import { formLine, settingRow, theTick } from "../core/forms";
 import { hasDefaultPwd, refreshDefaultPwdMark } from "../core/frame/password-mark";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
-import { isMobileMode } from "../core/layout";
+import { isMobileMode, isPhonePage } from "../core/layout";
 import { draw, element, html, type Markup, nothing } from "../core/markup";
 import { onPageEnd } from "../core/page";
+import { COPIED_MS, sayFor } from "../core/phone-frame";
 import { statusPill, type Tone } from "../core/pieces";
 import { fit, oneOf, type Shaped } from "../core/shape";
 import { confirmed } from "../core/surfaces/confirmed";
@@ -69,7 +70,7 @@ export async function tunnelRead(): Promise<void> {
 export const publicAddress = ({ enabled, state, url }: TunnelStatus): string =>
   enabled && state !== "conflict" && isWebAddress(url) ? url.replace(/\/+$/, "") : "";
 
-const cardOnPage = () => document.getElementById(isMobileMode() ? "m-tunnel" : "tunnel-body");
+const cardOnPage = () => document.getElementById(isPhonePage() ? "m-tunnel" : "tunnel-body");
 
 /** Shows what is known, with a word on how reading or saving went. What the owner has changed since stays in the form. */
 export function tunnelRender(word: Markup = nothing): void {
@@ -325,14 +326,9 @@ async function readAgain(): Promise<void> {
   tunnelRender();
 }
 
-const COPIED_MS = 1200;
-
 async function tunnelCopy(url: string, button: HTMLElement): Promise<void> {
-  if (!(await qzCopy(url))) return toast("复制失败，请手动复制", "error");
-  button.textContent = "已复制";
-  setTimeout(() => {
-    button.textContent = "复制";
-  }, COPIED_MS);
+  if (await qzCopy(url)) sayFor(COPIED_MS, button, "已复制");
+  else toast("复制失败，请手动复制", "error");
 }
 
 const on = expose({ tunnelRead, tunnelSwitch, tunnelTyped, tunnelCheck, tunnelSave, tunnelCopy });

@@ -11,6 +11,7 @@ import {
   forgetSchema,
   loadSchema,
   MATURITY,
+  readSchema,
   type SchemaNode,
   schemaChildrenOf,
   schemaNode,
@@ -150,7 +151,7 @@ const textsOf = ({ name, desc = "", content_hint = "", format_hint = "", maturit
   ...maturity,
 });
 
-/** The schema as it is by now: another device or the Vozud may have written. */
+/** The schema as it is by now, since another device or the Vozud may have written; or as it was when it can't be read. */
 function readAgain(): Promise<unknown> {
   forgetSchema();
   return loadSchema();
@@ -223,7 +224,10 @@ async function carryOut({ failed, work, sets, isDone, done, look, shows, form = 
     isDone &&
     hasBecome(
       isDone(),
-      () => readAgain().then(isDone),
+      () => {
+        forgetSchema();
+        return readSchema().then(isDone);
+      },
       (is) => is,
     );
   if (!(await deed(failed, work, { sets, look: isNow }))) return;
@@ -326,6 +330,8 @@ async function confirmSchemaDelete(id: string): Promise<void> {
     done: t("已删除 {name}", { name: id }),
     look: "success",
     shows: node.parent ?? "",
+    // Nobody comes back to what was typed there.
+    form: editOf(id),
   });
 }
 

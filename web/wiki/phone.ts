@@ -8,7 +8,7 @@ import { scoreColor } from "../core/format";
 import { mIcon } from "../core/icons";
 import { drawLong } from "../core/long-list";
 import { draw, drawChanged, html, type Markup } from "../core/markup";
-import { viewGuard } from "../core/page";
+import { onReread, viewGuard } from "../core/page";
 import { mShell } from "../core/phone-frame";
 import { progress } from "../core/pieces";
 import { type SchemaNode, schemaChildrenOf, schemaDimensionsUnder } from "../core/schema";
@@ -22,7 +22,7 @@ import { readScores, readWiki } from "./read";
 import { WIKI_DOC, type WikiFile } from "./records";
 import { filesByNode, wiki, wikiAddress, wpStem } from "./state";
 import { hiddenUnless, wuTabsHTML } from "./tabs";
-import { wuApplyHit, wuPrefetch } from "./updates";
+import { wuApplyHit, wuLoad, wuPrefetch } from "./updates";
 import { wumMount } from "./updates-phone";
 
 /** Nodes that stand open, by the id of what is below them, and what fills closed ones. */
@@ -43,9 +43,18 @@ export async function mWiki(): Promise<void> {
     html`<div id="mw-distill"></div>${wuTabsHTML("m-seg")}<div id="mw-feed" data-wu-pane="feed" ${hiddenUnless("feed")}></div>
       <div data-wu-pane="tree" ${hiddenUnless("tree")}><div id="mwp-box"></div><div id="mw-tree"><div class="spin">载入中…</div></div></div>`,
   );
-  fillDistill(document.getElementById("mw-distill")!);
-  wpLoad();
-  fillTree(document.getElementById("mw-tree")!, tree);
+  const readBeside = () => Promise.all([fillDistill(document.getElementById("mw-distill")!), wpLoad()]);
+  readBeside();
+  const place = document.getElementById("mw-tree")!;
+  fillTree(place, tree);
+  onReread(() => {
+    // What stands there stays when it can't be read.
+    const again = readWiki().then(
+      () => fillTree(place, Promise.resolve()),
+      () => {},
+    );
+    return Promise.all([again, readBeside(), wuLoad(true)]);
+  });
   wumMount(document.getElementById("mw-feed")!, screen);
 }
 

@@ -7,7 +7,7 @@ import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup, nothing } from "../core/markup";
-import { onReread } from "../core/page";
+import { isDisplayed, onReread } from "../core/page";
 import { dimName } from "../core/schema";
 import { section, wudChangeHTML } from "./changes";
 import { openWikiFile } from "./reader";
@@ -130,7 +130,7 @@ function wudRender(): void {
   const stays = items.some(({ id }) => id === review.sel) || (question() && !wuFind(review.sel));
   if (WU.loaded && !stays) review.sel = items[0]?.id ?? "";
   const item = selected();
-  if (item && list.checkVisibility()) wuMarkRead(item);
+  if (item && isDisplayed(list)) wuMarkRead(item);
   drawRows(list.querySelector(".wud-filters")!, filterRows(), keepFocus);
   drawList(
     list,
@@ -267,7 +267,7 @@ function wudKey(event: KeyboardEvent): void {
   if (!step || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey || event.defaultPrevented)
     return;
   const list = listOf();
-  if (!list?.checkVisibility() || isMobileMode() || document.querySelector("[aria-modal=true]")) return;
+  if (!list || !isDisplayed(list) || isMobileMode() || document.querySelector("[aria-modal=true]")) return;
   const focused = document.activeElement;
   if (focused?.matches("input, textarea, select, [contenteditable]")) return;
   const rows = [...list.querySelectorAll<HTMLElement>(".wud-row")];

@@ -9,6 +9,7 @@ import { messageOf, toast } from "../core/feedback";
 import { restBelow } from "../core/follow";
 import { isMobileMode } from "../core/layout";
 import { element, html } from "../core/markup";
+import { isDisplayed } from "../core/page";
 import { fit } from "../core/shape";
 import { navigateToWiki } from "./markdown";
 import { UPDATES, type WikiUpdate } from "./records";
@@ -93,7 +94,7 @@ async function load(first: boolean): Promise<void> {
 /** Goes on while the end of the list is in sight. Out of sight everything measures 0, and all of it would come. */
 export function wuLoadMore(): void {
   const { host, scroller, stuck } = WU;
-  if (!stuck && host?.isConnected && host.checkVisibility() && restBelow(scroller!) <= NEAR_PX) wuLoad(false);
+  if (!stuck && host && isDisplayed(host) && restBelow(scroller!) <= NEAR_PX) wuLoad(false);
 }
 
 /** The list has come into sight, has more room, or is shorter than it was thought to be. */
@@ -210,7 +211,7 @@ const isTakenBack = ({ id }: WikiUpdate) =>
   hasEnded(async () => {
     const { items } = fit(UPDATES, await api(`/api/wiki/updates?limit=${WU.items.length + WU_PAGE}`));
     const now = items.find((item) => item.id === id);
-    return now?.rejectable || now?.revertable || false;
+    return now && (now.rejectable || now.revertable);
   });
 
 /** It is dealt with. By now the owner may be reading another one. */

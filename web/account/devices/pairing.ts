@@ -19,7 +19,11 @@ let isAsking = false;
 /** The last wish for a code came to nothing, of which the daemon knows nothing. */
 let refused: AccountOp | undefined;
 
-const shownOp = (): AccountOp | undefined => (isAsking ? undefined : (refused ?? pairing()));
+function shownOp(): AccountOp | undefined {
+  const op = pairing();
+  if (isAsking) return undefined;
+  return op?.state === "running" ? op : (refused ?? op);
+}
 
 function expiresText(wire: string | undefined): string {
   const expires = timeOf(wire);

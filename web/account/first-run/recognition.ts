@@ -3,6 +3,7 @@
 import { messageOf } from "../../core/feedback";
 import { every, type Stop } from "../../core/page";
 import { fit } from "../../core/shape";
+import { Refused } from "../request";
 import { IMPRESSIONS, RECOGNISED, RECOGNIZE_STATUS } from "./records";
 import { read, tell } from "./requests";
 import { isAnythingConnected, reloadSources } from "./sources";
@@ -56,14 +57,17 @@ const START_MS = 15_000;
 const POLL_MS = 3000;
 const SECOND = 1000;
 
-/** Asks anew with every visit: the owner may have connected more meanwhile. */
-const begin = (): Promise<unknown> =>
-  tell("/api/onboarding/recognize-now", {}, START_MS).catch((failure) => ({
-    state: "failed",
-    error: messageOf(failure),
-  }));
-
 const readStatus = (): Promise<unknown> => read("/api/onboarding/recognize-status").catch(() => null);
+
+/** Asks anew with every visit: the owner may have connected more meanwhile. Without an answer it may have begun. */
+const begin = (): Promise<unknown> =>
+  tell("/api/onboarding/recognize-now", {}, START_MS).catch(async (failure) => {
+    const failed = { state: "failed", error: messageOf(failure) };
+    if (failure instanceof Refused) return failed;
+    const now = await readStatus();
+    const { state, engine_off } = fit(RECOGNIZE_STATUS, now);
+    return now !== null && state === "idle" && !engine_off ? failed : now;
+  });
 
 /** Follows the recognition until the returned function is called: `draw` shows all of it, `tick` only its clock. */
 export function followRecognition(draw: () => void, tick: () => void): Stop {

@@ -7,6 +7,7 @@ import { deed, hasBecome, hasEnded, isGone } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
+import { reread } from "../../core/page";
 import { sayFor } from "../../core/phone-frame";
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
@@ -143,6 +144,7 @@ const uninstall =
     const { deleted_collectors: gone } = fit({ deleted_collectors: [""] }, deleted);
     toast(gone.length > 0 ? t(doneWith, { gone: gone.join("、") }) : done, "success");
     if (isOpen(name)) replacePage("#/apps");
+    else await reread();
   };
 
 const items = (plan: UninstallPlan): Markup =>

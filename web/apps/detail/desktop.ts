@@ -18,14 +18,14 @@ import { homeAppBtnHTML } from "../host/home-app";
 import { titleKnownOf } from "../state";
 import { on as controls } from "./controls";
 import { on as drawers } from "./drawers";
-import { backfillText, drawProgress, mechanical, oneLine, promptName } from "./flows";
+import { backfillText, drawProgress, mechanical, oneLine, promptName, on as steps } from "./flows";
 import { appPicture, logoButtons, logoTip } from "./logo";
 import { on as prompts } from "./prompts";
 import type { AppDetail, Flow, Step } from "./records";
 import { drawRuns } from "./run-cards";
 import { followRun, runningRows } from "./running";
 import { chosenRuns } from "./runs";
-import { app, chosenFlow, paintApp, showApp, titleOf } from "./state";
+import { app, chosenFlow, showApp, titleOf } from "./state";
 import { appTokenBudgetBtnHTML, appTokenBudgetExhausted, appTokenBudgetHTML } from "./token-budget";
 
 export function viewApp(name: string): Promise<void> {
@@ -54,7 +54,7 @@ function renderApp(name: string, detail: AppDetail): void {
       ? [
           {
             key: "flows",
-            markup: html`<div class="app-flows" data-no-i18n>${tabBar(t("工 作 流"), app._appFlow, tabs, on.pickAppFlow)}</div>`,
+            markup: html`<div class="app-flows" data-no-i18n>${tabBar(t("工 作 流"), app._appFlow, tabs, steps.pickAppFlow)}</div>`,
           },
         ]
       : []),
@@ -69,11 +69,6 @@ function renderApp(name: string, detail: AppDetail): void {
 }
 
 const COLUMNS = html`<div class="app-columns">${section("运 行 历 史 · 按 次", html`<div id="app-runs"></div>`)}<aside id="app-side"></aside></div>`;
-
-function pickAppFlow(flow: string): void {
-  app._appFlow = flow;
-  paintApp();
-}
 
 function actionRows(name: string, { ui, paused, running, published, from_market }: AppDetail): Row[] {
   const enter = !!ui?.has_ui;
@@ -203,7 +198,7 @@ const dangerHTML = (name: string): Markup =>
     { folded: true },
   );
 
-const on = expose({ pickAppFlow, appMoreToggle });
+const on = expose({ appMoreToggle });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

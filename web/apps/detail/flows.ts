@@ -14,7 +14,7 @@ import { uiPrompt } from "../../core/surfaces/dialogs";
 import { refreshApp } from "../open-app";
 import type { Flow, ProgressRow, Step } from "./records";
 import { sourceLink } from "./runs";
-import { pathOf } from "./state";
+import { app, paintApp, pathOf } from "./state";
 
 /** Whether a workflow began with what was new then, or with all there was. */
 export const backfillText = ({ backfill }: Flow): string => (backfill === "none" ? "增量起订" : "全量起订");
@@ -68,6 +68,7 @@ async function resetSubscriptionCursor(
     <p><small>确认后会立即重新处理新 sequence 之后的 Lake 数据。</small></p>`;
   const entry = await uiPrompt({
     title: "重置订阅 sequence",
+    about: `${name} ${flow} ${collector}`,
     body,
     value: "0",
     placeholder: "0",
@@ -101,7 +102,13 @@ export const oneLine = (prompt: string): string => prompt.replace(/\s*\n\s*/g, "
 /** What a step does that no agent takes. */
 export const mechanical = ({ type, run }: Step): string => (run ? `${type} · ${run}` : type);
 
-const on = expose({ resetSubscriptionCursor });
+/** Shows another workflow of the app. */
+function pickAppFlow(flow: string): void {
+  app._appFlow = flow;
+  paintApp();
+}
+
+export const on = expose({ resetSubscriptionCursor, pickAppFlow, mPickAppFlow: pickAppFlow });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

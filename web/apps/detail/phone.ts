@@ -2,7 +2,7 @@
 // arrival and after whatever the owner does here, and doesn't follow a run.
 
 import { btn } from "../../core/buttons";
-import { callUp, type Exposed, expose } from "../../core/by-name";
+import { callUp } from "../../core/by-name";
 import { fmtTime, trunc } from "../../core/format";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { t } from "../../core/labels";
@@ -16,7 +16,7 @@ import { mSpin } from "../../core/snapshots";
 import { titleKnownOf } from "../state";
 import { on as controls } from "./controls";
 import { contributionRows, sourcesOf, usesText } from "./drawers";
-import { backfillText, mechanical, oneLine, promptName, readingOf, resetButton } from "./flows";
+import { backfillText, mechanical, oneLine, promptName, readingOf, resetButton, on as steps } from "./flows";
 import { appPicture, logoButtons, logoTip } from "./logo";
 import type { AppDetail, Flow, RunContext, Step } from "./records";
 import { chosenRuns, runClass, runDuration, runSummary, runTrigger, stagesHTML } from "./runs";
@@ -140,7 +140,7 @@ function flowHTML(name: string, { flows }: AppDetail, flow: Flow): Markup {
       act: sourceAddress(row.collector),
     });
   });
-  return html`${several && html`<div data-no-i18n>${choiceChips(t("工作流"), flow.name, chips, on.mPickAppFlow)}</div>`}
+  return html`${several && html`<div data-no-i18n>${choiceChips(t("工作流"), flow.name, chips, steps.mPickAppFlow)}</div>`}
     ${rowList([listRow({ name: "起订策略", value: began }), ...sources, ...flow.actions.map(stepRow)])}`;
 }
 
@@ -154,11 +154,6 @@ const stepRow = (step: Step): Markup =>
       })
     : listRow({ name: mechanical(step), own: true, soft: "机械步骤 · 只读" });
 
-function mPickAppFlow(flow: string): void {
-  app._appFlow = flow;
-  paintApp();
-}
-
 const FOUND_CHARS = 400;
 
 function runRow(run: RunContext, i: number): Markup {
@@ -168,9 +163,4 @@ function runRow(run: RunContext, i: number): Markup {
   return html`<article class="run-row"><header><button type="button" aria-expanded="${String(open)}" onclick="${callUp("mwToggle", id)}"><i id="arr-${id}">${open ? "▾" : "▸"}</i><span>${runSummary(run)}</span>${statusPill(tone, word)}</button>
     <small>${fmtTime(run.started_at)} · <span>触发</span> <span>${runTrigger(run)}</span> · ${runDuration(run)}</small></header>
     <div id="${id}" ${!open && "hidden"}>${stagesHTML(run, FOUND_CHARS)}</div></article>`;
-}
-
-const on = expose({ mPickAppFlow });
-declare module "../../core/by-name" {
-  interface Named extends Exposed<typeof on> {}
 }

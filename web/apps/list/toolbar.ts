@@ -10,7 +10,7 @@ import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { choiceChips, searchField, toolbar, viewSwitch, wordChoice } from "../../core/pages";
 import { listRow, rowList } from "../../core/pieces";
 import { mSheet, on as sheets } from "../../core/surfaces/phone-sheets";
-import { chatWireComposition, isComposing } from "../../core/typing";
+import { followTyping, isComposing } from "../../core/typing";
 import type { AppsView } from "../records";
 import { apps, appsRepaintAll } from "../state";
 import {
@@ -29,14 +29,12 @@ const SEARCH_AFTER_MS = 200;
 const searchBox = () => document.querySelector<HTMLInputElement>("#apps-q, #mapp-q");
 
 const searchHTML = (id: string): Markup =>
-  html`<div class="apps-search">${searchField(id, "搜索名字 / 描述 / 标签", apps._appsSearch, on.appsOnSearch(theValue))}${iconBtn("x", "清空", on.appsOnSearch(""), html`id="apps-q-clear"`)}</div>`;
+  html`<div class="apps-search">${searchField(id, "搜索名字 / 描述 / 标签", apps._appsSearch)}${iconBtn("x", "清空", on.appsOnSearch(""), html`id="apps-q-clear"`)}</div>`;
 
 /** Draws the line of controls into its place. */
 export function openToolbar(host: Element): void {
   draw(host, isMobileMode() ? mAppsToolbarHTML() : appsToolbarHTML());
-  const box = searchBox()!;
-  chatWireComposition(box.id);
-  box.addEventListener("compositionend", () => appsOnSearch(box.value));
+  followTyping(searchBox()!.id, appsOnSearch);
   syncToolbar();
 }
 
@@ -115,9 +113,8 @@ export function syncToolbar(): void {
 
 let _appsSearchT: ReturnType<typeof setTimeout> | undefined;
 
-/** The list follows when the typing has paused, and never what an input method hasn't finished. */
+/** The list follows when the typing has paused. */
 function appsOnSearch(text: string): void {
-  if (isComposing(searchBox())) return;
   apps._appsSearch = text;
   // The button that empties the box goes with the text.
   if (document.activeElement?.id === "apps-q-clear") searchBox()?.focus();

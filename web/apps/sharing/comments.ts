@@ -17,8 +17,6 @@ import { showFailure } from "../../core/show";
 import { confirmed } from "../../core/surfaces/confirmed";
 import { PUBLIC_STATS, type PublicShareStats, SHARE_COMMENT, type ShareComment } from "./records";
 
-export type { ShareComment } from "./records";
-
 export const publicPath = (name: string, rest = ""): string =>
   `/api/friendshare/public/${encodeURIComponent(name)}${rest}`;
 

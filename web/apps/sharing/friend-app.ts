@@ -1,7 +1,7 @@
 // An app that a friend shares, with the friend's live data: on the desktop in a page of the panel, on the phone in a window
 // of its own. It stands on the friend's machine, so it is a guest here.
 
-import { isWebAddress } from "../../core/address";
+import { isWebAddress, parsed } from "../../core/address";
 import { type Exposed, expose } from "../../core/by-name";
 import { api, isRecord } from "../../core/daemon";
 import { deed } from "../../core/deed";
@@ -27,8 +27,8 @@ export async function readFriendApp(
 
 /** A page of the panel's own origin could do whatever the owner can. */
 function isElsewhere(address: string): boolean {
-  if (!isWebAddress(address) || !URL.canParse(address)) return false;
-  return new URL(address).origin !== location.origin;
+  const url = isWebAddress(address) && parsed(address);
+  return !!url && url.origin !== location.origin;
 }
 
 /** It keeps its own sign-in and may open windows, but can't lead the panel elsewhere. */

@@ -4,7 +4,7 @@ import { tile } from "../../core/app-icon";
 import { press } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { section } from "../../core/pages";
 import { mChip } from "../../core/phone-frame";
@@ -15,12 +15,12 @@ import { INCOMING_SHARE, type IncomingShare } from "./records";
 
 /** Fills the place that the apps page keeps for them, in either layout. */
 async function fillFriendShareIncoming(): Promise<void> {
-  const place = document.getElementById(isMobileMode() ? "mh-fs-incoming" : "fs-incoming-wrap");
+  const place = document.getElementById(isPhonePage() ? "mh-fs-incoming" : "fs-incoming-wrap");
   if (!place) return;
   const reply = await api("/api/friendshare/incoming").catch(() => null);
   if (!reply) return;
   const { shares } = fit({ shares: [INCOMING_SHARE] }, reply);
-  const draw = isMobileMode() ? phoneHTML : desktopHTML;
+  const draw = isPhonePage() ? phoneHTML : desktopHTML;
   drawChanged(place, shares.length > 0 ? draw(shares) : nothing);
 }
 

@@ -49,10 +49,10 @@ export function shareProgressOpen(name: string, withMock?: boolean): Progress {
   const stop = every(LOG_EVERY_MS, refresh);
   refresh();
 
-  const finish = async (isDone: boolean, says: string) => {
+  const finish = (isDone: boolean, says: string) => {
     stop();
     isOver = true;
-    await refresh();
+    refresh();
     box.classList.add("ended", isDone ? "fine" : "failed");
     draw(part(".share-prog-title"), html`${isDone ? "✅ 已上架到应用广场" : "❌ 上架失败"}`);
     draw(part(".share-prog-says"), isDone ? html`${says || PUBLISHED}` : html`<b>${says}</b>`);

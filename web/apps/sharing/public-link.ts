@@ -3,7 +3,7 @@
 
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { qzCopy } from "../../core/copy";
+import { copyAndSay, qzCopy } from "../../core/copy";
 import { api } from "../../core/daemon";
 import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
@@ -91,10 +91,7 @@ const fsPublicEnable = (name: string): Promise<void> =>
 const copied = async (url: string): Promise<string> =>
   (await qzCopy(url)) ? "已开启并复制链接" : "已开启公开分享，复制没成功，请手动复制链接";
 
-async function fsCopyPublic(url: string): Promise<void> {
-  if (await qzCopy(url)) toast("已复制公开链接", "success");
-  else toast("复制失败，请手动复制", "error");
-}
+const fsCopyPublic = (url: string): Promise<void> => copyAndSay(url, "已复制公开链接");
 
 async function fsPublicRevoke(name: string): Promise<void> {
   const question = html`<p>关闭后公开链接将立即失效（访问者看到 403）。确定关闭「<span data-no-i18n>${titleKnownOf(name)}</span>」的公开分享？</p>`;

@@ -11,18 +11,16 @@ import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { fit, type Shaped } from "../../core/shape";
 import { confirmed } from "../../core/surfaces/confirmed";
-import { readDetail } from "../detail/state";
+import { pathOf, readDetail } from "../detail/state";
 import { refreshApp } from "../open-app";
 import { titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";
 import { type Progress, shareProgressOpen } from "./progress";
 import { SHARE_JOB, SHARE_OUTCOME, SHARE_START, type ShareJobStatus, type ShareOutcome } from "./records";
 
-const pathOf = (name: string, what: string): string => `/api/apps/${encodeURIComponent(name)}/${what}`;
-
 /** Nothing when it can't be read. */
 const readJob = (name: string): Promise<ShareJobStatus | undefined> =>
-  api(pathOf(name, "share/status")).then(
+  api(`${pathOf(name)}/share/status`).then(
     (reply) => fit(SHARE_JOB, reply),
     () => undefined,
   );
@@ -81,7 +79,7 @@ async function shareFollow(
   const begin = () =>
     deed<unknown>(
       `「${title}」上架失败`,
-      (send) => send(pathOf(name, "share"), "POST", { mock_data: withMock }),
+      (send) => send(`${pathOf(name)}/share`, "POST", { mock_data: withMock }),
       {
         at: (why) => show(false, why),
         // Without an answer it may have begun all the same, which its state will say.
@@ -131,7 +129,7 @@ async function unpublishApp(name: string): Promise<void> {
     ? html`<p>确认下架${app}？本地副本不会删除，推荐状态会一并撤销。</p>`
     : html`<p>确认下架${app}？已安装的本地副本不会删除，但新用户将无法再安装，推荐状态也会一并撤销。</p>`;
   if (!(await confirmed("从应用广场下架", question, { okText: "确认下架" }))) return;
-  const done = await deed("下架失败: {message}", (send) => send(pathOf(name, "unpublish"), "POST"), {
+  const done = await deed("下架失败: {message}", (send) => send(`${pathOf(name)}/unpublish`, "POST"), {
     look: hasEnded(async () => (await readDetail(name)).published),
   });
   if (!done) return;

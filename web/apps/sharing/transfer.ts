@@ -36,6 +36,7 @@ async function pickAppTransferTarget(name: string): Promise<string> {
   if (friends.length > 0) return pickFriend(name, friends);
   const typed = await uiPrompt({
     title: "转交作者",
+    about: name,
     body: html`你还没有可选择的 A2A 好友。可以先去通讯录添加好友，或在下面输入对方的完整身份指纹。`,
     placeholder: "对方的 A2A 身份指纹",
     okText: "继续转交",
@@ -61,7 +62,7 @@ const NO_MATCH = html`<p class="empty">没有匹配的好友</p>`;
 function pickFriend(name: string, friends: readonly Friend[]): Promise<string> {
   return new Promise((resolve) => {
     const content = html`<h2 class="ui-modal-head"><span>转交「<span data-no-i18n>${titleKnownOf(name)}</span>」的作者</span></h2>
-      <div class="ui-modal-body pick-author"><p>从 A2A 好友中选择新作者。系统会在后台使用完整身份指纹验签。</p>
+      <div class="ui-modal-body pick-author" data-about="${name}"><p>从 A2A 好友中选择新作者。系统会在后台使用完整身份指纹验签。</p>
       <input type="search" class="inp" placeholder="搜索好友姓名" aria-label="搜索好友姓名" autocomplete="off">
       <div role="listbox" aria-label="好友" class="pick-friends" tabindex="-1"></div>
       <button type="button" class="link-btn">找不到？输入其他身份指纹</button>

@@ -170,7 +170,7 @@ function scopeHTML({ id, scope: { auto_n, clusters } }: SceneRun): Markup {
   const buttons = single
     ? html`${btn("先不管", on.scnRunStop(id))}${btn("处理", on.scnScopeSubmit(id, true), "main")}`
     : html`${btn("这次全处理", on.scnScopeSubmit(id, true))}${btn("就处理选中的", on.scnScopeSubmit(id, false), "main", undefined, html`data-chosen`)}`;
-  return html`<div class="scn-scope"><p>${head}</p>${clusters.map(cluster)}<input class="inp" id="scn-refine-${id}" placeholder="${hint}" aria-label="${hint}" oninput="${sync}" autocomplete="off">
+  return html`<div class="scn-scope" data-about="scene ${id}"><p>${head}</p>${clusters.map(cluster)}<input class="inp" id="scn-refine-${id}" placeholder="${hint}" aria-label="${hint}" oninput="${sync}" autocomplete="off">
     <label class="scn-learn"><span>以后这类照我这次选的办，不用再问我</span><input type="checkbox" role="switch" class="sw"></label><div class="btns">${buttons}</div></div>`;
 }
 

@@ -12,7 +12,7 @@ import { api, quietly } from "../../core/daemon";
 import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { LANG, t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isMobileMode, isPhonePage } from "../../core/layout";
 import { fit } from "../../core/shape";
 import { scnDrop, scnFetch, scnRefetchNow, scnRefetchSoon } from "./catalogue";
 import { SCENE_KINDS } from "./kinds";
@@ -107,9 +107,9 @@ async function scnWaitFor(there: () => boolean): Promise<boolean> {
 }
 
 const composer = (): HTMLElement | null =>
-  document.getElementById(isMobileMode() ? "m-vozud-input" : "vozud-input");
+  document.getElementById(isPhonePage() ? "m-vozud-input" : "vozud-input");
 
-/** Makes a conversation for it; false when there is none, which the chat has then said. */
+/** Makes a conversation for it; false when there is none, or when the owner has gone on to another page. */
 async function freshConversation(): Promise<boolean> {
   if (!isMobileMode()) {
     const before = chat._sessDraft?.id;
@@ -131,9 +131,10 @@ export async function startTemplate(
   fromEmpty: boolean,
 ): Promise<void> {
   const message = scnMessage(card, sel);
+  const isThere = fromEmpty || (await freshConversation());
+  if (!isThere || !(await scnWaitFor(() => composer() !== null)))
+    return toast("没打开聊天，稍后再试", "error");
   const { id, t: title, cat } = card;
   quietly("/api/scenes/start", { id, title, cat });
-  if (!fromEmpty && !(await freshConversation())) return;
-  if (!(await scnWaitFor(() => composer() !== null))) return toast("没打开聊天，稍后再试", "error");
-  await (isMobileMode() ? mSendVozud(message) : a2aSendVozud(message));
+  await (isPhonePage() ? mSendVozud(message) : a2aSendVozud(message));
 }

@@ -4,7 +4,7 @@
 import { latest } from "../../core/asking";
 import { btn, press } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api, query } from "../../core/daemon";
+import { api, chatSendErrorIsDefinite, query } from "../../core/daemon";
 import { deed, Look } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { daysAgo, fmtDay, fmtHM, fmtMs, fmtTime, timeOf } from "../../core/format";
@@ -156,7 +156,6 @@ function formHTML(task: CronTask): Markup {
 async function cronEdit(id = "", template = -1): Promise<void> {
   const sub = "用你自己的话写，怎么做由分身判断。";
   const body = openDrawer(id ? "编辑定时任务" : "新建定时任务", sub, nothing, undefined, true);
-  if (template >= 0) unsaved.delete("");
   if (!id) return fillIn(body, newTask(template));
   await showOnce(
     body,
@@ -441,9 +440,14 @@ async function saveOnce(form: HTMLElement, written: Written): Promise<string> {
       // Nobody gets the same task twice because the connection broke.
       form.dataset.id ||= await madeUnheard(form);
       const { id } = form.dataset;
-      const reply = id
-        ? await send(taskPath(id), "PUT", await withOthers(id, written, before))
-        : await send("/api/cron/tasks", "POST", written);
+      const sending = id
+        ? send(taskPath(id), "PUT", await withOthers(id, written, before))
+        : send("/api/cron/tasks", "POST", written);
+      const reply = await sending.catch((failure) => {
+        // Refused, the daemon has what it had.
+        if (before && chatSendErrorIsDefinite(failure) && !opened.has(form)) opened.set(form, before);
+        throw failure;
+      });
       return fit(CRON_TASK_REPLY, reply).task.id;
     },
     {
@@ -457,15 +461,14 @@ async function saveOnce(form: HTMLElement, written: Written): Promise<string> {
     },
   );
   if (unsaved.get(known) === written && (saved || form.isConnected)) unsaved.delete(known);
-  if (!saved && before && !opened.has(form)) opened.set(form, before);
   if (!saved) return "";
   opened.set(form, written);
   toast(t(isNew ? "已创建「{name}」" : "已保存「{name}」", { name: written.name.trim() }), "success");
-  if (form.isConnected) {
-    // The owner may have gone on writing, and that belongs to the same task.
-    form.dataset.id = saved;
-    if (isSame(taskIn(), written)) closeDrawer();
-  }
+  // The owner may have gone on writing, and that belongs to the same task.
+  form.dataset.id = saved;
+  // Or the same words stand in a form that was opened while they were on their way.
+  const open = document.getElementById("cron-form");
+  if (open && (open === form || open.dataset.id === known) && isSame(taskIn(), written)) closeDrawer();
   return saved;
 }
 

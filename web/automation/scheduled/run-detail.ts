@@ -1,7 +1,6 @@
 // One run of a scheduled task: what came out of it, and how it went about it.
 
-import type { Exposed } from "../../core/by-name";
-import { expose } from "../../core/by-name";
+import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { fmtTimeSec } from "../../core/format";
 import { mdActivity } from "../../core/markdown";

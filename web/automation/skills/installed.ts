@@ -1,12 +1,12 @@
 // The skills on the owner's machine, a section for each library: first the one that every agent shares.
 
 import { btn } from "../../core/buttons";
-import { type Exposed, expose, theValue } from "../../core/by-name";
+import { type Exposed, expose } from "../../core/by-name";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { choiceChips, searchField } from "../../core/pages";
 import { foldRow, nameList, statusPill } from "../../core/pieces";
-import { chatWireComposition, isComposing } from "../../core/typing";
+import { followTyping } from "../../core/typing";
 import { errorLine, skBtn, skFind, skLogo } from "./parts";
 import type { Skill } from "./records";
 import { _sk, pages, SHARED, type SkillDeed, skAct, skHostName, skSrcName } from "./state";
@@ -97,18 +97,15 @@ export function installedHTML(): Markup {
     { id: "all", label: "全部", count: data!.skills.length },
     ...libraries.map(({ id, name, count }) => ({ id, label: name, count })),
   ];
-  const field = searchField("sk-q", "搜索", q, on.skQ(theValue));
+  const field = searchField("sk-q", "搜索", q);
   return html`${skFind(
     field,
     choiceChips("技能库", lib, chips, (id) => on.skLib(id)),
   )}<div id="sk-libs"></div>`;
 }
 
-/** What an input method has written counts once it is finished. */
 export function wireSearch(): void {
-  const field = document.getElementById("sk-q") as HTMLInputElement | null;
-  chatWireComposition("sk-q");
-  field?.addEventListener("compositionend", () => skQ(field.value));
+  if (document.getElementById("sk-q")) followTyping("sk-q", skQ);
 }
 
 /** Fills the sections; the search field above is left alone. */
@@ -149,9 +146,7 @@ function skLib(id: string): void {
   pages.skRender();
 }
 
-/** While an input method is at work nothing is looked for yet. */
 function skQ(text: string): void {
-  if (isComposing(document.getElementById("sk-q"))) return;
   _sk.q = text;
   fillInstalled();
 }
@@ -190,7 +185,7 @@ async function skUninstall(name: string): Promise<void> {
   await act("uninstall", find(SHARED, "name", name), { name }, (now) => !now);
 }
 
-const on = expose({ skLib, skQ, skExpandLib, skUpdate, skLink, skAdopt, skUninstall });
+const on = expose({ skLib, skExpandLib, skUpdate, skLink, skAdopt, skUninstall });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

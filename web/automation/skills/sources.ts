@@ -52,7 +52,7 @@ export function sourcesHTML(): Markup {
   const address = isMobileMode()
     ? html`<small class="sk-place">${place}</small>${field("url", place, "https://…")}`
     : field("url", place);
-  const form = html`<div class="sk-add">${field("name", "名称（可不填）")}${address}<select class="inp" id="sk-src-kind" aria-label="类型">${options(KIND_CHOICES, "")}</select>${btn("添加来源", on.skSrcAdd(), "main", "plus")}</div>`;
+  const form = html`<div class="sk-add" data-about="skill-source">${field("name", "名称（可不填）")}${address}<select class="inp" id="sk-src-kind" aria-label="类型">${options(KIND_CHOICES, "")}</select>${btn("添加来源", on.skSrcAdd(), "main", "plus")}</div>`;
   return html`<div id="sk-sources"></div>${section("添加镜像站", form)}`;
 }
 

@@ -17,6 +17,7 @@ import type { AgentDir, AgentSession } from "./records";
 import {
   beginSession,
   endSession,
+  lastSessions,
   projectOf,
   readDirs,
   readSessions,
@@ -25,8 +26,6 @@ import {
 } from "./sessions";
 
 let _mAgentExp = false;
-/** As it was read last; until then a picture of the page may show. */
-let sessions: Sessions | undefined;
 
 const KINDS: Readonly<Record<string, string>> = { agent: "分身", other: "电脑" };
 
@@ -73,17 +72,13 @@ function listHTML({ mine, others, runner }: Sessions): Markup {
   )}`;
 }
 
-export function mAgents(): Promise<void> {
-  const read = async () => {
-    sessions = await readSessions();
-    return sessions;
-  };
-  return show(openPage({ title: "分身会话", back: "#/me" }), read, listHTML);
-}
+export const mAgents = (): Promise<void> =>
+  show(openPage({ title: "分身会话", back: "#/me" }), readSessions, listHTML);
 
 function mAgentToggleOthers(): void {
   _mAgentExp = !_mAgentExp;
-  if (sessions) drawChanged(document.getElementById("m-screen")!, listHTML(sessions));
+  // Until they are read a picture of the page may show.
+  if (lastSessions) drawChanged(document.getElementById("m-screen")!, listHTML(lastSessions));
 }
 
 /** The session that was asked for last opens, whatever comes later. */

@@ -7,11 +7,11 @@ import { AGENT_DIRS, AGENT_SESSIONS, type AgentDir, type AgentSession } from "./
 
 export type Sessions = Shaped<typeof AGENT_SESSIONS>;
 /** As they were read last. */
-let known: Sessions | undefined;
+export let lastSessions: Sessions | undefined;
 
 export async function readSessions(): Promise<Sessions> {
-  known = fit(AGENT_SESSIONS, await api("/api/agent/sessions"));
-  return known;
+  lastSessions = fit(AGENT_SESSIONS, await api("/api/agent/sessions"));
+  return lastSessions;
 }
 const idsOf = (sessions?: Sessions) => sessions?.mine.filter(({ live }) => live).map(({ id }) => id);
 const readRunning = async () => idsOf(await readSessions());
@@ -29,7 +29,7 @@ export const readDirs = (): Promise<readonly AgentDir[] | undefined> =>
 
 /** Begins a session or goes on with an old one; its id, or nothing when the daemon didn't. */
 export function beginSession(how: { cwd?: string } | { resume: string }): Promise<string | undefined> {
-  const before = idsOf(known);
+  const before = idsOf(lastSessions);
   return deed(
     "resume" in how ? "续聊失败: {message}" : "新建失败: {message}",
     async (send) => fit({ id: "" }, await send("/api/agent/sessions/new", "POST", how)).id,

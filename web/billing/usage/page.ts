@@ -1,7 +1,7 @@
 // The cost centre: how many tokens the Vozud has used, for what, at whose expense, and how it went over the last week.
 
 import { btn, press } from "../../core/buttons";
-import { type Exposed, expose, theEvent } from "../../core/by-name";
+import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { errCard, messageOf } from "../../core/feedback";
 import { uKfmt } from "../../core/format";
@@ -80,7 +80,7 @@ function sourcesHTML({ by_source }: Summary): Part {
     const period = bill_note.split("·").at(-1)?.trim() || "今日";
     const bill =
       source === "brivora" &&
-      html`<small>${bill_cny === undefined ? html`<span title="Brivora 账单只有「今日」口径；其它范围看账单页">账单见 Brivora</span>` : html`<span title="${bill_note || "Brivora 账单"}">账单 ${uYuan(bill_cny)}</span> · <span>${period}</span>`} <a href="#/brivora-bill" onclick="${on.usageStay(theEvent)}">看账单 ›</a></small>`;
+      html`<small>${bill_cny === undefined ? html`<span title="Brivora 账单只有「今日」口径；其它范围看账单页">账单见 Brivora</span>` : html`<span title="${bill_note || "Brivora 账单"}">账单 ${uYuan(bill_cny)}</span> · <span>${period}</span>`} <a href="#/brivora-bill">看账单 ›</a></small>`;
     const missing = unpriced > 0 && html`<small>另有 ${unpriced} 段未知价格，未计入</small>`;
     const inside = html`${dot(colour)}<span><b>${label}</b> <small>${soft}</small></span><span><span>${count} 段</span> · ${uKfmt(tokensOf(entry))} tok</span><small class="usage-flow">${flow}</small><b>${uYuan(cost)}</b><small>${!phone && html`<span>估算</span> · `}${percent(cost, whole)}%</small>`;
     return html`<div class="usage-source ${usage.source === key && "on"}">${press(sessions.usageSetSource(key), "", inside, html`aria-pressed="${String(usage.source === key)}" title="点击只看这个来源"`)}<div class="usage-more">${missing}${bill}</div></div>`;
@@ -274,10 +274,7 @@ function usageSetTrendSrc(source: string): void {
   paint();
 }
 
-/** The link in a row isn't the row. */
-const usageStay = (event: Event): void => event.stopPropagation();
-
-const on = expose({ usageSetRange, usageSetTrendSrc, usageStay });
+const on = expose({ usageSetRange, usageSetTrendSrc });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

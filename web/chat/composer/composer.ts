@@ -2,6 +2,7 @@
 // it what else goes along with a message: a quote (quote-chip.ts), attachments (tray.ts), emoji.
 
 import type { Markup } from "../../core/markup";
+import { isDisplayed } from "../../core/page";
 
 /** How a composer is drawn, and wired once it is there. */
 export interface ComposerForm {
@@ -24,5 +25,5 @@ export const whyShut = (): string | null | undefined => onScreen(SHUT)?.getAttri
 
 function onScreen(inputs: string): HTMLTextAreaElement | undefined {
   const all = document.querySelectorAll<HTMLTextAreaElement>(inputs);
-  return [...all].find((input) => input.getClientRects().length > 0);
+  return [...all].find(isDisplayed);
 }

@@ -50,8 +50,12 @@ function draftsIn(text: string): Record<string, DraftEntry> {
   }
 }
 
+/** What this page has stored and hasn't left to the others. */
+const storedHere = new Set<string>();
+
 export function chatDraftPut(key: string, value: string, left = false): void {
   if (_chatDraftPend?.key === key) _chatDraftPend = null;
+  storedHere[left ? "delete" : "add"](key);
   const all = chatDraftsLoad();
   const drafts = Object.entries(all).filter(([other]) => other !== key);
   const first = historyIn(key) ? isNew(key) : all[key]?.first;
@@ -108,8 +112,11 @@ const offered = new Map<string, string>();
 const otherTabs = new BroadcastChannel(CHAT_DRAFTS_LS);
 otherTabs.onmessage = ({ data }: MessageEvent<{ key: string; texts: string[] }>) => {
   const isIt = (draft: string) => data.texts.some((text) => text.trim() === draft.trim());
+  // It was only offered here, and finished there.
+  const isBegun = (draft: string) =>
+    draft === offered.get(data.key) && data.texts.some((text) => text.includes(draft.trim()));
   for (const input of composersOf(data.key)) {
-    if (!isIt(input.value)) continue;
+    if (!isIt(input.value) && !isBegun(input.value)) continue;
     for (const { saidElsewhere } of watchers) saidElsewhere?.(data.key);
     fill(input, "");
   }
@@ -119,7 +126,9 @@ otherTabs.onmessage = ({ data }: MessageEvent<{ key: string; texts: string[] }>)
 /** What was typed in a conversation that its owner has given up goes on in another, behind what was typed there. */
 export function chatDraftMove(from: string, to: string): void {
   const typed = composersOf(from).find(({ value }) => value.trim())?.value ?? chatDraftGet(from);
-  const there = composersOf(to)[0]?.value ?? chatDraftGet(to);
+  // A field that has just got this name still holds what was typed under the old one.
+  const there =
+    composersOf(to).find(({ value }) => value.trim() && value !== typed)?.value ?? chatDraftGet(to);
   // Another tab may have been quicker, with the beginning of the same words.
   const texts = (typed.startsWith(there.trim()) ? [typed] : [there, typed]).filter((text) => text.trim());
   chatDraftFlush();
@@ -238,8 +247,9 @@ export function chatDraftBind(id: string, key: string): void {
   input.dataset.draftKey = key;
   if (isNameOf(key, before)) {
     chatDraftMove(before, key);
-  } else if (before && !input.disabled && !input.readOnly) {
-    noteOnLeaving(before, input.value);
+  } else if (before && !input.disabled) {
+    // What is on its way belongs where it was said.
+    if (!input.readOnly) noteOnLeaving(before, input.value);
     fill(input, "");
   }
   fillFromDraft(input);
@@ -312,8 +322,18 @@ function takeOver({ key: store, oldValue, newValue }: StorageEvent): void {
 
 document.addEventListener("input", chatDraftTrack, true);
 document.addEventListener("focusout", chatDraftTrack, true);
+/** The owner turns to another window: typing there would replace what no composer here holds any more. */
+function letGo(): void {
+  chatDraftFlush();
+  for (const key of storedHere) {
+    const text = chatDraftGet(key);
+    if (text && composersOf(key).length === 0) chatDraftPut(key, text, true);
+  }
+}
+
 document.addEventListener("visibilitychange", () => {
-  if (document.hidden) chatDraftFlush();
+  if (document.hidden) letGo();
 });
+addEventListener("blur", letGo);
 addEventListener("pagehide", leaveAll);
 addEventListener("storage", takeOver);

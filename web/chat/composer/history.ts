@@ -2,6 +2,8 @@
 // each in its place.
 
 export interface History {
+  /** The place of the first message that was read. */
+  readonly begin?: number;
   /** The place behind its last message. */
   readonly end: number;
   readonly said: readonly Said[];
@@ -35,7 +37,7 @@ export function historyOf<M extends Message>(
     if (m.artifact_name) files.push(m.artifact_name);
     return isOwn(m) ? [{ at: offset + i, body: m.body, files }] : [];
   });
-  return { end: offset + messages.length, said };
+  return { begin: offset, end: offset + messages.length, said };
 }
 
 /** By conversation, under the key of its drafts. */

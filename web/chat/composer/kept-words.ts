@@ -2,7 +2,6 @@
 // the same, to be read and copied, and goes on when they may write again.
 
 import { html, type Markup } from "../../core/markup";
-import { chatAutoGrow } from "../../core/typing";
 import { chatRestoreDraft } from "./drafts";
 
 const ID = "kept-words";
@@ -21,6 +20,5 @@ export function keptWordsBuilt(): void {
     if (!words) return;
     words.disabled = false;
     chatRestoreDraft(ID, null);
-    chatAutoGrow(words);
   });
 }

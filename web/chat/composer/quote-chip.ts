@@ -24,7 +24,8 @@ const QUOTED = { name: "", text: "", qid: "", mid: "" };
 type Quoted = Shaped<typeof QUOTED>;
 
 /** By conversation, under the key of its drafts. They last as long as what was typed below them. */
-const all = stored("chat.quotes", dict(QUOTED));
+const QUOTES_LS = "chat.quotes";
+const all = stored(QUOTES_LS, dict(QUOTED));
 const quotes = {
   get: (draftKey: string): Quoted | undefined => all.get()[draftKey],
   set: (draftKey: string, quoted: Quoted) => all.set({ ...all.get(), [draftKey]: quoted }),
@@ -87,7 +88,23 @@ onComposer({
     const composer = composerOf(input);
     if (composer) showQuote(composer);
   },
+  moved(from, to) {
+    const quoted = quotes.get(from);
+    if (!quoted) return;
+    quotes.delete(from);
+    if (!quotes.get(to)) quotes.set(to, quoted);
+    showQuotesOf(to);
+  },
   beside: (draftKey) => (quotes.get(draftKey) ? [t("引用")] : []),
+});
+
+// What a composer shows is what it sends, also when another tab has chosen or taken the quote.
+addEventListener("storage", ({ key }) => {
+  if (key !== QUOTES_LS) return;
+  for (const input of document.querySelectorAll("textarea[data-draft-key]")) {
+    const composer = composerOf(input);
+    if (composer) showQuote(composer);
+  }
 });
 
 function pcQuoteClear(part: Element): void {

@@ -109,12 +109,8 @@ export function chatImgClear(key: string): void {
   fill(trayPlace(key), []);
 }
 
-/** Puts attachments back into the conversation that they come from, unless others wait there; false then. */
-export function chatImgPutBack(place: TrayPlace, items: readonly TrayItem[]): boolean {
-  if (itemsIn(place).length > 0) return false;
-  fill(place, items);
-  return true;
-}
+/** Puts attachments back into the conversation that they come from, where none wait. */
+export const chatImgPutBack = fill;
 
 /** What waits beside the words counts as typed. */
 function chatImgRemove(key: string, id: string): void {
@@ -138,11 +134,10 @@ export function chatImgDrop(gone: readonly TrayItem[]): void {
 export const chatImgHolds = (item: TrayItem): boolean =>
   [...trays.values()].some((items) => items.includes(item));
 
-/** Adds files as far as the limits allow, says why the first one was refused, and returns how many were added. */
-const chatImgAdd = (key: string, files: Iterable<File>): Promise<number> =>
-  chatImgAddTo(trayPlace(key), files);
-
-/** They wait in the tray at once, and are read there: the owner may send right away. */
+/**
+ * Adds files as far as the limits allow, says why the first one was refused, and returns how many were added. They wait in the
+ * tray at once, and are read there: the owner may send right away.
+ */
 export async function chatImgAddTo(place: TrayPlace, files: Iterable<File>): Promise<number> {
   const limits = chatAttOpts(place.key);
   const added: TrayItem[] = [];
@@ -308,12 +303,20 @@ export function chatImgWire(key: string, inputId: string, dropId: string): void 
     if (!bringsFiles(event)) return;
     event.preventDefault();
     over(false);
-    chatImgAdd(fills.get(composer)!, event.dataTransfer!.files);
+    chatImgAddTo(trayPlace(fills.get(composer)!), event.dataTransfer!.files);
   });
 }
 
 /** Text that is dragged into the text area is the browser's business. */
 const bringsFiles = (event: DragEvent) => !!event.dataTransfer?.types.includes("Files");
+
+// Beside a composer the browser would open the file in place of the panel.
+for (const type of ["dragover", "drop"] as const)
+  addEventListener(type, (event) => {
+    if (event.defaultPrevented || !bringsFiles(event)) return;
+    event.preventDefault();
+    event.dataTransfer!.dropEffect = "none";
+  });
 
 /** Types a text at the caret, so that the owner can undo it. */
 function chatInsertText(input: HTMLTextAreaElement, text: string): void {

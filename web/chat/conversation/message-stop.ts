@@ -1,7 +1,7 @@
 // The messages of a conversation by keyboard, on the desktop. All of them together are one stop of the Tab key: the newest
 // first, and from there the arrow keys lead to the others. The message that has the focus can be asked for its menu.
 
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 
 /** The bubbles that have a menu. */
 export const BUBBLES = ":is(#wx-main, #view) :is(.wx-bubble, .ma-bubble)";
@@ -30,7 +30,7 @@ function goOn(event: KeyboardEvent, from: Element, step: number): void {
 }
 
 document.addEventListener("keydown", (event) => {
-  if (isMobileMode()) return;
+  if (isPhonePage()) return;
   const focused = (event.target as Element).closest(BUBBLES);
   const step = STEPS.get(event.key);
   if (event.key === "Tab" && !focused) offerStop();

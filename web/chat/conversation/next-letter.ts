@@ -2,7 +2,7 @@
 // field. Buttons needn't see to that, whatever they do.
 
 import { toast, toasts } from "../../core/feedback";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { composerOf, inputOnScreen, whyShut } from "../composer/composer";
 
 /** What takes letters itself, and what lies over the page. */
@@ -15,7 +15,7 @@ export function toComposer(): void {
 }
 
 const isFree = () =>
-  !isMobileMode() && !document.activeElement?.closest(TAKEN) && !document.querySelector("[aria-modal=true]");
+  !isPhonePage() && !document.activeElement?.closest(TAKEN) && !document.querySelector("[aria-modal=true]");
 
 /** Where nobody can write, what they type presses nothing, and they hear why. */
 function sayWhyShut(): void {

@@ -41,7 +41,7 @@ export function chatPageApply(
   page.total = reply.total || reply.messages?.length || 0;
 }
 
-/** How the view of a conversation (conversation.ts) reads it piece by piece. */
+/** How the view of a conversation (view.ts) reads it piece by piece. */
 export interface Paging<D> {
   /** How many messages the next read asks for. */
   limit(key: string): number;

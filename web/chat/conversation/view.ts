@@ -30,7 +30,7 @@
 import { currentAddress, safeDecode } from "../../core/address";
 import { chatNearBottom, chatScrollApply, chatScrollSnap, chatStickBottom } from "../../core/follow";
 import { needed } from "../../core/idle";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, type Stop } from "../../core/page";
 import { showFailure } from "../../core/show";
@@ -286,7 +286,7 @@ export function showUnread(pane: Element, key: string, failure: unknown, read: (
   const name = partnerName(key);
   const head = html`<header class="wx-convh" data-conversation>${face(key, name)}<h1 class="sess-ttl cut" data-no-i18n>${name}</h1></header>`;
   // The phone's frame names it already.
-  draw(pane, html`${!isMobileMode() && head}<div></div>`);
+  draw(pane, html`${!isPhonePage() && head}<div></div>`);
   showFailure(pane.lastElementChild!, failure, read);
 }
 

@@ -3,7 +3,7 @@
 
 import { byName, type Exposed, expose, theEvent } from "../../core/by-name";
 import { api, whenMissing } from "../../core/daemon";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
 import { fit, oneOf } from "../../core/shape";
 import { stored } from "../../core/stored";
@@ -35,7 +35,7 @@ function agFoldToggle(event: Event): void {
   event.stopPropagation();
   event.preventDefault();
   folded.set(agFolded() ? "0" : "1");
-  if (isMobileMode()) byName.mRenderChat?.();
+  if (isPhonePage()) byName.mRenderChat?.();
   else byName.a2aRenderList?.();
 }
 

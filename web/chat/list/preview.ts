@@ -18,6 +18,6 @@ const withoutMarks = (text: string): string =>
     .replace(/^[ \t]*(?:#{1,6}|>|[-*+])[ \t]+/gm, "")
     .replace(/!?\[([^\]\n]*)\]\([^)\n]*\)/g, "$1")
     .replace(/\*\*|~~|`+/g, "")
-    .replace(/(?<!\w)\*(\S(?:[^*\n]*\S)?)\*(?!\w)/g, "$1")
+    .replace(/(^|\W)\*(\S(?:[^*\n]*\S)?)\*(?!\w)/g, "$1$2")
     .replace(/\s+/g, " ")
     .trim();

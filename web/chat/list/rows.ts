@@ -5,7 +5,7 @@ import { callUp } from "../../core/by-name";
 import { fmtTime, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
 import { mChev } from "../../core/phone-frame";
 import { groupLastPreview, recalledBy } from "../message/recall";
@@ -33,13 +33,11 @@ interface RowParts {
   readonly line: Part;
 }
 
-const onPhone = (): boolean => isMobileMode();
-
 /** On the phone an arrow stands where there is no time. */
 export function rowMarkup({ mark, click, face, name, tags, time, line }: RowParts): Markup {
   return html`<div class="wx-ci" ${mark} onclick="${click}">${face}
     <div class="wx-ci-h"><button type="button" class="cut">${name}</button>${tags}${!!time && html`<time>${fmtTime(time)}</time>`}</div>
-    <div class="wx-ci-l cut">${line}</div>${!time && onPhone() && mChev()}</div>`;
+    <div class="wx-ci-l cut">${line}</div>${!time && isPhonePage() && mChev()}</div>`;
 }
 
 /** What names a person, a group or an agent; never translated. */
@@ -67,7 +65,7 @@ const partOf = (key: string): ListPart => (groupOf(key) ? "groups" : agentOf(key
 const draftLine = (key: string): Markup => (key === chat._a2aPeer ? nothing : waitsHTML(chatDraftKey(key)));
 
 export function vozudRow(unread: number): Row {
-  const tags = html`<i class="live-dot"></i>${agFoldChipHTML(chat._myAgents)}${!onPhone() && vozudAgentBadge()}`;
+  const tags = html`<i class="live-dot"></i>${agFoldChipHTML(chat._myAgents)}${!isPhonePage() && vozudAgentBadge()}`;
   const line = "跟你的分身直接对话";
   return {
     key: VOZUD,
@@ -100,7 +98,7 @@ function agentRow(key: string, { name, unread, busy, last_role, last_body }: Nam
     ),
     line: last_body
       ? html`${SPOKEN_BY[last_role]}${spoken(last_body)}`
-      : onPhone()
+      : isPhonePage()
         ? "点开吩咐它干活"
         : "点开吩咐它干活——它在自己的目录里干、在这里汇报",
   });
@@ -143,7 +141,7 @@ function friendLastLine({ note, last_msg, last_dir, last_recalled, msg_count }: 
   if (last_recalled) return recalledBy(mine ? "" : note || "对方");
   // What comes without words, such as a step of a mission, is a message as well.
   if (!last_msg) return msg_count > 0 ? nothing : "（还没往来）";
-  const [we, they] = onPhone() ? ["我方：", "对方："] : ["我的分身：", "对方分身："];
+  const [we, they] = isPhonePage() ? ["我方：", "对方："] : ["我的分身：", "对方分身："];
   return html`${mine ? we : they}${spoken(last_msg)}`;
 }
 
@@ -190,11 +188,11 @@ const selects = (contact: string) => ({
 
 export function requestsRow(requests: A2aData["requests_in"]): Row {
   const [first] = requests;
-  const none = onPhone() ? "加好友 / 看申请" : "暂无新申请";
+  const none = isPhonePage() ? "加好友 / 看申请" : "暂无新申请";
   return {
     key: "new",
     markup: rowMarkup({
-      ...(onPhone() ? { click: callUp("mFriendRequests") } : selects("new")),
+      ...(isPhonePage() ? { click: callUp("mFriendRequests") } : selects("new")),
       face: html`<span class="wx-face"><span class="ava requests">${icon("addc")}</span></span>`,
       name: html`新的朋友`,
       tags: requests.length > 0 && html`<span class="pending-badge">${requests.length}</span>`,

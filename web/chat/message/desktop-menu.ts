@@ -6,7 +6,7 @@ import { chatCopyTextOf, chatSelectionText, qzCopy } from "../../core/copy";
 import { toast } from "../../core/feedback";
 import { type IconName, icon } from "../../core/icons";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { element, html, type Markup } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
 import { closeByMask, openLayer } from "../../core/surfaces/layers";
@@ -154,7 +154,7 @@ document.addEventListener(
 document.addEventListener("contextmenu", (event) => {
   const place = event.target as Element;
   const bubble = place.closest<HTMLElement>(BUBBLES);
-  const items = bubble && !isMobileMode() ? itemsAt(place, bubble) : [];
+  const items = bubble && !isPhonePage() ? itemsAt(place, bubble) : [];
   if (items.length === 0) return;
   event.preventDefault();
   const buttons = openMenu(event, html`${items.map(itemHTML)}`)!.querySelectorAll("button");

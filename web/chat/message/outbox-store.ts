@@ -2,6 +2,7 @@
 // says so when it closes: the next one takes them over at once. One that crashed can't say anything; it counts as gone once it
 // has been silent for some minutes. Until then other pages only show what it may still be sending.
 
+import { every } from "../../core/page";
 import { anything, fit, oneOf, optional, type Shaped } from "../../core/shape";
 import { keptBefore } from "./kept-before";
 
@@ -30,6 +31,8 @@ const KEPT = {
   part: optional({ whole: "", at: 0, text: "" }),
   /** The owner has taken its words out of their composer, or they stay where they were said. */
   stays: optional(false),
+  /** Its quote stands above its composer again. */
+  isQuoted: optional(false),
   /** What it answers. */
   about: optional(anything<object>()),
 };
@@ -86,12 +89,23 @@ function others(): (Page & { name: string })[] {
   }
 }
 
-const isGone = ({ at, isLeft }: Page) => isLeft || Date.now() - at > SILENT_MS;
+/** After a pause of its own this page can't tell who was silent: the machine may have slept, and every page with it. */
+let beatAt = Date.now();
+let awakeSince = 0;
+function beat(): void {
+  const now = Date.now();
+  if (now - beatAt > 3 * SAYS_SO_MS) awakeSince = now;
+  beatAt = now;
+}
+every(SAYS_SO_MS, beat);
+
+const isGone = ({ at, isLeft }: Page) => isLeft || Date.now() - Math.max(at, awakeSince) > SILENT_MS;
 
 let elsewhere: KeptMessage[] = [];
 
 /** What pages that are gone had on their way belongs to this one now. */
 export function takeOver(): KeptMessage[] {
+  beat();
   const pages = others();
   const gone = pages.filter(isGone);
   for (const { name } of gone) localStorage.removeItem(name);

@@ -12,6 +12,7 @@
 //
 // and its composer sends with `chatSend`.
 
+import { onceEach } from "../../core/asking";
 import { beginAnother, type Exposed, expose } from "../../core/by-name";
 import { chatSendErrorIsDefinite, untilBack } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
@@ -84,10 +85,8 @@ export interface Message extends KeptMessage {
   isAgain?: boolean;
   /** Its conversation wasn't open, and perhaps nobody can write there. */
   isUnseen?: boolean;
-  /** It is still to be begun. */
-  isHeld?: boolean;
-  /** Its quote stands above its composer again. */
-  isQuoted?: boolean;
+  /** Its conversation is still to be begun: the key that stands for it until then. */
+  waitsFor?: string | undefined;
   answer?: unknown;
   /** What its request ended with, when that was no answer. */
   failure?: unknown;
@@ -113,8 +112,8 @@ const NEXT: Readonly<Record<State, readonly State[]>> = {
 interface Channel {
   /** One request, which the daemon takes or refuses as a whole. */
   post(message: Message, stop: AbortSignal): Promise<unknown>;
-  /** What was said there lately, to find out about a lost answer. */
-  history(to: string): Promise<History>;
+  /** What was said there last, so many messages, to find out about a lost answer. */
+  history(to: string, limit?: number): Promise<History>;
   /** It was taken. */
   taken?(answer: unknown, to: string): void;
   /** Each file is a message of its own. */
@@ -281,15 +280,16 @@ export function aside(to: string, words: string): HTMLTextAreaElement {
 export function sayUnseen(to: string, words: string, waits: boolean): void {
   const message = take(aside(to, words))!;
   message.isUnseen = true;
-  message.isHeld = waits;
-  if (!waits) send(message);
+  if (waits) message.waitsFor = to;
+  else send(message);
 }
 
-/** The conversation has begun, or it hasn't: then what was said there is a draft. */
-export function release(to: string, hasBegun: boolean): void {
-  for (const message of sentTo(to).filter(({ isHeld }) => isHeld)) {
-    message.isHeld = false;
-    if (hasBegun) send(message);
+/** A conversation has begun, and `to` is its key; or it hasn't: then what was said there is a draft. */
+export function release(unnamed: string, to?: string): void {
+  for (const message of messages.filter((one) => one.waitsFor === unnamed && one.state === "waiting")) {
+    message.waitsFor = undefined;
+    // Another conversation may have been taken for it meanwhile.
+    if (to) send(Object.assign(message, { to }));
     else refuse(Object.assign(message, { isMoved: true }));
   }
 }
@@ -422,13 +422,17 @@ const LOOKS_SELDOM_MS = 5000;
 
 const wait = (ms: number) => new Promise<void>((over) => setTimeout(over, ms));
 
-const looking = new Map<Message, Promise<void>>();
-
 /** Only the history can tell what has become of it. */
-function findOut(message: Message): Promise<void> {
-  const begun = looking.get(message) ?? lookFor(message).finally(() => looking.delete(message));
-  looking.set(message, begun);
-  return begun;
+const findOut = onceEach(lookFor);
+
+/** Whether it would be seen there: more may have been said since than was read. */
+const reaches = ({ begin = 0 }: History, { from = begin }: KeptMessage): boolean => begin <= from;
+const MORE = 50;
+
+/** What was said last, as far back as the message can stand. */
+async function historyFor(message: Message, how: Channel): Promise<History> {
+  const history = await how.history(message.to);
+  return reaches(history, message) ? history : how.history(message.to, history.end - message.from! + MORE);
 }
 
 const isInDoubt = (message: Message) =>
@@ -440,7 +444,7 @@ async function lookFor(message: Message): Promise<void> {
   if (how.showsWithin) await wait(LOOKS_SELDOM_MS);
   while (isInDoubt(message)) {
     await untilBack();
-    const history = await how.history(message.to).catch(() => undefined);
+    const history = await historyFor(message, how).catch(() => undefined);
     if (!isInDoubt(message)) return;
     if (history && placesIn(history, sentTo(message.to)).has(message)) return isTaken(message);
     const isLate = Date.now() > message.due && !history?.isBusy;
@@ -491,8 +495,10 @@ onHistory((to, history, asked) => {
   const places = placesIn(history, sent);
   for (const message of sent) {
     const { state, takenAt = 0, isLeftOver } = message;
-    const isShown = state === "taken" && takenAt < asked && !channelOf(to)?.showsWithin;
+    const isLater = takenAt < asked && !channelOf(to)?.showsWithin;
+    const isShown = state === "taken" && (isLater || !reaches(history, message));
     if (places.has(message) || isShown) hasArrived(message);
+    else if (!reaches(history, message)) continue;
     else if (isLeftOver && isInDoubt(message)) refuse(message);
     message.from = history.end;
   }
@@ -657,6 +663,7 @@ async function chatSendAgain(id: string): Promise<void> {
     due: Number.POSITIVE_INFINITY,
     isAgain: true,
     isUnseen: false,
+    isMoved: false,
     mayArrive: false,
     stays: false,
     isTold: false,

@@ -7,7 +7,7 @@
 
 import { type Exposed, expose } from "../../core/by-name";
 import { chatCopyTextOf, chatSelectionText } from "../../core/copy";
-import { toast } from "../../core/feedback";
+import { toast, topOfFoot } from "../../core/feedback";
 import { host } from "../../core/host";
 import { drawChanged, html } from "../../core/markup";
 import { onPageEnd, type Stop } from "../../core/page";
@@ -169,11 +169,11 @@ function actionsOn(bubble: HTMLElement): Action[] {
   ];
 }
 
-/** Below the selection and its handles; above it where the composer is near. */
+/** Below the selection and its handles; above it where it would cover what stands at the foot of the page. */
 function place(menu: HTMLElement, selected: DOMRect): void {
   const { offsetWidth: width, offsetHeight: height } = menu;
   let top = selected.bottom + 30;
-  if (top + height > innerHeight - 70) top = Math.max(60, selected.top - height - 14);
+  if (top + height > (topOfFoot() ?? innerHeight)) top = Math.max(60, selected.top - height - 14);
   const left = Math.max(8, selected.left + (selected.width - width) / 2);
   menu.style.top = `${top}px`;
   menu.style.left = `${Math.min(left, innerWidth - width - 8)}px`;

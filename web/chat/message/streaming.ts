@@ -40,11 +40,12 @@ function chatStreamText(d: Writing): string {
     .trimEnd();
 }
 
-const DOTS = html`<span class="dots" role="img" aria-label="…"><i></i><i></i><i></i></span>`;
+/** A pause in speaking: three dots that breathe. */
+export const waitingDots = html`<span class="dots" role="img" aria-label="…"><i></i><i></i><i></i></span>`;
 
 /** The same look as the landed message, so that nothing moves when it lands. */
 function chatStreamInner(text: string): Markup {
-  return text ? chatQuoteHTML(text, (rest) => mdActivity(rest, { growing: true })) : DOTS;
+  return text ? chatQuoteHTML(text, (rest) => mdActivity(rest, { growing: true })) : waitingDots;
 }
 
 /**
@@ -127,8 +128,9 @@ export function chatHandoffWaitHTML(
   const steps = ProcessPanel.adapt({ rawLines: lines });
   const step = chatHandoffStepText(steps);
   const control = stopControl(stop, stopping);
-  if (steps.length === 0) return html`<div class="ma-handoff-wait" data-unsaid>${DOTS}${control}</div>`;
-  return html`<div class="ma-handoff-wait has-step" data-unsaid>${DOTS}<span class="cut" title="${step}">${step}</span><button type="button" class="link-btn ma-handoff-tg"
+  if (steps.length === 0)
+    return html`<div class="ma-handoff-wait" data-unsaid>${waitingDots}${control}</div>`;
+  return html`<div class="ma-handoff-wait has-step" data-unsaid>${waitingDots}<span class="cut" title="${step}">${step}</span><button type="button" class="link-btn ma-handoff-tg"
     aria-expanded="${String(_chatHoProcOpen)}" onclick="${on.chatHandoffProcToggle(theEvent)}">${toggleLabel()}</button>${control}</div>${ProcessPanel.render(
       {
         id: handoffKey(),
@@ -159,9 +161,6 @@ function chatHandoffProcToggle(event: Event): void {
     button.setAttribute("aria-expanded", String(_chatHoProcOpen));
   }
 }
-
-/** A pause in speaking: three dots that breathe. */
-export const waitingDots = DOTS;
 
 export const on = expose({ chatHandoffProcToggle });
 declare module "../../core/by-name" {

@@ -7,12 +7,13 @@ import { isStepBack, mGo } from "../../core/back-stack";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isMobileMode, isPhonePage } from "../../core/layout";
 import { draw, html } from "../../core/markup";
 import { $view, onPageEnd, onReread, pageEvery } from "../../core/page";
 import { pageFrame } from "../../core/pages";
 import { replacePage } from "../../core/surfaces/layers";
 import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
+import { isOpen } from "../conversation/view";
 import { a2aRenderList } from "../list/column";
 import { chatLiveStop } from "../message/stream";
 import { avaCheckIn } from "../people/avatars";
@@ -157,7 +158,11 @@ export const conversationGone = onceEach(async (key: string, name: string): Prom
   for (const draft of left) chatDraftMove(draft, chatDraftKey(VOZUD, conv_id));
   const words = "「{name}」已经不在了。写到一半的话带到了你和分身的会话里";
   toast(t(left.length > 0 ? words : "「{name}」已经不在了", { name }), "error");
-  if (isMobileMode()) location.replace(`#/chat/${VOZUD}`);
+  const phone = isPhonePage();
+  // Whoever has gone on to another page stays there.
+  if (!isOpen(key, phone) || !(phone || document.getElementById("wx-main")))
+    return conversationEnded(key, false);
+  if (phone) replacePage(`#/chat/${VOZUD}`);
   else await a2aOpenConv(VOZUD);
 });
 

@@ -7,7 +7,7 @@ import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { onPageEnd, onReread, pageEvery } from "../../core/page";
-import { countText, mBell, mShell, refreshBells, showChatUnread } from "../../core/phone-frame";
+import { countText, mBell, mShell, refreshBells } from "../../core/phone-frame";
 import { oneOf } from "../../core/shape";
 import { keepPicture, mSpin } from "../../core/snapshots";
 import { panel } from "../../core/state";
@@ -26,6 +26,7 @@ import { NAMES, oneTabStop } from "../list/one-tab-stop";
 import { phoneContactRow, phoneOrganizationRow } from "../list/phone-rows";
 import { agentRows, groupContactRow, requestsRow, vozudRow } from "../list/rows";
 import { a2aFilterList, a2aRenderSearchResults, on as search, searchText } from "../list/search";
+import { refreshChatBadge } from "../people/badges";
 import type { A2aData } from "../records";
 import { chat, type ListPart } from "../state";
 import { onLists, pollLists, readLists } from "./lists";
@@ -131,19 +132,12 @@ const load = (): Promise<void> => readLists(parts());
 /** Nothing moves while the owner searches. */
 function poll(): void {
   const searching = searchText().trim() !== "" || document.activeElement?.matches("#m-chat input");
-  if (!searching && REFRESHED_AT.includes(currentAddress())) pollLists(parts());
+  if (searching || !REFRESHED_AT.includes(currentAddress())) return;
+  pollLists(parts());
+  refreshChatBadge();
 }
 
-onLists(() => {
-  if (!screen?.isConnected) return;
-  if (chat._a2aData && isKnown("groups")) showChatUnread(unreadIn(chat._a2aData));
-  mRenderChat();
-});
-
-function unreadIn({ unread_total, vozud_unread, groups }: A2aData): number {
-  const others = [...groups.filter(({ muted }) => !muted), ...chat._myAgents];
-  return others.reduce((sum, { unread }) => sum + unread, unread_total + vozud_unread);
-}
+onLists(mRenderChat);
 
 /** Draws the page from what is known; elsewhere it does nothing. */
 function mRenderChat(): void {

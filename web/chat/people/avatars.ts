@@ -11,7 +11,7 @@ import { dict, fit, type Shaped } from "../../core/shape";
 import { stored } from "../../core/stored";
 import { VOZUD } from "../state";
 import { unreadMark } from "./badges";
-import { agentOf, groupOf, namelessName, sessAgentName } from "./conversations";
+import { agentOf, groupOf, isFriend, namelessName, sessAgentName } from "./conversations";
 import { type PeerStatus, peerStatusAvaClass, peerStatusBadge } from "./peer-status";
 
 const COLORS = ["#5EA8A7", "#C4A05A", "#7BBBA8", "#9a8bb5", "#C15937", "#6a8caf"];
@@ -174,7 +174,7 @@ async function avaCheck(fingerprint: string): Promise<void> {
 export function avaCheckIn(root: ParentNode | null, fingerprint = ""): void {
   const shown = root ? picturesIn(root).map((image) => image.dataset.fp ?? "") : [];
   for (const person of new Set([fingerprint, ...shown])) {
-    if (!/^(g_|ag_|__vozud__$)/.test(person)) avaCheck(person);
+    if (isFriend(person)) avaCheck(person);
   }
 }
 

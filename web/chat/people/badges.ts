@@ -31,7 +31,10 @@ export function refreshChatBadge(): Promise<Unread> {
 async function readUnread(): Promise<Unread> {
   const reply = await api("/api/a2a/unread").catch(() => null);
   const unread = reply ? fit(UNREAD, reply) : null;
-  if (unread) showChatUnread(unread.total);
+  if (unread) {
+    showChatUnread(unread.total);
+    byName.mRenderChat?.();
+  }
   byName.refreshMattersBadge?.();
   return unread;
 }
@@ -71,10 +74,8 @@ export async function markRead(key: string, path: string): Promise<void> {
   refreshChatBadge();
 }
 
-export async function a2aMarkPeerRead(key: string): Promise<void> {
-  if (!key || key === VOZUD || /^(g|ag)_/.test(key)) return;
-  await markRead(key, `/api/a2a/conversations/${encodeURIComponent(key)}/read`);
-}
+export const a2aMarkPeerRead = (key: string): Promise<void> =>
+  markRead(key, `/api/a2a/conversations/${encodeURIComponent(key)}/read`);
 
 /** The row's count is the sum of all segments, so all are read; a segment's own window marks only itself. */
 export async function a2aMarkVozudRead(): Promise<void> {

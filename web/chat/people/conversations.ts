@@ -16,12 +16,16 @@ const after = (prefix: string) => (key: string) => (key.startsWith(prefix) ? key
 
 export const groupKey = (gid: string): string => `g_${gid}`;
 export const agentKey = (name: string): string => `ag_${name}`;
+/** A friend's fingerprint may begin like the key of a group, which is longer. */
+const FINGERPRINT_LENGTH = 22;
 /** The id of a group; "" for anybody else. */
-export const groupOf = after(groupKey(""));
+export const groupOf = (partner: string): string =>
+  partner.length === FINGERPRINT_LENGTH ? "" : after(groupKey(""))(partner);
 /** The name of an agent; "" for anybody else. */
 export const agentOf = after(agentKey(""));
 /** Friends have no prefix. */
-export const isFriend = (partner: string): boolean => partner !== VOZUD && !/^(g|ag)_/.test(partner);
+export const isFriend = (partner: string): boolean =>
+  partner !== VOZUD && !groupOf(partner) && !agentOf(partner);
 
 /** The key of what waits in a conversation's composer, such as `peer:<fingerprint>`. */
 export function chatDraftKey(partner: string, conv = ""): string {

@@ -2,7 +2,7 @@
 // drawer with all of them, where the owner changes over or begins a new one.
 
 import { addressQuery } from "../../core/address";
-import { beginAnother, byName, type Exposed, expose } from "../../core/by-name";
+import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { fmtTime } from "../../core/format";
 import { mIcon } from "../../core/icons";
@@ -12,8 +12,7 @@ import { viewGuard } from "../../core/page";
 import { countText } from "../../core/phone-frame";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
-import { panel } from "../../core/state";
-import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
+import { closeByMask, type Layer, openLayer, replacePage } from "../../core/surfaces/layers";
 import { leaveConversation } from "../conversation/view";
 import { lastWords } from "../list/preview";
 import { refreshChatBadge } from "../people/badges";
@@ -84,8 +83,6 @@ let drawer: { readonly mask: HTMLElement; readonly layer: Layer } | null = null;
 
 export function mConvOpen(): void {
   if (drawer) return;
-  // What is pressed in it is a new wish, also while the one before is under way.
-  beginAnother();
   const mask =
     element(html`<div id="m-conv-mask" class="m-sheet-mask"><div class="m-sheet m-conv-sheet" aria-label="${t("会话")}">
     <button type="button" class="m-cell m-conv-new" onclick="${on.mConvNew()}">${mIcon("plus")}新会话</button>
@@ -212,9 +209,8 @@ async function changeOver(
 async function leave(): Promise<void> {
   mConvClose();
   if (!addressQuery().has("conv")) return;
-  panel._mNavReplaceNext = true;
   const opened = new Promise((goOn) => addEventListener("hashchange", goOn, { once: true }));
-  location.replace(`#/chat/${VOZUD}`);
+  replacePage(`#/chat/${VOZUD}`);
   await opened;
 }
 

@@ -7,7 +7,6 @@ import type { Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
 import { chatDraftPreview } from "../composer/drafts";
-import { chatImgNames } from "../composer/tray";
 import { face } from "../people/avatars";
 import { sessAgentName } from "../people/conversations";
 import type { OrgSessionRow, SessionRow } from "../records";
@@ -68,8 +67,7 @@ export function organizationRow({ id, name, preview, unread, ...rest }: OrgSessi
 }
 
 /** What waits in a conversation in which nobody has spoken: the beginning of a draft, or files. */
-export const begunText = (id: string): string =>
-  chatDraftPreview(draftKeyOf(id)) || chatImgNames(draftKeyOf(id)).join("、");
+export const begunText = (id: string): string => chatDraftPreview(draftKeyOf(id));
 
 /** Stands for such a conversation for as long as the daemon doesn't list it. */
 export function draftRow({ id, agent }: { id: string; agent: string }, isShown: boolean): Row {

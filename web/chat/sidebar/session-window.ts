@@ -35,8 +35,6 @@ import {
 } from "./switching";
 import { endTypeAhead, giveUpTypeAhead, nameTypeAhead, takeWords, typeAhead } from "./type-ahead";
 
-export { sessTitleFor } from "../people/conversations";
-
 const POLL_MS = 5000;
 
 /** Holds until the owner opens another page or another conversation. */
@@ -237,7 +235,9 @@ async function vozudSessDelete(conv: string): Promise<void> {
   toast("已删除");
   sessRefresh();
   const next = sessParseId(current_id);
-  if (next) chatDraftMove(chatDraftKey(VOZUD, conv), draftKeyOf(current_id));
+  // What was typed there goes on in the current one, also if that was another one before.
+  const goesOn = next ? current_id : await currentOwn().catch(() => "");
+  if (goesOn) chatDraftMove(chatDraftKey(VOZUD, conv), draftKeyOf(goesOn));
   if (!(await isFree(waits))) return;
   // Another device may have made another one the current one.
   if (next) sessOpen(current_id);

@@ -7,7 +7,7 @@ import { type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
 import { api, say } from "../../core/daemon";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { organizationChatURL } from "../../core/layout";
+import { isPhonePage, organizationChatURL } from "../../core/layout";
 import { html } from "../../core/markup";
 import { keepPlaces } from "../../core/meant-row";
 import { every } from "../../core/page";
@@ -37,7 +37,7 @@ let polling = false;
 
 /** Called on every desktop page; the first starts the poll. A panel that opens on the phone has no rail. */
 function sessStartPoll(): void {
-  if (polling || document.documentElement.classList.contains("m")) return;
+  if (polling || isPhonePage()) return;
   polling = true;
   nameFoldButton();
   every(POLL_MS, sessRefresh);

@@ -92,7 +92,7 @@ export async function begin(agent: string, isWanted: () => boolean): Promise<str
   if (!id) return id;
   // What is typed there before anybody has read it is known to be the first.
   noteHistory(draftKeyOf(id), { end: 0, said: [] });
-  begun.unshift(id);
+  if (!begun.includes(id)) begun.unshift(id);
   return id;
 }
 

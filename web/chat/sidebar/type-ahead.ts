@@ -10,6 +10,7 @@ import { chatEnterSends, chatWireComposition, isComposing } from "../../core/typ
 import {
   chatDraftBeside,
   chatDraftBind,
+  chatDraftGet,
   chatDraftMove,
   chatDraftPut,
   chatRestoreDraft,
@@ -56,16 +57,21 @@ export function takeWords(draftKey: string): void {
 
 /** A new conversation has begun. */
 export function nameTypeAhead(unnamed: string, draftKey: string): void {
-  if (standIn()?.dataset.draftKey === unnamed) chatDraftBind(ID, draftKey);
-  else if (unnamed !== draftKey) chatDraftMove(unnamed, draftKey);
-  release(draftKey, true);
+  const field = standIn();
+  const older = unnamed !== draftKey && chatDraftGet(draftKey);
+  if (field?.dataset.draftKey === unnamed) {
+    isUnnamed = false;
+    chatDraftBind(ID, draftKey);
+    if (older) field.defaultValue = older;
+  } else if (unnamed !== draftKey) chatDraftMove(unnamed, draftKey);
+  release(unnamed, draftKey);
 }
 
 /** It hasn't, and the cursor goes back. */
 export function giveUpTypeAhead(unnamed: string, back?: HTMLElement | null): void {
   if (standIn() === document.activeElement) back?.focus({ preventScroll: true });
   endTypeAhead(unnamed);
-  release(unnamed, false);
+  release(unnamed);
 }
 
 /** No composer takes over: the words stay a draft. */

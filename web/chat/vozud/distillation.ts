@@ -79,8 +79,7 @@ const STARTERS = ["介绍一下你自己", "帮我认识你", "你能帮我做�
 
 /** Words to begin with; a click puts them into the composer, unsent. */
 export const starterChips = (texts: readonly string[]) =>
-  html`<div class="starters">${texts.map((text) => html`<button type="button" class="btn ghost" onclick="${callFill(text)}">${text}</button>`)}</div>`;
-const callFill = (text: string) => on.vozudFillStarter(text);
+  html`<div class="starters">${texts.map((text) => html`<button type="button" class="btn ghost" onclick="${on.vozudFillStarter(text)}">${text}</button>`)}</div>`;
 
 function vozudFillStarter(text: string): void {
   // In English mode the owner asks in English.

@@ -7,6 +7,7 @@ import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { fit } from "../../core/shape";
+import { replacePage } from "../../core/surfaces/layers";
 import { chatDraftMove } from "../composer/drafts";
 import { type Paging, readBackAtTop, vozudOrganizationID } from "../conversation/paging";
 import { chatLiveConnected } from "../message/stream";
@@ -80,7 +81,7 @@ async function currentInPlaceOf(conv: string, limit: number): Promise<MainChatSt
   keepTo(current.conv_id);
   if (!chat._sessMode && !addressQuery().has("conv")) return current;
   // The address names the one that is gone.
-  location.replace(isMobileMode() ? `#/chat/${VOZUD}` : "#/chat");
+  replacePage(isMobileMode() ? `#/chat/${VOZUD}` : "#/chat");
   return null;
 }
 

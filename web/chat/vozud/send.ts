@@ -55,11 +55,11 @@ const ABOUT_THE_BRAIN = /大脑|api ?key/i;
 channel("vozud", {
   post: ({ to, body, files, about }, stop) =>
     say("/api/autonomy/chat", { body, ...placeOf(to), ...chatOwnerAttPayload(files), ...about }, stop),
-  async history(to) {
+  async history(to, limit = 50) {
     const { org_id = "", conv_id = "" } = placeOf(to);
     // One that was deleted holds nothing.
     const gone = fit(MAIN_CHAT, {});
-    const d = await readConversation(org_id, conv_id, 50).catch(whenMissing(gone));
+    const d = await readConversation(org_id, conv_id, limit).catch(whenMissing(gone));
     return { ...ownWordsIn(d), isBusy: d.processing };
   },
   showsWithin: SHOWS_WITHIN_MS,

@@ -1,13 +1,14 @@
 // Ending the turn that the Vozud is working on, from any of the buttons that offer it.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fit } from "../../core/shape";
+import { vozudOrganizationID } from "../conversation/paging";
 import { redrawConversation, refreshConversation } from "../conversation/view";
-import { MAIN_CHAT, type MainChatState } from "../records";
+import type { MainChatState } from "../records";
 import { chat } from "../state";
+import { readConversation } from "./read";
 
 const DESKTOP_WORDS = { done: "已终止当前处理", failed: "终止失败：{message}" };
 const PHONE_WORDS = { done: "已停止当前处理", failed: "停止失败：{message}" };
@@ -38,15 +39,15 @@ async function stopTurn(words: typeof DESKTOP_WORDS): Promise<void> {
   };
   const timer = setTimeout(end, STOP_PATIENCE_MS);
   // Each window stops only the conversation it shows. The next turn is stopped by itself, whatever became of this.
-  const query = chat._vozudConvId && `conv=${encodeURIComponent(chat._vozudConvId)}`;
+  const [organization, conv] = [vozudOrganizationID(), chat._vozudConvId];
+  const query = conv && `?conv=${encodeURIComponent(conv)}`;
   const isRunning = async () => {
-    const { processing, processing_since } = fit(MAIN_CHAT, await api(`/api/autonomy/chat?${query}&limit=1`));
+    const { processing, processing_since } = await readConversation(organization, conv, 1);
     return processing && processing_since === mine;
   };
   const reply = await deed(
     words.failed,
-    async (send) =>
-      fit({ stopped: false }, await send(`/api/autonomy/chat/stop${query && `?${query}`}`, "POST")),
+    async (send) => fit({ stopped: false }, await send(`/api/autonomy/chat/stop${query}`, "POST")),
     { stops: true, look: hasBecome(true, isRunning, (is) => !is && { stopped: true }) },
   );
   clearTimeout(timer);

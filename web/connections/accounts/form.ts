@@ -1,5 +1,5 @@
-// The form for tokens and passwords. What the owner types stays in its fields alone: it is never written into markup,
-// and it is gone with them when the daemon has accepted it or the dialog is closed.
+// The form for tokens and passwords. What the owner types is never written into markup, and it is gone when the daemon has
+// accepted it.
 
 import { btn, iconBtn, press } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";

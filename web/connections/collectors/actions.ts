@@ -11,6 +11,7 @@ import { isMobileMode } from "../../core/layout";
 import { html } from "../../core/markup";
 import { reread } from "../../core/page";
 import { fit, type Shaped } from "../../core/shape";
+import { asked } from "../../core/surfaces/confirmed";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { replacePage } from "../../core/surfaces/layers";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
@@ -138,8 +139,7 @@ async function whatToDelete(id: string): Promise<Deletes> {
   const body = html`<p>采集器配置会先备份到 backups/collectors/ 再删掉，定时采集随即停止。</p>
     <label class="collector-purge"><input type="checkbox" id="collector-purge">连已采到的数据（Lake 事件、采集进度、订阅游标）一起清掉</label>
     <p>不勾的话数据留着，同名采集器再建能接着用。</p>`;
-  const answers = { okText: "确认删除", danger: true };
-  const answer = isMobileMode() ? mConfirm(title, body, answers) : uiConfirm({ title, body, ...answers });
+  const answer = asked(title, body, { okText: "确认删除", danger: true });
   const tick = document.getElementById("collector-purge") as HTMLInputElement;
   if (await answer) return tick.checked ? "purge" : "configuration";
   return undefined;

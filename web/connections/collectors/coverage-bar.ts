@@ -219,8 +219,10 @@ async function covStartCollect(id: string): Promise<void> {
   );
   if (!begun) return;
   toast(begun.message || t("已开始指定采集"));
-  cov.desOpen = false;
-  if (isOpen(id)) drawCoverage(id);
+  if (isOpen(id)) {
+    cov.desOpen = false;
+    drawCoverage(id);
+  }
   await showBegun();
 }
 

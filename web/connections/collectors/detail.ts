@@ -92,9 +92,9 @@ function showElapsed(): void {
 
 /** What the run says about itself. */
 async function showActivity(id: string): Promise<void> {
+  const activity = byId("collector-activity");
   const log = await api(`/api/logs?channel=${encodeURIComponent(logChannel(id))}`).catch(() => null);
   const last = fit(LOG, log).at(-1);
-  const activity = byId("collector-activity");
   if (last && activity) drawChanged(activity, html`⋯ <span data-no-i18n>${last.msg}</span>`);
 }
 

@@ -6,7 +6,7 @@ import { byName, callUp, type Exposed, expose, theEvent } from "../by-name";
 import { api } from "../daemon";
 import { host } from "../host";
 import { icon } from "../icons";
-import { draw, html, type Markup } from "../markup";
+import { draw, element, html, type Markup } from "../markup";
 import { fit } from "../shape";
 import { panel } from "../state";
 import { on as more, pcMoreWire } from "./more-popover";
@@ -127,13 +127,8 @@ export async function refreshBvConnectBanner(): Promise<void> {
   clearTimeout(_bvConnTimer);
   const wrap = document.querySelector(".wrap");
   if (!wrap) return;
-  if (!shown) {
-    const strip = document.createElement("div");
-    strip.id = "bv-connect-banner";
-    strip.setAttribute("role", "status");
-    strip.textContent = "正在连接澄枢账户…　不影响使用；就绪后这条自动消失。";
-    wrap.before(strip);
-  }
+  const says = "正在连接澄枢账户…　不影响使用；就绪后这条自动消失。";
+  if (!shown) wrap.before(element(html`<div id="bv-connect-banner" role="status">${says}</div>`));
   _bvConnTimer = setTimeout(refreshBvConnectBanner, CONNECT_CHECK_MS);
 }
 

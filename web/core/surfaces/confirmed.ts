@@ -4,28 +4,32 @@
 //   if (!(await confirmed("删除留言", "删除后该留言立即从公开页消失。确定删除？", { okText: "删除", danger: true }))) return;
 
 import { type Exposed, expose } from "../by-name";
-import { isMobileMode } from "../layout";
+import { isPhonePage } from "../layout";
 import { html, Markup } from "../markup";
 import { uiConfirm } from "./dialogs";
 import { type ConfirmOptions, mConfirm } from "./phone-sheets";
 
-export function confirmed(
+export const confirmed = (
   title: string,
   body: string | Markup,
   options: ConfirmOptions = {},
+): Promise<boolean> => asked(title, body, isPhonePage() ? { danger: options.danger } : options);
+
+/** The same with answers of their own on the phone, too. */
+export function asked(
+  title: string,
+  body: string | Markup,
+  answers: ConfirmOptions & { readonly unasked?: boolean },
 ): Promise<boolean> {
-  if (isMobileMode()) return mConfirm(title, body, { danger: options.danger });
-  return uiConfirm({ title, body: body instanceof Markup ? body : html`<p>${body}</p>`, ...options });
+  if (isPhonePage()) return mConfirm(title, body, answers);
+  return uiConfirm({ title, body: body instanceof Markup ? body : html`<p>${body}</p>`, ...answers });
 }
 
 /** Asked wherever a slip would throw away what the owner has typed (layers.ts). */
 function losesWords(): Promise<boolean> {
   const title = "还没保存";
   const body = html`<p>现在关掉，刚写的就没了。</p>`;
-  const answers = { okText: "不要了", cancelText: "接着写", danger: true };
-  return isMobileMode()
-    ? mConfirm(title, body, answers)
-    : uiConfirm({ title, body, ...answers, unasked: true });
+  return asked(title, body, { okText: "不要了", cancelText: "接着写", danger: true, unasked: true });
 }
 
 const on = expose({ losesWords });

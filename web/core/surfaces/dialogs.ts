@@ -22,6 +22,8 @@ interface PromptOptions extends Omit<ModalOptions, "wide"> {
   readonly placeholder?: string;
   readonly value?: string;
   readonly multiline?: boolean;
+  /** What it is about, where its title doesn't say so (unsaved.ts). */
+  readonly about?: string;
 }
 
 /** True for the OK button and Enter, false for every other way out. */
@@ -52,7 +54,7 @@ export function uiPrompt(options: PromptOptions): Promise<string | null> {
   return new Promise((resolve) => {
     const dialog = openDialog(
       { ...options, cancelText: options.cancelText || "取消" },
-      html`${options.body}<div class="ui-modal-input-wrap">${field}</div>`,
+      html`${options.body}<div class="ui-modal-input-wrap" ${!!options.about && html`data-about="${options.about}"`}>${field}</div>`,
       () => !options.multiline && document.activeElement === input,
       (ok) => resolve(ok ? input.value : null),
     );

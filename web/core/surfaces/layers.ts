@@ -10,7 +10,8 @@
 //     layer.close();
 //   }
 
-import { byName } from "../by-name";
+import { beginAnother, byName } from "../by-name";
+import { isDisplayed } from "../page";
 import "../double-click";
 import { panel } from "../state";
 import { forgetLayer, isUnsaved, nothingUnsaved } from "../unsaved";
@@ -109,6 +110,8 @@ let askedAbout: Element | undefined;
  * lost are asked about first.
  */
 export function slipOut(surface: Element, close: () => void): void {
+  // What has opened it may be pressed again, also while that still waits for an answer.
+  beginAnother();
   // The pages that stand alone have nothing to ask with.
   if (!isUnsaved(surface) || !byName.losesWords) return close();
   if (askedAbout) return;
@@ -235,7 +238,7 @@ const FOCUSABLE =
 
 function keepFocusInside(surface: HTMLElement, event: KeyboardEvent): void {
   const stops = [...surface.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (stop) => stop.tabIndex >= 0 && !stop.matches(":disabled") && stop.getClientRects().length > 0,
+    (stop) => stop.tabIndex >= 0 && !stop.matches(":disabled") && isDisplayed(stop),
   );
   const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
   const focused = document.activeElement;

@@ -1,5 +1,5 @@
 // What the phone lays over its pages: a sheet at the lower edge, one at a time, and a question that waits for an
-// answer. Both stay open when the address changes; a page closes its sheet before it leads elsewhere.
+// answer.
 
 import { cross } from "../buttons";
 import { type Exposed, expose } from "../by-name";

@@ -25,8 +25,9 @@ function framed(entry: MarketEntry, address: string, alt: string): Markup {
 
 /** Read as a page reads it, markup that a strict reader would refuse still makes a picture. */
 function asImage(markup: string): string {
-  const svg = new DOMParser().parseFromString(markup, "text/html").querySelector("svg")!;
-  return `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(svg))}`;
+  const svg = new DOMParser().parseFromString(markup, "text/html").querySelector("svg");
+  // It may stand in a comment only.
+  return svg ? `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(svg))}` : "";
 }
 
 function marketNoCover(image: HTMLElement): void {

@@ -67,7 +67,7 @@ export async function install(
   policy?: Policy,
 ): Promise<Outcome> {
   const query = new URLSearchParams({ ...(confirmed && { confirm: "1" }), ...(policy && { policy }) });
-  const address = `${pathOf(id)}/install${query.size > 0 ? `?${query}` : ""}`;
+  const address = `${pathOf(id)}/install${String(query) && `?${query}`}`;
   /** Stands in for an answer that was lost. */
   const find = async (send: Send) => {
     const { installed, updatable, version, local_missing, local_modified } = await readApp(id);

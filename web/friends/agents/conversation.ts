@@ -140,10 +140,13 @@ function messageRows(d: AgentConversation, name: string, phone: boolean): Placed
   // Time bars say "昨天".
   const always = [name, phone, fmtDay(new Date())];
   let before = "";
+  const ids = new Set<string>();
   return d.messages.flatMap((m, i) => {
     const at = i + d.offset;
     // A search finds it by its time. Two messages can be of the same moment.
-    const key = m.ts === before ? `${idOf(m)}-${m.role}` : idOf(m);
+    const id = idOf(m);
+    const key = ids.has(id) ? `${id}-${at}` : id;
+    ids.add(id);
     const separator = chatTimeSep(before, m.ts);
     before = m.ts;
     const row = {
@@ -260,9 +263,9 @@ function composerOf(d: AgentConversation, name: string, phone: boolean): Compose
 channel("ag", {
   post: ({ to, body, files }, stop) =>
     say(`${pathOf(agentOf(partnerOf(to)))}/chat`, { body, ...chatOwnerAttPayload(files) }, stop),
-  async history(to) {
+  async history(to, limit = 50) {
     const name = agentOf(partnerOf(to));
-    const d = fit(AGENT_CONVERSATION, await api(`${pathOf(name)}/messages?limit=50`));
+    const d = fit(AGENT_CONVERSATION, await api(`${pathOf(name)}/messages?limit=${limit}`));
     // Another conversation with the agent may be the current one now.
     return { ...ownWordsIn(d), isShut: ![draftKeyOf(name, d), chatDraftKey(agentKey(name))].includes(to) };
   },

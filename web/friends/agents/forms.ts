@@ -13,9 +13,9 @@ import { chat } from "../../chat/state";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { complainOn, deed, hasBecome, hasEnded } from "../../core/deed";
+import { complainOn, deed, hasBecome, hasEnded, type Send } from "../../core/deed";
 import { toast } from "../../core/feedback";
-import { formLine } from "../../core/forms";
+import { changedIn, formLine, nowStored } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
@@ -126,11 +126,13 @@ const formHTML = (body: Markup, about = ""): Markup =>
 
 const hintLine = () => document.getElementById(`${FORM}-hint`)!;
 
+const isMade = (name: string) => t("Agent「{name}」已创建——点开会话吩咐它干活", { name });
+
 const isThere = async (name: string): Promise<boolean> =>
   (await readAgents()).some((agent) => agent.name === name);
 
-const create = (name: string, prefix: string, at: Element) =>
-  deed(`没创建 Agent「${name}」`, (send) => send("/api/a2a/agents", "POST", { name, ...formIn(prefix) }), {
+const create = (name: string, form: Form, at: Element) =>
+  deed(`没创建 Agent「${name}」`, (send) => send("/api/a2a/agents", "POST", { name, ...form }), {
     at,
     look: hasBecome(
       isThere(name),
@@ -139,10 +141,19 @@ const create = (name: string, prefix: string, at: Element) =>
     ),
   });
 
-function save(name: string, prefix: string, at: Element) {
-  const form = formIn(prefix);
-  const failed = `Agent「${name}」的设置没存上`;
-  return deed(failed, (send) => send(pathOf(name), "POST", form), { at, sets: pathOf(name) });
+async function save(name: string, prefix: string, at: Element) {
+  const fieldOf = (id: string) =>
+    document.getElementById(`${prefix}-${id}`) as HTMLInputElement | HTMLTextAreaElement;
+  const fields = { persona: fieldOf("persona"), workdir: fieldOf("workdir") };
+  const written = changedIn(fields);
+  const work = async (send: Send) => {
+    // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
+    const { persona, workdir } = { ...(await readAgent(name)), ...written };
+    return send(pathOf(name), "POST", { persona, workdir: workdir.trim() });
+  };
+  const done = await deed(`Agent「${name}」的设置没存上`, work, { at, sets: pathOf(name) });
+  if (done) nowStored(fields, written);
+  return done;
 }
 
 const remove = (name: string, at?: Element) =>
@@ -172,12 +183,12 @@ async function myAgentCreateSubmit(): Promise<void> {
   // Whoever has made an agent begins to tell it what to do at once.
   const ahead = chatDraftKey(agentKey(name));
   typeAhead(ahead);
-  if (!(await create(name, FORM, hint)))
+  if (!(await create(name, formIn(FORM), hint)))
     return giveUpTypeAhead(ahead, document.getElementById(`${FORM}-name`));
   nameTypeAhead(ahead, ahead);
   // By now another form may be open in its place, or the owner be elsewhere.
   const closed = closeSaved(hint.parentElement!, closeDrawer);
-  toast(t("Agent「{name}」已创建——点开会话吩咐它干活", { name }), "success");
+  toast(isMade(name), "success");
   if (closed && chat._sessMode) return sessNew(agentKey(name));
   if (closed) a2aOpenConv(agentKey(name));
   else endTypeAhead(ahead);
@@ -234,8 +245,9 @@ async function mMyAgentCreateSubmit(): Promise<void> {
   const name = typedIn(`${SHEET}-name`).trim();
   const button = submitButton();
   if (!name) return complainOn(button, t("名字不能为空"));
-  if ((await create(name, SHEET, button)) && closeSaved(button.closest("form")!, mCloseSheet))
-    mGo(`#/chat/ag_${encodeURIComponent(name)}`);
+  if (!(await create(name, formIn(SHEET), button))) return;
+  if (closeSaved(button.closest("form")!, mCloseSheet)) mGo(`#/chat/ag_${encodeURIComponent(name)}`);
+  else toast(isMade(name), "success");
 }
 
 function mMyAgentSheet(name: string): Promise<void> {

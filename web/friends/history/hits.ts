@@ -1,6 +1,7 @@
 // What was found in a conversation's history: rows with the text, the addresses or the file, and a grid of pictures and
 // videos.
 
+import { parsed } from "../../core/address";
 import { fmtDay, fmtHM, timeOf, trunc } from "../../core/format";
 import { hlMark } from "../../core/highlight";
 import { icon } from "../../core/icons";
@@ -52,8 +53,7 @@ function contentHTML(
 }
 
 function linkHTML(address: string, query: string): Markup {
-  const host = URL.canParse(address) ? new URL(address).host : "";
-  const line = html`<small>${host || address}</small><span>${hlMark(address, query)}</span>`;
+  const line = html`<small>${parsed(address)?.host || address}</small><span>${hlMark(address, query)}</span>`;
   // Any other scheme could run script in the panel, or open a program.
   return /^https?:\/\//.test(address)
     ? html`<a class="ch-link" href="${address}" target="_blank" rel="noopener noreferrer" data-no-i18n>${line}</a>`

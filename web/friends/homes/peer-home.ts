@@ -1,7 +1,13 @@
 // The home page of another Vozud: who its owner is, what they show and have posted. The owner follows them, greets them or
 // replies to a post; to somebody who isn't a friend that arrives as a friend request.
 
-import { chatDraftBind, chatRestoreDraft } from "../../chat/composer/drafts";
+import {
+  chatDraftBind,
+  chatDraftGet,
+  chatDraftTaken,
+  chatRestoreDraft,
+  composersOf,
+} from "../../chat/composer/drafts";
 import { rewrite } from "../../chat/composer/part";
 import type { Answer } from "../../chat/message/outbox";
 import { face } from "../../chat/people/avatars";
@@ -235,7 +241,9 @@ async function phSend(fingerprint: string): Promise<void> {
   const isHere = alive() && field.dataset.draftKey === draftKey;
   if (isHere) showState(false);
   if (!sent) return;
-  if (isHere) rewrite(field, "");
+  // The same words may stand there again by now, as its draft.
+  for (const input of composersOf(draftKey!)) if (input.value.trim() === text) rewrite(input, "");
+  if (chatDraftGet(draftKey!).trim() === text) chatDraftTaken(draftKey!);
   const { via } = fit({ via: "" }, sent.answer);
   toast(via === "friend_request" ? "已发出，TA 通过好友申请后就能聊了" : "已发给 TA", "ok");
   if (post?.id) {

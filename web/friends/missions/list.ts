@@ -8,12 +8,13 @@ import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { fmtTime } from "../../core/format";
 import { icon } from "../../core/icons";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { isMobileMode } from "../../core/layout";
+import { drawRows, keepFocus } from "../../core/keyed";
+import { isMobileMode, isPhonePage } from "../../core/layout";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
 import { openColumns, openPage, section, tabBar } from "../../core/pages";
 import { listRow, rowList } from "../../core/pieces";
+import { redrawPage } from "../../core/redraw";
 import { fit } from "../../core/shape";
 import { show, showFailure } from "../../core/show";
 import { missionAddress, missionGroup } from "../mission-status";
@@ -51,17 +52,18 @@ const tabs = (): Markup => {
 /** The address stays as it is, though nothing is open any more. */
 function showTasksTab(tab: Direction): void {
   Object.assign(tasks, { _taskTab: tab, _taskDetailID: "" });
-  if (isMobileMode()) mViewTasks();
-  else refresh();
+  if (!isPhonePage()) refresh();
+  else if (isMobileMode()) mViewTasks();
+  else redrawPage();
 }
 
 const GROUPS = ["进行中", "待验收", "已结算"] as const;
 
-function groupRows(missions: readonly Mission[], row: (mission: Mission) => Markup): Row[] {
+function groupRows(missions: readonly Mission[], row: (mission: Mission) => Markup) {
   if (missions.length === 0) return [{ key: "none", markup: html`<div class="empty">暂无任务</div>` }];
   return GROUPS.flatMap((group) => {
     const some = missions.filter(({ status }) => missionGroup(status) === group);
-    const markup = () => section(group, rowList(some.map(row)), { soft: some.length });
+    const markup = section(group, rowList(some.map(row)), { soft: some.length });
     return some.length > 0 ? [{ key: `${tasks._taskTab} ${group}`, markup }] : [];
   });
 }
@@ -162,7 +164,7 @@ export function mViewTasks(): Promise<void> {
     });
   return show(openPage({ title: "任务汇总", back: "#/me", tabs: tabs() }), readMissions, (missions) => {
     const groups = groupRows(missions[tasks._taskTab], row);
-    return html`${NOTICE}${groups.map(({ markup }) => (typeof markup === "function" ? markup() : markup))}`;
+    return html`${NOTICE}${groups.map(({ markup }) => markup)}`;
   });
 }
 

@@ -10,6 +10,7 @@ import { reread } from "../../core/page";
 import { section } from "../../core/pages";
 import { show } from "../../core/show";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
+import { closeSaved } from "../../core/surfaces/layers";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
 import { on as own, ownCardHTML, phoneCardHTML, readCard } from "./own-card";
 
@@ -52,7 +53,7 @@ function a2aAddFriendDrawer(): Promise<void> {
 async function a2aSendRequest(): Promise<void> {
   const hint = document.getElementById("a2a-add-error")!;
   if (!(await request(typed(), hint))) return;
-  if (hint.isConnected) closeDrawer();
+  closeSaved(hint.closest(".friend-form")!, closeDrawer);
   await requested();
 }
 
@@ -63,7 +64,8 @@ async function requested(): Promise<void> {
 
 /** `scanned` is the card that a code held. */
 function mAddFriendSheet(scanned = ""): Promise<void> {
-  const sheet = mSheet(html`<h2>加好友</h2><div class="friend-form">
+  const sheet =
+    mSheet(html`<h2>加好友</h2><div class="friend-form" ${!!scanned && html`data-about="${scanned}"`}>
     ${btn(html`${mIcon("qr")}我的二维码`, own.mMyQRSheet(), "plain", undefined, leaves)}${btn("发起群聊（拉好友建群）", callUp("mCreateGroupSheet"), "plain", "group", leaves)}
     <label class="field"><span>${scanned ? "扫到的名片（确认后发送申请）" : "或输入对方的名片"}</span><textarea class="inp code" id="${CARD}" rows="3" spellcheck="false" placeholder="quazel://card?...">${scanned}</textarea></label>
     <input class="inp" id="${NOTE}" placeholder="给对方的验证留言（可选）" aria-label="给对方的验证留言（可选）" autocomplete="off">
@@ -78,7 +80,7 @@ async function mDoAddFriend(button: HTMLButtonElement): Promise<void> {
   const { card_uri, note } = typed();
   if (!card_uri) return document.getElementById(CARD)!.focus();
   if (!(await request({ card_uri, note: note.trim() }, button))) return;
-  if (button.isConnected) mCloseSheet();
+  closeSaved(button.closest(".friend-form")!, mCloseSheet);
   await requested();
 }
 

@@ -58,11 +58,11 @@ function dmRemindSchedule(): void {
   if (_dmHydrating) return;
   _dmHydrating = true;
   setTimeout(async () => {
+    _dmHydrating = false;
     for (const id of new Set(cards().map(({ dataset }) => dataset.rid!))) {
       await read(id);
       dmRemindPatch(id);
     }
-    _dmHydrating = false;
   });
 }
 

@@ -3,6 +3,7 @@
 
 import { ownComposer } from "../../chat/composer/share-in";
 import { mSendVozud } from "../../chat/pages/phone-vozud";
+import { parsed } from "../../core/address";
 import { btn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { toast } from "../../core/feedback";
@@ -22,14 +23,6 @@ export function mScanKind(text: string): "card" | "group" | "agent" | "link" | "
 
 const isLink = (text: string): boolean =>
   text.length <= LONGEST && /^https?:\/\/[^\s/]+\.\S+$/i.test(text) && parsed(text) !== null;
-
-function parsed(address: string): URL | null {
-  try {
-    return new URL(address);
-  } catch {
-    return null;
-  }
-}
 
 /** The address of the instructions that a code for the Vozud carries; "" when it isn't one to follow. */
 function mScanAgentSkill(text: string): string {

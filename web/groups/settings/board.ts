@@ -12,7 +12,7 @@ import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { settingRow } from "../../core/forms";
 import { icon } from "../../core/icons";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { groupMemberName, groupOf } from "../names";
 import type { GroupView } from "../records";
@@ -55,7 +55,7 @@ export function boardHTML(view: GroupView): Markup {
 export function boardDrawn(view: GroupView): void {
   const { gid, pins, local, profile = {} } = view;
   const pin = ({ id, body, from, ts }: GroupView["pins"][number]) =>
-    html`<div class="grp-pin"><p class="grp-text" data-no-i18n>${body}</p>${canPin(view) && btn("撤下", on.groupUnpin(gid, id), "quiet")}${!isMobileMode() && html`<small><span data-no-i18n>${groupMemberName(view, from)}</span> · ${fmtTime(ts)}</small>`}</div>`;
+    html`<div class="grp-pin"><p class="grp-text" data-no-i18n>${body}</p>${canPin(view) && btn("撤下", on.groupUnpin(gid, id), "quiet")}${!isPhonePage() && html`<small><span data-no-i18n>${groupMemberName(view, from)}</span> · ${fmtTime(ts)}</small>`}</div>`;
   const none = html`<p class="card-b">还没有公告</p>`;
   drawChanged(
     document.getElementById("grp-pins")!,
@@ -66,7 +66,7 @@ export function boardDrawn(view: GroupView): void {
   showSaved(own("grp-l-mute"), local.muted);
   const { n, m } = limitsOf(profile);
   const wake = wakeName(profile);
-  const ceiling = isMobileMode()
+  const ceiling = isPhonePage()
     ? html`<span>群唤醒天花板：</span><span>${wake}</span> · <span>每小时 ${n} 条</span> · <span>连续 ${m} 轮后静默</span>`
     : html`<span>群的分身唤醒天花板：</span><span>${wake}</span><span>；你的策略只能更严。</span> <span>上限：每小时 ${n} 条、连续 ${m} 轮后静默等人插话。</span>`;
   drawChanged(
@@ -134,7 +134,7 @@ function saverOf(gid: string): (wish: Wish) => Promise<void> {
       toast("本群设置已保存", "success");
       const group = groupOf(gid);
       if (group) group.muted = local.muted;
-      if (!isMobileMode()) a2aRenderList();
+      if (!isPhonePage()) a2aRenderList();
       refreshConversation();
     });
   savers.set(gid, saver);

@@ -69,6 +69,10 @@ const contentOf = (field: Field): string =>
 export function showSaved(id: string, saved: string | boolean): void {
   const field = fieldOf(id);
   if (!field) return;
+  // What this panel doesn't know yet shows as it is, and goes back so.
+  const isKnown =
+    !(field instanceof HTMLSelectElement) || [...field.options].some(({ value }) => value === saved);
+  if (saved && !isKnown) field.add(new Option(String(saved)));
   const before = field.dataset.saved;
   field.dataset.saved = String(saved);
   if (before !== undefined && contentOf(field) !== before) return;

@@ -10,7 +10,7 @@ import { api } from "../../core/daemon";
 import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { viewGuard } from "../../core/page";
 import { fit } from "../../core/shape";
@@ -44,7 +44,7 @@ async function isThere(gid: string): Promise<boolean> {
 
 function gone(gid: string, button: HTMLElement, isHere: () => boolean): void {
   const isOpen = button.isConnected;
-  if (isOpen && isMobileMode()) mCloseSheet();
+  if (isOpen && isPhonePage()) mCloseSheet();
   else if (isOpen) closeDrawer();
   conversationEnded(groupKey(gid), isHere());
 }
@@ -55,7 +55,7 @@ async function groupDissolve(gid: string, button: HTMLButtonElement): Promise<vo
   if (!(await uiConfirm({ title: "解散群", body, okText: "解散群", danger: true }))) return;
   const isHere = viewGuard();
   const reply = await deed(
-    isMobileMode() ? "解散失败" : "解散失败：{message}",
+    isPhonePage() ? "解散失败" : "解散失败：{message}",
     async (send) => fit({ removed: 0 }, await send(`${pathOf(gid)}/dissolve`, "POST")),
     {
       at: button,

@@ -2,9 +2,8 @@
 
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { qzCopy } from "../../core/copy";
+import { copyAndSay } from "../../core/copy";
 import { hasEnded } from "../../core/deed";
-import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
@@ -65,10 +64,7 @@ function groupQRToggle(button: HTMLElement, uri: string): void {
   button.setAttribute("aria-expanded", String(!box.hidden));
 }
 
-async function groupCopyURI(uri: string): Promise<void> {
-  if (await qzCopy(uri)) toast(words().copied, "success");
-  else toast("复制失败，请手动复制", "error");
-}
+const groupCopyURI = (uri: string): Promise<void> => copyAndSay(uri, words().copied);
 
 const HASH_LENGTH = 10;
 

@@ -7,7 +7,7 @@ import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { settingRow } from "../../core/forms";
 import { icon } from "../../core/icons";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { joinPolicyChanged } from "../create";
 import { groupParseTags } from "../names";
@@ -70,7 +70,7 @@ export function rulesHTML({ gid, my_role }: GroupView): Markup {
     ${settingRow("允许分身发言", { id: id("agents"), checked: false }, { hint: now })}
     ${settingRow("允许主人发言", { id: id("humans"), checked: false })}
     ${settingRow(wake, { id: id("wake"), choices: choicesOf(GRP_WAKE_NAME) }, { hint: html`<span id="grp-limits"></span>` })}`;
-  const text = html`<div class="card-b"><textarea class="inp" id="${id("rules")}" rows="${isMobileMode() ? 5 : 6}" placeholder="${rulesLike}" aria-label="${rules}"></textarea></div>`;
+  const text = html`<div class="card-b"><textarea class="inp" id="${id("rules")}" rows="${isPhonePage() ? 5 : 6}" placeholder="${rulesLike}" aria-label="${rules}"></textarea></div>`;
   return html`${block("talk", "发言", speaking)}${block("scroll", rules, text)}${saveBar(gid)}`;
 }
 

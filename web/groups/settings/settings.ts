@@ -9,7 +9,7 @@ import { messageOf, toast } from "../../core/feedback";
 import type { IconName } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { pageEvery, type Stop } from "../../core/page";
 import { tabBar } from "../../core/pages";
@@ -134,7 +134,7 @@ function show(view: GroupView): void {
   settings.view = view;
   // The lists may not have been read when the settings were opened.
   document.getElementById("grp-set-name")!.textContent = view.name || t("群");
-  drawChanged(document.getElementById("grp-set-sub")!, html`${!isMobileMode() && " · "}${subHTML(view)}`);
+  drawChanged(document.getElementById("grp-set-sub")!, html`${!isPhonePage() && " · "}${subHTML(view)}`);
   const panes = Object.entries(GRP_TABS).map(
     ([key, { markup }]) => html`<div class="grp-pane" data-pane="${key}">${markup(view)}</div>`,
   );

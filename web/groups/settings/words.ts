@@ -1,7 +1,7 @@
 // What the settings of a group say differently on the phone, where there is less room, and how their blocks look.
 
 import { type IconName, icon } from "../../core/icons";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 
 const DESKTOP = {
@@ -50,10 +50,10 @@ const PHONE: typeof DESKTOP = {
   copied: "群链接已复制",
 };
 
-export const words = (): typeof DESKTOP => (isMobileMode() ? PHONE : DESKTOP);
+export const words = (): typeof DESKTOP => (isPhonePage() ? PHONE : DESKTOP);
 
 /** Ids of fields begin with "m-" on the phone. */
-export const own = (id: string): string => (isMobileMode() ? `m-${id}` : id);
+export const own = (id: string): string => (isPhonePage() ? `m-${id}` : id);
 
 export const block = (sign: IconName, title: Part, body: Part, soft?: Part): Markup =>
   html`<section class="card"><h2 class="card-h">${icon(sign)}<span>${title}</span>${!!soft && html`<small>${soft}</small>`}</h2>${body}</section>`;

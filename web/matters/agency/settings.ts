@@ -12,7 +12,7 @@ import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
 import { options, viewSwitch } from "../../core/pages";
@@ -21,6 +21,7 @@ import { foldRow, listRow } from "../../core/pieces";
 import { fit, optional, type Shaped } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { showFailure } from "../../core/show";
+import { keepWords } from "../../core/unsaved";
 import { AB_LV } from "../ask-card";
 import sheet from "./agency.css" with { type: "text" };
 import { drawWays, type Side } from "./row";
@@ -133,6 +134,7 @@ function paint(side: Side): void {
   const panel = panelOf(side);
   if (!panel) return;
   panel.hidden = !open;
+  if (!open || !d) keepWords(panel);
   if (!open) draw(panel, nothing);
   else if (d) drawSettings(panel, d, side);
   else if (_abSet.err) showFailure(panel, _abSet.err, () => abSetLoad(side));
@@ -303,12 +305,12 @@ async function abExRemove(ref: string): Promise<void> {
   await deed("例外没去掉", post(`/exception/${encodeURIComponent(ref)}/remove`, {}), {
     look: hasEnded(async () => (await read()).exceptions.some((one) => one.ref === ref)),
   });
-  await reload(isMobileMode() ? "m" : "pc");
+  await reload(isPhonePage() ? "m" : "pc");
 }
 
 /** A rule was added elsewhere. */
 function abSetInvalidate(): void {
-  const side = isMobileMode() ? "m" : "pc";
+  const side = isPhonePage() ? "m" : "pc";
   if (panelOf(side) || document.getElementById(`ab-row-${side}`)) reload(side);
 }
 

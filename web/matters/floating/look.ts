@@ -12,12 +12,12 @@ const now = (): number => Date.now() + float.offset;
 
 function content(): Markup {
   const { demo, screen, on, running, listOpen } = float;
-  if (demo === "request") return askingHTML(SAMPLE, demoSeconds);
+  if (demo === "request") return askingHTML(SAMPLE);
   switch (screen?.state) {
     case "asking":
-      return askingHTML(screen, secondsLeft(screen));
+      return askingHTML(screen);
     case "operating":
-      return operatingHTML(screen);
+      return operatingHTML();
     case "done":
       return html`<div class="note">${eyes}<p><b>已交还屏幕</b><span>${screen.note || screen.what}</span></p></div>`;
     case "snoozed":
@@ -72,22 +72,37 @@ export function demoTick(): void {
   draw();
 }
 
-function askingHTML(card: Pick<ScreenCard, "title" | "what"> & { id?: string }, seconds: number): Markup {
+function askingHTML(card: Pick<ScreenCard, "title" | "what"> & { id?: string }): Markup {
   const choice = (name: string) => !!card.id && html`data-choice="${name}"`;
-  return html`<div class="ask"><header>${eyes}<b>分身想用一下屏幕</b><time>${seconds} 秒后开始</time></header>
-    <span class="countdown"><i style="width:${Math.min(100, seconds * 10)}%"></i></span>
+  return html`<div class="ask"><header>${eyes}<b>分身想用一下屏幕</b><time></time></header>
+    <span class="countdown"><i></i></span>
     <dl><dt>事项</dt><dd>${card.title}</dd><dt>要做</dt><dd>${card.what}</dd></dl><p role="alert">${whyNot(card.id)}</p>
     <div><button type="button" class="main" ${choice("allow")}>允许</button><button type="button" ${choice("later")}>稍后</button><button type="button" class="danger" ${choice("terminate")}>终止</button></div></div>`;
 }
 
-function operatingHTML({ id, since, step, steps, title }: ScreenCard): Markup {
+const operatingHTML = (): Markup =>
+  html`<div class="operating">${eyes}<p></p><button type="button" data-choice="stop" title="立刻收手">停</button></div>`;
+
+function progressHTML({ id, since, step, steps, title }: ScreenCard): Markup {
   const seconds = since ? Math.max(0, Math.round((now() - Date.parse(since)) / 1000)) : 0;
   const elapsed = seconds < 60 ? `${seconds} 秒` : `${Math.floor(seconds / 60)} 分 ${seconds % 60} 秒`;
   const says = step
     ? html`<b>正在：</b>${step}`
     : html`分身正在代你操作<i class="dots"><i></i><i></i><i></i></i>`;
   const soft = [title, steps > 0 && `第 ${steps} 步`, `已 ${elapsed}`].filter(Boolean).join(" · ");
-  return html`<div class="operating">${eyes}<p><span>${says}</span><small>${whyNot(id) || soft}</small></p><button type="button" data-choice="stop" title="立刻收手">停</button></div>`;
+  return html`<span>${says}</span><small>${whyNot(id) || soft}</small>`;
+}
+
+/** What moves every second does so in place: a button that is drawn anew while it is pressed is never clicked. */
+function goOn(): void {
+  const { demo, screen } = float;
+  const part = (name: string) => column().querySelector<HTMLElement>(name);
+  const [doing, time, bar] = [part(".operating > p"), part("time"), part(".countdown > i")];
+  if (doing) drawChanged(doing, progressHTML(screen!));
+  if (!time || !bar) return;
+  const seconds = demo === "request" ? demoSeconds : secondsLeft(screen!);
+  drawChanged(time, html`${seconds} 秒后开始`);
+  bar.style.width = `${Math.min(100, seconds * 10)}%`;
 }
 
 function snoozedHTML({ title }: ScreenCard): Markup {
@@ -103,6 +118,7 @@ let acknowledged = "";
 
 export function draw(): void {
   drawChanged(column(), content());
+  goOn();
   requestAnimationFrame(fitWindow);
   const { screen } = float;
   if (screen?.state !== "asking" || screen.shown || acknowledged === screen.id) return;

@@ -523,13 +523,13 @@ const runsHTML = (runs: readonly { run: Run; matter: EngineMatter }[]): Markup =
     ]),
   )}`;
 
-type Session = Shaped<typeof SESSION_RECORDS>["sessions"][number] & {
-  readonly wiki_read_chars?: number;
-  readonly wiki_read_over?: boolean;
+const SESSIONS = {
+  sessions: [{ ...SESSION_RECORDS.sessions[0]!, wiki_read_chars: 0, wiki_read_over: false }],
 };
+type Session = Shaped<typeof SESSIONS>["sessions"][number];
 
 /** How much of the wiki a session has read whole, where it should have searched. */
-function wikiRead({ wiki_read_chars = 0, wiki_read_over }: Session): Markup {
+function wikiRead({ wiki_read_chars, wiki_read_over }: Session): Markup {
   if (!wiki_read_chars) return soft("0");
   const text = `${wiki_read_chars.toLocaleString()} 字`;
   return wiki_read_over
@@ -537,12 +537,8 @@ function wikiRead({ wiki_read_chars = 0, wiki_read_over }: Session): Markup {
     : html`${text}`;
 }
 
-async function sessionsOf(query: string): Promise<readonly Session[]> {
-  const reply = await api(`/api/autonomy/sessions?${query}`);
-  const { sessions } = fit(SESSION_RECORDS, reply);
-  const raw = fit({ sessions: [{ wiki_read_chars: 0, wiki_read_over: false }] }, reply).sessions;
-  return sessions.map((session, i) => ({ ...session, ...raw[i] }));
-}
+const sessionsOf = async (query: string): Promise<readonly Session[]> =>
+  fit(SESSIONS, await api(`/api/autonomy/sessions?${query}`)).sessions;
 
 async function fillAsks(): Promise<void> {
   const reply = await api(mdAsksURL()).catch(() => null);

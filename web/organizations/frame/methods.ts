@@ -6,7 +6,7 @@ import { qzCopy } from "../../core/copy";
 import { ApiError, api, change, chatSendErrorIsDefinite, isRecord } from "../../core/daemon";
 import { host } from "../../core/host";
 import { saveAs } from "../../files/names";
-import { ORGANIZATION_TAB_RE, organizationPath } from "../records";
+import { LONGEST_TARGET, ORGANIZATION_TAB_RE, organizationPath } from "../records";
 import { type OrgView, organizationValidateSnapshot } from "../state";
 import { organizationDesktop } from "./address";
 import { organizationResourceFilename } from "./file-name";
@@ -22,7 +22,6 @@ interface Call {
 
 const LONGEST_COPY = 16_384;
 const LARGEST_AVATAR = 1024 * 1024;
-const LONGEST_TARGET = 256;
 /** Slow phones take their time to store a large file. */
 const UNTIL_SAVED_MS = 60_000;
 

@@ -5,10 +5,8 @@ import { type Exposed, expose } from "../../core/by-name";
 import { isRecord } from "../../core/daemon";
 import { organizationPopoutID } from "../../core/layout";
 import { organizationNavigate } from "../addresses";
-import { ORGANIZATION_ID_RE, ORGANIZATION_TAB_RE } from "../records";
+import { LONGEST_TARGET, ORGANIZATION_ID_RE, ORGANIZATION_TAB_RE } from "../records";
 import { organizationIsActive, organizations } from "../state";
-
-const LONGEST_TARGET = 256;
 
 const matches = (value: unknown, rule: RegExp): value is string =>
   typeof value === "string" && rule.test(value);

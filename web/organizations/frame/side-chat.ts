@@ -62,7 +62,9 @@ function awaitComposer(frame: HTMLIFrameElement, page: Document): void {
 
 /** Unless it closes something in the conversation. */
 function closeByEscape(event: KeyboardEvent): void {
-  if (event.key === "Escape" && !event.defaultPrevented && !event.isComposing) organizationCloseChat();
+  // Some input methods report their keys only by the code 229.
+  const isComposing = event.isComposing || event.keyCode === 229;
+  if (event.key === "Escape" && !event.defaultPrevented && !isComposing) organizationCloseChat();
 }
 
 function organizationCloseChat(): void {

@@ -20,6 +20,7 @@ import { onPageEnd } from "../../core/page";
 import { openPage, section } from "../../core/pages";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
+import { nothingUnsaved } from "../../core/unsaved";
 import {
   type BrainSelection,
   brain,
@@ -175,6 +176,8 @@ function showUsage(): void {
 /** Another card: nothing is sent. */
 function choose(selection: BrainSelection): void {
   Object.assign(brain, { sel: selection, said: nothing });
+  // The fields of all of them have the same names. Keys are carried over by themselves.
+  nothingUnsaved(document.getElementById("velagent-body")!);
   repaint(false);
   syncModels();
 }

@@ -116,12 +116,19 @@ function runnerWork(host: string): Work {
   };
 }
 
+/** What stands in the fields for models, by field. */
+const modelsIn = () =>
+  [...document.querySelectorAll<HTMLInputElement | HTMLSelectElement>("#va-model, [id^='va-mdl-']")]
+    .filter(({ disabled }) => !disabled)
+    .map(({ id, value }) => [id, value.trim()] as const);
+
 async function save(): Promise<void> {
   if (!document.getElementById("velagent-body")) return;
   const { mode, host } = selected();
   const chosen = brain.sel;
   const work = mode === "vel" ? velWork() : runnerWork(host);
   if (typeof work === "string") return void say(html`<span class="err">${work}</span>`);
+  const sent = new Map(modelsIn());
   say(html`保存中…`);
   const store = (send: Send) => work(send).then(() => true);
   const done = await deed("保存失败：{message}", store, {
@@ -130,7 +137,8 @@ async function save(): Promise<void> {
   });
   if (!done) return;
   // What was chosen or typed meanwhile isn't saved, and stays.
-  const isAll = brain.sel === chosen && !isTypingKeys();
+  const isSent = ([id, value]: readonly [string, string]) => (sent.get(id) ?? value) === value;
+  const isAll = brain.sel === chosen && !isTypingKeys() && modelsIn().every(isSent);
   if (brain.sel === chosen) brain.sel = undefined;
   page.repaint();
   // Who pays may have been changed in another window.
