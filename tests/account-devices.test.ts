@@ -262,7 +262,8 @@ test.describe("the heartbeat", () => {
       await daemon.overrule(status("frozen", op));
       // Its answer comes when this document is gone.
       await page.evaluate("void acctPollStatus()");
-      await expect(page).toHaveURL(/\/login\.html$/);
+      // Whoever signs in again is back here.
+      await expect(page).toHaveURL(/\/login\.html#\/devices$/);
     });
 
   test("keeps the panel open while the Vozud is on its way here", async ({ page, daemon }) => {
@@ -283,7 +284,7 @@ test.describe("the heartbeat", () => {
     await expect(page.getByText("分身正在 这台设备 上。")).toBeVisible();
     await page.request.post("/api/auth/logout");
     await page.evaluate("void acctPollStatus()");
-    await expect(page).toHaveURL(/\/login\.html$/);
+    await expect(page).toHaveURL(/\/login\.html(#|$)/);
     // Nor does the way back lead to what was there.
     await page.goBack();
     await expect(page.getByText("书房的电脑")).toHaveCount(0);

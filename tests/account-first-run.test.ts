@@ -125,7 +125,7 @@ test("who opens it when it is over signs in first", async ({ page, daemon }) => 
   daemon.troubled = true;
   await page.request.post("/api/onboarding", { data: { action: "dismiss" } });
   await page.goto("/onboarding.html#s1");
-  await expect(page).toHaveURL(/\/login\.html$/);
+  await expect(page).toHaveURL(/\/login\.html(#|$)/);
 });
 
 test.describe("on a computer", () => {

@@ -52,7 +52,7 @@ test("the sixth digit brings the Vozud here, and a reload doesn't stop it", asyn
   await expect(page.getByText("正在进入…")).toBeVisible();
   await daemon.play("restart", { ms: 2000 });
   await expect(back(page)).toBeHidden();
-  await expect(page).toHaveURL(/\/login\.html$/, { timeout: 20_000 });
+  await expect(page).toHaveURL(/\/login\.html(#|$)/, { timeout: 20_000 });
   await expect(page.getByLabel("密码", { exact: true })).toBeVisible();
 });
 
@@ -70,7 +70,7 @@ test("a restart that nobody saw is waited for all the same", async ({ page, daem
   await expect(page).toHaveURL(/join\.html$/);
   await expect(async () => {
     await page.clock.runFor(1000);
-    await expect(page).toHaveURL(/login\.html$/, { timeout: 200 });
+    await expect(page).toHaveURL(/login\.html(#|$)/, { timeout: 200 });
   }).toPass();
 });
 
@@ -207,7 +207,7 @@ test.describe("the way back", () => {
       // To the end and past the restart, between two looks.
       await daemon.wait(45_000);
       await daemon.wait(10_000);
-      await expect(page).toHaveURL(/\/login\.html$/, { timeout: 25_000 });
+      await expect(page).toHaveURL(/\/login\.html(#|$)/, { timeout: 25_000 });
     });
   });
 });

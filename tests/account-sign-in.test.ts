@@ -232,7 +232,7 @@ test.describe("a Vozud that runs elsewhere", () => {
     await page.goto("/login.html");
     await signIn(page);
     await expect.poll(() => app.calls).toContainEqual(["connectCenter", "http://192.168.1.4:8420", "s-1"]);
-    await expect(page).toHaveURL(/login\.html$/);
+    await expect(page).toHaveURL(/login\.html(#|$)/);
   });
 
   test("on a device that is gone comes out of the cloud when the owner agrees", async ({ page, daemon }) => {

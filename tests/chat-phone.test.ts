@@ -70,6 +70,22 @@ test("from the list to the Vozud, who hears everything and answers", async ({ pa
   expect(sent.filter(({ method }) => method === "POST")).toHaveLength(1);
 });
 
+test("the newest message stays in view when the phone is turned", async ({ page }) => {
+  await page.goto("/#/chat/chenyu0000000000000000");
+  await expect(page.locator(".mb-bub, .mb-row").last()).toBeInViewport();
+  const below = () =>
+    page
+      .locator(".mconv-body")
+      .evaluate((area) => Math.round(area.scrollHeight - area.scrollTop - area.clientHeight));
+  for (const size of [
+    { width: 844, height: 390 },
+    { width: 390, height: 844 },
+  ]) {
+    await page.setViewportSize(size);
+    await expect.poll(below).toBeLessThan(2);
+  }
+});
+
 test("the keyboard stays open for the next sentence", async ({ page }) => {
   await page.goto(OWN);
   await input(page).tap();

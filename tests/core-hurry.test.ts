@@ -94,6 +94,30 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await expect(page.getByText("还没保存")).toBeVisible();
     });
 
+    test("a letter that is refused leaves the next one alone, and is there after it", async ({
+      page,
+      daemon,
+    }) => {
+      const letter = async (text: string) => {
+        await page.getByRole("button", { name: "写信" }).click();
+        await page.locator("#letter").fill(text);
+      };
+      const path = "/api/diary";
+      await daemon.overrule({ path, held: true, status: 500, body: { error: "墨水用完了" }, times: 1 });
+      await letter("给妈妈");
+      await page.getByRole("button", { name: "寄出" }).click();
+      await expect.poll(() => deeds(daemon)).toHaveLength(1);
+      await page.goBack();
+      await letter("给爸爸");
+      await daemon.release();
+      await expect(page.getByText("没记下：墨水用完了")).toBeVisible();
+      await expect(page.locator("#letter")).toHaveValue("给爸爸");
+      await page.getByRole("button", { name: "寄出" }).click();
+      await expect(layer(page)).toHaveCount(0);
+      await page.getByRole("button", { name: "写信" }).click();
+      await expect(page.locator("#letter")).toHaveValue("给妈妈");
+    });
+
     test("a letter outlives a page that the phone has dropped", async ({ page }) => {
       await page.getByRole("button", { name: "写信" }).click();
       await page.locator("#letter").fill("亲爱的");

@@ -253,7 +253,11 @@ async function showHowItStands(at: Place, asker: Asker): Promise<void> {
   const refreshed = isBack().then(() => (asker.isHere() ? refreshPage() : undefined));
   await Promise.race([refreshed, after(SOON_MS)]);
   const why = t("连接断了一下，不知道办成没有。先看看现在的样子，再决定要不要重来。");
-  if (!saysAt(at, why)) toast(fromItsPage(why, asker), "error");
+  if (saysAt(at, why)) return;
+  const { layer, title } = asker;
+  // What was asked for in a drawer that is closed is told with its title, too.
+  const isClosed = layer?.isConnected === false && title !== "";
+  toast(isClosed ? `${title} · ${why}` : fromItsPage(why, asker), "error");
 }
 
 /** The page recovers when the computer is back; what the owner has asked for in the meantime doesn't. */

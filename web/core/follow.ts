@@ -84,12 +84,17 @@ function chatStickWire(area: Element, stuck: boolean): void {
   followers.set(area, follower);
   (area as HTMLElement).dataset.follows = "";
 
+  let width = area.clientWidth;
+  /** When a phone is turned the browser may scroll by itself. */
+  const isTurned = () => area.clientWidth !== width;
   const follow = () => {
+    const follows = (isTurned() && follower.stuck) || stillFollows(area, follower);
+    width = area.clientWidth;
     if (!area.isConnected) {
       // The observers would keep the whole conversation in memory.
       sizes.disconnect();
       children.disconnect();
-    } else if (stillFollows(area, follower)) setOwnScroll(area, area.scrollHeight);
+    } else if (follows) setOwnScroll(area, area.scrollHeight);
   };
   const sizes = new ResizeObserver(follow);
   const children = new MutationObserver((changes) => {
@@ -105,6 +110,7 @@ function chatStickWire(area: Element, stuck: boolean): void {
   area.addEventListener(
     "scroll",
     () => {
+      if (isTurned()) return;
       if (chatNearBottom(area)) follower.stuck = true;
       // Content may have grown between the panel's own scrolling and this event.
       else if (area.scrollTop !== follower.knownTop) follower.stuck = false;

@@ -11,7 +11,8 @@ export async function isSignedOut(): Promise<boolean> {
   return status?.authed === false;
 }
 
-export const leaveForSignIn = (): void => location.replace("/login.html");
+/** Whoever signs in again is back at the same address. */
+export const leaveForSignIn = (): void => location.replace(`/login.html${location.hash}`);
 
 /** For a page in a tab of its own. */
 export function leaveWhenSignedOut(): void {

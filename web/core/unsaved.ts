@@ -148,7 +148,8 @@ export function keepsWords(has: () => boolean): void {
 export function nothingUnsaved(part: Element): void {
   const fields = fieldsOf(part);
   const keys = new Set(fields.map(keyOf));
-  left = left.filter(({ key, from }) => !keys.has(key) && from !== part);
+  const isPage = surfaceOf(part)?.id === "view";
+  left = left.filter(({ key, from }) => from !== part && !(isPage && keys.has(key)));
   for (const field of fields) forget(field);
   for (const tick of ticksIn(part)) tick.defaultChecked = tick.checked;
   choices.delete(part);
@@ -196,8 +197,13 @@ function keep(words: readonly Left[]): void {
 /** Looks for the fields of what was left; while nothing is, it rests. */
 const returning = new MutationObserver(giveBack);
 
+/** What came back there, rather than from the owner's hands. */
+const returned = new WeakSet<Field>();
+
 function giveBack(): void {
   for (const surface of document.querySelectorAll("#view, [aria-modal=true]")) {
+    // A form that was begun for something else has words of its own; the others wait for the next one.
+    if (surface.id !== "view" && changedIn(surface).some(({ in: field }) => !returned.has(field))) continue;
     for (const field of fieldsOf(surface)) {
       const word = left.find(({ key, in: old }) => old !== field && key === keyOf(field));
       if (word) fillIn(field, word);
@@ -217,6 +223,7 @@ function fillIn(field: Field, word: Left): void {
   const isSent = [...underWay].some((texts) => texts.has(field.value.trim()));
   if (isHere ? word.isOld : field.value !== before && !isSent) return;
   touch(field, isHere ? before : field.value);
+  returned.add(field);
   if (!isHere) {
     field.value = typed;
     field.dispatchEvent(new Event("input", { bubbles: true }));
@@ -227,8 +234,10 @@ function fillIn(field: Field, word: Left): void {
 
 function mark(field: Field): void {
   const line = lineOf(field);
-  if (!line?.querySelector(":scope > .unsaved"))
-    line?.append(element(html`<small class="unsaved">还没保存</small>`));
+  if (line?.querySelector(":scope > .unsaved")) return;
+  const says = element(html`<small class="unsaved">还没保存</small>`);
+  if (line === field.parentElement) field.after(says);
+  else line?.append(says);
 }
 
 function choose(choices: readonly Choice[], chosen: Left["chosen"]): void {
