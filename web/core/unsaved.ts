@@ -148,8 +148,9 @@ export function keepsWords(has: () => boolean): void {
 export function nothingUnsaved(part: Element): void {
   const fields = fieldsOf(part);
   const keys = new Set(fields.map(keyOf));
-  const isPage = surfaceOf(part)?.id === "view";
-  left = left.filter(({ key, from }) => from !== part && !(isPage && keys.has(key)));
+  // What was refused of a layer before this one waits for the next.
+  const isLayer = part.closest("[aria-modal=true]") !== null;
+  left = left.filter(({ key, from }) => from !== part && (isLayer || !keys.has(key)));
   for (const field of fields) forget(field);
   for (const tick of ticksIn(part)) tick.defaultChecked = tick.checked;
   choices.delete(part);
