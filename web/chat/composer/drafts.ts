@@ -320,8 +320,6 @@ function takeOver({ key: store, oldValue, newValue }: StorageEvent): void {
   }
 }
 
-document.addEventListener("input", chatDraftTrack, true);
-document.addEventListener("focusout", chatDraftTrack, true);
 /** The owner turns to another window: typing there would replace what no composer here holds any more. */
 function letGo(): void {
   chatDraftFlush();
@@ -331,6 +329,8 @@ function letGo(): void {
   }
 }
 
+document.addEventListener("input", chatDraftTrack, true);
+document.addEventListener("focusout", chatDraftTrack, true);
 document.addEventListener("visibilitychange", () => {
   if (document.hidden) letGo();
 });

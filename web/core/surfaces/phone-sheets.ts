@@ -1,5 +1,4 @@
-// What the phone lays over its pages: a sheet at the lower edge, one at a time, and a question that waits for an
-// answer.
+// What the phone lays over its pages: a sheet at the lower edge, one at a time, and a question that waits for an answer.
 
 import { cross } from "../buttons";
 import { type Exposed, expose } from "../by-name";
