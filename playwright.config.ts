@@ -5,10 +5,11 @@ process.env.TZ = "Asia/Shanghai";
 
 export default defineConfig({
   testDir: "tests",
+  // The longest begin first, or they would run alone at the end.
+  projects: [{ testMatch: "walks.test.ts" }, { testIgnore: "walks.test.ts" }],
   reporter: "./tests/reporter.ts",
   fullyParallel: true,
-  // More of them finish no sooner, and each would be slower.
-  workers: Number(process.env.QZ_WORKERS) || "65%",
+  workers: Number(process.env.QZ_WORKERS) || "100%",
   // The machine may be busy; whoever waits for something that doesn't come fails all the same.
   timeout: 60_000,
   expect: { timeout: 15_000 },

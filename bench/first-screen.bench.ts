@@ -7,13 +7,19 @@ import { bench, median } from "./bench";
 
 const RUNS = 9;
 
-interface Opening {
+/** What the page itself tells. */
+interface Screen {
   /** Milliseconds from the request for the page to a first screen that can be used. */
   ms: number;
   files: { packed: number; unpacked: number }[];
   questions: number;
   /** The screen as it then stands, without its scripts. */
   markup: string;
+}
+
+interface Opening extends Screen {
+  /** How often the browser has laid out the page by then: once more whenever a script measures what it has written. */
+  layouts: number;
 }
 
 const openings = [
@@ -37,6 +43,7 @@ for (const { name, layout, slower } of openings) {
     const sum = (key: "packed" | "unpacked") => files.reduce((total, file) => total + file[key], 0) / 1000;
     const [panel, bare] = [runs, plain].map((openings) => median(openings.map(({ ms }) => ms)));
     figure("first usable screen", panel!, "ms");
+    figure("layouts until it is there", median(runs.map(({ layouts }) => layouts)));
     figure("beside the same page as plain markup", panel! / bare!, "times");
     figure("files asked for", files.length);
     figure("their size as they travel", sum("packed"), "kB");
@@ -55,16 +62,19 @@ async function open(
   const page = await context.newPage();
   const devtools = await context.newCDPSession(page);
   await devtools.send("Emulation.setCPUThrottlingRate", { rate: slower });
+  await devtools.send("Performance.enable");
   await page.addInitScript(watchForFirstScreen);
-  await page.goto(url);
-  const opening = await page.evaluate(() => (window as unknown as { __usable: Promise<Opening> }).__usable);
+  // What comes after the first screen doesn't count.
+  await page.goto(url, { waitUntil: "commit" });
+  const opening = await page.evaluate(() => (window as unknown as { __usable: Promise<Screen> }).__usable);
+  const { metrics } = await devtools.send("Performance.getMetrics");
   await context.close();
-  return opening;
+  return { ...opening, layouts: metrics.find(({ name }) => name === "LayoutCount")!.value };
 }
 
 /** Runs in the page: waits for the first painted frame with a page in it that no longer loads. */
 function watchForFirstScreen(): void {
-  const usable = new Promise<Opening>((done) => {
+  const usable = new Promise<Screen>((done) => {
     const measure = () => {
       const ms = performance.now();
       const [page] = performance.getEntriesByType("navigation") as PerformanceResourceTiming[];

@@ -26,6 +26,7 @@ import { onBlank, onPlay } from "./controls";
 import { onStop } from "./core";
 import { agentsUnread } from "./friends/agents";
 import { friendsUnread } from "./friends/people";
+import { stopAnswers } from "./friends/talk";
 import { groupsUnread } from "./groups";
 import { accepted, events, type Follow, fields, get, numberIn, post, refuse, socket } from "./http";
 import { known } from "./lists";
@@ -58,10 +59,11 @@ post("/api/autonomy/chat", ({ body }) => {
   return accepted();
 });
 
+/** Without a conversation it is what the Vozud does for others: its friends, or else organizations. */
 post("/api/autonomy/chat/stop", ({ query }) => {
   const id = query.get("conv");
-  const conversations = id ? [ownOf(id)] : [ownOf(id), ...history.organizations];
-  return { stopped: conversations.filter(stop).length > 0 };
+  if (id) return { stopped: stop(ownOf(id)) };
+  return { stopped: stopAnswers() > 0 || history.organizations.filter(stop).length > 0 };
 });
 
 onStop(() => [...history.own, ...history.organizations].filter(stop).length);

@@ -4,7 +4,7 @@
 import type { Page } from "@playwright/test";
 import * as texts from "../web/account/sync-texts";
 import type { Daemon } from "./daemon";
-import { expect, phone, test } from "./panel";
+import { asTimePasses, expect, phone, test } from "./panel";
 
 const pill = (page: Page) => page.locator("#sync-pill");
 const details = (page: Page) => page.locator("#sync-detail");
@@ -100,7 +100,21 @@ test("what a takeover has missed can be fetched", async ({ page, daemon }) => {
   await expect(pill(page)).not.toContainText("最新数据");
 });
 
+test("what is missing lies on the device that the daemon names", async ({ page, daemon }) => {
+  const last_sync = { at: "2026-03-07T09:05:00Z", from: { name: "我的手机" } };
+  const core_incomplete = { reason: "", peer_name: "客厅平板" };
+  await daemon.overrule({
+    path: "/api/account/status",
+    body: { role: "active", last_sync, core_incomplete },
+  });
+  await page.goto("/#/matters");
+  await press(page, "查看详情");
+  await expect(details(page)).toContainText("客厅平板 上还有没拉过来的最新数据。");
+  await expect(details(page)).toContainText("让 客厅平板 开着、联网");
+});
+
 test("the panel waits for the daemon's restart and begins anew, once", async ({ page, daemon }) => {
+  await page.clock.install();
   await takeOver(page, daemon, { restart: true });
   await page.goto("/#/matters");
   await expect(pill(page)).toContainText("正在同步数据");
@@ -109,7 +123,7 @@ test("the panel waits for the daemon's restart and begins anew, once", async ({ 
   page.on("load", () => loads.push(page.url()));
   await daemon.wait(40_000);
   await expect(pill(page)).toContainText("正在重启…");
-  await expect.poll(() => loads.length).toBe(1);
+  await asTimePasses(page, async () => loads.length).toBe(1);
   await beat(page);
   await expect(page.getByRole("heading", { name: "事项" })).toBeVisible();
   await expect(pill(page)).toHaveCount(0);
@@ -126,17 +140,17 @@ test("a lost connection is no restart when nothing was moving", async ({ page, d
 const MB = 1024 * 1024;
 
 test("amounts, times and speeds read as they should", () => {
-  const { fmtBytes, fmtDur, fmtSpeed, etaText, bgPct, bgLine, summaryLine } = texts;
+  const { fmtBytes, took, fmtSpeed, etaText, bgPct, bgLine, summaryLine } = texts;
   for (const [told, text] of [
     [fmtBytes(1023), "1023 B"],
     [fmtBytes(MB - 1), "1024 KB"],
     [fmtBytes(3.4 * MB), "3.4 MB"],
     [fmtBytes(1024 * MB), "1 GB"],
     [fmtBytes("nonsense"), "0 B"],
-    [fmtDur(59_400), "59 秒"],
-    [fmtDur(59_500), "1 分钟"],
-    [fmtDur(61_000), "1 分 1 秒"],
-    [fmtDur(3_600_000), "1 小时 0 分"],
+    [took(59_400), "59 秒"],
+    [took(59_500), "1 分钟"],
+    [took(61_000), "1 分 1 秒"],
+    [took(3_600_000), "1 小时 0 分"],
     [fmtSpeed(104_857), "102 KB/s"],
     [fmtSpeed(104_858), "0.1 MB/s"],
     [fmtSpeed(2.5 * MB), "2.5 MB/s"],

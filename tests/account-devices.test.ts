@@ -114,6 +114,21 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
   });
 }
 
+test("a backup that waits for its first upload isn't called off while something else runs", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.play("backup", { opt_in: true, state: "pending" });
+  await open(page);
+  const backup = page.locator("#acct-vault");
+  await expect(backup).toContainText("已开启 · 等待第一次备份");
+  await press(page, "添加设备");
+  await expect(code(page)).toBeVisible();
+  await expect(toggle(page, "云端备份")).toBeDisabled();
+  await expect(toggle(page, "云端备份")).toBeChecked();
+  await expect(backup).toContainText("已开启 · 等待第一次备份");
+});
+
 test("a device that went although the answer got lost isn't called a failure", async ({ page, daemon }) => {
   await open(page);
   await daemon.overrule({ path: "/api/account/devices/d3", after: true, cut: true });

@@ -3,7 +3,7 @@
 import type { Page } from "@playwright/test";
 import { DEFAULT_PASSWORD } from "../daemon/account/default-password";
 import type { Daemon } from "./daemon";
-import { desktop, expect, laterAnswer, phone, test } from "./panel";
+import { asTimePasses, desktop, expect, laterAnswer, phone, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
 
@@ -175,6 +175,13 @@ test.describe("the way back", () => {
         await expect(page.getByText("正在进入…")).toBeVisible();
         await page.goBack();
         await expect(page.locator("#sync-pill")).toContainText("正在重启…");
+        // It is waited for once, whatever the daemon goes on saying.
+        const anew = page.waitForEvent("load");
+        await daemon.play("restart", { ms: 1500 });
+        await anew;
+        await page.evaluate("acctPollStatus()");
+        await page.waitForLoadState("networkidle");
+        expect(await page.locator("#sync-pill").count()).toBe(0);
       });
     });
 
@@ -200,14 +207,14 @@ test.describe("the way back", () => {
     });
 
     test("a join that ended while nobody looked leads to sign-in", async ({ page, daemon }) => {
-      test.slow();
+      await page.clock.install();
       await page.goto("/join.html");
       await code(page).fill("482091");
       await expect(button(page, "查看详情")).toBeVisible();
       // To the end and past the restart, between two looks.
       await daemon.wait(45_000);
       await daemon.wait(10_000);
-      await expect(page).toHaveURL(/\/login\.html(#|$)/, { timeout: 25_000 });
+      await asTimePasses(page, async () => page.url()).toMatch(/\/login\.html(#|$)/);
     });
   });
 });

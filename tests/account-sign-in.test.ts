@@ -4,7 +4,7 @@ import type { Page } from "@playwright/test";
 import { DEFAULT_PASSWORD } from "../daemon/account/default-password";
 import type { Daemon } from "./daemon";
 import { insideAndroidApp, insideDesktopShell } from "./host-shells";
-import { desktop, expect, phone, test } from "./panel";
+import { asTimePasses, desktop, expect, phone, readIsOver, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
 
@@ -133,16 +133,17 @@ test.describe("what keeps the owner out", () => {
   };
   for (const [name, { state, says }] of Object.entries(CASES))
     test(name, async ({ page, daemon }) => {
+      await page.clock.install();
       await page.goto("/login.html");
       await expect(unlock(page)).toBeEnabled();
       await password(page).fill("half typ");
       await standing(daemon, state);
-      await expect(page.getByText(says, { exact: true })).toBeVisible();
+      await asTimePasses(page, () => page.getByText(says, { exact: true }).isVisible()).toBe(true);
       await expect(unlock(page)).toBeDisabled();
       await page.keyboard.press("Enter");
       await expect(page.getByRole("link", { name: "加入已有分身" })).toBeVisible();
       await standing(daemon, {});
-      await expect(unlock(page)).toBeEnabled();
+      await asTimePasses(page, () => unlock(page).isEnabled()).toBe(true);
       await expect(page.getByText(says, { exact: true })).toBeHidden();
       await expect(password(page)).toHaveValue("half typ");
       expect(await sentTo(daemon, "/api/auth/login")).toEqual([]);
@@ -200,6 +201,17 @@ test.describe("a Vozud that runs elsewhere", () => {
     await expect(message(page)).toHaveText("这台设备上没有分身");
     await expect(unlock(page)).toBeEnabled();
     expect((await page.request.get("/api/inbox")).status()).toBe(401);
+
+    // Whoever signs in in another tab stays there, and this one stays here.
+    await page.request.post("/api/auth/login", { data: { password: DEFAULT_PASSWORD } });
+    for (const state of [{ frozen: true }, {}]) {
+      await standing(daemon, state);
+      const looked = readIsOver(page, "/api/auth/status");
+      await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
+      await looked;
+      expect((await page.request.get("/api/inbox")).status()).toBe(200);
+    }
+    await expect(message(page)).toHaveText("这台设备上没有分身");
   });
 
   const centre = (url: string) => ({
@@ -242,6 +254,7 @@ test.describe("a Vozud that runs elsewhere", () => {
     };
     await standing(daemon, away);
     await daemon.overrule({ path: restore, body: {} });
+    await page.clock.install();
     await page.goto("/login.html");
     await expect(page.getByText("主设备「书房的电脑」已下线，已退出登录")).toBeVisible();
     await expect(page.getByText("（备份更新于 3月7日 09:05）")).toBeVisible();
@@ -264,9 +277,9 @@ test.describe("a Vozud that runs elsewhere", () => {
     await signIn(page);
     await expect(message(page)).toHaveText(/^无法连接服务/);
     const asked = (await daemon.requests("/api/auth/status")).length;
-    await expect
-      .poll(async () => (await daemon.requests("/api/auth/status")).length)
-      .toBeGreaterThan(asked + 1);
+    await asTimePasses(page, async () => (await daemon.requests("/api/auth/status")).length).toBeGreaterThan(
+      asked + 1,
+    );
     await expect(wish).toBeEnabled();
 
     await wish.click();

@@ -4,7 +4,7 @@
 import type { Page } from "@playwright/test";
 import type { AppDetail } from "../web/apps/detail/records";
 import type { Daemon } from "./daemon";
-import { expect, laterAnswer, phone, readIsOver, test, unfold } from "./panel";
+import { asTimePasses, expect, laterAnswer, phone, readIsOver, test, unfold } from "./panel";
 
 const open = (page: Page, name: string) => page.goto(`/#/app/${name}`);
 const title = (page: Page) => page.locator(".app-name > h1");
@@ -148,9 +148,11 @@ test("a late answer for one app never shows on the page of another", async ({ pa
   await page.clock.pauseAt(Date.now() + 3000);
   await laterAnswer(page);
   await daemon.overrule({ path: "/api/apps/morning-brief", method: "GET", held: true });
-  const poll = page.waitForRequest("**/api/apps/morning-brief");
-  await page.clock.runFor(3000);
-  await poll;
+  let isAsked = false;
+  page.waitForRequest("**/api/apps/morning-brief").then(() => {
+    isAsked = true;
+  });
+  await asTimePasses(page, async () => isAsked).toBe(true);
   await page.clock.resume();
   await open(page, "pills");
   await expect(title(page)).toHaveText("妈妈的药盒");

@@ -3,7 +3,7 @@
 import type { Locator, Page } from "@playwright/test";
 import type { AppListItem, AppsView } from "../web/apps/records";
 import { withModules } from "./modules";
-import { expect, follow, readIsOver, test } from "./panel";
+import { asTimePasses, expect, follow, readIsOver, test } from "./panel";
 
 declare const modules: typeof import("../web/apps/list/arrange") & typeof import("../web/apps/state");
 
@@ -203,6 +203,34 @@ test("tags are edited as they are by now, and what is too much is told", async (
   await expect(card(page, "invoices")).toContainText("八");
 });
 
+test("what is arranged on another device meanwhile stays", async ({ page, daemon }) => {
+  const pinned = ["morning-brief", "ledger", "agenda"];
+  const ui = async () => (await page.request.get("/api/apps-ui")).json();
+  const other = (what: string, data: object) => page.request.post(`/api/apps-ui/${what}`, { data });
+  await open(page);
+  expect((await names(page)).slice(0, 3)).toEqual(pinned);
+  await other("pin", { app: "pills", pinned: true });
+  await other("pin", { app: "morning-brief", pinned: false });
+  await press(card(page, "agenda"), "上移");
+  const orders = async () => (await daemon.requests("/api/apps-ui/order")).map(({ body }) => body);
+  await expect.poll(orders).toEqual([{ apps: ["pills", "agenda", "ledger"] }]);
+
+  await press(card(page, "invoices"), "改标签");
+  const words = page.getByRole("dialog").getByRole("textbox");
+  await expect(words).toHaveValue("每月");
+  await other("tags", { app: "invoices", tags: ["每月", "报税"] });
+  await words.fill("家里");
+  await press(page.getByRole("dialog"), "确定");
+  await expect.poll(async () => (await ui()).apps.invoices.tags).toEqual(["家里", "报税"]);
+
+  const { view } = await ui();
+  await other("view", { ...view, sort: "runs", status: "paused" });
+  await press(page, "紧凑列表");
+  await expect
+    .poll(async () => (await ui()).view)
+    .toEqual({ ...view, sort: "runs", status: "paused", layout: "list" });
+});
+
 test("a card follows the run that was begun on it to its end", async ({ page, daemon }) => {
   await page.clock.install();
   await open(page);
@@ -298,6 +326,7 @@ test("an app is run and paused where it stands, and a refusal is told", async ({
 });
 
 test("an app whose data is still arriving only says so", async ({ page }) => {
+  await page.clock.install();
   await open(page);
   const album = card(page, "album");
   await expect(album.getByRole("button", { name: "运行" })).toHaveCount(0);
@@ -305,7 +334,7 @@ test("an app whose data is still arriving only says so", async ({ page }) => {
   await album.getByRole("button", { name: "家庭相册墙" }).press("Enter");
   await expect(says).toBeVisible();
   for (const part of ["p", ".app-tile", ".apps-state"]) {
-    await expect(says).toHaveCount(0);
+    await asTimePasses(page, () => says.count()).toBe(0);
     const { x, y } = (await album.locator(part).boundingBox())!;
     await page.mouse.click(x + 5, y + 5);
     await expect(says).toBeVisible();

@@ -168,6 +168,19 @@ test("an offer to a new author is told as made, also when its answer is lost", a
   await expect(page.getByText("转交邀请已发起")).toBeVisible();
 });
 
+test("a fingerprint can be typed although the friends couldn't be read", async ({ page, daemon }) => {
+  const path = "/api/apps/agenda/transfer/initiate";
+  await daemon.overrule({ path: "/api/a2a/friends", status: 500 });
+  await daemon.overrule({ path, body: {} });
+  await page.goto("/#/changelog");
+  await call(page, "transferApp", "agenda");
+  await expect(page.getByText("好友名单没读到。")).toBeVisible();
+  await page.getByPlaceholder("对方的 A2A 身份指纹").fill(" feedface ");
+  await press(page, "继续转交");
+  await expect(page.getByText("转交邀请已发起")).toBeVisible();
+  expect((await daemon.requests(path)).map(({ body }) => body)).toEqual([{ target_fp: "feedface" }]);
+});
+
 test("the new author is a friend, or whoever has the fingerprint", async ({ page, daemon }) => {
   const path = "/api/apps/morning-brief/transfer/initiate";
   const friends = [

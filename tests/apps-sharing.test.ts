@@ -1,6 +1,7 @@
 // Who else can see an app, and what friends share of theirs.
 
 import type { Page } from "@playwright/test";
+import { insideAndroidApp } from "./host-shells";
 import { desktop, expect, follow, phone, readIsOver, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
@@ -33,6 +34,7 @@ for (const [layout, options, open] of [
       await expect(row(page, "陈屿")).toContainText("已分享 · 尚未访问");
 
       await daemon.play("tunnel", { state: "error" });
+      // "已分享" stands there until they go on.
       await row(page, "陈屿").getByRole("button", { name: "撤销" }).click();
       await expect(row(page, "陈屿")).toContainText("未分享");
       await expect(row(page, "陈屿").getByRole("button", { name: "分享" })).toBeDisabled();
@@ -74,7 +76,7 @@ test("what was done about a link, a friend or a comment is told as done without 
   page,
   daemon,
 }) => {
-  const lose = (path: string) => daemon.overrule({ path, method: "POST", after: true, cut: true });
+  const lose = (path: string) => daemon.overrule({ path, method: "POST", after: true, cut: true, times: 1 });
   const link = "/api/friendshare/public/trails";
   await openDialog(page, "/#/app/trails");
   await lose(link);
@@ -87,7 +89,7 @@ test("what was done about a link, a friend or a comment is told as done without 
   await lose("/api/friendshare/grant");
   await row(page, "陈屿").getByRole("button", { name: "分享" }).click();
   await expect(row(page, "陈屿")).toContainText("已分享 · 尚未访问");
-  await expect(page.getByText(/没开启|没关闭|没分享|连接断了/)).toHaveCount(0);
+  expect(await page.getByText(/没开启|没关闭|没分享|连接断了/).allTextContents()).toEqual([]);
 });
 
 test("an organization that was left has nothing of the owner's any more", async ({ page }) => {
@@ -226,6 +228,16 @@ test.describe("phone", () => {
     await daemon.overrule({ path: open, body: {} });
     await page.getByRole("button", { name: "林晚的看展日程" }).click();
     await expect(page.getByText("打不开：没拿到访问地址")).toBeVisible();
+  });
+
+  test("inside the Android app, which has no windows, it opens in the panel", async ({ page, context }) => {
+    await insideAndroidApp(page);
+    await page.goto("/#/apps");
+    await page.getByRole("button", { name: "林晚的看展日程" }).click();
+    await expect(theirs(page).getByText("旧海报展")).toBeVisible();
+    expect(context.pages()).toHaveLength(1);
+    await page.getByRole("button", { name: "返回" }).click();
+    await expect(page).toHaveURL(/#\/apps$/);
   });
 });
 

@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, follow, phone, test } from "./panel";
+import { expect, follow, phone, pressHastily, test } from "./panel";
 
 const card = (page: Page, title: string | RegExp) => page.locator(".scn-card", { hasText: title });
 const dialog = (page: Page) => page.locator(".scn-dlg");
@@ -217,13 +217,16 @@ for (const [layout, device] of Object.entries({ desktop: {}, phone })) {
 test.describe("on the phone", () => {
   test.use(phone);
 
-  test("a double tap puts one card away, and not the one that moves up", async ({ page, daemon }) => {
+  test("a double tap puts one card away, and no other comes in its place", async ({ page, daemon }) => {
     await page.goto("/#/scenes");
     const cross = page.getByRole("button", { name: "不感兴趣" });
     const { x, y } = (await cross.first().boundingBox())!;
+    const next = await cross.nth(1).boundingBox();
+    await pressHastily(page);
     const count = await cross.count();
     for (let taps = 0; taps < 2; taps++) await page.touchscreen.tap(x + 15, y + 15);
     await expect(cross).toHaveCount(count - 1);
+    expect(await cross.first().boundingBox()).toEqual(next);
     await expect.poll(() => daemon.requests("/api/scenes/dismiss")).toHaveLength(1);
   });
 });

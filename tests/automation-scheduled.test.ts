@@ -114,6 +114,23 @@ test("what another device has changed meanwhile stays, where the owner hasn't to
   await expect(drawer(page).getByLabel("做什么")).toHaveValue("只报天气");
 });
 
+test("what its owner leaves alone is saved as the form shows it", async ({ page, daemon }) => {
+  const path = "/api/cron/tasks/s2";
+  await page.goto("/#/cron");
+  const { task } = await (await page.request.get(path)).json();
+  const { memory, notify, ...older } = task;
+  await daemon.overrule({ method: "GET", path, body: { task: { ...older, timeout: "5m" } } });
+  await card(page, "早间简报").getByRole("button", { name: "编辑" }).click();
+  await drawer(page).getByText("高级").click();
+  await expect(drawer(page).getByLabel("单次超时").locator("option:checked")).toHaveText("5 分钟");
+  await expect(drawer(page).getByLabel("记住上次结果")).toBeChecked();
+  await drawer(page).getByLabel("名字").fill("早安");
+  await save(page).click();
+  await expect(drawer(page)).toHaveCount(0);
+  const sent = (await daemon.requests(path)).find(({ method }) => method === "PUT");
+  expect(sent!.body).toMatchObject({ name: "早安", timeout: "5m", memory: true, notify: "on_output" });
+});
+
 test("a slow answer disturbs neither the next form nor another page", async ({ page, daemon }) => {
   await page.goto("/#/cron");
   await card(page, "早间简报").waitFor();

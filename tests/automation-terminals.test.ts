@@ -2,7 +2,7 @@
 
 import { request } from "node:http";
 import type { FrameLocator, Page } from "@playwright/test";
-import { expect, laterAnswer, phone, test } from "./panel";
+import { asTimePasses, expect, follow, laterAnswer, phone, test } from "./panel";
 
 /** What stands in the terminal, which draws its text itself. */
 const screen = (page: Page | FrameLocator) => page.locator(".xterm-rows");
@@ -67,12 +67,7 @@ test("a line that breaks at once, again and again, is given up, and can be tried
   });
   await page.goto("/terminal.html?id=t-trails");
   const again = page.getByRole("button", { name: "重试" });
-  await expect
-    .poll(async () => {
-      await page.clock.runFor(1200);
-      return again.isVisible();
-    })
-    .toBe(true);
+  await asTimePasses(page, () => again.isVisible()).toBe(true);
   await expect(page.getByRole("status")).toHaveText("会话已结束或不可达");
   expect(lines).toBe(9);
   isBroken = false;
@@ -122,6 +117,27 @@ test("sessions are opened, gone on with and ended beside the conversations", asy
   await list.getByRole("button", { name: "+ 新建" }).click();
   await page.getByRole("button", { name: "trails" }).click();
   await expect(screen(page.frameLocator(".term-frame"))).toContainText("trails $");
+});
+
+test("a session that ends when its owner has gone on leaves the conversation there alone", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/agent");
+  const list = page.locator("#wx-list");
+  await list.getByRole("button", { name: /账本的月末小结/ }).click();
+  const path = "/api/agent/sessions/*";
+  await daemon.overrule({ path, method: "POST", held: true, times: 1 });
+  await list.locator(".term-row.on").getByRole("button", { name: "结束" }).click();
+  await page.getByRole("button", { name: "结束会话" }).click();
+  await follow(page, "#/chat");
+  await expect(list).toContainText("林晚");
+  const ended = page.waitForResponse("**/close");
+  await daemon.release();
+  await ended;
+  await laterAnswer(page);
+  await expect(list).toContainText("林晚");
+  await expect(page.locator("#wx-main")).not.toContainText("会话已结束");
 });
 
 test("double clicks begin one session, and one that was ended inside isn't opened again", async ({

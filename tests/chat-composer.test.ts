@@ -302,6 +302,33 @@ test("what comes back while the owner types on doesn't run together with it", as
   await expect(composer(page)).toHaveValue("第一句\ntwo");
 });
 
+test("what is typed while the first conversation can't be read is there once it can", async ({
+  page,
+  daemon,
+}) => {
+  const path = "/api/autonomy/chat";
+  await daemon.overrule({ method: "GET", path, status: 500, body: { error: "还没醒" } });
+  await page.goto("/#/chat");
+  await expect(page.getByText("还没醒")).toBeVisible();
+  await page.keyboard.type("three");
+  await daemon.clear();
+  await expect(composer(page)).toHaveValue("three");
+});
+
+test("what came back and is sent again at once leaves nothing for the next words", async ({
+  page,
+  daemon,
+}) => {
+  await openChat(page);
+  await daemon.overrule({ method: "POST", path: "/api/autonomy/chat", status: 409, times: 1 });
+  await composer(page).focus();
+  await page.keyboard.type("第一句\n");
+  await expect(composer(page)).toHaveValue("第一句");
+  await page.getByRole("button", { name: "发送", exact: true }).click();
+  await page.keyboard.type("two");
+  await expect(composer(page)).toHaveValue("two");
+});
+
 test.describe("the next letter goes into the conversation on the screen", () => {
   const CHEN = "/#/chat/chenyu0000000000000000";
   const chen = (page: Page) => page.locator("#a2a-direct-input");

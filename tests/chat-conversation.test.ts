@@ -52,6 +52,22 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       }
     });
 
+    test("a message that an address leads to is shown, however old it is", async ({ page }) => {
+      await page.goto("/");
+      const { messages: all } = await (
+        await page.request.get("/api/autonomy/chat?conv=moving&limit=6000")
+      ).json();
+      for (const [place, name] of [
+        [4000, "__vozud__-4000"],
+        [3000, all[3000].ts],
+      ]) {
+        await page.goto(`/#/chat/__vozud__?conv=moving&message=${encodeURIComponent(name)}`);
+        await expect(page.locator(`#msg-__vozud__-${place}`)).toBeInViewport({ timeout: 20_000 });
+        await page.reload();
+        await expect(page.locator(`#msg-__vozud__-${place}`)).toBeInViewport({ timeout: 20_000 });
+      }
+    });
+
     test("what comes in below counts as read once its reader is there", async ({ page, daemon }) => {
       const marks = async () => (await daemon.requests(`/api/a2a/conversations/${CHEN}/read`)).length;
       await chatter(daemon, 30);

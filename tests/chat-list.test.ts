@@ -3,7 +3,7 @@
 import type { Locator, Page } from "@playwright/test";
 import type { Friend, GroupSummary } from "../web/chat/records";
 import { withModules } from "./modules";
-import { desktop, expect, follow, laterAnswer, phone, readIsOver, test } from "./panel";
+import { desktop, expect, follow, laterAnswer, phone, pressHastily, readIsOver, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/people/contact-actions");
 declare const a2aAccept: (id: string) => Promise<void>;
@@ -209,6 +209,7 @@ test("lists show what was said, without the quote before it and the marks in it"
     "# 明天\n\n- 带伞\n- [地图](https://example.com)": "明天 带伞 地图",
     "| 时间 | 事 |\n| --- | :-: |\n| 三点 | 看展 |": "时间 事 三点 看展",
     "3*4*5 = 60，a_b 和 [图片] 照旧": "3*4*5 = 60，a_b 和 [图片] 照旧",
+    "`**/*.md` 和 `a*b`，2**3 是 **8**": "**/*.md 和 a*b，2**3 是 8",
   };
   const friends = Object.keys(said).map((last_msg, i) => friend(`友${i}`, { last_msg, last_dir: "in" }));
   const groups = [group("山", { last_body: "林晚：> 我：去吗\n\n*去*" })];
@@ -410,6 +411,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       /** The owner aims at 林晚, and somebody else writes first. */
       const aim = async (writes: string): Promise<[x: number, y: number]> => {
         await page.goto("/#/chat");
+        await pressHastily(page);
         const lin = row(page, "林晚");
         await expect(lin).toBeVisible();
         await page.clock.runFor(1000);
@@ -420,10 +422,13 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         const before = await names();
         await daemon.play("friends.write", { fingerprint: writes, body: "在吗" });
         await expect
-          .poll(async () => {
-            await page.clock.runFor(200);
-            return names();
-          })
+          .poll(
+            async () => {
+              await page.clock.runFor(200);
+              return names();
+            },
+            { intervals: [50] },
+          )
           .not.toEqual(before);
         return at;
       };
@@ -445,8 +450,8 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       const then = await aim("chenyu0000000000000000");
       const now = await here(then);
       expect(now).not.toBe("林晚");
+      await page.clock.runFor(600);
       if (mouse) await page.mouse.move(then[0] + 1, then[1]);
-      else await page.clock.runFor(600);
       await press(then);
       await page.clock.resume();
       await expect(title).toContainText(now);

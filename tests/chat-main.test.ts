@@ -3,7 +3,7 @@
 
 import type { Page, Request } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, readIsOver, test } from "./panel";
+import { asTimePasses, expect, readIsOver, test } from "./panel";
 
 const WORDS = "把第 4 页补上";
 const NEWER = "还有一件事";
@@ -99,12 +99,7 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
         await leave(page);
         await daemon.release();
         // The panel looks for it now and then.
-        await expect
-          .poll(async () => {
-            await page.clock.runFor(5000);
-            return page.getByText("这句话没送到分身").count();
-          })
-          .toBe(1);
+        await asTimePasses(page, () => page.getByText("这句话没送到分身").count()).toBe(1);
         await back(page);
       },
       end: "composer",
@@ -402,6 +397,7 @@ async function countWrites(page: Page, but = "none"): Promise<() => Promise<stri
 }
 
 test("a read that brings nothing new writes nothing", async ({ page, daemon }) => {
+  await page.clock.install();
   await page.goto("/#/chat");
   await expect(messages(page)).toContainText("补好了");
   await expect(page.locator("#vozud-host")).toContainText("·");
@@ -409,9 +405,9 @@ test("a read that brings nothing new writes nothing", async ({ page, daemon }) =
   await drawn(page);
   const writes = await countWrites(page);
   const reads = (await daemon.requests("/api/autonomy/chat")).length;
-  await expect
-    .poll(async () => (await daemon.requests("/api/autonomy/chat")).length)
-    .toBeGreaterThan(reads + 1);
+  await asTimePasses(page, async () => (await daemon.requests("/api/autonomy/chat")).length).toBeGreaterThan(
+    reads + 1,
+  );
   expect(await writes()).toEqual([]);
 });
 

@@ -428,6 +428,7 @@ test("a turn that the account couldn't reach can be continued with a key, howeve
   await save.tap();
   await expect(page.getByText("操作失败：磁盘满了")).toBeVisible();
   await expect(key).toHaveValue("sk-1");
+  expect(await page.content(), "a key is no part of the page").not.toContain("sk-1");
   await daemon.clear();
   await save.tap();
   await expect(card).toContainText("已切到自带 key");

@@ -4,7 +4,7 @@
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { withModules } from "./modules";
-import { desktop, expect, laterAnswer, phone, test } from "./panel";
+import { asTimePasses, desktop, expect, laterAnswer, phone, pressHastily, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/people/conversations");
 
@@ -42,6 +42,7 @@ test("a press that was on its way when the rows changed places opens the convers
 }) => {
   await page.clock.install();
   await page.goto("/#/matters");
+  await pressHastily(page);
   const wanted = rowOf(page, "上海三日行程");
   await expect(wanted).toBeVisible();
   await page.clock.runFor(1000);
@@ -50,10 +51,13 @@ test("a press that was on its way when the rows changed places opens the convers
   await page.mouse.move(x + 90, y + height / 2);
   await page.request.post("/api/autonomy/chat", { data: { body: "后天呢", conv_id: "talk-1" } });
   await expect
-    .poll(async () => {
-      await page.clock.runFor(200);
-      return (await wanted.boundingBox())!.y;
-    })
+    .poll(
+      async () => {
+        await page.clock.runFor(200);
+        return (await wanted.boundingBox())!.y;
+      },
+      { intervals: [50] },
+    )
     .toBeGreaterThan(y);
   await page.mouse.click(x + 90, y + height / 2);
   await page.clock.resume();
@@ -64,15 +68,18 @@ test("the list marks the conversation on this page, whichever another tab has op
   page,
   context,
 }) => {
+  await page.clock.install();
   await page.goto("/#/chat");
   await expect(open(page)).toContainText("帮我看看今天的安排");
   const tab = await context.newPage();
   await tab.goto("/#/chat");
   await rowOf(tab, "上海三日行程").click();
   await expect(open(tab)).toContainText("上海三日行程");
-  const listed = () => page.waitForResponse("**/api/chat/sessions?*");
-  await listed();
-  await listed();
+  let listed = 0;
+  page.on("response", (answer) => {
+    if (answer.url().includes("/api/chat/sessions?")) listed++;
+  });
+  await asTimePasses(page, async () => listed).toBeGreaterThan(1);
   await expect(open(page)).toContainText("帮我看看今天的安排");
 });
 

@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import { withModules } from "./modules";
-import { expect, laterAnswer, phone, test } from "./panel";
+import { asTimePasses, expect, laterAnswer, phone, test } from "./panel";
 
 declare const modules: typeof import("../web/connections/bot/dialog");
 
@@ -105,7 +105,7 @@ test("a half-typed number outlives polls, also those that fail", async ({ page, 
     (await daemon.requests("/api/weixin/login")).filter(({ method }) => method === "GET").length;
   const before = await polls();
   await daemon.overrule({ path: "/api/weixin/login", status: 500, times: 1 });
-  await expect.poll(polls).toBeGreaterThan(before + 2);
+  await asTimePasses(page, polls).toBeGreaterThan(before + 2);
   await expect(number(page)).toHaveValue("24");
   await press(page, "关闭");
   await page.getByRole("button", { name: "不要了" }).click();

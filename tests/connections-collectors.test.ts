@@ -12,6 +12,12 @@ declare const modules: typeof import("../web/connections/collectors/coverage") &
 const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).click();
 const toast = (page: Page) => page.locator(".toast");
 
+async function switchOnAgain(page: Page): Promise<void> {
+  await expect(page.getByText("⏸ 未激活")).toBeVisible();
+  // "已停用" stands there until they go on.
+  await press(page, "激活");
+}
+
 /** Resolves once a toast has said it. Asked in each frame, and from before: soon afterwards the panel loads again. */
 const said = (page: Page, text: string) =>
   page.waitForFunction(
@@ -179,6 +185,8 @@ test.describe("one collector", () => {
   test("a run under way is followed to its end", async ({ page, daemon }) => {
     await page.clock.install();
     await page.goto("/#/collector/filesystem");
+    // Its text leads there while there is no run yet.
+    await expect(page.getByRole("button", { name: "📄 events.jsonl" })).toBeVisible();
     await unfold(page);
     await expect(state(page)).toHaveText(/● 采集中已运行 0[12]:\d\d.*Lake 1,840 条/);
     await expect(page.locator("#collector-activity")).toHaveText("⋯ 开始采集");
@@ -224,7 +232,7 @@ test.describe("one collector", () => {
   /** What is done although its answer got lost, and what then says so. */
   const LOST: readonly (readonly [path: string, act: (page: Page) => Promise<unknown>, says: string])[] = [
     ["disarm", (page) => press(page, "禁用"), "⏸ 采集器 我的微信 已禁用"],
-    ["arm", (page) => press(page, "激活"), "✓ 采集器 我的微信 已激活"],
+    ["arm", switchOnAgain, "✓ 采集器 我的微信 已激活"],
     [
       "collect-range",
       (page) => press(page, "指定采集").then(() => press(page, "开始采集")),
@@ -267,6 +275,23 @@ test.describe("one collector", () => {
     expect((await daemon.requests("/api/collectors/wechat/owner")).at(-1)!.body).toEqual({ node: "d2" });
   });
 
+  test("from a device that isn't there any more it can be moved to the only other one", async ({
+    page,
+    daemon,
+  }) => {
+    const path = "/api/collectors/wechat";
+    await page.goto("/#/changelog");
+    const detail = await (await page.request.get(path)).json();
+    Object.assign(detail.placement, { kind: "device", device: "d9", label: "旧电脑" });
+    detail.owner_options = detail.owner_options.slice(-1);
+    await daemon.overrule({ path, body: detail });
+    await page.goto("/#/collector/wechat");
+    const device = page.getByRole("combobox", { name: "在哪台设备" });
+    await expect(device.locator(":checked")).toHaveText("旧电脑");
+    await device.selectOption(detail.owner_options[0].label);
+    await expect.poll(() => daemon.requests(`${path}/owner`)).toHaveLength(1);
+  });
+
   test("which daemon collects decides, also where others name the device", async ({ page }) => {
     await withModules(page, "connections/collectors/placement");
     await page.goto("/#/changelog");
@@ -282,9 +307,8 @@ test.describe("one collector", () => {
     await page.goto("/#/collector/wechat");
     await press(page, "禁用");
     await expect(toast(page)).toHaveText("⏸ 采集器 我的微信 已禁用");
-    await expect(page.getByText("⏸ 未激活")).toBeVisible();
     await daemon.overrule({ path: "/api/collectors/wechat/arm", status: 500, body: { error: "忙" } });
-    await press(page, "激活");
+    await switchOnAgain(page);
     await expect(toast(page).last()).toHaveText("激活失败: 忙");
     await daemon.clear();
     await press(page, "激活");

@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, test } from "./panel";
+import { asTimePasses, expect, test } from "./panel";
 
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 const UNKNOWN = "不知道办成没有";
@@ -140,7 +140,6 @@ const CASES: Case[] = [
     it: "an installation",
     before: async (page) => {
       await page.addInitScript(() => localStorage.setItem("qz-disc-app", "chores"));
-      await page.clock.install();
       await page.goto("/#/discover");
     },
     path: "/api/app-market/chores/install",
@@ -175,6 +174,7 @@ const CASES: Case[] = [
 
 for (const { it, before, path, act, says = UNKNOWN, lies, field } of CASES)
   test(`${it}: nobody calls it done when it never arrives`, async ({ page, daemon }) => {
+    await page.clock.install();
     await before(page, daemon);
     await daemon.overrule({
       path,
@@ -183,8 +183,9 @@ for (const { it, before, path, act, says = UNKNOWN, lies, field } of CASES)
       times: path.endsWith("password") ? 1 : undefined,
     });
     await act(page, daemon);
-    await expect(page.getByText(says).first()).toBeVisible({ timeout: 20_000 });
-    await expect(page.locator("#toasts, [role=dialog]").getByText(lies)).toHaveCount(0);
+    await asTimePasses(page, () => page.getByText(says).first().isVisible()).toBe(true);
+    // At once: a toast goes by itself.
+    expect(await page.locator("#toasts, [role=dialog]").getByText(lies).allTextContents()).toEqual([]);
     if (field) await expect(field(page)).not.toHaveValue("");
   });
 
@@ -220,6 +221,7 @@ const SAVES: [
 
 for (const [what, path, address, save] of SAVES)
   test(`${what} ends as it was set last, though an earlier save is slow`, async ({ page, daemon }) => {
+    await page.clock.install();
     await page.goto(`/${address}`);
     for (const method of ["PUT", "POST"]) await daemon.overrule({ path, method, held: true, times: 1 });
     const sent = async () =>
@@ -229,7 +231,7 @@ for (const [what, path, address, save] of SAVES)
     await save(page, "5");
     await expect.poll(sent).toHaveLength(1);
     await save(page, "0.5");
-    await expect.poll(sent).toHaveLength(2);
+    await asTimePasses(page, sent).toHaveLength(2);
     await daemon.release();
     await expect.poll(sent).toHaveLength(3);
     const [first, second, third] = await sent();

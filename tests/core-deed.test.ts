@@ -3,7 +3,7 @@
 import type { Page } from "@playwright/test";
 import type { Daemon, Overrule } from "./daemon";
 import { withPages } from "./modules";
-import { desktop, expect, follow, phone, test } from "./panel";
+import { asTimePasses, desktop, expect, follow, phone, test } from "./panel";
 
 const press = (page: Page, name: string) => page.getByRole("button", { name }).click();
 const toast = (page: Page) => page.locator("#toasts");
@@ -87,12 +87,13 @@ for (const [name, loss] of Object.entries(losses)) {
     page,
     daemon,
   }) => {
+    await page.clock.install();
     await openPost(page);
     await daemon.overrule({ path: "/api/post/parcel", ...loss });
     await daemon.overrule({ path: "/api/post/letter", ...loss });
 
     await press(page, "寄包裹");
-    await expect(toast(page)).toContainText("包裹没寄出：");
+    await asTimePasses(page, () => toast(page).textContent()).toContain("包裹没寄出：");
     await letters(daemon, 1);
     await press(page, "寄包裹");
     await expect(toast(page)).toContainText("寄出了");
@@ -106,12 +107,13 @@ for (const [name, loss] of Object.entries(losses)) {
 
 test("what was so before is no proof: nobody knows then, and the words stay", async ({ page, daemon }) => {
   await letters(daemon, 1);
+  await page.clock.install();
   await page.goto("/#/post");
   await expect(page.getByText("寄出过 1 封")).toBeVisible();
   await page.getByLabel("收信人").fill("妈");
   await daemon.overrule({ path: "/api/post/parcel", cut: true });
   await press(page, "寄包裹");
-  await expect(toast(page)).toContainText("不知道办成没有");
+  await asTimePasses(page, () => toast(page).textContent()).toContain("不知道办成没有");
   await expect(toast(page)).not.toContainText("寄出了");
   await expect(page.getByLabel("收信人")).toHaveValue("妈");
 });
@@ -142,6 +144,7 @@ const saves: [how: string, first: Partial<Overrule>, set: string[], sent: string
 ];
 for (const [how, first, set, expected] of saves) {
   test(`of what is set the last word holds: ${how}`, async ({ page, daemon }) => {
+    await page.clock.install();
     await openPost(page);
     await daemon.overrule(address);
     await daemon.overrule({ ...address, ...first, times: 1 });
@@ -152,7 +155,7 @@ for (const [how, first, set, expected] of saves) {
       await press(page, "改地址");
       await expect.poll(arrived).toContain("甲");
     }
-    await expect(toast(page)).toContainText(`寄到${set.at(-1)}`);
+    await asTimePasses(page, () => toast(page).textContent()).toContain(`寄到${set.at(-1)}`);
     if (!first.held) return expect(await arrived()).toEqual(expected);
     await daemon.release();
     await expect.poll(arrived).toEqual(expected);

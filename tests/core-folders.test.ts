@@ -87,6 +87,27 @@ test("a page that arrives after the owner has gone on isn't drawn", async ({ pag
   await expect(page.getByText("一个小麦面包")).toBeVisible();
 });
 
+test("on the phone a page that takes long leads back to where its owner came from, or waits until it knows its parent", async ({
+  page,
+  daemon,
+}) => {
+  await page.setViewportSize(phone.viewport);
+  const arrive = await holdUp(page);
+  const back = page.getByRole("button", { name: "返回" });
+  await open(page, daemon, "/#/bread/黑麦");
+  await expect(page.getByText("载入中…")).toBeVisible();
+  await expect(back).toHaveCount(0);
+  await follow(page, "#/shop");
+  await follow(page, "#/bread/小麦");
+  await expect(page.getByText("载入中…")).toBeVisible();
+  await back.click();
+  await expect(page.getByRole("button", { name: "烤两个" })).toBeVisible();
+  await follow(page, "#/bread/小麦");
+  arrive();
+  await expect(page.getByText("一个小麦面包")).toBeVisible();
+  await expect(back).toBeVisible();
+});
+
 test("a function called before its folder is there does its work, once for each call", async ({
   page,
   daemon,

@@ -10,6 +10,14 @@ const cases: Record<string, [source: string, markup: string]> = {
   "nothing gives nothing": ["", ""],
   "lines of one paragraph": ["一\n  二  \n\n三", "<p>一<br>二</p><p>三</p>"],
   emphasis: ["**重** *轻* `码` 2*3", "<p><strong>重</strong> <em>轻</em> <code>码</code> 2*3</p>"],
+  "a star that marks nothing stays": [
+    "`3*4` 是 12，`5*6` 是 30；3*4 是 12，5*6 是 30；2**3，3**2；12 * 4 瓶，24 * 4 瓶；**重 ** *轻 *；3*4 是*十二*",
+    "<p><code>3*4</code> 是 12，<code>5*6</code> 是 30；3*4 是 12，5*6 是 30；2**3，3**2；12 * 4 瓶，24 * 4 瓶；**重 ** *轻 *；3*4 是<em>十二</em></p>",
+  ],
+  "code is no markup": [
+    "`**a** [b](/c)` **`d`** [`e`](/f)",
+    `<p><code>**a** [b](/c)</code> <strong><code>d</code></strong> ${link("/f", "<code>e</code>")}</p>`,
+  ],
   headings: ["# 大\n#### 小\n##### 不是", "<h1>大</h1><h4>小</h4><p>##### 不是</p>"],
   "a list goes on": ["1. 一\n2) 二\n- 三", "<ol><li>一</li><li>二</li></ol><ul><li>三</li></ul>"],
   "a list begins again after other text": [
@@ -113,6 +121,11 @@ test("long and unfinished constructs cost no more than other text", () => {
   ]) {
     mdActivity(piece.repeat(200_000), { images: true });
   }
+});
+
+test("a star that marks nothing stays while a text is still being written", () => {
+  for (const text of ["3*4 是 12，5*6", "12 * 4 瓶，24", "`3*4` 是"])
+    expect(mdActivity(text, { growing: true }).text).toBe(mdActivity(text).text);
 });
 
 test("a text that is still being written never shows a mark", () => {

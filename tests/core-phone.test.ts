@@ -289,6 +289,24 @@ test("a page opens with its last picture while its data is on the way", async ({
   await expect(screen).toHaveText("蒸馏度 42%");
 });
 
+test("only pages that ask for it leave a picture in the browser", async ({ page }) => {
+  test.slow();
+  const asking = [
+    ...["#/wiki", "#/wiki/internal/worldview.md", "#/matters", "#/matters/m2", "#/data", "#/data-matters"],
+    ...["#/apps", "#/app/agenda", "#/mcollectors", "#/me/settings/usage", "#/portrait", "#/changelog"],
+  ];
+  const others = ["#/devices", "#/brain", "#/brivora-bill", "#/cron", "#/mskills", "#/proposals", "#/tasks"];
+  await page.goto("/#/me");
+  for (const address of [...others, ...asking]) {
+    await page.locator("#m-screen").evaluate((screen) => screen.classList.add("before"));
+    await follow(page, address);
+    await expect(page.locator("#m-screen:not(.before)"), address).not.toHaveText(/^$|载入中/);
+  }
+  await follow(page, "#/scenes");
+  await expect(title(page)).toHaveText("场景");
+  expect((await snapshots(page)).map(([address]) => address)).toEqual(asking);
+});
+
 test("a failure is no picture, and neither is a page in the other language", async ({ page, daemon }) => {
   await withPages(page, "core-phone");
   const screen = page.locator("#m-screen");

@@ -1,13 +1,27 @@
 // Small things that many pages share: amounts of tokens, names of runners, pictures of apps, and the addresses through
 // which a notice leads to what it is about.
 
-import { megaToTok, tokToMega, uKfmt } from "../web/core/format";
+import { DAY_MS, fmtAgo, HOUR_MS, MINUTE_MS, megaToTok, tokToMega, uKfmt } from "../web/core/format";
 import { withModules } from "./modules";
 import { expect, follow, phone, test } from "./panel";
 
 declare const modules: typeof import("../web/core/app-icon") &
   typeof import("../web/core/runners") &
   typeof import("../web/core/square-picture");
+
+test("how long ago something was is told in whole units, within the limits of each page", () => {
+  const now = Date.parse("2026-03-07T09:05:00");
+  const told = (ms: number, limits = {}) => fmtAgo(new Date(now - ms), limits, now);
+  const ages = [-5000, MINUTE_MS - 1, MINUTE_MS, HOUR_MS - 1, HOUR_MS, DAY_MS - 1, DAY_MS, 400 * DAY_MS];
+  expect(ages.map((ms) => told(ms))).toEqual([
+    ...["刚刚", "刚刚", "1 分钟前", "59 分钟前"],
+    ...["1 小时前", "23 小时前", "1 天前", "400 天前"],
+  ]);
+  expect(told(119_000, { justMs: 2 * MINUTE_MS })).toBe("刚刚");
+  expect(told(2 * DAY_MS - 1, { untilMs: 2 * DAY_MS })).toBe("1 天前");
+  expect(told(2 * DAY_MS, { untilMs: 2 * DAY_MS })).toBe("2026-03-05");
+  expect(told(HOUR_MS, { untilMs: HOUR_MS, older: () => "昨天" })).toBe("昨天");
+});
 
 test("tokens are written in short, and limits in millions", () => {
   const short = [0, 980, 9800, 10_000, 142_060, 1_000_000, 1_500_000, 1_844_000];

@@ -160,9 +160,10 @@ test("the first browser is let in, the next one needs the password", async ({ br
     await next.keyboard.press("Enter");
     await expect(next.locator("#view")).toBeVisible();
 
-    await next.evaluate(() => fetch("/api/auth/logout", { method: "POST" }));
-    expect(await next.evaluate(async () => (await fetch("/api/inbox")).status)).toBe(401);
-    // The page itself may be on its way out by now.
+    // With its cookies, but not from the page, which may be on its way out after the first one.
+    const { request } = next.context();
+    await request.post(new URL("/api/auth/logout", url).href);
+    expect((await request.get(new URL("/api/inbox", url).href)).status()).toBe(401);
     const later = await next.context().newPage();
     await later.goto(url!);
     await expect(later.getByLabel("密码")).toBeVisible();

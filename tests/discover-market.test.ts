@@ -1,7 +1,7 @@
 // The discover page with its plazas, and the app market: finding an app, seeing what it needs, installing and updating it.
 
 import type { Page } from "@playwright/test";
-import { expect, follow, phone, readIsOver, test } from "./panel";
+import { asTimePasses, expect, follow, phone, readIsOver, test } from "./panel";
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole("button", { name, exact: typeof name === "string" });
@@ -198,6 +198,37 @@ test("an installation whose connection broke is waited for, and not begun again"
   expect(await daemon.requests(path)).toHaveLength(1);
 });
 
+test("an installation whose request got lost can soon be pressed again, while the panel goes on looking", async ({
+  page,
+  daemon,
+}) => {
+  const path = "/api/app-market/chores/install";
+  const pressable = () =>
+    expect(async () => {
+      await page.clock.runFor(1000);
+      await expect(installButton(page)).toBeEnabled({ timeout: 1 });
+    }).toPass();
+  await page.clock.install();
+  await openListing(page, "chores");
+  await daemon.overrule({ path, cut: true, times: 2 });
+  for (const times of [1, 2]) {
+    const before = await page.evaluate(() => Date.now());
+    await installButton(page).click();
+    await expect(installButton(page)).toBeDisabled();
+    await pressable();
+    expect(await page.evaluate(() => Date.now())).toBeLessThan(before + 20_000);
+    expect(await daemon.requests(path)).toHaveLength(times);
+  }
+  // The last one has arrived after all.
+  const arrived = page.request.post(path);
+  await expect.poll(() => daemon.requests(path)).toHaveLength(3);
+  await daemon.wait(2000);
+  await arrived;
+  await page.clock.runFor(3000);
+  await expect(page.locator(".toast-act")).toHaveText(/「家务轮值表」 已添加到「我的应用」/);
+  await expect(installButton(page)).toHaveText("✓ 已安装（最新 v1.2.0）");
+});
+
 test("the owner's own app stays on the market when its copy here is deleted", async ({ page }) => {
   await page.goto("/#/changelog");
   await page.request.delete("/api/apps/agenda");
@@ -277,6 +308,26 @@ test("a listing that can't be read shows what the list knew, or why, and can be 
   await button(page, "← 返回应用广场").click();
   await expect(cards(page).first()).toBeVisible();
 });
+
+for (const [name, layout] of Object.entries({ desktop: {}, phone }))
+  test.describe(name, () => {
+    test.use(layout);
+
+    test("an app that has left the market is said to be gone once", async ({ page, errors }) => {
+      const said = page.getByText("应用加载失败");
+      await page.clock.install();
+      await openListing(page, "left");
+      await expect(said).toBeVisible();
+      await expect(cards(page).first()).toBeVisible();
+      await follow(page, "#/changelog");
+      await asTimePasses(page, () => said.count()).toBe(0);
+      await follow(page, "#/discover");
+      await expect(cards(page).first()).toBeVisible();
+      await expect(said).toHaveCount(0);
+      // Browsers report what isn't there.
+      errors.splice(0);
+    });
+  });
 
 test("an update that turns out to have a question asks nobody who has gone elsewhere", async ({
   page,

@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { desktop, expect, phone, readIsOver, test } from "./panel";
+import { asTimePasses, desktop, expect, phone, readIsOver, test } from "./panel";
 
 declare function a2aOpenConv(key: string): Promise<void>;
 declare function a2aGotoHit(key: string, message: string): void;
@@ -189,16 +189,17 @@ const moments: Moment[] = [
 ];
 
 test("a conversation that wasn't answered is read again, and holds up no other", async ({ page, daemon }) => {
+  await page.clock.install();
   await talkTo(page, CHEN);
   const unanswered = { path: `/api/a2a/conversations/${XU}`, times: 1 };
   await daemon.overrule({ ...unanswered, hang: true });
   await page.evaluate((key) => void a2aOpenConv(key), XU);
   await expect(page.locator("#wx-main")).toHaveText("载入中…");
-  await expect(messages(page)).toContainText("押金退了");
+  await asTimePasses(page, () => messages(page).getByText("押金退了").count()).toBe(1);
   await daemon.overrule({ ...unanswered, path: `/api/a2a/conversations/${LIN}`, status: 500 });
   await page.evaluate((key) => void a2aOpenConv(key), LIN);
   await expect(page.locator("#wx-main")).toContainText("载入失败");
-  await expect(messages(page)).toContainText("她说她去接你");
+  await asTimePasses(page, () => messages(page).getByText("她说她去接你").count()).toBe(1);
 });
 
 test("an owner who has gone on hears why a friend who hasn't agreed yet gets nothing", async ({
@@ -407,6 +408,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
     });
 
     test("a read that brings nothing new writes nothing", async ({ page, daemon }) => {
+      await page.clock.install();
       await talkTo(page, CHEN);
       await expect(messages(page)).toContainText("接收中断 · 31/80");
       const path = `/api/a2a/conversations/${CHEN}`;
@@ -423,11 +425,12 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         new MutationObserver(note).observe(pane, { childList: true, characterData: true, subtree: true });
       });
       const before = (await reads()).length;
-      await expect.poll(async () => (await reads()).length).toBeGreaterThan(before + 1);
+      await asTimePasses(page, async () => (await reads()).length).toBeGreaterThan(before + 1);
       expect(await page.evaluate(() => (window as unknown as { writes: string[] }).writes)).toEqual([]);
     });
 
     test("a redraw leaves a word alone that an input method is still composing", async ({ page, daemon }) => {
+      await page.clock.install();
       await talkTo(page, CHEN);
       await composer(page).focus();
       const input = await page.context().newCDPSession(page);
@@ -435,8 +438,8 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       // The Vozud takes over, and a message comes.
       await daemon.wait(2 * 3600_000);
       await daemon.play("friends.write", { fingerprint: CHEN, body: "在吗" });
+      await asTimePasses(page, () => theSwitch(page).isChecked()).toBe(true);
       await expect(messages(page)).toContainText("在吗");
-      await expect(theSwitch(page)).toBeChecked();
       await expect(composer(page)).toHaveValue("ni hao");
       await input.send("Input.insertText", { text: "你好" });
       await expect(composer(page)).toBeDisabled();
@@ -588,3 +591,44 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
     });
   });
 }
+
+test("what is typed while a conversation opens in which nobody can write is kept as a whole", async ({
+  page,
+  daemon,
+}) => {
+  await talkTo(page, CHEN);
+  await daemon.overrule({ path: `/api/a2a/conversations/${LIN}`, held: true });
+  await page.locator("#wx-list").getByText("林晚").click();
+  await page.keyboard.type("F37号，");
+  await daemon.clear();
+  const kept = page.getByRole("textbox", { name: "写到一半的话" });
+  await expect(kept).toHaveValue("F37号，");
+  await page.keyboard.type("晚点到 ok?");
+  await expect(kept).toHaveValue("F37号，晚点到 ok?");
+  await page.keyboard.press("Enter");
+  await expect(page.getByText("给「林晚」的这句还没发出去")).toBeVisible();
+  await theSwitch(page).click();
+  await expect(composer(page)).toHaveValue("F37号，晚点到 ok?\n");
+  expect(await said(page, LIN)).not.toContain("F37号，晚点到 ok?");
+});
+
+test("the owner stops what their Vozud does for a friend, and nothing else", async ({ page, daemon }) => {
+  await page.goto("/");
+  await daemon.play("chat.hold", { at: "working" });
+  await page.request.post("/api/autonomy/chat", { data: { body: "写一段代码" } });
+  await daemon.play("friends.write", { fingerprint: LIN, body: "明天呢" });
+  await talkTo(page, LIN);
+  const working = messages(page).getByText("我的分身正在处理…");
+  const stop = messages(page).getByRole("button", { name: "终止" });
+
+  const path = "/api/autonomy/chat/stop";
+  await daemon.overrule({ path, body: { stopped: false }, times: 1 });
+  await stop.click();
+  await expect(page.getByText("终止失败：分身还在处理")).toBeVisible();
+
+  await stop.click();
+  await expect(page.getByText("已终止当前处理")).toBeVisible();
+  await expect(working).toHaveCount(0);
+  const { processing } = await (await page.request.get("/api/autonomy/chat")).json();
+  expect(processing).toBe(true);
+});

@@ -115,6 +115,22 @@ test("a contact leads to the conversation and to the page about them", async ({ 
   await expect(page.getByText("她说她去接你，不用开车。").last()).toBeVisible();
 });
 
+test("the page about a contact is found by their name, and nobody else's is shown for it", async ({
+  page,
+}) => {
+  await page.goto("/");
+  await page.request.post("/api/a2a/friends/set", {
+    data: { fingerprint: "linwan0000000000000000", note: "林晚（设计）", protocol: "" },
+  });
+  await page.goto("/#/contacts");
+  await contact(page, "老许").click();
+  await press(page, "TA 的档案");
+  await expect(page.getByText("还没有 TA 的档案")).toBeVisible();
+  await contact(page, "林晚（设计）").click();
+  await press(page, "TA 的档案");
+  await expect(page.locator("#view")).toContainText("林晚.md");
+});
+
 test("a friend is added by their card, and accepts while the owner watches", async ({ page, daemon }) => {
   daemon.troubled = true;
   await page.clock.install();

@@ -25,6 +25,8 @@ const tab = (page: Page, name: string) =>
 const row = (page: Page, text: string) => settings(page).locator(".list-row", { hasText: text });
 const agree = (page: Page) => page.locator(".ui-modal .ok").click();
 const path = (group: string, what: string) => `/api/a2a/groups/${group}/${what}`;
+const stored = async (page: Page, group: string) =>
+  (await (await page.request.get(`/api/a2a/groups/${group}`)).json()).group;
 const sent = async (daemon: Daemon, group: string, what: string) =>
   (await daemon.requests(path(group, what))).map(({ body }) => body);
 
@@ -38,33 +40,37 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
   test.describe(`on the ${layout}`, () => {
     test.use(options);
 
-    test("saving doesn't undo what the owner has changed on another device meanwhile", async ({
+    test("saving leaves what another device has closed meanwhile, also where it wasn't read again", async ({
       page,
       daemon,
     }) => {
-      await page.clock.install();
       await openSettings(page, BOOKS);
+      await daemon.overrule({ method: "GET", path: `/api/a2a/groups/${BOOKS}`, status: 500 });
       await tab(page, "群规矩");
       await settings(page)
         .getByLabel(/^群规（/)
         .fill(RULES);
-      const closed = { join: "invite", public: false };
+      const closed = { join: "invite", public: false, speak_agents: false };
       await page.request.post(path(BOOKS, "profile"), { data: { profile: closed } });
-      await page.request.post(path(BOOKS, "local"), { data: { commanders: { 译者: [] } } });
-      await page.clock.runFor(5000);
+      const seats = { agents: ["译者", "校对"], commanders: { 译者: [], 校对: [] } };
+      await page.request.post(path(BOOKS, "local"), { data: seats });
+      await press(page, "保存群规矩");
+      await expect(page.getByText("群规矩已保存（全群生效）")).toBeVisible();
       await tab(page, "公告与座席");
-      await expect(settings(page).getByLabel("谁能指挥它").first()).toHaveValue("owner");
       await settings(page)
         .getByLabel(/^群免打扰/)
         .click();
+      await expect(page.getByText("本群设置已保存")).toBeVisible();
+      await daemon.clear();
+      expect(await stored(page, BOOKS)).toMatchObject({
+        profile: { ...closed, rules: RULES },
+        local: { muted: true, ...seats },
+      });
+      // One seat leaves the others alone.
+      await settings(page).getByRole("switch", { name: "译者" }).click();
       await expect
-        .poll(async () => (await sent(daemon, BOOKS, "local")).at(-1))
-        .toMatchObject({ muted: true, commanders: { 译者: [] } });
-      await tab(page, "群规矩");
-      await press(page, "保存群规矩");
-      await expect
-        .poll(async () => (await sent(daemon, BOOKS, "profile")).at(-1))
-        .toMatchObject({ profile: { ...closed, rules: RULES } });
+        .poll(async () => (await stored(page, BOOKS)).local)
+        .toMatchObject({ agents: ["校对"], commanders: { 校对: [] } });
     });
 
     test("rules being written outlive everything else, and both tabs are saved together", async ({
@@ -100,17 +106,8 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       // On the phone the button itself says why.
       await settings(page).locator(".grp-save > button:visible").click();
       await expect(page.getByText("群规矩已保存（全群生效）")).toBeVisible();
-      expect((await sent(daemon, BOOKS, "profile")).at(-1)).toEqual({
-        profile: {
-          speak_who: "all",
-          speak_agents: true,
-          speak_humans: true,
-          agent_wake: "mention",
-          join: "apply",
-          public: true,
-          tags: ["读书", "短篇", "茶", "小说"],
-          rules: RULES,
-        },
+      expect((await sent(daemon, BOOKS, "profile")).at(-1), "and nothing else").toEqual({
+        profile: { tags: ["读书", "短篇", "茶", "小说"], rules: RULES },
       });
       await tab(page, "进群与链接");
       await expect(settings(page).getByLabel(/^群标签/)).toHaveValue("读书、短篇、茶、小说");
@@ -217,9 +214,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         agents: ["译者"],
         commanders: { 译者: ["chenyu0000000000000000", "linwan0000000000000000"] },
       };
-      await expect.poll(async () => (await sent(daemon, BOOKS, "local")).at(-1)).toEqual(last);
-      const read = await (await page.request.get(`/api/a2a/groups/${BOOKS}`)).json();
-      expect(read.group.local).toEqual(last);
+      await expect.poll(async () => (await stored(page, BOOKS)).local).toEqual(last);
     });
 
     test("a notice that can't be posted stays in its field", async ({ page, daemon }) => {
@@ -437,6 +432,12 @@ const LOOKS: Record<string, Look[]> = {
   "--hostile": ["scriptThatRuns"],
   "--latin": ["chineseTexts", "whatSticksOut", "cutTexts", "smallTargets", "barriers"],
 };
+
+test("who could be invited goes by the owner's name for them and by their own", async ({ page }) => {
+  await openSettings(page, BOOKS);
+  await expect(row(page, "小满（叶小满）")).toBeVisible();
+  await expect(row(page, "妈妈")).not.toContainText("（");
+});
 
 for (const [i, layout] of [desktop, { ...phone, viewport: { width: 360, height: 740 } }].entries()) {
   for (const [disguise, looks] of Object.entries(LOOKS)) {

@@ -4,7 +4,7 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "@playwright/test";
 import { insideAndroidApp } from "./host-shells";
-import { expect, phone, test } from "./panel";
+import { asTimePasses, expect, phone, test } from "./panel";
 
 const notice = (page: Page, text: string) => page.locator(".notice", { hasText: text });
 
@@ -22,12 +22,13 @@ for (const [layout, device] of Object.entries({ desktop: {}, phone })) {
         ["撤回了你要看的那条消息", /这条消息已不在当前记录中。\s*查看通知原文 ›/],
         ["新版本装好了", "重开一次面板就是新的。"],
       ];
+      await page.clock.install();
       await page.goto("/#/proposals");
       for (const [title, there] of places) {
         await notice(page, title).click();
         // Its row in the list may say the same.
         await expect(page.locator(".notices")).toHaveCount(0);
-        await expect(page.locator("#view"), title).toContainText(there, { timeout: 20_000 });
+        await asTimePasses(page, () => page.locator("#view").textContent()).toMatch(there);
         await page.goBack();
         await expect(notice(page, title)).not.toHaveClass(/unread/);
       }

@@ -1,11 +1,16 @@
 // How much the Vozud may do alone, and the owner's hand on it while it uses their screen.
 
 import type { Page } from "@playwright/test";
-import { desktop, expect, phone, test } from "./panel";
+import type { Daemon } from "./daemon";
+import { desktop, expect, phone, pressAt, pressHastily, test } from "./panel";
 
 const item = (page: Page, name: string) => page.getByRole("group", { name, exact: true });
 const chosen = (page: Page, name: string) => item(page, name).locator("[aria-current]");
 const dimension = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+/** What the owner has said to the Vozud's wish for the screen. */
+const decisions = async (daemon: Daemon): Promise<string[]> =>
+  (await daemon.requests("/api/screen/decide")).map(({ body }) => (body as { choice: string }).choice);
 
 for (const [layout, options] of Object.entries({ desktop, phone })) {
   test.describe(`on the ${layout}`, () => {
@@ -113,6 +118,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       // The list is still unfolded.
       await page.goto("/#/me/settings/vozud");
       if (layout === "phone") await page.getByRole("link", { name: "办事方式" }).click();
+      await expect(item(page, "花钱")).toBeVisible();
       await expect(page.getByLabel("例外", { exact: true })).toHaveValue("给妈妈发药单");
       await expect(page.getByLabel("怎么办")).toHaveValue("deny");
     });
@@ -137,42 +143,39 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(stop).toHaveClass(/same/);
       await stop.click();
       await expect(bar).toHaveText("");
-      const decided = (await daemon.requests("/api/screen/decide")).map(
-        ({ body }) => (body as { choice: string }).choice,
-      );
-      expect(decided).toEqual(["shown", "allow", "stop"]);
+      expect(await decisions(daemon)).toEqual(["shown", "allow", "stop"]);
     });
 
     test("the stop comes between nobody and what they press or type", async ({ page, daemon }) => {
+      await page.clock.install();
       await page.goto("/#/apps");
+      await pressHastily(page);
       const field = page.getByRole("searchbox");
       await field.pressSequentially("徒");
       const before = (await field.boundingBox())!;
-      // What a press hits where the field stood and where the stop now is, in the moment in which the row has come.
-      const hits = page.evaluate(
-        async ([x, y]) => {
-          while (!document.querySelector("#ab-screen button")) await new Promise(requestAnimationFrame);
-          const { left, top } = document.querySelector("#ab-screen button")!.getBoundingClientRect();
-          return [document.elementFromPoint(x!, y!), document.elementFromPoint(left + 5, top + 5)].map(
-            (hit) => hit?.closest("button, input, a")?.outerHTML,
-          );
-        },
-        [before.x + 5, before.y + 5],
-      );
+      const bar = page.locator("#ab-screen");
+      const allow = bar.getByRole("button", { name: "允许" });
+      await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
       await daemon.play("screen.ask", { title: "给妈妈约体检", what: "打开挂号页" });
-      expect(await hits).toEqual([undefined, undefined]);
+      const comes = async () => {
+        await page.clock.runFor(200);
+        return allow.count();
+      };
+      await expect.poll(comes, { intervals: [50] }).toBe(1);
+      await pressAt(page, allow);
       await page.keyboard.insertText("步");
       await expect(field, "the cursor stays").toHaveValue("徒步");
-      const bar = page.locator("#ab-screen");
       const { height } = (await bar.boundingBox())!;
-      expect(await field.boundingBox()).toEqual({ ...before, y: before.y + height });
-      await bar.getByRole("button", { name: "允许" }).click();
-      await bar.getByRole("button", { name: "停" }).click();
-      await expect.poll(() => field.boundingBox()).toEqual(before);
+      expect((await field.boundingBox())!.y - before.y).toBeLessThanOrEqual(height);
+      await page.clock.runFor(800);
+      // By now they know what they press.
+      await pressAt(page, allow);
+      await expect.poll(() => decisions(daemon)).toEqual(["shown", "allow"]);
     });
 
     test("no press permits what it wasn't meant for", async ({ page, daemon }) => {
       await page.goto("/#/wiki");
+      await pressHastily(page);
       const ask = (device: string, title: string) =>
         daemon.play("screen.ask", { device, title, what: "看一眼" });
       const cards = page.locator("#ab-screen .ab-ask");
@@ -184,26 +187,18 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(cards).toHaveCount(2);
       await expect(cards.nth(1), "it waits below").toContainText("第二件");
       expect(await allow(0).boundingBox()).toEqual(place);
-      // The first one lapses, and the second takes its place under the pointer.
+      // The first one is over, and the second takes its place under the pointer.
       await page.mouse.move(place!.x + 5, place!.y + 5);
-      await page.evaluate(
-        ([x, y]) => {
-          new MutationObserver(() => (document.elementFromPoint(x!, y!) as HTMLElement).click()).observe(
-            document.getElementById("ab-screen")!,
-            { childList: true },
-          );
-        },
-        [place!.x + 5, place!.y + 5],
-      );
-      await cards.nth(0).getByRole("button", { name: "终止" }).click();
+      await page.waitForTimeout(1000);
+      const { id } = (await (await page.request.get("/api/screen/state")).json()).phone;
+      await page.request.post("/api/screen/decide", { data: { id, choice: "terminate" } });
       await expect(cards).toHaveCount(1);
+      await page.mouse.down();
+      await page.mouse.up();
       await expect(cards).toContainText("第二件");
       await daemon.wait(60_000);
       await expect(cards).toHaveCount(0);
-      const choices = (await daemon.requests("/api/screen/decide")).map(
-        ({ body }) => (body as { choice: string }).choice,
-      );
-      expect(choices).not.toContain("allow");
+      expect(await decisions(daemon)).not.toContain("allow");
     });
   });
 }

@@ -1,7 +1,7 @@
 // In English nothing about matters stays Chinese, either when it opens, runs or fails. The daemon speaks in Latin letters.
 
 import type { Locator, Page } from "@playwright/test";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, phone, pressForGood, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Walk } from "./walk-page";
 
@@ -73,7 +73,7 @@ for (const [layout, options] of Object.entries({ desktop, phone }))
         },
       });
       await page.goto("/?lang=en#/matters/m8");
-      await card.getByRole("button", { name: "Just do it" }).click();
+      await pressForGood(card.getByRole("button", { name: "Just do it" }));
       await read(page, card.getByText("Saved as exception"));
       await card.getByRole("button", { name: "Edit first" }).click();
       await read(page, card.getByRole("textbox"));

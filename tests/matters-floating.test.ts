@@ -5,7 +5,7 @@ import type { Daemon } from "./daemon";
 import { expect, test } from "./panel";
 
 /** Stands in for a host shell, and keeps what it was asked for. */
-const openWindow = async (page: Page, { node = false } = {}) => {
+const openWindow = async (page: Page, { node = false, query = "" } = {}) => {
   // The daemon lets a browser in that opens the panel.
   await page.goto("/#/changelog");
   await page.addInitScript((isNode) => {
@@ -16,7 +16,7 @@ const openWindow = async (page: Page, { node = false } = {}) => {
       qzDesktop: (action: string) => asked.push(action),
     });
   }, node);
-  await page.goto("/float.html");
+  await page.goto(`/float.html${query}`);
 };
 
 /** What was asked for since the last time, beside the shape. */
@@ -25,6 +25,11 @@ const asked = (page: Page): Promise<string[]> =>
     (globalThis as unknown as { asked: string[] }).asked
       .splice(0)
       .filter((one) => !one.startsWith("float-shape")),
+  );
+
+const shapes = (page: Page): Promise<string[]> =>
+  page.evaluate(() =>
+    (globalThis as unknown as { asked: string[] }).asked.filter((one) => one.startsWith("float-shape")),
   );
 
 const STATE = "/api/float/state?from=float";
@@ -116,16 +121,24 @@ test("the host learns where there is something to see", async ({ page, daemon })
   await daemon.overrule({ path: STATE, body: { enabled: true } });
   await openWindow(page);
   await expect(page.locator(".idle")).toBeVisible();
-  const shapes = () =>
-    page.evaluate(() =>
-      (globalThis as unknown as { asked: string[] }).asked.filter((one) => one.startsWith("float-shape")),
-    );
   await expect
-    .poll(async () => (await shapes()).at(-1))
+    .poll(async () => (await shapes(page)).at(-1))
     .toBe('float-shape:{"w":70,"h":54,"cw":70,"ch":54,"rects":[[10,10,46,30,15]]}');
-  const before = (await shapes()).length;
+  const before = (await shapes(page)).length;
   await readAgain(daemon);
-  expect(await shapes()).toHaveLength(before);
+  expect(await shapes(page)).toHaveLength(before);
+});
+
+test("what pops up is cut out where it will stand", async ({ page }) => {
+  await openWindow(page, { query: "?demo=asks" });
+  const bubble = page.locator(".bubble");
+  await expect(bubble).toBeVisible();
+  const { x } = await bubble.evaluate(async (it) => {
+    await Promise.all(it.getAnimations().map(({ finished }) => finished));
+    return it.getBoundingClientRect();
+  });
+  const [shape] = (await shapes(page)).slice(-1);
+  expect(JSON.parse(shape!.replace("float-shape:", "")).rects[0][0]).toBe(Math.round(x));
 });
 
 test("a press opens, a pull carries, and a stop stops once", async ({ page, daemon }) => {

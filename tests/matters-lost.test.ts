@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, phone, pressForGood, test } from "./panel";
 
 const lose = (daemon: Daemon, path: string) =>
   daemon.overrule({ method: "POST", path, after: true, cut: true, times: 1 });
@@ -57,7 +57,6 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(chosen(page, "删除文件")).toHaveCount(0);
       await daemon.clear();
       await page.getByRole("button", { name: "重试" }).click();
-      await page.getByRole("button", { name: "动作", exact: true }).click();
       await expect(chosen(page, "删除文件")).toHaveText("直接办");
     });
 
@@ -145,7 +144,7 @@ test("a rule that comes of an approval is kept once", async ({ page, daemon }) =
   await page.goto("/#/s/vozud:everything");
   const letter = page.locator("[data-ask-slot] .question-card");
   await lose(daemon, "/api/agency/learn");
-  await letter.getByRole("button", { name: "直接办" }).click();
+  await pressForGood(letter.getByRole("button", { name: "直接办" }));
   await expect(letter).toContainText("已记成例外：给物业回信");
   await expect(toast(page)).toHaveCount(0);
   const { exceptions } = await (await page.request.get("/api/agency")).json();

@@ -1,7 +1,7 @@
 // The matters as their owner uses them: what waits is answered once, what is half written stays, and a run can be followed.
 
 import type { Page } from "@playwright/test";
-import { desktop, expect, follow, laterAnswer, phone, test } from "./panel";
+import { desktop, expect, follow, laterAnswer, phone, pressHastily, test } from "./panel";
 
 const list = (page: Page) => page.locator("#columns-list");
 const detail = (page: Page) => page.locator(".matter");
@@ -75,25 +75,15 @@ test("a press on a letter that is settled elsewhere doesn't approve the next one
   const cards = detail(page).locator(".question-card");
   await expect(cards).toHaveText([/第一封/, /第二封/]);
   const send = cards.first().getByRole("button", { name: "发", exact: true });
-  const place = (await send.boundingBox())!;
-  // What lies under the pointer as soon as the next one stands there.
-  const next = page.evaluate(
-    ({ x, y }) =>
-      new Promise((over) => {
-        const look = () => {
-          const [first, ...others] = document.querySelectorAll(".question-card");
-          const button = first?.querySelector(".btn")?.getBoundingClientRect();
-          const isThere = others.length === 0 && button && button.top < y && y < button.bottom;
-          if (isThere) over(document.elementFromPoint(x, y)?.tagName);
-          else requestAnimationFrame(look);
-        };
-        look();
-      }),
-    { x: place.x + 8, y: place.y + 8 },
-  );
+  await pressHastily(page);
+  const { x, y } = (await send.boundingBox())!;
+  await page.mouse.move(x + 8, y + 8);
+  await page.waitForTimeout(800);
   await daemon.play("matters.close", { id: "a" });
-  expect(await next).not.toBe("BUTTON");
   await expect(cards).toHaveText([/第二封/]);
+  await page.mouse.click(x + 8, y + 8);
+  expect(await daemon.requests("/api/asks/b/approve")).toHaveLength(0);
+  await page.waitForTimeout(600);
   await send.click();
   await expect
     .poll(() => daemon.requests("/api/asks/b/approve"), "one that is meant for it counts")
@@ -164,6 +154,9 @@ test("what is asked while a matter is open appears in it, and once answered it d
   await daemon.overrule({ path: "/api/asks/q2/answer", cut: true, after: true });
   await detail(page).getByRole("button", { name: "38 元的" }).click();
   await expect(cards).toContainText("已答");
+  // What was done stays under the hand until that goes on.
+  await detail(page).locator("h1").click();
+  await laterAnswer(page);
   await expect(page.locator(".toast")).toHaveCount(0);
   await expect(detail(page).locator(".matter-step.waits")).toHaveCount(0);
   await daemon.clear();
@@ -184,6 +177,8 @@ test("a question that comes doesn't push away the one that is being answered", a
   await daemon.overrule({ path: "/api/matters/m6", held: true });
   await answer.click();
   await expect(cards.first()).toContainText("已答");
+  await detail(page).locator("h1").click();
+  await laterAnswer(page);
   await daemon.clear();
   await expect(cards).toHaveText([/注销/]);
 });
@@ -343,6 +338,62 @@ for (const [name, layout] of Object.entries({ desktop, phone }))
       await confirm.click();
       await expect(confirm).toHaveCount(0);
       expect(await daemon.requests("/api/matters/m5/change")).toHaveLength(1);
+    });
+
+    test("leaves nothing to accept or to change, and keeps what was written", async ({ page, daemon }) => {
+      daemon.troubled = true;
+      await page.clock.install();
+      await page.goto("/#/matters/m10");
+      const promote = detail(page).getByRole("button", { name: "转正" });
+      await expect(promote).toBeVisible();
+      await elsewhere(page, "m10", "drop");
+      await promote.click();
+      await expect(detail(page).getByRole("alert")).toContainText("「转正」没办成：没有这件事");
+
+      const note = page.locator("#mtp-note");
+      await page.goto("/#/matters/m7");
+      await expect(detail(page).getByRole("heading", { name: "周六徒步的车票" })).toBeVisible();
+      await page.getByTitle("更多").last().click();
+      await page.getByRole("menuitem", { name: "改要求" }).click();
+      await note.fill("要靠窗的");
+      // The connection breaks, too, so that nothing but the matter itself can tell.
+      await daemon.overrule({ path: "/api/matters/m7/change", cut: true });
+      await elsewhere(page, "m7", "delete");
+      await detail(page).getByRole("button", { name: "发送" }).click();
+      await soon(page, () => detail(page).textContent()).toContain("「改要求」没办成：没有这件事");
+      await expect(note).toHaveValue("要靠窗的");
+
+      await page.goto("/#/matters");
+      await page.locator(".matter-row.parent").first().getByRole("button", { name: "更多" }).click();
+      await page.getByRole("menuitem", { name: "改要求" }).click();
+      await note.fill("先搬书架");
+      await elsewhere(page, "m1", "delete");
+      const reads = async () => (await daemon.requests("/api/matters/list")).length;
+      const before = await reads();
+      await soon(page, async () => String((await reads()) > before + 1)).toBe("true");
+      await expect(note).toHaveValue("先搬书架");
+      await page.getByRole("button", { name: "取消" }).click();
+      await soon(page, async () => String(await note.count())).toBe("0");
+      await soon(page, () => page.locator("#view").textContent()).not.toContain("搬家到临江路");
+
+      await page.locator(".matter-row", { hasText: "周六徒步的车票" }).click();
+      await expect(page.locator("#view")).toContainText("没有这件事");
+      await expect(note, "what was written before is still there, too").toHaveValue("要靠窗的");
+    });
+
+    test("has given a part its place, and decided on a suggestion", async ({ page, daemon }) => {
+      await page.goto("/#/changelog");
+      const all = await (await page.request.get("/api/matters/list")).json();
+      const { kids } = all.you.find(({ id }: { id: string }) => id === "m1");
+      Object.assign(kids[1], { unplaced: true });
+      Object.assign(all.done[0], { candidate: true });
+      await daemon.overrule({ path: "/api/matters/list", body: all });
+      await page.goto("/#/matters");
+      await page.getByRole("button", { name: "移到…" }).click();
+      await page.getByRole("menuitem", { name: "车险续保" }).click();
+      await expect(page.locator(".toast")).toContainText("已经在别处归到「搬家到临江路」了");
+      expect(await daemon.requests(`/api/matters/${kids[1].id}/change`)).toEqual([]);
+      await expect(page.locator(".matter-group.done").getByRole("button", { name: "转正" })).toHaveCount(0);
     });
   });
 

@@ -176,6 +176,34 @@ test("an organization that doesn't answer keeps nobody from joining another one"
   expect(second!.request_id).not.toBe(first!.request_id);
 });
 
+test("an invitation that is typed again isn't used up, however many joins are open", async ({
+  page,
+  daemon,
+}) => {
+  const submit = async (invite: string) => {
+    await discover(page);
+    await fillIn(page);
+    await field(page, "一次性邀请").fill(invite);
+    await press(page, "确认加入组织");
+  };
+  await daemon.overrule({ path: JOIN, after: true, status: 504, times: 2 });
+  await page.goto(LIST);
+  for (const invite of ["brav-2026", "brav-2027"]) {
+    await submit(invite);
+    await expect(page.getByRole("alert")).toContainText("结果尚未确认");
+    await page.getByRole("dialog").getByRole("button", { name: "关闭" }).click();
+  }
+  await expect(page.getByText("北岸合唱团 · 上次加入的结果还未确认")).toHaveCount(2);
+  await submit("brav-2026");
+  await expect(page.getByText("管谱子")).toBeVisible();
+  const [first, second, third] = await joins(daemon);
+  expect(second!.request_id).not.toBe(first!.request_id);
+  expect(third).toEqual(first);
+  await page.goto(LIST);
+  await page.getByRole("button", { name: "继续加入" }).click();
+  await expect(field(page, "一次性邀请")).toHaveValue("brav-2027");
+});
+
 test("an invitation goes only to the node whose address is in the field", async ({ page, daemon }) => {
   await page.goto(LIST);
   await daemon.overrule({ path: "/api/organizations/discover", delay: 500, times: 1 });

@@ -51,6 +51,30 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
   });
 }
 
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("the list leads out of the organizations, and so does the owner's own conversation", async ({
+    page,
+  }) => {
+    const back = page.getByRole("button", { name: "返回", exact: true });
+    await page.goto("/#/me");
+    await page.goto(`${ENTRY}/${GARDEN}`);
+    await page.getByRole("link", { name: "返回组织列表" }).click();
+    await expect(rows(page)).toHaveCount(2);
+    await back.click();
+    await expect(page).toHaveURL(/#\/me$/);
+
+    await page.goto(`${ENTRY}/${GARDEN}`);
+    await page.getByRole("link", { name: "询问我的 Agent" }).click();
+    await page.getByRole("link", { name: "展开" }).click();
+    await page.getByRole("link", { name: "切回个人对话" }).click();
+    await expect(page).toHaveURL(/__vozud__$/);
+    await back.click();
+    await expect(page).toHaveURL(/#\/chat$/);
+  });
+});
+
 test("without organizations, or without an identity, the owner learns what to do", async ({
   page,
   daemon,

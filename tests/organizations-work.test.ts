@@ -112,3 +112,18 @@ test("withdrawn, the organization closes, and the question about leaving it stay
   await nextRead(page);
   await expect(title(page)).toHaveText("有工作需要恢复");
 });
+
+test("a change that the organization denies closes it as well", async ({ page, daemon }) => {
+  await open(page);
+  await daemon.overrule({
+    method: "PUT",
+    path: WORK,
+    status: 403,
+    body: { message: "你的 Agent 已不在这个组织里" },
+  });
+  await panel(page).getByRole("button", { name: "暂停组织工作" }).click();
+  await expect(page.getByRole("heading", { name: "暂时无法访问组织" })).toBeVisible();
+  await expect(page.getByText("你的 Agent 已不在这个组织里")).toBeVisible();
+  await expect(page.getByText("这个组织通过 Agent 协作")).toHaveCount(0);
+  await expect(panel(page).getByRole("button", { name: "暂停组织工作" })).toBeEnabled();
+});

@@ -6,7 +6,7 @@
 //     await expect(page.locator("#chat-badge")).toHaveText("1");
 //   });
 
-import { test as base, expect, type Page, type Request } from "@playwright/test";
+import { test as base, expect, type Locator, type Page, type Request } from "@playwright/test";
 import { Daemon } from "./daemon";
 
 export { expect };
@@ -51,6 +51,7 @@ export const test = base.extend<Fixtures>({
   },
 
   page: async ({ page, errors }, use) => {
+    await page.context().addInitScript(knowsThePage);
     const back = page.goBack.bind(page);
     page.goBack = async (options) => {
       await historyFollowed(page);
@@ -62,6 +63,39 @@ export const test = base.extend<Fixtures>({
     expect(errors, "errors in the console").toEqual([]);
   },
 });
+
+/**
+ * Tests press faster than anybody sees what has changed. The panel holds such presses back (web/core/aim.ts, stays.ts), unless
+ * their owner has just scrolled, and has moved the mouse away and back: so each press has done that. `pressHastily` is for tests
+ * of just that.
+ */
+function knowsThePage(): void {
+  const away = { pointerType: "mouse", clientX: -1000 };
+  const looks = () => {
+    if (!document.getElementById("view")) return;
+    dispatchEvent(new Event("touchmove"));
+    dispatchEvent(new PointerEvent("pointermove", away));
+  };
+  addEventListener("pointerdown", looks, true);
+  addEventListener("hasty", () => removeEventListener("pointerdown", looks, true));
+}
+
+/** From now on, presses on this page come from a hand that was on its way. */
+export const pressHastily = (page: Page): Promise<unknown> =>
+  page.evaluate(() => dispatchEvent(new Event("hasty")));
+
+/** What holds for good takes no press until it has stood there for a moment, and is gone once it was pressed. */
+export const pressForGood = (button: Locator): Promise<void> =>
+  expect(async () => {
+    await button.click();
+    await expect(button).toHaveCount(0, { timeout: 500 });
+  }).toPass();
+
+/** Presses where something stands, whatever comes there just then. */
+export async function pressAt(page: Page, control: Locator): Promise<void> {
+  const { x, y, width, height } = (await control.boundingBox())!;
+  await page.mouse.click(x + width / 2, y + height / 2);
+}
 
 /** What lies over the page has steps in the history, which the browser takes a moment for. A hand is slower than that. */
 const historyFollowed = (page: Page): Promise<unknown> =>
@@ -91,6 +125,23 @@ export async function unfold(page: Page): Promise<void> {
 /** Whatever was answered before has been taken by the page. */
 export const laterAnswer = (page: Page): Promise<unknown> =>
   page.evaluate(() => fetch("/api/health").then((reply) => reply.text()));
+
+/**
+ * Looks again after each second of the page's time, of which many pass at once. The page was opened after
+ * `page.clock.install()`:
+ *
+ *   await asTimePasses(page, () => page.locator(".toast").count()).toBe(0);
+ */
+export const asTimePasses = <T>(page: Page, look: () => Promise<T>) =>
+  expect.poll(
+    async () => {
+      // It may just be leaving for another document.
+      await page.clock.runFor(1000).catch(() => {});
+      await laterAnswer(page).catch(() => {});
+      return look();
+    },
+    { intervals: [0] },
+  );
 
 /** The next read of an address is over: answered, and the answer taken, or given up because its page was left. */
 export async function readIsOver(page: Page, path: string): Promise<void> {

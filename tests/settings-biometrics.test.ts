@@ -71,7 +71,7 @@ test("a finger that was set up signs in, until it is turned off", async ({ page,
   errors.splice(0);
 });
 
-test("a device whose finger was turned off elsewhere can be set up again", async ({ page }) => {
+test("a device whose finger was turned off elsewhere can be set up again", async ({ page, daemon }) => {
   await withFinger(page);
   await open(page);
   await enable(page).click();
@@ -80,6 +80,16 @@ test("a device whose finger was turned off elsewhere can be set up again", async
   await page.request.delete(`/api/auth/biometric/webauthn/${encodeURIComponent(id!)}`);
   await page.reload();
   await open(page);
+  await expect(enable(page)).toBeVisible();
+  await expect(page.locator("#me-bio-sub")).toHaveText("未启用");
+
+  // It may have been the last one.
+  await enable(page).click();
+  await expect(rowOf(page, "本设备")).toBeVisible();
+  const none = { credentials: null, device_tokens: null };
+  await daemon.overrule({ path: "/api/auth/biometric", body: none });
+  await page.reload();
+  await page.getByRole("button", { name: "指纹 / 面容登录" }).click();
   await expect(enable(page)).toBeVisible();
   await expect(page.locator("#me-bio-sub")).toHaveText("未启用");
 });

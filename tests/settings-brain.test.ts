@@ -158,6 +158,52 @@ test("a model that is gone is complained about until another one is chosen", asy
   await expect(hint).toBeVisible();
 });
 
+test("a program's own model isn't gone because the account doesn't have it", async ({ page }) => {
+  await page.goto("/#/wiki");
+  const stages = { collect: "codex-tiny", distill: "", reply: "", review: "" };
+  await page.request.post("/api/config/velagent/runner", { data: { runner: "codex" } });
+  await page.request.post("/api/config/models", { data: { runner: "codex", default: "codex-mini", stages } });
+  // Here the panel learns which models the account has.
+  await page.goto("/#/brain");
+  await body(page)
+    .getByRole("radio", { name: /^VelAgent/ })
+    .check();
+  await expect(body(page).getByLabel("模型")).toContainText("均衡 4");
+  await body(page)
+    .getByRole("radio", { name: /^Codex/ })
+    .check();
+  await body(page).getByText("分阶段高级配置").click();
+  for (const [id, model] of Object.entries({ default: "codex-mini", collect: "codex-tiny" }))
+    await expect(body(page).locator(`#va-mdl-${id} :checked`)).toHaveText(model);
+});
+
+test("a program that isn't there any more doesn't stand in the way of the only other one", async ({
+  page,
+  daemon,
+  errors,
+}) => {
+  const hosts = [{ name: "codex", product: "Codex", available: true }];
+  await daemon.play("brain", { builtin: false, runner: "gone", product: "Gone", hosts });
+  await page.goto("/#/brain");
+  const host = body(page).getByLabel("选择宿主");
+  await expect(host.locator(":checked")).toHaveText("Gone（未安装）");
+  await host.selectOption("codex");
+  await save(page).click();
+  await expect(page.getByText("已保存，即时生效")).toBeVisible();
+  expect((await daemon.requests("/api/config/velagent/runner")).at(-1)?.body).toEqual({ runner: "codex" });
+  // Nobody knows the models of the one that is gone, which browsers report.
+  errors.splice(0);
+});
+
+test("both pages call the same programs built in", async ({ page, daemon }) => {
+  const hosts = [{ name: "zod", product: "ZOD", available: true }];
+  await daemon.play("brain", { builtin: false, runner: "zod", product: "ZOD", hosts });
+  await page.goto("/#/brain");
+  await expect(body(page).getByRole("radio", { name: /^ZOD/ })).toBeChecked();
+  await page.goto("/#/me/settings/model");
+  await expect(page.locator("#me-brain-sub")).toContainText("内置 · ZOD");
+});
+
 test("models that were chosen on another device meanwhile stay", async ({ page }) => {
   await page.goto("/#/wiki");
   await page.request.post("/api/config/velagent/runner", { data: { runner: "zod" } });

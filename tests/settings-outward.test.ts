@@ -2,6 +2,7 @@
 // public is held against the page that visitors get.
 
 import type { Page } from "@playwright/test";
+import type { CapabilityProfile } from "../web/discover/capability-profile";
 import type { Daemon } from "./daemon";
 import { expect, phone, readIsOver, test } from "./panel";
 import { prepareWalk } from "./walk";
@@ -24,6 +25,9 @@ async function openCard(page: Page): Promise<void> {
   await expect(page.locator("#me-profile-sub")).not.toHaveText("—");
   await page.getByRole("button", { name: "能力名片", exact: true }).click();
 }
+
+const readCard = async (page: Page): Promise<CapabilityProfile> =>
+  (await (await page.request.get("/api/a2a/profile")).json()).profile;
 
 test("what is hidden nobody else sees, and quick presses end in the last one", async ({ page, daemon }) => {
   await openCard(page);
@@ -89,6 +93,55 @@ test("the Vozud revises the card and writes it anew, and what was hidden stays s
   expect(await visit(daemon)).not.toContain("妈妈的体检");
 });
 
+test("of two items with one name only the one is shown that was pressed", async ({ page, daemon }) => {
+  await page.goto("/#/wiki");
+  const card = await readCard(page);
+  card.contexts = [
+    { title: "客户", desc: "晚上才回信", hidden: true },
+    { title: "客户", desc: "张总的报价底线", hidden: true },
+  ];
+  await page.request.post("/api/a2a/profile", { data: card });
+  await openCard(page);
+  await reveal(page, "晚上才回信").click();
+  await expect.poll(() => visit(daemon)).toContain("晚上才回信");
+  await expect(reveal(page, "报价底线")).toBeVisible();
+  expect(await visit(daemon)).not.toContain("报价底线");
+
+  // Reworded, it is still the one that is hidden.
+  card.contexts[0]!.hidden = card.contexts[1]!.hidden = false;
+  card.contexts[1]!.desc = "报价最低到哪里";
+  await daemon.overrule({ path: "/api/a2a/profile/draft", body: card });
+  await press(page, "✨ 重新生成");
+  await expect(reveal(page, "报价最低到哪里")).toBeVisible();
+  await expect(hide(page, "晚上才回信")).toBeVisible();
+  expect(await visit(daemon)).not.toContain("报价最低");
+});
+
+test("one press shows everything new, but nothing that its owner has hidden", async ({ page, daemon }) => {
+  await openCard(page);
+  const card = await readCard(page);
+  const writeAnew = async (more: string) => {
+    for (const item of [...card.services, ...card.skills, ...card.contexts])
+      Object.assign(item, { desc: item.desc + more, hidden: false });
+    await daemon.overrule({ path: "/api/a2a/profile/draft", body: card });
+    await press(page, "✨ 重新生成");
+  };
+  // What nobody has looked at yet is still new when the card is written once more.
+  await writeAnew("，写细了");
+  await expect(dialog(page).getByRole("button", { name: "公开新写的 6 条" })).toBeVisible();
+  await writeAnew("一点");
+  await press(page, "公开新写的 6 条");
+  await expect(dialog(page).getByRole("button", { name: /^公开新写的/ })).toHaveCount(0);
+  expect((await visit(daemon)).match(/写细了一点/g)).toHaveLength(6);
+  expect(await visit(daemon)).not.toMatch(/摄像头|妈妈/);
+
+  card.contexts[1]!.title = "陪家人去医院";
+  await writeAnew("。");
+  await press(page, "公开新写的 6 条");
+  await expect(dialog(page).getByRole("button", { name: /^公开新写的/ })).toHaveCount(0);
+  expect(await visit(daemon)).not.toMatch(/摄像头|医院/);
+});
+
 test("on the plaza nothing new is shown before its owner has read it", async ({ page, daemon }) => {
   await openCard(page);
   const card = (await (await page.request.get("/api/a2a/profile")).json()).profile;
@@ -123,6 +176,7 @@ test("nothing is shown to others that its owner hasn't read", async ({ page, dae
   const read = readIsOver(page, "/api/a2a/profile");
   await press(page, "⊗ 下架");
   await read;
+  // "已下架" stands there until they go on.
   const { profile } = await (await page.request.get("/api/a2a/profile")).json();
   const changeElsewhere = (change: { desc: string; hidden: boolean }) => {
     Object.assign(profile.contexts[1], change);

@@ -107,12 +107,13 @@ test.describe("notices on the phone", () => {
           expirationTime: null,
           keys: { p256dh: "p", auth: "a" },
         });
-        let subscription = before ? { toJSON } : null;
+        const unsubscribe = async () => sessionStorage.setItem("unsubscribed", "1");
+        let subscription = before ? { toJSON, unsubscribe } : null;
         const pushManager = {
           getSubscription: async () => subscription,
           async subscribe({ userVisibleOnly, applicationServerKey }: PushSubscriptionOptionsInit) {
             window.askedWith = [userVisibleOnly, [...(applicationServerKey as Uint8Array)].slice(0, 3)];
-            subscription = { toJSON };
+            subscription = { toJSON, unsubscribe };
             return subscription;
           },
         };
@@ -152,6 +153,16 @@ test.describe("notices on the phone", () => {
   test("a phone that was subscribed before says so", async ({ page }) => {
     await withPush(page, { subscribed: true });
     await expect(page.getByText(ON)).toBeVisible();
+  });
+
+  test("whoever signs out gets no more of them here", async ({ page, daemon }) => {
+    // Whatever the page was still asking is refused then.
+    daemon.troubled = true;
+    await withPush(page, { subscribed: true });
+    await page.goto("/#/me/settings/account");
+    await page.getByRole("button", { name: "退出登录" }).tap();
+    await expect(page).toHaveTitle("澄枢 · 登录");
+    expect(await page.evaluate(() => sessionStorage.getItem("unsubscribed"))).toBe("1");
   });
 
   test("whatever stands in the way is named", async ({ page, daemon }) => {

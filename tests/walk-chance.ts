@@ -35,7 +35,7 @@ const WHEN_SENT: Troubles = {
   "hangs once it has heard it": [{ after: true, held: true, cut: true }],
 };
 
-/** The same when a conversation is read. */
+/** What may go wrong when a conversation is read. */
 const WHEN_READ: Troubles = {
   "is late with it": [{ delay: 300 }],
   "can't read it at first": [refuses],

@@ -1,10 +1,21 @@
 // An owner on a shaky line. Either all that they ask for is done, and every answer gets lost: nobody may call that a failure,
 // since everything can still be read. Or nothing ever arrives: nobody may call that done, and what they have typed stays.
 
-import { click, fieldsIn, leaveLayers, middleOf, openAgain, pressAll, type Steps, top } from "./walk-press";
+import { DEFAULT_PASSWORD } from "../daemon/account/default-password";
+import {
+  click,
+  fieldsIn,
+  isShown,
+  leaveLayers,
+  middleOf,
+  openAgain,
+  pressAll,
+  type Steps,
+  top,
+} from "./walk-press";
 import { settle } from "./walk-settle";
 import { openOnceMore, wordFieldsIn } from "./walk-slip";
-import { traffic } from "./walk-traffic";
+import { ask, traffic } from "./walk-traffic";
 
 /** How the panel names the reason when it takes a lost answer for a failure. */
 const FAILED = /连不上澄枢|澄枢没有回答/;
@@ -54,13 +65,42 @@ async function pressAndLose(what: "answers" | "requests", press: Parameters<type
   return faults;
 }
 
-export const lost = (): Promise<string[]> => pressAndLose("answers", press);
+export const lost = (): Promise<string[]> =>
+  pressAndLose("answers", async (control) => {
+    const address = location.hash;
+    await press(control);
+    if (traffic.lost.length > 0 && (await signInAgain())) await openAgain(address);
+  });
 
-/** How often a word stands on the page, also in its fields. */
-const countOf = (word: string): number =>
-  [document.body.textContent ?? "", ...fieldsIn(document.body).map(({ value }) => value)]
-    .join(" ")
-    .split(word).length;
+/** What was done may have signed its owner out, who then sees no page any more. */
+async function signInAgain(): Promise<boolean> {
+  const { authed } = await (await ask("/api/auth/status")).json();
+  if (authed) return false;
+  const headers = { "Content-Type": "application/json" };
+  const body = JSON.stringify({ password: DEFAULT_PASSWORD });
+  const { ok } = await ask("/api/auth/login", { method: "POST", headers, body });
+  if (!ok) throw new Error("Who was signed out can't sign in again.");
+  return true;
+}
+
+/** What a row offers that still has what its owner wrote. */
+const WAY_ON = /重试|放回去|重新选/;
+
+/** The row around a text, as far as its first buttons. */
+function hasWayOn({ parentElement }: Text): boolean {
+  let row = parentElement;
+  while (row && !row.querySelector("button")) row = row.parentElement;
+  return row !== null && !row.closest(".toast") && WAY_ON.test(row.textContent!);
+}
+
+/** How often a word stands where its owner can take it up again: in a field, or in a row with a way on. */
+function countOf(word: string): number {
+  const texts = fieldsIn(document.body).map(({ value }) => value);
+  const nodes = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  for (let node = nodes.nextNode() as Text | null; node; node = nodes.nextNode() as Text | null)
+    if (node.data.includes(word) && isShown(node.parentElement!) && hasWayOn(node)) texts.push(node.data);
+  return texts.join(" ").split(word).length - 1;
+}
 
 export async function unheard(): Promise<string[]> {
   const address = location.hash;

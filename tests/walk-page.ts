@@ -13,7 +13,7 @@ export type Fault = string | [Element, string];
 const everyLook = { ...looks, ...fit, hurry, failing, behind, lost, unheard };
 export type Look = keyof typeof everyLook;
 
-/** The same for the test, with the words by which the element is found again. */
+/** What the test hears of a fault, with the words by which its element is found again. */
 export interface Finding {
   readonly fault: string;
   readonly example: string;

@@ -76,10 +76,35 @@ const pressed = new Set<string>();
 const elements = new WeakSet<Element>();
 /** By what they call: what stands there with many words, as a row of filters does, does much the same for all of them. */
 const words = new Map<string, number>();
-const MANY_WORDS = 4;
+const MANY_WORDS = 8;
 const callOf = (kind: string) => kind.slice(0, kind.indexOf(" “"));
 /** A page that keeps bringing new controls isn't pressed for ever. */
 const MANY = 400;
+
+/**
+ * By layout: what opens the same on two pages is opened once, also where it holds something else on the second. These ways lead
+ * to what only that one has.
+ */
+const OWN_WAYS: Readonly<Record<string, Readonly<Record<string, readonly Steps[]>>>> = {
+  desktop: {
+    "#/app/morning-brief": [
+      ["appMoreToggle “更多”", "setHomeApp “设为首页”"],
+      ["appMoreToggle “更多”", "editAppTokenBudget “Token上限K”"],
+      ["openFriendShare “分享”", "fsPublicEnable “开启公开分享”"],
+      ["openFriendShare “分享”", "fsRevoke “撤销”"],
+    ],
+    "#/apps": [["appsToggleTagFilter “”", "appsClearFilters “清空筛选”"]],
+  },
+  phone: {
+    "#/app/morning-brief": [
+      ["openFriendShare “分享给好友”", "fsPublicEnable “开启公开分享”"],
+      ["openFriendShare “分享给好友”", "fsRevoke “撤销”"],
+    ],
+  },
+};
+
+const ownWays = (address: string): readonly Steps[] =>
+  OWN_WAYS[document.documentElement.classList.contains("m") ? "phone" : "desktop"]![address] ?? [];
 
 const isLeft = (kind: string): boolean => !pressed.has(kind) && (words.get(callOf(kind)) ?? 0) < MANY_WORDS;
 
@@ -93,7 +118,11 @@ export async function pressAll(press: (control: Element, steps: Steps) => Promis
   if (!traffic.guarded) stay();
   traffic.guarded = true;
   const address = location.hash;
-  const known = new Map<string, Steps>();
+  // Whoever sees only failures has nothing to press, and would find no fault.
+  if (traffic.refused > traffic.read / 2)
+    throw new Error(`${traffic.refused} of ${traffic.read} reads were refused until ${address}.`);
+  traffic.read = traffic.refused = 0;
+  const known = new Map<string, Steps>(ownWays(address).map((steps) => [steps.at(-1)!, steps]));
   let latest: Steps = [];
   for (let i = 0; i < MANY; i++) {
     if (pathOf(location.hash) !== pathOf(address)) {
@@ -117,6 +146,9 @@ export async function pressAll(press: (control: Element, steps: Steps) => Promis
     if (!steps) return;
     const kind = steps.at(-1)!;
     pressed.add(kind);
+    // Where deeds are done, this may be gone with what it belonged to.
+    if (!control && traffic.loses !== "answers" && ownWays(address).includes(steps))
+      throw new Error(`${address} has no ${steps.join(" › ")} any more.`);
     if (!control) continue;
     elements.add(control);
     words.set(callOf(kind), (words.get(callOf(kind)) ?? 0) + 1);

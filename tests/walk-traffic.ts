@@ -2,6 +2,8 @@
 // sample data stays as it is, and the walk answers in the daemon's place. Requests can also wait until the walk wants.
 
 const { fetch } = window;
+/** Asks the daemon itself, whatever becomes of the page's own requests. */
+export const ask = fetch.bind(window);
 
 interface Waiting {
   /** What it would change: method, address and body. Nothing for one that only reads. */
@@ -14,6 +16,9 @@ interface Waiting {
 export const traffic = {
   /** Requests that the daemon hasn't answered yet. */
   open: 0,
+  /** How many reads the daemon has answered since the page before, and how many it has refused. */
+  read: 0,
+  refused: 0,
   /** Whether the daemon hears only of what reads. */
   guarded: false,
   /** Why nothing can be read, when that is so. */
@@ -61,7 +66,13 @@ export function send(...request: Parameters<typeof fetch>): Promise<Response> {
     if (reads && traffic.refuses && new URL(String(address), location.href).pathname.startsWith("/api/"))
       return refuse(traffic.refuses);
     traffic.open++;
-    return fetch(...request).finally(() => traffic.open--);
+    const answer = fetch(...request).finally(() => traffic.open--);
+    if (!reads) return answer;
+    return answer.then((reply) => {
+      traffic.read++;
+      if (!reply.ok) traffic.refused++;
+      return reply;
+    });
   };
   if (traffic.holds === "nothing" || (reads && traffic.holds === "changes")) return go();
   const deed = reads ? "" : `${method} ${address} ${textOf(body)}`.trim();

@@ -43,8 +43,8 @@ export async function prepareWalk(page: Page): Promise<void> {
   await page.addInitScript({ path: AXE });
 }
 
-/** Opens the panel for a part of a walk, and returns its addresses in this layout. */
-export async function openForWalk(page: Page, part: number, start = "/"): Promise<string[]> {
+/** Opens the panel for a walk or a part of it, and returns its addresses in this layout. */
+export async function openForWalk(page: Page, part?: number, start = "/"): Promise<string[]> {
   await prepareWalk(page);
   await page.goto(start);
   return page.evaluate(
@@ -56,7 +56,7 @@ export async function openForWalk(page: Page, part: number, start = "/"): Promis
       const addresses = panel.routes
         .filter((route) => route[layout] && (!chosen || chosen.includes(route.at)))
         .flatMap((route) => route.visit);
-      return [...new Set(addresses)].filter((_address, i) => i % parts === part - 1);
+      return [...new Set(addresses)].filter((_address, i) => !part || i % parts === part - 1);
     },
     [chosen, part, parts] as const,
   );
@@ -72,7 +72,7 @@ export async function timersOf(page: Page): Promise<number> {
   return page.evaluate(() => __walk.timers.size);
 }
 
-/** The same in a document of its own, which knows nothing yet. */
+/** Visits an address in a document of its own, which knows nothing yet. */
 async function openAnew(page: Page, address: string, looks: readonly Look[]): Promise<Finding[]> {
   await page.goto("about:blank");
   await page.goto(`/${address}`);
@@ -80,7 +80,8 @@ async function openAnew(page: Page, address: string, looks: readonly Look[]): Pr
 }
 
 interface Walking {
-  readonly part: number;
+  /** All of them when missing. */
+  readonly part?: number;
   readonly start?: string;
   readonly looks: readonly Look[];
   /** The daemon refuses to be read, from the first word on. */

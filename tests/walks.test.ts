@@ -7,7 +7,7 @@ import { desktop, expect, phone, test } from "./panel";
 import { openForWalk, PARTS, timersOf, visit, walk } from "./walk";
 import type { Look } from "./walk-page";
 
-test.setTimeout(600_000);
+test.setTimeout(1_200_000);
 // What is still fading in has less contrast.
 test.use({ contextOptions: { reducedMotion: "reduce" } });
 
@@ -34,9 +34,41 @@ const FIT: Look[] = [
 /** English is longer than Chinese, and this is the narrowest phone. */
 const narrowPhone = { ...phone, viewport: { width: 360, height: 740 } };
 
-for (const [name, layout] of Object.entries({ desktop, phone })) {
+const LAYOUTS = Object.entries({ desktop, phone });
+
+const nameOf = (layout: string, part?: number): string =>
+  part && PARTS.length > 1 ? `${layout}, part ${part} of ${PARTS.length}` : layout;
+
+/**
+ * These press everything, and take longest. What two pages have alike is pressed once in a walk, so most of them go through all
+ * pages in one.
+ */
+const PRESSING: readonly [title: string, look: Look, parts: readonly (number | undefined)[]][] = [
+  ["nothing goes out twice, and no answer comes to the next page", "hurry", [undefined]],
+  ["what fails behind its owner's back is told by its name", "behind", [undefined]],
+  ["what never got there isn't called done, and what was typed stays", "unheard", [undefined]],
+  ["what was done isn't called a failure because its answer got lost", "lost", PARTS],
+];
+
+for (const [title, look, parts] of PRESSING) {
+  for (const [name, layout] of LAYOUTS) {
+    for (const part of parts) {
+      test.describe(nameOf(name, part), () => {
+        test.use(layout);
+
+        test(title, async ({ page, daemon, errors }) => {
+          // The sample data leads to a few things that aren't there.
+          daemon.troubled = true;
+          expect(await walk(page, { part, looks: [look], heard: errors })).toEqual([]);
+        });
+      });
+    }
+  }
+}
+
+for (const [name, layout] of LAYOUTS) {
   for (const part of PARTS) {
-    const where = PARTS.length > 1 ? `${name}, part ${part} of ${PARTS.length}` : name;
+    const where = nameOf(name, part);
 
     test.describe(`${where}, every text an attack`, () => {
       test.use({ ...layout, daemonOptions: ["--hostile"] });
@@ -74,39 +106,6 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
         expect(await walk(page, { part, looks: ["barriers"] })).toEqual([]);
       });
 
-      test("nothing goes out twice, and no answer comes to the next page", async ({
-        page,
-        daemon,
-        errors,
-      }) => {
-        // The sample data leads to a few things that aren't there.
-        daemon.troubled = true;
-        expect(await walk(page, { part, looks: ["hurry"], heard: errors })).toEqual([]);
-      });
-
-      test("what fails behind its owner's back is told by its name", async ({ page, daemon, errors }) => {
-        daemon.troubled = true;
-        expect(await walk(page, { part, looks: ["behind"], heard: errors })).toEqual([]);
-      });
-
-      test("what was done isn't called a failure because its answer got lost", async ({
-        page,
-        daemon,
-        errors,
-      }) => {
-        daemon.troubled = true;
-        expect(await walk(page, { part, looks: ["lost"], heard: errors })).toEqual([]);
-      });
-
-      test("what never got there isn't called done, and what was typed stays", async ({
-        page,
-        daemon,
-        errors,
-      }) => {
-        daemon.troubled = true;
-        expect(await walk(page, { part, looks: ["unheard"], heard: errors })).toEqual([]);
-      });
-
       test("what can't be read says why, and another try brings it", async ({ page, errors }) => {
         expect(await walk(page, { part, looks: ["failing"], refused: true, heard: errors })).toEqual([]);
       });
@@ -135,7 +134,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
   }
 }
 
-/** The same record with every value of another type. */
+/** A record with every value of another type. */
 function ofOtherTypes(value: unknown): unknown {
   if (typeof value === "string") return { text: value };
   if (typeof value !== "object" || value === null) return String(value);

@@ -2,7 +2,7 @@
 // things at the top.
 
 import type { Page } from "@playwright/test";
-import { expect, phone, readIsOver, test } from "./panel";
+import { expect, follow, phone, readIsOver, test } from "./panel";
 
 const tree = (page: Page) => page.locator(".wk-tree");
 const reader = (page: Page) => page.locator("#wk-doc");
@@ -68,6 +68,18 @@ test("a document waits for nothing beside it, and each part that couldn't be rea
   await expect(page.locator("#wkd-distill")).toContainText("%");
   await reader(page).getByRole("link", { name: "口径" }).click();
   await expect(reader(page)).toContainText("每周一早上更新");
+});
+
+test("the tree comes although a document was opened before it was there", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/wiki/tree", held: true, status: 500, times: 1 });
+  await page.goto("/#/wiki");
+  await page.getByRole("button", { name: "目录" }).click();
+  await expect(tree(page)).toHaveText("载入中…");
+  await follow(page, ENERGY);
+  await expect(reader(page)).toContainText("九点半以前不开会");
+  await daemon.release();
+  await expect(tree(page).locator(".file.on").last()).toContainText("作息与精力.md");
+  await expect(reader(page)).toContainText("九点半以前不开会");
 });
 
 test("hiding a document shows at once, and a refusal changes nothing", async ({ page, daemon }) => {

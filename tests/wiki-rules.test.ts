@@ -29,7 +29,11 @@ const SOURCES: Record<string, [source: string, markup: string]> = {
   "one column is no table": ["| a |\n|---|", "<p>| a | |---|</p>"],
   "markup is text": [
     '<img src=x onerror="a"> `**b**`',
-    "<p>&lt;img src=x onerror=&quot;a&quot;&gt; <code><strong>b</strong></code></p>",
+    "<p>&lt;img src=x onerror=&quot;a&quot;&gt; <code>**b**</code></p>",
+  ],
+  "code is no markup, and a star that marks nothing stays": [
+    "`[[林晚]]` **`c`** 2**3，3**2；**重 ** **重**",
+    "<p><code>[[林晚]]</code> <strong><code>c</code></strong> 2**3，3**2；**重 ** <strong>重</strong></p>",
   ],
 };
 

@@ -46,7 +46,20 @@ const WORD = /[\u3400-\u9fff]/;
 
 /** In a text, what is only known when the page runs. */
 const VALUE = "\uE000";
-const EXAMPLES = ["3", "Ann", "12:30", "38%", "2026", "2026-05-01", "05-01", "1.2", "1.2 MB", "3 分钟", ""];
+const EXAMPLES = [
+  "3",
+  "Ann",
+  "12:30",
+  "38%",
+  "2026",
+  "2026-05-01",
+  "05-01",
+  "1.2",
+  "1.2 MB",
+  "3 分钟",
+  "3 分钟前",
+  "",
+];
 
 const isKnown = (text) =>
   !CHINESE.test(text) || Object.hasOwn(table, text) || rules.some(([pattern]) => pattern.test(text));

@@ -78,6 +78,7 @@ function showInput(error = ""): void {
 function setSending(isSending: boolean): void {
   field.disabled = isSending;
   $<HTMLButtonElement>("submit").disabled = isSending;
+  $("submit").ariaBusy = String(isSending);
 }
 
 type Tone = "going" | "fine" | "soon" | "failed";
@@ -194,6 +195,7 @@ function enterRestarting(): void {
       upSince = isUp ? upSince || Date.now() : 0;
       if (!isUp || !(wasDown || Date.now() - upSince > SURELY_UP_MS)) return;
       stopFollowing();
+      joinBegun.clear();
       setTimeout(() => location.replace("/login.html"), LEAVES_MS);
     },
     HEALTH_MS,

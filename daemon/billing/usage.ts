@@ -73,12 +73,16 @@ function year(): UsageSession[] {
   return all;
 }
 
-let sessions = year();
+/** Made when they are first asked for: few pages do, and a year of them would take a sixth of the daemon's start. */
+let sessions: UsageSession[] | undefined;
 onBlank(() => {
   sessions = [];
 });
 
-const since = (time: number): UsageSession[] => sessions.filter(({ at }) => Date.parse(at) >= time);
+const since = (time: number): UsageSession[] => {
+  sessions ??= year();
+  return sessions.filter(({ at }) => Date.parse(at) >= time);
+};
 
 export const tokensOf = (one: UsageSession): number =>
   one.input_tokens + one.output_tokens + one.cache_read_tokens + one.cache_create_tokens;

@@ -25,7 +25,7 @@ export interface Movement {
 export const bookingDay = (time: string | number): string =>
   new Date(new Date(time).getTime() + 8 * HOUR_MS).toISOString().slice(0, 10);
 
-/** The same sums whenever the daemon starts. */
+/** Gives the same sums whenever the daemon starts. */
 const wave = (i: number): number => Math.abs(Math.sin(i * 12.9898) * 43_758.5453) % 1;
 
 function past(): Movement[] {

@@ -141,7 +141,7 @@ post("/api/chat/sessions/organizations/:id/read", ({ params }) => {
   if (conversation) conversation.unread = 0;
 });
 
-/** The same conversations for the phone, the Vozud's only. */
+/** What the phone lists: the conversations with the Vozud only. */
 get("/api/autonomy/chat/conversations", () => ({
   conversations: listed().map((conversation) => ({
     id: conversation.id,

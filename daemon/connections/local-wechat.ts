@@ -32,7 +32,7 @@ const CONTACTS = many() ? 16_000 : 240;
 const GROUPS = many() ? 4_000 : 60;
 const DAY_MS = 86_400_000;
 
-/** The same for the same number, so that every start has the same people. */
+/** Chance that gives the same for the same number, so that every start has the same people. */
 const dice = (n: number, sides: number): number => ((n * 7919 + 104_729) % 1_000_003) % sides;
 const pick = <One>(list: readonly One[], n: number): One => list[dice(n, list.length)]!;
 

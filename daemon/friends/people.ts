@@ -25,6 +25,8 @@ export interface FriendMessage extends Message {
 export interface Person {
   readonly fingerprint: string;
   note: string;
+  /** On their own card. */
+  readonly name: string;
   online: boolean;
   /** The friend answers in person. */
   peer_human: boolean;
@@ -47,6 +49,7 @@ export const workBehind = new Map<string, readonly string[]>();
 export const newFriend = (fingerprint: string, note: string, more: Partial<Person> = {}): Person => ({
   fingerprint,
   note,
+  name: note,
   online: false,
   peer_human: false,
   pending_confirm: false,
@@ -63,7 +66,9 @@ type Speaker = "me" | "vozud" | "friend" | "their vozud";
 
 type Line = Said<FriendMessage & { work: readonly string[] }, Speaker>;
 
-interface Details extends Partial<Person> {
+interface Details extends Partial<Omit<Person, "name">> {
+  /** What their own card says, if that isn't what the owner calls them. */
+  card?: string;
   said?: readonly Line[];
 }
 
@@ -196,13 +201,14 @@ const DETAILS: Record<keyof typeof friends, Details> = {
       [{ days: 39 }, "me", "收到了，多谢这几年的照应", { id: "thanks" }],
     ],
   },
-  xiaoman: { online: true, added_at: ago({ days: 3 }) },
+  xiaoman: { card: "叶小满", online: true, added_at: ago({ days: 3 }) },
   azhe: { pending_confirm: true, added_at: ago({ hours: 5 }) },
 };
 
 export const network = {
-  people: withDetails(friends, DETAILS).map(({ fingerprint, name, about: _about, said = [], ...more }) =>
-    newFriend(fingerprint, name, { messages: said.map(spoken), ...more }),
+  people: withDetails(friends, DETAILS).map(
+    ({ fingerprint, name, about: _about, card = name, said = [], ...more }) =>
+      newFriend(fingerprint, name, { name: card, messages: said.map(spoken), ...more }),
   ),
   requests: [
     {

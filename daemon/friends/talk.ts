@@ -7,7 +7,7 @@ import { after, stamp } from "../clock";
 import { onPlay } from "../controls";
 import { Job } from "../jobs";
 import { messageId } from "./messages";
-import { type FriendMessage, type Person, personOf, workBehind } from "./people";
+import { type FriendMessage, network, type Person, personOf, workBehind } from "./people";
 
 interface Arrival {
   readonly got: number;
@@ -107,6 +107,10 @@ function answerThem(person: Person): void {
     person.messages.push({ id, ts: stamp(), dir: "out", body, auto: true, by: "vozud" });
   });
 }
+
+/** Ends whatever the owner's Vozud is working on for friends; how much that was. */
+export const stopAnswers = (): number =>
+  network.people.filter((person) => talkWith(person).ours?.stop()).length;
 
 onPlay("friends.write", ({ fingerprint, ...said }: Partial<FriendMessage> & { fingerprint: string }) => {
   const person = personOf(fingerprint);

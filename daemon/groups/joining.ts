@@ -135,6 +135,6 @@ get("/api/a2a/groups/:gid/members", ({ params, query }) => {
 export function memberOf({ fingerprint: fp, name }: Member, { voices, invited }: Group): GroupMember {
   const friend = network.people.find(({ fingerprint }) => fingerprint === fp);
   const known = friend?.note || name;
-  const not_mutual = invited.has(fp) ? "group" : friend?.not_mutual ? "friend" : undefined;
+  const not_mutual = invited.has(fp) ? "group" : friend?.not_mutual;
   return { fp, name: known, card_name: known === name ? "" : name, agents: voices[fp] ?? [], not_mutual };
 }

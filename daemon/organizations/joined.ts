@@ -26,7 +26,8 @@ post("/api/organizations/discover", ({ body }): OrgConnection => {
   const { url } = fields(body, { url: "" });
   if (trouble.gone || !URL.canParse(url)) throw refuse(502, "这个地址没有组织节点应答");
   const ids = Object.values(nodes).map(({ organization }) => organization.id);
-  return connectionOf(ids.find((id) => endpointOf(id) === url) ?? nodes.choir.organization.id);
+  const found = ids.find((id) => endpointOf(id) === url);
+  return found ? connectionOf(found) : { ...connectionOf(nodes.choir.organization.id), endpoint: url };
 });
 
 /** By the number of the request: one that comes again was answered already, and isn't carried out twice. */

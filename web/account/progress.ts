@@ -15,7 +15,6 @@ import {
   cameNothing,
   etaText,
   fmtBytes,
-  fmtDur,
   fmtSpeed,
   nameOf,
   num,
@@ -23,6 +22,7 @@ import {
   shareOf,
   splitUp,
   summaryLine,
+  took,
   totalOf,
   within,
 } from "./sync-texts";
@@ -49,7 +49,7 @@ export function partsHTML(parts: readonly Part[]): Markup {
   return html`${parts.filter(Boolean).map((part, i) => html`${i > 0 && " · "}<span>${part}</span>`)}`;
 }
 
-/** The same of a line that is written already. */
+/** Puts each part of a line that is written already into an element of its own. */
 export const lineHTML = (line: string): Markup => partsHTML(line.split(" · "));
 
 /** While there is nothing to measure yet. */
@@ -161,7 +161,7 @@ function summaryHTML(
   const line = partsHTML([
     !!from && html`来自 <b data-no-i18n>${from}</b>`,
     lineHTML(summaryLine(last, { appended: false })),
-    ms > 0 && `用时 ${fmtDur(ms)}`,
+    ms > 0 && `用时 ${took(ms)}`,
   ]);
   return html`<div class="sp-sum">${!!title && html`<div class="sp-sum-t">${title}</div>`}<div class="sp-sum-s">${line}</div>${!!appended && html`<div class="sp-append">${appended}</div>`}${catsHTML(last)}</div>`;
 }
@@ -185,7 +185,7 @@ export const SyncProgress = {
   fmtSpeed,
   etaText,
   fmtBytes,
-  fmtDur,
+  fmtDur: took,
   ago,
   ensureCSS,
   esc,

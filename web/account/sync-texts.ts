@@ -1,6 +1,6 @@
 // What there is to say in plain words and figures about data that moves between the owner's devices (progress.ts).
 
-import { fmtDay, timeOf } from "../core/format";
+import { DAY_MS, fmtAgo, timeOf } from "../core/format";
 import type { BgSync, LastSync, SyncCategory, SyncTotals } from "./records";
 
 /** A count or a size in whatever form it came; 0 for everything that is none. */
@@ -13,7 +13,6 @@ const KB = 1024;
 const MB = KB * KB;
 const GB = KB * MB;
 const SECOND_MS = 1000;
-const DAY_MS = 86_400_000;
 
 const rounded = (number: number, digits: number): number => Number(number.toFixed(digits));
 
@@ -27,7 +26,7 @@ export function fmtBytes(size: unknown): string {
 }
 
 /** "59 秒", "1 分 1 秒", "1 小时 15 分". */
-export function fmtDur(ms: unknown): string {
+export function took(ms: unknown): string {
   const all = Math.round(num(ms) / SECOND_MS);
   const minutes = Math.floor(all / 60);
   const seconds = all % 60;
@@ -48,18 +47,12 @@ export function etaText(received: unknown, total: unknown, bytesPerSecond: unkno
   const speed = num(bytesPerSecond);
   const rest = num(total) - num(received);
   const ms = (rest / speed) * SECOND_MS;
-  return speed < KB || rest <= 0 || ms > DAY_MS ? "" : `剩约 ${fmtDur(ms)}`;
+  return speed < KB || rest <= 0 || ms > DAY_MS ? "" : `剩约 ${took(ms)}`;
 }
 
 export function ago(wire: unknown): string {
   const then = timeOf(wire);
-  if (!then) return "";
-  const minutes = Math.floor((Date.now() - then.getTime()) / 60_000);
-  if (minutes < 1) return "刚刚";
-  if (minutes < 60) return `${minutes} 分钟前`;
-  const hours = Math.floor(minutes / 60);
-  if (hours < 24) return `${hours} 小时前`;
-  return hours < 30 * 24 ? `${Math.floor(hours / 24)} 天前` : fmtDay(then);
+  return then ? fmtAgo(then, { untilMs: 30 * DAY_MS }) : "";
 }
 
 const dotted = (parts: readonly string[]): string => parts.filter(Boolean).join(" · ");

@@ -3,15 +3,38 @@
 import { onceEach } from "../core/asking";
 import { deed, Look, type Send, whenOver } from "../core/deed";
 
-/** Gives the daemon's answer, or what `find` stands in for it with. The first argument is what the app goes by here. */
+/** So long after the connection broke the owner may press again. */
+const SOON_MS = 10_000;
+
+/** By what the app goes by here, how often it was begun. */
+const begun = new Map<string, number>();
+
+/**
+ * Gives the daemon's answer, or what `find` stands in for it with. The first argument is what the app goes by here. What
+ * takes longer to be found goes to `late`, unless the owner has pressed again by then.
+ */
 export const installApp = onceEach(
-  (
-    _name: string,
+  async (
+    name: string,
     failed: string,
     address: string,
     find: (send: Send) => Promise<unknown>,
-  ): Promise<unknown> =>
-    deed(failed, (send) => send(address, "POST"), {
-      look: new Look((send) => whenOver(() => find(send))),
-    }),
+    late: (answer: unknown) => void,
+  ): Promise<unknown> => {
+    const turn = (begun.get(name) ?? 0) + 1;
+    begun.set(name, turn);
+    let isLost = false;
+    const answer = await deed(failed, (send) => send(address, "POST"), {
+      look: new Look((send) => {
+        isLost = true;
+        return whenOver(() => find(send), SOON_MS);
+      }),
+    });
+    if (isLost && answer === undefined) {
+      // Nothing is sent any more.
+      const look = () => (begun.get(name) === turn ? find(() => Promise.reject()) : Promise.resolve(false));
+      whenOver(look).then((found) => found && late(found));
+    }
+    return answer;
+  },
 );

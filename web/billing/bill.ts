@@ -3,7 +3,7 @@
 
 import { isWebAddress } from "../core/address";
 import { latest } from "../core/asking";
-import { btn, press } from "../core/buttons";
+import { btn, pressable } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
 import { errCard, messageOf, toast } from "../core/feedback";
@@ -130,7 +130,7 @@ function statsHTML(): Markup {
     const short = label !== "今天" && period.partial && !empty;
     const tip = empty ? outside(what) : short ? inPart : "";
     const inside = html`<span>${label}${short && html` <i class="chip">不完整</i>`}</span><strong class="${look}">${empty ? "—" : value}</strong><small>${empty ? "无数据" : soft}</small>`;
-    return press(
+    return pressable(
       tip ? on.bvBillTip(theElement) : undefined,
       `bv-tile ${empty ? "muted" : ""}`,
       inside,
@@ -146,7 +146,7 @@ function statsHTML(): Markup {
     const spend = bvCnyOf(day.spend_cny, undefined) ?? 0;
     const label = bvBillDayLabel(day.date);
     if (isOutside(day))
-      return press(
+      return pressable(
         on.bvBillTip(theElement),
         "bv-day outside",
         html`<i></i><span>${label}</span>`,
@@ -165,7 +165,7 @@ function statsHTML(): Markup {
       .join(" · ");
     const look = `bv-day ${day.date === _bvBillDay ? "on" : ""} ${day.partial ? "partial" : ""} ${day.count ? "" : "flat"}`;
     const dot = toppedUp(day) && html`<em title="有充值"></em>`;
-    return press(
+    return pressable(
       on.bvBillSetDay(day.date),
       look,
       html`<i style="--part:${part}">${dot}</i><span>${label}</span>`,
@@ -174,7 +174,7 @@ function statsHTML(): Markup {
   };
   const only =
     !!_bvBillDay &&
-    html`<p class="bv-only"><span>只看</span> <b>${bvBillDayLabel(_bvBillDay)}</b> <span>的流水</span> ${press(on.bvBillSetDay(""), "link-btn", "清除")}</p>`;
+    html`<p class="bv-only"><span>只看</span> <b>${bvBillDayLabel(_bvBillDay)}</b> <span>的流水</span> ${pressable(on.bvBillSetDay(""), "link-btn", "清除")}</p>`;
   return html`<div class="bv-tiles">${tile("今天", now, bvFmtCny(now.spend_cny), join([`${count}${now.partial ? "+" : ""}`, ...others]))}${tile("昨天", yesterday, bvFmtCny(yesterday.spend_cny), join(parts(yesterday)))}${tile("近 7 天", last_7d, bvFmtCny(last_7d.spend_cny), join(parts(last_7d)))}${tile("充值（近 7 天）", last_7d, bvFmtCny(last_7d.topup_cny), html`<span>${bvFmtInt(last_7d.count)} 笔流水</span>`, "近 7 天充值", "in")}</div>
     <section class="section"><header><h2>近 7 天每日消费</h2><small>点某一天只看当天流水 · 按 Brivora 记账日（北京时间）</small></header>
     <div class="bv-days">${daily.length ? daily.map(bar) : html`<p class="bv-soft">暂无数据</p>`}</div>${coverageHTML(coverage)}</section>${only}`;
@@ -293,7 +293,7 @@ function bvBillSetTab(tab: string): void {
   paint();
 }
 
-/** The same day again shows them all. */
+/** Choosing a day that is chosen already shows all days again. */
 function bvBillSetDay(day: string): void {
   _bvBillDay = day === _bvBillDay ? "" : day;
   paint();

@@ -300,6 +300,10 @@ const RANGES: Record<string, string> = {
 export const rules: Rule[] = [
   [/^(.+)计费总量$/, (_, range = "") => `Billed${RANGES[range] ?? ` ${range}`}`],
   [/^([\d-]+) 合计 ([\d.]+[KMB]?|[\d,]+) tok$/, "$1: $2 tok in all"],
+  [
+    /^输入 (\S+) · 输出 (\S+) · 缓存读 (\S+) · 缓存写 (\S+)$/,
+    "Input $1 · Output $2 · Cache read $3 · Cache written $4",
+  ],
   [/^(\d+) 段$/, (_, n) => `${n} session${n === "1" ? "" : "s"}`],
   [/^第 ([\d,]+–[\d,]+) 条 \/ 共 ([\d,]+) 条$/, "$1 of $2"],
   [/^每页 (\d+) 条$/, "$1 a page"],

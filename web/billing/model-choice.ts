@@ -12,7 +12,7 @@ export const bvDefaultModel = (config = account.config): string =>
 export const bvModelValue = (config = account.config): string => config?.brivora_model.trim() ?? "";
 
 /** The account no longer offers a model; nobody can tell before the list is there. */
-const bvModelRetired = (value: string): boolean =>
+export const bvModelRetired = (value: string): boolean =>
   value !== "" && !!models._bvModels && !models._bvModels.some(({ id }) => id === value);
 
 const price = (value: Amount): string =>
@@ -37,10 +37,9 @@ export const accountModels = (): readonly Choice[] | undefined =>
 
 /**
  * What a list of models begins with: what an empty value means, and what is chosen although the list doesn't have it. A model
- * that is gone neither looks like a choice nor disappears unsaid.
+ * that `isGone` neither looks like a choice nor disappears unsaid; only the account's list is known to be complete.
  */
-export function firstOptions(usual: string, value: string, all: readonly Choice[]): Markup {
-  const isGone = bvModelRetired(value);
+export function firstOptions(usual: string, value: string, all: readonly Choice[], isGone: boolean): Markup {
   const own = isGone ? `${value}（已下架，请改选）` : value;
   const isListed = !value || all.some(({ id }) => id === value);
   return html`${options([{ id: "", label: usual }], value)}${!isListed && html`<option value="${value}" selected ${isGone && "data-gone"}>${own}</option>`}`;
@@ -52,7 +51,7 @@ export function accountModelSelect(id: string, value: string): Markup {
   if (!all && !models._bvModelsErr)
     return html`<select class="inp" id="${id}" aria-label="模型" disabled><option value="">正在获取 Brivora 模型列表…</option></select>`;
   const usual = bvDefaultModel();
-  const first = firstOptions(usual ? `默认（${usual}）` : "默认", value, all ?? []);
+  const first = firstOptions(usual ? `默认（${usual}）` : "默认", value, all ?? [], bvModelRetired(value));
   return html`<select class="inp" id="${id}" aria-label="模型">${first}${options(all ?? [], value)}</select>`;
 }
 

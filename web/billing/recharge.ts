@@ -2,7 +2,7 @@
 // whatever is paid after this is closed shows in the bill.
 
 import { currentAddress, isWebAddress } from "../core/address";
-import { btn, cross, press } from "../core/buttons";
+import { btn, cross, pressable } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
@@ -175,7 +175,7 @@ async function bvRcCheckout(): Promise<void> {
     { at: () => true, look: new Look(async () => (refusal = codeLost())) },
   );
   busy = false;
-  // The same when this was closed meanwhile.
+  // The dialog may have been closed meanwhile.
   if (!open) return;
   const mine = open;
   if (order) {
@@ -233,7 +233,7 @@ async function bvRcAskNow(): Promise<void> {
   toast(s.error ? NOT_ASKED : "还没有到账，会继续查询");
 }
 
-/** The same order again; it never makes another one. */
+/** Asks after the order that there is; it never makes another one. */
 function bvRcRecheck(): void {
   dispatch({ type: "recheck", now: Date.now() });
   startPoll();
@@ -265,7 +265,7 @@ function box(sign: IconName, title: Part, text: Part, tone = "warns"): Markup {
 }
 
 const orderLine = (order: RechargeOrder): Markup =>
-  press(
+  pressable(
     on.bvRcCopy(order.out_trade_no, theElement),
     "link-btn bv-order",
     html`订单号 ${order.out_trade_no || "—"}（点击复制）`,
@@ -276,7 +276,7 @@ function pickHTML(): Markup {
   const { packages, picked, error } = s;
   const expired = error?.refetched && box("warn", "充值会话已过期", "已自动取新的会话，请重新选择套餐。");
   const one = (pack: BrivoraPackage) =>
-    press(
+    pressable(
       on.bvRcPick(pack.price_key),
       `bv-pack ${pack.price_key === picked ? "on" : ""}`,
       html`<span data-no-i18n>${pack.name}</span><strong>${bvFmtCny(pack.amount_cny, pack.grains)}</strong><small><span>充值到账</span> ${creditOf(pack)}</small>`,

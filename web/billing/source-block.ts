@@ -1,7 +1,7 @@
 // Where the built-in programs' models come from, as the brain page shows it: the two sources, and below them the account
 // with its money or the owner's own key.
 
-import { btn, iconBtn, press } from "../core/buttons";
+import { btn, iconBtn, pressable } from "../core/buttons";
 import { fmtTime } from "../core/format";
 import { choicePair, formLine } from "../core/forms";
 import { html, type Markup, type Part } from "../core/markup";
@@ -165,7 +165,7 @@ function ownBalance(): Part {
   const line = bvOwnBalLine(models._bvOwnBal);
   if (!line) return false;
   const { tag, amount, warns, again } = line;
-  const link = again && html` · ${press(on.bvOwnBalRefresh(), "link-btn", "刷新")}`;
+  const link = again && html` · ${pressable(on.bvOwnBalRefresh(), "link-btn", "刷新")}`;
   return html`<p class="bv-own ${warns && "warns"}" data-host="${models._bvOwnBal?.host}"><span>余额：</span>${!!amount && html`<b data-no-i18n>${amount}</b> `}${!!tag && html`<span>${tag}</span>`}${link}</p>`;
 }
 

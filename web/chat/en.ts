@@ -280,6 +280,8 @@ export const en: Record<string, string> = {
   已终止当前处理: "Stopped",
   已停止当前处理: "Stopped",
   当前没有进行中的处理: "Nothing is running",
+  "还没有 TA 的档案": "The wiki has no page about them yet",
+  分身还在处理: "your Vozud is still working on it",
   "分身的运行环境缺失，暂时办不了事。": "Your Vozud's runtime is missing, so it can't work.",
   点此修复: "Repair",
   "去设置 · 给分身配大脑 →": "Settings · give your Vozud a brain →",

@@ -90,11 +90,14 @@ export type MainChatState = Shaped<typeof MAIN_CHAT>;
 
 export const FRIEND = {
   fingerprint: "",
+  /** What the owner calls them, and what their own card says. */
   note: "",
+  name: "",
   online: false,
   peer_human: false,
   pending_confirm: false,
-  not_mutual: false,
+  /** Any true value counts. */
+  not_mutual: anything<boolean>(),
   last_msg: "",
   last_at: "",
   added_at: "",

@@ -7,6 +7,8 @@
 //
 // Segments after the pattern's last are ignored, and the query belongs to the page.
 
+import type { IconName } from "./icons";
+
 /** The panel's own page: "/" leads into an app while one is set as the home app. */
 export const PANEL_PAGE = "/index.html";
 
@@ -58,7 +60,7 @@ export interface RailEntry {
   readonly route: string;
   readonly address: string;
   readonly label: string;
-  readonly icon: string;
+  readonly icon: IconName;
   readonly badge?: string;
   readonly hidden?: boolean;
 }

@@ -1,6 +1,8 @@
 // When the same is asked or done several times: only the latest answer counts, a second call joins the first, and of what is
 // set the last word holds.
 
+import { nothingHappens } from "./nothing-happens";
+
 /**
  * Of several requests for the same place only the latest may draw, whatever order the answers come in:
  *
@@ -28,7 +30,7 @@ export function once<P extends unknown[], R>(action: (...args: P) => Promise<R>)
   };
 }
 
-/** The same for each of many things by itself, told apart by the first argument. */
+/** As `once`, for each of many things by itself, told apart by the first argument. */
 export function onceEach<K, P extends unknown[], R>(
   action: (key: K, ...args: P) => Promise<R>,
 ): (key: K, ...args: P) => Promise<R> {
@@ -54,7 +56,10 @@ const EARLIER_MS = 5000;
 /** Of the same thing the last word holds. The deed (deed.ts) that sets it lets earlier ones go first, and calls `end`. */
 export function lastWord(thing: string) {
   const earlier = words.get(thing);
-  if (earlier) earlier.isLast = false;
+  if (earlier) {
+    earlier.isLast = false;
+    nothingHappens(`${thing} is set once more, and only the last word on it holds`);
+  }
   let end = (): void => {};
   const own = new Promise<void>((over) => {
     end = over;

@@ -75,6 +75,9 @@ export function startBackStack(): void {
 /** Whether the address that has just been opened is the one before; only until it is recorded. */
 export const isStepBack = (): boolean => _mNavBacking || _mNav.at(-2) === currentAddress();
 
+/** Whether a step back leads to a page that the tab has seen, and not to a parent. */
+export const knowsPageBefore = (): boolean => mNavBackTarget(_mNav, currentAddress()).stack.length > 0;
+
 /** Opens an address; on the phone, the address that is open already is drawn again. */
 export function mGo(address: string): void {
   const before = location.href;
@@ -93,7 +96,13 @@ export function mBack(parent?: string): void {
   mGo(to);
 }
 
-export const on = expose({ mGo, mBack, qzBack: mBack });
+/** Out of a part of the panel, whatever the tab has seen there: from `address` on, back leads to parents again. */
+export function mLeave(address: string): void {
+  _mNav = [];
+  mGo(address);
+}
+
+export const on = expose({ mGo, mBack, mLeave, qzBack: mBack });
 declare module "./by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -27,12 +27,12 @@ const LOOKS: Record<Look, string> = {
 
 export function btn(word: Part, act: Act, look: Look = "plain", sign?: IconName, more?: Part): Markup {
   const drawing = sign ?? (look === "stop" && "stop");
-  return press(act, LOOKS[look], html`${drawing && icon(drawing)}${word}`, more);
+  return pressable(act, LOOKS[look], html`${drawing && icon(drawing)}${word}`, more);
 }
 
 /** A button that is only an icon: its name shows above it and is read out. */
 export function iconBtn(sign: IconName, name: string, act: Act, more?: Part): Markup {
-  return press(act, "icon-btn", icon(sign), html`title="${name}" aria-label="${name}" ${more}`);
+  return pressable(act, "icon-btn", icon(sign), html`title="${name}" aria-label="${name}" ${more}`);
 }
 
 /**
@@ -44,8 +44,11 @@ export function cross(act?: Markup, look = "icon-btn", more?: Part): Markup {
 }
 export const leaves = html`data-leave`;
 
+/** What then stands in the button's place until its owner goes on, and not its opposite (stays.ts). */
+export const afterwards = (word: string): Markup => html`data-done="${word}"`;
+
 /** Something that acts, with a look of its own; without an act it is only shown. `more` are further attributes. */
-export function press(act: Act | undefined, look: string, content: Part, more?: Part): Markup {
+export function pressable(act: Act | undefined, look: string, content: Part, more?: Part): Markup {
   if (act === undefined) return html`<span class="${look}" ${more}>${content}</span>`;
   if (typeof act === "string") return html`<a class="${look}" href="${act}" ${more}>${content}</a>`;
   return html`<button type="button" class="${look}" onclick="${act}" ${more}>${content}</button>`;

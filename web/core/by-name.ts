@@ -10,6 +10,7 @@
 //   byName.sessOpen?.(id)                                   // elsewhere: perhaps not loaded on this page
 
 import { jsArg, Markup, quoted } from "./markup";
+import { nothingHappens } from "./nothing-happens";
 
 /** A piece of script that stands as an argument inside a handler, such as `event`. */
 export class Script<T> {
@@ -78,7 +79,7 @@ interface Press {
   readonly at: number;
 }
 /** By function, its last press that isn't through yet. */
-const underWay = new Map<string, Press>();
+const waiting = new Map<string, Press>();
 let typed = 0;
 
 /** What is pressed next is another deed, even if it is the same function: what it is about has changed. */
@@ -86,6 +87,20 @@ export function beginAnother(): void {
   typed++;
 }
 for (const change of ["input", "change"]) globalThis.addEventListener?.(change, beginAnother, true);
+
+/**
+ * Told of a press before it does anything. What it gives back is called when that takes a while, and shows so until the last
+ * function is called.
+ */
+type Show = (control: Element, event: MouseEvent) => () => () => void;
+let showPress: Show = (control) => () => {
+  control.setAttribute("aria-busy", "true");
+  return () => control.removeAttribute("aria-busy");
+};
+/** The panel knows more of it (stays.ts) than the pages that stand alone. */
+export const showPresses = (show: Show): void => {
+  showPress = show;
+};
 
 /**
  * What handlers in markup call. One press is one deed: until its promise is settled the control says that it is under way
@@ -96,28 +111,28 @@ function press(name: string, ...args: unknown[]): unknown {
   const call = (globalThis as unknown as Record<string, AnyFunction | undefined>)[name];
   const { event } = window;
   if (!event || !PRESSES.has(event.type)) return call?.(...args);
-  const last = underWay.get(name);
+  const last = waiting.get(name);
   const waits = last?.typed === typed && Date.now() < last.at + PATIENCE_MS;
   if (waits && last.args.every((arg, i) => isSame(arg, args[i]))) {
     // A link or a form that nobody handles would lead away from the page.
     event.preventDefault();
+    nothingHappens("the same press is still under way", event.currentTarget as Element);
     return;
   }
   const control = event.currentTarget as Element;
   const mine = { args, typed, at: Date.now() };
+  const begins = showPress(control, event as MouseEvent);
   const answer = call?.(...args);
   if (!(answer instanceof Promise)) {
     // What is done at once has opened or chosen something.
     beginAnother();
     return answer;
   }
-  underWay.set(name, mine);
-  // What was chosen in a menu goes with it, and the focus is back on the menu's button.
-  const shown = control.isConnected ? control : document.activeElement?.closest("[onclick]");
-  shown?.setAttribute("aria-busy", "true");
+  waiting.set(name, mine);
+  const isOver = begins();
   const end = () => {
-    shown?.removeAttribute("aria-busy");
-    if (underWay.get(name) === mine) underWay.delete(name);
+    isOver();
+    if (waiting.get(name) === mine) waiting.delete(name);
   };
   answer.then(end, end);
   return answer;

@@ -26,7 +26,7 @@ export async function qzCopy(text: string): Promise<boolean> {
   }
 }
 
-/** The same, and tells how it went. */
+/** Copies a text and tells how it went. */
 export async function copyAndSay(text: string, done: string): Promise<void> {
   if (await qzCopy(text)) toast(done, "success");
   else toast("复制失败，请手动复制", "error");

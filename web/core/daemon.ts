@@ -4,8 +4,10 @@
 
 import { PATIENCE_MS } from "./by-name";
 import { need } from "./idle";
+import { nothingHappens } from "./nothing-happens";
 import { onPageEnd } from "./page";
 import { refreshPage } from "./redraw";
+import { holdStill } from "./stays";
 
 export class ApiError extends Error {
   /** The HTTP status; missing when no answer came, so the request may or may not have arrived. */
@@ -163,7 +165,7 @@ function inTurn(read: () => Promise<Response>): Promise<Response> {
 const unanswered = new WeakSet<Error>();
 
 /** Whether what was to change something certainly didn't. Otherwise nobody knows: it may have arrived all the same. */
-export const chatSendErrorIsDefinite = (failure: unknown): boolean =>
+export const isDefinite = (failure: unknown): boolean =>
   !(failure instanceof Error && unanswered.has(failure));
 
 /** Nothing was sent: the owner's computer is offline. */
@@ -221,7 +223,10 @@ export function change<T = unknown>(
   const text = JSON.stringify(body) as string | undefined;
   const request = `${method} ${path} ${text}`;
   const begun = underWay.get(request);
-  if (begun && Date.now() < begun.until) return begun.answer as Promise<T>;
+  if (begun && Date.now() < begun.until) {
+    nothingHappens(`${method} ${path} is still under way, and counts for this one as well`);
+    return begun.answer as Promise<T>;
+  }
   const answer = ask<T>(path, { method, body: text, headers });
   const mine = { answer, until: Date.now() + hangsAfterMs };
   underWay.set(request, mine);
@@ -310,12 +315,12 @@ export async function untilBack(firstMs = 0): Promise<void> {
 
 function showTunnelOfflineBanner(on: boolean): void {
   const shown = document.getElementById("tunnel-offline-banner");
-  if (!on) shown?.remove();
+  if (!on && shown) holdStill(() => shown.remove());
   if (!on || shown) return;
   const banner = document.createElement("div");
   banner.id = banner.className = "tunnel-offline-banner";
   banner.setAttribute("role", "status");
   banner.textContent = TUNNEL_OFFLINE_TEXT;
   // Above everything, which makes room: what a title bar holds is still needed.
-  document.body.prepend(banner);
+  holdStill(() => document.body.prepend(banner));
 }

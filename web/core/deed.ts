@@ -7,7 +7,7 @@
 
 import { lastWord, once } from "./asking";
 import { beginAnother, PATIENCE_MS } from "./by-name";
-import { ApiError, change, chatSendErrorIsDefinite, isMissing, isOffline, untilBack } from "./daemon";
+import { ApiError, change, isDefinite, isMissing, isOffline, untilBack } from "./daemon";
 import { messageOf, toast } from "./feedback";
 import { t } from "./labels";
 import { isPhonePage } from "./layout";
@@ -56,7 +56,7 @@ export function hasBecome<S, T>(
 export const hasEnded = (isThere: () => Promise<boolean | undefined>): Look<boolean> =>
   hasBecome<boolean, boolean>(true, isThere, (is) => !is);
 
-/** The same for what the daemon doesn't know any more then. */
+/** For what the daemon doesn't know any more once it was taken away. */
 export const isGone = (read: () => Promise<unknown>): Look<boolean> =>
   hasEnded(() =>
     read().then(
@@ -68,7 +68,7 @@ export const isGone = (read: () => Promise<unknown>): Look<boolean> =>
 const isDone = <T>(found: Found<T>): found is T =>
   found !== false && found !== undefined && !(found instanceof Error);
 
-interface DeedOptions<T> {
+export interface DeedOptions<T> {
   /**
    * Where it was done: a button, which on the phone says itself why not, and meanwhile what stands in its `data-busy`; the
    * line of a form for what is wrong; or what says why not in the page's own place, and whether that is seen.
@@ -108,7 +108,7 @@ export async function deed<T>(
   const isOvertaken = () => word?.isLast() === false;
   /** What carries words of which nobody knows yet whether they have arrived. */
   const open: ((arrived: boolean) => void)[] = [];
-  /** The same for what was answered last: the page may still find a refusal in it. */
+  /** What carries the words that were answered last: the page may still find a refusal in the answer. */
   let answered: ((arrived: boolean) => void) | undefined;
   const hear = (next?: typeof answered, arrived = true) => {
     answered?.(arrived);
@@ -122,7 +122,7 @@ export async function deed<T>(
       hear(settle);
       return answer;
     } catch (failure) {
-      if (chatSendErrorIsDefinite(failure)) settle(false);
+      if (isDefinite(failure)) settle(false);
       else open.push(settle);
       throw failure;
     }
@@ -158,7 +158,7 @@ export async function deed<T>(
   } catch (failure) {
     // A read behind it that fails takes nothing back.
     hear(undefined, isOvertaken() || !isOwn(failure));
-    const isRefused = chatSendErrorIsDefinite(failure) || isOvertaken();
+    const isRefused = isDefinite(failure) || isOvertaken();
     const found = isRefused ? false : await lookUp(look && lookOnce);
     hear(undefined, isDone(found) || isOvertaken());
     // Nobody needs words any more in whose place there are others.
@@ -200,6 +200,8 @@ const STOP_MS = 1000;
 const SOON_MS = 3000;
 const LONG_MS = 20_000;
 const LOOKS = 3;
+/** Whatever has looked for so long isn't asked once more. */
+const ENOUGH_MS = 10_000;
 const AGAIN_MS = 2000;
 /** Longer than any answer takes. A page that has slept doesn't know what its owner has set elsewhere since. */
 const STILL_MEANT_MS = 300_000;
@@ -229,7 +231,7 @@ async function lookUp<T>(look?: () => Promise<Found<T>>): Promise<Found<T>> {
   if (!look) return undefined;
   await Promise.race([isBack(), after(LONG_MS)]);
   let found: Found<T>;
-  const until = Date.now() + LONG_MS;
+  const until = Date.now() + ENOUGH_MS;
   for (let times = 0; times < LOOKS && Date.now() < until; times++) {
     if (times > 0) await after(AGAIN_MS);
     found = await look().catch(() => undefined);
@@ -241,7 +243,7 @@ async function lookUp<T>(look?: () => Promise<Found<T>>): Promise<Found<T>> {
 /** The daemon has refused what was sent again. A read on the way there that got no answer refuses nothing. */
 function refusalIn(failure: unknown): Error | undefined {
   const isHeard = isOwn(failure) || (failure as ApiError).status !== undefined;
-  return isHeard && chatSendErrorIsDefinite(failure) && !isOffline(failure) ? (failure as Error) : undefined;
+  return isHeard && isDefinite(failure) && !isOffline(failure) ? (failure as Error) : undefined;
 }
 
 /** What a page finds wrong in an answer; all others come from the daemon or the connection. */

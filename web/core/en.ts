@@ -32,6 +32,14 @@ export const en: Record<string, string> = {
   主: "Me",
   蒸馏度: "Distillation",
 
+  // What stands where it was just done.
+  已开始: "Started",
+  已恢复: "Resumed",
+  已分享: "Shared",
+  已撤销: "Revoked",
+  已打开: "On",
+  已关掉: "Off",
+
   保存: "Save",
   取消: "Cancel",
   确定: "OK",

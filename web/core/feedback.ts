@@ -28,7 +28,7 @@ export function toasts(): Element {
 }
 
 /** A short line at the foot of the window; errors stay longer. */
-export function toast(message: string, kind?: "error" | "success" | (string & {})): void {
+export function toast(message: string, kind?: "error" | "success"): void {
   const role = kind === "error" ? "alert" : "status";
   const line = element(
     html`<div class="${kind ? `toast toast-${kind}` : "toast"}" role="${role}">${message}</div>`,

@@ -7,6 +7,7 @@
 // The names are functions of the folder that others call: until it is there, a stand-in loads it and then calls them.
 
 import type { Route } from "./address";
+import { knowsPageBefore } from "./back-stack";
 import { type Exposed, expose, type Named } from "./by-name";
 import { messageOf, toast } from "./feedback";
 import { whenIdle } from "./idle";
@@ -63,14 +64,16 @@ export function folder<M>(load: () => Promise<M>, ...names: NamesThatCanWait[]) 
       if (pages) return page(pages, segments);
       const alive = viewGuard();
       const waits = html`<div class="spin">载入中…</div>`;
-      const timer = setTimeout(() => alive() && draw(frame(route), waits), SAYS_SO_AFTER_MS);
+      // Only the page itself knows where it leads back to when the tab knows no earlier one.
+      const back = () => (knowsPageBefore() ? "#/" : undefined);
+      const timer = setTimeout(() => alive() && draw(frame(route, back()), waits), SAYS_SO_AFTER_MS);
       try {
         // The page says by itself that its data is on the way.
         const loaded = await get().finally(() => clearTimeout(timer));
         if (alive()) await page(loaded, segments);
       } catch (failure) {
         if (pages) throw failure;
-        if (alive()) sayWhyNot(frame(route), failure);
+        if (alive()) sayWhyNot(frame(route, "#/"), failure);
       }
     };
 }
@@ -93,7 +96,8 @@ function standIn(name: string, load: () => Promise<unknown>): void {
 }
 
 /** Where the page says that it is loading, or why it can't. */
-const frame = ({ title }: Route): HTMLElement => (isPhonePage() ? mShell({ title, back: "#/" }) : $view());
+const frame = ({ title }: Route, back?: string): HTMLElement =>
+  isPhonePage() ? mShell({ title, back }) : $view();
 
 function sayWhyNot(host: HTMLElement, failure: unknown): void {
   draw(

@@ -17,13 +17,37 @@ export const fmtHM = (date: Date): string => `${two(date.getHours())}:${two(date
 export const fmtDay = (date: Date): string =>
   `${String(date.getFullYear()).padStart(4, "0")}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 
-const DAY_MS = 86_400_000;
+export const MINUTE_MS = 60_000;
+export const HOUR_MS = 60 * MINUTE_MS;
+export const DAY_MS = 24 * HOUR_MS;
 const midnight = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
 
 /** By the calendar: 0 for today, 1 for yesterday, -1 for tomorrow. */
 export function daysAgo(date: Date, now = new Date()): number {
   // Some days are an hour longer or shorter.
   return Math.round((midnight(now) - midnight(date)) / DAY_MS);
+}
+
+interface AgoLimits {
+  /** So long it is "刚刚". */
+  readonly justMs?: number;
+  /** From then on `older` says when it was. */
+  readonly untilMs?: number;
+  readonly older?: (date: Date) => string;
+}
+
+/** "3 分钟", "2 小时", "5 天": only whole ones count. */
+export function fmtAge(ms: number): string {
+  if (ms < HOUR_MS) return `${Math.floor(ms / MINUTE_MS)} 分钟`;
+  return ms < DAY_MS ? `${Math.floor(ms / HOUR_MS)} 小时` : `${Math.floor(ms / DAY_MS)} 天`;
+}
+
+/** How long ago something was: "刚刚", "3 分钟前". Each page has limits of its own. */
+export function fmtAgo(date: Date, limits: AgoLimits = {}, now = Date.now()): string {
+  const { justMs = MINUTE_MS, untilMs = Infinity, older = fmtDay } = limits;
+  const ms = now - date.getTime();
+  if (ms < justMs) return "刚刚";
+  return ms < untilMs ? `${fmtAge(ms)}前` : older(date);
 }
 
 /** "3-07 09:05", in local time; "—" for never. */

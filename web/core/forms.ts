@@ -10,28 +10,6 @@ import { type Choice, options } from "./pages";
 /** Whether the switch that carries the handler is on. */
 export const theTick = new Script<boolean>("this.checked");
 
-type Fields = Readonly<Record<string, HTMLInputElement | HTMLTextAreaElement>>;
-
-/** Whose words are on their way: back to what they were, they are a change as well. */
-const sent = new WeakSet<Element>();
-
-/** For saving: by field, what the owner has written in place of what was stored when the form was drawn, or since. */
-export function changedIn(fields: Fields): Record<string, string> {
-  const changed = Object.entries(fields).filter(
-    ([, field]) => field.value !== field.defaultValue || sent.has(field),
-  );
-  for (const [, field] of changed) sent.add(field);
-  return Object.fromEntries(changed.map(([name, { value }]) => [name, value]));
-}
-
-/** The form may stay open: what stood there before is a change from now on. */
-export function nowStored(fields: Fields, written: Readonly<Record<string, string>>): void {
-  for (const [name, value] of Object.entries(written)) {
-    fields[name]!.defaultValue = value;
-    sent.delete(fields[name]!);
-  }
-}
-
 interface FieldOptions {
   /** Unique on the page. */
   readonly id: string;

@@ -67,3 +67,11 @@ interface HostWindow {
 
 /** What the host put on the window; read at each use, since hosts may add things late. */
 export const host = globalThis as unknown as HostWindow;
+
+/** Opens another site the Android app's own way, since that has no windows; false where there is no such way. */
+export function openByApp(address: string): boolean {
+  const app = host.QuazelLocal;
+  const open = app?.openInApp ?? app?.openUrl;
+  open?.call(app, address);
+  return open !== undefined;
+}

@@ -25,7 +25,7 @@ export function drawLong<T>(host: Element, items: readonly T[], row: (item: T) =
   drawManyRows(host, blocks, 1 + Math.max(0, Math.floor(items.indexOf(wanted as T) / ROWS_IN_BLOCK)));
 }
 
-/** The same for keyed rows, of which single ones come and go: `atOnce` are drawn now, then as many again at a time. */
+/** For keyed rows, of which single ones come and go: `atOnce` are drawn now, then as many again at a time. */
 export function drawManyRows(
   host: Element,
   rows: readonly Row[],

@@ -45,10 +45,23 @@ function withMarksClosed(text: string): string {
     shown = shown.endsWith("`") ? shown.slice(0, -1) : `${shown}\``;
   // The last asterisks open something that isn't there yet, or close what is.
   shown = shown.replace(/\*+$/, "");
-  const marks = shown.replace(/`[^`]*`/g, "").match(/\*\*|\*(?=\S)/g) ?? [];
-  const open = ["**", "*"].filter((mark) => marks.filter((other) => other === mark).length % 2 === 1);
-  return shown + open.join("");
+  const [, open] = LAST_OPEN.exec(emphasized(shown.replace(/`[^`]*`/g, "`"))) ?? [];
+  return open ? shown.trimEnd() + open : shown;
 }
+
+/** Ends with a character behind which a star can end something. */
+const WORDS = String.raw`(?!\s)([^*]*(?:[^*\s\d]|\d(?!\*+\d)))`;
+const PRODUCT = String.raw`\d\*+(?=\d)`;
+const BOLD = new RegExp(String.raw`${PRODUCT}|\*\*${WORDS}\*\*`, "g");
+const ITALIC = new RegExp(String.raw`${PRODUCT}|(^|[^*])\*${WORDS}\*`, "g");
+const LAST_OPEN = /(?:^|[^*\d]|\d(?!\*+\d))(\*\*?)[^*\s][^*]*$/;
+
+/** A star between digits marks nothing, nor does one with a blank between it and the words that it would mark. */
+export const withBold = (text: string): string =>
+  text.replace(BOLD, (all, words) => (words ? `<strong>${words}</strong>` : all));
+
+const emphasized = (text: string): string =>
+  withBold(text).replace(ITALIC, (all, before, words) => (words ? `${before}<em>${words}</em>` : all));
 
 const HEADING = /^(#{1,4})\s(.+)$/s;
 const TABLE_ROW = /^\|.*\|$/s;
@@ -124,10 +137,11 @@ function tableRow(line: string, cell: "th" | "td", inline: (text: string) => str
 
 /** The steps follow one another over the whole text. It is escaped first, so that every "<" in it is our own. */
 function inline(source: string, { images, resolve }: MarkdownOptions): string {
-  // Tags with attributes wait here, and a mark like "<a 0>" stands in the text for each: a later step that matched
+  // Code and tags with attributes wait here, and a mark like "<a 0>" stands in the text for each: a later step that matched
   // inside an attribute could break it open.
   const parked: string[] = [];
-  const park = (tag: string, attributes: string) => `<${tag} ${parked.push(`<${tag} ${attributes}>`) - 1}>`;
+  const park = (tag: string, markup: string) => `<${tag} ${parked.push(markup) - 1}>`;
+  const unparked = (text: string) => text.replace(/<(?:a|img|code) (\d+)>/g, (_, place) => parked[place]!);
 
   const addressOf = (written: string, allowed: RegExp): string | null => {
     // What looked like an address, but holds emphasis by now, stays text.
@@ -136,21 +150,18 @@ function inline(source: string, { images, resolve }: MarkdownOptions): string {
     return allowed.test(address) ? esc(address) : null;
   };
 
-  let text = esc(source)
-    .replace(/`([^`]+)`/g, "<code>$1</code>")
-    .replace(/\*\*([^*]+)\*\*/g, "<strong>$1</strong>")
-    .replace(/(^|[^*])\*([^*]+)\*/g, "$1<em>$2</em>");
+  let text = emphasized(esc(source).replace(/`([^`]+)`/g, (_, code) => park("code", `<code>${code}</code>`)));
   if (images) {
     text = replaceReferences(text, /!\[/g, (alt, written) => {
       const address = addressOf(written, /^(?:https?:\/\/|\/)/i);
-      return address && park("img", `src="${address}" alt="${alt.replace(/<[^>]*>/g, "")}"`);
+      return address && park("img", `<img src="${address}" alt="${unparked(alt).replace(/<[^>]*>/g, "")}">`);
     });
   }
   text = replaceReferences(text, /\[/g, (label, written) => {
     const address = label && addressOf(written, /^(?:https?:\/\/|[/#])/i);
-    return address && `${park("a", linkTo(address))}${label}</a>`;
+    return address && `${park("a", `<a ${linkTo(address)}>`)}${label}</a>`;
   });
-  return linkBareAddresses(text).replace(/<(?:a|img) (\d+)>/g, (_, place) => parked[place]!);
+  return unparked(linkBareAddresses(text));
 }
 
 const linkTo = (address: string) => `href="${address}" target="_blank" rel="noopener"`;
@@ -208,8 +219,8 @@ const SHORTEST_LINK = 9;
 function linkBareAddresses(text: string): string {
   let inside = 0;
   const linked = text.split(/(<[^>]*>)/).map((piece) => {
-    if (/^<(?:a|code)\b/.test(piece)) inside++;
-    else if (/^<\/(?:a|code)>/.test(piece)) inside = Math.max(0, inside - 1);
+    if (piece.startsWith("<a ")) inside++;
+    else if (piece === "</a>") inside = Math.max(0, inside - 1);
     else if (inside === 0) return piece.replace(BARE_ADDRESS, bareLink);
     return piece;
   });

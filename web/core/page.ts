@@ -70,7 +70,7 @@ export function every(ms: number, tick: () => unknown): Stop {
   return () => clearInterval(timer);
 }
 
-/** The same until the next route. */
+/** Repeats `tick` until the next route, but never while the promise of the last one is still out. */
 export function pageEvery(ms: number, tick: () => unknown): Stop {
   return onPageEnd(every(ms, tick));
 }

@@ -6,7 +6,7 @@
 //   show(body, readSources, (sources) => section("已连接", rowList(sources.map(sourceRow)), { soft: sources.length }));
 
 import { on as nav } from "./back-stack";
-import { type Act, btn, press } from "./buttons";
+import { type Act, btn, pressable } from "./buttons";
 import { type IconName, icon } from "./icons";
 import { isMobileMode } from "./layout";
 import { draw, element, html, type Markup, type Part } from "./markup";
@@ -114,7 +114,7 @@ type Choose = (id: string) => Act;
 
 function choices(look: string, name: string, chosen: string, all: readonly Choice[], choose: Choose): Markup {
   const one = ({ id, label, count, countId, hint, icon: sign, colour }: Choice) =>
-    press(
+    pressable(
       choose(id),
       id === chosen ? "on" : "",
       html`${!!colour && html`<i class="square" style="background:${colour}"></i>`}${sign && icon(sign)}<span>${label}</span>${(count !== undefined || !!countId) && html`<small ${!!countId && html`id="${countId}"`}>${count}</small>`}`,

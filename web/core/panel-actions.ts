@@ -1,7 +1,7 @@
 // Two actions that concern the whole panel: stopping everything that runs, and signing out.
 
 import { type Exposed, expose } from "./by-name";
-import { api, chatSendErrorIsDefinite, isOffline } from "./daemon";
+import { api, isDefinite, isOffline } from "./daemon";
 import { deed, Look } from "./deed";
 import { toast } from "./feedback";
 import { fit } from "./shape";
@@ -14,18 +14,28 @@ export async function doStop(): Promise<void> {
   toast(stopped > 0 ? `⏹ 已停止 ${stopped} 个进行中的运行` : "当前没有进行中的运行");
 }
 
+/** This browser as the one that the daemon sends its notices to; nothing where it gets none. */
+async function noticesHere(): Promise<PushSubscription | null | undefined> {
+  const worker = await navigator.serviceWorker?.getRegistration();
+  return worker?.pushManager?.getSubscription();
+}
+
 /** Signs the owner out; the daemon then answers the panel's address with the sign-in page. */
 export async function doLogout(): Promise<void> {
+  const notices = noticesHere().catch(() => null);
   const answered = await deed(
     "退出登录失败: {message}",
     (send) =>
       send("/api/auth/logout", "POST").catch((failure) => {
-        if (isOffline(failure) || !chatSendErrorIsDefinite(failure)) throw failure;
+        if (isOffline(failure) || !isDefinite(failure)) throw failure;
       }),
     { look: new Look(() => api("/api/health")) },
   );
   // Any answer will do: after reloading, the owner sees whether they are signed out.
-  if (answered) location.reload();
+  if (!answered) return;
+  // Whoever sits here next isn't to read them. Nobody waits for that.
+  notices.then((subscription) => subscription?.unsubscribe());
+  location.reload();
 }
 
 export const on = expose({ doStop, doLogout });

@@ -7,7 +7,7 @@ import { byName, type Exposed, expose } from "./by-name";
 import { qzCopy } from "./copy";
 import { api } from "./daemon";
 import { host } from "./host";
-import { icon, M_ICONS, mIcon } from "./icons";
+import { mIcon, type PhoneIconName } from "./icons";
 import { draw, html, type Markup } from "./markup";
 import { $view } from "./page";
 import { fit } from "./shape";
@@ -54,11 +54,12 @@ export function mShell(options: FrameOptions = {}): HTMLElement {
   return document.getElementById("m-screen")!;
 }
 
+/** For pages whose way back isn't the way that their owner came. */
+export const mBackButton = (act: Markup): Markup =>
+  html`<button type="button" class="m-back" title="返回" onclick="${act}">${mIcon("back")}</button>`;
+
 function topBar({ back, leftHTML, title, titleHTML, action, topClass }: FrameOptions): Markup {
-  const left =
-    back === undefined
-      ? leftHTML
-      : html`<button type="button" class="m-back" title="返回" onclick="${nav.mBack(back)}">${mIcon("back")}</button>`;
+  const left = back === undefined ? leftHTML : mBackButton(nav.mBack(back));
   return html`<header class="m-top ${topClass}"><div class="m-top-l">${left}</div>
     <h1 class="m-title">${titleHTML?.text ? titleHTML : title}</h1><div class="m-top-r">${action}</div></header>`;
 }
@@ -160,13 +161,8 @@ export function mParseRGB(colour: unknown): Colour | null {
 }
 
 /** The icon at the head of a row; `tone` is `teal`, `amber`, `violet` or `orange`. */
-export function mChip(name: string, tone = ""): Markup {
+export function mChip(name: PhoneIconName, tone = ""): Markup {
   return html`<span class="m-chip ${tone}">${mIcon(name)}</span>`;
-}
-
-/** The same for settings, some of whose icons only the desktop's set has. */
-export function mMeChip(name: string, tone = ""): Markup {
-  return html`<span class="m-chip ${tone}">${Object.hasOwn(M_ICONS, name) ? mIcon(name) : icon(name)}</span>`;
 }
 
 /** The arrow at the end of a row that leads on. */

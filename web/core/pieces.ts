@@ -4,7 +4,7 @@
 //
 // Names that the owner or somebody else has given are `own`: they are never translated.
 
-import { type Act, press } from "./buttons";
+import { type Act, pressable } from "./buttons";
 import { type Exposed, expose, theElement } from "./by-name";
 import { type IconName, icon } from "./icons";
 import { html, type Markup, nothing, type Part } from "./markup";
@@ -54,7 +54,7 @@ export function listRow(row: RowOptions): Markup {
 
 function rowHTML(row: RowOptions, arrow: Part, state: Part): Markup {
   const { name, own, pills, soft, icon: sign, face, value, controls, act, on, warns } = row;
-  const title = press(act, "list-row-name", name, html`${own && "data-no-i18n"} ${state}`);
+  const title = pressable(act, "list-row-name", name, html`${own && "data-no-i18n"} ${state}`);
   return html`<div class="list-row ${on && "on"} ${warns && "warns"}">${face ?? (sign && icon(sign, "sign"))}
     <div class="list-row-text"><div>${title}${pills}</div>${!!soft && html`<small>${soft}</small>`}</div>
     ${value !== undefined && html`<span class="list-row-value">${value}</span>`}${!!controls && html`<span class="list-row-controls">${controls}</span>`}${arrow}</div>`;
@@ -130,7 +130,7 @@ export function dataTable(name: string, columns: readonly Column[], rows: readon
     const { label, sort, sorted } = column;
     const order = sorted && html`aria-sort="${sorted === "up" ? "ascending" : "descending"}"`;
     const arrow = html`<i aria-hidden="true">${sorted ? (sorted === "up" ? "▴" : "▾") : "↕"}</i>`;
-    return html`<th scope="col" ${look(column)} ${order}>${sort ? press(sort, "", html`${label}${arrow}`) : label}</th>`;
+    return html`<th scope="col" ${look(column)} ${order}>${sort ? pressable(sort, "", html`${label}${arrow}`) : label}</th>`;
   };
   const row = ({ cells, details, open = false }: TableRow) =>
     html`<tr ${!!details && html`onclick="${on.unfold(theElement)}"`}>${cells.map(
@@ -145,7 +145,12 @@ export function dataTable(name: string, columns: readonly Column[], rows: readon
 /** For what is shown page by page: the steps back and forward, where there are any, and between them where one is. */
 export function pageSteps(back: Markup | false, here: Part, next: Markup | false): Markup {
   const step = (word: string, act: Markup | false) =>
-    press(act || nothing, `btn quiet pg-btn ${!act && "off"}`, word, html`data-again ${!act && "disabled"}`);
+    pressable(
+      act || nothing,
+      `btn quiet pg-btn ${!act && "off"}`,
+      word,
+      html`data-again ${!act && "disabled"}`,
+    );
   return html`<nav class="page-steps" aria-label="分页">${step("‹ 上一页", back)}<span>${here}</span>${step("下一页 ›", next)}</nav>`;
 }
 

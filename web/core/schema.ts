@@ -42,7 +42,7 @@ export function readSchema(): Promise<Schema> {
   return reading;
 }
 
-/** The same for those who can do without it: what is known, or an empty one, in which every look-up finds nothing. */
+/** For those who can do without the schema: what is known, or an empty one, in which every look-up finds nothing. */
 export const loadSchema = (): Promise<Schema> => readSchema().catch(() => _schema ?? fit(SCHEMA, undefined));
 
 export function forgetSchema(): void {

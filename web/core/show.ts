@@ -10,8 +10,10 @@ import { errCard } from "./feedback";
 import { keepFocus } from "./keyed";
 import { t } from "./labels";
 import { draw, drawChanged, html, type Markup } from "./markup";
-import { onReread, pageEvery, viewGuard } from "./page";
+import { onReread, pageEvery, type Stop, viewGuard } from "./page";
+import { onSeenAgain } from "./seen-again";
 import { mSpin } from "./snapshots";
+import { holdStill } from "./stays";
 import { isWritten } from "./unsaved";
 
 interface ShowOptions<T> {
@@ -21,6 +23,10 @@ interface ShowOptions<T> {
   readonly fill?: (answer: T) => void;
   /** Says in words of its own why there is no answer. */
   readonly failed?: Unread;
+  /** The phone shows the page's last picture meanwhile, and keeps one (snapshots.ts). */
+  readonly picture?: boolean;
+  /** It gives leave, and is read again when its owner looks at it again (seen-again.ts). */
+  readonly givesLeave?: boolean;
 }
 
 /** An `errCard` and what else stands there; `again` is the button that asks once more. */
@@ -74,11 +80,14 @@ export async function show<T>(
   markup: (answer: T) => Markup,
   options: ShowOptions<T> = {},
 ): Promise<void> {
-  const phone = host.id === "m-screen";
-  const { everyMs, fill, failed } = options;
+  const { everyMs, fill, failed, picture, givesLeave } = options;
   const alive = viewGuard();
   const ask = latest();
   let known = false;
+  const readings: Stop[] = [];
+  const stopReading = () => {
+    for (const stop of readings) stop();
+  };
   const refresh = async () => {
     // What stood in a drawer is gone with it.
     if (!host.isConnected) return stopReading();
@@ -94,19 +103,19 @@ export async function show<T>(
     }
     // The owner may have gone elsewhere in the meantime, or be filling in what was drawn.
     if (!alive() || !isLatest() || !host.isConnected || (known && isWritten(host))) return;
+    const redraw = () => {
+      keepFocus(host, host);
+      drawChanged(host, markup(answer));
+      fill?.(answer);
+    };
+    if (known && givesLeave) holdStill(redraw);
+    else redraw();
     known = true;
-    keepFocus(host, host);
-    drawChanged(host, markup(answer));
-    fill?.(answer);
   };
-  if (phone) mSpin(host);
+  if (picture && host.id === "m-screen") mSpin(host);
   else draw(host, LOADING);
-  let stopReading = onReread(refresh);
+  readings.push(onReread(refresh));
+  if (givesLeave) readings.push(onSeenAgain(refresh));
   await refresh();
-  if (!everyMs || !alive()) return;
-  const [stopRereading, stopPolling] = [stopReading, pageEvery(everyMs, refresh)];
-  stopReading = () => {
-    stopRereading();
-    stopPolling();
-  };
+  if (everyMs && alive()) readings.push(pageEvery(everyMs, refresh));
 }

@@ -1,5 +1,6 @@
 // Pictures of phone pages. A page that asks for one shows at once what it showed last time, and its fresh data
-// replaces that as soon as it is there. Pages ask by using `mSpin` as their loading state.
+// replaces that as soon as it is there. Pages ask with `picture` (show.ts), or by using `mSpin` as their loading state.
+// The browser keeps them, so whatever only the page itself should show asks for none.
 
 import { currentAddress } from "./address";
 import { LANG } from "./labels";

@@ -54,11 +54,11 @@ export function chatEnterSends(event: KeyboardEvent): boolean {
 
 /** As high as its text, up to a limit, from where on the text scrolls inside. */
 export function chatAutoGrow(input: HTMLTextAreaElement): void {
-  const bar = input.parentElement;
+  // A placeholder may be longer than a line, and would count. So what is empty isn't measured.
+  const bar = input.value ? input.parentElement : null;
   // It is measured at its lowest, and a conversation above that grew meanwhile would lose its place.
   if (bar) bar.style.minHeight = `${bar.offsetHeight}px`;
   input.style.height = "auto";
-  // A placeholder may be longer than a line, and would count.
   if (input.value) input.style.height = `${Math.min(input.scrollHeight, TALLEST_PX)}px`;
   if (bar) bar.style.minHeight = "";
   byName.mcSync?.(input);

@@ -48,7 +48,7 @@ interface Left {
   readonly isOld?: boolean;
 }
 let left: Left[] = [];
-/** The same from layers that have just closed. They come back only if they are sent off and don't arrive. */
+/** Words from layers that have just closed. They come back only if they are sent off and don't arrive. */
 let sentOff: Left[] = [];
 
 /** What requests carry that are on their way. */
@@ -131,7 +131,7 @@ export function isUnsaved(part: Element): boolean {
   );
 }
 
-/** The same for what is about to be drawn anew: what is on its way would be lost, too, if it didn't arrive. */
+/** Whether drawing this part anew could lose words, also those on their way: they may not arrive. */
 export const isWritten = (part: Element): boolean => changedIn(part).length > 0 || isUnsaved(part);
 
 /** A layer holds more than its fields show, such as people who were picked: `has` says whether it would be a loss. */
@@ -154,6 +154,12 @@ export function nothingUnsaved(part: Element): void {
   for (const field of fields) forget(field);
   for (const tick of ticksIn(part)) tick.defaultChecked = tick.checked;
   choices.delete(part);
+}
+
+/** What stands in this field is saved, and nothing was written in it since. */
+export function wordsSaved(field: Element): void {
+  left = left.filter((word) => word.in !== field);
+  if (isField(field)) forget(field);
 }
 
 /** A layer closes. Its words matter only if they are being sent, or will be in a moment. */

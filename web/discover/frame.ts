@@ -3,11 +3,10 @@
 import { currentAddress } from "../core/address";
 import { enteredFrom, mGo } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
-import { mIcon } from "../core/icons";
 import { isMobileMode } from "../core/layout";
 import { element, html, type Markup } from "../core/markup";
 import { openPage, tabBar } from "../core/pages";
-import { mShell } from "../core/phone-frame";
+import { mBackButton, mShell } from "../core/phone-frame";
 import { redrawPage } from "../core/redraw";
 import { oneOf } from "../core/shape";
 import { stored } from "../core/stored";
@@ -31,7 +30,7 @@ export const isPlaza = (id: string): id is ReturnType<typeof plaza.get> =>
 export function openFrame(): HTMLElement {
   if (!isMobileMode()) return openPage({ title: "发现", tabs: tabsHTML() });
   const screen = mShell({ noTop: true, tab: "discover" });
-  const back = html`<button type="button" class="m-back" title="返回" onclick="${on.mDiscoverBack()}">${mIcon("back")}</button>`;
+  const back = mBackButton(on.mDiscoverBack());
   screen.before(element(html`<header class="m-top discover-top">${back}<h1>发现</h1>${tabsHTML()}</header>`));
   // A frame later the words have the width of their language.
   const chosen = screen.previousElementSibling!.querySelector(".on")!;

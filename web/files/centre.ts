@@ -37,6 +37,7 @@ export async function viewFiles(dir = "", root: DataRoot = "data"): Promise<void
     async () => fit(FOLDER, await api(filesListURL(dir, root))).entries,
     (entries) => html`${here === "" && quickChips(entries)}${entries.length > 0 ? rowList("") : EMPTY}`,
     {
+      picture: true,
       fill(entries) {
         const list = body.querySelector(".row-list");
         if (list) drawLong(list, entries, (entry) => entryRow(entry, root, phone));

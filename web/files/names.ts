@@ -4,7 +4,7 @@
 import { isWebAddress } from "../core/address";
 import { type Exposed, expose } from "../core/by-name";
 import { host } from "../core/host";
-import { icon } from "../core/icons";
+import { type IconName, icon } from "../core/icons";
 import { t } from "../core/labels";
 import { html, type Markup } from "../core/markup";
 
@@ -38,7 +38,7 @@ const TYPES = byExtension({
   code: "json yaml yml js ts py go sh html css xml sql",
 });
 
-export const fileTypeIconName = (name = ""): string => TYPES.get(fvExt(name)) ?? "doc";
+export const fileTypeIconName = (name = ""): IconName => TYPES.get(fvExt(name)) ?? "doc";
 
 /** The icon of a file's type, in the colour of that type. */
 export function fileTypeIcon(name = ""): Markup {

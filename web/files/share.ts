@@ -41,7 +41,7 @@ async function readMe(): Promise<Shaped<typeof ME>> {
     const reply = await fetch("/api/a2a/status", { signal: AbortSignal.timeout(PATIENCE_MS) });
     if (reply.ok) return fit(ME, await reply.json());
   } catch {
-    // The same as a refusal.
+    // No answer, or a refusal: either way nobody is known.
   }
   me = undefined;
   return ME;

@@ -16,7 +16,6 @@ import { deed, type Send } from "../core/deed";
 import { theTick } from "../core/forms";
 import { type IconName, icon } from "../core/icons";
 import { html, type Markup, nothing } from "../core/markup";
-import { settle } from "../core/settle";
 import type { FriendConversation } from "./records";
 import { dmRevertHint, dmRevertSelectHTML } from "./reminders/hand-back";
 
@@ -139,12 +138,8 @@ async function a2aSetVozudOn(fingerprint: string, vozud_on: boolean): Promise<vo
 function redrawSwitch(): void {
   const before = document.querySelector<HTMLElement>(SWITCH);
   const isFocused = before === document.activeElement;
-  const place = before?.getBoundingClientRect().top;
   redrawConversation();
-  const now = document.querySelector<HTMLElement>(SWITCH);
-  if (isFocused) now?.focus();
-  // What one writes in takes more room than the reason why nobody can.
-  if (now && now.getBoundingClientRect().top !== place) settle(now.closest("#wx-main, #m-screen")!);
+  if (isFocused) document.querySelector<HTMLElement>(SWITCH)?.focus();
 }
 
 const on = expose({ a2aSetVozudOn });

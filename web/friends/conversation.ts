@@ -19,9 +19,11 @@ import {
 } from "../chat/people/peer-status";
 import { ProcessPanel } from "../chat/steps/panel";
 import { PP_PRIVACY, procHeadHTML, procLiveKey, procSinceOf, procVoiceTag } from "../chat/steps/wiring";
+import { isStopping, on as stopping } from "../chat/vozud/stop";
 import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
+import { icon } from "../core/icons";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { fit } from "../core/shape";
 import { friendComposer, ownWordsNote, vozudBar } from "./composer";
@@ -132,9 +134,15 @@ function workingRow(d: FriendConversation, fingerprint: string, phone: boolean):
     privacyNote: PP_PRIVACY,
     steps,
     rawLines: isBlind(d) && activity.of === fingerprint ? activity.lines : [],
+    controls: phone ? nothing : stopControl(fingerprint, d.self_processing_since),
   });
   return row({ mine: true, meta: procHeadHTML({ tag, since, mobile: phone }), below }, "我的分身正在处理…");
 }
+
+const stopControl = (fingerprint: string, since: number): Markup =>
+  isStopping(fingerprint, since)
+    ? html`<span class="wx-elapsed">正在停止…</span>`
+    : html`<button type="button" class="link-btn pp-stop" title="终止当前处理" onclick="event.stopPropagation();${stopping.a2aStopProcessing(fingerprint, since)}">${icon("stop")} 终止</button>`;
 
 /** Each draws the conversation with this friend; softly when it refreshes. */
 const a2aRenderConv = conversationView(friendIn(false)).render;

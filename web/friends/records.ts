@@ -2,7 +2,7 @@
 // lists show of them (friends, requests, agents, the state of the network) stands in chat/records.ts.
 
 import { LIVE_TRACE, MSG_TRACE, OWNER_MSG, STEP, USAGE } from "../chat/records";
-import { dict, optional, type Shaped } from "../core/shape";
+import { anything, dict, optional, type Shaped } from "../core/shape";
 
 /** The mission that a message carries. Older messages have the same in flat fields. */
 const TASK = {
@@ -70,7 +70,8 @@ export const FRIEND_CONVERSATION = {
   artifacts_progress: dict({ got: 0, total: 0, stalled: false }),
   /** Messages that the friend's side has dropped. */
   undelivered: [""],
-  not_mutual: false,
+  /** Any true value counts. */
+  not_mutual: anything<boolean>(),
   pending_confirm: false,
   peer_online: false,
   /** The friend answers in person. */

@@ -1,7 +1,7 @@
 // What the Vozud has been doing, a line for each thing, by day, for a period that the owner chooses.
 
 import { latest } from "../core/asking";
-import { btn, press } from "../core/buttons";
+import { btn, pressable } from "../core/buttons";
 import { type Exposed, expose, theElement, theValue } from "../core/by-name";
 import { api } from "../core/daemon";
 import { errCard } from "../core/feedback";
@@ -23,31 +23,31 @@ const MINUTE_MS = 60_000;
 const FINGERPRINT = /^[\w-]{22}$/;
 
 /** The desktop draws most of them, the phone writes each as a sign. */
-const KINDS: Readonly<Record<string, readonly [desktop: IconName | string, phone: string]>> = {
+const KINDS: Readonly<Record<string, readonly [desktop: IconName | Markup, phone: string]>> = {
   task_received: ["task", "📋"],
   task_sent: ["mail", "📬"],
   task_delivered: ["box", "📦"],
-  task_accepted: ["🤝", "🤝"],
+  task_accepted: [html`🤝`, "🤝"],
   profile_updated: ["card", "🪪"],
   profile_publish: ["card", "🪪"],
   conversation: ["chat", "💬"],
   research: ["search", "🔍"],
-  autonomy: ["⚡", "⚡"],
-  settlement: ["✓", "✓"],
+  autonomy: [html`⚡`, "⚡"],
+  settlement: [html`✓`, "✓"],
   group_send: ["chat", "📝"],
 };
 
 function signOf(kind: string): Part {
   const [desktop, phone] = KINDS[kind] ?? ["doc", "📝"];
   if (isMobileMode()) return phone;
-  return /^[a-z]+$/.test(desktop) ? icon(desktop) : desktop;
+  return typeof desktop === "string" ? icon(desktop) : desktop;
 }
 
 /** Leads to what an entry speaks of. */
 function chipHTML({ kind, ref, mission_id, task_title }: ActivityEntry): Part {
   if (!ref) return false;
   const link = (address: string, sign: string, word: Part) =>
-    press(address, "activity-ref", html`${sign} ${word} ›`);
+    pressable(address, "activity-ref", html`${sign} ${word} ›`);
   if (kind.startsWith("task") || mission_id) {
     const title = task_title ? html`<span data-no-i18n>${task_title}</span>` : html`<span>查看任务</span>`;
     return link(`#/tasks/detail/${encodeURIComponent(mission_id || ref)}`, "🔗", title);

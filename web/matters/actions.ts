@@ -6,7 +6,7 @@
 import { mGo } from "../core/back-stack";
 import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, theValue } from "../core/by-name";
-import { whenMissing } from "../core/daemon";
+import { isMissing, whenMissing } from "../core/daemon";
 import { deed, hasBecome, hasEnded } from "../core/deed";
 import type { Row } from "../core/keyed";
 import { t } from "../core/labels";
@@ -16,7 +16,7 @@ import { isInSight } from "../core/page";
 import { fit } from "../core/shape";
 import { openMenu } from "../core/surfaces/menu";
 import { keepsWords } from "../core/unsaved";
-import type { Matter } from "./records";
+import type { Matter, MatterList, MatterRow } from "./records";
 import {
   addressOf,
   countIn,
@@ -100,11 +100,31 @@ interface Words {
   readonly text: string;
   /** The criteria that stood there when the owner began to write. */
   readonly from: readonly string[];
+  /** What they are about, as it was then. */
+  readonly row: MatterRow | null;
 }
 /** What is typed and not sent yet, by action and matter. */
 const words = new Map<string, Words>();
 const unsent = (): Words | undefined => [...words.values()].findLast(({ text }) => text);
 keepsWords(() => unsent() !== undefined);
+
+/** The list as it was read, and in it whatever is gone but has words that aren't sent yet. */
+export function withWritten(read: MatterList): MatterList {
+  const there = new Set(topsOf(read).flatMap(({ id, kids = [] }) => [id, ...kids.map((kid) => kid.id)]));
+  const written = [...words.values()].flatMap(({ text, row }) =>
+    text && row && !there.has(row.id) ? row : [],
+  );
+  const gone = new Map(written.map((row) => [row.id, row]));
+  const rowsOf = (group: "you" | "doing" | "done") => {
+    const rows = [...read[group]];
+    for (const row of gone.values()) {
+      const place = matters.list?.[group].findIndex(({ id }) => id === row.id) ?? -1;
+      if (row.group === group) rows.splice(place < 0 ? rows.length : place, 0, row);
+    }
+    return rows;
+  };
+  return { ...read, you: rowsOf("you"), doing: rowsOf("doing"), done: rowsOf("done") };
+}
 
 /** Its line goes. Whatever else is written and not sent yet can be seen again. */
 function close({ opener }: Action): void {
@@ -166,7 +186,9 @@ function matterAskClose(): void {
 }
 
 const matterActionTyped = (text: string): void => {
-  if (action) words.set(keyOf(action), { of: action, text, from: criteriaOf(action) });
+  if (!action) return;
+  const row = topOf(action.id) ?? matters.cur;
+  words.set(keyOf(action), { of: action, text, from: criteriaOf(action), row });
 };
 
 /** The open line as a row, where it belongs. */
@@ -249,9 +271,12 @@ function change(
     async (send) => {
       said = await say();
       // Done elsewhere already, it would stand in the history twice.
-      if (!KINDS[intent] && hasArrived(await read(), {}, intent, said)) return true;
+      const found = !KINDS[intent] && hasArrived(await read(), {}, intent, said);
+      if (found instanceof Error) throw found;
+      if (found) return true;
       // stays Chinese: the daemon keeps it
-      if (intent === "delete") await send(`${pathOf(id)}/delete`, "POST", { reason: "主人在事项页删除" });
+      const reason = "主人在事项页删除";
+      if (intent === "delete") await send(`${pathOf(id)}/delete`, "POST", { reason }).catch(whenMissing({}));
       else await send(`${pathOf(id)}/change`, "POST", { intent, ...said });
       return true;
     },
@@ -261,7 +286,8 @@ function change(
 
 /** What a matter is like once the daemon has taken an action. */
 const AFTER: Readonly<Record<string, (m: Matter, said: Said) => boolean>> = {
-  promote: (m) => !isCandidate(m),
+  promote: (m) => !isCandidate(m) && m.status !== "cancelled",
+  drop: ({ group }) => group === "done",
   confirm: ({ status }) => status === "done",
   done: ({ status }) => status === "done",
   pause: ({ paused }) => paused,
@@ -271,22 +297,31 @@ const AFTER: Readonly<Record<string, (m: Matter, said: Said) => boolean>> = {
 };
 
 interface Found {
-  /** Nothing when it is gone. */
   readonly matter?: Matter;
+  /** It doesn't exist any more, in the daemon's words. */
+  readonly gone?: Error;
 }
 const readOrGone = (id: string): Promise<Found> =>
-  matterGet(id)
-    .then((matter) => ({ matter }))
-    .catch(whenMissing({}));
+  matterGet(id).then(
+    (matter) => ({ matter }),
+    (failure) => {
+      if (isMissing(failure)) return { gone: failure };
+      throw failure;
+    },
+  );
 
-/** The matter itself can tell: it is gone, or it is as it should be and holds what the owner has written once more. */
+/**
+ * The matter itself can tell: it is as it should be and holds what the owner has written once more. One that is gone has taken
+ * nothing; only what was to take it away is done.
+ */
 function hasArrived(
-  { matter: now }: Found,
+  { matter: now, gone }: Found,
   { matter: before }: Found,
   intent: Deed,
   said: Said,
-): boolean | undefined {
-  if (!now || intent === "delete" || intent === "drop") return !now;
+): boolean | Error | undefined {
+  if (!now) return intent === "delete" || intent === "drop" || gone;
+  if (intent === "delete") return false;
   // What is false may be left out; a daemon that never names it proves nothing.
   if (intent === "move") return now.unplaced === false || (before?.unplaced ? !now.unplaced : undefined);
   const isSaid = !said.note || countIn(now, said.note) > countIn(before, said.note);
@@ -303,9 +338,11 @@ async function afterwards(id: string, intent: string): Promise<void> {
 }
 
 /** What needs no word: a yes to what is done, and what becomes of a suggestion. */
-async function matterDo(intent: Deed, id: string, to?: string): Promise<void> {
+const matterDo = (intent: Deed, id: string): Promise<void> => doAtOnce(intent, id, async () => ({}));
+
+async function doAtOnce(intent: Deed, id: string, say: () => Promise<Said>): Promise<void> {
   whys.delete(id);
-  if (!(await change(intent, id, id, async () => ({ to })))) return;
+  if (!(await change(intent, id, id, say))) return;
   // What was opened for the other answer, and left empty.
   if (action?.id === id && !words.has(keyOf(action))) close(action);
   await afterwards(id, intent);
@@ -380,9 +417,9 @@ const matterShow = (id: string): void => mGo(addressOf(id));
 /** Where a part of a matter could go. */
 function matterMoveMenu(button: HTMLElement, kid: string, parent: string): void {
   const { you = [], doing = [] } = matters.list ?? {};
-  const others = [...you, ...doing].filter(({ id, candidate }) => id !== parent && !candidate);
+  const others = [...you, ...doing].filter((row) => row.id !== parent && !isCandidate(row));
   const to = (id: string, word: Part) =>
-    html`<button type="button" onclick="${on.matterMoveTo(kid, id)}">${word}</button>`;
+    html`<button type="button" onclick="${on.matterMoveTo(kid, parent, id)}">${word}</button>`;
   const stay = t("就放在「{name}」", { name: topOf(parent)?.title ?? "" });
   menu(
     button,
@@ -390,9 +427,16 @@ function matterMoveMenu(button: HTMLElement, kid: string, parent: string): void 
   );
 }
 
-function matterMoveTo(kid: string, to: string): Promise<void> {
+/** Moves a part from one matter to another; without `to` it has found its place. */
+function matterMoveTo(kid: string, from: string, to: string): Promise<void> {
   if (to) setOpen(to, true);
-  return matterDo("move", kid, to);
+  return doAtOnce("move", kid, async () => {
+    const { unplaced, parent_id, parent_title } = await matterGet(kid);
+    const isPlaced = unplaced === false || parent_id !== from;
+    if (!isPlaced || parent_id === (to || from)) return { to };
+    byName.matterReload?.();
+    throw new Error(t("已经在别处归到「{name}」了", { name: parent_title }));
+  });
 }
 
 export const on = expose({

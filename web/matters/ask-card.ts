@@ -1,7 +1,7 @@
 // A question of the Vozud as a card, answered where it arose: at the top of its matter's history, or under the message that
 // raised it. What will go out stands on it word for word.
 
-import { btn, press } from "../core/buttons";
+import { btn, pressable } from "../core/buttons";
 import { type Exposed, expose, theElement, theEvent, theValue } from "../core/by-name";
 import { daysAgo, fmtDayHM, fmtHM, timeOf } from "../core/format";
 import { type IconName, icon } from "../core/icons";
@@ -54,7 +54,7 @@ export function askRow(ask: Ask, place: Place): Row {
 export function doneRow(outcome: AskOutcome): Row {
   const { a, learnDone } = outcome;
   const made = `${learnDone} ${JSON.stringify(_ab.learned.get(a.id))}`;
-  return { key: `done ${a.id}`, made, markup: () => outcomeHTML(outcome) };
+  return { key: `ask ${a.id}`, made, markup: () => outcomeHTML(outcome) };
 }
 
 /** In the place of its card, so that the owner can write on or take the words along. */
@@ -120,7 +120,7 @@ function sourceHTML({ source }: Ask): Markup {
   if (!source.label) return html`<small>${icon("chat")}旧卡，没记来源</small>`;
   const address = source.url.replace(/^\/?#/, "#");
   const label = html`来源：<span data-no-i18n>${source.label}</span>`;
-  return html`<small>${icon("chat")}${press(address.startsWith("#") ? address : undefined, "", label)}</small>`;
+  return html`<small>${icon("chat")}${pressable(address.startsWith("#") ? address : undefined, "", label)}</small>`;
 }
 
 const textOf = (ask: Ask): string => (kindOf(ask) === "approve" ? ask.body || ask.detail : ask.detail);
@@ -188,7 +188,7 @@ function chooseHTML(ask: Ask): Markup {
   const { other, drop } = begunOf(ask.id);
   const { id } = ask;
   const answers = optionsOf(ask).map(({ key, label }) =>
-    press(
+    pressable(
       on.abAnswer(id, label),
       "btn ghost",
       html`${!!key && html`<b>${key}</b>`}<span>${label}</span>`,
@@ -229,6 +229,9 @@ function approveHTML(ask: Ask): Markup {
   return html`${why}<div class="btns">${buttons}</div>${refusal}${ruleHTML(ask)}`;
 }
 
+/** It gives leave for all that comes. */
+const forGood = html`data-for-good`;
+
 /** What has become a rule, or the way to make it one. */
 function ruleHTML({ id, cell, pending_id }: Ask): Markup {
   const learned = _ab.learned.get(id);
@@ -237,14 +240,14 @@ function ruleHTML({ id, cell, pending_id }: Ask): Markup {
     return html`<small>已记成例外：<span data-no-i18n>${learned.text}</span> · <span>${label}</span></small>`;
   }
   if (!cell || !pending_id) return nothing;
-  return html`<small>以后这类 <b data-no-i18n>${cell}</b> <button type="button" class="link-btn" onclick="${on.abLearn(id, "auto")}">直接办</button></small>`;
+  return html`<small>以后这类 <b data-no-i18n>${cell}</b> ${pressable(on.abLearn(id, "auto"), "link-btn", "直接办", forGood)}</small>`;
 }
 
 function outcomeHTML(outcome: AskOutcome): Markup {
   const { a, result, reason, askLearn, learnDone, cell } = outcome;
   const dropped = result === "dropped";
   const says = dropped && kindOf(a) !== "approve" ? "否决了" : AB_RES[result];
-  const prompt = html`<p>这类已连批 3 次。以后<span data-no-i18n>${cell}</span>：</p><div class="btns">${btn("直接办", on.abLearn(a.id, "auto"))}${btn("继续问", on.abLearn(a.id, "ask"), "quiet")}</div>`;
+  const prompt = html`<p>这类已连批 3 次。以后<span data-no-i18n>${cell}</span>：</p><div class="btns">${btn("直接办", on.abLearn(a.id, "auto"), "plain", undefined, forGood)}${btn("继续问", on.abLearn(a.id, "ask"), "quiet")}</div>`;
   const rule = _ab.learned.has(a.id) ? ruleHTML(a) : askLearn && !learnDone && prompt;
   return html`<section class="question-card ask over ${dropped ? "approve" : "say"}" data-fold="0" data-i18n>${headHTML(a)}<p>${icon(dropped ? "x" : "check")}<span>${says}</span>${!!reason && html` <i data-no-i18n>${reason}</i>`}</p>${rule}</section>`;
 }

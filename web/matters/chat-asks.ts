@@ -5,7 +5,7 @@ import { api, isMissing } from "../core/daemon";
 import { drawRows, keepFocus } from "../core/keyed";
 import { fit } from "../core/shape";
 import { askRow, doneRow, missedRow } from "./ask-card";
-import { _ab, known, onAsks } from "./asks";
+import { _ab, askNewsRead, known, onAsks } from "./asks";
 import { isOpenQuestion } from "./chat-cards";
 import { failedHTML } from "./failed";
 import { ASKS } from "./records";
@@ -23,7 +23,7 @@ async function matterChatAsksHydrate(drawn: boolean): Promise<void> {
   try {
     const reply = await api(`/api/asks?status=open&ids=${query}`);
     known(fit(ASKS, reply).items, ({ id }) => ids.has(id));
-    if (drawn) _ab.fresh.clear();
+    if (drawn) askNewsRead();
     failure = undefined;
   } catch (why) {
     // An older daemon has no cards, and the words above stand alone.

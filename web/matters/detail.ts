@@ -8,7 +8,6 @@ import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
 import { tabBar } from "../core/pages";
-import { settle } from "../core/settle";
 import { on as links } from "../files/links";
 import { fileDownload, fileNameHTML, fileTypeIcon } from "../files/names";
 import { acceptanceOf } from "./acceptance";
@@ -22,7 +21,7 @@ import { drawQuiet, inboxCount, stepRows, wovenRows } from "./history";
 import { liveRow, showLive } from "./live";
 import { mtpAgo, mtpPill, mtpPillHTML } from "./pills";
 import type { Matter, MatterFiles } from "./records";
-import { addressOf, isCandidate, matters, redrawMatters } from "./state";
+import { addressOf, isCandidate, isUndecided, matters, redrawMatters } from "./state";
 
 const skeleton = (phone: boolean, id: string): Markup =>
   phone
@@ -31,33 +30,6 @@ const skeleton = (phone: boolean, id: string): Markup =>
 
 /** Draws the open matter into `host`. What looks as before stays, with whatever the owner is doing in it. */
 export function drawDetail(host: HTMLElement, phone: boolean): void {
-  const before = answersIn(host);
-  draw(host, phone);
-  if (before.length > 0) letSettle(answersIn(host), before);
-}
-
-/** The buttons of the questions, and where they stand. */
-const answersIn = (host: HTMLElement) =>
-  [...host.querySelectorAll<HTMLElement>(".question-card .btn")].map((button) => ({
-    button,
-    does: button.getAttribute("onclick"),
-    box: button.getBoundingClientRect(),
-  }));
-type Answers = ReturnType<typeof answersIn>;
-
-/** When a question is settled elsewhere, the press that was meant for it doesn't approve the one that moves up. */
-function letSettle(now: Answers, before: Answers): void {
-  for (const { button, does, box } of now) {
-    const stood = before.filter((one) => overlap(one.box, box));
-    if (stood.length === 0 || stood.some((one) => one.does === does)) continue;
-    settle(button);
-  }
-}
-
-const overlap = (a: DOMRect, b: DOMRect): boolean =>
-  a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
-
-function draw(host: HTMLElement, phone: boolean): void {
   const m = matters.cur;
   drawRows(host, m ? [{ key: m.id, made: "", markup: () => skeleton(phone, m.id) }] : []);
   if (!m) return;
@@ -117,7 +89,7 @@ function headRows(m: Matter, phone: boolean): Row[] {
 function decisionHTML(m: Matter, sub: string, phone: boolean): Part {
   const { id, can_confirm, can_reject, group, question_id } = m;
   const says = !!sub && html`<p data-no-i18n>${sub}</p>`;
-  if (isCandidate(m)) return [says, candidateButtons(id)];
+  if (isUndecided(m)) return [says, candidateButtons(id)];
   if (can_confirm || (can_reject && phone))
     return [can_confirm && says, confirmButtons(id, false, can_confirm)];
   return group !== "you" && !question_id && says;

@@ -208,6 +208,7 @@ const LEARNED: Record<string, string> = { 直接办: "Just do it", 继续问: "K
 
 export const rules: Rule[] = [
   [/^「(.+)」的「(.+)」没办成：(.+)$/, "“$1”: “$2” didn't work: $3"],
+  [/^已经在别处归到「(.*)」了$/, "it was moved to “$1” elsewhere"],
   [/^这一轮中途出错：(.+)$/, "This run ended with an error: $1"],
   [
     /^（前 (\d+) 步没有显示，办完后点「看全过程」看完整记录）$/,

@@ -29,7 +29,9 @@ const folderRows = ({ matters }: Shaped<typeof MATTER_FOLDERS>): Markup =>
 export async function viewMatterFolders(id = ""): Promise<void> {
   if (!id) {
     const body = openPage({ title: "事项", back: "#/data" });
-    return show(body, async () => fit(MATTER_FOLDERS, await api("/api/matters/files")), folderRows);
+    return show(body, async () => fit(MATTER_FOLDERS, await api("/api/matters/files")), folderRows, {
+      picture: true,
+    });
   }
   const body = openPage({ title: "事项", back: "#/data-matters" });
   await show(
@@ -37,5 +39,6 @@ export async function viewMatterFolders(id = ""): Promise<void> {
     () => matterFilesGet(id),
     (files) =>
       html`<h1 class="matter-folder" data-no-i18n>${files.title || id}</h1>${filesHTML(files, true) ?? NO_FILES}`,
+    { picture: true },
   );
 }

@@ -13,7 +13,17 @@ import { statusPill } from "../core/pieces";
 import { on as act, actionRows, candidateButtons, confirmButtons, groupButtons } from "./actions";
 import { kidState, mtpAgo, mtpPill, mtpPillHTML } from "./pills";
 import type { MatterGroupProposal, MatterList, MatterRow } from "./records";
-import { GROUPS, isCandidate, isOpen, matters, redrawMatters, setOpen, topOf, topsOf } from "./state";
+import {
+  GROUPS,
+  isCandidate,
+  isOpen,
+  isUndecided,
+  matters,
+  redrawMatters,
+  setOpen,
+  topOf,
+  topsOf,
+} from "./state";
 
 type Kid = NonNullable<MatterRow["kids"]>[number];
 
@@ -99,10 +109,11 @@ function mattersOlder(open: boolean): void {
 /** A matter with whatever stands below it: the owner's word, the line of an action, its parts. */
 function rowsOf(row: MatterRow): Row[] {
   const { id, kids = [], status } = row;
-  const parent = kids.length > 0 && !isCandidate(row);
+  const undecided = isUndecided(row);
+  const parent = kids.length > 0 && !undecided;
   const own = {
     key: id,
-    markup: parent ? parentHTML(row) : isCandidate(row) ? candidateHTML(row) : plainHTML(row),
+    markup: parent ? parentHTML(row) : undecided ? candidateHTML(row) : plainHTML(row),
   };
   const confirm = parent && status === "wait_confirm";
   return [

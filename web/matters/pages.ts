@@ -14,8 +14,9 @@ import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
 import { isOver, showFailure } from "../core/show";
 import { mSpin } from "../core/snapshots";
+import { actionRows, withWritten } from "./actions";
 import { doneRow } from "./ask-card";
-import { _ab, decidedIn, known, matterOfAsk, onAsks } from "./asks";
+import { askNewsRead, decidedIn, known, matterOfAsk, onAsks } from "./asks";
 import { drawDetail, menuButton } from "./detail";
 import { chosenBy, drawList, elementOf, TITLE } from "./list";
 import { matterLiveStart } from "./live";
@@ -93,8 +94,10 @@ function openReading(host: HTMLElement, phone: boolean) {
     if (!alive()) return;
     if (matters.cur || !wanted) drawDetail(host, phone);
     // Until then the phone shows its last picture of the page.
-    else if (!phone || failure !== undefined)
-      drawInstead(host, failure, () => open(wanted), decidedIn(wanted).map(doneRow));
+    else if (!phone || failure !== undefined) {
+      const written = failure ? [...actionRows(wanted, "head"), ...actionRows(wanted, "conditions")] : [];
+      drawInstead(host, failure, () => open(wanted), [...decidedIn(wanted).map(doneRow), ...written]);
+    }
   };
 
   const clear = (why?: unknown) => {
@@ -127,7 +130,7 @@ function openReading(host: HTMLElement, phone: boolean) {
       const read = await reading;
       // What was shown stays after a read that failed.
       if (!isWanted() || (matters[name].value && !read.value)) return;
-      if (name === "asks") _ab.fresh.clear();
+      if (name === "asks") askNewsRead();
       Object.assign(matters, { [name]: read });
       paint();
     };
@@ -205,7 +208,7 @@ export async function viewMatters(id = ""): Promise<void> {
     try {
       const read = await matterListGet();
       if (!alive() || !isNewest()) return;
-      matters.list = read;
+      matters.list = withWritten(read);
     } catch (why) {
       failure = why;
       if (alive()) paintList();
@@ -268,7 +271,7 @@ export async function mMatters(): Promise<void> {
     const isNewest = newest();
     try {
       const read = await matterListGet();
-      if (alive() && isNewest()) matters.list = read;
+      if (alive() && isNewest()) matters.list = withWritten(read);
     } catch (failure) {
       if (alive() && !matters.list) showFailure(screen, failure, reload);
       return;

@@ -1,7 +1,7 @@
 // What a matter is at, in a word and a soft line. Both come out of the one sentence that the Vozud wrote; nothing is added
 // to it. A matter with parts stands where the most urgent of them stands.
 
-import { daysAgo, fmtHM, timeOf } from "../core/format";
+import { daysAgo, fmtAgo, fmtHM, HOUR_MS, timeOf } from "../core/format";
 import { t } from "../core/labels";
 import { html, type Markup } from "../core/markup";
 import { statusPill, type Tone } from "../core/pieces";
@@ -111,18 +111,13 @@ export function kidState(kid: Kid, parent: Shown): { cls: string; word: string }
   return { cls: kid.status === "running" ? "k-run" : "k-wait", word };
 }
 
-const MINUTE_MS = 60_000;
-
-/** How long ago, on rows and heads. */
+/** How long ago, on rows and heads. Hours count within the same day, and for a while past midnight. */
 export function mtpAgo(at: string): string {
   const time = timeOf(at);
   if (!time) return "";
-  const minutes = Math.floor((Date.now() - time.getTime()) / MINUTE_MS);
-  if (minutes < 1) return t("刚刚");
-  if (minutes < 60) return t(`${minutes} 分钟前`);
   const days = daysAgo(time);
-  if (days === 0 || minutes < 360) return t(`${Math.floor(minutes / 60)} 小时前`);
-  return days === 1 ? t("昨天") : t(`${time.getMonth() + 1}月${time.getDate()}日`);
+  const older = () => (days === 1 ? "昨天" : `${time.getMonth() + 1}月${time.getDate()}日`);
+  return t(fmtAgo(time, { untilMs: days === 0 ? Infinity : 6 * HOUR_MS, older }));
 }
 
 /** "今天 09:05", in a history. */

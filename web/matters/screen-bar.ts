@@ -11,8 +11,8 @@ import { icon } from "../core/icons";
 import { drawRows } from "../core/keyed";
 import { element, html, type Markup } from "../core/markup";
 import { $view } from "../core/page";
-import { settle } from "../core/settle";
 import { fit, optional, type Shaped } from "../core/shape";
+import { holdStill } from "../core/stays";
 
 const CARD = { id: "", state: "", title: "", what: "", step: "", until: "", shown: false };
 const STATE = { computer: optional(CARD), phone: optional(CARD) };
@@ -84,25 +84,25 @@ function makeBar(): HTMLElement {
 function makeRoom(bar: HTMLElement): void {
   const { style } = document.documentElement;
   const height = `${bar.offsetHeight}px`;
-  if (style.getPropertyValue("--screen-bar") === height) return;
-  style.setProperty("--screen-bar", height);
-  settle(document.body);
+  if (style.getPropertyValue("--screen-bar") !== height) style.setProperty("--screen-bar", height);
 }
-
-const keyOf = ({ device, id, state }: ScreenCard): string => `${device} ${id} ${state}`;
 
 function paint(cards: readonly ScreenCard[]): void {
   const shown = document.getElementById("ab-screen");
   if (cards.length === 0 && !shown?.firstChild) return;
   const bar = shown ?? makeBar();
-  const placeOf = (card: Element) => card.getBoundingClientRect().top;
-  const places = new Map([...bar.children].map((card) => [card, placeOf(card)]));
-  drawRows(
-    bar,
-    cards.map((card) => ({ key: keyOf(card), made: card.title + card.what, markup: () => cardHTML(card) })),
-  );
-  for (const card of bar.children) if (places.get(card) !== placeOf(card)) settle(card);
-  makeRoom(bar);
+  const draw = () => {
+    drawRows(
+      bar,
+      cards.map((card) => {
+        const { device, id, state, title, what } = card;
+        return { key: `${device} ${id}`, made: state + title + what, markup: () => cardHTML(card) };
+      }),
+    );
+    makeRoom(bar);
+  };
+  if (bar.childElementCount === cards.length) draw();
+  else holdStill(draw);
   for (const { device, until, step } of cards) {
     const card = bar.querySelector(`[data-device="${device}"]`)!;
     const [clock, doing] = [card.querySelector("time"), card.querySelector("small")];

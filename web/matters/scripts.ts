@@ -2,12 +2,12 @@
 // log of one.
 
 import { iconBtn } from "../core/buttons";
-import { type Exposed, expose, theElement } from "../core/by-name";
+import { type Exposed, expose } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
 import { deed, hasBecome } from "../core/deed";
 import { chatScrollApply, chatScrollSnap } from "../core/follow";
-import { daysAgo, fmtHM, timeOf } from "../core/format";
+import { daysAgo, fmtAge, fmtHM, MINUTE_MS, timeOf } from "../core/format";
 import { icon } from "../core/icons";
 import { drawRows, type Row } from "../core/keyed";
 import { html, type Markup, type Part } from "../core/markup";
@@ -90,10 +90,8 @@ const lookOf = ({ status, retrying }: Watch): string =>
 function durationText(since: string): string {
   const time = timeOf(since);
   if (!time) return "";
-  const minutes = Math.max(0, Math.floor((Date.now() - time.getTime()) / 60_000));
-  if (minutes < 1) return "刚刚";
-  if (minutes < 60) return `${minutes} 分钟`;
-  return minutes < 1440 ? `${Math.floor(minutes / 60)} 小时` : `${Math.floor(minutes / 1440)} 天`;
+  const ms = Date.now() - time.getTime();
+  return ms < MINUTE_MS ? "刚刚" : fmtAge(ms);
 }
 
 function clock(at: string): string {
@@ -123,7 +121,7 @@ function logRows(watch: Watch | WatchLog): Row[] {
   const head = html`<header>${iconBtn("back", "返回", on.mtwBack())}<b class="cut" data-no-i18n>${watch.name}</b></header>`;
   const state = html`<div class="script-state ${lookOf(watch)}"><i class="matter-dot"></i><small class="cut">${stateHTML(watch)}</small>${iconBtn("code", "看脚本", on.mtwSrc(), html`aria-pressed="${String(_mtw.src)}"`)}${canStop(watch) && iconBtn("stop", "停", on.mtwStop())}</div>`;
   const address = path || cmd;
-  const script = html`<div class="script-source"><p><code data-no-i18n>${address}</code>${iconBtn("copy", "复制地址", on.mtwCopy(address, theElement))}</p>${!!source && html`<pre data-no-i18n tabindex="0">${source}</pre>`}</div>`;
+  const script = html`<div class="script-source"><p><code data-no-i18n>${address}</code>${iconBtn("copy", "复制地址", on.mtwCopy(address))}</p>${!!source && html`<pre data-no-i18n tabindex="0">${source}</pre>`}</div>`;
   return [
     { key: "log head", markup: head },
     { key: "state", markup: state },
@@ -158,10 +156,11 @@ function mtwSrc(): void {
 const SAID_MS = 1200;
 
 /** Says that it was copied only when it was. */
-async function mtwCopy(text: string, button: HTMLElement): Promise<void> {
+async function mtwCopy(text: string): Promise<void> {
   if (!(await qzCopy(text))) return;
-  button.classList.add("copied");
-  setTimeout(() => button.classList.remove("copied"), SAID_MS);
+  const button = document.querySelector(".script-source .icon-btn");
+  button?.classList.add("copied");
+  setTimeout(() => button?.classList.remove("copied"), SAID_MS);
 }
 
 const canStop = ({ status }: Pick<Watch, "status">): boolean => ["running", "paused"].includes(status);

@@ -70,6 +70,10 @@ export const topOf = (id: string): MatterRow | undefined =>
 export const isCandidate = ({ candidate, status }: Pick<MatterRow, "candidate" | "status">): boolean =>
   candidate || status === "candidate";
 
+/** A suggestion that its owner hasn't decided on. */
+export const isUndecided = (m: Pick<MatterRow, "candidate" | "status" | "group">): boolean =>
+  isCandidate(m) && m.group !== "done";
+
 const REMEMBERED = 300;
 const folds = stored("qz-matters-open", dict(false));
 let chosen: Record<string, boolean> | undefined;

@@ -1,7 +1,7 @@
 // One organization, once it is certain that it is still the one that was joined: its own page, or what it shares when it has
 // none, with the agent's work beside it.
 
-import { btn, press } from "../core/buttons";
+import { btn, pressable } from "../core/buttons";
 import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api } from "../core/daemon";
 import { drawRows } from "../core/keyed";
@@ -77,7 +77,7 @@ function toolbarHTML({ id, connection }: OrgView): Markup {
 }
 
 function organizationMenu(button: HTMLElement): void {
-  openMenu(button, press(leaving.organizationShowLeave(), "", "退出组织"), { look: "danger" });
+  openMenu(button, pressable(leaving.organizationShowLeave(), "", "退出组织"), { look: "danger" });
 }
 
 const DOCUMENTS = 8;

@@ -38,7 +38,7 @@ export const en: Record<string, string> = {
     "Open the organization's page, or have your agent read its role and what is shared with it.",
   "组织页面由各组织提供，与你的个人澄枢一起留在当前窗口。":
     "Each organization brings its own page. It stays in this window, with your own Quazel.",
-  上次加入的结果还未确认: "It isn't certain yet whether you have joined",
+  "· 上次加入的结果还未确认": "· it isn't certain yet whether you have joined",
   "可使用原请求继续确认，不会重复加入。": "Send the same request again to find out. You won't join twice.",
   继续加入: "Continue joining",
   "· 退出结果待确认": "· leaving isn't confirmed yet",

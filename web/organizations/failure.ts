@@ -10,12 +10,11 @@ import { on as addresses, ORGANIZATION_LIST } from "./addresses";
 import { organizationStopFrame } from "./frame/stop";
 import { on as leaving } from "./leave";
 import { listPage, stateHTML } from "./look";
-import { type OrgFailure, organizationError } from "./records";
+import { isDenied, type OrgFailure, organizationError } from "./records";
 import { organizationLastVisited, organizationRemember } from "./remembered";
 import { type OrgView, organizationIsActive } from "./state";
 import { organizationStartWork, organizationStopWork } from "./work";
 
-const isDenied = ({ status }: OrgFailure): boolean => status === 401 || status === 403;
 const needsLogin = ({ code }: OrgFailure): boolean => code === "authentication_required";
 
 const headOf = (error: OrgFailure) =>

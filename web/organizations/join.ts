@@ -23,7 +23,13 @@ import {
   organizationRequestID,
   worded,
 } from "./records";
-import { forgetJoin, organizationPending, type PendingJoin, rememberJoin } from "./remembered";
+import {
+  forgetJoin,
+  organizationPending,
+  organizationPendingJoin,
+  type PendingJoin,
+  rememberJoin,
+} from "./remembered";
 import { organizationIsActive, organizations } from "./state";
 
 interface Joining {
@@ -41,16 +47,16 @@ let _organizationJoin: Joining | undefined;
 const ask = latest();
 
 /**
- * The dialog belongs to the list; from anywhere else the owner is led there first. With `resumes` it goes on with the request
- * that isn't settled; without, another organization can be joined although that one doesn't answer.
+ * The dialog belongs to the list; from anywhere else the owner is led there first. It goes on with the request of that number,
+ * which isn't settled; without one, another organization can be joined although that one doesn't answer.
  */
-export function organizationOpenJoin(resumes = false): void {
+export function organizationOpenJoin(request = ""): void {
   const view = organizations._organizationView;
   const slot = view && organizationIsActive(view) && view.host.querySelector("#org-join-slot");
   if (!slot) return organizationNavigate("");
   if (!organizations._organizationIdentity)
     return toast("个人 Agent 身份尚未就绪，请先完成个人身份设置。", "error");
-  const pending = resumes ? organizationPending().join : undefined;
+  const pending = organizationPending().joins[request];
   organizationCloseJoin();
   const { box, close } = openBox("加入一个组织", dialogHTML(pending), {
     into: slot,
@@ -199,7 +205,8 @@ async function organizationSubmitJoin(event: Event): Promise<void> {
   event.preventDefault();
   const dialog = _organizationJoin;
   if (!dialog?.discovery) return;
-  const join = dialog.pending ?? newRequest(dialog.discovery);
+  const asked = newRequest(dialog.discovery);
+  const join = dialog.pending ?? organizationPendingJoin(asked) ?? asked;
   if (!join.invite || !join.name || !join.owner_name) return;
   dialog.pending = join;
   rememberJoin(join);

@@ -34,24 +34,24 @@ export async function openList(view: OrgView): Promise<string> {
   return id;
 }
 
-function toEnter({ organizations: all }: OrgList, { join, leaves }: PendingOrgRequests): string {
+function toEnter({ organizations: all }: OrgList, { joins, leaves }: PendingOrgRequests): string {
   const ids = all.map(({ organization }) => organization.id);
   const last = organizationLastVisited();
   const isStillThere = ids.includes(last);
   if (last && !isStillThere) organizationRemember("");
   const isAskedFor = addressQuery().get("list") === "1";
-  if (isAskedFor || join || Object.keys(leaves).length > 0) return "";
+  if (isAskedFor || Object.keys({ ...joins, ...leaves }).length > 0) return "";
   return isStillThere ? last : ids.length === 1 ? ids[0]! : "";
 }
 
 function listHTML({ organizations: all, identity, identity_error }: OrgList, pending: PendingOrgRequests) {
-  const join =
-    !!pending.join &&
+  const joins = Object.values(pending.joins).map(({ request_id, organization_id, organization_name }) =>
     noticeHTML(
-      "上次加入的结果还未确认",
+      html`<span data-no-i18n>${organization_name || organization_id}</span> <span>· 上次加入的结果还未确认</span>`,
       "可使用原请求继续确认，不会重复加入。",
-      btn("继续加入", joining.organizationOpenJoin(true)),
-    );
+      btn("继续加入", joining.organizationOpenJoin(request_id)),
+    ),
+  );
   const leaves = Object.entries(pending.leaves).map(([id, { name }]) =>
     noticeHTML(
       html`<span data-no-i18n>${name || id}</span> <span>· 退出结果待确认</span>`,
@@ -66,7 +66,7 @@ function listHTML({ organizations: all, identity, identity_error }: OrgList, pen
       identity_error?.message || "请先在个人澄枢中完成分身身份设置，再使用邀请加入组织。",
       btn("前往我的", "#/me"),
     );
-  const body = html`${join}${leaves}${noIdentity}<div class="org-columns">
+  const body = html`${joins}${leaves}${noIdentity}<div class="org-columns">
     <section aria-label="已加入的组织">${all.length > 0 ? rowList(all.map(rowHTML)) : NONE}</section>${STEPS}</div><div id="org-join-slot"></div>`;
   return listPage(ABOUT, body, all.length > 0);
 }

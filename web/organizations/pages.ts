@@ -1,9 +1,10 @@
 // The organizations in which the owner's agent holds a post. Loaded with the first of their pages.
 
+import { on as nav } from "../core/back-stack";
 import { isMobileMode } from "../core/layout";
 import { draw } from "../core/markup";
 import { $view, onPageEnd, onReread } from "../core/page";
-import { mShell } from "../core/phone-frame";
+import { mBackButton, mShell } from "../core/phone-frame";
 import { redrawPage } from "../core/redraw";
 import { addSheet } from "../core/sheets";
 import { organizationTakeHashTarget } from "./addresses";
@@ -24,7 +25,9 @@ addSheet("organizations", sheet);
 export async function viewOrganizations(id: string): Promise<void> {
   organizationDispose();
   organizationTakeHashTarget(id);
-  const host = isMobileMode() ? mShell({ title: "组织", back: "#/me", noTop: id !== "" }) : $view();
+  // The step before is often the organization that led here.
+  const leftHTML = mBackButton(nav.mLeave("#/me"));
+  const host = isMobileMode() ? mShell({ title: "组织", leftHTML, noTop: id !== "" }) : $view();
   const view = newOrganizationView(id, host);
   onPageEnd(organizationDispose);
   onReread(readAgain);

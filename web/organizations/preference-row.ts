@@ -3,7 +3,7 @@
 import { theTick } from "../core/forms";
 import { mIcon } from "../core/icons";
 import { html, type Markup } from "../core/markup";
-import { mMeChip } from "../core/phone-frame";
+import { mChip } from "../core/phone-frame";
 import { listRow } from "../core/pieces";
 import { on, organizationPreference } from "./early";
 
@@ -14,7 +14,7 @@ export function organizationPreferencesHTML(phone: boolean): Markup {
   const controls = html`<input type="checkbox" role="switch" class="sw" data-organization-visibility aria-label="${NAME}" ${checked && "checked"} ${disabled && "disabled"} onchange="${on.organizationSetVisible(theTick)}">`;
   const soft = html`在导航中显示组织入口。隐藏后保留已加入的组织和工作状态。<span class="err" role="status" data-organization-preferences-error ${!error && "hidden"}>${error}</span>`;
   const face = phone
-    ? mMeChip("organization", "teal")
+    ? mChip("organization", "teal")
     : html`<span class="sign">${mIcon("organization")}</span>`;
   return listRow({ name: NAME, face, soft, controls });
 }

@@ -71,6 +71,9 @@ export function organizationError(failure: unknown): OrgFailure {
   };
 }
 
+/** What the organization shared closes then. */
+export const isDenied = ({ status }: OrgFailure): boolean => status === 401 || status === 403;
+
 /** The failure itself, in the words that the organization has for it. */
 export const worded = (failure: unknown): Error =>
   Object.assign(failure as Error, { message: organizationError(failure).message });

@@ -1,12 +1,12 @@
 // What this browser remembers about organizations: the one that was open last, and requests to join or leave whose outcome
 // nobody knows yet. Those are repeated as they were, also after a reload, so that joining and leaving happen once.
 
-import { dict, optional, type Shaped } from "../core/shape";
+import { dict, type Shaped } from "../core/shape";
 import { perTab, stored } from "../core/stored";
 
 const PENDING = {
-  /** All of it but the organization's name is sent. */
-  join: optional({
+  /** By the number of the request. All of it but the organization's name is sent. */
+  joins: dict({
     url: "",
     organization_id: "",
     public_key: "",
@@ -20,7 +20,7 @@ const PENDING = {
   leaves: dict({ request_id: "", name: "" }),
 };
 export type PendingOrgRequests = Shaped<typeof PENDING>;
-export type PendingJoin = NonNullable<PendingOrgRequests["join"]>;
+export type PendingJoin = PendingOrgRequests["joins"][string];
 export type JoinRequest = Omit<PendingJoin, "organization_name">;
 type PendingLeave = PendingOrgRequests["leaves"][string];
 
@@ -38,23 +38,28 @@ export function organizationPendingLeave(id: string): PendingLeave | undefined {
   return Object.hasOwn(leaves, id) ? leaves[id] : undefined;
 }
 
+/** What is open already with the same invitation at the same address. Under another number it would count as used. */
+export const organizationPendingJoin = ({ url, invite }: PendingJoin): PendingJoin | undefined =>
+  Object.values(organizationPending().joins).find((join) => join.url === url && join.invite === invite);
+
 export function rememberJoin(join: PendingJoin): void {
-  pending.set({ ...organizationPending(), join });
+  const { joins, leaves } = organizationPending();
+  pending.set({ joins: { ...joins, [join.request_id]: join }, leaves });
 }
 
-/** Only this very request: the owner may have begun another one in the meantime. */
 export function forgetJoin({ request_id }: PendingJoin): void {
-  const { join, leaves } = organizationPending();
-  if (join?.request_id === request_id) pending.set({ join: undefined, leaves });
+  const { joins, leaves } = organizationPending();
+  delete joins[request_id];
+  pending.set({ joins, leaves });
 }
 
 export function rememberLeave(id: string, leave: PendingLeave): void {
-  const { join, leaves } = organizationPending();
-  pending.set({ join, leaves: { ...leaves, [id]: leave } });
+  const { joins, leaves } = organizationPending();
+  pending.set({ joins, leaves: { ...leaves, [id]: leave } });
 }
 
 export function forgetLeave(id: string): void {
-  const { join, leaves } = organizationPending();
+  const { joins, leaves } = organizationPending();
   delete leaves[id];
-  pending.set({ join, leaves });
+  pending.set({ joins, leaves });
 }

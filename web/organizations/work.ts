@@ -2,7 +2,7 @@
 // way to take up what was interrupted. It can be reached as well while the organization itself can't.
 
 import { latest } from "../core/asking";
-import { btn } from "../core/buttons";
+import { afterwards, btn } from "../core/buttons";
 import { byName, type Exposed, expose, Script, theValue } from "../core/by-name";
 import { api, isRecord } from "../core/daemon";
 import { deed, hasBecome, type Send } from "../core/deed";
@@ -11,7 +11,14 @@ import { drawChanged, html, type Markup } from "../core/markup";
 import { every, type Stop } from "../core/page";
 import { options } from "../core/pages";
 import { fit } from "../core/shape";
-import { failWorded, ORG_WORK, type OrgWorkState, organizationError, organizationPath } from "./records";
+import {
+  failWorded,
+  isDenied,
+  ORG_WORK,
+  type OrgWorkState,
+  organizationError,
+  organizationPath,
+} from "./records";
 import { type OrgView, organizationIsActive, organizations } from "./state";
 
 const POLL_MS = 5000;
@@ -63,10 +70,9 @@ export async function organizationLoadWork(): Promise<void> {
     const work = readWork(await api(pathOf(it)));
     if (isLatest()) Object.assign(it, { work, error: "" });
   } catch (failure) {
-    const { status, message } = organizationError(failure);
-    const isDenied = status === 401 || status === 403;
-    if (isLatest() && isDenied) byName.organizationShowFailure?.(it.view, failure);
-    else if (isLatest()) it.error = message;
+    const error = organizationError(failure);
+    if (isLatest() && isDenied(error)) byName.organizationShowFailure?.(it.view, failure);
+    else if (isLatest()) it.error = error.message;
   }
   it.isReading = false;
   if (isLatest() && isRunning(it)) render(it);
@@ -99,22 +105,27 @@ async function change(
   Object.assign(it, { error: "", isChanging: true });
   render(it);
   const path = pathOf(it);
-  const work = await deed(
-    "组织工作没改成",
-    async (send) => readWork(await how(send, path).catch(failWorded)),
-    {
-      at(error) {
-        it.error = error;
-        if (isRunning(it)) render(it);
-        return isRunning(it);
-      },
-      look: hasBecome(
-        it.work,
-        async () => readWork(await api(path)),
-        (now) => isDone(now) && now,
-      ),
+  let denial: unknown;
+  const heard = (failure: unknown): never => {
+    if (isDenied(organizationError(failure))) denial = failure;
+    return failWorded(failure);
+  };
+  const work = await deed("组织工作没改成", async (send) => readWork(await how(send, path).catch(heard)), {
+    at(error) {
+      if (denial) {
+        byName.organizationShowFailure?.(it.view, denial);
+        return organizationIsActive(it.view);
+      }
+      it.error = error;
+      if (isRunning(it)) render(it);
+      return isRunning(it);
     },
-  );
+    look: hasBecome(
+      it.work,
+      async () => readWork(await api(path)),
+      (now) => isDone(now) && now,
+    ),
+  });
   it.isChanging = false;
   if (work) it.work = work;
   if (!isRunning(it)) return;
@@ -222,7 +233,7 @@ function workHTML({ isChanging, error }: WorkPanel, status: OrgWorkState["status
   return html`<div class="org-work-state" data-work="state"><b role="status">${title}</b><p>${explanation}</p>
     ${!!runner && html`<small data-no-i18n>${[runner, model].filter(Boolean).join(" · ")}</small>`}
     ${!!error && html`<p class="err" role="alert">${error}</p>`}
-    ${btn(word, on.organizationSwitchWork(!enabled), "plain", undefined, isChanging && "disabled")}</div>`;
+    ${btn(word, on.organizationSwitchWork(!enabled), "plain", undefined, html`${isChanging && "disabled"} ${afterwards(enabled ? "已暂停" : "已恢复")}`)}</div>`;
 }
 
 const isOpen = new Script<boolean>("this.open");

@@ -11,7 +11,7 @@ import {
   withBytes,
 } from "../account/biometrics";
 import { bytesOf, textOf } from "../core/base64url";
-import { api, chatSendErrorIsDefinite } from "../core/daemon";
+import { api, isDefinite } from "../core/daemon";
 import type { Send } from "../core/deed";
 import { host } from "../core/host";
 import { t } from "../core/labels";
@@ -87,7 +87,7 @@ async function makePasskey(send: Send): Promise<unknown> {
     attestationObject: textOf(attestationObject),
     name: deviceName(),
   }).catch((failure) => {
-    if (chatSendErrorIsDefinite(failure)) madeHere.clear();
+    if (isDefinite(failure)) madeHere.clear();
     throw failure;
   });
   madeHere.set(fit({ id: "" }, reply).id);
@@ -148,8 +148,9 @@ export const QZBio = {
   async list(): Promise<SignInMeans> {
     const reply = ((await api(ADDRESS)) ?? {}) as Partial<SignInMeans>;
     const means = fit(SIGN_IN_MEANS, reply);
+    // Without any the list is `null`.
     const gone = (known: unknown, id: string) =>
-      Array.isArray(known) && id !== "" && !known.some((one) => one?.id === id);
+      (known === null || Array.isArray(known)) && id !== "" && !known?.some((one) => one?.id === id);
     if (gone(reply.credentials, localCredId())) forgetHere("cred");
     if (gone(reply.device_tokens, androidTokenId())) forgetHere("token");
     return means;

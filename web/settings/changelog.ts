@@ -40,4 +40,6 @@ export function viewChangelog(): Promise<void> {
 }
 
 export const mChangelog = (): Promise<void> =>
-  show(openPage({ title: "更新日志", back: "#/me" }), read, (changes) => releasesHTML(changes, true));
+  show(openPage({ title: "更新日志", back: "#/me" }), read, (changes) => releasesHTML(changes, true), {
+    picture: true,
+  });

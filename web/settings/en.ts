@@ -358,6 +358,8 @@ export const en: Record<string, string> = {
   "✨ 重新生成": "✨ Rewrite",
   "↑ 上架广场": "↑ Put on the plaza",
   "⊗ 下架": "⊗ Take off",
+  已上架: "Put on",
+  已下架: "Taken off",
   已上架到发现广场: "The card is on the plaza",
   "名片刚改过，看过再上架": "The card has just changed; read it first",
   "这条刚改过，看过再公开": "This has just changed; read it first",
@@ -391,6 +393,11 @@ export const rules: Rule[] = [
   [
     /^新写的 (\d+) 条先隐藏着，看过再公开$/,
     "What is new ($1) stays hidden until you have read it and show it",
+  ],
+  [/^公开新写的 (\d+) 条$/, "Show what is new ($1)"],
+  [
+    /^另外 (\d+) 条可能是你隐藏过的，要一条条看过再公开$/,
+    "What you may have hidden before ($1) waits for you to read and show it",
   ],
   [/^没改成：(.*)$/, "Not changed: $1"],
   [/^失败：(.*)$/, "Failed: $1"],

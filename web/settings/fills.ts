@@ -7,6 +7,7 @@ import { distillRing } from "../core/frame/rail";
 import { LANG } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
 import { fit } from "../core/shape";
+import { isBuiltIn } from "./brain/choice";
 import { MODELS_VIEW } from "./brain/records";
 
 /** The places, in both layouts. */
@@ -109,7 +110,7 @@ export async function loadBrainLine(): Promise<void> {
       { models: MODELS_VIEW },
       await api(`/api/config/models?runner=${encodeURIComponent(runner)}`),
     );
-    const kind = hosts.some(({ name, bundled }) => name === runner && bundled) ? "内置" : "外部宿主";
+    const kind = hosts.some((host) => host.name === runner && isBuiltIn(host)) ? "内置" : "外部宿主";
     fill("brain", `${kind} · ${product || runner} · ${models.default || "宿主默认模型"}`);
   } catch {
     // The row says nothing about itself.

@@ -2,7 +2,7 @@
 // and keep it itself is asked; the daemon answers only for a browser on its own machine.
 
 import { lastWish, latest } from "../core/asking";
-import { press } from "../core/buttons";
+import { pressable } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { deed } from "../core/deed";
@@ -11,7 +11,7 @@ import { theTick } from "../core/forms";
 import { host } from "../core/host";
 import { t } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
-import { mMeChip } from "../core/phone-frame";
+import { mChip } from "../core/phone-frame";
 import { listRow } from "../core/pieces";
 import { fit } from "../core/shape";
 
@@ -36,13 +36,13 @@ function floatPrefSub(on: boolean | null): string {
 
 const subHTML = (): Markup =>
   isUnread
-    ? html`<span>没读到现在是开是关</span> ${press(on.floatPrefLoad(), "link-btn", "重试")}`
+    ? html`<span>没读到现在是开是关</span> ${pressable(on.floatPrefLoad(), "link-btn", "重试")}`
     : html`${floatPrefSub(_floatOn)}`;
 
 export function floatPrefRow(phone: boolean): Markup {
   const sub = html`<span id="${phone ? "m-float-sub" : "me-float-sub"}">${subHTML()}</span>`;
   const controls = html`<input type="checkbox" role="switch" class="sw" data-float-toggle aria-label="悬浮窗" ${_floatOn && "checked"} ${_floatOn === null && "disabled"} onchange="${on.floatPrefSet(theTick)}">`;
-  const look = phone ? { face: mMeChip("monitor", "teal") } : { icon: "monitor" as const };
+  const look = phone ? { face: mChip("monitor", "teal") } : { icon: "monitor" as const };
   return listRow({ name: "悬浮窗", ...look, soft: sub, controls });
 }
 

@@ -34,6 +34,7 @@ function openHomepage(): void {
   show(document.getElementById("uh-home")!, readHomepage, homeHTML, {
     fill: showLink,
     failed: unread("现在谁能看没读到：{message}"),
+    givesLeave: true,
   });
 }
 

@@ -4,7 +4,7 @@
 import { face, SELF } from "../chat/people/avatars";
 import { wxLoadRow } from "../connections/bot/row";
 import { currentAddress } from "../core/address";
-import { btn, press } from "../core/buttons";
+import { btn, pressable } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { messageOf } from "../core/feedback";
@@ -13,7 +13,7 @@ import { draw, element, html, type Markup } from "../core/markup";
 import { onReread, pageAfter, reread, viewGuard } from "../core/page";
 import { openPage, section } from "../core/pages";
 import { on as actions } from "../core/panel-actions";
-import { mMeChip } from "../core/phone-frame";
+import { mChip } from "../core/phone-frame";
 import { listRow, rowList } from "../core/pieces";
 import { fit } from "../core/shape";
 import { mSpin } from "../core/snapshots";
@@ -74,7 +74,7 @@ async function showStatus(host: HTMLElement, markup: (status: MeStatus) => Marku
 }
 
 const unreadHTML = (failure: unknown): Markup =>
-  html`<p class="err"><span>载入失败：</span><span>${messageOf(failure)}</span></p>${press(on.meReadAgain(), "link-btn", html`${icon("refresh")}重试`)}`;
+  html`<p class="err"><span>载入失败：</span><span>${messageOf(failure)}</span></p>${pressable(on.meReadAgain(), "link-btn", html`${icon("refresh")}重试`)}`;
 
 function headHTML(status: MeStatus, phone: boolean): Markup {
   const name = meName(status);
@@ -82,8 +82,8 @@ function headHTML(status: MeStatus, phone: boolean): Markup {
   const marks = html`id="${phone ? "m-vozud-name" : "me-vozud-name"}" data-no-i18n`;
   const homepage = phone ? home.mMyHomepage() : home.myHomepage();
   return html`<div class="me-head" data-me-block="head">${face(status.enabled ? SELF : "", name, { size: "big" })}
-    <div class="me-who">${press(status.enabled ? open : undefined, "me-name", name, marks)}
-      ${status.enabled && press(homepage, "link-btn", html`${icon("globe")}主页`)}</div>${headRing(phone)}</div>`;
+    <div class="me-who">${pressable(status.enabled ? open : undefined, "me-name", name, marks)}
+      ${status.enabled && pressable(homepage, "link-btn", html`${icon("globe")}主页`)}</div>${headRing(phone)}</div>`;
 }
 
 /** What follows the rows of a group. */
@@ -177,7 +177,7 @@ export function mMe(): Promise<void> {
   const screen = openPage({ title: "我的", phone: { tab: "me" } });
   mSpin(screen);
   const row = ({ id, title, ic, tone }: SettingsGroup) =>
-    listRow({ name: title, face: mMeChip(ic, tone), act: `#/me/settings/${id}` });
+    listRow({ name: title, face: mChip(ic, tone), act: `#/me/settings/${id}` });
   return showStatus(
     screen,
     (status) =>

@@ -5,7 +5,7 @@ import { type Exposed, expose, theElement } from "../core/by-name";
 import { deed } from "../core/deed";
 import { host } from "../core/host";
 import { html, type Markup } from "../core/markup";
-import { mChev, mMeChip } from "../core/phone-frame";
+import { mChev, mChip } from "../core/phone-frame";
 import { listRow } from "../core/pieces";
 import { fit, optional, type Shaped } from "../core/shape";
 
@@ -50,7 +50,7 @@ export function mLocRowHTML(): Markup | false {
   const state = mLocState();
   const controls = html`<input type="checkbox" role="switch" class="sw" id="m-loc-en" aria-label="允许分身获取位置" ${state?.allowed && "checked"} onchange="${on.mLocToggle(theElement)}">`;
   const soft = html`<span id="m-loc-sub">${mLocSub(state)}</span>`;
-  return listRow({ name: "允许分身获取位置", face: mMeChip("target", "teal"), soft, controls });
+  return listRow({ name: "允许分身获取位置", face: mChip("target", "teal"), soft, controls });
 }
 
 export function mLocPaint(): void {
@@ -75,7 +75,7 @@ function mA11ySub(state: Shaped<typeof A11Y> | null): string {
 export function mA11yRowHTML(): Markup | false {
   if (!app()?.a11yState || !app()?.openA11ySettings) return false;
   const soft = html`<span id="m-a11y-sub">${mA11ySub(mA11yState())}</span>`;
-  const face = mMeChip("phone", "teal");
+  const face = mChip("phone", "teal");
   return listRow({ name: "让分身操作手机", face, soft, act: on.mA11yOpen(), controls: mChev() });
 }
 

@@ -54,7 +54,7 @@ function showIn(body: HTMLElement): Promise<void> {
       stop = undefined;
     }
   };
-  return show(body, read, portraitPageHTML, { fill });
+  return show(body, read, portraitPageHTML, { fill, picture: true });
 }
 
 export const viewPortrait = (): Promise<void> =>

@@ -9,7 +9,7 @@ import { defaultPwdSubHTML } from "../core/frame/password-mark";
 import { host } from "../core/host";
 import type { IconName } from "../core/icons";
 import { html, Markup, type Part } from "../core/markup";
-import { mMeChip } from "../core/phone-frame";
+import { mChip } from "../core/phone-frame";
 import { listRow, rowList } from "../core/pieces";
 import { agencyRowHTML } from "../matters/agency/row";
 import { organizationVisible } from "../organizations/early";
@@ -38,7 +38,7 @@ interface SetRow {
 /** One row; on the phone what it says stands below its name. */
 function settingsRow({ title, icon, sub, act }: SetRow, phone: boolean, tone = ""): Markup {
   const row = { name: title, act, opens: true };
-  return listRow(phone ? { ...row, face: mMeChip(icon, tone), soft: sub } : { ...row, icon, value: sub });
+  return listRow(phone ? { ...row, face: mChip(icon, tone), soft: sub } : { ...row, icon, value: sub });
 }
 
 type Rows = (phone: boolean, network: boolean) => readonly (SetRow | Markup | false)[];
@@ -104,7 +104,7 @@ const GROUPS: Readonly<Record<string, Rows>> = {
     phone && goTo("发现", "discover", "#/discover"),
     phone &&
       organizationVisible() &&
-      listRow({ name: "组织", face: mMeChip("organization", "teal"), act: "#/organizations" }),
+      listRow({ name: "组织", face: mChip("organization", "teal"), act: "#/organizations" }),
   ],
   ui: (phone) => [
     phone && {

@@ -1,7 +1,7 @@
 // The skill card as its owner sees it: on the desktop to hide items, to have it rewritten and to publish it; on the phone
 // to read.
 
-import { type Act, btn, cross, press } from "../core/buttons";
+import { type Act, afterwards, btn, cross, pressable } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { openPage, section } from "../core/pages";
@@ -12,16 +12,19 @@ import { chatEnterSends } from "../core/typing";
 import type { CapabilityProfile } from "../discover/capability-profile";
 import {
   type CardPart,
-  hideItem,
+  countNew,
   isStored,
   isStoring,
   isUnread,
+  keyOf,
   loadSkillCard,
+  markItems,
   nameOf,
   publishCard,
   readSkillCard,
   reviseCard,
   showAbout,
+  showNew,
   shownCard,
   skillCard,
   unreadAbout,
@@ -52,9 +55,10 @@ function renderProfileViews(): void {
   items.inert = skillCard.writes !== "";
   drawChanged(document.getElementById("profile-standing")!, standingHTML(Boolean(card)));
   document.getElementById("profile-foot")!.hidden = skillCard.writes === "new";
+  drawChanged(document.getElementById("profile-new")!, newHTML());
   drawChanged(document.getElementById("profile-actions")!, actionsHTML(Boolean(card)));
   (document.getElementById("profile-wish") as HTMLInputElement).disabled = skillCard.writes !== "";
-  if (focused) document.getElementById(focused)?.focus({ preventScroll: true });
+  if (focused) (document.getElementById(focused) ?? items).focus({ preventScroll: true });
 }
 
 const editorHTML = (): Markup => (skillCard.writes === "new" ? WRITES : itemsHTML(shownCard(), true));
@@ -72,15 +76,24 @@ function actionsHTML(hasCard: boolean): Markup {
   // What was hidden a moment ago has to be stored before anybody else sees the card.
   const waits = (isStoring() || skillCard.writes !== "") && html`disabled`;
   const publish = skillCard.published
-    ? btn("⊗ 下架", on.profileUnpublish(), "plain", undefined, waits)
-    : btn("↑ 上架广场", on.profilePublish(), "main", undefined, waits);
+    ? btn("⊗ 下架", on.profileUnpublish(), "plain", undefined, html`${waits} ${afterwards("已下架")}`)
+    : btn("↑ 上架广场", on.profilePublish(), "main", undefined, html`${waits} ${afterwards("已上架")}`);
   return html`${btn("✨ 重新生成", on.profileRegen(), "plain", undefined, waits)}${hasCard && publish}`;
+}
+
+/** What a new card has brought is shown at once by whoever has read it all. */
+function newHTML(): Markup {
+  const { ready, careful } = countNew();
+  if (ready === 0) return nothing;
+  const others = careful > 0 && html`<small>另外 ${careful} 条可能是你隐藏过的，要一条条看过再公开</small>`;
+  const waits = skillCard.writes !== "" && html`disabled`;
+  return html`${btn(`公开新写的 ${ready} 条`, on.profileShowNew(), "plain", undefined, html`id="profile-show-new" ${waits}`)}${others}`;
 }
 
 function profileOpenEditor(): void {
   const head = html`<div class="ui-modal-head"><span>能力名片管理</span><span id="profile-standing"></span>${cross()}</div>`;
   const wish = html`<div class="with-button"><input class="inp" id="profile-wish" aria-label="跟分身说怎么改" placeholder="跟分身说怎么改：把摄像头隐藏 / 服务写具体点…" autocomplete="off" onkeydown="${on.profileKey(theEvent)}">${btn("改", on.profileRevise())}</div>`;
-  const content = html`${head}<div class="ui-modal-body" tabindex="0"></div><div class="ui-modal-foot" id="profile-foot" hidden>${wish}<div class="btns" id="profile-actions"></div></div>`;
+  const content = html`${head}<div class="ui-modal-body" tabindex="0"></div><div class="ui-modal-foot" id="profile-foot" hidden><div class="btns" id="profile-new"></div>${wish}<div class="btns" id="profile-actions"></div></div>`;
   const { box, close } = openBox("能力名片管理", content, { look: "wide skill-editor" });
   box.id = "profile-editor";
   box.querySelector("[data-leave]")!.addEventListener("click", close);
@@ -102,10 +115,10 @@ async function thenShow(work: Promise<unknown>): Promise<void> {
   renderProfileViews();
 }
 
-const profileToggle = (part: CardPart, name: string, hidden: boolean) =>
-  thenShow(hideItem(part, name, hidden));
+const profileToggle = (key: string, hidden: boolean) => thenShow(markItems({ [key]: hidden }));
 const profileRegen = () => thenShow(writeCard());
 const profileShowAbout = () => thenShow(showAbout());
+const profileShowNew = () => thenShow(showNew());
 const profilePublish = () => thenShow(publishCard(true));
 const profileUnpublish = () => thenShow(publishCard(false));
 
@@ -164,18 +177,18 @@ const NEW = "新写的，先隐藏";
 
 function itemHTML(part: CardPart, item: Item, eyeId: string | false): Markup {
   const { desc, hidden } = item;
-  const name = nameOf(item);
+  const key = keyOf(part, item);
   const kind =
     "type" in item
       ? item.type === "private"
         ? "私有"
         : eyeId && "通用"
       : eyeId && part === "services" && "服务";
-  const eye = eyeId && eyeHTML(eyeId, hidden, on.profileToggle(part, name, !hidden));
+  const eye = eyeId && eyeHTML(eyeId, hidden, on.profileToggle(key, !hidden));
   return listRow({
-    name,
+    name: nameOf(item),
     own: true,
-    pills: html`${!!kind && statusPill("over", kind)}${hidden && isStored(part, name) && statusPill("soon", isUnread(part, name) ? NEW : "已隐藏")}`,
+    pills: html`${!!kind && statusPill("over", kind)}${hidden && isStored(key) && statusPill("soon", isUnread(key) ? NEW : "已隐藏")}`,
     soft: !!desc && html`<span data-no-i18n>${desc}</span>`,
     controls: eye,
   });
@@ -183,7 +196,7 @@ function itemHTML(part: CardPart, item: Item, eyeId: string | false): Markup {
 
 const eyeHTML = (id: string, hidden: boolean, act: Act): Markup => {
   const says = hidden ? "已隐藏，点一下公开" : "公开，点一下隐藏";
-  return press(
+  return pressable(
     act,
     "icon-btn",
     hidden ? "🚫" : "👁",
@@ -212,19 +225,25 @@ function newAboutHTML(): Markup | false {
 
 /** The phone's page. Changes go through the chat there. */
 export const mMeDetailCard = (): Promise<void> =>
-  show(openPage({ title: "能力名片", back: "#/me" }), readSkillCard, ({ profile, published }) => {
-    const body = profile
-      ? html`<p class="skill-line"><span>🌱 蒸馏度 ${profile.distill_score}%</span>${profile.accepting ? statusPill("going", "● 接单中") : statusPill("over", "● 暂停接单")}${standingPill(published)}</p>
-        ${itemsHTML(profile, false)}`
-      : html`<div class="empty"><p>分身还没生成能力名片</p><p>在聊天里跟分身说「给我生成能力名片」</p></div>`;
-    return html`<div class="skill-card">${body}</div><p class="skill-foot">名片由分身自己维护——想改，在聊天里跟它说</p>`;
-  });
+  show(
+    openPage({ title: "能力名片", back: "#/me" }),
+    readSkillCard,
+    ({ profile, published }) => {
+      const body = profile
+        ? html`<p class="skill-line"><span>🌱 蒸馏度 ${profile.distill_score}%</span>${profile.accepting ? statusPill("going", "● 接单中") : statusPill("over", "● 暂停接单")}${standingPill(published)}</p>
+          ${itemsHTML(profile, false)}`
+        : html`<div class="empty"><p>分身还没生成能力名片</p><p>在聊天里跟分身说「给我生成能力名片」</p></div>`;
+      return html`<div class="skill-card">${body}</div><p class="skill-foot">名片由分身自己维护——想改，在聊天里跟它说</p>`;
+    },
+    { picture: true },
+  );
 
 export const on = expose({
   profileOpenEditor,
   profileToggle,
   profileRegen,
   profileShowAbout,
+  profileShowNew,
   profilePublish,
   profileUnpublish,
   profileRevise,

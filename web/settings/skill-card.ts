@@ -19,13 +19,43 @@ const PARTS: readonly CardPart[] = ["services", "skills", "contexts"];
 type Item = CapabilityProfile[CardPart][number];
 export const nameOf = (item: Item): string => ("title" in item ? item.title : item.name);
 
-/** Whether items are hidden, by their part and name: a card that is written anew has them at other places. */
-type Marks = Record<string, boolean>;
-const keyOf = (part: CardPart, item: Item) => `${part}/${nameOf(item)}`;
+const namedAs = (part: CardPart, item: Item): string => JSON.stringify([part, nameOf(item)]);
+/** Tells items apart by what they say: several may have one name, and a card that is written anew has them at other places. */
+export const keyOf = (part: CardPart, item: Item): string => namedAs(part, item) + item.desc;
 
+const entriesOf = (card: CapabilityProfile | undefined) =>
+  PARTS.flatMap((part) =>
+    (card?.[part] ?? []).map((item: Item) => ({
+      part,
+      named: namedAs(part, item),
+      key: keyOf(part, item),
+      hidden: item.hidden,
+    })),
+  );
+type Entry = ReturnType<typeof entriesOf>[number];
+
+/** Whether items are hidden, by their key. */
+type Marks = Readonly<Record<string, boolean>>;
+
+const marksOf = (entries: readonly Entry[]): Marks =>
+  Object.fromEntries(entries.map(({ key, hidden }) => [key, hidden]));
+const markAll = (keys: readonly string[], hidden: boolean): Marks =>
+  Object.fromEntries(keys.map((key) => [key, hidden]));
+
+const keysOf = (entries: readonly Entry[]): string[] => entries.map(({ key }) => key);
+const hiddenOn = (card: CapabilityProfile | undefined): string[] =>
+  keysOf(entriesOf(card).filter(({ hidden }) => hidden));
+
+/** What is to be hidden and isn't there in the same words is hidden by its name. */
 function withMarks(card: CapabilityProfile, marks: Marks): CapabilityProfile {
+  const there = marksOf(entriesOf(card));
+  const reworded = Object.keys(marks).filter((key) => marks[key] && !(key in there));
   const marked = <I extends Item>(part: CardPart, items: readonly I[]) =>
-    items.map((item) => ({ ...item, hidden: marks[keyOf(part, item)] ?? item.hidden }));
+    items.map((item) => {
+      const named = namedAs(part, item);
+      const isHidden = item.hidden || reworded.some((key) => key.startsWith(named));
+      return { ...item, hidden: marks[keyOf(part, item)] ?? isHidden };
+    });
   return {
     ...card,
     services: marked("services", card.services),
@@ -34,25 +64,22 @@ function withMarks(card: CapabilityProfile, marks: Marks): CapabilityProfile {
   };
 }
 
-const itemsOf = (card: CapabilityProfile) =>
-  PARTS.flatMap((part) => card[part].map((item: Item) => [keyOf(part, item), item] as const));
-
-const hiddenOn = (card: CapabilityProfile | undefined): string[] =>
-  card ? itemsOf(card).flatMap(([key, { hidden }]) => (hidden ? [key] : [])) : [];
-
 /**
- * What begins hidden on a card that takes the place of `profile`: on the plaza everything that the owner hasn't read yet, and
- * elsewhere what may be something hidden in other words.
+ * What begins hidden on a card that takes the place of one with what was there `before`: on the plaza everything that the
+ * owner hasn't read yet, and elsewhere what may be something hidden in other words. Which of it may be that is `doubtful`.
  */
-function newOn(card: CapabilityProfile, { profile, published }: SkillCard): string[] {
-  const before = new Map(profile && itemsOf(profile));
-  const items = itemsOf(card);
-  const hidden = hiddenOn(profile);
-  const isAllThere = hidden.every((key) => items.some(([other]) => other === key));
-  if (!published && isAllThere) return [];
-  return items.flatMap(([key, { desc }]) =>
-    before.get(key)?.desc === desc || hidden.includes(key) ? [] : [key],
-  );
+function newOn(card: CapabilityProfile, before: readonly Entry[], published: boolean) {
+  const now = entriesOf(card);
+  const [known, there] = [marksOf(before), marksOf(now)];
+  const news = now.filter(({ key }) => !(key in known));
+  const gone = before.filter(({ key, hidden }) => hidden && !(key in there));
+  /** Those whose name is gone as well. */
+  const lost = gone.filter(({ named }) => !news.some((one) => one.named === named));
+  const isDoubtful = ({ part, named }: Entry) =>
+    gone.some((one) => one.named === named) ||
+    (lost.some((one) => one.part === part) && !before.some((one) => one.named === named));
+  const fresh = published || lost.length > 0 ? news.filter(({ hidden }) => !hidden) : [];
+  return { fresh: keysOf(fresh), doubtful: keysOf(fresh.filter(isDoubtful)) };
 }
 
 /** What the Vozud says of itself stands on every card, and can't be hidden. */
@@ -60,7 +87,7 @@ const aboutOf = ({ summary, intro, tags }: CapabilityProfile) => ({ summary, int
 
 /** All that others read on it, and what is hidden from them. */
 const textOf = (card: CapabilityProfile | undefined): string =>
-  card ? JSON.stringify([aboutOf(card), itemsOf(card)]) : "";
+  card ? JSON.stringify([aboutOf(card), PARTS.map((part) => card[part])]) : "";
 
 /** What is known of the card. */
 export const skillCard = {
@@ -73,18 +100,23 @@ let stored: CapabilityProfile | undefined;
 /** What the owner has hidden or shown and the daemon doesn't have yet. */
 let pressed: Marks = {};
 let storing: Promise<void> = Promise.resolve();
-/** What is hidden because it is new. */
+/** What is hidden because it is new, and which of it may be something that the owner has hidden. */
 let unread: ReadonlySet<string> = new Set();
-/** The same for what the Vozud says of itself: what it said before stays on the card meanwhile. */
+let doubtful: ReadonlySet<string> = new Set();
+/** What the Vozud newly says of itself: what it said before stays on the card meanwhile. */
 let newAbout: ReturnType<typeof aboutOf> | undefined;
+/** It is to take that place. */
+let pressedAbout: typeof newAbout;
 
 /** The card as the owner sees it. */
 export const shownCard = (): CapabilityProfile | undefined => stored && withMarks(stored, pressed);
-export const isStoring = (): boolean => Object.keys(pressed).length > 0;
+export const isStoring = (): boolean => Object.keys(pressed).length > 0 || pressedAbout !== undefined;
 /** Whether it is certain that nobody else sees the item. */
-export const isStored = (part: CardPart, name: string): boolean => !Object.hasOwn(pressed, `${part}/${name}`);
+export const isStored = (key: string): boolean => !(key in pressed);
 
-export const isUnread = (part: CardPart, name: string): boolean => unread.has(`${part}/${name}`);
+export const isUnread = (key: string): boolean => unread.has(key);
+/** Its owner hasn't hidden it, in whatever words. */
+const isOnlyNew = (key: string): boolean => unread.has(key) && !doubtful.has(key);
 export const unreadAbout = () => newAbout;
 
 export const readSkillCard = async () => fit(SKILL_CARD, await api("/api/a2a/profile"));
@@ -140,63 +172,76 @@ async function storeNow(
   return done === true;
 }
 
-const descOn = (card: CapabilityProfile | undefined, key: string): string | undefined =>
-  card && itemsOf(card).find(([other]) => other === key)?.[1].desc;
-
-/** What an item said when its owner pressed its eye. */
-const readAs = new Map<string, string | undefined>();
-
-/** Hides an item from everybody else, or shows it again; the promise ends when it is certain how it stands. */
-export function hideItem(part: CardPart, name: string, hidden: boolean): Promise<void> {
-  const key = `${part}/${name}`;
-  pressed = { ...pressed, [key]: hidden };
-  readAs.set(key, descOn(stored, key));
-  unread = new Set([...unread].filter((other) => other !== key));
-  storing = storeMarks(pressed);
+/** Hides items from everybody else, or shows them again; the promise ends when it is certain how they stand. */
+export function markItems(marks: Marks): Promise<void> {
+  pressed = { ...pressed, ...marks };
+  storing = storeMarks({ marks: pressed, about: pressedAbout });
   return storing;
 }
 
-const storeMarks = lastWish(async (marks: Marks, isLast) => {
-  let news = 0;
+/** The owner has read what the Vozud now says of itself. */
+export function showAbout(): Promise<void> {
+  pressedAbout = newAbout;
+  return markItems({});
+}
+
+interface Pressed {
+  readonly marks: Marks;
+  readonly about: typeof newAbout;
+}
+
+const storeMarks = lastWish(async ({ marks, about }: Pressed, isLast) => {
+  let isNews = false;
   // Another device, or the Vozud, may have changed the card. It must not get back what was hidden there, nor show others what
   // its owner hasn't read.
   const make = async () => {
     const { profile } = await readSkillCard();
-    const all = Object.entries(marks);
-    const wished = all.filter(([key, hidden]) => hidden || descOn(profile, key) === readAs.get(key));
-    news = all.length - wished.length;
-    return profile && withMarks(profile, Object.fromEntries(wished));
+    const there = marksOf(entriesOf(profile));
+    isNews = Object.keys(marks).some((key) => !marks[key] && !(key in there));
+    return profile && { ...withMarks(profile, marks), ...about };
   };
   const done = await store("保存失败: {message}", make, () => !isLast());
   if (!isLast()) return;
-  if (!done) await loadAgain();
-  else if (news > 0) toast("这条刚改过，看过再公开");
+  if (done) {
+    unread = new Set([...unread].filter((key) => !(key in marks)));
+    if (about) newAbout = undefined;
+    if (isNews) toast("这条刚改过，看过再公开");
+  } else await loadAgain();
   pressed = {};
+  pressedAbout = undefined;
 });
+
+interface Written {
+  readonly card: CapabilityProfile;
+  readonly before: SkillCard;
+  /** What its owner has read of the one before. */
+  readonly known: readonly Entry[];
+  readonly marks: Marks;
+}
 
 /**
  * Stores a card that the Vozud has written; whether that went well. What its owner hasn't read is left out of what others see,
- * and so is what `hidden` names.
+ * and so is what `marks` hide.
  */
-async function storeWritten(
-  failed: string,
-  write: () => Promise<{ card: CapabilityProfile; before: SkillCard; hidden: readonly string[] }>,
-): Promise<boolean> {
-  let fresh: string[] = [];
+async function storeWritten(failed: string, write: () => Promise<Written>): Promise<boolean> {
+  let news: ReturnType<typeof newOn>;
   let about: typeof newAbout;
   const done = await store(failed, async () => {
-    const { card, before, hidden } = await write();
-    fresh = newOn(card, before);
-    const kept = withMarks(card, Object.fromEntries([...hidden, ...fresh].map((key) => [key, true])));
+    const { card, before, known, marks } = await write();
+    const marked = withMarks(card, marks);
+    news = newOn(marked, known, before.published);
+    const kept = withMarks(marked, markAll(news.fresh, true));
     const old = before.published && before.profile && aboutOf(before.profile);
     if (!old || JSON.stringify(old) === JSON.stringify(aboutOf(card))) return kept;
     about = aboutOf(card);
     return { ...kept, ...old };
   });
   if (!done) return false;
-  unread = new Set(fresh);
-  newAbout = about;
-  const count = fresh.length + (about ? 1 : 0);
+  unread = new Set([...hiddenOn(stored).filter(isUnread), ...news!.fresh]);
+  doubtful = new Set([...doubtful, ...news!.doubtful]);
+  // A revision leaves what waits for its owner.
+  if (about || skillCard.writes === "new") newAbout = about;
+  const count = news!.fresh.length + (about ? 1 : 0);
   if (count > 0) toast(t("新写的 {count} 条先隐藏着，看过再公开", { count }));
   return true;
 }
@@ -227,7 +272,9 @@ export async function reviseCard(instruction: string): Promise<boolean> {
   if (card) stored = card;
   // The daemon has stored it as it is, which puts it on the plaza.
   if (card && before.published)
-    await storeWritten("保存失败: {message}", async () => ({ card, before, hidden: [] }));
+    await storeWritten("保存失败: {message}", async () => {
+      return { card, before, known: entriesOf(before.profile), marks: {} };
+    });
   skillCard.writes = "";
   return Boolean(card);
 }
@@ -239,19 +286,24 @@ export const writeCard = once(async () => {
   await storeWritten("生成失败: {message}", async () => {
     const card = fit(CAPABILITY_PROFILE, await query("/api/a2a/profile/draft", undefined));
     const before = await readSkillCard();
-    return { card, before, hidden: hiddenOn(before.profile) };
+    const known = entriesOf(before.profile).filter(({ key }) => !isOnlyNew(key));
+    return { card, before, known, marks: marksOf(known) };
   });
   skillCard.writes = "";
 });
 
-/** The owner has read what the Vozud now says of itself. */
-export async function showAbout(): Promise<void> {
-  const about = newAbout;
-  const done = await store("保存失败: {message}", async () => {
-    const { profile } = await readSkillCard();
-    return profile && { ...profile, ...about };
-  });
-  if (done && newAbout === about) newAbout = undefined;
+/** Of what is hidden because it is new, how much can be shown at once, and how much its owner should look at one by one. */
+export function countNew() {
+  const items = hiddenOn(stored).filter(isUnread);
+  const ready = items.filter(isOnlyNew).length;
+  return { ready: ready + (newAbout ? 1 : 0), careful: items.length - ready };
+}
+
+/** Shows others what is hidden only because it is new. */
+export function showNew(): Promise<void> {
+  pressedAbout = newAbout;
+  const ready = hiddenOn(stored).filter((key) => isOnlyNew(key) && isStored(key));
+  return markItems(markAll(ready, false));
 }
 
 /** Puts the card on the plaza, or takes it off. */

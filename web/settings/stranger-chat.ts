@@ -3,11 +3,10 @@
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
-import { deed, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
-import { changedIn, nowStored } from "../core/forms";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
+import { type Fields, saveTouched } from "../core/saving";
 import { fit, type Shaped } from "../core/shape";
 import { show } from "../core/show";
 import { closeOver, openOver } from "./over-page";
@@ -29,7 +28,7 @@ function openStrangerChat(): void {
     tools: "👋 陌生人接待 · 改完保存",
     save: btn(isMobileMode() ? "保存" : "💾 保存", on.strangerChatSave(theElement), "main", undefined, BUSY),
   });
-  show(body, read, formHTML);
+  show(body, read, formHTML, { givesLeave: true });
 }
 const strangerChatSettings = openStrangerChat;
 const mStrangerChatSettings = openStrangerChat;
@@ -43,23 +42,25 @@ function formHTML({ max_turns, rule, default_rule }: StrangerChat): Markup {
     <label class="field"><span>${phone ? "接待规则（留空 = 用默认规则）" : "接待规则（留空 = 用默认规则，默认全文见输入框提示）"}</span><textarea class="inp" id="stranger-rule" rows="10" placeholder="${default_rule}" data-no-i18n>${rule}</textarea></label>`;
 }
 
+const FIELDS: Fields<Pick<StrangerChat, "max_turns" | "rule">> = {
+  max_turns: ({ text }) => Number.parseInt(text("stranger-turns"), 10),
+  rule: ({ text }) => text("stranger-rule"),
+};
+
 async function strangerChatSave(button: HTMLButtonElement): Promise<void> {
-  const fields = {
-    max_turns: document.getElementById("stranger-turns") as HTMLInputElement,
-    rule: document.getElementById("stranger-rule") as HTMLTextAreaElement,
-  };
-  const written = changedIn(fields);
-  const wanted = Number.parseInt(fields.max_turns.value, 10);
-  const max_turns = Number.isNaN(wanted) ? TURNS_OTHERWISE : wanted;
-  fields.max_turns.value = String(max_turns);
-  const wished = { ...written, ...("max_turns" in written && { max_turns }) };
-  const save = async (send: Send) => {
-    // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
-    const now = await read();
-    return send(SETTINGS, "POST", { max_turns: now.max_turns, rule: now.rule, ...wished });
-  };
-  if (!(await deed("陌生人接待没存上", save, { at: button, sets: SETTINGS }))) return;
-  nowStored(fields, written);
+  const saved = await saveTouched(
+    "陌生人接待没存上",
+    FIELDS,
+    async (send, onTopOf) => {
+      const now = await read();
+      const { max_turns: typed, rule } = onTopOf(now);
+      // Who gives no number takes the usual one, but opens nothing that is closed.
+      const otherwise = now.max_turns === 0 ? 0 : TURNS_OTHERWISE;
+      return send(SETTINGS, "POST", { max_turns: Number.isNaN(typed) ? otherwise : typed, rule });
+    },
+    { at: button, sets: SETTINGS },
+  );
+  if (!saved) return;
   closeOver(button);
   toast("陌生人接待设置已保存", "success");
 }

@@ -3,13 +3,13 @@
 
 import { isWebAddress } from "../core/address";
 import { lastWish, latest } from "../core/asking";
-import { btn, press } from "../core/buttons";
+import { btn, pressable } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api, query, whenMissing } from "../core/daemon";
-import { deed, hasBecome } from "../core/deed";
+import { hasBecome } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
-import { formLine, settingRow, theTick } from "../core/forms";
+import { formLine, settingRow } from "../core/forms";
 import { hasDefaultPwd, refreshDefaultPwdMark } from "../core/frame/password-mark";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
@@ -18,7 +18,10 @@ import { draw, element, html, type Markup, nothing } from "../core/markup";
 import { onPageEnd } from "../core/page";
 import { COPIED_MS, sayFor } from "../core/phone-frame";
 import { statusPill, type Tone } from "../core/pieces";
+import { type Fields, isUnsent, saveTouched, showStored, standingIn, takeBack } from "../core/saving";
+import { onSeenAgain } from "../core/seen-again";
 import { fit, oneOf, type Shaped } from "../core/shape";
+import { holdStill } from "../core/stays";
 import { confirmed } from "../core/surfaces/confirmed";
 import { keepsWords } from "../core/unsaved";
 
@@ -52,6 +55,7 @@ const ask = latest();
 
 /** Reads how remote access stands and shows it where the card is on the page. */
 export async function tunnelRead(): Promise<void> {
+  onSeenAgain(readAgain);
   const isLatest = ask();
   let whyNot = nothing;
   const password = refreshDefaultPwdMark();
@@ -60,7 +64,7 @@ export async function tunnelRead(): Promise<void> {
     if (isLatest()) known = status;
   } catch (failure) {
     const why = t("现在的状态没读到：{message}", { message: messageOf(failure) });
-    whyNot = html`<span class="err">${why}</span> ${press(on.tunnelRead(), "link-btn", "重试")}`;
+    whyNot = html`<span class="err">${why}</span> ${pressable(on.tunnelRead(), "link-btn", "重试")}`;
   }
   await password;
   if (isLatest()) tunnelRender(whyNot);
@@ -82,8 +86,11 @@ export function tunnelRender(word: Markup = nothing): void {
   draw($("tunnel-intro"), introHTML());
   draw($("tunnel-address"), addressHTML(known));
   draw($("tunnel-saved"), word);
-  const { tick, handle } = form();
-  if (tick.checked === tick.defaultChecked && handle.value === handle.defaultValue) fill(known);
+  showStored("tunnel-on", known.enabled);
+  const named = handleTyped();
+  showStored("tunnel-handle", known.handle);
+  if (handleTyped() !== named) forgetCheck();
+  tunnelSwitch();
 }
 
 function cardHTML(status: TunnelStatus, word: Markup): Markup {
@@ -95,7 +102,7 @@ function cardHTML(status: TunnelStatus, word: Markup): Markup {
   const field = html`<span class="tunnel-handle">https://<input id="tunnel-handle" class="inp" value="${handle}" maxlength="40" placeholder="如 xiaolin" aria-label="你的网址名称（handle）" autocomplete="off" autocapitalize="none" spellcheck="false" oninput="${on.tunnelTyped(theElement)}"><span data-no-i18n>.${domain}</span></span>`;
   return html`<div class="tunnel">
     <p id="tunnel-intro">${introHTML()}</p>
-    ${settingRow("开启远程访问", { id: "tunnel-on", checked: enabled, change: on.tunnelSwitch(theTick) })}
+    ${settingRow("开启远程访问", { id: "tunnel-on", checked: enabled, change: on.tunnelSwitch() })}
     <div id="tunnel-address">${addressHTML(status)}</div>
     <div id="tunnel-area" ${!enabled && "inert"}>
       ${formLine("你的网址名称（handle）", field, { hint: phone ? HINT_PHONE : HINT, beside: !phone && check })}
@@ -113,7 +120,7 @@ function introHTML(): Markup {
   const phone = isMobileMode();
   if (!hasDefaultPwd()) return phone ? INTRO_PHONE : INTRO;
   const way = phone ? callUp("mChangePwd") : callUp("openChangePwd");
-  return html`设一个自己的面板密码，才能从别处登录。 ${press(way, "link-btn", "现在就设")}`;
+  return html`设一个自己的面板密码，才能从别处登录。 ${pressable(way, "link-btn", "现在就设")}`;
 }
 
 const HINT = "只能用小写字母、数字、连字符。首次保存即认领并绑定到你的身份，别人就无法再用同一个名字。";
@@ -139,31 +146,12 @@ function addressHTML({ enabled, state, url, error }: TunnelStatus): Markup {
 }
 
 const $ = (id: string) => document.getElementById(id)!;
-const form = () => ({
-  tick: $("tunnel-on") as HTMLInputElement,
-  handle: $("tunnel-handle") as HTMLInputElement,
-});
 
-/** Puts into the form what is stored, or about to be; from there on the fields know what the owner has changed. */
-function fill({ enabled, handle: name }: Pick<TunnelStatus, "enabled" | "handle">): void {
-  const { tick, handle } = form();
-  if (handle.value.trim() !== name) forgetCheck();
-  tick.checked = tick.defaultChecked = enabled;
-  handle.value = handle.defaultValue = name;
-  tunnelSwitch(enabled);
-}
+type Wish = Pick<TunnelStatus, "enabled" | "handle">;
 
-/** A save has failed: the switch shows how it stands, unless it was flipped since. The name stays for another try. */
-function showStored(stored: TunnelStatus): void {
-  const { tick, handle } = form();
-  const { checked, defaultChecked } = tick;
-  const typed = handle.value;
-  fill(stored);
-  handle.value = typed;
-  if (checked === defaultChecked) return;
-  tick.checked = checked;
-  tunnelSwitch(checked);
-}
+const SWITCH: Fields<Pick<Wish, "enabled">> = { enabled: ({ ticked }) => ticked("tunnel-on") };
+const FIELDS: Fields<Wish> = { ...SWITCH, handle: ({ text }) => text("tunnel-handle").trim() };
+const handleTyped = (): string => standingIn(FIELDS).handle;
 
 /** The switch shows what isn't so yet. */
 let isFlipped = false;
@@ -171,11 +159,10 @@ let isWatched = false;
 keepsWords(() => isFlipped);
 
 /** Flipping the switch saves nothing yet, and it says so. */
-function tunnelSwitch(isOn: boolean): void {
-  $("tunnel-area").inert = !isOn;
-  const { tick } = form();
-  const row = tick.closest(".setting-row")!;
-  isFlipped = tick.checked !== tick.defaultChecked;
+function tunnelSwitch(): void {
+  $("tunnel-area").inert = !standingIn(SWITCH).enabled;
+  isFlipped = isUnsent(SWITCH);
+  const row = $("tunnel-on").closest(".setting-row")!;
   row.querySelector(".unsaved")?.remove();
   if (isFlipped) row.append(element(html`<small class="unsaved">还没保存</small>`));
   if (!isWatched) onPageEnd(sayHowItStands);
@@ -221,7 +208,7 @@ async function tunnelCheck(): Promise<void> {
   const say = (...[text, look]: Verdict) => {
     if (isLatest()) draw(slot, html`<span class="${look}">${text}</span>`);
   };
-  const handle = form().handle.value.trim();
+  const handle = handleTyped();
   if (!handle) return say("请先填名称", "err");
   say("检查中…");
   try {
@@ -236,32 +223,19 @@ async function tunnelCheck(): Promise<void> {
 const CONNECTED_MS = 2500;
 let rereads: ReturnType<typeof setTimeout> | undefined;
 
-interface Wish {
-  readonly enabled: boolean;
-  readonly handle: string;
-}
-
-/** What was asked for last, while it isn't known how that went. */
-let wished: Wish | undefined;
-
 const save = lastWish(async (wish: Wish, isLast) => {
   clearTimeout(rereads);
-  const seen = wished ?? known!;
-  wished = wish;
   let asked = wish;
-  const stored = await deed(
+  const stored = await saveTouched(
     "保存失败：{message}",
-    async (send) => {
-      // What the owner has left as it was goes back as it is now: access that was shut elsewhere stays shut.
-      const now = await readTunnel();
-      asked = {
-        enabled: wish.enabled === seen.enabled ? now.enabled : wish.enabled,
-        handle: wish.handle === seen.handle ? now.handle : wish.handle,
-      };
+    FIELDS,
+    async (send, onTopOf) => {
+      const { enabled, handle } = onTopOf(await readTunnel());
+      asked = { enabled, handle };
       return fit(TUNNEL, await send("/api/tunnel", "POST", asked));
     },
     {
-      at: sayUnsaved,
+      at: (why) => sayUnsaved(why, wish),
       sets: "/api/tunnel",
       // The answer may have been on its way through the very tunnel that has just closed.
       look: hasBecome(
@@ -271,7 +245,6 @@ const save = lastWish(async (wish: Wish, isLast) => {
       ),
     },
   );
-  if (isLast()) wished = undefined;
   // Reads that are still out don't know of it.
   ask();
   if (!stored) return;
@@ -281,10 +254,13 @@ const save = lastWish(async (wish: Wish, isLast) => {
   if (stored.enabled) rereads = setTimeout(readAgain, CONNECTED_MS);
 });
 
-/** Shows what is stored, and says why the wish isn't; false when the card is gone. */
-function sayUnsaved(why: string): boolean {
+/**
+ * Says why the wish isn't stored; false when the card is gone. The switch shows how it stands, unless it was flipped since. The
+ * name stays for another try.
+ */
+function sayUnsaved(why: string, { enabled }: Wish): boolean {
   if (!cardOnPage()) return false;
-  if ($("tunnel-on")) showStored(known!);
+  if ($("tunnel-on") && standingIn(SWITCH).enabled === enabled) takeBack(SWITCH);
   tunnelRender(html`<span class="err">${why}</span>`);
   return true;
 }
@@ -307,14 +283,14 @@ async function mayLose({ enabled, handle }: Wish): Promise<boolean> {
 }
 
 async function tunnelSave(): Promise<void> {
-  const { tick, handle } = form();
-  const wish = { enabled: tick.checked, handle: handle.value.trim() };
+  const wish = standingIn(FIELDS);
   if (!(await mayLose(wish))) return;
   // A name that is claimed is no longer free.
   forgetCheck();
-  fill(wish);
   draw($("tunnel-saved"), html`保存中…`);
-  await save(wish);
+  const saved = save(wish);
+  tunnelSwitch();
+  await saved;
 }
 
 /** What was known stays when this fails. */
@@ -323,7 +299,7 @@ async function readAgain(): Promise<void> {
   const status = await readTunnel().catch(() => undefined);
   if (!status || !isLatest()) return;
   known = status;
-  tunnelRender();
+  holdStill(tunnelRender);
 }
 
 async function tunnelCopy(url: string, button: HTMLElement): Promise<void> {

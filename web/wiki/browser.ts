@@ -50,6 +50,8 @@ async function fillTree(wanted: string): Promise<void> {
 export async function viewWikiDoc(path: string): Promise<void> {
   if (!paneOf()) return viewWiki(path);
   onReread(readAgain);
+  // Whoever opens a document before the tree is there has left the page that was waiting for it.
+  if (!document.getElementById("wkp-box")) fillTree("");
   await openWikiFile(path);
 }
 

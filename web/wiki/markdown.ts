@@ -3,6 +3,7 @@
 
 import { type Exposed, expose, theEvent } from "../core/by-name";
 import { t } from "../core/labels";
+import { withBold } from "../core/markdown";
 import { esc, html, type Markup, replace, trusted } from "../core/markup";
 import { allFiles, readTree, wikiAddress, wpStem } from "./state";
 
@@ -55,7 +56,7 @@ export function link(text: Element): void {
   for (const dangling of danglingIn(text)) replace(dangling, trusted(linkHTML(dangling.innerHTML)));
 }
 
-/** The same when the documents may not have been read yet, or there are new ones. */
+/** Looks up what leads nowhere when the documents may not have been read yet, or there are new ones. */
 export async function linkAgain(text: Element): Promise<void> {
   if (danglingIn(text).length === 0) return;
   await readTree().catch(() => {});
@@ -63,10 +64,12 @@ export async function linkAgain(text: Element): Promise<void> {
 }
 
 function inline(text: string): Markup {
-  const marked = esc(text)
-    .replace(/`([^`]+)`/g, "<code>$1</code>")
-    .replace(/\*\*([^*]+)\*\*/g, "<strong>$1</strong>")
-    .replace(LINK, (_, name: string) => linkHTML(name));
+  // Code stands aside while the rest is marked.
+  const code: string[] = [];
+  const rest = esc(text).replace(/`([^`]+)`/g, (_, words) => `<code ${code.push(words) - 1}>`);
+  const marked = withBold(rest)
+    .replace(LINK, (_, name: string) => linkHTML(name))
+    .replace(/<code (\d+)>/g, (_, place) => `<code>${code[place]}</code>`);
   // Escaped first; the tags since then are these three.
   return trusted(marked);
 }

@@ -1,12 +1,13 @@
 // What the Vozud collects for a node of the wiki, and how it writes it. The owner changes the texts here, hides a node, and
 // adds children where there may be any; the daemon holds the schema and applies it the next time it tidies up.
 
-import { btn } from "../core/buttons";
+import { afterwards, btn } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
-import { deed, hasBecome, type Send } from "../core/deed";
+import { deed, hasBecome } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
+import { type Fields, saveTouched, showStored } from "../core/saving";
 import {
   forgetSchema,
   loadSchema,
@@ -59,7 +60,7 @@ function showNodeSchema(id: string): void {
     format_hint,
   } = node;
   const visible = node.visible !== false;
-  const buttons = html`${btn(t("✎ 编辑"), on.enterSchemaEdit(id))}${btn(t(visible ? "🙈 设为不可见" : "👁 设为可见"), on.toggleNodeVisible(id, !visible))}${
+  const buttons = html`${btn(t("✎ 编辑"), on.enterSchemaEdit(id))}${btn(t(visible ? "🙈 设为不可见" : "👁 设为可见"), on.toggleNodeVisible(id, !visible), "plain", undefined, afterwards(visible ? "已设为不可见" : "已设为可见"))}${
     PARENTS.includes(id) && btn(t("+ 添加子节点"), on.openAddChild(id))
   }${PARENTS.includes(parent) && btn(t("🗑 删除"), on.confirmSchemaDelete(id), "danger")}`;
   const levels =
@@ -110,8 +111,10 @@ interface Field {
 
 type Texts = Readonly<Record<string, string>>;
 
+const idOf = (name: string): string => `wks-${name}`;
+
 function fieldHTML({ name, label, lines = 1, hint = "" }: Field, texts: Texts): Markup {
-  const more = html`name="${name}" aria-label="${t(label)}" placeholder="${t(hint)}"`;
+  const more = html`id="${idOf(name)}" name="${name}" aria-label="${t(label)}" placeholder="${t(hint)}"`;
   const value = texts[name] ?? "";
   return lines > 0
     ? html`<textarea class="inp" rows="${lines}" ${more}>${value}</textarea>`
@@ -166,17 +169,18 @@ async function enterSchemaEdit(id: string): Promise<void> {
   await readAgain();
   const now = schemaNode(id);
   if (!now || !isOpen()) return;
-  const texts = { ...textsOf(now), ...typedInto(form) };
-  for (const field of fieldsOf())
-    if (field.value !== texts[field.name]) field.value = texts[field.name] ?? "";
+  for (const [name, text] of Object.entries(textsOf(now))) showStored(idOf(name), text);
 }
+
+const TEXTS = ["name", "desc", "content_hint", "format_hint", ...LEVELS.map(({ key }) => key)];
+const FIELDS: Fields<Texts> = Object.fromEntries(TEXTS.map((name) => [name, ({ text }) => text(idOf(name))]));
 
 const fieldsOf = () =>
   document.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(".wk-card :is(input, textarea)");
 
 function editForm(node: SchemaNode, form: string): void {
   const { id, type, write, scoring, multiplicity } = node;
-  const texts = { ...textsOf(node), ...typedInto(form) };
+  const texts = textsOf(node);
   const buttons = html`${btn(t("✓ 保存"), on.saveSchemaEdit(id), "main")}${btn(t("✗ 取消"), on.wksCancel(form, id))}`;
   const name = { name: "name", label: "节点中文名", lines: 0, hint: "节点中文名" };
   const what = {
@@ -200,14 +204,21 @@ function editForm(node: SchemaNode, form: string): void {
     html`${[desc, what, how].map((field) => line(field, texts))}${levelFields("edit", texts)}${row(t("只读"), fixed)}`,
     form,
   );
+  for (const field of fieldsOf()) field.value = typedInto(form)[field.name] ?? field.value;
 }
 
-interface Wish {
-  readonly failed: string;
-  readonly work: (send: Send) => Promise<unknown>;
-  /** What it sets, or else whether the schema has it by now. */
-  readonly sets?: string;
-  readonly isDone?: () => boolean;
+/** Whether the schema has it by now, when no answer came. */
+const inSchema = (isDone: () => boolean) =>
+  hasBecome(
+    isDone(),
+    () => {
+      forgetSchema();
+      return readSchema().then(isDone);
+    },
+    (is) => is,
+  );
+
+interface Outcome {
   readonly done: string;
   readonly look?: "success";
   /** The node whose card shows afterwards. */
@@ -216,21 +227,11 @@ interface Wish {
   readonly form?: string;
 }
 
-/** Makes a change, then shows the wiki as it is now. */
-async function carryOut({ failed, work, sets, isDone, done, look, shows, form = "" }: Wish): Promise<void> {
+/** Once a change is made, shows the wiki as it is now. */
+async function changed(change: Promise<unknown>, { done, look, shows, form = "" }: Outcome): Promise<void> {
   const isOpen = isShown;
   const sent = _typed.get(form);
-  const isNow =
-    isDone &&
-    hasBecome(
-      isDone(),
-      () => {
-        forgetSchema();
-        return readSchema().then(isDone);
-      },
-      (is) => is,
-    );
-  if (!(await deed(failed, work, { sets, look: isNow }))) return;
+  if (!(await change)) return;
   toast(done, look);
   forgetSchema();
   await refreshWiki();
@@ -245,25 +246,18 @@ async function carryOut({ failed, work, sets, isDone, done, look, shows, form = 
 const nodePath = (id: string) => `/api/schema/node/${encodeURIComponent(id)}`;
 
 function saveSchemaEdit(id: string): Promise<void> {
-  const form = editOf(id);
-  const typed = typedInto(form);
-  const now = (): Texts => {
-    const node = schemaNode(id);
-    return node ? textsOf(node) : {};
-  };
-  return carryOut({
-    failed: "保存失败:{message}",
-    async work(send) {
-      // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
+  const save = saveTouched(
+    "保存失败:{message}",
+    FIELDS,
+    async (send, onTopOf) => {
       await readAgain();
-      return send(nodePath(id), "PATCH", patchOf({ ...now(), ...typed }));
+      const node = schemaNode(id);
+      return send<unknown>(nodePath(id), "PATCH", patchOf(onTopOf(node ? textsOf(node) : {})));
     },
-    sets: nodePath(id),
-    done: t("已保存,下次 organize 用新规则"),
-    look: "success",
-    shows: id,
-    form,
-  });
+    { sets: nodePath(id) },
+  );
+  const done = t("已保存,下次 organize 用新规则");
+  return changed(save, { done, look: "success", shows: id, form: editOf(id) });
 }
 
 /** As it travels. */
@@ -303,15 +297,10 @@ async function saveSchemaAdd(parent: string): Promise<void> {
     multiplicity: many === "true" ? "many" : "",
   };
   if (!node.id || !node.name) return toast(t("id 和中文名必填"), "error");
-  await carryOut({
-    failed: "添加失败:{message}",
-    work: (send) => send("/api/schema/node", "POST", { parent, node }),
-    isDone: () => schemaNode(node.id) !== undefined,
-    done: t("已添加 {id}", { id: node.id }),
-    look: "success",
-    shows: node.id,
-    form,
+  const add = deed("添加失败:{message}", (send) => send("/api/schema/node", "POST", { parent, node }), {
+    look: inSchema(() => schemaNode(node.id) !== undefined),
   });
+  await changed(add, { done: t("已添加 {id}", { id: node.id }), look: "success", shows: node.id, form });
 }
 
 async function confirmSchemaDelete(id: string): Promise<void> {
@@ -323,26 +312,23 @@ async function confirmSchemaDelete(id: string): Promise<void> {
     danger: true,
   });
   if (!agreed) return;
-  await carryOut({
-    failed: "删除失败:{message}",
-    work: (send) => send(nodePath(id), "DELETE"),
-    isDone: () => schemaNode(id) === undefined,
+  const remove = deed("删除失败:{message}", (send) => send(nodePath(id), "DELETE"), {
+    look: inSchema(() => schemaNode(id) === undefined),
+  });
+  // Nobody comes back to what was typed there.
+  const form = editOf(id);
+  await changed(remove, {
     done: t("已删除 {name}", { name: id }),
     look: "success",
     shows: node.parent ?? "",
-    // Nobody comes back to what was typed there.
-    form: editOf(id),
+    form,
   });
 }
 
 function toggleNodeVisible(id: string, visible: boolean): Promise<void> {
-  return carryOut({
-    failed: "操作失败: {message}",
-    work: (send) => send(`${nodePath(id)}/visibility`, "POST", { visible }),
-    sets: `${nodePath(id)}/visibility`,
-    done: t(visible ? "节点已设为可见" : "节点已设为不可见"),
-    shows: id,
-  });
+  const path = `${nodePath(id)}/visibility`;
+  const set = deed("操作失败: {message}", (send) => send(path, "POST", { visible }), { sets: path });
+  return changed(set, { done: t(visible ? "节点已设为可见" : "节点已设为不可见"), shows: id });
 }
 
 export const on = expose({

@@ -172,6 +172,7 @@ export async function mWikiDoc(path: string): Promise<void> {
   const screen = mShell({ titleHTML, back: "#/wiki", ...(action && { action }) });
   const read = async () => fit(WIKI_DOC, await api(`/api/wiki/file?path=${encodeURIComponent(path)}`));
   await show(screen, read, docHTML, {
+    picture: true,
     fill({ content, visible }) {
       if (!visible) return;
       _mWikiShare = { text: withoutLinks(stripFrontmatter(content)), title, url: "" };

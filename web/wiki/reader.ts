@@ -1,6 +1,6 @@
 // One document of the wiki on the desktop: what it is, whether others may see it, its history, and its text.
 
-import { btn, press } from "../core/buttons";
+import { btn, pressable } from "../core/buttons";
 import { byName, callUp, type Exposed, expose, theElement } from "../core/by-name";
 import { api, isMissing } from "../core/daemon";
 import { deed, hasEnded } from "../core/deed";
@@ -112,7 +112,7 @@ async function toggleWikiVisible(path: string, visible: boolean): Promise<void> 
 }
 
 function toggleWikiGear(button: HTMLElement, path: string): void {
-  const remove = press(on.confirmWikiDelete(path), "", html`${icon("trash")}${t("删除此 wiki")}`);
+  const remove = pressable(on.confirmWikiDelete(path), "", html`${icon("trash")}${t("删除此 wiki")}`);
   openMenu(button, remove, { look: "danger" });
 }
 

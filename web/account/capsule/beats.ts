@@ -9,6 +9,7 @@ import { toast } from "../../core/feedback";
 import { timeOf } from "../../core/format";
 import { fit } from "../../core/shape";
 import { beganJustNow } from "../early";
+import { joinBegun } from "../join/begun";
 import { callOffLeftJoin } from "../join/left";
 import type { AccountStatus } from "../records";
 import { capsule, syncIndicatorRender } from "./capsule";
@@ -42,6 +43,8 @@ function syncIndicatorOffline(): void {
 /** The owner has come back from joining another Vozud. If that can't be undone any more, it is shown. */
 async function followLeftJoin(): Promise<void> {
   if (!(await callOffLeftJoin().catch(() => false))) return;
+  // Once: the daemon may go on telling of a join that is over.
+  joinBegun.clear();
   awaitRestart();
   syncIndicatorRender();
 }

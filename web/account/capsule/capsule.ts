@@ -10,6 +10,7 @@ import { isMobileMode } from "../../core/layout";
 import { drawChanged, element, html } from "../../core/markup";
 import { every, type Stop } from "../../core/page";
 import { addSheet } from "../../core/sheets";
+import { holdStill } from "../../core/stays";
 import { stored } from "../../core/stored";
 import { type Layer, openLayer } from "../../core/surfaces/layers";
 import { account, acctExpect, acctRead } from "../early";
@@ -89,6 +90,12 @@ function rowsOf({ kind, text, pct, ...state }: SyncPillState): Row[] {
 /** Draws the capsule from what is known; it asks nobody. */
 export function syncIndicatorRender(): void {
   const state = shown();
+  const isNews = !!state !== !!document.getElementById("sync-pill");
+  if (isNews) holdStill(() => draw(state));
+  else draw(state);
+}
+
+function draw(state?: SyncPillState): void {
   const host = state ? hostOf() : null;
   if (!state || !host) {
     document.getElementById("sync-pill")?.remove();

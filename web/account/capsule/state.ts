@@ -68,7 +68,10 @@ export function syncIndicatorState(status: AccountStatus | undefined): SyncPillS
 }
 
 /** The device that the data comes from, as far as anybody knows. */
-export function peerOf({ frozen, last_sync, active, device }: AccountStatus): string {
+export function peerOf({ op, core_incomplete, frozen, last_sync, active, device }: AccountStatus): string {
+  // A takeover that runs brings everything anew, wherever the last one has left something.
+  const isAnew = op?.kind === "activate" && op.state === "running";
+  const left = isAnew ? "" : core_incomplete?.peer_name;
   const other = active.device !== "" && active.device === device.id ? "" : active.name;
-  return frozen?.active_name || last_sync?.from.name || other;
+  return left || frozen?.active_name || last_sync?.from.name || other;
 }

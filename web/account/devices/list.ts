@@ -5,7 +5,7 @@ import { type Exposed, expose } from "../../core/by-name";
 import { isMissing } from "../../core/daemon";
 import { deed, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
-import { fmtTime, timeOf } from "../../core/format";
+import { DAY_MS, fmtAgo, fmtTime, MINUTE_MS, timeOf } from "../../core/format";
 import { type IconName, icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
 import { t } from "../../core/labels";
@@ -61,19 +61,10 @@ function platformName(platform: string): string {
   return PLATFORMS.find(([pattern]) => pattern.test(word))?.[1] ?? (word || "未知平台");
 }
 
-const MINUTE_MS = 60_000;
-const HOUR_MS = 60 * MINUTE_MS;
-const DAY_MS = 24 * HOUR_MS;
-
 /** "3 分钟前"; nothing for never. */
 export function shortAge(wire: string): string {
   const then = timeOf(wire);
-  if (!then) return "";
-  const ms = Date.now() - then.getTime();
-  if (ms < 2 * MINUTE_MS) return "刚刚";
-  if (ms < HOUR_MS) return `${Math.floor(ms / MINUTE_MS)} 分钟前`;
-  if (ms < DAY_MS) return `${Math.floor(ms / HOUR_MS)} 小时前`;
-  return `${Math.floor(ms / DAY_MS)} 天前`;
+  return then ? fmtAgo(then, { justMs: 2 * MINUTE_MS }) : "";
 }
 
 /** When a device was last seen. */

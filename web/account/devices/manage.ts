@@ -21,7 +21,8 @@ function pinHTML(status: AccountStatus): Markup {
   const pinned = pinnedTo(status);
   const isNode = status.role === "frozen" || status.role === "node";
   const isElsewhere = pinned !== undefined && !pinned.this_device;
-  const canChange = !page._acctPinBusy && !runningOp(status) && !isNode && !isElsewhere;
+  const isOn = page._acctPinWish ?? pinned !== undefined;
+  const canChange = page._acctPinWish === undefined && !runningOp(status) && !isNode && !isElsewhere;
   const since = timeOf(pinned?.since);
   const day = since && html`<span>${` · 自 ${fmtDay(since).slice(5)}`}</span>`;
   const place = pinned?.this_device ? "本机" : html`<span data-no-i18n>${pinned?.name}</span>`;
@@ -29,7 +30,7 @@ function pinHTML(status: AccountStatus): Markup {
     icon: "pin",
     name: "固定中心",
     soft: pinned ? html`<span>${place}</span>${day}` : "未固定",
-    controls: html`<input type="checkbox" role="switch" class="sw" aria-label="固定中心" ${!!pinned && "checked"} ${!canChange && "disabled"} onchange="${on.acctPinToggle(theTick)}">`,
+    controls: html`<input type="checkbox" role="switch" class="sw" aria-label="固定中心" ${isOn && "checked"} ${!canChange && "disabled"} onchange="${on.acctPinToggle(theTick)}">`,
   });
 }
 
@@ -80,14 +81,14 @@ export function manageRows(status: AccountStatus): Row[] {
 }
 
 const acctPinToggle = lastWish(async (isOn: boolean, isLast) => {
-  page._acctPinBusy = true;
+  page._acctPinWish = isOn;
   redraw();
   await deed("没能改固定中心", (send) => send("/api/account/pin-center", "POST", { on: isOn }), {
     sets: "/api/account/pin-center",
   });
   if (!isLast()) return;
   await acctRead().catch(() => {});
-  page._acctPinBusy = false;
+  page._acctPinWish = undefined;
   redraw();
 });
 

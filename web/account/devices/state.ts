@@ -14,7 +14,8 @@ export const page = {
   /** The area with the pairing code, and the field for this device's name. */
   _acctAddOpen: false,
   _acctRenameOpen: false,
-  _acctPinBusy: false,
+  /** What is being set: the switch stays where its owner has put it. */
+  _acctPinWish: undefined as boolean | undefined,
   _acctVaultBusy: false,
 };
 

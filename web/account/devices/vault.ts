@@ -38,7 +38,8 @@ export function vaultRows(status: AccountStatus): Row[] {
   if (!vault) return [];
   const isNode = role === "frozen" || (role === "node" && !via_center);
   const canChange = !page._acctVaultBusy && !runningOp(status) && !isNode;
-  const isOn = canChange || page._acctVaultBusy ? vault.opt_in : vault.state === "on";
+  // A node isn't asked for its owner's choice, but sees what comes of it.
+  const isOn = isNode ? vault.uploading || ["on", "failed"].includes(vault.state) : vault.opt_in;
   const controls = html`<input type="checkbox" role="switch" class="sw" aria-label="云端备份" ${isOn && "checked"} ${!canChange && "disabled"} onchange="${on.acctVaultToggle(theElement)}">`;
   const markup = listRow({ icon: "shield", name: "云端备份", soft: stateHTML(vault, isOn), controls });
   return [{ key: "vault", markup }];

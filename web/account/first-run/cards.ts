@@ -1,6 +1,6 @@
 // The second screen: what the owner could let their Vozud read, as cards, and the button that does it.
 
-import { btn, press } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { type CallWriter, expose } from "../../core/by-name";
 import { messageOf } from "../../core/feedback";
 import { locationState } from "../../core/host-answers";
@@ -91,7 +91,7 @@ function phoneCard(card: DeviceCard): Markup {
     face: phoneTile(card),
     status: phoneStatus(card),
     on: isThere || isChosen,
-    control: isBusy ? undefined : press(on.authorizeOne(card.id), "source-name", card.name),
+    control: isBusy ? undefined : pressable(on.authorizeOne(card.id), "source-name", card.name),
     controls: isPicking() && !isThere && check(card, isChosen),
   });
 }
@@ -135,7 +135,7 @@ function connectBtn(
   connect: CallWriter<(id: string) => unknown>,
 ): Markup {
   if (isThere) return html`<span class="there">已连接</span>`;
-  return press(connect(id), "btn ghost small", state === "need" ? "重试" : "+ 连接");
+  return pressable(connect(id), "btn ghost small", state === "need" ? "重试" : "+ 连接");
 }
 
 const heading = (title: string, more?: Part): Row => ({
@@ -163,7 +163,7 @@ const elsewhere = (title: string, sign: IconName, names: readonly string[]): Row
 function drawSources(): void {
   if (!isShowing("s1")) return;
   const { android, phone, local, account, pc } = wizard.sources;
-  const all = isPicking() && press(on.selAll(), "link-btn", "全选");
+  const all = isPicking() && pressable(on.selAll(), "link-btn", "全选");
   const phoneNames = phone.map(({ name }) => name).filter(Boolean);
   const rows = [
     ...(android

@@ -1,7 +1,7 @@
 // The last screen: what the Vozud saw first, how far it has come, and what it makes of its owner, who says whether that is
 // right.
 
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { expose } from "../../core/by-name";
 import { messageOf, toast } from "../../core/feedback";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
@@ -92,7 +92,7 @@ function itemHTML({ id, card, collector, source, quote, summary, title }: Item):
   const from =
     cards.find((one) => one.id === card) ?? cards.find((one) => one.collector && one.collector === collector);
   const choice = (verdict: Verdict, word: string) =>
-    press(
+    pressable(
       on.judge(id, verdict, title),
       "btn ghost small",
       word,

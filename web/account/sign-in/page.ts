@@ -47,6 +47,7 @@ export function setButtons(): void {
   const { busy, leaving, blocked, removed, remoteBlocked, prompting } = page;
   const nobody = busy || leaving || blocked || removed !== "";
   $<HTMLButtonElement>("unlock").disabled = nobody || remoteBlocked !== "";
+  $("unlock").ariaBusy = String(busy);
   $<HTMLButtonElement>("finger").disabled = nobody || prompting;
 }
 

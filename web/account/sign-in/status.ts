@@ -13,6 +13,8 @@ const EVERY_MS = 5000;
 const BLOCKED_EVERY_MS = 1500;
 
 let isPolling = false;
+/** A session that is there from the start came with this page. Later ones belong to other tabs, and are theirs to end. */
+let mayEndSession = true;
 
 export async function poll(): Promise<void> {
   if (isPolling || page.busy || page.leaving) return;
@@ -38,7 +40,8 @@ async function look(): Promise<void> {
   page.frozen = Boolean(status.frozen);
   if (status.authed && !page.frozen && !page.undone) return leave();
   // The Vozud only comes here when the owner signs in for it.
-  if (status.authed) await signOut();
+  if (status.authed && mayEndSession) await signOut();
+  if (isWhole) mayEndSession = false;
   if (page.busy || page.leaving) return;
   showForm();
   showBlock(status.sync);

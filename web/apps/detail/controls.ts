@@ -2,7 +2,7 @@
 // with it. The two layouts ask and report in their own words.
 
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { api, chatSendErrorIsDefinite } from "../../core/daemon";
+import { api, isDefinite } from "../../core/daemon";
 import { deed, hasBecome, hasEnded, isGone } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
@@ -28,7 +28,7 @@ const stopApp = (name: string, failed: string): Promise<boolean | undefined> =>
       // Without an answer to the first, the second is needed all the same.
       const order = (what: "pause" | "stop") =>
         send(`${pathOf(name)}/${what}`, "POST").catch((failure) => {
-          if (chatSendErrorIsDefinite(failure)) throw failure;
+          if (isDefinite(failure)) throw failure;
           lost.push(failure);
         });
       await order("pause");
@@ -59,7 +59,7 @@ const resumeApp = (name: string, failed: string): Promise<unknown> =>
   });
 
 const sayResumed = (name: string): void =>
-  toast(t("「{name}」已恢复 · 以后按计划自动运行", { name: titleKnownOf(name) }), "ok");
+  toast(t("「{name}」已恢复 · 以后按计划自动运行", { name: titleKnownOf(name) }), "success");
 
 async function setAppRun(name: string): Promise<void> {
   const waits = stillWaits();
@@ -104,7 +104,7 @@ async function mAppTogglePause(name: string, paused: boolean): Promise<void> {
     if ((await resumeApp(name, "运行失败：{message}")) === undefined) return;
     sayResumed(name);
   } else if (await stopApp(name, "停止失败：{message}"))
-    toast(t("「{name}」已停止 · 以后不自动运行", { name: titleKnownOf(name) }), "ok");
+    toast(t("「{name}」已停止 · 以后不自动运行", { name: titleKnownOf(name) }), "success");
   await refreshApp(name);
 }
 

@@ -1,7 +1,7 @@
 // The page of one app on the desktop: what it is and how it stands, the run under way, what each workflow did run by run,
 // and beside that how far it has read its sources. What it is made of, and told to do, unfolds.
 
-import { btn, press } from "../../core/buttons";
+import { afterwards, btn, pressable } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../../core/by-name";
 import { fmtTime, trunc } from "../../core/format";
 import { on as page } from "../../core/inspect/detail-page";
@@ -77,9 +77,19 @@ function actionRows(name: string, { ui, paused, running, published, from_market 
     ...(enter && {
       enter: btn("▶ 进入应用界面", `#/appui/${encodeURIComponent(name)}`, paused ? "plain" : "main"),
     }),
-    ...(paused && { run: btn("▶ 运行", controls.setAppRun(name), running ? "plain" : "main") }),
+    ...(paused && {
+      run: btn(
+        "▶ 运行",
+        controls.setAppRun(name),
+        running ? "plain" : "main",
+        undefined,
+        afterwards("已开始"),
+      ),
+    }),
     // It may be at work although it no longer runs by itself.
-    ...((running || !paused) && { stop: btn("停止", controls.setAppStop(name), "stop") }),
+    ...((running || !paused) && {
+      stop: btn("停止", controls.setAppStop(name), "stop", undefined, afterwards("已停止")),
+    }),
     share: btn("📤 分享", callUp("openFriendShare", name, published, from_market), "plain", undefined, share),
     more: btn(
       "⋯ 更多",
@@ -99,7 +109,7 @@ function appMoreToggle(button: HTMLElement, name: string): void {
   const channel = `app-${name}`;
   openMenu(
     button,
-    html`${press(page.agentHint(), "", "✎ 编辑")}${homeAppBtnHTML(name, detail)}${appTokenBudgetBtnHTML(name, detail)}${press(logs.openLogDrawer(channel, channel), "", "📜 应用日志")}`,
+    html`${pressable(page.agentHint(), "", "✎ 编辑")}${homeAppBtnHTML(name, detail)}${appTokenBudgetBtnHTML(name, detail)}${pressable(logs.openLogDrawer(channel, channel), "", "📜 应用日志")}`,
     { id: "app-more-menu" },
   );
 }

@@ -63,7 +63,7 @@ async function renew(
   underWay.delete(name);
   redraw();
   if (done === undefined) return;
-  toast(said, "ok");
+  toast(said, "success");
   await refreshApp(name);
 }
 

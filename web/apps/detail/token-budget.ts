@@ -1,6 +1,6 @@
 // How many tokens an app may use in a day. The daemon holds it to that; here the owner sees it and sets it, in millions.
 
-import { btn, press } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
@@ -39,14 +39,14 @@ export function appTokenBudgetHTML(name: string, detail: Budget): Markup {
     <div class="spending ${look}">${progress(percent)}</div>${note}${edit("修改上限")}`;
 }
 
-/** The same as an entry of a menu. */
+/** The limit as an entry of a menu. */
 export function appTokenBudgetBtnHTML(name: string, detail: Budget): Markup {
   const { daily_token_limit: limit, today_tokens: used } = detail;
   const says = t("Token 上限 · {limit}", { limit: limit > 0 ? uKfmt(limit) : t("不限") });
   const title = t("这个应用每天最多用多少 token（流水线各阶段 + 应用内 AI 调用合计）；今日已用 {used}", {
     used: uKfmt(used),
   });
-  return press(
+  return pressable(
     on.editAppTokenBudget(name, limit),
     appTokenBudgetExhausted(detail) ? "danger" : "",
     html`${icon("coin")}${says}`,

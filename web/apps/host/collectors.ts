@@ -1,6 +1,6 @@
 // What each data source of an app is doing right now, in the bar above the app's interface.
 
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { api } from "../../core/daemon";
 import { fmtDur, timeOf } from "../../core/format";
 import { drawRows, keepFocus } from "../../core/keyed";
@@ -57,7 +57,7 @@ function chipHTML(collector: CollectorStatus): Markup {
   const { id, display_name, dedicated } = collector;
   const [look, tone, words, hint] = stateOf(collector);
   const name = html`<span data-no-i18n>${display_name || id}</span>`;
-  return press(
+  return pressable(
     `#/collector/${encodeURIComponent(id)}`,
     `appui-source ${look}`,
     html`${statusDot(tone, name)}${dedicated && html`<small>专属</small>`}<small>${words}</small>`,

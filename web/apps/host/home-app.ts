@@ -1,7 +1,7 @@
 // Making an app the home app, so that "/" opens it in place of the panel, and undoing that.
 
 import { PANEL_PAGE } from "../../core/address";
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
@@ -24,7 +24,7 @@ export function homeAppBtnHTML(
     ? "取消后，/ 恢复为澄枢面板"
     : `设为首页后，打开这台澄枢的地址直接进这个应用；面板在 ${PANEL_PAGE}（应用右下角的小澄枢按钮可回）`;
   const word = home ? "取消首页" : "设为首页";
-  return press(on.setHomeApp(name, !home), "", html`${icon("home")}${word}`, html`title="${hint}"`);
+  return pressable(on.setHomeApp(name, !home), "", html`${icon("home")}${word}`, html`title="${hint}"`);
 }
 
 const ROOT = html`<code>/</code>`;

@@ -3,7 +3,7 @@
 
 import { appIconHTML } from "../../core/app-icon";
 import { on as nav } from "../../core/back-stack";
-import { btn, iconBtn, press } from "../../core/buttons";
+import { afterwards, btn, iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { fmtTime } from "../../core/format";
 import { type IconName, icon } from "../../core/icons";
@@ -30,7 +30,7 @@ const firstOf = (app: AppListItem): string => [...titleOf(app).trim()][0] ?? "?"
 function nameHTML(app: AppListItem, more?: Part): Markup {
   const syncing = appsSyncing(app);
   const act = syncing ? item.appsSyncBlocked() : addressOf(app);
-  const name = press(act, "", titleOf(app), html`data-no-i18n`);
+  const name = pressable(act, "", titleOf(app), html`data-no-i18n`);
   return html`<div class="apps-name">${name}${syncing && statusPill("soon", "同步中")}${app.is_new && statusPill("going", "新")}${app.has_ui && statusPill("over", "界面")}${more}</div>`;
 }
 
@@ -47,7 +47,7 @@ function frame(look: string, app: AppListItem, content: Markup): Markup {
 function pinHTML({ name, pinned }: AppListItem, { at, of }: Place, stopsAtEnds = true): Markup {
   const word = pinned ? "取消置顶" : "置顶";
   const state = html`title="${word}" aria-label="${word}" aria-pressed="${String(pinned)}"`;
-  const pin = press(
+  const pin = pressable(
     preferences.appsTogglePin(name, !pinned),
     `icon-btn ${pinned ? "on" : ""}`,
     icon("pin"),
@@ -65,18 +65,22 @@ function pauseHTML({ name, paused }: AppListItem, iconOnly = false): Markup {
   const sign = paused ? icon("check") : icon("stop", "filled");
   const act = item.appsQuickPause(name, paused);
   return iconOnly
-    ? press(act, "icon-btn", sign, html`title="${word}" aria-label="${word}"`)
-    : btn(html`${sign}${word}`, act, "quiet");
+    ? pressable(act, "icon-btn", sign, html`title="${word}" aria-label="${word}"`)
+    : btn(html`${sign}${word}`, act, "quiet", undefined, afterwards(paused ? "已恢复" : "已暂停"));
 }
 
 const tagHTML = (tag: string): Markup => html`<span class="chip over" data-no-i18n>${tag}</span>`;
 
 /** Adds a tag to those that the list is filtered by. */
 const tagButton = (tag: string): Markup =>
-  press(tagging.appsToggleTagFilter(tag, true), "chip over", tag, html`data-no-i18n`);
+  pressable(tagging.appsToggleTagFilter(tag, true), "chip over", tag, html`data-no-i18n`);
 
 const editTags = (name: string, has: boolean): Markup =>
-  press(tagging.appsTagEditor(name), "chip apps-edit-tags", html`${icon("tag")}${has ? "改标签" : "＋标签"}`);
+  pressable(
+    tagging.appsTagEditor(name),
+    "chip apps-edit-tags",
+    html`${icon("tag")}${has ? "改标签" : "＋标签"}`,
+  );
 
 export function appsCardHTML(app: AppListItem, place: Place): Markup {
   const { name, paused } = app;
@@ -135,7 +139,7 @@ function mAppsMore(button: HTMLElement, name: string): void {
   const { has_ui, pinned } = apps._appsList.find((app) => app.name === name)!;
   const at = all.findIndex((app) => app.name === name);
   const entry = (sign: IconName, word: string, act: Markup, more?: Part) =>
-    press(act, "", html`${icon(sign)}${word}`, more);
+    pressable(act, "", html`${icon(sign)}${word}`, more);
   const move = (sign: IconName, word: string, by: number) =>
     entry(sign, word, preferences.appsMoveInPinned(name, by), !all[at + by] && "disabled");
   openMenu(

@@ -1,7 +1,7 @@
 // What the lists of both layouts say about one app, and what the owner can have it do there and then.
 
 import { latest } from "../../core/asking";
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
@@ -31,7 +31,7 @@ export function appsStatusDot(item: AppListItem): Markup {
   if (appsIsFailed(item)) {
     const why = last_error || t("最近一次运行失败");
     const more = html`title="${why}" tabindex="-1" data-no-i18n`;
-    return press(addressOf(item), "", statusDot("failed", t("最近失败")), more);
+    return pressable(addressOf(item), "", statusDot("failed", t("最近失败")), more);
   }
   return runs ? statusDot("fine", "正常") : statusDot("over", "从未运行");
 }

@@ -87,7 +87,7 @@ function showList(host: HTMLElement, body: Markup): Promise<void> {
     if (wanted) pageAfter(HIGHLIGHT_AFTER_MS, appsFlashCard.bind(null, wanted));
     wanted = null;
   };
-  return show(host, readList, () => body, { fill });
+  return show(host, readList, () => body, { fill, picture: true });
 }
 
 function say(id: string, words: string): void {

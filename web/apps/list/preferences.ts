@@ -1,6 +1,7 @@
 // How the owner has arranged the list: the daemon keeps it, so every browser shows the same. A change is on screen at once
 // and is sent then, in the owner's order, so nobody waits for it before the next press. Only tags wait for the answer,
-// because the daemon cleans them.
+// because the daemon cleans them. View, order and tags are each stored as a whole, so what the owner has changed is put on
+// top of what holds by then: another device may have changed the rest.
 
 import { lastWish } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
@@ -11,16 +12,18 @@ import { t } from "../../core/labels";
 import { reread } from "../../core/page";
 import { fit, optional } from "../../core/shape";
 import { APPS_UI, APPS_USAGE, type AppListItem, type AppsUiState, type AppsView } from "../records";
-import { apps, appsRepaintAll, titleKnownOf } from "../state";
+import { apps, appsRepaintAll, readOverview, titleKnownOf } from "../state";
 import { appsArrange, appsLookAnew, appsView } from "./arrange";
+
+const readUI = async (): Promise<AppsUiState> => fit(APPS_UI, await api("/api/apps-ui"));
 
 /** Never fails: what was known holds, or else the list is as if nobody had arranged it. */
 export async function loadAppsUI(): Promise<AppsUiState> {
   const before = apps._appsUI?.view;
-  const reply = await api("/api/apps-ui").catch(() => null);
+  const read = await readUI().catch(() => null);
   const known = apps._appsUI;
-  if (!reply && known) return known;
-  const fresh = fit(APPS_UI, reply);
+  if (!read && known) return known;
+  const fresh = read ?? fit(APPS_UI, undefined);
   // What the owner has chosen meanwhile isn't in the answer yet.
   if (known && known.view !== before) fresh.view = known.view;
   apps._appsUI = fresh;
@@ -35,16 +38,24 @@ export async function loadAppsUsage(repaint?: () => void): Promise<void> {
   repaint?.();
 }
 
+/** What the owner has chosen in the view and nobody knows to be stored. */
+let chosen: Partial<AppsView> = {};
+
 /** It holds for this page in any case. */
-const saveView = (view: AppsView) =>
-  deed("", (send) => send("/api/apps-ui/view", "POST", view), { sets: "/api/apps-ui/view", at: () => true });
+async function saveView(): Promise<void> {
+  const changes = chosen;
+  const save = async (send: Send) =>
+    send("/api/apps-ui/view", "POST", { ...(await readUI()).view, ...changes });
+  const done = await deed("", save, { sets: "/api/apps-ui/view", at: () => true });
+  if (done !== undefined && chosen === changes) chosen = {};
+}
 
 export function appsSetView(change: Partial<AppsView>): void {
-  const view = { ...appsView(), ...change };
-  apps._appsUI = { ...(apps._appsUI ?? fit(APPS_UI, undefined)), view };
+  apps._appsUI = { ...(apps._appsUI ?? fit(APPS_UI, undefined)), view: { ...appsView(), ...change } };
+  chosen = { ...chosen, ...change };
   appsLookAnew();
   appsRepaintAll();
-  saveView(view);
+  saveView();
 }
 
 export function appsClearFilters(): void {
@@ -60,7 +71,7 @@ const itemOf = (name: string): AppListItem | undefined => apps._appsList.find((i
 let pinsSaved = Promise.resolve(true);
 
 /** What was pinned last comes first. */
-export function appsTogglePin(name: string, pinned: boolean): void {
+export async function appsTogglePin(name: string, pinned: boolean): Promise<void> {
   const item = itemOf(name);
   if (!item) return;
   const orders = apps._appsList.filter(({ pinned }) => pinned).map(({ order }) => order);
@@ -79,12 +90,36 @@ export function appsTogglePin(name: string, pinned: boolean): void {
     return true;
   });
   pinsSaved = saved;
+  await saved;
 }
 
-const saveOrder = lastWish(async (names: readonly string[], isLast): Promise<void> => {
-  const save = (send: Send) => send("/api/apps-ui/order", "POST", { apps: names });
+/** The pinned apps that the owner has moved and nobody knows to be stored there. */
+const moved = new Set<string>();
+
+/** Puts them beside their neighbours among those that are pinned by now. */
+function withMoved(pinned: readonly string[], wanted: readonly string[]): string[] {
+  const order = pinned.filter((name) => !moved.has(name));
+  const isThere = (name: string) => order.includes(name);
+  for (const [i, name] of wanted.entries()) {
+    if (!moved.has(name) || !pinned.includes(name)) continue;
+    const before = wanted.slice(0, i).findLast(isThere);
+    const behind = wanted.slice(i).find(isThere);
+    const at = before ? order.indexOf(before) + 1 : order.indexOf(behind ?? "");
+    order.splice(Math.max(0, at), 0, name);
+  }
+  return order;
+}
+
+const saveOrder = lastWish(async (wanted: readonly string[], isLast): Promise<void> => {
+  const save = async (send: Send) => {
+    const pinned = (await readOverview()).apps.filter(({ pinned }) => pinned);
+    const names = pinned.toSorted((a, b) => a.order - b.order).map(({ name }) => name);
+    return send("/api/apps-ui/order", "POST", { apps: withMoved(names, wanted) });
+  };
   const done = await deed("排序保存失败：{message}", save, { sets: "/api/apps-ui/order" });
-  if (!done && isLast()) reread();
+  if (!isLast()) return;
+  moved.clear();
+  if (!done) reread();
 });
 
 /** Moves a pinned app one up (-1) or down (1) among those that are shown. */
@@ -93,20 +128,30 @@ export function appsMoveInPinned(name: string, delta: number): void {
   const from = pinned.findIndex((item) => item.name === name);
   const to = from + delta;
   if (from < 0 || !pinned[to]) return;
-  const moved = [...pinned];
-  moved.splice(to, 0, ...moved.splice(from, 1));
-  for (const [order, item] of moved.entries()) item.order = order;
+  const wanted = [...pinned];
+  wanted.splice(to, 0, ...wanted.splice(from, 1));
+  for (const [order, item] of wanted.entries()) item.order = order;
   appsRepaintAll();
-  saveOrder(moved.map((item) => item.name));
+  moved.add(name);
+  saveOrder(wanted.map((item) => item.name));
 }
 
 const MOST_TAGS = 8;
 
-/** False when they couldn't be saved. The daemon keeps no more than an app may have. */
-export async function appsSaveTags(name: string, tags: readonly string[]): Promise<boolean> {
+/** `before` is what the owner has changed. False when it couldn't be saved. The daemon keeps no more than an app may have. */
+export async function appsSaveTags(
+  name: string,
+  before: readonly string[],
+  tags: readonly string[],
+): Promise<boolean> {
   const reply = await deed(
     `「${titleKnownOf(name)}」标签保存失败：{message}`,
-    (send) => send("/api/apps-ui/tags", "POST", { app: name, tags }),
+    async (send) => {
+      const now = (await readUI()).apps[name]?.tags ?? [];
+      const kept = tags.filter((tag) => now.includes(tag) || !before.includes(tag));
+      const others = now.filter((tag) => !before.includes(tag) && !tags.includes(tag));
+      return send("/api/apps-ui/tags", "POST", { app: name, tags: [...kept, ...others] });
+    },
     { sets: `tags ${name}` },
   );
   if (reply) {

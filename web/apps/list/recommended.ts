@@ -78,11 +78,13 @@ async function installOfficialApp(name: string, marketId: string): Promise<void>
   const address = marketId
     ? `/api/app-market/${encodeURIComponent(marketId)}/install?confirm=1`
     : `/api/official-apps/${encodeURIComponent(name)}/install`;
-  say("安装中…");
-  const answer = await installApp(name, `「${title}」安装失败: {message}`, address, async () => {
+  const find = async () => {
     const isThere = (await readAll()).some((offer) => offer.name === name && offer.installed);
     return isThere ? { ok: true } : undefined;
-  });
+  };
+  const done = (reply: unknown) => installed(name, title, fit(INSTALL_REPLY, reply));
+  say("安装中…");
+  const answer = await installApp(name, `「${title}」安装失败: {message}`, address, find, done);
   if (answer === undefined) return say("");
   const reply = fit(INSTALL_REPLY, answer);
   if (reply.unsupported_os) {
@@ -93,14 +95,19 @@ async function installOfficialApp(name: string, marketId: string): Promise<void>
     toast(whyRefused(reply), "error");
     return say("");
   }
+  buttons.delete(name);
+  done(reply);
+}
+
+function installed(name: string, title: string, reply: InstallReply): void {
   // What was asked before still offers it.
   ask();
   apps._appsRec = apps._appsRec.filter((offer) => offer.name !== name);
-  say("");
+  paintOffers();
   const missing = reply.python_deps.filter(({ ok }) => !ok);
   if (missing.length > 0) toast(missingPackages(missing), "error");
-  const installed = reply.name || name;
-  appAddedToast(t("已添加到「我的应用」：{name}", { name: title }) + whatCameWith(reply), installed);
+  const said = t("已添加到「我的应用」：{name}", { name: title }) + whatCameWith(reply);
+  appAddedToast(said, reply.name || name);
   if (document.getElementById("apps-body")) refreshPage();
 }
 

@@ -1,6 +1,6 @@
 // Tags: giving them to an app, filtering by them, and on the desktop the menu that renames and deletes them.
 
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
@@ -27,22 +27,22 @@ async function appsTagEditor(name: string): Promise<void> {
   await loadAppsUI();
   appsRepaintAll();
   if (!waits()) return;
-  const known = appsAllTags();
+  const [known, before] = [appsAllTags(), appsTagsOf(name)];
   const suggestions =
     known.length > 0
-      ? html`<p>已有标签（点一下加进去）：</p><div class="apps-tags">${known.map((tag) => press(on.appsTagSuggest(theElement, tag), "chip over", tag, html`data-no-i18n`))}</div>`
+      ? html`<p>已有标签（点一下加进去）：</p><div class="apps-tags">${known.map((tag) => pressable(on.appsTagSuggest(theElement, tag), "chip over", tag, html`data-no-i18n`))}</div>`
       : html`<p class="soft">还没有别的标签——你打的第一个会成为以后的备选。</p>`;
   const answer = await uiPrompt({
     title: t("给「{name}」打标签", { name: titleKnownOf(name) }),
     body: html`<p>多个标签用逗号分隔，最多 8 个。标签只存在这台机器上，不会随应用分享出去。</p>${suggestions}`,
-    value: unsaved.get(name) ?? appsTagsOf(name).join("，"),
+    value: unsaved.get(name) ?? before.join("，"),
     placeholder: "如：工作，每日",
   });
   unsaved.delete(name);
   if (answer === null) return;
   // They are there again for whoever opens the dialog before it is known that they are saved.
   unsaved.set(name, answer);
-  if ((await appsSaveTags(name, split(answer))) && unsaved.get(name) === answer) unsaved.delete(name);
+  if ((await appsSaveTags(name, before, split(answer))) && unsaved.get(name) === answer) unsaved.delete(name);
 }
 
 /** Adds a tag to what stands in the dialog of the chip. */
@@ -67,7 +67,7 @@ function appsToggleTagMenu(button: HTMLElement): void {
   const row = (tag: string): Markup => {
     const ticked = chosen.includes(tag);
     const check = html`role="menuitemcheckbox" aria-checked="${String(ticked)}" data-no-i18n`;
-    return html`<div>${press(on.appsToggleTagFilter(tag, !ticked), "", html`<i class="tick">${ticked && icon("check")}</i>${tag}`, check)}${press(on.appsPromptRenameTag(tag), "icon-btn", icon("edit"), html`title="改名" aria-label="改名"`)}${press(on.appsPromptDeleteTag(tag), "icon-btn", icon("x"), html`title="删除" aria-label="删除"`)}</div>`;
+    return html`<div>${pressable(on.appsToggleTagFilter(tag, !ticked), "", html`<i class="tick">${ticked && icon("check")}</i>${tag}`, check)}${pressable(on.appsPromptRenameTag(tag), "icon-btn", icon("edit"), html`title="改名" aria-label="改名"`)}${pressable(on.appsPromptDeleteTag(tag), "icon-btn", icon("x"), html`title="删除" aria-label="删除"`)}</div>`;
   };
   const tags = appsAllTags();
   const none = html`<p role="none">还没有标签——在应用卡片上点「＋标签」给它归归类</p>`;

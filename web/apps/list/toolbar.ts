@@ -1,7 +1,7 @@
 // Searching, sorting and filtering the list: a line of controls on the desktop; on the phone a search box with two sheets.
 // The controls are written once and then only told how things stand, so the owner's hands are never disturbed.
 
-import { btn, iconBtn, press } from "../../core/buttons";
+import { btn, iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement, theValue } from "../../core/by-name";
 import { type IconName, icon } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
@@ -56,24 +56,29 @@ function appsToolbarHTML(): Markup {
     html`<span class="apps-sort">排序 ${choice("sort", "排序", "sort", sort, APPS_SORTS)}</span>`,
     choice("status", "状态", "dot", status, APPS_STATUS),
     choice("source", "来源", "box", source, APPS_SOURCE),
-    press(
+    pressable(
       tagging.appsToggleTagMenu(theElement),
       "btn quiet",
       html`${icon("tag")}标签<b></b>`,
       html`id="apps-filter" title="按标签筛选"`,
     ),
     html`<span id="apps-layout">${viewSwitch("视图", layout, layouts, (id) => on.appsChoose("layout", id))}</span>`,
-    press(preferences.appsClearFilters(), "btn quiet", html`${icon("undo")}清空筛选`, html`id="apps-clear"`),
+    pressable(
+      preferences.appsClearFilters(),
+      "btn quiet",
+      html`${icon("undo")}清空筛选`,
+      html`id="apps-clear"`,
+    ),
   );
 }
 
 const mAppsToolbarHTML = (): Markup =>
-  html`<div class="toolbar">${searchHTML("mapp-q")}<div>${iconBtn("sort", "排序", on.mAppsSortSheet())}${press(
+  html`<div class="toolbar">${searchHTML("mapp-q")}<div>${iconBtn("sort", "排序", on.mAppsSortSheet())}${pressable(
     on.mAppsFilterSheet(),
     "icon-btn",
     html`${icon("tag")}<b></b>`,
     html`id="apps-filter" title="筛选" aria-label="筛选"`,
-  )}${press(on.appsSwitchLayout(), "icon-btn", "", html`id="mapp-layout" title="切换视图" aria-label="切换视图"`)}</div></div>`;
+  )}${pressable(on.appsSwitchLayout(), "icon-btn", "", html`id="mapp-layout" title="切换视图" aria-label="切换视图"`)}</div></div>`;
 
 const byId = (id: string) => document.getElementById(id);
 
@@ -158,7 +163,7 @@ function drawFilters(): void {
   const known = appsAllTags().map((tag) => {
     const chosen = tags.includes(tag);
     const state = html`data-no-i18n aria-pressed="${String(chosen)}"`;
-    return press(tagging.appsToggleTagFilter(tag, !chosen), chosen ? "on" : "", tag, state);
+    return pressable(tagging.appsToggleTagFilter(tag, !chosen), chosen ? "on" : "", tag, state);
   });
   const groups: [name: string, choices: Markup][] = [
     ["状态", choiceChips("状态", status, APPS_STATUS, (id) => on.appsChoose("status", id))],

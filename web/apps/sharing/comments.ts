@@ -7,6 +7,7 @@ import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { deed, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
+import { DAY_MS, fmtAgo } from "../../core/format";
 import { isMobileMode } from "../../core/layout";
 import { drawLong } from "../../core/long-list";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
@@ -20,20 +21,12 @@ import { PUBLIC_STATS, type PublicShareStats, SHARE_COMMENT, type ShareComment }
 export const publicPath = (name: string, rest = ""): string =>
   `/api/friendshare/public/${encodeURIComponent(name)}${rest}`;
 
-const MINUTE = 60;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
-
-/** How long ago, for a time in Unix seconds; a date after thirty days. */
-function fsCmtTime(ts: number): string {
-  const age = Math.floor(Date.now() / 1000) - ts;
-  if (age < MINUTE) return "刚刚";
-  if (age < HOUR) return `${Math.floor(age / MINUTE)} 分钟前`;
-  if (age < DAY) return `${Math.floor(age / HOUR)} 小时前`;
-  if (age < 30 * DAY) return `${Math.floor(age / DAY)} 天前`;
-  const date = new Date(ts * 1000);
-  return `${date.getMonth() + 1} 月 ${date.getDate()} 日`;
-}
+/** How long ago, for a time in Unix seconds. */
+const fsCmtTime = (ts: number): string =>
+  fmtAgo(new Date(ts * 1000), {
+    untilMs: 30 * DAY_MS,
+    older: (date) => `${date.getMonth() + 1} 月 ${date.getDate()} 日`,
+  });
 
 const PUBLISHED = statusPill("fine", "已发布");
 const NOT_CHOSEN = statusPill("soon", "待精选");

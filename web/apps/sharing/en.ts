@@ -127,6 +127,8 @@ export const en: Record<string, string> = {
   转交作者: "Hand over the authorship",
   "转交「": "Hand over the authorship of “",
   "」的作者": "”",
+  "好友名单没读到。可以在下面输入对方的完整身份指纹，或稍后再选。":
+    "Your friends couldn't be read. Type the full fingerprint of the other person, or choose later.",
   "你还没有可选择的 A2A 好友。可以先去通讯录添加好友，或在下面输入对方的完整身份指纹。":
     "You have no friends to choose from yet. Add one in the contacts, or type the full fingerprint of the other person.",
   "对方的 A2A 身份指纹": "Their fingerprint",
@@ -182,7 +184,6 @@ export const rules: Rule[] = [
   [/^，新应用 ID：(.*)$/, ", its new ID: $1"],
   [/^「(.+)」已上架到应用广场$/, "“$1” is on the app market"],
   [/^「(.+)」上架失败：(.*)$/, "“$1” couldn't be published: $2"],
-  [/^好友读取失败：(.*)$/, "Your friends couldn't be read: $1"],
   [/^接受转交失败: (.*)$/, "Couldn't accept it: $1"],
   [/^打开 (.+) 共享的应用$/, "Open the app that $1 shares"],
   [/^已分享 · 访问 (\d+) 次$/, "Shared · opened $1 times"],

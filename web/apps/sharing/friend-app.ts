@@ -2,9 +2,11 @@
 // of its own. It stands on the friend's machine, so it is a guest here.
 
 import { isWebAddress, parsed } from "../../core/address";
+import { mGo } from "../../core/back-stack";
 import { type Exposed, expose } from "../../core/by-name";
 import { api, isRecord } from "../../core/daemon";
 import { deed } from "../../core/deed";
+import { host } from "../../core/host";
 import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { $view, onReread, pageListen, viewGuard } from "../../core/page";
@@ -70,19 +72,20 @@ export async function viewFriendApp(friend: string, app: string, title = ""): Pr
 const refusedHTML = (address: string): Markup =>
   html`<div class="appui-fail"><b>这个环境不允许内嵌好友的应用</b><p>好友那边没有认下你的访问凭据（分享可能刚被撤销，或当前客户端拦下了内嵌页面的请求）。<br>可以先在新窗口里试试，仍不行请让好友重新分享一次。</p>${openInWindow(address, "ghost")}</div>`;
 
-/** The phone's way: the panel stays as it is. Phones open a window only at the very tap, so it waits for its address. */
+/**
+ * The phone's way: the panel stays as it is. Phones open a window only at the very tap, so it waits for its address. The
+ * Android app opens none, and shows the friend's app in a page of the panel.
+ */
 async function mOpenFriendApp(friend: string, app: string): Promise<void> {
-  const opened = open("", "_blank");
-  if (opened) {
-    // The page there gets no handle on this one.
-    opened.opener = null;
-    const waits = html`<meta name="viewport" content="width=device-width"><p>${t("正在连接好友的应用…")}</p>`;
-    draw(opened.document.body, waits);
-  }
+  const opened = host.QuazelLocal ? null : open("", "_blank");
+  if (!opened) return mGo(`#/friendapp/${[friend, app].map(encodeURIComponent).join("/")}`);
+  // The page there gets no handle on this one.
+  opened.opener = null;
+  const waits = html`<meta name="viewport" content="width=device-width"><p>${t("正在连接好友的应用…")}</p>`;
+  draw(opened.document.body, waits);
   const address = await deed("好友的应用没打开", () => readFriendApp(friend, app, "打不开：没拿到访问地址"));
-  if (!address) opened?.close();
-  else if (opened) opened.location.replace(address);
-  else open(address, "_blank", "noopener");
+  if (address) opened.location.replace(address);
+  else opened.close();
 }
 
 export const on = expose({ mOpenFriendApp });

@@ -1,7 +1,7 @@
 // The friends who may open an app and see its live data. Granting needs remote access, taking back doesn't.
 
 import { face } from "../../chat/people/avatars";
-import { btn } from "../../core/buttons";
+import { afterwards, btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { deed } from "../../core/deed";
@@ -58,8 +58,8 @@ function rowHTML(app: string, friend: FriendGrant & { reachable: boolean }): Mar
     face: face(fingerprint, name),
     soft: granted ? visits : "未分享",
     controls: granted
-      ? btn("撤销", on.fsRevoke(app, fingerprint), "danger")
-      : btn("分享", on.fsGrant(app, fingerprint), "plain", undefined, off),
+      ? btn("撤销", on.fsRevoke(app, fingerprint), "danger", undefined, afterwards("已撤销"))
+      : btn("分享", on.fsGrant(app, fingerprint), "plain", undefined, html`${off}${afterwards("已分享")}`),
   });
 }
 

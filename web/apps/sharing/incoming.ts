@@ -1,7 +1,7 @@
 // The apps that friends share with the owner, below the owner's own. Without any there is nothing to see.
 
 import { tile } from "../../core/app-icon";
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { isPhonePage } from "../../core/layout";
@@ -39,7 +39,7 @@ function tileHTML(share: IncomingShare): Markup {
   const address = `#/friendapp/${[fingerprint, app, title].map(encodeURIComponent).join("/")}`;
   const content = html`${tile("violet", "👥")}
     <div><div class="apps-name"><b data-no-i18n>${title}</b>${TAG}</div><small>来自 <span data-no-i18n>${from_note}</span> · 实时数据 · 只你可见</small></div>`;
-  return press(address, "apps-offer fs-incoming", content, html`title="打开 ${from_note} 共享的应用"`);
+  return pressable(address, "apps-offer fs-incoming", content, html`title="打开 ${from_note} 共享的应用"`);
 }
 
 const phoneHTML = (shares: readonly IncomingShare[]): Markup =>

@@ -31,13 +31,15 @@ async function readFriends(): Promise<Friend[]> {
 /** The full fingerprint of the new author; "" when there is none. */
 async function pickAppTransferTarget(name: string): Promise<string> {
   const waits = stillWaits();
-  const friends = await deed("好友读取失败：{message}", readFriends);
-  if (!friends || !waits()) return "";
-  if (friends.length > 0) return pickFriend(name, friends);
+  const friends = await readFriends().catch(() => undefined);
+  if (!waits()) return "";
+  if (friends && friends.length > 0) return pickFriend(name, friends);
   const typed = await uiPrompt({
     title: "转交作者",
     about: name,
-    body: html`你还没有可选择的 A2A 好友。可以先去通讯录添加好友，或在下面输入对方的完整身份指纹。`,
+    body: friends
+      ? html`你还没有可选择的 A2A 好友。可以先去通讯录添加好友，或在下面输入对方的完整身份指纹。`
+      : html`好友名单没读到。可以在下面输入对方的完整身份指纹，或稍后再选。`,
     placeholder: "对方的 A2A 身份指纹",
     okText: "继续转交",
   });

@@ -3,7 +3,7 @@
 
 import { tile } from "../../core/app-icon";
 import { mGo } from "../../core/back-stack";
-import { btn, cross, press } from "../../core/buttons";
+import { btn, cross, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { quietly } from "../../core/daemon";
 import { deed } from "../../core/deed";
@@ -165,13 +165,13 @@ function usesHTML({ s, sel, mkApp }: SceneDialogState, own: Part): Markup {
     const link = !!scenes._scn && !connected && btn(scnConnText(kind), on.scnConnect(kind), "quiet");
     const inside = html`${tile(tone, icon(sign))}<span><b>${name}</b><small ${own}>${text}</small></span>${optional && !running && connected && tick(sel.has(i))}`;
     const act = optional && !running && connected ? on.scnToggle(i) : undefined;
-    return html`<li>${press(act, "scn-use", inside, act && html`aria-pressed="${String(sel.has(i))}"`)}${link}</li>`;
+    return html`<li>${pressable(act, "scn-use", inside, act && html`aria-pressed="${String(sel.has(i))}"`)}${link}</li>`;
   };
   const app =
     !!s.app &&
     !s.made &&
     !running &&
-    html`<li>${press(on.scnMkAppToggle(), "scn-use", html`${tile("grey", icon("apps"))}<span><b>做成应用</b><small data-no-i18n>${s.app}</small></span>${tick(mkApp)}`, html`aria-pressed="${String(mkApp)}"`)}</li>`;
+    html`<li>${pressable(on.scnMkAppToggle(), "scn-use", html`${tile("grey", icon("apps"))}<span><b>做成应用</b><small data-no-i18n>${s.app}</small></span>${tick(mkApp)}`, html`aria-pressed="${String(mkApp)}"`)}</li>`;
   return part("会用到", html`<ul>${s.uses.map(row)}${app}</ul>`);
 }
 

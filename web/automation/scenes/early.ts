@@ -32,7 +32,7 @@ function scnOwnerHTML({ scene_quote, scene_id, body }: OwnerMsg, cls: string): M
   }<div class="${cls}" data-i18n>开始</div></div>`;
 }
 
-/** The same at each drawing: what happens in the run is drawn into it, and what the owner is choosing there stays. */
+/** A run, whose markup never changes: what happens in it is drawn into it, and what the owner is choosing there stays. */
 function scnRunBubbleHTML({ scene_run, body }: OwnerMsg): Markup {
   const id = typeof scene_run === "string" ? scene_run : "";
   if (id) queueMicrotask(() => byName.scnRunWatch?.(id));

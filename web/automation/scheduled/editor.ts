@@ -2,9 +2,9 @@
 // Vozud is needed at all. The daemon says what a schedule comes to and refuses what it can't keep.
 
 import { latest } from "../../core/asking";
-import { btn, press } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api, chatSendErrorIsDefinite, query } from "../../core/daemon";
+import { api, query } from "../../core/daemon";
 import { deed, Look } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { daysAgo, fmtDay, fmtHM, fmtMs, fmtTime, timeOf } from "../../core/format";
@@ -13,6 +13,7 @@ import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { draw, drawChanged, element, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, reread } from "../../core/page";
+import { type Fields, isUnsent, remember, type Standing, saveTouched, standingIn } from "../../core/saving";
 import { fit } from "../../core/shape";
 import { showOnce } from "../../core/show";
 import { uiPrompt } from "../../core/surfaces/dialogs";
@@ -39,10 +40,8 @@ const DEAR = 288;
 const NEEDS_TRIGGER = 24;
 const SKILL_NAME = /^[a-z0-9][a-z0-9._-]{0,63}$/;
 
-const TIMEOUTS = [
-  { id: "", label: "10 分钟（缺省）" },
-  ...["3", "10", "30", "60"].map((minutes) => ({ id: `${minutes}m`, label: `${minutes} 分钟` })),
-];
+const minutes = (id: string) => ({ id, label: id.replace(/^(\d+)m$/, "$1 分钟") });
+const TIMEOUTS = [{ id: "", label: "10 分钟（缺省）" }, ...["3m", "10m", "30m", "60m"].map(minutes)];
 const NOTIFY = [
   { id: "on_output", label: "有产出才通知（推荐）" },
   { id: "always", label: "每次都通知" },
@@ -64,28 +63,39 @@ function skillChip(name: string, chosen: boolean): Markup {
   return html`<button type="button" class="cron-skill ${chosen && "on"} ${missing && "miss"}" data-skill="${name}" aria-pressed="${String(chosen)}" onclick="${on.cronToggleSkill(theElement)}"><span data-no-i18n>${name}</span>${missing && html` · <span>未装</span>`}</button>`;
 }
 
-const chosenSkills = (): string[] =>
-  [...document.querySelectorAll<HTMLElement>("#cron-skills .on")].map((chip) => chip.dataset.skill!);
+const listIn = (field: string): string[] => field.split(" ").filter(Boolean);
+
+/** What the chips show stands in a field of its own, in their order. */
+function keepSkills(): void {
+  const lit = [...document.querySelectorAll<HTMLElement>("#cron-skills .on")];
+  field("chosen").value = lit.map((chip) => chip.dataset.skill!).join(" ");
+}
 
 /** What is chosen stays, also where the list of all comes later or not at all. */
-function drawSkills(chosen: readonly string[]): void {
+function drawSkills(): void {
+  const { value, defaultValue } = field("chosen");
+  const chosen = listIn(value);
   const all = [...new Set([...(_skills ?? []), ...chosen])];
-  const again = html`<span class="cron-note"><span class="err">没读到本机装了哪些</span> ${press(on.cronReadSkills(), "link-btn", "重试")}</span>`;
+  const again = html`<span class="cron-note"><span class="err">没读到本机装了哪些</span> ${pressable(on.cronReadSkills(), "link-btn", "重试")}</span>`;
   draw(
     document.getElementById("cron-skills")!,
     html`${all.map((one) => skillChip(one, chosen.includes(one)))}<button type="button" class="cron-skill" onclick="${on.cronAddSkill()}">+ 其他</button>${_skillsUnread && again}`,
   );
+  keepSkills();
+  if (value === defaultValue) field("chosen").defaultValue = field("chosen").value;
 }
 
 async function cronReadSkills(): Promise<void> {
   const reply = await api("/api/cron/skills").catch(() => null);
   if (reply) _skills = fit(CRON_SKILLS, reply).skills;
   _skillsUnread = !_skills;
-  if (document.getElementById("cron-skills")) drawSkills(chosenSkills());
+  if (document.getElementById("cron-skills")) drawSkills();
 }
 
-const cronToggleSkill = (chip: HTMLElement): void =>
+function cronToggleSkill(chip: HTMLElement): void {
   chip.setAttribute("aria-pressed", String(chip.classList.toggle("on")));
+  keepSkills();
+}
 
 /** The hour after this one, as the field has it. */
 function nextHour(): string {
@@ -97,12 +107,13 @@ function nextHour(): string {
 /** Until the daemon has said when that is. */
 const UNKNOWN_TIMES = html`<span>接下来 3 次：</span>…`;
 
-function whenHTML({ every, window, cron, at }: CronSchedule): Markup {
+function whenHTML(schedule: CronSchedule): Markup {
+  const { every, window, cron, at } = schedule;
   const input = on.cronPreviewDebounced();
   const group = (k: string, lines: Markup) => html`<div data-kind="${k}" hidden>${lines}</div>`;
   const preset = ({ label }: { label: string }, i: number) =>
     html`<button type="button" class="cron-preset" aria-pressed="false" onclick="${on.cronPickPreset(i)}">${label}</button>`;
-  return html`<div class="cron-chips" id="cron-presets" role="group" aria-label="什么时候">${CRON_PRESETS.map(preset)}</div>
+  return html`<div class="cron-chips" id="cron-presets" role="group" aria-label="什么时候">${CRON_PRESETS.map(preset)}</div><input hidden id="cron-preset" value="${cronPresetOf(schedule)}">
     ${group(
       "every",
       html`${formLine("间隔", { id: "cron-every", value: every ?? "5m", input }, { hint: "最小 1 分钟，如 5m / 2h" })}${formLine(
@@ -127,11 +138,12 @@ function triggerHTML(command: string): Markup {
 }
 
 function formHTML(task: CronTask): Markup {
-  const { id, name, prompt, schedule, memory = true, notify = "on_output", timeout, trigger } = task;
+  const { name, prompt, schedule, skills, timeout, notify, memory, trigger } = writtenOf(task);
   const part = (title: string, hint: string, body: Markup) =>
     html`<section class="cron-part"><h3><span>${title}</span>${!!hint && html`<small>${hint}</small>`}</h3>${body}</section>`;
-  const limit = TIMEOUTS.some((one) => one.id === timeout) ? timeout : "";
-  return html`<form id="cron-form" data-id="${id}" data-about="cron-task ${id}" onsubmit="return false">
+  const isListed = TIMEOUTS.some(({ id }) => id === timeout);
+  const limits = isListed ? TIMEOUTS : [...TIMEOUTS, minutes(timeout)];
+  return html`<form id="cron-form" data-id="${task.id}" data-about="cron-task ${task.id}" onsubmit="return false">
     ${part("名字", "", html`<input class="inp" id="cron-name" maxlength="60" aria-label="名字" value="${name}" placeholder="比如：盯着阿棠的微信" autocomplete="off">`)}
     ${part(
       "做什么",
@@ -143,10 +155,10 @@ function formHTML(task: CronTask): Markup {
     ${part(
       "用到的技能",
       "本机已装的可直接选",
-      html`<div class="cron-chips" id="cron-skills"></div><p class="cron-note">没装的技能也可以先选上（会标黄），运行前言里会如实告诉分身「本机未安装」。</p>`,
+      html`<div class="cron-chips" id="cron-skills"></div><input hidden id="cron-chosen" value="${skills.join(" ")}"><p class="cron-note">没装的技能也可以先选上（会标黄），运行前言里会如实告诉分身「本机未安装」。</p>`,
     )}
     <details class="cron-more"><summary>${icon("chev")}<span>高级</span></summary>
-      ${formLine("单次超时", { id: "cron-timeout", value: limit, choices: TIMEOUTS })}${formLine("通知我", { id: "cron-notify", value: notify, choices: NOTIFY })}
+      ${formLine("单次超时", { id: "cron-timeout", value: timeout, choices: limits })}${formLine("通知我", { id: "cron-notify", value: notify, choices: NOTIFY })}
       <p class="cron-note">通知 = 消息中心一条 + 手机推送。分身明确说「无事可做」的那些运行不算产出。模型在「我的 → 分身的大脑」里按「定时任务」阶段统一设置。</p>
       ${formLine("记住上次结果", { id: "cron-memory", checked: memory }, { hint: "把上次运行的摘要放进下次的前言里" })}</details>
     <footer class="btns">${btn("取消", on.cronCancel(), "quiet")}${btn("保存并立即运行一次", on.cronSave(true))}${btn("保存", on.cronSave(false), "main")}</footer></form>`;
@@ -165,26 +177,15 @@ async function cronEdit(id = "", template = -1): Promise<void> {
 }
 
 async function fillIn(body: HTMLElement, stored: CronTask): Promise<void> {
-  drawForm(body, stored);
-  const untouched = taskIn();
-  const again = unsaved.get(stored.id);
+  draw(body, formHTML(stored));
+  unsaved.get(stored.id)?.();
   unsaved.delete(stored.id);
-  if (again) drawForm(body, { ...stored, ...again });
-  const form = document.getElementById("cron-form")!;
-  opened.set(form, untouched);
-  keepsChoices(document.getElementById("drawer")!, () => {
-    const known = saving.get(form)?.written ?? opened.get(form);
-    return !known || !isSame(known, taskIn());
-  });
+  lightPreset();
+  drawSkills();
+  keepsChoices(document.getElementById("drawer")!, () => isUnsent(FIELDS));
   if (!stored.id) field("name").focus();
   cronPreviewNow();
   await cronReadSkills();
-}
-
-function drawForm(body: HTMLElement, task: CronTask): void {
-  draw(body, formHTML(task));
-  drawSkills(task.skills);
-  lightPreset(cronPresetOf(task.schedule));
 }
 
 function newTask(template: number): CronTask {
@@ -194,9 +195,12 @@ function newTask(template: number): CronTask {
   return fit(CRON_TASK, { ...begun, name: t(begun.name), prompt: t(begun.prompt) });
 }
 
+const presetIn = (field: string) => CRON_PRESETS[Number(field)] ?? { k: "every" };
+
 /** -1 lights none and shows an interval as it stands. */
-function lightPreset(i: number): void {
-  const { k } = CRON_PRESETS[i] ?? { k: "every" };
+function lightPreset(i = Number(field("preset").value)): void {
+  field("preset").value = String(i);
+  const { k } = presetIn(field("preset").value);
   for (const [at, chip] of [...document.getElementById("cron-presets")!.children].entries()) {
     chip.classList.toggle("on", at === i);
     chip.setAttribute("aria-pressed", String(at === i));
@@ -215,11 +219,11 @@ function cronPickPreset(i: number): void {
   cronPreviewNow();
 }
 
-function cronReadSchedule(): CronSchedule {
-  const chips = [...document.getElementById("cron-presets")!.children];
-  const { k } = CRON_PRESETS[chips.findIndex((chip) => chip.classList.contains("on"))] ?? { k: "every" };
-  if (k === "cron") return { cron: textOf("expr") };
-  return k === "at" ? { at: textOf("at") } : { every: textOf("every"), window: textOf("window") };
+function scheduleIn({ text }: Standing): CronSchedule {
+  const { k } = presetIn(text("cron-preset"));
+  const typed = (id: string) => text(`cron-${id}`).trim();
+  if (k === "cron") return { cron: typed("expr") };
+  return k === "at" ? { at: typed("at") } : { every: typed("every"), window: typed("window") };
 }
 
 let _typing: ReturnType<typeof setTimeout> | undefined;
@@ -245,7 +249,7 @@ async function cronPreviewNow(): Promise<void> {
   clearTimeout(_typing);
   forgetPreview();
   const isLatest = ask();
-  const schedule = cronReadSchedule();
+  const { schedule } = standingIn(FIELDS);
   const reply = await query("/api/cron/preview", { schedule }).catch((failure) => ({
     error: messageOf(failure),
   }));
@@ -326,45 +330,37 @@ async function cronAddSkill(): Promise<void> {
   if (!name || !host) return;
   if (!SKILL_NAME.test(name)) return toast("技能名只能是小写字母、数字和 . _ -", "error");
   // One that is there already is the owner's to choose.
-  if (!host.querySelector(`[data-skill="${name}"]`)) host.prepend(element(skillChip(name, true)));
+  if (host.querySelector(`[data-skill="${name}"]`)) return;
+  host.prepend(element(skillChip(name, true)));
+  keepSkills();
 }
 
 const cronCancel = (): void => closeDrawer();
 
-/** What stands in the form. */
-function taskIn() {
-  return {
-    name: field("name").value,
-    prompt: field("prompt").value,
-    schedule: cronReadSchedule(),
-    skills: chosenSkills(),
-    timeout: field("timeout").value,
-    notify: field("notify").value,
-    memory: field("memory").checked,
-    trigger: { command: field("trigger").value },
-  };
-}
+type Written = ReturnType<typeof writtenOf>;
 
-type Written = ReturnType<typeof taskIn>;
+/** What the owner may write in a task. */
+const writtenOf = ({ memory = true, notify = "on_output", ...task }: CronTask) => {
+  const { name, prompt, schedule, skills, timeout, trigger } = task;
+  return { name, prompt, schedule, skills, timeout, notify, memory, trigger };
+};
 
-/** Whether two tasks say the same, whatever the daemon leaves out or writes in its own way. */
-function isSame(a: Written | CronTask, b: Written | CronTask): boolean {
-  const [one, other] = [a, b].map(({ schedule, skills, memory = true, notify = "on_output", ...task }) => {
-    const { every, window, cron, at } = schedule;
-    const texts = [task.name, task.prompt, task.trigger.command].map((text) => text.trim());
-    const when = [every, window, cron, at].map((part) => part ?? "");
-    return JSON.stringify([texts, when, [...skills].sort(), task.timeout, notify, memory]);
-  });
-  return one === other;
-}
+const FIELDS: Fields<Written> = {
+  name: ({ text }) => text("cron-name"),
+  prompt: ({ text }) => text("cron-prompt"),
+  schedule: scheduleIn,
+  skills: ({ text }) => listIn(text("cron-chosen")),
+  timeout: ({ text }) => text("cron-timeout"),
+  notify: ({ text }) => text("cron-notify"),
+  memory: ({ ticked }) => ticked("cron-memory"),
+  trigger: ({ text }) => ({ command: text("cron-trigger") }),
+};
 
 interface Saving {
   /** The task then runs. */
   runs: boolean;
   /** The owner has pressed again since. */
   again: boolean;
-  /** What is on its way. */
-  written?: Written;
 }
 /** By form. */
 const saving = new WeakMap<Element, Saving>();
@@ -386,8 +382,7 @@ async function cronSave(runAfter: boolean): Promise<void> {
   try {
     do {
       wish.again = false;
-      wish.written = taskIn();
-      saved = await saveOnce(form, wish.written);
+      saved = await saveOnce(form);
     } while (saved && wish.again && form.isConnected);
   } finally {
     if (saving.get(form) === wish) saving.delete(form);
@@ -397,20 +392,7 @@ async function cronSave(runAfter: boolean): Promise<void> {
 }
 
 /** By task ("" for a new one), what is sent and not saved yet, or couldn't be. The next form begins with it. */
-const unsaved = new Map<string, Written>();
-
-/** By form, what stood in it before the owner touched it; nothing while nobody knows what the daemon has. */
-const opened = new WeakMap<Element, Written>();
-
-/** What the owner hasn't touched goes back as it is now, not as it was when the form opened. */
-async function withOthers(id: string, written: Written, before?: Written) {
-  if (!before) return written;
-  const task = await readTask(id);
-  const isUntouched = ([key, value]: [string, unknown]) =>
-    JSON.stringify(value) === JSON.stringify(before[key as keyof Written]);
-  const others = Object.entries(written).filter(isUntouched);
-  return { ...written, ...Object.fromEntries(others.map(([key]) => [key, task[key as keyof Written]])) };
-}
+const unsaved = new Map<string, () => void>();
 
 /** By form, a new task whose answer got lost, and those that were there before. It may be there all the same. */
 const unanswered = new WeakMap<Element, { sent: Written; before: readonly CronTask[] }>();
@@ -426,28 +408,23 @@ async function madeUnheard(form: Element): Promise<string> {
 }
 
 /** The task's id; nothing when it couldn't be saved. */
-async function saveOnce(form: HTMLElement, written: Written): Promise<string> {
+async function saveOnce(form: HTMLElement): Promise<string> {
   const known = form.dataset.id ?? "";
   const isNew = known === "";
   const there = tasks.known;
-  const before = opened.get(form);
-  // What is written back to what it was is a change from now on.
-  opened.delete(form);
-  unsaved.set(known, written);
-  const saved = await deed(
+  const written = standingIn(FIELDS);
+  const again = remember(FIELDS, isNew);
+  unsaved.set(known, again);
+  const saved = await saveTouched(
     "定时任务没保存：{message}",
-    async (send) => {
+    FIELDS,
+    async (send, onTopOf) => {
       // Nobody gets the same task twice because the connection broke.
       form.dataset.id ||= await madeUnheard(form);
       const { id } = form.dataset;
-      const sending = id
-        ? send(taskPath(id), "PUT", await withOthers(id, written, before))
-        : send("/api/cron/tasks", "POST", written);
-      const reply = await sending.catch((failure) => {
-        // Refused, the daemon has what it had.
-        if (before && chatSendErrorIsDefinite(failure) && !opened.has(form)) opened.set(form, before);
-        throw failure;
-      });
+      const reply = id
+        ? await send(taskPath(id), "PUT", onTopOf(writtenOf(await readTask(id))))
+        : await send("/api/cron/tasks", "POST", written);
       return fit(CRON_TASK_REPLY, reply).task.id;
     },
     {
@@ -460,15 +437,15 @@ async function saveOnce(form: HTMLElement, written: Written): Promise<string> {
         : "again",
     },
   );
-  if (unsaved.get(known) === written && (saved || form.isConnected)) unsaved.delete(known);
+  if (unsaved.get(known) === again && (saved || form.isConnected)) unsaved.delete(known);
   if (!saved) return "";
-  opened.set(form, written);
   toast(t(isNew ? "已创建「{name}」" : "已保存「{name}」", { name: written.name.trim() }), "success");
   // The owner may have gone on writing, and that belongs to the same task.
   form.dataset.id = saved;
   // Or the same words stand in a form that was opened while they were on their way.
   const open = document.getElementById("cron-form");
-  if (open && (open === form || open.dataset.id === known) && isSame(taskIn(), written)) closeDrawer();
+  const isSame = () => JSON.stringify(standingIn(FIELDS)) === JSON.stringify(written);
+  if (open && (open === form || open.dataset.id === known) && isSame()) closeDrawer();
   return saved;
 }
 

@@ -1,6 +1,6 @@
 // Where skills can come from, and a form for another place.
 
-import { btn } from "../../core/buttons";
+import { afterwards, btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
@@ -40,7 +40,7 @@ function rowHTML({ id, name, kind, url, enabled, builtin, note }: SkillSource): 
     face: skLogo(id, name),
     pills: html`${statusPill("over", KINDS[kind] ?? kind)}${!enabled && statusPill("soon", "已关")}`,
     soft: !note ? address : isMobileMode() ? about : html`${about} · ${address}`,
-    controls: html`${!builtin && btn("删除", on.skSrcDel(id), "quiet")}${enabled ? btn("关掉", on.skSrcToggle(id, false)) : btn(t("turnOn"), on.skSrcToggle(id, true), "main")}`,
+    controls: html`${!builtin && btn("删除", on.skSrcDel(id), "quiet")}${enabled ? btn("关掉", on.skSrcToggle(id, false), "plain", undefined, afterwards("已关掉")) : btn(t("turnOn"), on.skSrcToggle(id, true), "main", undefined, afterwards("已打开"))}`,
   });
 }
 

@@ -2,7 +2,7 @@
 
 import { chat } from "../../chat/state";
 import { latest } from "../../core/asking";
-import { btn, press } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { fmtTime } from "../../core/format";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
@@ -55,7 +55,7 @@ function partsOf({ mine, others, runner, builtin }: Sessions): Row[] {
   const none = html`<p class="term-hint">还没有会话，点「+ 新建」开始。</p>`;
   const past = part("ended", "我的会话（点开续聊）", ended.length > 0 ? rows(ended, false) : none);
   const background = html`<span>分身 · 后台会话（${others.length}）</span> ${_agentOthersExp ? "▾" : "▸"}`;
-  const fold = press(
+  const fold = pressable(
     on.agentToggleOthers(),
     "link-btn",
     background,
@@ -76,7 +76,8 @@ const asksForList = latest();
 
 async function agentRenderList(): Promise<void> {
   const column = document.getElementById("wx-list");
-  if (!column) return;
+  // A session may end when its owner is in a conversation again, whose list stands in the same place.
+  if (!column || chat._a2aView !== "agent") return;
   const alive = viewGuard();
   const isLatest = asksForList();
   if (!column.querySelector(".term-list")) draw(column, html`<div class="term-list"></div>`);
@@ -113,7 +114,7 @@ function agentToggleOthers(): void {
 const asksForPane = latest();
 
 /** Shows a session in the main pane; the page in its frame is the same as in a tab of its own. */
-function agentOpenInMain(id = chat._agentOpenId): void {
+async function agentOpenInMain(id = chat._agentOpenId): Promise<void> {
   if (!id) return;
   chat._agentOpenId = id;
   asksForPane();
@@ -124,7 +125,7 @@ function agentOpenInMain(id = chat._agentOpenId): void {
     main,
     html`<header class="term-bar"><h2>终端会话</h2><a href="${address}" target="_blank" rel="noopener">在新标签打开 ↗</a></header><iframe class="term-frame" src="${address}" title="终端会话" allow="clipboard-read; clipboard-write"></iframe>`,
   );
-  agentRenderList();
+  await agentRenderList();
 }
 
 async function begin(how: { cwd?: string } | { resume: string }): Promise<void> {
@@ -135,8 +136,7 @@ async function begin(how: { cwd?: string } | { resume: string }): Promise<void> 
   if (!alive()) {
     chat._agentOpenId = id;
     toastWithWay("会话已经在运行", "#/agent");
-  } else if (isWanted()) agentOpenInMain(id);
-  else await agentRenderList();
+  } else await (isWanted() ? agentOpenInMain(id) : agentRenderList());
 }
 
 async function agentOpen(id: string, live: boolean): Promise<void> {
@@ -170,6 +170,7 @@ async function agentNew(): Promise<void> {
 const agentNewIn = (cwd: string): Promise<void> => begin(cwd ? { cwd } : {});
 
 async function agentEnd(id: string): Promise<void> {
+  const alive = viewGuard();
   const sure = await uiConfirm({
     title: "结束 Agent Session",
     body: html`结束这个运行中的会话？记录已自动保存，可日后点击历史会话续聊。`,
@@ -181,7 +182,8 @@ async function agentEnd(id: string): Promise<void> {
   if ((await endSession(id)) && id === chat._agentOpenId) {
     chat._agentOpenId = "";
     const main = pane();
-    if (main) draw(main, html`<div class="empty"><p>会话已结束。选择左侧会话或新建一个。</p></div>`);
+    if (main && alive())
+      draw(main, html`<div class="empty"><p>会话已结束。选择左侧会话或新建一个。</p></div>`);
   }
   await agentRenderList();
 }

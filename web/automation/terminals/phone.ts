@@ -1,7 +1,7 @@
 // The terminal sessions on the phone; each opens in a page of its own, which takes the whole window.
 
 import { latest } from "../../core/asking";
-import { btn, press } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
@@ -59,7 +59,7 @@ function listHTML({ mine, others, runner }: Sessions): Markup {
     sessions.length
       ? rowList(sessions.map((session) => rowHTML(session, ends)))
       : html`<p class="term-hint">${none}</p>`;
-  const fold = press(
+  const fold = pressable(
     on.mAgentToggleOthers(),
     "link-btn term-fold",
     _mAgentExp ? "收起 ▾" : "展开 ▸",

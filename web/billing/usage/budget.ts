@@ -2,15 +2,15 @@
 // midnight.
 
 import { latest } from "../../core/asking";
-import { btn, press } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { MEGA_ACCEPTS, megaToTok, tokToMega, uKfmt } from "../../core/format";
 import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
 import { nameList } from "../../core/pieces";
+import { type Fields, saveTouched, standingIn } from "../../core/saving";
 import { fit } from "../../core/shape";
 import { nothingUnsaved } from "../../core/unsaved";
 import { TOKEN_BUDGET, type TokenBudget } from "./records";
@@ -95,7 +95,7 @@ export function budgetHTML(): Markup {
   if (!budget && !usage.noBudget)
     return html`<section class="budget closed"><h3>每日 Token 额度</h3><p>载入中…</p></section>`;
   if (!budget)
-    return html`<section class="budget">${head(false)}<p><span>暂时拿不到额度设置（接口未就绪或拉取失败）。</span> ${press(on.usageAgain(), "link-btn", "重试 ›")}</p></section>`;
+    return html`<section class="budget">${head(false)}<p><span>暂时拿不到额度设置（接口未就绪或拉取失败）。</span> ${pressable(on.usageAgain(), "link-btn", "重试 ›")}</p></section>`;
   const edit = btn("设置额度", on.usageBudgetEdit(), "plain", "edit");
   if (!isOpen)
     return html`<section class="budget closed"><h3>每日 Token 额度</h3><p>${summaryHTML(budget)}</p><span class="btns">${btn("展开 ▾", on.usageBudgetToggle(), "quiet")}${edit}</span></section>`;
@@ -150,22 +150,11 @@ function endEditing(): void {
     form()?.querySelector("button")?.focus({ preventScroll: true });
 }
 
-/** What the owner has changed, by field; undefined when they have to mend something first. */
-function changedLimits(form: Element): Map<string, number> | undefined {
-  const limits = new Map<string, number>();
-  for (const field of form.querySelectorAll("input")) {
-    // Left alone, a limit stays exact that shows rounded.
-    if (field.value === field.defaultValue) continue;
-    const tokens = megaToTok(field.value);
-    if (tokens === undefined) {
-      toast(MEGA_ACCEPTS, "error");
-      field.focus();
-      return undefined;
-    }
-    limits.set(field.id, tokens);
-  }
-  return limits;
-}
+/** The limits by their fields: undefined is none that can be read. */
+const limitFields = ({ modules }: TokenBudget): Fields<Record<string, number | undefined>> =>
+  Object.fromEntries(
+    [TOTAL, ...modules.map(({ key }) => fieldOf(key))].map((id) => [id, ({ text }) => megaToTok(text(id))]),
+  );
 
 const PATH = "/api/token-budget";
 const read = async (): Promise<TokenBudget> => fit(TOKEN_BUDGET, await api(PATH));
@@ -184,29 +173,29 @@ export async function readBudget(): Promise<void> {
 }
 
 async function usageBudgetSave(): Promise<void> {
-  const sent = form()!;
-  const limits = changedLimits(sent);
-  if (!limits) return;
+  const fields = limitFields(usage.budget!);
+  const unread = Object.entries(standingIn(fields)).find(([, tokens]) => tokens === undefined);
+  if (unread) {
+    toast(MEGA_ACCEPTS, "error");
+    return document.getElementById(unread[0])!.focus();
+  }
   isSaving = true;
   usage.paint();
-  const saved = await deed(
+  const saved = await saveTouched(
     "保存失败: {message}",
-    async (send) => {
-      // The daemon takes all limits at once, and others may have been set elsewhere since this page was read.
+    fields,
+    async (send, onTopOf) => {
+      // The daemon takes all limits at once.
       const { daily_total, modules } = await read();
-      const by_module = modules.map(({ key, limit }) => [key, limits.get(fieldOf(key)) ?? limit]);
-      const body = {
-        daily_total: limits.get(TOTAL) ?? daily_total,
-        by_module: Object.fromEntries(by_module),
-      };
-      return fit(TOKEN_BUDGET, await send(PATH, "POST", body));
+      const limits = modules.map(({ key, limit }) => [fieldOf(key), limit] as const);
+      const all = onTopOf({ [TOTAL]: daily_total, ...Object.fromEntries(limits) });
+      const by_module = Object.fromEntries(modules.map(({ key }) => [key, all[fieldOf(key)]]));
+      return fit(TOKEN_BUDGET, await send(PATH, "POST", { daily_total: all[TOTAL], by_module }));
     },
     { sets: PATH },
   );
   isSaving = false;
   if (!saved) return usage.paint();
-  // The owner may be elsewhere by now.
-  nothingUnsaved(sent);
   ask();
   usage.budget = saved;
   toast("每日 Token 额度已保存", "success");

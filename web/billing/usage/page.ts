@@ -1,6 +1,6 @@
 // The cost centre: how many tokens the Vozud has used, for what, at whose expense, and how it went over the last week.
 
-import { btn, press } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { errCard, messageOf } from "../../core/feedback";
@@ -13,7 +13,9 @@ import { draw, html, type Markup, type Part } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
 import { choiceChips, openPage, section, viewSwitch } from "../../core/pages";
 import { type Figure, figures } from "../../core/pieces";
+import { onSeenAgain } from "../../core/seen-again";
 import { fit } from "../../core/shape";
+import { mSpin } from "../../core/snapshots";
 import { on as budget, budgetHTML, readBudget } from "./budget";
 import { dot, uKindMeta, uSourceMeta } from "./names";
 import { USAGE, type UsageReport } from "./records";
@@ -76,18 +78,23 @@ function sourcesHTML({ by_source }: Summary): Part {
   const row = (entry: Summary["by_source"][number]) => {
     const { source, count, est_cost_cny: cost, unpriced_count: unpriced, bill_cny, bill_note } = entry;
     const { label, soft, colour, key } = uSourceMeta(source, usage.report);
-    const flow = html`<span>入</span> ${uKfmt(entry.input_tokens)} · <span>出</span> ${uKfmt(entry.output_tokens)} · <span>缓存</span> ${uKfmt(entry.cache_read_tokens + entry.cache_create_tokens)}`;
+    const [input, output] = [uKfmt(entry.input_tokens), uKfmt(entry.output_tokens)];
+    const [read, written] = [entry.cache_read_tokens, entry.cache_create_tokens];
+    const flow = html`<span>入</span> ${input} · <span>出</span> ${output} · <span>缓存</span> ${uKfmt(read + written)}`;
+    const tip =
+      !phone &&
+      html`title="输入 ${input} · 输出 ${output} · 缓存读 ${uKfmt(read)} · 缓存写 ${uKfmt(written)}"`;
     const period = bill_note.split("·").at(-1)?.trim() || "今日";
     const bill =
       source === "brivora" &&
       html`<small>${bill_cny === undefined ? html`<span title="Brivora 账单只有「今日」口径；其它范围看账单页">账单见 Brivora</span>` : html`<span title="${bill_note || "Brivora 账单"}">账单 ${uYuan(bill_cny)}</span> · <span>${period}</span>`} <a href="#/brivora-bill">看账单 ›</a></small>`;
     const missing = unpriced > 0 && html`<small>另有 ${unpriced} 段未知价格，未计入</small>`;
-    const inside = html`${dot(colour)}<span><b>${label}</b> <small>${soft}</small></span><span><span>${count} 段</span> · ${uKfmt(tokensOf(entry))} tok</span><small class="usage-flow">${flow}</small><b>${uYuan(cost)}</b><small>${!phone && html`<span>估算</span> · `}${percent(cost, whole)}%</small>`;
-    return html`<div class="usage-source ${usage.source === key && "on"}">${press(sessions.usageSetSource(key), "", inside, html`aria-pressed="${String(usage.source === key)}" title="点击只看这个来源"`)}<div class="usage-more">${missing}${bill}</div></div>`;
+    const inside = html`${dot(colour)}<span><b>${label}</b> <small>${soft}</small></span><span ${tip}><span>${count} 段</span> · ${uKfmt(tokensOf(entry))} tok</span><small class="usage-flow" ${tip}>${flow}</small><b>${uYuan(cost)}</b><small>${!phone && html`<span>估算</span> · `}${percent(cost, whole)}%</small>`;
+    return html`<div class="usage-source ${usage.source === key && "on"}">${pressable(sessions.usageSetSource(key), "", inside, html`aria-pressed="${String(usage.source === key)}" title="点击只看这个来源"`)}<div class="usage-more">${missing}${bill}</div></div>`;
   };
   const only =
     usage.source !== "all" &&
-    press(
+    pressable(
       sessions.usageSetSource("all"),
       "chip",
       html`<span>只看</span> <span>${uSourceMeta(usage.source, usage.report).label}</span> · <span>取消</span>`,
@@ -228,11 +235,13 @@ async function load(): Promise<void> {
 
 Object.assign(usage, { paint, load });
 
-async function begin(): Promise<void> {
+/** A picture of the last visit stays until there is a report. */
+async function begin(isPicture = false): Promise<void> {
   Object.assign(usage, { source: "all", trendSource: "all", report: undefined, failed: "" });
   resetSessions();
-  paint();
+  if (!isPicture) paint();
   onReread(load);
+  if (!isMobileMode()) onSeenAgain(readBudget);
   await load();
 }
 
@@ -253,8 +262,9 @@ export async function viewUsage(range: string): Promise<void> {
 /** The phone remembers the range of the last visit. */
 export async function mMeDetailUsage(): Promise<void> {
   const screen = openPage({ title: "成本中心", back: "#/me/settings" });
-  draw(screen, html`<div id="usage-range"></div><div id="usage-body"></div>`);
-  await begin();
+  const isPicture = mSpin(screen);
+  if (!isPicture) draw(screen, html`<div id="usage-range"></div><div id="usage-body"></div>`);
+  await begin(isPicture);
 }
 
 function usageSetRange(range: string): void {

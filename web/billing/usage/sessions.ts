@@ -1,7 +1,7 @@
 // Every session of the range: filtered, searched, sorted, and a page of it at a time, so that ten thousand are as quick as
 // ten. Typing draws only the rows.
 
-import { iconBtn, press } from "../../core/buttons";
+import { iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
 import { fmtMs, fmtTimeSec, uKfmt } from "../../core/format";
 import { isMobileMode } from "../../core/layout";
@@ -201,7 +201,7 @@ function cardHTML(session: UsageSession): Markup {
   const figure = (word: string, n: number) =>
     html`<span><span>${word}</span> ${known ? uKfmt(n) : "—"}</span>`;
   const head = html`${kindBadge(session)}<time>${fmtTimeSec(at)}</time><i>${isOpen ? "▴" : "▾"}</i>`;
-  return html`<div class="usage-card ${!known && "off"}">${press(on.usageToggleRow(session_id), "usage-card-head", head, html`aria-expanded="${String(isOpen)}"`)}
+  return html`<div class="usage-card ${!known && "off"}">${pressable(on.usageToggleRow(session_id), "usage-card-head", head, html`aria-expanded="${String(isOpen)}"`)}
     <p>${dot(from.colour)}<span>${from.label}</span> <span data-no-i18n>${model || "—"}${!!runner && ` · ${runner}`}</span></p>
     <p>${figure("入", session.input_tokens)}${figure("出", session.output_tokens)}${figure("合计", billed(session))}<b>${known ? costOf(session, true) : "—"}</b></p>${isOpen && detailHTML(session)}</div>`;
 }
@@ -231,7 +231,7 @@ function phonePager(pages: number): Markup {
   const { page } = list;
   const here = list.jumping
     ? html`<span>第</span> ${jumpField(pages)} <span>/ ${pages} 页</span>`
-    : press(on.usageJumpOpen(), "link-btn", `第 ${page} / ${pages} 页`);
+    : pressable(on.usageJumpOpen(), "link-btn", `第 ${page} / ${pages} 页`);
   return html`<div class="usage-pager">${stepsHTML(pages, here)}</div>`;
 }
 
@@ -245,7 +245,7 @@ function pagerHTML(count: number): Part {
   );
   const numbers = near.map(
     (n, i) =>
-      html`${i > 0 && n - near[i - 1]! > 1 && html`<i>…</i>`}${press(on.usageGoPage(n), `usage-page ${n === page ? "on" : ""}`, n, n === page && html`aria-current="page"`)}`,
+      html`${i > 0 && n - near[i - 1]! > 1 && html`<i>…</i>`}${pressable(on.usageGoPage(n), `usage-page ${n === page ? "on" : ""}`, n, n === page && html`aria-current="page"`)}`,
   );
   const sizes = SIZES.map((n) => ({ id: String(n), label: `每页 ${n} 条` }));
   return html`<div class="usage-pager"><span>第 ${number((page - 1) * size + 1)}–${number(Math.min(count, page * size))} 条 / 共 ${number(count)} 条</span>

@@ -1,6 +1,7 @@
 // Copying a message together with its pictures. A system clipboard holds one picture at most, so the panel remembers
 // the latest copy: when that very copy is pasted into a composer, all its pictures come along.
 
+import { PATIENCE_MS } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { toast } from "../../core/feedback";
 
@@ -91,7 +92,7 @@ export async function chatCopiedImages(imgs: readonly Picture[]): Promise<File[]
 
 // stays Chinese: it is a file's name
 async function fetchPicture({ url, name }: Picture): Promise<File | null> {
-  const answer = await fetch(url);
+  const answer = await fetch(url, { signal: AbortSignal.timeout(PATIENCE_MS) });
   if (!answer.ok) return null;
   const bytes = await answer.blob();
   const extension = bytes.type.split("/")[1]?.replace("jpeg", "jpg") || "png";

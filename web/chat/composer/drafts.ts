@@ -188,7 +188,7 @@ export const chatDraftsFor = (partner: string): string[] =>
 export const previewOf = (texts: readonly string[]): string =>
   trunc(texts.filter(Boolean).join(" ").replace(/\s+/g, " ").trim(), PREVIEW_LENGTH);
 
-/** The same of a draft, or what waits without words. */
+/** The beginning of a draft in one line, or what waits without words. */
 export const chatDraftPreview = (key: string): string =>
   previewOf([chatDraftGet(key).trim() || chatDraftBeside(key).join("、")]);
 

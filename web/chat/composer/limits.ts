@@ -10,7 +10,7 @@ export interface AttLimits {
   /** The largest single attachment, and all of them together. */
   readonly maxBytes: number;
   readonly maxTotal: number;
-  /** The same for pictures that a model looks at. */
+  /** The largest single picture that a model looks at, and all of them together. */
   readonly maxImgBytes?: number;
   readonly maxImgTotal?: number;
 }

@@ -58,7 +58,7 @@ export function partAfter(part: Part, field: HTMLTextAreaElement): Part {
   return { whole: value, at: from > at ? at : from + added.length, text: left };
 }
 
-/** The same words in a composer that was built anew. */
+/** Finds the words of a part in a composer that was built anew. */
 export function partIn({ at, text }: Part, value: string): Part {
   const place = value.startsWith(text, at) ? at : value.indexOf(text);
   return place < 0 ? { whole: value, at: 0, text: "" } : { whole: value, at: place, text };
@@ -69,8 +69,8 @@ export const without = ({ at, text }: Part, value: string): string =>
 
 /** Puts words into an empty composer, as if the owner had typed them. */
 export function writeBack(input: HTMLTextAreaElement, text: string): void {
-  cameBack = { input, at: Date.now() };
   rewrite(input, text);
+  cameBack = { input, text: input.value, at: Date.now() };
 }
 
 export function rewrite(input: HTMLTextAreaElement, text: string): void {
@@ -78,7 +78,7 @@ export function rewrite(input: HTMLTextAreaElement, text: string): void {
   input.dispatchEvent(new Event("input", { bubbles: true }));
 }
 
-let cameBack: { readonly input: HTMLTextAreaElement; readonly at: number } | undefined;
+let cameBack: { readonly input: HTMLTextAreaElement; readonly text: string; readonly at: number } | undefined;
 const TYPES_ON_MS = 1500;
 
 // Whoever types on while words come back does so in a line of its own, or the two would run together.
@@ -88,11 +88,12 @@ document.addEventListener(
     // Nothing is typed by these alone.
     if (!cameBack || /^(Shift|Control|Alt|Meta|CapsLock)$/.test(key)) return;
     const isLetter = (key.length === 1 && !ctrlKey && !metaKey) || keyCode === 229;
-    const { input, at } = cameBack;
+    const { input, text, at } = cameBack;
     cameBack = undefined;
-    const end = input.value.length;
-    if (isLetter && target === input && input.selectionStart === end && Date.now() - at < TYPES_ON_MS)
-      input.setRangeText("\n", end, end, "end");
+    const end = text.length;
+    // They may have been sent again already.
+    const isThere = target === input && input.value === text && input.selectionStart === end;
+    if (isLetter && isThere && Date.now() - at < TYPES_ON_MS) input.setRangeText("\n", end, end, "end");
   },
   true,
 );

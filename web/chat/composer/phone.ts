@@ -3,7 +3,7 @@
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { chatScrollApply, chatScrollSnap } from "../../core/follow";
-import { icon } from "../../core/icons";
+import { type IconName, icon } from "../../core/icons";
 import { html, type Markup } from "../../core/markup";
 import { chatAutoGrow, chatWireComposition } from "../../core/typing";
 import type { ComposerForm } from "./composer";
@@ -23,7 +23,7 @@ interface PhoneComposer {
 
 export function phoneComposer(composer: PhoneComposer): ComposerForm {
   const { name, draftKey, placeholder, send } = composer;
-  const tile = (shape: string, label: string, pick: Markup) =>
+  const tile = (shape: IconName, label: string, pick: Markup) =>
     html`<button type="button" class="mc-tile" onclick="${pick}">${icon(shape)}<span>${label}</span></button>`;
   return {
     markup: () => html`<div class="mc" id="${name}-composer" data-mc data-foot>

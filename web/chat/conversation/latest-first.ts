@@ -177,10 +177,13 @@ function goOn(
 
 /** Says how far down a drawing has moved what the owner is looking at. */
 export function watchEye(area: HTMLElement): () => number {
+  const parts = area.firstElementChild!.children;
+  // Where nothing stands yet, measuring would only hold up the first messages.
+  if (parts.length === 0) return () => 0;
   const { top } = area.getBoundingClientRect();
   const inSight = (elements: Iterable<Element> = []) =>
     [...elements].filter((element) => element.getBoundingClientRect().bottom > top);
-  const rows = inSight(inSight(area.firstElementChild!.children)[0]?.children);
+  const rows = inSight(inSight(parts)[0]?.children);
   const places = rows.map((row) => [row, row.getBoundingClientRect().top] as const);
   return () => {
     const [row, before] = places.find(([row]) => row.isConnected) ?? [];

@@ -4,9 +4,12 @@ import { addressQuery, currentAddress } from "../../core/address";
 import { notificationMessageQuery } from "../../core/frame/deep-links";
 import { chat } from "../state";
 
+/** What a search has found counts more than what the address has led to before. */
+export const wantedMessage = (): string => chat._flashMsgId || (addressQuery().get("message") ?? "");
+
 /** Asks the daemon to reach back to it. */
 export const wantedMessageQuery = (): string =>
-  notificationMessageQuery("&") || (chat._flashMsgId && `&message=${encodeURIComponent(chat._flashMsgId)}`);
+  chat._flashMsgId ? `&message=${encodeURIComponent(chat._flashMsgId)}` : notificationMessageQuery("&");
 
 let followed = "";
 
@@ -15,5 +18,5 @@ export function followLinkedMessage(): void {
   const address = currentAddress();
   if (address === followed) return;
   followed = address;
-  chat._flashMsgId ||= addressQuery().get("message") ?? "";
+  chat._flashMsgId = addressQuery().get("message") || chat._flashMsgId;
 }

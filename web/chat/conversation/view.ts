@@ -201,9 +201,10 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
   function paint(pane: HTMLElement, { key, d }: { key: string; d: D }, soft: boolean): boolean {
     const composer = kind.composer(d, key);
     setInert(pane, false);
-    if (part("convwrap")?.dataset.form === (composer.form ?? ""))
-      chatDraftBind(composer.input, composer.draftKey);
-    else if (!(soft && isBeingWritten(composer))) build(pane, key, composer);
+    const stays = part("convwrap")?.dataset.form === (composer.form ?? "");
+    const isNew = !stays && !(soft && isBeingWritten(composer));
+    if (stays) chatDraftBind(composer.input, composer.draftKey);
+    if (isNew) build(pane, key, composer);
 
     const area = document.getElementById(bodyId)!;
     const rows = kind.rows(d, key);
@@ -231,6 +232,8 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
       chat._flashMsgId = "";
       requestAnimationFrame(() => chatFlashRow(target));
     }
+    // It may have become possible to write here.
+    if (isNew) putCursor(null);
     return wrote;
   }
 
@@ -245,8 +248,6 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     chatRestoreDraft(input, typed);
     chatWireComposition(input);
     built?.();
-    // It may have become possible to write here.
-    putCursor(null);
     const area = document.getElementById(bodyId)!;
     area.addEventListener("scroll", markSeen, { passive: true });
     paging.wire(area, () => render(key, true));

@@ -2,14 +2,13 @@
 // the contacts view everybody they know. Drawing it again is cheap and leaves unchanged rows alone, so whoever changes
 // something that it shows just calls `a2aRenderList`.
 
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement, theValue } from "../../core/by-name";
 import { messageOf } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
-import { keepPlaces } from "../../core/meant-row";
 import { pageAfter } from "../../core/page";
 import { fit } from "../../core/shape";
 import { avaMoveImgs } from "../people/avatars";
@@ -57,7 +56,6 @@ const AT_ONCE = 100;
 export function drawList(list: Element, rows: readonly Row[], again: () => void): boolean {
   const drawn = list.childElementCount;
   const shown = rows.slice(0, drawn ? drawn + AT_ONCE : AT_FIRST);
-  keepPlaces(list, shown);
   const wrote = drawRows(list, shown, adopt);
   if (list.childElementCount < rows.length) pageAfter(0, again);
   return wrote;
@@ -77,7 +75,7 @@ function columnFrame(): Markup {
       <button type="button" class="icon-btn" title="社交准则 · 设置" onclick="${actions.a2aEditProtocol()}">${icon("gear")}</button>
       <button type="button" class="icon-btn" title="${plus}" onclick="${callUp("a2aPlusMenu", theElement)}">${icon("plus")}</button>
     </div>
-    <div class="wx-scroll"><div id="wx-rows"></div><div id="wx-srch-box"></div></div>`;
+    <div class="wx-scroll"><div id="wx-rows" data-follows></div><div id="wx-srch-box"></div></div>`;
 }
 
 /** The conversations with friends and groups, the latest first. With a friend who hasn't accepted yet there is none. */
@@ -111,7 +109,7 @@ export function missingRows(...parts: ListPart[]): Row[] {
 function failedHTML(parts: readonly ListPart[]): Markup {
   const names = parts.map((part) => PARTS[part]).join("、");
   const says = t("{names}没读到：{message}", { names, message: messageOf(chat._notRead[parts[0]!]) });
-  const again = press(callUp("chatListsAgain"), "link-btn", "重试");
+  const again = pressable(callUp("chatListsAgain"), "link-btn", "重试");
   return html`<p class="wx-none" data-failed><span class="err" data-no-i18n>${says}</span> ${again}</p>`;
 }
 

@@ -11,13 +11,20 @@ export function lastWords(text: string): string {
   return `${speaker}${withoutMarks(rest || quote)}`;
 }
 
-const withoutMarks = (text: string): string =>
-  text
+function withoutMarks(text: string): string {
+  const code: string[] = [];
+  return text
+    .replace(/`([^`]+)`/g, (_, words) => {
+      code.push(words);
+      return "`";
+    })
     .replace(/^(?=.*-.*\|)[ \t|:-]+$/gm, "")
     .replace(/^[ \t]*\|(.+)\|[ \t]*$/gm, (_, cells: string) => cells.replaceAll("|", " "))
     .replace(/^[ \t]*(?:#{1,6}|>|[-*+])[ \t]+/gm, "")
     .replace(/!?\[([^\]\n]*)\]\([^)\n]*\)/g, "$1")
-    .replace(/\*\*|~~|`+/g, "")
+    .replace(/\d\*\*(?=\d)|\*\*|~~/g, (mark) => (/\d/.test(mark) ? mark : ""))
     .replace(/(^|\W)\*(\S(?:[^*\n]*\S)?)\*(?!\w)/g, "$1$2")
+    .replace(/`/g, () => code.shift() ?? "")
     .replace(/\s+/g, " ")
     .trim();
+}

@@ -2,7 +2,7 @@
 // as cards below it, and what is still arriving as a card that says how far it is.
 
 import { theElement, theEvent } from "../../core/by-name";
-import { icon } from "../../core/icons";
+import { type IconName, icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
 import { on as links } from "../../files/links";
@@ -82,7 +82,7 @@ function fileCard(item: AttachmentItem): Markup {
 
 const sizeLine = ({ size }: AttachmentItem) => !!size && html`<small>${chatImgFmtSize(size)}</small>`;
 
-function card({ url, name, pending }: AttachmentItem, picture: string, line: Markup | false): Markup {
+function card({ url, name, pending }: AttachmentItem, picture: IconName, line: Markup | false): Markup {
   const inner = html`${icon(picture)}<span class="catt-what">${fileNameHTML(name)}${line}</span>`;
   const body =
     url && !pending
@@ -122,7 +122,7 @@ export function chatOwnerBubbleInner(
   };
 }
 
-/** The same for a message on its way. */
+/** The owner's bubble while its message is on its way. */
 export function chatOwnerPendingInner(body: string, items: readonly TrayItem[]): BubbleInner {
   const pictures = items.filter(({ image }) => image);
   const files = items.filter(({ image }) => !image).map(({ name, size }) => ({ name, size }));

@@ -108,7 +108,7 @@ function quote(bubble: HTMLElement, name: string, text: string): void {
 const itemHTML = (item: Item | "divider"): Markup =>
   item === "divider"
     ? html`<hr>`
-    : html`<button type="button">${icon(item.icon ?? "")}${item.label}</button>`;
+    : html`<button type="button">${item.icon ? icon(item.icon) : html`<svg class="ic"></svg>`}${item.label}</button>`;
 
 /** A message in large type over the whole window. */
 function pcReadOpen(text: string, name: string): void {

@@ -14,7 +14,7 @@
 
 import { onceEach } from "../../core/asking";
 import { beginAnother, type Exposed, expose } from "../../core/by-name";
-import { chatSendErrorIsDefinite, untilBack } from "../../core/daemon";
+import { isDefinite, untilBack } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import type { Markup } from "../../core/markup";
@@ -162,7 +162,7 @@ export const outbox = {
 /** What was said in a conversation and isn't in its history yet, in its order. */
 export const sentTo = (to: string): readonly Message[] => messages.filter((message) => message.to === to);
 
-/** The same from other pages. One that has crashed may have sent it, and a second window may be at it. */
+/** What other pages were sending there. One that has crashed may have sent it, and a second window may be at it. */
 export const sentElsewhere = (to: string): readonly KeptMessage[] => {
   const theirs = keptElsewhere().filter((message) => message.to === to);
   const history = historyIn(to);
@@ -359,7 +359,7 @@ async function getToKnow({ to, isUnseen }: Message, how: Channel): Promise<unkno
   const read = async () => {
     const history = await how.history(to);
     noteHistory(to, history);
-    return isUnseen && history.isShut ? SHUT : undefined;
+    return isUnseen && history.isShut ? new Shut() : undefined;
   };
   if (!isUnseen) return Promise.race([read().catch(() => {}), wait(HANGS_MS)]);
   for (let looks = 1; ; looks++) {
@@ -373,7 +373,8 @@ async function getToKnow({ to, isUnseen }: Message, how: Channel): Promise<unkno
 }
 
 const LOOKS = 3;
-const SHUT = new Error();
+/** Nobody may write there. An error that is made as the panel starts has the browser read all of its script once more. */
+class Shut extends Error {}
 const LEFT_THERE = "给「{name}」的这句还没发出去，留在那边的草稿里了";
 
 async function request(message: Message, how: Channel): Promise<void> {
@@ -399,7 +400,7 @@ async function request(message: Message, how: Channel): Promise<void> {
     how.taken?.(message.answer, message.to);
     if (how.showsWithin) findOut(message);
   } catch (failure) {
-    if (chatSendErrorIsDefinite(failure)) return refuse(message, failure);
+    if (isDefinite(failure)) return refuse(message, failure);
     isDue();
     message.failure = failure;
     enter(message, "unsure");
@@ -541,9 +542,9 @@ function refuse(message: Message, failure?: unknown): void {
   const whole = message.files.filter(({ b64 }) => b64);
   Object.assign(message, {
     why: { kind, text: failure && kind === "other" ? messageOf(failure) : "" },
-    mayArrive: !failure || !chatSendErrorIsDefinite(failure),
-    stays: !isLeftOver && failure !== SHUT && how?.stays?.(failure) === true,
-    isTold: says !== undefined || isMoved || isLeftOver || failure === SHUT,
+    mayArrive: !failure || !isDefinite(failure),
+    stays: !isLeftOver && !(failure instanceof Shut) && how?.stays?.(failure) === true,
+    isTold: says !== undefined || isMoved || isLeftOver || failure instanceof Shut,
     isAgain: false,
     isLeftOver: false,
     ...(message.files.length > whole.length && { files: whole, names: namesOf(whole) }),
@@ -552,7 +553,7 @@ function refuse(message: Message, failure?: unknown): void {
   changed();
   if (isMoved || isLeftOver) return;
   const name = partnerName(partnerOf(to));
-  if (failure === SHUT) return toast(t(LEFT_THERE, { name }), "error");
+  if (failure instanceof Shut) return toast(t(LEFT_THERE, { name }), "error");
   if (how?.lost && message.mayArrive) toast(how.lost(message.state === "back"), "error");
   else if (how?.isAside && !isOnScreen(to)) toast(t(LEFT_THERE, { name }), "error");
   else if (!isOnScreen(to)) tellElsewhere(message, failure);

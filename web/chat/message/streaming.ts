@@ -43,7 +43,7 @@ function chatStreamText(d: Writing): string {
 /** A pause in speaking: three dots that breathe. */
 export const waitingDots = html`<span class="dots" role="img" aria-label="…"><i></i><i></i><i></i></span>`;
 
-/** The same look as the landed message, so that nothing moves when it lands. */
+/** Looks as the message will once it has landed, so that nothing moves then. */
 function chatStreamInner(text: string): Markup {
   return text ? chatQuoteHTML(text, (rest) => mdActivity(rest, { growing: true })) : waitingDots;
 }

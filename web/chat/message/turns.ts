@@ -47,7 +47,7 @@ export function msgTraceHTML(
   });
 }
 
-/** The same under a message of a named agent. */
+/** The line under a message of a named agent: an entry to its steps, or what is known of the turn. */
 export function agentTurnProcHTML(name: string, m: AgentTurn, conv = m.conv_id ?? ""): Markup {
   const meta = procMeta(m);
   if (!m.trace_steps) return footerOnly(meta);

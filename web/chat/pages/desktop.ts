@@ -9,7 +9,7 @@ import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode, isPhonePage } from "../../core/layout";
 import { draw, html } from "../../core/markup";
-import { $view, onPageEnd, onReread, pageEvery } from "../../core/page";
+import { $view, onPageEnd, onReread, pageAfter, pageEvery } from "../../core/page";
 import { pageFrame } from "../../core/pages";
 import { replacePage } from "../../core/surfaces/layers";
 import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
@@ -31,7 +31,7 @@ const POLL_MS = 5000;
 let frame: Element | null = null;
 /** The conversation in the main pane. */
 let open = "";
-/** The same for each address as it was left: a step back leads there. */
+/** By address, the conversation that was open when it was left: a step back leads there. */
 const leftOpen = new Map<string, string>();
 
 /** What the column shows. */
@@ -130,11 +130,15 @@ export async function a2aOpenConv(key: string): Promise<void> {
   else chatLiveStop();
   a2aRenderList();
   sessRenderList();
-  const drawing = drawConversation(key, false);
-  takeWords(draftKeyIn(key));
-  await untilLeft(drawing);
+  const drawn = untilLeft(drawConversation(key, false));
+  // As the panel starts, the conversation is mostly there before anybody can type, unless it can't be read.
+  const isThere = () => document.querySelector("#wx-main textarea[data-draft-key]") !== null;
+  if (document.readyState === "complete") takeWords(draftKeyIn(key));
+  else pageAfter(0, () => isThere() || takeWords(draftKeyIn(open)));
+  await drawn;
   if (open !== key || !frame) return;
-  landTypeAhead(document.getElementById("wx-main")!, document.querySelector("#wx-rows > .on button"));
+  const rowOf = () => document.querySelector<HTMLElement>("#wx-rows > .on button");
+  landTypeAhead(document.getElementById("wx-main")!, rowOf);
   // Lists draw people's pictures as they are known; this is when new ones are asked for.
   if (key !== VOZUD && !agentOf(key)) avaCheckIn(document.getElementById("wx-main"), key);
 }

@@ -127,7 +127,7 @@ export async function readLists(parts: readonly ListPart[]): Promise<void> {
   await Promise.all([known, ...reads]);
 }
 
-/** The same for a poll, which asks for nothing that is still out. */
+/** Reads these parts for a poll, which asks for nothing that is still out. */
 export function pollLists(parts: readonly ListPart[]): void {
   const waiting = new Set([...out].map(({ part }) => part));
   const free = parts.filter((part) => !waiting.has(part));

@@ -82,8 +82,25 @@ function peerHomeGo(fingerprint: string, _name: string, self: boolean): void {
   else if (fingerprint) location.hash = address;
 }
 
-function a2aViewPeopleDoc(note: string): void {
-  location.hash = `#/wiki/${encodeURIComponent(`external/people/${note}.md`)}`;
+/** Opens the wiki's document about a person. `isThere` is what the list of friends says. */
+async function a2aViewPeopleDoc(note: string, isThere: boolean): Promise<void> {
+  const alive = viewGuard();
+  const path = isThere ? await documentAbout(note) : undefined;
+  if (!alive()) return;
+  if (path) location.hash = `#/wiki/${encodeURIComponent(path)}`;
+  else toast("还没有 TA 的档案");
+}
+
+const WIKI_PATHS = { tree: { external: [{ path: "" }] } };
+
+/** It bears the whole note, or only the name in it. */
+async function documentAbout(note: string): Promise<string | undefined> {
+  const [whole, name] = [note.trim(), personNameJs(note)].map((title) => `external/people/${title}.md`);
+  const tree = await api("/api/wiki/tree").catch(() => null);
+  // The wiki says itself why it can't be read.
+  if (!tree) return name;
+  const paths = fit(WIKI_PATHS, tree).tree.external.map(({ path }) => path);
+  return [whole, name].find((path) => paths.includes(path!));
 }
 
 const REMARK_BEGINS = ["（", "(", " ", "·", "，", ",", "、", "；", ";", "：", ":"];

@@ -2,7 +2,7 @@
 // missing from this installation.
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { host } from "../../core/host";
+import { host, openByApp } from "../../core/host";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing, trusted } from "../../core/markup";
 import { runnerLabel } from "../../core/runners";
@@ -93,7 +93,7 @@ function qzRuntimeFix(button: HTMLButtonElement): void {
       button.disabled = true;
       shell("repairInstall");
     } else if (shell?.updateUI) shell("openDownload");
-    else open(DOWNLOAD_PAGE, "_blank", "noopener");
+    else if (!openByApp(DOWNLOAD_PAGE)) open(DOWNLOAD_PAGE, "_blank", "noopener");
   } catch {
     // The host couldn't; the button can be pressed again.
     button.disabled = false;

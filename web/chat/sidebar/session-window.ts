@@ -2,7 +2,7 @@
 // draws conversations on the chat page draws it here as well. Also here: beginning a new one, and the menu that
 // deletes one.
 
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { type ApiError, isMissing } from "../../core/daemon";
 import { deed, hasBecome } from "../../core/deed";
@@ -202,7 +202,7 @@ async function drawConversation(agent: string, soft: boolean): Promise<void> {
 
 /** The menu of the button in the head of a conversation with the Vozud. */
 function vozudSessMenu(event: Event, conv: string): void {
-  const remove = press(on.vozudSessDelete(conv), "", html`${icon("x")}删除这个会话`);
+  const remove = pressable(on.vozudSessDelete(conv), "", html`${icon("x")}删除这个会话`);
   openMenu(event.currentTarget as HTMLElement, remove, { look: "danger" });
 }
 

@@ -9,7 +9,6 @@ import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { isPhonePage, organizationChatURL } from "../../core/layout";
 import { html } from "../../core/markup";
-import { keepPlaces } from "../../core/meant-row";
 import { every } from "../../core/page";
 import { fit } from "../../core/shape";
 import { stored } from "../../core/stored";
@@ -104,7 +103,7 @@ export function takeOrganizations(reply: unknown): void {
 export function sessRenderList(): void {
   const list = document.getElementById("sess-list");
   if (!list || !counted) return;
-  const groups: Row[] = [{ key: "personal", markup: html`<div id="sess-personal"></div>` }];
+  const groups: Row[] = [{ key: "personal", markup: html`<div id="sess-personal" data-follows></div>` }];
   if (chat._sessOrgs.length > 0) {
     groups.unshift(groupHead("personal", counted.unread));
     groups.push(groupHead("org", chat._sessOrgUnread), {
@@ -114,9 +113,7 @@ export function sessRenderList(): void {
   }
   drawRows(list, groups, keepFocus);
   const personal = list.querySelector("#sess-personal")!;
-  const rows = personalRows(counted.total);
-  keepPlaces(personal, rows);
-  drawRows(personal, rows, keepFocus);
+  drawRows(personal, personalRows(counted.total), keepFocus);
   const organizations = list.querySelector("#sess-org");
   if (organizations) drawRows(organizations, organizationRows(), keepFocus);
   markOpen(list);

@@ -2,7 +2,7 @@
 
 import { latest } from "../../core/asking";
 import { beginAnother } from "../../core/by-name";
-import { api, chatSendErrorIsDefinite, say, whenMissing } from "../../core/daemon";
+import { api, isDefinite, say, whenMissing } from "../../core/daemon";
 import { deed, Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
@@ -46,11 +46,11 @@ export async function switchTo(id: string): Promise<void> {
     await tell(`/api/chat/sessions/${encodeURIComponent(id)}/switch`);
   } catch (failure) {
     // Without an answer it may be the current one all the same.
-    if (chatSendErrorIsDefinite(failure) || !(await canBeUsed(id))) throw failure;
+    if (isDefinite(failure) || !(await canBeUsed(id))) throw failure;
   }
 }
 
-/** The same for those of the Vozud, which can be read whether or not the daemon answers. */
+/** Waits only briefly: a conversation of the Vozud can be read whether or not the daemon answers. */
 export const switchSoon = (id: string): Promise<void> =>
   Promise.race([switchTo(id), new Promise<void>((goOn) => setTimeout(goOn, QUICK_MS))]);
 

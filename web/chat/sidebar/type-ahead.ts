@@ -7,6 +7,7 @@ import { t } from "../../core/labels";
 import { element, html } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
 import { chatEnterSends, chatWireComposition, isComposing } from "../../core/typing";
+import { whyShut } from "../composer/composer";
 import {
   chatDraftBeside,
   chatDraftBind,
@@ -17,6 +18,8 @@ import {
   composersOf,
   onComposer,
 } from "../composer/drafts";
+import { WRITES_MS } from "../composer/free";
+import { keptWordsGrow } from "../composer/kept-words";
 import { rewrite } from "../composer/part";
 import { release, sayUnseen } from "../message/outbox";
 import { partnerName, partnerOf } from "../people/conversations";
@@ -26,7 +29,7 @@ const standIn = () => document.getElementById(ID) as HTMLTextAreaElement | null;
 
 /** The conversation is still to be begun: what is sent there waits for that. */
 let isUnnamed = false;
-/** Enter was pressed, and something older was there. */
+/** Enter was pressed, and something older was there, or nobody can write there. */
 let isHeap = false;
 
 /** Takes whatever is typed from now on, for a conversation that is still to be begun. */
@@ -90,7 +93,8 @@ function enter(event: KeyboardEvent): void {
   const field = event.currentTarget as HTMLTextAreaElement;
   const { defaultValue: before, dataset } = field;
   if (!typedIn(field).trim()) return;
-  isHeap = [before, ...chatDraftBeside(dataset.draftKey!)].some((text) => text.trim());
+  const isShut = whyShut() !== undefined;
+  isHeap = isShut || [before, ...chatDraftBeside(dataset.draftKey!)].some((text) => text.trim());
   const typed = typedIn(field).trim();
   rewrite(field, isHeap ? `${[before.trimEnd(), typed].filter(Boolean).join("\n")}\n` : "");
   if (!isHeap) sayUnseen(dataset.draftKey!, typed, isUnnamed);
@@ -130,13 +134,31 @@ function handOver(field: HTMLTextAreaElement, composer: HTMLTextAreaElement): vo
  * The conversation has been drawn, perhaps with the composer that was there before. If nobody can write in it, the focus goes
  * to its row.
  */
-export function landTypeAhead(pane: Element, row: HTMLElement | null): void {
+export function landTypeAhead(pane: Element, rowOf: () => HTMLElement | null): void {
   const field = standIn();
   const composer = pane.querySelector<HTMLTextAreaElement>("textarea[data-draft-key]:not([inert] *)");
   if (!field || !composer) return;
   if (composer.matches(":read-write")) return handOver(field, composer);
-  if (field === document.activeElement) row?.focus({ preventScroll: true });
-  endTypeAhead();
+  const end = () => {
+    if (field === document.activeElement) rowOf()?.focus({ preventScroll: true });
+    endTypeAhead(field.dataset.draftKey);
+  };
+  if (field.value === field.defaultValue) end();
+  else whenFinished(field, end);
+}
+
+/** Whoever is in the middle of a sentence goes on with it, and sees it grow among the words that are kept. */
+function whenFinished(field: HTMLTextAreaElement, end: () => void): void {
+  let timer: ReturnType<typeof setTimeout>;
+  const wait = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => (isComposing(field) ? wait() : field.isConnected && end()), WRITES_MS);
+  };
+  field.addEventListener("input", () => {
+    keptWordsGrow(field.value);
+    wait();
+  });
+  wait();
 }
 
 onComposer({

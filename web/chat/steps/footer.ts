@@ -26,7 +26,7 @@ export function traceDuration(ms: number): string {
   return t(`${Math.floor(seconds / 60)} 分 ${seconds % 60} 秒`);
 }
 
-/** The same with "450 毫秒" below a second. */
+/** "450 毫秒" below a second, and from there on as in `traceDuration`. */
 function turnDuration(ms: number): string {
   return Math.round(ms) < 1000 ? t(`${Math.round(ms)} 毫秒`) : traceDuration(ms);
 }

@@ -69,7 +69,7 @@ interface Body {
   readonly top: HTMLElement;
   readonly rows: HTMLElement;
   readonly foot: HTMLElement;
-  /** The same rows over the whole screen, if the owner has asked for that. */
+  /** Shows the rows over the whole screen, if the owner has asked for that. */
   large?: HTMLElement;
   /** Where the owner left it; null while everything fits in. */
   scroll: { top: number; atEnd: boolean } | null;

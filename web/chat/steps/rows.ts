@@ -1,7 +1,7 @@
 // The steps of a turn as rows. Thinking and tools open by themselves (they are `details`), so an opened row needs no
 // bookkeeping: it stays open for as long as its element lives.
 
-import { icon } from "../../core/icons";
+import { type IconName, icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { mdActivity } from "../../core/markdown";
@@ -64,7 +64,11 @@ export function rowHTML({ step, results }: Entry, { running = false, whole = fal
 export const dimRow = (text: string): Markup =>
   plainRow(undefined, html`<div class="pp-text">${text}</div>`, "pp-dim");
 
-export function plainRow(symbol: string | undefined, content: Markup, look: string | undefined): Markup {
+export function plainRow(
+  symbol: IconName | false | undefined,
+  content: Markup,
+  look: string | undefined,
+): Markup {
   return html`<div class="pp-row pp-line ${look}">${symbol && icon(symbol)}${content}</div>`;
 }
 

@@ -1,7 +1,7 @@
 // The whole record of one background session, for whoever wants to know exactly what happened: the prompts, every
 // call with all its arguments, every return, every duration.
 
-import { isRecord } from "../../core/daemon";
+import { type ApiError, api, whenMissing } from "../../core/daemon";
 import { timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import { LANG, t } from "../../core/labels";
@@ -37,25 +37,24 @@ export async function openTrace({ id, kind, title }: TraceSource): Promise<void>
   await fill();
 }
 
-/** Asks by itself: the page that debugs matters has no client that could be offline. */
+/** What goes on inside the Vozud is for whoever has signed in, and says so. */
+export const signedIn = <T>(answer: Promise<T>): Promise<T> =>
+  answer.catch((failure: ApiError) => {
+    if (failure.status === 401) failure.message = t("需要先登录面板");
+    throw failure;
+  });
+
 async function traceOf(id: string, kind = ""): Promise<Markup> {
-  const answer = await fetch(`/api/autonomy/sessions/trace?id=${encodeURIComponent(id)}`);
-  if (answer.ok) return traceHTML(fit(SESSION_TRACE, await answer.json()));
-  if (answer.status === 404) return traceLinesHTML(await sessionRecord(id, kind));
-  throw await refusal(answer);
+  const path = `/api/autonomy/sessions/trace?id=${encodeURIComponent(id)}`;
+  const trace = await signedIn(api(path)).catch(whenMissing(undefined));
+  return trace === undefined
+    ? traceLinesHTML(await sessionRecord(id, kind))
+    : traceHTML(fit(SESSION_TRACE, trace));
 }
 
 async function sessionRecord(id: string, kind: string): Promise<SessionRecord | undefined> {
-  const answer = await fetch(`/api/autonomy/sessions?limit=500${kind && `&kind=${kind}`}`);
-  if (!answer.ok) throw await refusal(answer);
-  return fit(SESSION_RECORDS, await answer.json()).sessions.find((session) => session.id === id);
-}
-
-async function refusal(answer: Response): Promise<Error> {
-  if (answer.status === 401) return new Error(t("需要先登录面板"));
-  const body: unknown = await answer.json().catch(() => null);
-  const error = isRecord(body) && typeof body.error === "string" && body.error;
-  return new Error(error || `HTTP ${answer.status}`);
+  const answer = await signedIn(api(`/api/autonomy/sessions?limit=500${kind && `&kind=${kind}`}`));
+  return fit(SESSION_RECORDS, answer).sessions.find((session) => session.id === id);
 }
 
 const errorRow = (text: string) => plainRow("warn", html`<div class="pp-text">${text}</div>`, "pp-err");

@@ -18,8 +18,6 @@ const _bvKeyBusy = new Set<Action>();
 let _bvKeySaved = false;
 /** The key is stored, but the switch to it failed. */
 let keyWaits = false;
-/** The key that is being stored, or couldn't be. */
-let typedKey = "";
 
 /** Everything the cards show beside their message: they are drawn again when it changes. */
 export const accountState = () => {
@@ -112,7 +110,7 @@ function keyCard(detail: string, hasOwn: boolean, uid: string): Markup {
     "info",
     title,
     html`${t("你可以先填一个自己的 DeepSeek key 继续——就在这里填，不用去设置页。")}${cause}`,
-    html`<input type="password" class="inp" id="${id}" value="${typedKey}" placeholder="sk-…" aria-label="key" autocomplete="off" spellcheck="false" ${busy && "disabled"}><button type="button" class="btn" ${
+    html`<input type="password" class="inp" id="${id}" placeholder="sk-…" aria-label="key" autocomplete="off" spellcheck="false" ${busy && "disabled"}><button type="button" class="btn" ${
       busy && "disabled"
     } onclick="${on.bvKeyCardAct("bvsave", id)}">${busy ? t("保存中…") : t("保存并继续")}</button>`,
   );
@@ -134,15 +132,19 @@ async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
     toast(t("先填上 key"), "error");
     return;
   }
+  /** The card is drawn anew each time, and the key stands in no markup. */
+  const redraw = () => {
+    redrawConversation();
+    const field = document.getElementById(inputId) as HTMLInputElement | null;
+    if (field) field.value = key;
+  };
   _bvKeyBusy.add(act);
-  typedKey = key;
-  redrawConversation();
+  redraw();
   const isSwitched = await deed(
     "操作失败：{message}",
     async (send) => {
       if (act === "bvsave") {
         await send("/api/config/velagent", "POST", { api_key: key });
-        typedKey = "";
         keyWaits = true;
       }
       await send("/api/brivora/source", "POST", { source: "own_key" });
@@ -153,7 +155,7 @@ async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
   _bvKeySaved ||= isSwitched === true;
   if (isSwitched) await byName.bvLoadStatus?.();
   _bvKeyBusy.delete(act);
-  redrawConversation();
+  redraw();
   if (isSwitched) toast(t("已切到自带 key，接着来"), "success");
 }
 

@@ -9,6 +9,7 @@ import { isMobileMode } from "../../core/layout";
 import { fit } from "../../core/shape";
 import { replacePage } from "../../core/surfaces/layers";
 import { chatDraftMove } from "../composer/drafts";
+import { followLinkedMessage } from "../conversation/linked-message";
 import { type Paging, readBackAtTop, vozudOrganizationID } from "../conversation/paging";
 import { chatLiveConnected } from "../message/stream";
 import { chatStreamOn } from "../message/streaming";
@@ -99,8 +100,8 @@ export async function readConversation(
   return fit(MAIN_CHAT, await api(`/api/autonomy/chat?${query}`));
 }
 
-/** Takes over the window of a read. True when `flashId` lies before it: the next read reaches back to it. */
-function applyWindow(d: MainRead, flashId: string): boolean {
+/** Takes over the window of a read. True when the message to jump to lies before it: the next read reaches back to it. */
+function applyWindow(d: MainRead): boolean {
   const same = mainWindow.conv === d.conv_id;
   const latest = JSON.stringify([d.offset, d.messages]);
   // The very same messages cost nothing to draw.
@@ -114,12 +115,23 @@ function applyWindow(d: MainRead, flashId: string): boolean {
   mainWindow.offset = Math.max(0, d.offset);
   mainWindow.total = d.total || d.messages.length;
   mainWindow.messages = d.messages;
-  const index = Number(flashId.match(/__vozud__-(\d+)$/)?.[1] ?? Number.NaN);
+  const index = placeToJumpTo();
   const back = mainWindow.total - index;
   // A daemon may cap what it returns: what was asked for and didn't come isn't asked for again.
   if (!(index < mainWindow.offset) || d.limit >= back) return false;
   mainWindow.limit = back + BEFORE_JUMP;
   return true;
+}
+
+/** Notices also name a message by its time. One from before what is loaded may stand anywhere there. */
+function placeToJumpTo(): number {
+  const { messages, offset } = mainWindow;
+  const wanted = chat._flashMsgId;
+  const at = wanted ? messages.findIndex(({ ts }) => ts === wanted) : -1;
+  if (at >= 0) chat._flashMsgId = `${VOZUD}-${offset + at}`;
+  const [, place] = /__vozud__-(\d+)$/.exec(chat._flashMsgId) ?? [];
+  if (place) return Number(place);
+  return Date.parse(wanted) < Date.parse(messages[0]?.ts ?? "") ? 0 : Number.NaN;
 }
 
 /** A refresh brings the latest messages only; what was loaded before them doesn't change any more. */
@@ -140,7 +152,8 @@ export const mainPaging: Paging<MainRead> = {
   apply(d) {
     if (vozudOrganizationID()) return false;
     kept ||= d.conv_id;
-    return applyWindow(d, chat._flashMsgId);
+    followLinkedMessage();
+    return applyWindow(d);
   },
   wire: loadEarlierOnScroll,
 };

@@ -71,7 +71,7 @@ function vozudIn(face: Face): ConversationKind<MainRead> {
     said: ownWordsIn,
     head: face.head,
     strips: (d) =>
-      html`${vozudOrganizationBar(d.organization, phone)}${d.messages.length > 0 && !d.organization && face.strip()}`,
+      html`${vozudOrganizationBar(d.organization, phone)}${d.messages.length > 0 && face.strip()}`,
     rows: (d) => conversationRows(face, d),
     composer(d) {
       const draftKey = keyOf(d);

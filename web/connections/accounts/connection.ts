@@ -1,7 +1,7 @@
 // One connection in the list, and what unfolds below it: how it is doing, what the Vozud can do with it, and which
 // collectors it feeds. Both layouts say the same, in rows of their own.
 
-import { btn, press } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { fmtTime, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
@@ -75,7 +75,7 @@ function cxCaps({ capabilities }: ConnectorConn): Part {
   if (capabilities.every(({ available }) => available)) return false;
   return capabilities.map(({ id, name, available, reason, link }) => {
     const why = !available && html`<span class="cx-why" data-no-i18n>${reason}</span>`;
-    const grant = !available && !!link && press(on.cxCapOpen(link), "link-btn", "去授权");
+    const grant = !available && !!link && pressable(on.cxCapOpen(link), "link-btn", "去授权");
     const state = available ? pill("ok", "可用") : pill("loc", "暂不可用");
     return html`<p class="cx-part"><span>${name || id}</span>${why}<span>${grant}${state}</span></p>`;
   });
@@ -83,7 +83,7 @@ function cxCaps({ capabilities }: ConnectorConn): Part {
 
 const toolsLink = (word: string): Markup => {
   const open = !!connectors._cx!.toolsOpen;
-  return press(
+  return pressable(
     on.cxToggleTools(),
     "link-btn",
     html`<span>${word}</span>${icon(open ? "down" : "chev")}`,
@@ -100,7 +100,7 @@ const lastUse = ({ last_used_at }: ConnectorConn): Markup =>
   html`<span>${timeOf(last_used_at) ? fmtTime(last_used_at) : "从未"}</span>`;
 
 const collectorLink = (id: string, name: string): Markup =>
-  press(collector.cxGoCol(id), "link-btn", html`<span>${name}</span>${icon("chev")}`);
+  pressable(collector.cxGoCol(id), "link-btn", html`<span>${name}</span>${icon("chev")}`);
 
 const cxReplRows = ({ replaceable }: ConnectorConn): Part =>
   replaceable.map(
@@ -109,7 +109,7 @@ const cxReplRows = ({ replaceable }: ConnectorConn): Part =>
   );
 
 const detailLink = (): Markup =>
-  press(
+  pressable(
     on.cxToggleDetail(),
     "link-btn",
     "查看详情",

@@ -1,7 +1,7 @@
 // The form for tokens and passwords. What the owner types is never written into markup, and it is gone when the daemon has
 // accepted it.
 
-import { btn, iconBtn, press } from "../../core/buttons";
+import { btn, iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { formLine } from "../../core/forms";
 import { host } from "../../core/host";
@@ -81,7 +81,7 @@ function bodyHTML({ fields, help, capture }: ConnectorCatalogEntry): Markup {
     }</div>`;
   const more =
     !!help &&
-    html`${press(on.cxFormHelp(theElement), "link-btn", "查看详情", html`aria-expanded="false"`)}<p class="cx-help" hidden>${help}</p>`;
+    html`${pressable(on.cxFormHelp(theElement), "link-btn", "查看详情", html`aria-expanded="false"`)}<p class="cx-help" hidden>${help}</p>`;
   return html`<div id="cx-form">${signIn}${lines}<div id="cx-form-error"></div>${more}</div>
     <div id="cx-signing-in" class="cx-wait" role="status" hidden><i class="cx-spin large"></i><b>登录后会自动填好并连接</b></div>`;
 }

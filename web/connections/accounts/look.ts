@@ -1,7 +1,7 @@
 // The look of the connections, for their pages and for others that look like them. It stands by itself, so that those
 // others get it without the connections: importing this file adds the sheet.
 
-import { type Act, press } from "../../core/buttons";
+import { type Act, pressable } from "../../core/buttons";
 import { type IconName, icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
@@ -59,7 +59,7 @@ interface ItemOptions {
 export function itemHTML(phone: boolean, item: ItemOptions): Markup {
   const { face, name, pills, soft, lines, controls, toggle, below } = item;
   const unfolds = toggle && html`aria-expanded="${String(!!below)}"`;
-  const title = press(toggle, "cx-name", t(name), html`data-no-i18n ${unfolds}`);
+  const title = pressable(toggle, "cx-name", t(name), html`data-no-i18n ${unfolds}`);
   return html`<div class="${phone ? "cxm-item" : "cx-item"} ${!!below && "open"}"><div class="cx-row">${!phone && toggle && html`<span class="tw">${icon("chev")}</span>`}${face}
     <div class="bd"><div class="nm">${title}${pills}</div><p class="ds">${soft}</p>${lines}</div>${!!controls && html`<div class="cx-ctl">${controls}</div>`}</div>
     ${!!below && html`<div class="${phone ? "cxm-exp" : "cx-exp"}">${below}</div>`}</div>`;

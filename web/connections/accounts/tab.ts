@@ -1,7 +1,7 @@
 // The connectors tab of the connections page: the accounts that the Vozud is connected to and those that it could be,
 // and beside them, for each of its devices, the sources that the device has of its own.
 
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
@@ -75,7 +75,7 @@ function drawTab(): void {
 
 function devicesHTML(devices: readonly DeviceGroup[], chosen: DeviceGroup | undefined): Markup {
   const chip = (id: string, label: Part, isChosen: boolean) =>
-    press(on.cxDev(id), `cxm-chip ${isChosen && "on"}`, label, isChosen && html`aria-current="true"`);
+    pressable(on.cxDev(id), `cxm-chip ${isChosen && "on"}`, label, isChosen && html`aria-current="true"`);
   const device = (one: DeviceGroup) => {
     const isAway = !one.self && !one.online;
     return chip(
@@ -167,7 +167,7 @@ const PROMISES = [
 /** What becomes of what is read here. */
 function dataNote(): Markup {
   const open = !!connectors._cx!.dataOpen;
-  const fold = press(
+  const fold = pressable(
     on.cxDataToggle(),
     "link-btn",
     open ? "收起" : "详情",

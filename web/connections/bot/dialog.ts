@@ -7,7 +7,7 @@ import { type Exposed, expose, theElement, theEvent } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { deed, hasEnded, type Send } from "../../core/deed";
 import { messageOf } from "../../core/feedback";
-import { fmtDay, fmtHM, timeOf } from "../../core/format";
+import { DAY_MS, fmtAgo, fmtDay, fmtHM, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { draw, html, type Markup, nothing } from "../../core/markup";
@@ -75,13 +75,9 @@ const NONE = "—";
 const dateTime = (date: Date): string => `${fmtDay(date)} ${fmtHM(date)}`;
 
 /** How long ago something was. */
-export function wxAgo(wire: string, now = Date.now()): string {
+export function wxAgo(wire: string, now?: number): string {
   const date = timeOf(wire);
-  if (!date) return NONE;
-  const seconds = Math.floor((now - date.getTime()) / 1000);
-  if (seconds < 60) return "刚刚";
-  if (seconds < 3600) return `${Math.floor(seconds / 60)} 分钟前`;
-  return seconds < 86_400 ? `${Math.floor(seconds / 3600)} 小时前` : dateTime(date);
+  return date ? fmtAgo(date, { untilMs: DAY_MS, older: dateTime }, now) : NONE;
 }
 
 function wxBoundHTML({ account, last_msg_at }: WeixinStatus): Markup {

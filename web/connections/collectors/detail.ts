@@ -2,7 +2,7 @@
 // has covered; how it works unfolds. While it collects, the page follows the run.
 
 import { latest } from "../../core/asking";
-import { btn } from "../../core/buttons";
+import { afterwards, btn } from "../../core/buttons";
 import { theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { fmtDur, fmtTime, timeOf } from "../../core/format";
@@ -120,7 +120,7 @@ const FRAME = {
 } as const;
 
 function pageHTML(id: string, detail: CollectorDetail): Markup {
-  const { config, collecting } = detail;
+  const { config, collecting, history, lake } = detail;
   const badge = config.armed
     ? html`<span title="已激活 — daemon 按 refresh_interval 自动调度">${statusPill("fine", "● 已激活")}</span>`
     : html`<span title="未激活 — daemon 不会自动跑此采集器">${statusPill("over", "⏸ 未激活")}</span>`;
@@ -131,10 +131,12 @@ function pageHTML(id: string, detail: CollectorDetail): Markup {
     actions: buttons(id, detail),
     below: html`<div class="collector-facts" id="collector-state"></div><div class="collector-facts soft">${howHTML(detail)}${collectorPlaceControl(id, detail)}</div>${collecting && html`<p id="collector-activity">⋯ 采集启动中…</p>`}`,
   } as const;
+  // Without a run its events are all there is to see.
+  const folded = history.length > 0 || lake.events === 0;
   const side = html`${section("被 哪 些 应 用 订 阅", html`<div id="collector-readers"></div><p class="collector-note">★ 一次采集多 app 共享 · 点应用名进详情页</p>`)}
     ${section("时 间 覆 盖 · 已 采 / 未 采", html`<div id="cov-host"></div>`)}
     ${section("采 集 配 置", configHTML(detail), { folded: true })}
-    ${section("Lake 状 态", html`<div id="collector-lake"></div>${againHTML(id, detail)}`, { folded: true })}`;
+    ${section("Lake 状 态", html`<div id="collector-lake"></div>${againHTML(id, detail)}`, { folded })}`;
   const body = html`<div class="collector-columns">${section("采 集 历 史 · 按 次", html`<div id="collector-runs"></div>`)}<div>${side}</div></div>`;
   return html`<div class="page">${pageFrame(head, body)}</div>`;
 }
@@ -144,8 +146,8 @@ function buttons(id: string, { config, collecting, placement }: CollectorDetail)
     ? btn("采集中…", html``, "main", undefined, "disabled")
     : !collectorNotOnServer(placement) && btn(t("refreshNow"), actions.doRefresh(id), "main");
   const state = config.armed
-    ? [collect, btn("⏸ 禁用", actions.armCollector(id, false))]
-    : btn("▶ 激活", actions.armCollector(id, true), "main");
+    ? [collect, btn("⏸ 禁用", actions.armCollector(id, false), "plain", undefined, afterwards("已停用"))]
+    : btn("▶ 激活", actions.armCollector(id, true), "main", undefined, afterwards("已启用"));
   return [
     state,
     btn("✎ 编辑", shared.agentHint(), "quiet"),

@@ -3,7 +3,7 @@
 
 import { appIconHTML } from "../../core/app-icon";
 import { on as nav } from "../../core/back-stack";
-import { btn, press } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { fmtTime } from "../../core/format";
 import { t } from "../../core/labels";
@@ -86,7 +86,7 @@ async function cxTabCount(alive: () => boolean): Promise<void> {
 
 function cardsHTML(collectors: readonly CollectorItem[]): Markup {
   if (collectors.length === 0) return noneHTML("还没有连接");
-  const addCard = press(
+  const addCard = pressable(
     on.connAskAgent(),
     "collector-card collector-add",
     html`<i aria-hidden="true">＋</i><b>添加连接</b><p>微信、滴答清单、飞书、本地文件…跟 Agent 说想接什么，它来配</p>`,
@@ -143,7 +143,7 @@ function connModeTag(id: string): Markup {
   return html`<span class="chip ${mode.tone}" title="${mode.means}">${mode.sign} <span>${mode.word}</span></span>`;
 }
 
-/** The same list on the phone, without sums. */
+/** The phone's list of collectors, without sums. */
 export async function mCollectorsList(tab = ""): Promise<void> {
   const tabs = [
     { id: "", label: "采集" },
@@ -155,7 +155,7 @@ export async function mCollectorsList(tab = ""): Promise<void> {
     back: "#/me",
     tabs: tabBar("连接", at, tabs, (id) => (id ? `#/mcollectors/${id}` : "#/mcollectors")),
   });
-  if (tab !== CONNECTORS) return show(body, readCollectors, rowsHTML);
+  if (tab !== CONNECTORS) return show(body, readCollectors, rowsHTML, { picture: true });
   draw(body, html`<div id="cx-root"></div>`);
   await cxMount(body.firstElementChild as HTMLElement, true);
 }

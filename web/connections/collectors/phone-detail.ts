@@ -1,6 +1,6 @@
 // The phone's page of one collector: how it stands, what can be done with it and who reads it; the rest unfolds.
 
-import { btn } from "../../core/buttons";
+import { afterwards, btn } from "../../core/buttons";
 import { fmtTime } from "../../core/format";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { html, type Markup } from "../../core/markup";
@@ -25,6 +25,7 @@ export async function mCollectorDetail(id: string): Promise<void> {
     () => html`<div id="collector-parts"></div>`,
     {
       everyMs: AGAIN_MS,
+      picture: true,
       // Parts that are as they were keep their elements, so nobody loses a button that they are about to press.
       fill(detail) {
         document.querySelector(".m-title > span")!.textContent = nameKnownOf(id);
@@ -102,9 +103,15 @@ function buttonsHTML(id: string, { config, collecting, placement }: CollectorDet
   const buttons = config.armed
     ? [
         (collecting || !collectorNotOnServer(placement)) && collect,
-        btn("⏸ 禁用自动采集", actions.armCollector(id, false)),
+        btn("⏸ 禁用自动采集", actions.armCollector(id, false), "plain", undefined, afterwards("已停用")),
       ]
-    : btn("▶ 激活（让 daemon 定时采集）", actions.armCollector(id, true), "main");
+    : btn(
+        "▶ 激活（让 daemon 定时采集）",
+        actions.armCollector(id, true),
+        "main",
+        undefined,
+        afterwards("已启用"),
+      );
   return html`<div class="btns collector-do">${buttons}</div>`;
 }
 

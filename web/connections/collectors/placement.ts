@@ -50,7 +50,13 @@ export function collectorPlaceControl(id: string, detail: CollectorDetail): Mark
     // The others are names that the owner has given.
     label: value === FOLLOW_CENTER ? t(label) : label,
   }));
-  return html`<span class="collector-place">${_placeIcon(placement)}<select data-no-i18n aria-label="${t("在哪台设备")}" onchange="${on.setCollectorOwner(id, theValue, theElement)}">${options(choices, placeOf(placement))}</select>${held}</span>`;
+  const place = placeOf(placement);
+  // It may run where the owner can't move it. Without an option of its own the first one would look chosen.
+  const elsewhere =
+    !!placement?.label &&
+    !devices.some(({ value }) => value === place) &&
+    html`<option value="${place}" selected disabled>${placement.label}</option>`;
+  return html`<span class="collector-place">${_placeIcon(placement)}<select data-no-i18n aria-label="${t("在哪台设备")}" onchange="${on.setCollectorOwner(id, theValue, theElement)}">${elsewhere}${options(choices, place)}</select>${held}</span>`;
 }
 
 async function setCollectorOwner(id: string, node: string, select: HTMLElement): Promise<void> {

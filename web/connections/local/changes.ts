@@ -1,7 +1,7 @@
 // What the owner's choice changes: the conversations that are collected from now on, and those that no longer are. Then
 // the daemon is told, first who goes and then who comes.
 
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
@@ -32,7 +32,7 @@ export const changesHTML = (): Markup => html`${layerHTML("a")}${layerHTML("r")}
 
 /** Draws both layers; returns whom they show. */
 export function drawChanges(state: ImportPicker, { added, removed }: Changes): Conversation[] {
-  const clear = added.length > 0 && press(on.wxiClearAdd(), "link-btn", "清空");
+  const clear = added.length > 0 && pressable(on.wxiClearAdd(), "link-btn", "清空");
   return [
     ...drawLayer(state, "a", added, clear, ({ key, name }) => {
       const since = wxiSinceOf(state, key);
@@ -128,7 +128,7 @@ export async function wxiStartImport(close: () => void): Promise<void> {
   if (added.length === 0) {
     if (removed.length === 0) return;
     if (isOpen()) close();
-    return toast("已停采，分身以后不再采集他们", "ok");
+    return toast("已停采，分身以后不再采集他们", "success");
   }
 
   const names = Object.fromEntries(added.map(({ key, name }) => [key, name]));

@@ -119,7 +119,7 @@ function wxiImpHide(): void {
 /** The import goes on; the WeChat card tells how far it is. */
 export function wxiImpBackground(): void {
   wxiImpHide();
-  toast(`${GOES_ON}；进度在卡片上看`, "ok");
+  toast(`${GOES_ON}；进度在卡片上看`, "success");
   cxLoad();
 }
 
@@ -133,7 +133,8 @@ async function wxiImpDone(): Promise<void> {
   // Should it fail, the card still tells of the import.
   await quietly(`${ADDRESS}/dismiss`, {});
   wxiImpHide();
-  toast(failed > 0 ? DONE_WITH_FAILURES : "采集完成，已落到分身记忆", "ok");
+  if (failed > 0) toast(DONE_WITH_FAILURES);
+  else toast("采集完成，已落到分身记忆", "success");
   await cxLoad();
 }
 

@@ -1,6 +1,6 @@
 // From when on a conversation is collected: the control in its row, and the menu that it opens.
 
-import { btn, press } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { icon } from "../../core/icons";
 import { LANG, t } from "../../core/labels";
@@ -20,7 +20,7 @@ function labelOf({ date, quick }: Since): string {
 export function wxiSinceHTML(key: string, name: string, since: Since): Markup {
   const label = labelOf(since);
   const clear = html`<button type="button" class="icon-btn" title="${t("全部")}" aria-label="${t("全部")} · ${name}" data-no-i18n onclick="${on.wxiSinceClear(key)}">${icon("x")}</button>`;
-  return html`<span class="wxi-since">${press(on.wxiSpToggle(key), "link-btn", label, html`data-since="${key}" aria-haspopup="true"`)}${!!since.date && clear}</span>`;
+  return html`<span class="wxi-since">${pressable(on.wxiSpToggle(key), "link-btn", label, html`data-since="${key}" aria-haspopup="true"`)}${!!since.date && clear}</span>`;
 }
 
 /** The menu stands above everything, so that no list cuts it off. */

@@ -1,7 +1,7 @@
 // The data sources that a device has of its own, as rows of the connectors tab. Those of this device can be connected
 // here; those of the others only show how they stand.
 
-import { btn, press } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
 import { host } from "../../core/host";
 import { locationState } from "../../core/host-answers";
@@ -66,7 +66,7 @@ function cxPhPill(card: SourceCard): Markup {
 
 /** An import of conversations comes before what the connection says; its pill opens the progress. */
 function connectorPill({ id, import_job: job }: SourceCard): Markup {
-  const progress = (state: Markup) => press(callUp("wxiImpOpen"), "link-btn", state);
+  const progress = (state: Markup) => pressable(callUp("wxiImpOpen"), "link-btn", state);
   if (job?.state === "running")
     return progress(going(`正在导入 ${job.done}/${job.total} 人 · 已 ${job.msgs} 条`));
   if (job?.failed) return progress(asks(`导入有 ${job.failed} 个失败`));
@@ -95,7 +95,7 @@ function cxPhBtn(card: SourceCard): Part {
 }
 
 const fold = (word: string, open: boolean | undefined, act: Markup): Markup =>
-  press(act, "link-btn", open ? "收起" : word, html`aria-expanded="${String(!!open)}"`);
+  pressable(act, "link-btn", open ? "收起" : word, html`aria-expanded="${String(!!open)}"`);
 
 /** What stands below the row: what is wrong, and on the card for operating the phone how it works. */
 function cxAdbExtra({ id, action, state, need, fix, detail }: SourceCard): Part {

@@ -1,7 +1,7 @@
 // What stands above the conversations: the search, the sorting, the filter with its tags, and a chip for each of them
 // that is in force.
 
-import { btn, iconBtn, press } from "../../core/buttons";
+import { btn, iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theEvent, theValue } from "../../core/by-name";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
@@ -61,7 +61,7 @@ function rows(host: string, parts: readonly (readonly [key: string, markup: Mark
 }
 
 const opener = (word: string, act: Markup, open: boolean, active: boolean): Markup =>
-  press(
+  pressable(
     act,
     `btn quiet ${open || active ? "on" : ""}`,
     html`<span>${word}</span> ${own("▾")}`,
@@ -94,7 +94,10 @@ function drawFilters({ filter, tags, tagsub, tagq, all }: ImportPicker): void {
   drawChanged($("wxi-tags"), tagsub ? TAG_PANEL() : html``);
   if (!tagsub) return;
 
-  drawChanged($("wxi-tags-clear"), html`${tags.size > 0 && press(on.wxiClearTags(), "link-btn", "清除")}`);
+  drawChanged(
+    $("wxi-tags-clear"),
+    html`${tags.size > 0 && pressable(on.wxiClearTags(), "link-btn", "清除")}`,
+  );
   const found = all?.wxiTagList(tagq, tags) ?? [];
   const none = html`<p>${tagq.trim() ? "没有对上的标签" : "微信里还没有标签"}</p>`;
   const tag = ({ tag, count }: (typeof found)[number]) =>
@@ -128,7 +131,7 @@ function chips({ filter, tags, sort }: Wish): [string, Markup][] {
           ),
         ]),
   ];
-  return all.length > 1 ? [...all, ["clear", press(on.wxiClearAllChips(), "link-btn", "清空")]] : all;
+  return all.length > 1 ? [...all, ["clear", pressable(on.wxiClearAllChips(), "link-btn", "清空")]] : all;
 }
 
 /** Changes what the owner wants to see, and shows it. */

@@ -4,11 +4,12 @@
 import type { RailEntry } from "../address";
 import { byName, callUp, type Exposed, expose, theEvent } from "../by-name";
 import { api } from "../daemon";
-import { host } from "../host";
+import { openByApp } from "../host";
 import { icon } from "../icons";
 import { draw, element, html, type Markup } from "../markup";
 import { fit } from "../shape";
 import { panel } from "../state";
+import { holdStill } from "../stays";
 import { on as more, pcMoreWire } from "./more-popover";
 
 /** Where an entry of the rail stands. */
@@ -120,7 +121,7 @@ export async function refreshBvConnectBanner(): Promise<void> {
     const status = fit({ state: "", source: "" }, reply);
     if (status.state !== "connecting" || status.source === "own_key") {
       clearTimeout(_bvConnTimer);
-      shown?.remove();
+      if (shown) holdStill(() => shown.remove());
       return;
     }
   } else if (!shown) return;
@@ -128,7 +129,8 @@ export async function refreshBvConnectBanner(): Promise<void> {
   const wrap = document.querySelector(".wrap");
   if (!wrap) return;
   const says = "正在连接澄枢账户…　不影响使用；就绪后这条自动消失。";
-  if (!shown) wrap.before(element(html`<div id="bv-connect-banner" role="status">${says}</div>`));
+  if (!shown)
+    holdStill(() => wrap.before(element(html`<div id="bv-connect-banner" role="status">${says}</div>`)));
   _bvConnTimer = setTimeout(refreshBvConnectBanner, CONNECT_CHECK_MS);
 }
 
@@ -152,15 +154,12 @@ const LOOPBACK = /^(localhost|127(\.\d{1,3}){3}|\[::1\])$/;
 export function qzExtLinkClick(event: MouseEvent): void {
   if (event.defaultPrevented || event.button !== 0) return;
   if (event.metaKey || event.ctrlKey || event.shiftKey || event.altKey) return;
-  const app = host.QuazelLocal;
-  const open = app?.openInApp ?? app?.openUrl;
   const link = (event.target as Element | null)?.closest?.("a[href]");
-  if (!open || !link || link.hasAttribute("download")) return;
+  if (!link || link.hasAttribute("download")) return;
   const address = parsed(link.getAttribute("href")!);
   if (!address || !/^https?:$/.test(address.protocol)) return;
   if (address.origin === location.origin || LOOPBACK.test(address.hostname)) return;
-  event.preventDefault();
-  open.call(app, address.href);
+  if (openByApp(address.href)) event.preventDefault();
 }
 
 function parsed(address: string): URL | null {

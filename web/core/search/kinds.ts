@@ -2,7 +2,7 @@
 
 import { byName } from "../by-name";
 import { hlMark } from "../highlight";
-import { icon } from "../icons";
+import { type IconName, icon } from "../icons";
 import { html, type Markup, nothing } from "../markup";
 import { optional, type Shaped } from "../shape";
 
@@ -44,7 +44,7 @@ const words = (text: string, query: string) => html`<span data-no-i18n>${hlMark(
 const passage = ({ hit }: SearchItem, query: string) => !!hit?.snippet && words(hit.snippet, query);
 const source = ({ sub }: SearchItem) => !!sub && html`<span data-no-i18n>${sub}</span>`;
 
-const tile = (drawing: string) => html`<span class="gs-tile">${icon(drawing)}</span>`;
+const tile = (drawing: IconName) => html`<span class="gs-tile">${icon(drawing)}</span>`;
 const face = ({ agent, name, title }: SearchItem) => byName.sessAvaHTML?.(agent, name || title) ?? nothing;
 const who = ({ agent, name }: SearchItem) =>
   agent === VOZUD ? html`分身` : html`<span data-no-i18n>${name}</span>`;
@@ -61,8 +61,11 @@ function sessionLook(item: SearchItem, query: string): RowLook {
   };
 }
 
+const mediaIcon = ({ media_kind: kind }: SearchItem): IconName =>
+  kind === "image" || kind === "video" ? kind : "doc";
+
 const gsAttachRow = (item: SearchItem, query: string): RowLook => ({
-  mark: tile(/^(image|video)$/.test(item.media_kind) ? item.media_kind : "doc"),
+  mark: tile(mediaIcon(item)),
   title: words(item.title, query),
   line: source(item),
 });

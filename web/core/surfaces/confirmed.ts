@@ -15,7 +15,7 @@ export const confirmed = (
   options: ConfirmOptions = {},
 ): Promise<boolean> => asked(title, body, isPhonePage() ? { danger: options.danger } : options);
 
-/** The same with answers of their own on the phone, too. */
+/** Asks with answers that have words of their own on the phone, too. */
 export function asked(
   title: string,
   body: string | Markup,

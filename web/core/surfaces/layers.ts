@@ -10,7 +10,9 @@
 //     layer.close();
 //   }
 
+import { layerOpens } from "../aim";
 import { beginAnother, byName } from "../by-name";
+import { nothingHappens } from "../nothing-happens";
 import { isDisplayed } from "../page";
 import "../double-click";
 import { panel } from "../state";
@@ -51,6 +53,7 @@ interface OpenLayer extends LayerOptions {
 const layers: OpenLayer[] = [];
 
 export function openLayer(options: LayerOptions): Layer {
+  layerOpens();
   const { element, modal = true, history = modal } = options;
   const layer: OpenLayer = {
     ...options,
@@ -114,7 +117,7 @@ export function slipOut(surface: Element, close: () => void): void {
   beginAnother();
   // The pages that stand alone have nothing to ask with.
   if (!isUnsaved(surface) || !byName.losesWords) return close();
-  if (askedAbout) return;
+  if (askedAbout) return nothingHappens("its owner is being asked about words that would be lost");
   askedAbout = surface;
   byName.losesWords().then((agreed) => {
     const isOpen = askedAbout === surface;

@@ -1,6 +1,6 @@
 // What hangs on a report: pictures, which open over the page, and files, which open in the file viewer.
 
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { theElement, theEvent } from "../../core/by-name";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
@@ -40,7 +40,7 @@ const badgeOf = (mime: string): string => BADGES.get(mime) ?? (mime.startsWith("
 const isPicture = ({ mime }: Attachment): boolean => mime.startsWith("image/");
 
 const pictureHTML = ({ name, src }: Attachment): Markup =>
-  press(
+  pressable(
     previews.fbPreviewFrom(theElement),
     "",
     html`<img src="${src}" alt="${name}" data-no-i18n><small data-no-i18n>${name}</small>`,

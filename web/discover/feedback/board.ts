@@ -2,7 +2,7 @@
 // looks; reporting is the Vozud's work.
 
 import { latest } from "../../core/asking";
-import { btn, iconBtn, press } from "../../core/buttons";
+import { btn, iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { api } from "../../core/daemon";
@@ -156,7 +156,7 @@ function typesHTML(): Markup {
 /** A chip that is on or off by itself. */
 function toggle(label: string, isOn: boolean, act: Markup, count?: number): Markup {
   const content = html`<span>${label}</span>${count !== undefined && html`<small>${count}</small>`}`;
-  return press(act, isOn ? "on" : "", content, html`aria-pressed="${String(isOn)}"`);
+  return pressable(act, isOn ? "on" : "", content, html`aria-pressed="${String(isOn)}"`);
 }
 
 /** Only the desktop has room for how many there are, once that is known. */
@@ -179,7 +179,7 @@ function datesHTML(): Markup {
 
 /** The field itself writes days the way the browser likes; only its calendar is used. */
 const dayHTML = (id: string, day: string, otherwise: string): Markup =>
-  html`<span class="fb-day">${press(on.fbPickDate(id), day && "on", day || otherwise, html`aria-label="${otherwise}${day && ` ${day}`}"`)}<input type="date" id="${id}" value="${day}" aria-label="${otherwise}" tabindex="-1" aria-hidden="true" data-passing onchange="${on.fbSetRange()}"></span>`;
+  html`<span class="fb-day">${pressable(on.fbPickDate(id), day && "on", day || otherwise, html`aria-label="${otherwise}${day && ` ${day}`}"`)}<input type="date" id="${id}" value="${day}" aria-label="${otherwise}" tabindex="-1" aria-hidden="true" data-passing onchange="${on.fbSetRange()}"></span>`;
 
 function countHTML(count: number): Markup {
   const isAway = board.offline && html`<span class="err">⚠ 官方反馈板暂不可达，显示本地缓存</span>`;

@@ -1,6 +1,6 @@
 // The pictures of a report, large, one after the other in a circle.
 
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { draw, element, html, type Markup } from "../../core/markup";
 import { type Layer, openLayer } from "../../core/surfaces/layers";
@@ -43,7 +43,7 @@ function fbPreviewStep(by: number): void {
 }
 
 const button = (sign: string, name: string, act: Markup, look: string): Markup =>
-  press(act, look, sign, html`aria-label="${name}"`);
+  pressable(act, look, sign, html`aria-label="${name}"`);
 
 function pictureHTML(source: string): Markup {
   const steps =
@@ -51,7 +51,7 @@ function pictureHTML(source: string): Markup {
     html`${button("‹", "上一张", on.fbPreviewStep(-1), "fb-before")}${button("›", "下一张", on.fbPreviewStep(1), "fb-next")}`;
   const picture = html`<img src="${source}" alt="截图附件原图">`;
   return html`${button("×", "关闭预览", on.fbClosePreview(), "fb-close")}${steps}
-    <div class="fb-stage">${press(on.fbPreviewZoom(), "", picture, html`title="点击查看原始尺寸"`)}</div>
+    <div class="fb-stage">${pressable(on.fbPreviewZoom(), "", picture, html`title="点击查看原始尺寸"`)}</div>
     <p><span>${index + 1} / ${sources.length}</span><span>点击图片查看原始尺寸 · Esc 关闭</span></p>`;
 }
 

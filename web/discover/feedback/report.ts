@@ -2,7 +2,7 @@
 
 import { addressQuery } from "../../core/address";
 import { on as nav, renamePage } from "../../core/back-stack";
-import { btn, press } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { api, isMissing } from "../../core/daemon";
@@ -70,7 +70,11 @@ function goWithout(body: HTMLElement): Promise<void> {
 }
 
 const backHTML = (): Markup =>
-  press(nav.qzBack("#/discover"), "link-btn fb-back", isMobileMode() ? "← 返回反馈列表" : "← 返回系统反馈");
+  pressable(
+    nav.qzBack("#/discover"),
+    "link-btn fb-back",
+    isMobileMode() ? "← 返回反馈列表" : "← 返回系统反馈",
+  );
 
 /** Who filed it, as others see them. */
 const authorOf = ({ report: { author } }: FeedbackReport): string =>
@@ -176,7 +180,7 @@ function factsHTML({ report, status }: FeedbackReport): Markup[] {
     fact("运行环境", where.length > 0 ? where : "—", "自动采集"),
     fact(
       "反馈 ID",
-      press(on.fbCopyID(id), "fb-id", html`<code data-no-i18n>${id || "—"}</code><span>复制</span>`),
+      pressable(on.fbCopyID(id), "fb-id", html`<code data-no-i18n>${id || "—"}</code><span>复制</span>`),
     ),
   ];
 }

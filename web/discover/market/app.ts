@@ -2,18 +2,20 @@
 
 import { currentAddress } from "../../core/address";
 import { mGo } from "../../core/back-stack";
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
+import { isMissing } from "../../core/daemon";
+import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
-import { mIcon } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { LANG, t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { onPageEnd, onReread } from "../../core/page";
-import { mShell } from "../../core/phone-frame";
+import { mBackButton, mShell } from "../../core/phone-frame";
 import { statusPill } from "../../core/pieces";
 import { showFailure } from "../../core/show";
+import { replacePage } from "../../core/surfaces/layers";
 import { openApp, openFrame } from "../frame";
 import { pictureHTML } from "./covers";
 import {
@@ -61,6 +63,7 @@ export function discRenderApp(id: string): Promise<void> {
     try {
       mine.entry = await readApp(id);
     } catch (failure) {
+      if (!mine.entry && isMissing(failure)) return leave(host);
       // The list knows at least something.
       mine.entry ??= known(id);
       if (!mine.entry) return showFailure(host, failure, read);
@@ -73,19 +76,26 @@ export function discRenderApp(id: string): Promise<void> {
   return read();
 }
 
+/** The app is no longer on the market. Nobody shall find this page again, neither by a step back nor at the next visit. */
+function leave(host: HTMLElement): void {
+  if (!host.isConnected) return;
+  toast("应用加载失败", "error");
+  replacePage(LIST);
+}
+
 const LOADING = html`<div class="spin">加载中…</div>`;
 
 function desktopHost(): HTMLElement {
   const body = openFrame();
   draw(
     body,
-    html`${press(on.discBackToMarket(), "link-btn", "← 返回应用广场")}<div class="market-app">${LOADING}</div>`,
+    html`${pressable(on.discBackToMarket(), "link-btn", "← 返回应用广场")}<div class="market-app">${LOADING}</div>`,
   );
   return body.lastElementChild as HTMLElement;
 }
 
 function phoneHost(): HTMLElement {
-  const back = html`<button type="button" class="m-back" title="返回" onclick="${on.discBackToMarket()}">${mIcon("back")}</button>`;
+  const back = mBackButton(on.discBackToMarket());
   const screen = mShell({ leftHTML: back, title: "应用广场" });
   screen.classList.add("page-body", "market-app");
   draw(screen, LOADING);
@@ -174,7 +184,7 @@ function installHTML(id: string, entry: MarketEntry): Markup {
   const phone = isMobileMode();
   const { label, off, hint, confirms } = buttons.get(id) ?? installButton(entry);
   const attributes = html`id="${phone ? "m-install-btn" : "disc-install-btn"}" ${off && "disabled"} ${!!hint && !phone && html`title="${hint}"`}`;
-  const button = press(on.discInstallApp(id, confirms === true), "btn", label, attributes);
+  const button = pressable(on.discInstallApp(id, confirms === true), "btn", label, attributes);
   return html`<footer class="market-install" ${phone && "data-foot"}>${button}${!phone && changedHTML(entry)}<small>${standingHTML(entry)}</small></footer>`;
 }
 

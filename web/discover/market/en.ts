@@ -32,6 +32,7 @@ export const en: Record<string, string> = {
   暂无封面预览: "No preview yet",
 
   "← 返回应用广场": "← Back to the market",
+  应用加载失败: "The app couldn't be loaded",
   "应用界面预览（示例数据）": "Preview with sample data",
   "📸 应用界面预览（示例数据）": "📸 Preview with sample data",
   上架时分身用示例数据给真实界面截的图: "taken of the real app when it was published",

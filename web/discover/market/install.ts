@@ -9,6 +9,7 @@ import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html } from "../../core/markup";
+import { refreshPage } from "../../core/redraw";
 import { fit } from "../../core/shape";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
@@ -79,7 +80,14 @@ export async function install(
     const asks = (!confirmed && namesOf(local_missing)) || (!policy && local_modified.length > 0);
     return asks ? send(address, "POST") : undefined;
   };
-  const answer = await installApp(app.name || id, `「${app.title}」没装上`, address, find);
+  // The owner may be looking at another one by now.
+  const sayDone = (reply: MarketInstall) =>
+    appAddedToast(`「${app.title}」 ${whatWasDone(reply, confirmed)}`, app.name);
+  const late = (found: unknown) => {
+    sayDone(fit(MARKET_INSTALL, found));
+    refreshPage();
+  };
+  const answer = await installApp(app.name || id, `「${app.title}」没装上`, address, find, late);
   if (answer === undefined) return "unchanged";
   const reply = fit(MARKET_INSTALL, answer);
   if (reply.unsupported_os) {
@@ -95,8 +103,7 @@ export async function install(
     return chosen ? install(id, app, isShown, true, chosen) : "unchanged";
   }
   if (reply.ok) {
-    // The owner may be looking at another one by now.
-    appAddedToast(`「${app.title}」 ${whatWasDone(reply, confirmed)}`, app.name);
+    sayDone(reply);
     return reply.receipt.action === "upgraded" ? "upgraded" : "installed";
   }
   const missing = namesOf(reply.missing);

@@ -1,7 +1,7 @@
 // The app market: what others have published, as cards that one looks through by a word.
 
 import { latest } from "../../core/asking";
-import { btn, press } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { deed } from "../../core/deed";
@@ -126,7 +126,7 @@ function cardHTML(entry: MarketEntry): Markup {
   const cover = coverHTML(entry, isMobileMode() ? "" : `${name} 封面预览`);
   const who = html`<span data-no-i18n><i>${emojiOf(entry)}</i> <b>${name}</b>${!!author && html` <small>· ${author}</small>`}</span>`;
   const tail = installs > 0 && html` <small>· ${installs} 装</small>`;
-  return html`<article class="market-card">${press(on.discOpenApp(entry.id), "", html`${cover}<span>${who}${tail}</span>`)}</article>`;
+  return html`<article class="market-card">${pressable(on.discOpenApp(entry.id), "", html`${cover}<span>${who}${tail}</span>`)}</article>`;
 }
 
 const on = expose({ discOpenApp, discLoadAppMarket });

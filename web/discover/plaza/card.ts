@@ -1,7 +1,8 @@
 // One Vozud of the plaza: the pieces of its card, and everything the card says, in a dialog or the phone's sheet.
 
-import { btn, cross, leaves, press } from "../../core/buttons";
+import { btn, cross, leaves, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
+import { openByApp } from "../../core/host";
 import { icon } from "../../core/icons";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
@@ -15,7 +16,7 @@ import { cardOf, type PlazaCard, shortPrint } from "./records";
 export function faceHTML({ id, name, ground, homepage }: PlazaCard, below?: Part): Markup {
   const content = html`<span class="cap-face" data-ground="${ground}" data-no-i18n aria-hidden="true">${[...name][0]}</span><span data-no-i18n><b>${name}</b>${!!homepage && " 🏠"}${below}</span>`;
   const home = homepage ? on.discOpenHomepage(id) : undefined;
-  return press(home, "cap-who", content, home && html`title="访问 TA 的主页"`);
+  return pressable(home, "cap-who", content, home && html`title="访问 TA 的主页"`);
 }
 
 export function standingHTML({ accepting }: PlazaCard): Markup {
@@ -86,7 +87,7 @@ function aboutHTML(card: PlazaCard): Markup {
 /** Only the card knows the address, and it is one of the web. */
 function discOpenHomepage(id: string): void {
   const address = cardOf(id)?.homepage;
-  if (address) window.open(address, "_blank", "noopener");
+  if (address && !openByApp(address)) window.open(address, "_blank", "noopener");
 }
 
 export const on = expose({ discOpenCard, discOpenHomepage });

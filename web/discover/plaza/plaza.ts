@@ -2,7 +2,7 @@
 // them, the owner asks their own Vozud.
 
 import { latest } from "../../core/asking";
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { distillRing } from "../../core/frame/rail";
@@ -110,7 +110,12 @@ const nobodyHTML = (): Markup =>
 function cardHTML(card: PlazaCard): Markup {
   const { id, name, summary, tags, skillTags } = card;
   const print = shortPrint(card);
-  const open = press(cards.discOpenCard(id), "cap-open", nothing, html`aria-label="${name}" data-no-i18n`);
+  const open = pressable(
+    cards.discOpenCard(id),
+    "cap-open",
+    nothing,
+    html`aria-label="${name}" data-no-i18n`,
+  );
   const chips = tagsHTML((tags.length > 0 ? tags : skillTags).slice(0, 4));
   const about = html`<p data-no-i18n>${summary}</p><small>${figuresHTML(card)}</small>${chips}`;
   if (isMobileMode())

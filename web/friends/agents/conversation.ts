@@ -8,6 +8,7 @@ import { phoneComposer } from "../../chat/composer/phone";
 import { chatQuoteHTML } from "../../chat/composer/quotes";
 import { chatOwnerAttPayload } from "../../chat/composer/tray";
 import type { PlacedRow } from "../../chat/conversation/latest-first";
+import { followLinkedMessage, wantedMessage } from "../../chat/conversation/linked-message";
 import { chatPageApply, chatPageState, pagesOf } from "../../chat/conversation/paging";
 import { chatTimeSep } from "../../chat/conversation/time-marks";
 import {
@@ -28,7 +29,6 @@ import { face } from "../../chat/people/avatars";
 import { markRead } from "../../chat/people/badges";
 import { agentKey, agentOf, chatDraftKey, partnerOf, sessTitleFor } from "../../chat/people/conversations";
 import { sessLockedAgent, sessPickBtnHTML, sessPickSync } from "../../chat/sidebar/partner";
-import { chat } from "../../chat/state";
 import { ProcessPanel } from "../../chat/steps/panel";
 import { procHeadHTML, procLiveKey, procSinceOf } from "../../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../../chat/vozud/account-cards";
@@ -62,8 +62,8 @@ const ownWordsIn = ({ messages, offset }: AgentConversation) =>
   historyOf(messages, offset, ({ role }) => role === "owner");
 
 function agentIn(phone: boolean): ConversationKind<AgentConversation> {
-  /** The message that an address leads to, by its time. */
-  const wanted = () => (phone ? undefined : /^ag-(\d+)$/.exec(chat._flashMsgId)?.[1]);
+  /** The message that an address or a search leads to, by its time. */
+  const wanted = () => /^ag-(\d+)$/.exec(wantedMessage())?.[1];
   const prefix = phone ? "m-ag" : "myag";
   return {
     phone,
@@ -86,7 +86,10 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
       await myAgentGone(agentOf(key));
       return null;
     },
-    taken: phone ? drawTitle : undefined,
+    taken(d, key) {
+      followLinkedMessage();
+      if (phone) drawTitle(d, key);
+    },
     said: ownWordsIn,
     head: phone ? undefined : desktopHead,
     rows(d, key) {

@@ -13,13 +13,14 @@ import { chat } from "../../chat/state";
 import { mGo } from "../../core/back-stack";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { complainOn, deed, hasBecome, hasEnded, type Send } from "../../core/deed";
+import { complainOn, deed, hasBecome, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
-import { changedIn, formLine, nowStored } from "../../core/forms";
+import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
+import { type Fields, saveTouched, standingIn } from "../../core/saving";
 import { show } from "../../core/show";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
@@ -91,9 +92,9 @@ const typedIn = (id: string): string =>
   (document.getElementById(id) as HTMLInputElement | HTMLTextAreaElement | null)?.value ?? "";
 
 /** The persona counts as it was typed. */
-const formIn = (prefix: string): Form => ({
-  persona: typedIn(`${prefix}-persona`),
-  workdir: typedIn(`${prefix}-workdir`).trim(),
+const fieldsOf = (prefix: string): Fields<Form> => ({
+  persona: ({ text }) => text(`${prefix}-persona`),
+  workdir: ({ text }) => text(`${prefix}-workdir`).trim(),
 });
 
 async function readAgent(name: string): Promise<NamedAgent> {
@@ -141,20 +142,16 @@ const create = (name: string, form: Form, at: Element) =>
     ),
   });
 
-async function save(name: string, prefix: string, at: Element) {
-  const fieldOf = (id: string) =>
-    document.getElementById(`${prefix}-${id}`) as HTMLInputElement | HTMLTextAreaElement;
-  const fields = { persona: fieldOf("persona"), workdir: fieldOf("workdir") };
-  const written = changedIn(fields);
-  const work = async (send: Send) => {
-    // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
-    const { persona, workdir } = { ...(await readAgent(name)), ...written };
-    return send(pathOf(name), "POST", { persona, workdir: workdir.trim() });
-  };
-  const done = await deed(`Agent「${name}」的设置没存上`, work, { at, sets: pathOf(name) });
-  if (done) nowStored(fields, written);
-  return done;
-}
+const save = (name: string, prefix: string, at: Element) =>
+  saveTouched(
+    `Agent「${name}」的设置没存上`,
+    fieldsOf(prefix),
+    async (send, onTopOf) => {
+      const { persona, workdir } = onTopOf(await readAgent(name));
+      return send(pathOf(name), "POST", { persona, workdir });
+    },
+    { at, sets: pathOf(name) },
+  );
 
 const remove = (name: string, at?: Element) =>
   deed(`没删除 Agent「${name}」`, (send) => send(pathOf(name), "DELETE"), {
@@ -183,7 +180,7 @@ async function myAgentCreateSubmit(): Promise<void> {
   // Whoever has made an agent begins to tell it what to do at once.
   const ahead = chatDraftKey(agentKey(name));
   typeAhead(ahead);
-  if (!(await create(name, formIn(FORM), hint)))
+  if (!(await create(name, standingIn(fieldsOf(FORM)), hint)))
     return giveUpTypeAhead(ahead, document.getElementById(`${FORM}-name`));
   nameTypeAhead(ahead, ahead);
   // By now another form may be open in its place, or the owner be elsewhere.
@@ -245,7 +242,7 @@ async function mMyAgentCreateSubmit(): Promise<void> {
   const name = typedIn(`${SHEET}-name`).trim();
   const button = submitButton();
   if (!name) return complainOn(button, t("名字不能为空"));
-  if (!(await create(name, formIn(SHEET), button))) return;
+  if (!(await create(name, standingIn(fieldsOf(SHEET)), button))) return;
   if (closeSaved(button.closest("form")!, mCloseSheet)) mGo(`#/chat/ag_${encodeURIComponent(name)}`);
   else toast(isMade(name), "success");
 }

@@ -79,7 +79,7 @@ async function change(
   doing = "";
   if (changed) {
     ownPictureChanged();
-    toast(said, "ok");
+    toast(said, "success");
   }
   redraw();
   if (document.activeElement === document.body) buttons()[pressed]?.focus({ preventScroll: true });

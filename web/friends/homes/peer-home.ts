@@ -15,7 +15,7 @@ import { partnerOf } from "../../chat/people/conversations";
 import { FRIENDS } from "../../chat/records";
 import { isWebAddress } from "../../core/address";
 import { mGo } from "../../core/back-stack";
-import { btn, iconBtn } from "../../core/buttons";
+import { afterwards, btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { deed, hasBecome } from "../../core/deed";
@@ -107,8 +107,10 @@ function countsHTML({ distill, friend_count, moment_count, follower_count }: Hom
 const followHTML = (fingerprint: string, following: boolean): Markup =>
   btn(
     following ? "已关注" : "＋ 关注",
-    on.phFollow(fingerprint, !following, theElement),
+    on.phFollow(fingerprint, !following),
     following ? "plain" : "main",
+    undefined,
+    html`id="ph-follow" ${afterwards(following ? "已取消" : "已关注")}`,
   );
 
 function profileHTML({ honor, tags, groups }: HomeFeed, base: string): Markup | false {
@@ -142,8 +144,9 @@ function momentsHTML({ moments }: HomeFeed, fingerprint: string): Markup {
   return html`<div class="ph-moments">${moments.map((moment, i) => phMomentHTML(moment, fingerprint, on.phReplyTo(i)))}</div>`;
 }
 
-async function phFollow(fingerprint: string, follow: boolean, button: HTMLButtonElement): Promise<void> {
+async function phFollow(fingerprint: string, follow: boolean): Promise<void> {
   const followers = document.getElementById("ph-followers")!;
+  const button = document.getElementById("ph-follow") as HTMLButtonElement;
   button.disabled = true;
   button.textContent = t(follow ? "关注中…" : "取消中…");
   const name = nameOf(_phData, fingerprint);
@@ -158,7 +161,7 @@ async function phFollow(fingerprint: string, follow: boolean, button: HTMLButton
   if (reply === undefined) return;
   const { follower_count } = fit({ follower_count: optional(0) }, reply);
   if (follower_count !== undefined) followers.textContent = String(follower_count);
-  toast(follow ? "已关注，TA 的新动态会出现在「关注的动态」里" : "已取消关注", "ok");
+  toast(follow ? "已关注，TA 的新动态会出现在「关注的动态」里" : "已取消关注", "success");
 }
 
 const phGoChat = (fingerprint: string): void => mGo(`#/chat/${encodeURIComponent(fingerprint)}`);
@@ -241,11 +244,11 @@ async function phSend(fingerprint: string): Promise<void> {
   const isHere = alive() && field.dataset.draftKey === draftKey;
   if (isHere) showState(false);
   if (!sent) return;
-  // The same words may stand there again by now, as its draft.
+  // What was sent may stand there again by now, as its draft.
   for (const input of composersOf(draftKey!)) if (input.value.trim() === text) rewrite(input, "");
   if (chatDraftGet(draftKey!).trim() === text) chatDraftTaken(draftKey!);
   const { via } = fit({ via: "" }, sent.answer);
-  toast(via === "friend_request" ? "已发出，TA 通过好友申请后就能聊了" : "已发给 TA", "ok");
+  toast(via === "friend_request" ? "已发出，TA 通过好友申请后就能聊了" : "已发给 TA", "success");
   if (post?.id) {
     keepReply(fingerprint, post.id, text);
     place?.append(element(ownReplyHTML(text)));

@@ -1,7 +1,7 @@
 // One mission in full, the same in both layouts, and the messages that speak of it.
 
 import { face, ME } from "../../chat/people/avatars";
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { api } from "../../core/daemon";
 import { collapseB64, fmtDay, fmtHM, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
@@ -71,7 +71,7 @@ function bodyHTML(m: Mission, phone: boolean): Markup {
       )
     }
     ${section("进度", _missionTimeline(m))}
-    ${status === "accepted" && press("#/proposals", "mission-release", release)}
+    ${status === "accepted" && pressable("#/proposals", "mission-release", release)}
     ${section("任务信息", html`<div class="mission-facts">${figures(facts)}</div>`)}
     <div id="mission-related" data-mission="${id}"></div>`;
 }

@@ -48,14 +48,14 @@ function requestRow({ id, name, from, note, at }: FriendRequest): Markup {
 
 function contactHTML(friend: Friend | undefined): Markup {
   if (!friend) return html`<div class="empty">选择一个联系人</div>`;
-  const { fingerprint, note, msg_count } = friend;
+  const { fingerprint, note, msg_count, has_doc } = friend;
   return html`<div class="contact" tabindex="0">${face(fingerprint, note, { size: "big" })}
     <h1 data-no-i18n>${note || fingerprint}</h1>
     <p><span>往来 ${msg_count} 条</span> · ${fingerprintHTML(fingerprint)}</p>
     <div class="btns">${btn("查看会话", page.a2aOpenConv(fingerprint), "main", "chat")}${btn(
       "好友设置",
       settings.a2aFriendSettings(fingerprint),
-    )}${!!note && btn("TA 的档案", contacts.a2aViewPeopleDoc(note))}</div>
+    )}${!!note && btn("TA 的档案", contacts.a2aViewPeopleDoc(note, has_doc))}</div>
     <p class="friend-remark">分身对 TA 的分寸来自「外交准则 + TA 的 wiki 人物档案」。往来越多，档案越厚，分身越懂 TA。</p></div>`;
 }
 

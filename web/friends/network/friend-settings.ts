@@ -10,12 +10,11 @@ import { chat } from "../../chat/state";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
-import { changedIn, nowStored } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
 import { section } from "../../core/pages";
+import { type Fields, saveTouched } from "../../core/saving";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
@@ -48,24 +47,22 @@ const formHTML = (fingerprint: string, content: Markup): Markup =>
 /** The form on screen, which names its friend. */
 const formOnScreen = () => document.getElementById(NOTE)!.closest<HTMLElement>("[data-about]")!;
 
-async function save(form: HTMLElement, failed: string, at?: Element): Promise<boolean> {
-  const fingerprint = form.dataset.about!;
-  const fieldOf = (id: string) => form.querySelector<HTMLInputElement | HTMLTextAreaElement>(`#${id}`)!;
-  const fields = { note: fieldOf(NOTE), protocol: fieldOf(PROTOCOL) };
-  const written = changedIn(fields);
-  const saved = await deed(
+const FIELDS: Fields<Pick<Friend, "note" | "protocol">> = {
+  note: ({ text }) => text(NOTE),
+  protocol: ({ text }) => text(PROTOCOL),
+};
+
+function save(fingerprint: string, failed: string, at?: Element) {
+  const path = "/api/a2a/friends/set";
+  return saveTouched(
     failed,
-    async (send) => {
-      // What the owner hasn't touched goes back as it is now, not as it was when the form opened.
-      const { friend } = await readFriend(fingerprint);
-      const settings = { fingerprint, note: friend.note, protocol: friend.protocol, ...written };
-      await send("/api/a2a/friends/set", "POST", settings);
-      return true;
+    FIELDS,
+    async (send, onTopOf) => {
+      const { note, protocol } = onTopOf((await readFriend(fingerprint)).friend);
+      await send(path, "POST", { fingerprint, note, protocol });
     },
-    { at, sets: `/api/a2a/friends/set ${fingerprint}` },
+    { at, sets: `${path} ${fingerprint}` },
   );
-  if (saved) nowStored(fields, written);
-  return saved === true;
 }
 
 const nameOf = (fingerprint: string): string =>
@@ -81,7 +78,10 @@ function a2aFriendSettings(fingerprint: string): Promise<void> {
     drawer,
     () => readFriend(fingerprint),
     ({ friend }) => formHTML(fingerprint, desktopForm(friend)),
-    { fill: ({ known }) => document.getElementById(SAVE)!.toggleAttribute("disabled", !known) },
+    {
+      fill: ({ known }) => document.getElementById(SAVE)!.toggleAttribute("disabled", !known),
+      givesLeave: true,
+    },
   );
 }
 
@@ -101,7 +101,8 @@ function desktopForm(friend: Friend): Markup {
 async function a2aFsSave(): Promise<void> {
   const form = formOnScreen();
   const alive = viewGuard();
-  if (!(await save(form, `「${nameOf(form.dataset.about!)}」的好友设置没存上`))) return;
+  const fingerprint = form.dataset.about!;
+  if (!(await save(fingerprint, `「${nameOf(fingerprint)}」的好友设置没存上`))) return;
   closeSaved(form, closeDrawer);
   if (alive()) await viewFriends();
 }
@@ -113,6 +114,7 @@ function mShowFriendInfo(fingerprint: string): Promise<void> {
     sheet.querySelector<HTMLElement>("h2 + div")!,
     () => readFriend(fingerprint),
     ({ friend, known }) => formHTML(fingerprint, phoneForm(friend, known)),
+    { givesLeave: true },
   );
 }
 
@@ -131,7 +133,7 @@ function phoneForm(friend: Friend, known: boolean): Markup {
 
 async function mFsSave(button: HTMLButtonElement): Promise<void> {
   const form = formOnScreen();
-  if (!(await save(form, "保存失败：{message}", button))) return;
+  if (!(await save(form.dataset.about!, "保存失败：{message}", button))) return;
   closeSaved(form, mCloseSheet);
   await refreshConversation();
 }

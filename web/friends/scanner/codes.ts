@@ -7,6 +7,7 @@ import { parsed } from "../../core/address";
 import { btn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { toast } from "../../core/feedback";
+import { openByApp } from "../../core/host";
 import { icon } from "../../core/icons";
 import { html, type Markup } from "../../core/markup";
 import { mCloseSheet, mSheet, on as sheets } from "../../core/surfaces/phone-sheets";
@@ -53,7 +54,7 @@ function mScanLinkSheet(url: string): void {
 
 function mScanLinkOpen(url: string): void {
   mCloseSheet();
-  if (mScanKind(url) === "link") open(url, "_blank", "noopener");
+  if (mScanKind(url) === "link" && !openByApp(url)) open(url, "_blank", "noopener");
 }
 
 function mScanAgentSheet(skill: string): void {

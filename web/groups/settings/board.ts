@@ -14,22 +14,13 @@ import { settingRow } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { isPhonePage } from "../../core/layout";
 import { drawChanged, html, type Markup } from "../../core/markup";
+import { type Fields, saveTouched, showStored, standingIn, takeBack } from "../../core/saving";
 import { groupMemberName, groupOf } from "../names";
 import type { GroupView } from "../records";
-import {
-  change,
-  changed,
-  fieldOf,
-  pathOf,
-  readGroup,
-  sending,
-  settings,
-  showSaved,
-  takeBack,
-} from "./changes";
+import { change, changed, fieldOf, pathOf, readGroup, settings } from "./changes";
 import type { GroupLocal } from "./records";
 import { limitsOf, wakeName } from "./rules";
-import { groupAgentCollect, seatsDrawn, seatsSaved, seatsTakeBack } from "./seats";
+import { seatFields, seatsDrawn, withSeats } from "./seats";
 import { block, own, words } from "./words";
 
 const canPin = ({ my_role }: GroupView): boolean => my_role === "owner" || my_role === "admin";
@@ -61,9 +52,9 @@ export function boardDrawn(view: GroupView): void {
     document.getElementById("grp-pins")!,
     pins.length > 0 ? html`${pins.toReversed().map(pin)}` : none,
   );
-  showSaved(own("grp-l-on"), local.vozud_on);
-  showSaved(own("grp-l-mode"), local.mode || "mention");
-  showSaved(own("grp-l-mute"), local.muted);
+  showStored(own("grp-l-on"), local.vozud_on);
+  showStored(own("grp-l-mode"), local.mode || "mention");
+  showStored(own("grp-l-mute"), local.muted);
   const { n, m } = limitsOf(profile);
   const wake = wakeName(profile);
   const ceiling = isPhonePage()
@@ -106,52 +97,40 @@ const groupUnpin = (gid: string, id: string): Promise<void> =>
     look: hasEnded(async () => (await readGroup(gid)).pins.some((pin) => pin.id === id)),
   });
 
-type Wish = Pick<GroupLocal, "vozud_on" | "mode" | "muted"> & Partial<GroupLocal>;
+const FIELDS: Fields<Pick<GroupLocal, "vozud_on" | "mode" | "muted">> = {
+  vozud_on: ({ ticked }) => ticked(own("grp-l-on")),
+  mode: ({ text }) => text(own("grp-l-mode")),
+  muted: ({ ticked }) => ticked(own("grp-l-mute")),
+};
 
-const savers = new Map<string, (wish: Wish) => Promise<void>>();
-
-function saverOf(gid: string): (wish: Wish) => Promise<void> {
-  const { name } = settings.view!;
-  const saver =
-    savers.get(gid) ??
-    lastWish(async (local: Wish, isLast) => {
-      const fields = ["grp-l-on", "grp-l-mode", "grp-l-mute"].map(own);
-      const saved = sending(fields);
-      const done = await deed<unknown>(
-        `群「${name}」的设置没存上`,
-        (send) => send(`${pathOf(gid)}/local`, "POST", local),
-        { sets: `${pathOf(gid)}/local` },
-      );
-      if (!done && isLast()) {
-        takeBack(fields);
-        seatsTakeBack(gid);
-        return changed(gid);
-      }
-      if (!done) return;
-      if (local.agents) seatsSaved(gid, local);
-      if (!isLast()) return;
-      saved();
-      toast("本群设置已保存", "success");
-      const group = groupOf(gid);
-      if (group) group.muted = local.muted;
-      if (!isPhonePage()) a2aRenderList();
-      refreshConversation();
-    });
-  savers.set(gid, saver);
-  return saver;
-}
-
-/** Without the owner's agents on the page the daemon keeps those that are on duty. */
-function groupSaveLocal(gid: string): void {
-  const answers = fieldOf<HTMLInputElement>(own("grp-l-on"));
-  if (!answers) return;
-  saverOf(gid)({
-    vozud_on: answers.checked,
-    mode: fieldOf(own("grp-l-mode"))!.value,
-    muted: fieldOf<HTMLInputElement>(own("grp-l-mute"))!.checked,
-    ...groupAgentCollect(gid),
-  });
-}
+/** The daemon keeps what isn't sent. */
+const groupSaveLocal = lastWish(async (gid: string, isLast) => {
+  const fields = { ...FIELDS, ...seatFields() };
+  const isMuted = standingIn(FIELDS).muted;
+  const path = `${pathOf(gid)}/local`;
+  settings.saves++;
+  const saved = await saveTouched(
+    `群「${settings.view!.name}」的设置没存上`,
+    fields,
+    async (send, onTopOf) => {
+      const { vozud_on, mode, muted, ...seats } = onTopOf({});
+      return send<unknown>(path, "POST", { vozud_on, mode, muted, ...(await withSeats(gid, seats)) });
+    },
+    { sets: path },
+  );
+  settings.saves++;
+  if (!isLast()) return;
+  if (!saved) {
+    takeBack(fields);
+    seatsDrawn(settings.view!, chat._myAgents, true);
+    return changed(gid);
+  }
+  toast("本群设置已保存", "success");
+  const group = groupOf(gid);
+  if (group) group.muted = isMuted;
+  if (!isPhonePage()) a2aRenderList();
+  refreshConversation();
+});
 
 const on = expose({ groupPinSubmit, groupUnpin, groupSaveLocal });
 declare module "../../core/by-name" {

@@ -7,7 +7,6 @@ import { api } from "../../core/daemon";
 import { deed, type Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fit } from "../../core/shape";
-import { nothingUnsaved } from "../../core/unsaved";
 import { groupNamesMerge } from "../names";
 import { GROUP_REPLY, type GroupView } from "../records";
 import { GROUP_APPLICATIONS, GROUP_MEMBERS, type JoinApplication } from "./records";
@@ -61,45 +60,3 @@ export async function changed(gid: string): Promise<void> {
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 export const fieldOf = <F extends Field>(id: string): F | null => document.getElementById(id) as F | null;
-
-const contentOf = (field: Field): string =>
-  field instanceof HTMLInputElement && field.type === "checkbox" ? String(field.checked) : field.value;
-
-/** Shows what is saved, unless the owner has changed the field since. */
-export function showSaved(id: string, saved: string | boolean): void {
-  const field = fieldOf(id);
-  if (!field) return;
-  // What this panel doesn't know yet shows as it is, and goes back so.
-  const isKnown =
-    !(field instanceof HTMLSelectElement) || [...field.options].some(({ value }) => value === saved);
-  if (saved && !isKnown) field.add(new Option(String(saved)));
-  const before = field.dataset.saved;
-  field.dataset.saved = String(saved);
-  if (before !== undefined && contentOf(field) !== before) return;
-  if (typeof saved === "boolean") (field as HTMLInputElement).checked = saved;
-  else field.value = saved;
-}
-
-/** What was chosen in these fields couldn't be saved: they show again how things stand. */
-export function takeBack(ids: readonly string[]): void {
-  for (const id of ids) {
-    const field = fieldOf(id);
-    if (field instanceof HTMLInputElement) field.checked = field.dataset.saved === "true";
-    else if (field) field.value = field.dataset.saved!;
-  }
-}
-
-/** Call it before these fields are sent, and the result when they are saved: what was changed meanwhile isn't. */
-export function sending(ids: readonly string[]): () => void {
-  const sent = ids.map(fieldOf).filter((field) => !!field);
-  const contents = sent.map(contentOf);
-  settings.saves++;
-  return () => {
-    settings.saves++;
-    for (const [i, field] of sent.entries()) {
-      if (contentOf(field) !== contents[i]) continue;
-      field.dataset.saved = contents[i];
-      nothingUnsaved(field.parentElement!);
-    }
-  };
-}

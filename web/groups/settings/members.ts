@@ -2,10 +2,11 @@
 
 import { face } from "../../chat/people/avatars";
 import { notMutualMemberHTML } from "../../chat/people/peer-status";
+import { chat } from "../../chat/state";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { hasBecome, hasEnded } from "../../core/deed";
-import { t } from "../../core/labels";
+import { LANG, t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { searchField } from "../../core/pages";
 import { listRow, statusPill } from "../../core/pieces";
@@ -61,8 +62,12 @@ function memberRow(member: GroupMember): Markup {
   });
 }
 
-function friendRow({ fp, name, card_name }: GroupMember): Markup {
-  const label = card_name ? `${name}（${card_name}）` : name;
+function friendRow({ fp, name }: GroupMember): Markup {
+  const friend = chat._a2aData?.friends.find(({ fingerprint }) => fingerprint === fp);
+  const note = friend?.note || name;
+  const card = friend?.name;
+  const [before, after] = LANG === "en" ? [" (", ")"] : ["（", "）"];
+  const label = note && card && card !== note ? note + before + card + after : note || card || "";
   return listRow({
     face: face(fp, name || groupShortFp(fp)),
     name: named(label, fp),

@@ -1,6 +1,6 @@
 // What the daemon answers about a group's settings, and who is in it.
 
-import { dict, optional, type Shaped } from "../../core/shape";
+import { anything, dict, optional, type Shaped } from "../../core/shape";
 
 export const GROUP_MEMBER = {
   fp: "",
@@ -9,8 +9,8 @@ export const GROUP_MEMBER = {
   card_name: "",
   /** Their agents on duty. */
   agents: [""],
-  /** "group": invited but not in yet. Anything else: no longer a friend. */
-  not_mutual: optional(""),
+  /** "group": invited but not in yet. Any other text, or true: no longer a friend. */
+  not_mutual: optional(anything()),
 };
 export type GroupMember = Shaped<typeof GROUP_MEMBER>;
 

@@ -3,16 +3,16 @@
 
 import { btn } from "../../core/buttons";
 import { byName, type Exposed, expose, theElement } from "../../core/by-name";
-import { deed } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { settingRow } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { isPhonePage } from "../../core/layout";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
+import { type Fields, type Standing, saveTouched, showStored, standingIn } from "../../core/saving";
 import { joinPolicyChanged } from "../create";
 import { groupParseTags } from "../names";
 import type { GroupView } from "../records";
-import { changed, fieldOf, pathOf, sending, showSaved } from "./changes";
+import { changed, fieldOf, pathOf, settings } from "./changes";
 import { groupLinkHintRefresh, groupLinkPresent, groupLinkShow } from "./link";
 import type { GroupProfile } from "./records";
 import { block, own, words } from "./words";
@@ -41,19 +41,50 @@ export const limitsOf = ({ auto_per_hour, agent_rounds }: GroupProfile) => ({
 
 const id = (field: string): string => own(`grp-p-${field}`);
 
-const FIELDS = [
-  "who",
-  "agents",
-  "humans",
-  "wake",
-  "rules",
-  "join",
-  "public",
-  "tags",
-  "price",
-  "addr",
-  "paynote",
-];
+type Read<V> = (standing: Standing, field: string) => V;
+const text: Read<string> = (standing, field) => standing.text(field);
+const ticked: Read<boolean> = (standing, field) => standing.ticked(field);
+/** The price goes along when a group begins to have one. */
+const whenPaid: Read<string | undefined> = ({ text }, field) =>
+  text(id("join")) === "paid" ? text(field).trim() : undefined;
+
+interface Rule<V> {
+  readonly field: string;
+  /** What stands there. */
+  readonly shown: (profile: GroupProfile) => string | boolean;
+  readonly read: Read<V>;
+}
+
+/** All that the owner of a group may set, by the names that the daemon has for it. */
+const RULES: { readonly [K in keyof GroupProfile]: Rule<GroupProfile[K]> } = {
+  speak_who: { field: "who", shown: ({ speak_who }) => speak_who || "all", read: text },
+  speak_agents: { field: "agents", shown: ({ speak_agents }) => speak_agents ?? true, read: ticked },
+  speak_humans: { field: "humans", shown: ({ speak_humans }) => speak_humans ?? true, read: ticked },
+  agent_wake: { field: "wake", shown: ({ agent_wake }) => agent_wake || "mention", read: text },
+  rules: { field: "rules", shown: ({ rules }) => rules ?? "", read: text },
+  join: { field: "join", shown: ({ join }) => join || "invite", read: text },
+  public: {
+    field: "public",
+    shown: ({ join, public: listed }) => listed === true || (join || "invite") !== "invite",
+    // It goes along with how people join: nobody finds the way into a group that isn't listed.
+    read: ({ text, ticked }, field) => text(id("join")) !== "invite" || ticked(field),
+  },
+  tags: {
+    field: "tags",
+    shown: ({ tags = [] }) => tags.join("、"),
+    read: ({ text }, field) => groupParseTags(text(field)),
+  },
+  join_price: { field: "price", shown: ({ join_price }) => join_price ?? "", read: whenPaid },
+  join_addr: { field: "addr", shown: ({ join_addr }) => join_addr ?? "", read: whenPaid },
+  join_note: { field: "paynote", shown: ({ join_note }) => join_note ?? "", read: whenPaid },
+};
+
+const FIELDS = Object.fromEntries(
+  Object.entries(RULES).map(([key, { field, read }]) => [
+    key,
+    (standing: Standing) => read(standing, id(field)),
+  ]),
+) as Fields<GroupProfile>;
 
 const BUSY = html`data-busy="保存中…"`;
 const saveBar = (gid: string): Markup =>
@@ -95,21 +126,7 @@ export function joiningHTML({ gid, my_role }: GroupView): Markup {
 /** Fills in what is saved; what the owner has changed since stays. */
 export function rulesDrawn({ my_role, profile = {} }: GroupView): void {
   if (my_role !== "owner") return drawForReading(profile);
-  const { speak_who, speak_agents = true, speak_humans = true, agent_wake, rules, join, tags = [] } = profile;
-  const saved: Readonly<Record<string, string | boolean>> = {
-    who: speak_who || "all",
-    agents: speak_agents,
-    humans: speak_humans,
-    wake: agent_wake || "mention",
-    rules: rules ?? "",
-    join: join || "invite",
-    public: profile.public ?? false,
-    tags: tags.join("、"),
-    price: profile.join_price ?? "",
-    addr: profile.join_addr ?? "",
-    paynote: profile.join_note ?? "",
-  };
-  for (const name of FIELDS) showSaved(id(name), saved[name]!);
+  for (const { field, shown } of Object.values(RULES)) showStored(id(field), shown(profile));
   const { n, m } = limitsOf(profile);
   drawChanged(
     document.getElementById("grp-limits")!,
@@ -156,43 +173,24 @@ function groupProfileJoinChanged(): void {
   groupLinkHintRefresh(id("join"), id("public"));
 }
 
-/** Only what the form shows; the daemon keeps the rest. */
-function groupProfilePatchFromForm(): GroupProfile {
-  const text = (name: string) => fieldOf(id(name))!.value;
-  const ticked = (name: string) => fieldOf<HTMLInputElement>(id(name))!.checked;
-  const join = text("join");
-  return {
-    speak_who: text("who"),
-    speak_agents: ticked("agents"),
-    speak_humans: ticked("humans"),
-    agent_wake: text("wake"),
-    tags: groupParseTags(text("tags")),
-    join,
-    public: ticked("public") || join !== "invite",
-    rules: text("rules"),
-    ...(join === "paid" && {
-      join_price: text("price").trim(),
-      join_addr: text("addr").trim(),
-      join_note: text("paynote").trim(),
-    }),
-  };
-}
-
 async function groupSaveProfile(gid: string, pressed: HTMLButtonElement): Promise<void> {
-  const profile = groupProfilePatchFromForm();
-  if (profile.join === "paid" && !(profile.join_price && profile.join_addr)) {
+  const { join, join_price, join_addr } = standingIn(FIELDS);
+  if (join === "paid" && !(join_price && join_addr)) {
     byName.groupTabShow?.(gid, "join");
-    fieldOf(id(profile.join_price ? "addr" : "price"))!.focus();
+    fieldOf(id(join_price ? "addr" : "price"))!.focus();
     return toast("付费群要填价格和收款地址", "error");
   }
   const hadLink = groupLinkPresent();
-  const saved = sending(FIELDS.map(id));
-  const done = await deed<unknown>(
+  const path = `${pathOf(gid)}/profile`;
+  settings.saves++;
+  // The daemon keeps what isn't sent.
+  const done = await saveTouched(
     "保存失败：{message}",
-    (send) => send(`${pathOf(gid)}/profile`, "POST", { profile }),
-    { at: pressed, sets: `${pathOf(gid)}/profile` },
+    FIELDS,
+    (send, onTopOf) => send<unknown>(path, "POST", { profile: onTopOf({}) }),
+    { at: pressed, sets: path },
   );
-  if (done) saved();
+  settings.saves++;
   await changed(gid);
   if (done && pressed.isConnected) groupAfterProfileSaved(gid, hadLink);
   else if (done) toast("群规矩已保存（全群生效）", "success");

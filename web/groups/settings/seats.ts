@@ -1,5 +1,5 @@
-// Which of the owner's agents are on duty in a group, and who may command each of them there. What stands on the page is
-// saved as a whole with every change.
+// Which of the owner's agents are on duty in a group, and who may command each of them there. Every change is saved at once,
+// for the seat that it was made at.
 
 import type { NamedAgent } from "../../chat/records";
 import { iconBtn } from "../../core/buttons";
@@ -10,10 +10,11 @@ import { settingRow } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { draw, element, html, type Markup, nothing } from "../../core/markup";
+import { type Fields, isTouched, standingIn } from "../../core/saving";
 import { fit } from "../../core/shape";
 import { groupMemberName, groupShortFp } from "../names";
 import type { GroupView } from "../records";
-import { pathOf, settings } from "./changes";
+import { pathOf, readGroup, settings } from "./changes";
 import { GROUP_MEMBERS, type GroupLocal } from "./records";
 import { block } from "./words";
 
@@ -24,63 +25,82 @@ const COMMANDERS = [
 ];
 const ANYBODY = "*";
 
-type Seats = Pick<GroupLocal, "agents" | "commanders">;
+/** By the name of an agent with an "@": who may command it; null while it is off duty. */
+type Seats = { [name: `@${string}`]: string[] | null };
 
 function groupAgentModeOf(list: readonly string[]): string {
   if (list.includes(ANYBODY)) return "any";
   return list.length > 0 ? "custom" : "owner";
 }
 
-/** The same for the same seats, whatever their order and whoever was allowed to command those off duty. */
-const stateOf = ({ agents = [], commanders = {} }: Partial<Seats>): string =>
-  JSON.stringify(agents.toSorted().map((name) => [name, commanders[name] ?? []]));
+const seatId = (i: number): string => `grp-ag-${i}`;
 
-const sectionOf = (gid: string): HTMLElement | null => {
+/** None while the owner's agents aren't on the page. */
+export function seatFields(): Fields<Seats> {
+  const rows = [...document.querySelectorAll<HTMLElement>("#grp-seats .grp-agrow")];
+  return Object.fromEntries(
+    rows.map(({ dataset: { seat = "" } }, i): [string, Fields<Seats>["@"]] => [
+      `@${seat}`,
+      ({ text, ticked }) => {
+        const id = seatId(i);
+        const [isOn, who, chosen] = [ticked(id), text(`${id}-who`), text(`${id}-chosen`)];
+        if (!isOn) return null;
+        return who === "any" ? [ANYBODY] : who === "custom" ? listIn(chosen) : [];
+      },
+    ]),
+  );
+}
+
+/** All seats are stored at once. */
+export async function withSeats(gid: string, changes: Partial<Seats>): Promise<Partial<GroupLocal>> {
+  const changed = Object.entries(changes);
+  if (changed.length === 0) return {};
+  const { agents, commanders } = (await readGroup(gid)).local;
+  const seats = new Map(agents.map((name) => [name, commanders[name] ?? []]));
+  for (const [name, list] of changed) {
+    if (list) seats.set(name.slice(1), list);
+    else seats.delete(name.slice(1));
+  }
+  return { agents: [...seats.keys()], commanders: Object.fromEntries(seats) };
+}
+
+/** Drawn anew (`again`) only when the daemon says something new, and never over a choice that isn't saved yet. */
+export function seatsDrawn(view: GroupView, agents: readonly NamedAgent[], again = false): void {
   const section = document.getElementById("grp-seats");
-  return section?.dataset.gid === gid ? section : null;
-};
-
-/** Drawn anew only when the daemon says something new, and never over a choice that isn't saved yet. */
-export function seatsDrawn(view: GroupView, agents: readonly NamedAgent[]): void {
-  const section = document.getElementById("grp-seats")!;
-  const { names, saved } = section.dataset;
-  const now = { gid: view.gid, names: agents.map(({ name }) => name).join("\n"), saved: stateOf(view.local) };
-  const chosen = groupAgentCollect(view.gid);
-  Object.assign(section.dataset, now);
-  if (names === now.names && (saved === now.saved || (chosen && stateOf(chosen) !== saved))) return;
-  const seats = agents.map(({ name }, i) => seatHTML(view, name, `grp-ag-${i}`));
+  if (!section) return;
+  const { local } = view;
+  const stored = agents.map(({ name }) => [
+    `@${name}`,
+    local.agents.includes(name) ? (local.commanders[name] ?? []) : null,
+  ]);
+  const fields = seatFields();
+  const isSame = JSON.stringify(Object.entries(standingIn(fields))) === JSON.stringify(stored);
+  if (!again && (isSame || isTouched(fields))) return;
+  const seats = agents.map(({ name }, i) => seatHTML(view, name, i));
   const soft = "上岗即公告全群，@名字 唤醒；谁能唤醒在这里按群设";
   draw(section, seats.length > 0 ? block("gear", "本群座席", html`${seats}`, soft) : nothing);
 }
 
-/** What was chosen there couldn't be saved; the next drawing shows how things stand. */
-export function seatsTakeBack(gid: string): void {
-  delete sectionOf(gid)?.dataset.names;
-}
-
-export function seatsSaved(gid: string, seats: Partial<Seats>): void {
-  const section = sectionOf(gid);
-  if (section) section.dataset.saved = stateOf(seats);
-}
-
-function seatHTML(view: GroupView, name: string, id: string): Markup {
+function seatHTML(view: GroupView, name: string, i: number): Markup {
   const { gid, local } = view;
   const list = local.commanders[name] ?? [];
   const change = callUp("groupSaveLocal", gid);
+  const id = seatId(i);
   const who = { id: `${id}-who`, value: groupAgentModeOf(list), choices: COMMANDERS, change };
   const chosen = list.filter((one) => one !== ANYBODY);
   const search = on.groupAgPickSearch(theElement, gid);
   return html`<div class="grp-agrow" data-seat="${name}">${settingRow(html`<span data-no-i18n>${name}</span>`, { id, checked: local.agents.includes(name), change })}
     ${settingRow("谁能指挥它", who)}
-    <div class="grp-agpick"><div class="grp-chips">${chosen.map((fp) => groupAgChipHTML(gid, fp, groupMemberName(view, fp)))}</div><p>还没指定谁——先搜人加进来（空名单等于「仅我自己」）</p>
+    <div class="grp-agpick"><input hidden id="${id}-chosen" value="${chosen.join(" ")}"><div class="grp-chips">${chosen.map((fp) => groupAgChipHTML(gid, fp, groupMemberName(view, fp)))}</div><p>还没指定谁——先搜人加进来（空名单等于「仅我自己」）</p>
       <input class="inp" type="search" placeholder="搜群成员加进白名单" aria-label="搜群成员加进白名单" autocomplete="off" oninput="${search}" onfocus="${search}"><div class="grp-sugg"></div></div></div>`;
 }
 
 const groupAgChipHTML = (gid: string, fp: string, name: string): Markup =>
   html`<span class="grp-chip" data-fp="${fp}"><span data-no-i18n>${name}</span>${iconBtn("x", "移出白名单", on.groupAgChipDel(theElement, gid))}</span>`;
 
-const chosenIn = (row: Element): string[] =>
-  [...row.querySelectorAll<HTMLElement>(".grp-chip")].map(({ dataset }) => dataset.fp!);
+/** The chips show what stands in a field of its own. */
+const chosenField = (row: Element) => row.querySelector<HTMLInputElement>("[hidden]")!;
+const listIn = (field: string): string[] => field.split(" ").filter(Boolean);
 
 const TYPING_MS = 220;
 
@@ -97,7 +117,7 @@ async function suggest(input: HTMLInputElement, gid: string): Promise<void> {
   let found: Markup;
   try {
     const { members } = fit(GROUP_MEMBERS, await api(`${pathOf(gid)}/members?${query}`));
-    const taken = new Set([settings.view!.my_fp, ...chosenIn(row)]);
+    const taken = new Set([settings.view!.my_fp, ...listIn(chosenField(row).value)]);
     const free = members.filter(({ fp }) => !taken.has(fp));
     const one = ({ fp, name }: (typeof free)[number]) =>
       html`<button type="button" onclick="${on.groupAgPick(theElement, gid, fp, name || groupShortFp(fp))}">${icon("user")}<span class="cut" data-no-i18n>${name || groupShortFp(fp)}</span><code>${groupShortFp(fp)}…</code></button>`;
@@ -111,7 +131,9 @@ async function suggest(input: HTMLInputElement, gid: string): Promise<void> {
 
 function groupAgPick(suggestion: HTMLElement, gid: string, fp: string, name: string): void {
   const row = suggestion.closest(".grp-agrow")!;
-  if (chosenIn(row).includes(fp)) return;
+  const chosen = chosenField(row);
+  if (listIn(chosen.value).includes(fp)) return;
+  chosen.value = [...listIn(chosen.value), fp].join(" ");
   row.querySelector(".grp-chips")!.append(element(groupAgChipHTML(gid, fp, name)));
   const input = row.querySelector<HTMLInputElement>("[type=search]")!;
   input.value = "";
@@ -121,26 +143,15 @@ function groupAgPick(suggestion: HTMLElement, gid: string, fp: string, name: str
 
 function groupAgChipDel(button: HTMLElement, gid: string): void {
   const row = button.closest(".grp-agrow")!;
-  button.closest(".grp-chip")!.remove();
+  const chip = button.closest<HTMLElement>(".grp-chip")!;
+  const chosen = chosenField(row);
+  chosen.value = listIn(chosen.value)
+    .filter((fp) => fp !== chip.dataset.fp)
+    .join(" ");
+  chip.remove();
   // Where whoever does this by the keyboard goes on.
   (row.querySelector<HTMLElement>(".grp-chip button") ?? row.querySelector("select"))?.focus();
   byName.groupSaveLocal?.(gid);
-}
-
-/** Nothing while the owner's agents aren't on the page, so that saving never takes them off duty. */
-export function groupAgentCollect(gid: string): Seats | undefined {
-  const rows = [...(sectionOf(gid)?.querySelectorAll<HTMLElement>(".grp-agrow") ?? [])];
-  if (rows.length === 0) return undefined;
-  const onDuty = rows.filter((row) => row.querySelector<HTMLInputElement>("[role=switch]")!.checked);
-  const commandersOf = (row: HTMLElement) => {
-    const mode = row.querySelector("select")!.value;
-    if (mode === "any") return [ANYBODY];
-    return mode === "custom" ? chosenIn(row) : [];
-  };
-  return {
-    agents: onDuty.map(({ dataset }) => dataset.seat!),
-    commanders: Object.fromEntries(onDuty.map((row) => [row.dataset.seat!, commandersOf(row)])),
-  };
 }
 
 const on = expose({ groupAgPickSearch, groupAgPick, groupAgChipDel });

@@ -13,8 +13,10 @@ import { isPhonePage } from "../../core/layout";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { pageEvery, type Stop } from "../../core/page";
 import { tabBar } from "../../core/pages";
+import { onSeenAgain } from "../../core/seen-again";
 import { addSheet } from "../../core/sheets";
 import { showFailure } from "../../core/show";
+import { holdStill } from "../../core/stays";
 import { perTab, stored } from "../../core/stored";
 import { openDrawer } from "../../core/surfaces/drawer";
 import { mSheet } from "../../core/surfaces/phone-sheets";
@@ -82,7 +84,12 @@ let stopFollowing: Stop = () => {};
 function begin(gid: string): Promise<void> {
   waiting = 0;
   stopFollowing();
-  stopFollowing = pageEvery(POLL_MS, () => follow(gid));
+  const read = () => follow(gid);
+  const [stopPolling, stopLooking] = [pageEvery(POLL_MS, read), onSeenAgain(read)];
+  stopFollowing = () => {
+    stopPolling();
+    stopLooking();
+  };
   showTab(gid);
   return groupSettingsReread(gid);
 }
@@ -115,10 +122,7 @@ async function groupSettingsReread(gid: string): Promise<void> {
   await Promise.all([showSeats(view), showApplications(view)]);
 }
 
-/**
- * The owner may change the group on another device, too, and saving sends everything that a form shows: what was closed
- * there would be open again.
- */
+/** The owner may change the group on another device, too. */
 async function follow(gid: string): Promise<void> {
   if (!openPanes(gid)) return stopFollowing();
   const { view: shown, saves } = settings;
@@ -126,7 +130,7 @@ async function follow(gid: string): Promise<void> {
   const view = await readGroup(gid).catch(() => shown);
   const isNewest = settings.view === shown && settings.saves === saves && openPanes(gid);
   if (!isNewest || JSON.stringify(view) === JSON.stringify(shown)) return;
-  show(view);
+  holdStill(() => show(view));
   if (view.version !== shown.version) membersDrawn(view);
 }
 

@@ -6,7 +6,7 @@ import { callUp, type Exposed, expose } from "../../core/by-name";
 import { deed } from "../../core/deed";
 import { icon } from "../../core/icons";
 import { html, type Markup, replace } from "../../core/markup";
-import { mMeChip } from "../../core/phone-frame";
+import { mChip } from "../../core/phone-frame";
 import { listRow } from "../../core/pieces";
 import { fit } from "../../core/shape";
 
@@ -24,7 +24,7 @@ export function agencyRowHTML(side: Side): Markup {
 function newRowHTML(side: Side): Markup {
   const name = "办事方式";
   const sum = html`<span id="ab-sum-${side}"></span>`;
-  if (side === "m") return listRow({ name, face: mMeChip("check", "teal"), soft: sum, act: "#/me/agency" });
+  if (side === "m") return listRow({ name, face: mChip("check", "teal"), soft: sum, act: "#/me/agency" });
   const fold = html`<span id="ab-chev-pc">${icon("down")}</span>`;
   const act = callUp("abSetToggle", "pc");
   return html`${listRow({ name, icon: "check", value: html`${sum}${fold}`, act })}<div id="ab-panel-pc" hidden></div>`;
@@ -36,7 +36,7 @@ function agencyOldRowHTML(side: Side): Markup {
     html`<button type="button" class="${mode === way && "on"}" data-mode="${mode}" aria-pressed="${String(mode === way)}" onclick="${on.agencySet(mode!, side)}">${label}</button>`;
   const ways = html`<div class="view-switch" id="agency-seg-${side}" role="group" aria-label="${name}">${Object.entries(TWO_WAYS).map(button)}</div>`;
   if (side === "pc") return listRow({ name, icon: "check", controls: ways });
-  return listRow({ name, face: mMeChip("check", "teal"), soft: ways });
+  return listRow({ name, face: mChip("check", "teal"), soft: ways });
 }
 
 /** Makes the row the choice between the two ways of an older daemon, or again the way to all settings when it knows more. */

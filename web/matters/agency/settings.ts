@@ -18,9 +18,11 @@ import { onReread, viewGuard } from "../../core/page";
 import { options, viewSwitch } from "../../core/pages";
 import { mShell } from "../../core/phone-frame";
 import { foldRow, listRow } from "../../core/pieces";
+import { onSeenAgain } from "../../core/seen-again";
 import { fit, optional, type Shaped } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { showFailure } from "../../core/show";
+import { holdStill } from "../../core/stays";
 import { keepWords } from "../../core/unsaved";
 import { AB_LV } from "../ask-card";
 import sheet from "./agency.css" with { type: "text" };
@@ -71,6 +73,8 @@ const _abSet = {
   /** The exception form, by side. */
   add: { pc: false, m: false },
   open: false,
+  /** The kinds of action that are unfolded, also when their owner comes back. */
+  unfolded: new Set<string>(),
 };
 
 const panelOf = (side: Side) => document.getElementById(`ab-panel-${side}`);
@@ -84,7 +88,17 @@ const exceptionsOf = (d: Settings): Exception[] => d.exceptions.filter(({ source
 /** For a page that has just begun. */
 function abSetLoad(side: Side): Promise<void> {
   _abSet.d = null;
+  onSeenAgain(lookAgain);
   return reload(side);
+}
+
+/** Another device may have changed them. What was known stays when they can't be read. */
+async function lookAgain(): Promise<void> {
+  const alive = viewGuard();
+  const d = await read().catch(() => null);
+  if (!d || !alive()) return;
+  Object.assign(_abSet, { d, err: undefined });
+  holdStill(() => paint(isPhonePage() ? "m" : "pc"));
 }
 
 /** How many changes the daemon has taken: an answer from before one is old. */
@@ -137,7 +151,7 @@ function paint(side: Side): void {
   if (!open || !d) keepWords(panel);
   if (!open) draw(panel, nothing);
   else if (d) drawSettings(panel, d, side);
-  else if (_abSet.err) showFailure(panel, _abSet.err, () => abSetLoad(side));
+  else if (_abSet.err) showFailure(panel, _abSet.err, () => reload(side));
   else draw(panel, html`<div class="spin">载入中…</div>`);
 }
 
@@ -156,19 +170,23 @@ function drawSettings(panel: HTMLElement, d: Settings, side: Side): void {
     ...dimensions.flatMap((dimension) => {
       const own = items.filter(({ dim }) => dim === dimension.id);
       if (own.length === 0) return [];
-      return [{ key: `dim ${dimension.id}`, markup: groupHTML(d, dimension, own, panel, side) }];
+      return [{ key: `dim ${dimension.id}`, markup: groupHTML(d, dimension, own, side) }];
     }),
     { key: "others", markup: html`<div class="ab-rules">${others.map(exceptionHTML)}</div>` },
     { key: "add", markup: formHTML(items, side) },
   ];
   drawRows(panel, rows, keepFocus);
+  panel.onclick = ({ target }) => {
+    const group = (target as Element).closest<HTMLElement>("[data-dim]");
+    const isOpen = group?.querySelector("[aria-expanded=true]");
+    if (group) _abSet.unfolded[isOpen ? "add" : "delete"](group.dataset.dim!);
+  };
 }
 
 function groupHTML(
   d: Settings,
   { id, label, tag }: Settings["dims"][number],
   items: readonly Item[],
-  panel: HTMLElement,
   side: Side,
 ): Markup {
   const exceptions = exceptionsOf(d);
@@ -180,9 +198,8 @@ function groupHTML(
   const below = items.map(
     (item) => html`${itemHTML(item, side)}<div class="ab-rules">${rulesOf(item).map(exceptionHTML)}</div>`,
   );
-  const isOpen = panel.querySelector(`[data-dim="${CSS.escape(id)}"] [aria-expanded=true]`) !== null;
   const rest = modeOf(d) === "list" ? "" : "ab-rests";
-  return html`<div class="${rest}" data-dim="${id}" ${!!rest && "inert"}>${foldRow({ name: label, pills }, below, isOpen)}</div>`;
+  return html`<div class="${rest}" data-dim="${id}" ${!!rest && "inert"}>${foldRow({ name: label, pills }, below, _abSet.unfolded.has(id))}</div>`;
 }
 
 function itemHTML({ id, label, sub, value }: Item, side: Side): Markup {
@@ -227,6 +244,7 @@ function abSetToggle(side: Side): void {
   if (_abSet.d && !_abSet.d.checklist) return;
   _abSet.open = !_abSet.open;
   paint(side);
+  if (_abSet.open) lookAgain();
 }
 
 const saveMode = lastWish(async ({ mode, side }: { mode: string; side: Side }, isLast) => {

@@ -5,7 +5,7 @@ import { type Exposed, expose } from "../../core/by-name";
 import { theTick } from "../../core/forms";
 import { html, type Markup, replace } from "../../core/markup";
 import { section } from "../../core/pages";
-import { mMeChip } from "../../core/phone-frame";
+import { mChip } from "../../core/phone-frame";
 import { listRow, rowList } from "../../core/pieces";
 import { stored } from "../../core/stored";
 
@@ -14,7 +14,7 @@ const shown = stored("qz.debug.entry", "");
 const entryHTML = (phone: boolean): Markup => {
   const name = "显示内部调试入口";
   const isOn = shown.get() === "1";
-  const face = phone ? { face: mMeChip("gear", "teal") } : { icon: "gear" as const };
+  const face = phone ? { face: mChip("gear", "teal") } : { icon: "gear" as const };
   const toggle = html`<input type="checkbox" role="switch" class="sw" aria-label="${name}" ${isOn && "checked"} onchange="${on.debugEntryToggle(theTick, phone)}">`;
   const rows = [
     listRow({ ...face, name, controls: toggle }),

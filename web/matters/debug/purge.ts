@@ -1,6 +1,7 @@
 // Gets rid of what tests have left behind: what is chosen from the list, or all of it. The daemon backs it up first and says
 // where.
 
+import { signedIn } from "../../chat/steps/whole-trace";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { query } from "../../core/daemon";
@@ -15,7 +16,7 @@ import { openPage } from "../../core/pages";
 import { anything, fit, type Shaped } from "../../core/shape";
 import { show } from "../../core/show";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
-import { mdInputISO, mdLocalInput, signedIn } from "../observation/duties";
+import { mdInputISO, mdLocalInput } from "../observation/duties";
 import { unfolds, unread } from "./section";
 
 /** From when on there were tests at all. */

@@ -2,7 +2,8 @@
 // once a second and no animation frames at all, so everything here goes by timers.
 
 import { once } from "../../core/asking";
-import { api, change, chatSendErrorIsDefinite } from "../../core/daemon";
+import { api, change, isDefinite } from "../../core/daemon";
+import { nothingHappens } from "../../core/nothing-happens";
 import { anything, fit, optional, type Shaped } from "../../core/shape";
 
 const ITEM = { id: "", title: "", line: "", active: true };
@@ -206,7 +207,9 @@ let decidedAt = 0;
 /** The owner's answer to a request for the screen. */
 export async function decide(choice: string): Promise<void> {
   const { screen } = float;
-  if (!screen || Date.now() - decidedAt < SETTLES_MS) return;
+  if (!screen) return;
+  if (Date.now() - decidedAt < SETTLES_MS)
+    return nothingHappens("another question was answered here just now");
   decidedAt = Date.now();
   if (choice === "stop" || choice === "terminate") float.screen = undefined;
   float.refused = { id: "", why: "" };
@@ -214,7 +217,7 @@ export async function decide(choice: string): Promise<void> {
   const { id } = screen;
   const failure = await send("/api/float/screen", { id, choice });
   // What got no answer may have arrived; the card tells.
-  if (!failure || !chatSendErrorIsDefinite(failure)) return;
+  if (!failure || !isDefinite(failure)) return;
   float.refused = { id, why: failure.message };
   draw();
 }
@@ -223,7 +226,7 @@ export async function decide(choice: string): Promise<void> {
 export const reportShown = (id: string): void => void send("/api/float/screen", { id, choice: "shown" });
 
 export async function stop(id: string): Promise<void> {
-  if (float.stopping.has(id)) return;
+  if (float.stopping.has(id)) return nothingHappens(`${id} is being stopped`);
   float.stopping.add(id);
   draw();
   if (float.running.find((item) => item.id === id)?.remote) {

@@ -1,20 +1,14 @@
 // What can be done to the engine behind the matters: run one of its own duties by hand, from where it has last read on or
 // from another time, and delete a matter.
 
-import { type ApiError, api } from "../../core/daemon";
+import { signedIn } from "../../chat/steps/whole-trace";
+import { api } from "../../core/daemon";
 import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { fmtClock, fmtDay, timeOf } from "../../core/format";
 import { LANG, t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
 import { DEBUG_SNAPSHOT, type DebugSnapshot, type Duty, type DutyRun, dutyResult } from "./records";
-
-/** These views are for whoever has signed in, and say so. */
-export const signedIn = <T>(answer: Promise<T>): Promise<T> =>
-  answer.catch((failure: ApiError) => {
-    if (failure.status === 401) failure.message = t("需要先登录面板");
-    throw failure;
-  });
 
 export const readEngine = async (): Promise<DebugSnapshot> =>
   fit(DEBUG_SNAPSHOT, await signedIn(api("/api/matters/debug")));
@@ -56,7 +50,7 @@ export function mdLocalInput(wire: string): string {
   return time ? `${fmtDay(time)}T${fmtClock(wire)}` : "";
 }
 
-/** The same back again; "" for what is no time. */
+/** The time in such a field as the daemon writes it; "" for what is no time. */
 export function mdInputISO(value: string): string {
   const time = new Date(value);
   return value && !Number.isNaN(time.getTime()) ? time.toISOString() : "";

@@ -3,7 +3,7 @@
 // stays Chinese: what the page is told
 
 import { qzCopy } from "../../core/copy";
-import { ApiError, api, change, chatSendErrorIsDefinite, isRecord } from "../../core/daemon";
+import { ApiError, api, change, isDefinite, isRecord } from "../../core/daemon";
 import { host } from "../../core/host";
 import { saveAs } from "../../files/names";
 import { LONGEST_TARGET, ORGANIZATION_TAB_RE, organizationPath } from "../records";
@@ -42,7 +42,7 @@ const METHODS = {
     const send = () => change(organizationPath(view.id, "commands"), "POST", { request_id, kind, payload });
     // The page itself tells its member how that went. The same command is carried out once, so a lost answer can be had again.
     return send().catch((failure) => {
-      if (chatSendErrorIsDefinite(failure)) throw failure;
+      if (isDefinite(failure)) throw failure;
       return send();
     });
   },

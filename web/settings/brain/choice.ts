@@ -35,7 +35,7 @@ export const brain = {
 
 export const config = (): BrainConfig => account.config!;
 
-const isBuiltIn = ({ bundled, name, available }: RunnerChoice): boolean =>
+export const isBuiltIn = ({ bundled, name, available }: RunnerChoice): boolean =>
   bundled || (name === "zod" && available);
 
 /** The built-in runtime has a card of its own. */

@@ -7,13 +7,14 @@ import {
   accountModelSelect,
   accountModels,
   bvDefaultModel,
+  bvModelRetired,
   bvModelValue,
   firstOptions,
   modelsTrouble,
   retiredHint,
 } from "../../billing/model-choice";
 import { latest } from "../../core/asking";
-import { press } from "../../core/buttons";
+import { pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { messageOf } from "../../core/feedback";
@@ -111,7 +112,7 @@ export function trouble(host: string): Part {
   const error = brain.options.get(optionsKey(host))?.error;
   return (
     !!error &&
-    html`<p class="err"><span>获取模型列表失败：</span><span data-no-i18n>${error}</span> ${press(on.vaOptionsAgain(host), "link-btn", "重试")}</p>`
+    html`<p class="err"><span>获取模型列表失败：</span><span data-no-i18n>${error}</span> ${pressable(on.vaOptionsAgain(host), "link-btn", "重试")}</p>`
   );
 }
 
@@ -133,11 +134,11 @@ function control(id: string, host: string, value: string, follows: string): Mark
   if (list === undefined) return waiting(id);
   if (!list) return typed(id, value, `留空 = ${follows}；或手填模型 ID`);
   const all = [...list, ...(account ? [] : [{ id: CUSTOM, label: "自定义模型 ID…" }])];
-  return html`<select class="inp" id="${id}" aria-label="模型" onchange="${on.vaModelCustom(theElement)}">${firstOptions(follows, value, list)}${options(all, value)}</select>`;
+  return html`<select class="inp" id="${id}" aria-label="模型" onchange="${on.vaModelCustom(theElement)}">${firstOptions(follows, value, list, account && bvModelRetired(value))}${options(all, value)}</select>`;
 }
 
 const unreadHTML = (): Markup =>
-  html`<p class="err"><span>模型配置没读到：</span><span data-no-i18n>${brain.unread}</span> ${press(on.vaModelsAgain(), "link-btn", "重试")}</p>`;
+  html`<p class="err"><span>模型配置没读到：</span><span data-no-i18n>${brain.unread}</span> ${pressable(on.vaModelsAgain(), "link-btn", "重试")}</p>`;
 
 /** The models of a program with stages, and its save button. */
 export function runnerModelsHTML(host: string, save: (word: string, off: boolean) => Markup): Markup {

@@ -63,10 +63,17 @@ function readyForm({ name, source }: RunnerChoice): Markup {
 
 function hostForm(chosen: string): Markup {
   const hosts = userHosts();
-  const one = (host: RunnerChoice) =>
-    html`<option value="${host.name}" ${!host.available && "disabled"} ${host.name === chosen && "selected"} data-no-i18n>${productOf(host)}${!host.available && t("（未安装）")}</option>`;
+  const one = ({ name, product, available }: Pick<RunnerChoice, "name" | "product" | "available">) =>
+    html`<option value="${name}" ${!available && "disabled"} ${name === chosen && "selected"} data-no-i18n>${product || name}${!available && t("（未安装）")}</option>`;
   const none = html`<option value="" selected disabled>${hosts.length ? "请选择…" : "没有可用宿主"}</option>`;
-  const select = html`<select class="inp" id="va-host-sel" aria-label="选择宿主" onchange="${on.vaPickHost(theValue)}">${(!chosen || !hosts.length) && none}${hosts.map(one)}</select>`;
+  // The daemon may not list it any more. Without an option of its own the first one would look chosen.
+  const isLost = !hosts.some(({ name }) => name === chosen);
+  const lost = {
+    name: chosen,
+    product: chosen === config().runner ? config().product : "",
+    available: false,
+  };
+  const select = html`<select class="inp" id="va-host-sel" aria-label="选择宿主" onchange="${on.vaPickHost(theValue)}">${!chosen || !hosts.length ? none : isLost && one(lost)}${hosts.map(one)}</select>`;
   const missing = hosts.filter(({ available, reason }) => !available && reason);
   const models = chosen
     ? html`${chosen === "workbuddy" && workBuddyField()}${runnerModelsHTML(chosen, saveHTML)}`

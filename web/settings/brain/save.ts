@@ -7,8 +7,9 @@ import { account, bvSourceOf } from "../../billing/early";
 import { bvModelValue } from "../../billing/model-choice";
 import { BRAIN_CONFIG } from "../../billing/records";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, type Send } from "../../core/deed";
+import type { Send } from "../../core/deed";
 import { draw, html, type Markup } from "../../core/markup";
+import { type Fields, type OnTopOf, saveTouched } from "../../core/saving";
 import { fit } from "../../core/shape";
 import { brain, config, selected } from "./choice";
 import { changedAddress, isTypingKeys, keysSaved } from "./fields";
@@ -29,8 +30,10 @@ function say(word: Markup): boolean {
   return place.contains(document.elementFromPoint(left + 1, top + 1));
 }
 
+type Models = Readonly<Record<string, string>>;
+
 /** Stores what was read from the fields; or what has to be mended first. */
-type Work = ((send: Send) => Promise<void>) | string;
+type Work = ((send: Send, onTopOf: OnTopOf<Models>) => Promise<void>) | string;
 
 async function post(send: Send, path: string, body: object): Promise<void> {
   const reply = (await send(path, "POST", body)) as { velagent?: unknown };
@@ -72,16 +75,10 @@ function velWork(): Work {
 function runnerWork(host: string): Work {
   const view = brain.models;
   if (view?.runner !== host) return "模型还没载入，稍等再存";
-  const typed = view.stages.map(({ key, override }) => ({ key, override, text: textIn(`va-mdl-${key}`) }));
-  const changed = new Map(
-    typed.filter(({ override, text }) => text !== override).map(({ key, text }) => [key, text]),
-  );
-  const usual = textIn("va-mdl-default");
-  const shown = bvModelValue();
   const key = textIn("va-key");
   const address = changedAddress();
   const workBuddyKey = host === "workbuddy" ? textIn("va-wb-key") : "";
-  return async (send) => {
+  return async (send, onTopOf) => {
     try {
       if (key || address !== undefined) {
         await keep(send, {
@@ -97,15 +94,14 @@ function runnerWork(host: string): Work {
       }
       if (config().runner !== host) await switchTo(send, host);
       const account = onAccount(host);
-      if (account && usual !== shown) await keep(send, { brivora_model: usual });
-      if (account && changed.size === 0) return;
+      const { default: usual, ...changed } = onTopOf({});
+      if (account && usual !== undefined) await keep(send, { brivora_model: usual });
+      if (account && Object.keys(changed).length === 0) return;
       // All stages are stored at once.
       const now = await readModels(host);
-      const stages = Object.fromEntries(
-        now.stages.map(({ key, override }) => [key, changed.get(key) ?? override]),
-      );
-      const own = !account && { default: usual === view.default ? now.default : usual };
-      const body = { runner: host, ...own, stages };
+      const overrides = now.stages.map(({ key, override }) => [key, override] as const);
+      const { default: own, ...stages } = onTopOf({ default: now.default, ...Object.fromEntries(overrides) });
+      const body = { runner: host, ...(!account && { default: own }), stages };
       const reply = (await send("/api/config/models", "POST", body)) as { models?: unknown };
       brain.models = reply?.models ? fit(MODELS_VIEW, reply.models) : view;
     } catch (failure) {
@@ -115,6 +111,15 @@ function runnerWork(host: string): Work {
     }
   };
 }
+
+/** By stage, and "default" for all others. */
+const modelFields = (): Fields<Models> =>
+  Object.fromEntries(
+    ["default", ...(brain.models?.stages ?? []).map(({ key }) => key)].map((key) => [
+      key,
+      ({ text }) => text(`va-mdl-${key}`).trim(),
+    ]),
+  );
 
 /** What stands in the fields for models, by field. */
 const modelsIn = () =>
@@ -130,8 +135,7 @@ async function save(): Promise<void> {
   if (typeof work === "string") return void say(html`<span class="err">${work}</span>`);
   const sent = new Map(modelsIn());
   say(html`保存中…`);
-  const store = (send: Send) => work(send).then(() => true);
-  const done = await deed("保存失败：{message}", store, {
+  const done = await saveTouched("保存失败：{message}", modelFields(), work, {
     at: (why) => say(html`<span class="err">${why}</span>`),
     sets: "/api/config/velagent",
   });

@@ -1,0 +1,228 @@
+// One owner with two devices: a save changes what was touched on this one and leaves what the other has changed meanwhile.
+// What gives leave shows how it stands as soon as its page is looked at again.
+
+import type { Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
+import { desktop, expect, phone, test } from "./panel";
+
+/** Another device with the same owner. */
+async function second(page: Page): Promise<Page> {
+  const storageState = await page.context().storageState();
+  const context = await page
+    .context()
+    .browser()!
+    .newContext({
+      baseURL: new URL(page.url()).origin,
+      viewport: page.viewportSize(),
+      storageState,
+    });
+  return context.newPage();
+}
+
+const seenAgain = (page: Page) =>
+  page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")) && undefined);
+const over = (page: Page) => page.locator("#drawer, .m-sheet");
+const save = (page: Page) => page.getByRole("button", { name: /^(💾 )?保存$/ });
+const sentTo = async (daemon: Daemon, path: string) =>
+  (await daemon.requests(path)).filter(({ method }) => method === "POST").map(({ body }) => body);
+
+const STRANGERS = "/api/userhome/chat/settings";
+const BUDGET = "/api/token-budget";
+const LIN = "linwan0000000000000000";
+const row = (name: string) => async (page: Page) => {
+  await page.goto("/#/me");
+  await page.getByText(name, { exact: true }).click();
+};
+
+const FORMS = [
+  {
+    name: "how strangers are received",
+    open: row("陌生人接待"),
+    fields: ["每个陌生会话的访客句数上限", /^接待规则/],
+    typed: ["3", "只说主页上的"],
+    stored: async (page: Page) => {
+      const { max_turns, rule } = await (await page.request.get(STRANGERS)).json();
+      return [String(max_turns), rule];
+    },
+  },
+  {
+    name: "a friend's name and rules",
+    async open(page: Page) {
+      await page.goto(`/#/chat/${LIN}`);
+      await page.getByTitle("好友设置").click();
+    },
+    fields: ["备注名", "专属交流准则"],
+    typed: ["小林", "都听她的"],
+    stored: async (page: Page) => {
+      const { friends } = await (await page.request.get("/api/a2a/friends")).json();
+      const { note, protocol } = friends.find((one: { fingerprint: string }) => one.fingerprint === LIN);
+      return [note, protocol];
+    },
+  },
+  {
+    name: "an agent",
+    async open(page: Page) {
+      await page.goto("/#/chat/ag_译者");
+      await page.getByRole("button", { name: "Agent 设置" }).click();
+    },
+    fields: [/^行事指令/, /^工作目录/],
+    typed: ["译得直白些", "D:/work"],
+    stored: async (page: Page) => {
+      const { agents } = await (await page.request.get("/api/a2a/agents")).json();
+      const { persona, workdir } = agents.find((one: { name: string }) => one.name === "译者");
+      return [persona, workdir];
+    },
+  },
+  {
+    name: "the daily limits",
+    async open(page: Page) {
+      await page.goto("/#/usage");
+      await page.getByRole("button", { name: "设置额度" }).click();
+    },
+    fields: ["全天总量", "主人聊天"],
+    typed: ["47", "2"],
+    stored: async (page: Page) => {
+      const { daily_total, modules } = await (await page.request.get(BUDGET)).json();
+      const chat = modules.find(({ key }: { key: string }) => key === "chat");
+      return [String(daily_total / 1e6), String(chat.limit / 1e6)];
+    },
+  },
+] as const;
+
+for (const { name, open, fields, typed, stored } of FORMS)
+  test(`${name}: two devices, each with another change, both hold`, async ({ page }) => {
+    await open(page);
+    const field = (on: Page, i: number) => on.getByLabel(fields[i]!).first();
+    await expect(field(page, 0)).toBeVisible();
+    const before = await field(page, 0).inputValue();
+    const other = await second(page);
+    await open(other);
+    await field(other, 0).fill(typed[0]);
+    await save(other).click();
+    await expect(field(other, 0)).toHaveCount(0);
+    // Changed and changed back is nothing that was meant.
+    await field(page, 0).fill("9");
+    await field(page, 0).fill(before);
+    await field(page, 1).fill(typed[1]);
+    await save(page).click();
+    await expect(field(page, 0)).toHaveCount(0);
+    expect(await stored(page)).toEqual(typed);
+    await other.context().close();
+  });
+
+test("who gives no number opens nothing that is closed, also where it was closed elsewhere", async ({
+  page,
+  daemon,
+}) => {
+  const turns = page.getByLabel("每个陌生会话的访客句数上限");
+  for (const [closed, before] of [
+    [false, "10"],
+    [true, "10"],
+    [false, "0"],
+  ] as const) {
+    await page.request.post(STRANGERS, { data: { max_turns: Number(before), rule: "" } });
+    await row("陌生人接待")(page);
+    await expect(turns).toHaveValue(before);
+    if (closed) await page.request.post(STRANGERS, { data: { max_turns: 0, rule: "" } });
+    await turns.fill("");
+    await save(page).click();
+    await expect(over(page)).toHaveCount(0);
+    const max_turns = closed || before === "0" ? 0 : 10;
+    expect((await sentTo(daemon, STRANGERS)).at(-1)).toEqual({ max_turns, rule: "" });
+  }
+});
+
+test("what may have arrived is a change when it is changed back", async ({ page, daemon }) => {
+  await row("陌生人接待")(page);
+  const turns = page.getByLabel("每个陌生会话的访客句数上限");
+  await expect(turns).toHaveValue("10");
+  await turns.fill("50");
+  // Refused, it holds nowhere: another device has the say.
+  await daemon.overrule({
+    method: "POST",
+    path: STRANGERS,
+    status: 500,
+    body: { error: "磁盘满了" },
+    times: 1,
+  });
+  await save(page).click();
+  await expect(page.getByText("磁盘满了")).toBeVisible();
+  await page.request.post(STRANGERS, { data: { max_turns: 0, rule: "" } });
+  await turns.fill("10");
+  await page.getByLabel(/^接待规则/).fill("只说主页上的");
+  await daemon.overrule({ method: "POST", path: STRANGERS, held: true, times: 1 });
+  await save(page).click();
+  await expect
+    .poll(async () => (await sentTo(daemon, STRANGERS)).at(-1))
+    .toEqual({ max_turns: 0, rule: "只说主页上的" });
+  // On its way, it may hold by the time that the next one arrives.
+  await page.getByLabel(/^接待规则/).fill("");
+  await save(page).click();
+  await daemon.release();
+  await expect(over(page)).toHaveCount(0);
+  expect((await sentTo(daemon, STRANGERS)).at(-1)).toEqual({ max_turns: 0, rule: "" });
+});
+
+for (const [layout, options] of Object.entries({ desktop, phone }))
+  test.describe(`on the ${layout}`, () => {
+    test.use(options);
+
+    test("what the Vozud may do shows how it stands when it is looked at again", async ({ page, daemon }) => {
+      const spend = (on: Page) => on.getByRole("group", { name: "花钱", exact: true });
+      const open = async (on: Page) => {
+        await on.goto("/#/me/settings/vozud");
+        await on.getByRole(layout === "phone" ? "link" : "button", { name: "办事方式" }).click();
+        await on.getByRole("button", { name: "动作", exact: true }).click();
+        await expect(spend(on)).toBeVisible();
+      };
+      await open(page);
+      await page.getByRole("button", { name: "加例外" }).click();
+      await page.getByLabel("例外", { exact: true }).pressSequentially("给妈妈发药单");
+      const other = await second(page);
+      await open(other);
+      const wish = spend(other).getByRole("button", { name: "直接办" });
+      await wish.click();
+      await expect(wish).toHaveAttribute("aria-current", "true");
+      // Rules that are new on the other device stand above what is about to be pressed here.
+      for (const text of ["车费", "饭钱", "药费"])
+        await page.request.post("/api/agency/exception", { data: { text, on: "spend", decide: "auto" } });
+
+      const next = page.getByRole("group", { name: "预约和改期" }).getByRole("button", { name: "不许" });
+      // Not every browser sees to it by itself.
+      await page.addStyleTag({ content: "* { overflow-anchor: none }" });
+      await next.hover();
+      const { y } = (await next.boundingBox())!;
+      await daemon.overrule({ method: "GET", path: "/api/agency", status: 500, times: 1 });
+      const refused = page.waitForResponse((reply) => reply.status() === 500);
+      await seenAgain(page);
+      await refused;
+      await expect(spend(page).locator("[aria-current]")).toHaveText("问我");
+      await seenAgain(page);
+      await expect(spend(page).locator("[aria-current]")).toHaveText("直接办");
+      expect((await next.boundingBox())!.y).toBeCloseTo(y, 0);
+      await expect(page.getByLabel("例外", { exact: true })).toHaveValue("给妈妈发药单");
+      await other.context().close();
+    });
+  });
+
+test("who may visit and come in from elsewhere shows when it is looked at again", async ({ page }) => {
+  await row("陌生人接待")(page);
+  const turns = page.getByLabel("每个陌生会话的访客句数上限");
+  await expect(turns).toHaveValue("10");
+  await page.request.post(STRANGERS, { data: { max_turns: 0, rule: "" } });
+  await seenAgain(page);
+  await expect(turns).toHaveValue("0");
+
+  await page.goto("/#/me/settings/account");
+  const tunnel = page.getByRole("switch", { name: "开启远程访问" });
+  await expect(tunnel).toBeChecked();
+  await page.request.post("/api/tunnel", { data: { enabled: false, handle: "acheng" } });
+  await seenAgain(page);
+  await expect(tunnel).not.toBeChecked();
+
+  await page.goto("/#/usage");
+  await expect(page.locator(".budget")).toContainText("今日已用");
+  await page.request.post(BUDGET, { data: { daily_total: 47e6, by_module: {} } });
+  await seenAgain(page);
+  await expect(page.locator(".budget")).toContainText("总量上限 47M");
+});
