@@ -123,6 +123,13 @@ test("the daily limit is a plain number of millions, and shows how much is left"
     await expect(budget).toContainText(shows);
   }
   expect(await limits()).toEqual([200_000, 4_000, 0]);
+  // Left alone, it stays as another device has set it.
+  await page.request.post("/api/apps/promises/token-budget", { data: { daily_token_limit: 300_000 } });
+  await budget.getByRole("button").click();
+  await expect(field).toHaveValue("");
+  await page.keyboard.press("Enter");
+  await expect(toast(page)).toHaveText("已设：承诺本 每日上限 300K tok");
+  await expect(budget).toContainText("上限 300K");
 });
 
 test("a prompt says that it is saved only as long as that is true", async ({ page, daemon }) => {

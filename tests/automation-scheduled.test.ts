@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import { planOf, upcoming } from "../daemon/automation/schedule";
-import { expect, phone, readIsOver, test } from "./panel";
+import { desktop, expect, phone, readIsOver, test } from "./panel";
 
 test("a schedule keeps to the owner's clock, also when that is changed", () => {
   const before = process.env.TZ;
@@ -309,6 +309,31 @@ test("quick presses of a switch end in the last one", async ({ page, daemon }) =
   expect(sent).toEqual([{ enabled: false }, { enabled: true }]);
   await expect(toggle).toBeChecked();
 });
+
+for (const [layout, options] of Object.entries({ desktop, phone }))
+  test.describe(`on the ${layout}`, () => {
+    test.use(options);
+
+    test("a switch shows its owner's wish, and then what another device has made of it", async ({
+      page,
+      daemon,
+    }) => {
+      await page.clock.install();
+      await page.goto("/#/cron");
+      const toggle = page.getByRole("switch", { name: "早间简报" });
+      const path = "/api/cron/tasks/s2/enabled";
+      await daemon.overrule({ path, after: true, held: true, times: 1 });
+      await toggle.uncheck();
+      await expect.poll(() => daemon.requests(path)).toHaveLength(1);
+      await page.request.post(path, { data: { enabled: true } });
+      const read = readIsOver(page, "/api/cron/tasks");
+      await page.clock.runFor(11_000);
+      await read;
+      await expect(toggle).not.toBeChecked();
+      await daemon.release();
+      await expect(toggle).toBeChecked();
+    });
+  });
 
 test("a run can be started, stopped and read, and a refused switch goes back", async ({ page, daemon }) => {
   await page.goto("/#/cron");

@@ -217,6 +217,34 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect.poll(async () => (await stored(page, BOOKS)).local).toEqual(last);
     });
 
+    test("whoever may no longer command an agent, or an agent off duty, doesn't come back with another change", async ({
+      page,
+      daemon,
+    }) => {
+      await openSettings(page, BOOKS);
+      await tab(page, "公告与座席");
+      const agent = settings(page).locator(".grp-agrow", { hasText: "译者" });
+      await expect(agent.locator(".grp-chip")).toHaveText("陈屿");
+      /** While a change that was made here is on its way. */
+      const elsewhere = async (change: () => Promise<unknown>, local: object) => {
+        await daemon.overrule({ method: "GET", path: `/api/a2a/groups/${BOOKS}`, held: true });
+        await change();
+        await page.request.post(path(BOOKS, "local"), { data: local });
+        await daemon.clear();
+      };
+      const seats = async () => (await stored(page, BOOKS)).local;
+
+      await agent.getByPlaceholder("搜群成员加进白名单").fill("林");
+      const add = () => agent.getByRole("button", { name: /^林晚/ }).click();
+      await elsewhere(add, { commanders: { 译者: ["xiaoman"] } });
+      await expect.poll(seats).toMatchObject({ commanders: { 译者: ["xiaoman", "linwan0000000000000000"] } });
+
+      const onlyMe = () => agent.getByLabel("谁能指挥它").selectOption("仅我自己");
+      await elsewhere(onlyMe, { agents: [], commanders: {} });
+      await expect(settings(page).getByRole("switch", { name: "译者" })).not.toBeChecked({ timeout: 10_000 });
+      expect(await seats()).toMatchObject({ agents: [], commanders: {} });
+    });
+
     test("a notice that can't be posted stays in its field", async ({ page, daemon }) => {
       await openSettings(page, BOOKS);
       await tab(page, "公告与座席");

@@ -222,6 +222,31 @@ test("models that were chosen on another device meanwhile stay", async ({ page }
   });
 });
 
+for (const [runner, ids] of Object.entries({
+  velagent: ["va-model"],
+  zod: ["va-mdl-default", "va-mdl-reply"],
+}))
+  test(`models of ${runner} that are chosen back during a slow save hold`, async ({ page, daemon }) => {
+    await page.goto("/#/wiki");
+    await page.request.post("/api/config/velagent/runner", { data: { runner } });
+    await page.goto("/#/brain");
+    if (runner === "zod") await body(page).getByText("分阶段高级配置").click();
+    const choose = async (model: string) => {
+      for (const id of ids) await body(page).locator(`#${id}`).selectOption(model);
+      await save(page).click();
+    };
+    const path = "/api/config/velagent";
+    await daemon.overrule({ method: "POST", path, after: true, held: true, times: 1 });
+    await choose("even-4");
+    await choose("");
+    await daemon.release();
+    await expect(page.getByText("已保存，即时生效")).toBeVisible();
+    for (const id of ids) await expect(body(page).locator(`#${id}`)).toHaveValue("");
+    expect((await (await page.request.get(path)).json()).brivora_model).toBe("");
+    const { models } = await (await page.request.get("/api/config/models?runner=zod")).json();
+    expect(models.stages.map(({ override }: { override: string }) => override)).toEqual(["", "", "", ""]);
+  });
+
 test("a save whose answers get lost is made for certain", async ({ page, daemon }) => {
   await openWithOwnKey(page);
   await key(page).fill("sk-secret-5678");

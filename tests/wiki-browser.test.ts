@@ -124,6 +124,9 @@ test("what the owner types into a node survives a refusal, other documents and w
   await reader(page).getByRole("button", { name: "保存" }).click();
   await expect(page.locator(".toast")).toHaveText("保存失败:名字不能为空");
   await expect(reader(page).getByLabel("写什么")).toHaveValue("只记他自己说过的话");
+  // Changed back, it was left alone.
+  await reader(page).getByLabel("描述").press("x");
+  await reader(page).getByLabel("描述").press("Backspace");
 
   await tree(page).getByText("一周吃什么.md").click();
   await expect(reader(page)).toContainText("周五出去吃");
@@ -131,6 +134,9 @@ test("what the owner types into a node survives a refusal, other documents and w
   await cardOf(page, "世界观");
   await reader(page).getByRole("button", { name: "编辑" }).click();
   await expect(reader(page).getByLabel("写什么")).toHaveValue("只记他自己说过的话");
+  await expect(reader(page).getByLabel("描述")).toHaveValue("分身刚改过的描述");
+  await cardOf(page, "世界观");
+  await reader(page).getByRole("button", { name: "编辑" }).click();
   await expect(reader(page).getByLabel("描述")).toHaveValue("分身刚改过的描述");
   await daemon.play("wiki.schema", { id: "worldview", format_hint: "分身又添了一句" });
 

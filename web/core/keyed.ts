@@ -18,6 +18,12 @@ const sources = new WeakMap<Element, { key: string; made: string }>();
 export const keyOf = (row: Element): string | undefined => sources.get(row)?.key;
 
 /**
+ * Switches that act at once. Their owner flips them without a drawing, so each drawing sets them to what their markup says; a
+ * wish that is still under way belongs into it. Those of a form have an id, and wait to be saved.
+ */
+const SWITCHES = ".sw[onchange]:not([id])";
+
+/**
  * Makes the children of `host` these rows. `adopt` may carry something over from a row that is about to be
  * replaced (a picture that has loaded). Says whether it wrote anything.
  */
@@ -59,6 +65,7 @@ export function drawRows(
     old?.remove();
     wrote = true;
   }
+  for (const one of host.querySelectorAll<HTMLInputElement>(SWITCHES)) one.checked = one.defaultChecked;
   return wrote;
 }
 
@@ -104,6 +111,16 @@ export function keepFocus(old: Element, fresh: Element): void {
   });
 }
 
+/** By field, what a form has sent and isn't stored for certain (saving.ts); undefined when nobody knows whether it arrived. */
+export const sent = new WeakMap<Element, string | undefined>();
+
+const successors = new WeakMap<Element, Element>();
+/** The field that stands in its place by now, if its form was drawn anew meanwhile. */
+export function standingFor<E extends Element>(field: E): E {
+  const next = successors.get(field) as E | undefined;
+  return next ? standingFor(next) : field;
+}
+
 /** An `adopt` for forms: what the owner has changed and not saved yet stays, where the new row still has its field. */
 export function keepTyped(old: Element, fresh: Element): void {
   for (const field of old.querySelectorAll<HTMLInputElement | HTMLSelectElement>(
@@ -118,12 +135,23 @@ export function keepTyped(old: Element, fresh: Element): void {
       next.value = field.value;
     }
     if (next.tagName !== field.tagName) continue;
-    if (field instanceof HTMLSelectElement) {
-      const isChosen = !field.selectedOptions[0]?.defaultSelected;
-      if (isChosen && [...(next as HTMLSelectElement).options].some(({ value }) => value === field.value))
-        next.value = field.value;
-    } else if (field.type === "checkbox") {
-      if (field.checked !== field.defaultChecked) (next as HTMLInputElement).checked = field.checked;
-    } else if (field.value !== field.defaultValue) next.value = field.value;
+    const underWay = sent.get(field);
+    successors.set(field, next);
+    if (underWay !== undefined) sent.set(next, underWay);
+    const isTick = field instanceof HTMLInputElement && field.type === "checkbox";
+    const isChanged = isTick
+      ? field.checked !== field.defaultChecked
+      : field instanceof HTMLSelectElement
+        ? !field.selectedOptions[0]?.defaultSelected
+        : field.value !== field.defaultValue;
+    // Back to what it was, it is a change all the same.
+    const isChangedBack = sent.has(field) && underWay !== (isTick ? String(field.checked) : field.value);
+    if (!isChanged && !isChangedBack) continue;
+    if (isTick) (next as HTMLInputElement).checked = field.checked;
+    else if (
+      !(next instanceof HTMLSelectElement) ||
+      [...next.options].some(({ value }) => value === field.value)
+    )
+      next.value = field.value;
   }
 }

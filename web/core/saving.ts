@@ -9,6 +9,7 @@
 
 import { isDefinite } from "./daemon";
 import { type DeedOptions, deed, type Send } from "./deed";
+import { sent, standingFor } from "./keyed";
 import { wordsSaved } from "./unsaved";
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
@@ -47,12 +48,7 @@ function store(field: Field, content: string): void {
   fill(field, standing);
 }
 
-/**
- * What is on its way; undefined when nobody knows whether it has arrived. Back to what it was, such a field is a change as
- * well.
- */
-const sent = new WeakMap<Field, string | undefined>();
-
+/** Back to what it was, a field is a change as well while something else is on its way. */
 const isChanged = (field: Field): boolean => sent.has(field) || contentOf(field) !== storedIn(field);
 
 /** Shows what is stored by now, unless the owner has changed the field since. */
@@ -134,11 +130,12 @@ export async function saveTouched<T extends object, R>(
   const carryOut = (send: Send) =>
     work(send, (now) => ({ ...now, ...changes })).catch((failure) => {
       // Refused, the daemon has what it had.
-      if (isDefinite(failure)) for (const field of unsent) sent.delete(field);
+      if (isDefinite(failure)) for (const field of unsent) sent.delete(standingFor(field));
       throw failure;
     });
   const done = await deed(failed, carryOut, options);
-  for (const [field, content] of contents) {
+  for (const [before, content] of contents) {
+    const field = standingFor(before);
     if (done !== undefined) {
       sent.delete(field);
       store(field, content);

@@ -21,7 +21,7 @@ import { statusPill, type Tone } from "../core/pieces";
 import { type Fields, isUnsent, saveTouched, showStored, standingIn, takeBack } from "../core/saving";
 import { onSeenAgain } from "../core/seen-again";
 import { fit, oneOf, type Shaped } from "../core/shape";
-import { holdStill } from "../core/stays";
+import { holdStill, untilTheyGoOn } from "../core/stays";
 import { confirmed } from "../core/surfaces/confirmed";
 import { keepsWords } from "../core/unsaved";
 
@@ -84,7 +84,7 @@ export function tunnelRender(word: Markup = nothing): void {
     return word === nothing ? undefined : draw(card, html`<div class="tunnel"><p>${word}</p></div>`);
   if (!known.identity_ready || !$("tunnel-on")) return draw(card, cardHTML(known, word));
   draw($("tunnel-intro"), introHTML());
-  draw($("tunnel-address"), addressHTML(known));
+  drawAddress(known);
   draw($("tunnel-saved"), word);
   showStored("tunnel-on", known.enabled);
   const named = handleTyped();
@@ -143,6 +143,19 @@ function addressHTML({ enabled, state, url, error }: TunnelStatus): Markup {
     <p data-no-i18n>${leads ? link(url) : url}</p>
     ${isTheirs && !!error && html`<p class="err" data-no-i18n>${error}</p>`}
     ${!isTheirs && html`<div class="btns">${btn("复制", on.tunnelCopy(url, theElement))}${leads && link("打开 ↗", "btn ghost")}</div>`}</section>`;
+}
+
+/** An address that goes leaves its room to its owner until they go on: they may be about to press what stands below. */
+function drawAddress(status: TunnelStatus): void {
+  const slot = $("tunnel-address");
+  const height = slot.offsetHeight;
+  draw(slot, addressHTML(status));
+  if (slot.offsetHeight >= height) return;
+  slot.style.cssText = `display: block; min-height: ${height}px`;
+  untilTheyGoOn(
+    () => slot.removeAttribute("style"),
+    ({ target }) => slot.parentElement!.contains(target as Element),
+  );
 }
 
 const $ = (id: string) => document.getElementById(id)!;
@@ -250,7 +263,8 @@ const save = lastWish(async (wish: Wish, isLast) => {
   if (!stored) return;
   known = stored;
   if (!isLast()) return;
-  tunnelRender(html`<span class="ok">${stored.enabled ? "已保存，正在连接…" : "已保存（已关闭）"}</span>`);
+  const word = stored.enabled ? "已保存，正在连接…" : "已保存（已关闭）";
+  holdStill(() => tunnelRender(html`<span class="ok">${word}</span>`));
   if (stored.enabled) rereads = setTimeout(readAgain, CONNECTED_MS);
 });
 

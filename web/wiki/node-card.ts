@@ -7,7 +7,7 @@ import { deed, hasBecome } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
-import { type Fields, saveTouched, showStored } from "../core/saving";
+import { type Fields, isTouched, saveTouched, showStored } from "../core/saving";
 import {
   forgetSchema,
   loadSchema,
@@ -93,7 +93,12 @@ const typedInto = (form: string) => _typed.get(form) ?? {};
 function wksTyped(form: string, event: Event): void {
   const field = event.target as HTMLInputElement | HTMLTextAreaElement;
   const value = field.type === "checkbox" ? String((field as HTMLInputElement).checked) : field.value;
-  _typed.set(form, { ...typedInto(form), [field.name]: value });
+  const typed = new Map(Object.entries(typedInto(form))).set(field.name, value);
+  // Changed back to what is stored, a text was left alone.
+  if (form.startsWith(editOf("")) && !isTouched({ it: ({ text }) => text(field.id) }))
+    typed.delete(field.name);
+  if (typed.size > 0) _typed.set(form, Object.fromEntries(typed));
+  else _typed.delete(form);
 }
 
 function wksCancel(form: string, id: string): void {

@@ -80,16 +80,22 @@ async function editAppTokenBudget(
     okText: "保存",
   });
   if (entry === null) return void unsaved.delete(name);
+  const isAsShown = entry === tokToMega(current);
   // What was left alone may be rounded.
-  const wanted = entry === tokToMega(current) ? current : megaToTok(entry);
+  const wanted = isAsShown ? current : megaToTok(entry);
   if (wanted === undefined) {
     toast(MEGA_ACCEPTS, "error");
     return editAppTokenBudget(name, current, entry);
   }
+  // It may have been changed elsewhere since, and stays so.
+  const isUntouched = isAsShown && !unsaved.has(name);
   unsaved.set(name, entry);
   const reply = await deed(
     `「${title}」的上限没存上：{message}`,
-    (send) => send(`${pathOf(name)}/token-budget`, "POST", { daily_token_limit: wanted }),
+    (send) =>
+      isUntouched
+        ? readDetail(name)
+        : send<unknown>(`${pathOf(name)}/token-budget`, "POST", { daily_token_limit: wanted }),
     { sets: `${pathOf(name)}/token-budget` },
   );
   if (reply === undefined) return;

@@ -28,6 +28,12 @@ export async function readTasks(): Promise<CronTaskList> {
 export const readTask = async (id: string): Promise<CronTask> =>
   fit(CRON_TASK_REPLY, await api(taskPath(id))).task;
 
+/** By task, what its owner has switched it to and the daemon may not know yet. */
+const wishes = new Map<string, boolean>();
+
+/** What its switch shows. */
+export const isWanted = ({ id, enabled }: CronTask): boolean => wishes.get(id) ?? enabled;
+
 interface Switched {
   readonly enabled: boolean;
   readonly failed?: string;
@@ -40,6 +46,7 @@ const switches = new Map<string, (wish: Switched) => Promise<void>>();
 
 const switchOf = (id: string) =>
   lastWish(async ({ enabled, failed, box }: Switched, isLast) => {
+    wishes.set(id, enabled);
     const done = await deed(
       failed ?? (enabled ? "定时任务没启用" : "定时任务没停用"),
       (send) => send(taskPath(id, "/enabled"), "POST", { enabled }),
@@ -47,6 +54,7 @@ const switchOf = (id: string) =>
     );
     if (done) toast(enabled ? "已启用" : "已停用", "success");
     if (!isLast()) return;
+    wishes.delete(id);
     if (!done && box) (box as HTMLInputElement).checked = !enabled;
     await reread();
   });

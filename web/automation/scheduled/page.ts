@@ -13,7 +13,7 @@ import { openPage } from "../../core/pages";
 import { statusPill, type Tone } from "../../core/pieces";
 import { show } from "../../core/show";
 import { uiConfirm } from "../../core/surfaces/dialogs";
-import { deleteTask, enableTask, readTasks, steerTask } from "./actions";
+import { deleteTask, enableTask, isWanted, readTasks, steerTask } from "./actions";
 import { on as editor } from "./editor";
 import { cronHistory, on as history } from "./history";
 import type { CronTask, CronTaskList } from "./records";
@@ -96,7 +96,7 @@ function cronCard(task: CronTask): Markup {
   const stop = html`title="停掉这次运行，记为被打断，不算失败"`;
   return html`<article class="cron-card ${!enabled && "off"}">
     <header><h2 data-no-i18n>${name}</h2>${cronStatusBadges(task)}
-      <input type="checkbox" role="switch" class="sw" ${enabled && "checked"} title="${t(enabled ? "停用" : "启用")}" aria-label="${name}" data-no-i18n onchange="${on.cronToggle(id, theTick, theElement)}"></header>
+      <input type="checkbox" role="switch" class="sw" ${isWanted(task) && "checked"} title="${t(enabled ? "停用" : "启用")}" aria-label="${name}" data-no-i18n onchange="${on.cronToggle(id, theTick, theElement)}"></header>
     <p class="cron-when">${icon(kind === "every" ? "clock" : "calendar")}<span>${describe}</span>${skills.map(skill)}${has_trigger && html`<span class="cron-chip" title="${trigger.command}">先脚本判断</span>`}</p>
     ${cronLastLine(task)}
     <p class="cron-counts">${boldNumbers(counts, today)}${today.failed > 0 && html`<span class="err">失败 ${today.failed} 次</span>`}${timingHTML(task)}<span>${cronPerDay(task)}</span></p>

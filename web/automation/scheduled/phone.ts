@@ -14,7 +14,7 @@ import { statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 import { show, showOnce } from "../../core/show";
 import { mCloseSheet, mConfirm, mSheet } from "../../core/surfaces/phone-sheets";
-import { deleteTask, enableTask, readTask, readTasks, steerTask, taskPath } from "./actions";
+import { deleteTask, enableTask, isWanted, readTask, readTasks, steerTask, taskPath } from "./actions";
 import { AGAIN_MS } from "./page";
 import { CRON_RUNS, type CronRun, type CronTask, type CronTaskList } from "./records";
 import { on as detail } from "./run-detail";
@@ -73,7 +73,7 @@ function rowHTML(task: CronTask): Markup {
   const { id, name, kind, describe, enabled } = task;
   const open = on.mCronDetail(id, name);
   return html`<div class="m-cron ${!enabled && "off"}"><header>${pressable(open, "m-cron-name", name, html`data-no-i18n`)}${badge(task)}
-    <input type="checkbox" role="switch" class="sw" ${enabled && "checked"} aria-label="${name}" data-no-i18n onchange="${on.mCronToggle(id, theTick, theElement)}"></header>
+    <input type="checkbox" role="switch" class="sw" ${isWanted(task) && "checked"} aria-label="${name}" data-no-i18n onchange="${on.mCronToggle(id, theTick, theElement)}"></header>
     ${pressable(open, "m-cron-open", html`<span>${icon(kind === "every" ? "clock" : "calendar")}<span>${describe}</span>${timing(task)}${counts(task)}</span><span>${lastLine(task)}</span>`)}
     <div class="btns">${mCronRunBtn(task)}${btn("最近运行", open, "quiet", "history")}</div></div>`;
 }

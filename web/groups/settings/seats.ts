@@ -25,8 +25,10 @@ const COMMANDERS = [
 ];
 const ANYBODY = "*";
 
-/** By the name of an agent with an "@": who may command it; null while it is off duty. */
-type Seats = { [name: `@${string}`]: string[] | null };
+/** Who may command an agent; null while it is off duty. */
+type Seat = string[] | null;
+/** By the name of an agent with an "@": how it stands here, and what was touched of that on top of what holds by then. */
+type Seats = { [name: `@${string}`]: { readonly seat: Seat; readonly onTopOf: (now: Seat) => Seat } };
 
 function groupAgentModeOf(list: readonly string[]): string {
   if (list.includes(ANYBODY)) return "any";
@@ -35,17 +37,36 @@ function groupAgentModeOf(list: readonly string[]): string {
 
 const seatId = (i: number): string => `grp-ag-${i}`;
 
+/** A field for each person who is on the list or was; the chips show those who are. */
+const peopleIn = (row: Element) => [...row.querySelectorAll<HTMLInputElement>("input[hidden]")];
+const personHTML = (seat: string, fp: string, isStored = false): Markup =>
+  html`<input type="checkbox" hidden id="grp-ag-${seat}-${fp}" value="${fp}" ${isStored && "checked"}>`;
+
+const wasTouched = (id: string): boolean => isTouched({ it: ({ text }) => text(id) });
+
 /** None while the owner's agents aren't on the page. */
 export function seatFields(): Fields<Seats> {
   const rows = [...document.querySelectorAll<HTMLElement>("#grp-seats .grp-agrow")];
   return Object.fromEntries(
-    rows.map(({ dataset: { seat = "" } }, i): [string, Fields<Seats>["@"]] => [
-      `@${seat}`,
+    rows.map((row, i): [string, Fields<Seats>["@"]] => [
+      `@${row.dataset.seat}`,
       ({ text, ticked }) => {
         const id = seatId(i);
-        const [isOn, who, chosen] = [ticked(id), text(`${id}-who`), text(`${id}-chosen`)];
-        if (!isOn) return null;
-        return who === "any" ? [ANYBODY] : who === "custom" ? listIn(chosen) : [];
+        const [isOn, who] = [ticked(id), text(`${id}-who`)];
+        const people = peopleIn(row);
+        const chosen = people.filter((person) => ticked(person.id)).map(({ value }) => value);
+        const touched = people.filter((person) => wasTouched(person.id)).map(({ value }) => value);
+        const list = who === "any" ? [ANYBODY] : who === "custom" ? chosen : [];
+        const [isOnTouched, isWhoTouched] = [wasTouched(id), wasTouched(`${id}-who`)];
+        const onTopOf = (now: Seat) => {
+          if (isOnTouched ? !isOn : !now) return null;
+          if (!now || isWhoTouched) return list;
+          return [
+            ...now.filter((fp) => !touched.includes(fp)),
+            ...chosen.filter((fp) => touched.includes(fp)),
+          ];
+        };
+        return { seat: isOn ? list : null, onTopOf };
       },
     ]),
   );
@@ -57,9 +78,11 @@ export async function withSeats(gid: string, changes: Partial<Seats>): Promise<P
   if (changed.length === 0) return {};
   const { agents, commanders } = (await readGroup(gid)).local;
   const seats = new Map(agents.map((name) => [name, commanders[name] ?? []]));
-  for (const [name, list] of changed) {
-    if (list) seats.set(name.slice(1), list);
-    else seats.delete(name.slice(1));
+  for (const [key, change] of changed) {
+    const name = key.slice(1);
+    const seat = change!.onTopOf(seats.get(name) ?? null);
+    if (seat) seats.set(name, seat);
+    else seats.delete(name);
   }
   return { agents: [...seats.keys()], commanders: Object.fromEntries(seats) };
 }
@@ -74,7 +97,8 @@ export function seatsDrawn(view: GroupView, agents: readonly NamedAgent[], again
     local.agents.includes(name) ? (local.commanders[name] ?? []) : null,
   ]);
   const fields = seatFields();
-  const isSame = JSON.stringify(Object.entries(standingIn(fields))) === JSON.stringify(stored);
+  const standing = Object.entries(standingIn(fields)).map(([name, { seat }]) => [name, seat]);
+  const isSame = JSON.stringify(standing) === JSON.stringify(stored);
   if (!again && (isSame || isTouched(fields))) return;
   const seats = agents.map(({ name }, i) => seatHTML(view, name, i));
   const soft = "上岗即公告全群，@名字 唤醒；谁能唤醒在这里按群设";
@@ -91,16 +115,12 @@ function seatHTML(view: GroupView, name: string, i: number): Markup {
   const search = on.groupAgPickSearch(theElement, gid);
   return html`<div class="grp-agrow" data-seat="${name}">${settingRow(html`<span data-no-i18n>${name}</span>`, { id, checked: local.agents.includes(name), change })}
     ${settingRow("谁能指挥它", who)}
-    <div class="grp-agpick"><input hidden id="${id}-chosen" value="${chosen.join(" ")}"><div class="grp-chips">${chosen.map((fp) => groupAgChipHTML(gid, fp, groupMemberName(view, fp)))}</div><p>还没指定谁——先搜人加进来（空名单等于「仅我自己」）</p>
+    <div class="grp-agpick">${chosen.map((fp) => personHTML(name, fp, true))}<div class="grp-chips">${chosen.map((fp) => groupAgChipHTML(gid, fp, groupMemberName(view, fp)))}</div><p>还没指定谁——先搜人加进来（空名单等于「仅我自己」）</p>
       <input class="inp" type="search" placeholder="搜群成员加进白名单" aria-label="搜群成员加进白名单" autocomplete="off" oninput="${search}" onfocus="${search}"><div class="grp-sugg"></div></div></div>`;
 }
 
 const groupAgChipHTML = (gid: string, fp: string, name: string): Markup =>
   html`<span class="grp-chip" data-fp="${fp}"><span data-no-i18n>${name}</span>${iconBtn("x", "移出白名单", on.groupAgChipDel(theElement, gid))}</span>`;
-
-/** The chips show what stands in a field of its own. */
-const chosenField = (row: Element) => row.querySelector<HTMLInputElement>("[hidden]")!;
-const listIn = (field: string): string[] => field.split(" ").filter(Boolean);
 
 const TYPING_MS = 220;
 
@@ -117,7 +137,8 @@ async function suggest(input: HTMLInputElement, gid: string): Promise<void> {
   let found: Markup;
   try {
     const { members } = fit(GROUP_MEMBERS, await api(`${pathOf(gid)}/members?${query}`));
-    const taken = new Set([settings.view!.my_fp, ...listIn(chosenField(row).value)]);
+    const chosen = peopleIn(row).filter(({ checked }) => checked);
+    const taken = new Set([settings.view!.my_fp, ...chosen.map(({ value }) => value)]);
     const free = members.filter(({ fp }) => !taken.has(fp));
     const one = ({ fp, name }: (typeof free)[number]) =>
       html`<button type="button" onclick="${on.groupAgPick(theElement, gid, fp, name || groupShortFp(fp))}">${icon("user")}<span class="cut" data-no-i18n>${name || groupShortFp(fp)}</span><code>${groupShortFp(fp)}…</code></button>`;
@@ -130,10 +151,13 @@ async function suggest(input: HTMLInputElement, gid: string): Promise<void> {
 }
 
 function groupAgPick(suggestion: HTMLElement, gid: string, fp: string, name: string): void {
-  const row = suggestion.closest(".grp-agrow")!;
-  const chosen = chosenField(row);
-  if (listIn(chosen.value).includes(fp)) return;
-  chosen.value = [...listIn(chosen.value), fp].join(" ");
+  const row = suggestion.closest<HTMLElement>(".grp-agrow")!;
+  const person =
+    peopleIn(row).find(({ value }) => value === fp) ??
+    element<HTMLInputElement>(personHTML(row.dataset.seat!, fp));
+  if (person.checked) return;
+  row.querySelector(".grp-agpick")!.append(person);
+  person.checked = true;
   row.querySelector(".grp-chips")!.append(element(groupAgChipHTML(gid, fp, name)));
   const input = row.querySelector<HTMLInputElement>("[type=search]")!;
   input.value = "";
@@ -144,10 +168,7 @@ function groupAgPick(suggestion: HTMLElement, gid: string, fp: string, name: str
 function groupAgChipDel(button: HTMLElement, gid: string): void {
   const row = button.closest(".grp-agrow")!;
   const chip = button.closest<HTMLElement>(".grp-chip")!;
-  const chosen = chosenField(row);
-  chosen.value = listIn(chosen.value)
-    .filter((fp) => fp !== chip.dataset.fp)
-    .join(" ");
+  peopleIn(row).find(({ value }) => value === chip.dataset.fp)!.checked = false;
   chip.remove();
   // Where whoever does this by the keyboard goes on.
   (row.querySelector<HTMLElement>(".grp-chip button") ?? row.querySelector("select"))?.focus();

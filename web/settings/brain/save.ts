@@ -9,7 +9,7 @@ import { BRAIN_CONFIG } from "../../billing/records";
 import { type Exposed, expose } from "../../core/by-name";
 import type { Send } from "../../core/deed";
 import { draw, html, type Markup } from "../../core/markup";
-import { type Fields, type OnTopOf, saveTouched } from "../../core/saving";
+import { type Fields, type OnTopOf, type Standing, saveTouched } from "../../core/saving";
 import { fit } from "../../core/shape";
 import { brain, config, selected } from "./choice";
 import { changedAddress, isTypingKeys, keysSaved } from "./fields";
@@ -112,14 +112,16 @@ function runnerWork(host: string): Work {
   };
 }
 
-/** By stage, and "default" for all others. */
-const modelFields = (): Fields<Models> =>
-  Object.fromEntries(
+/** By stage, and "default" for all others; the built-in runtime has only one. */
+const modelFields = (): Fields<Models> => ({
+  builtin: ({ text }) => text("va-model"),
+  ...Object.fromEntries(
     ["default", ...(brain.models?.stages ?? []).map(({ key }) => key)].map((key) => [
       key,
-      ({ text }) => text(`va-mdl-${key}`).trim(),
+      ({ text }: Standing) => text(`va-mdl-${key}`).trim(),
     ]),
-  );
+  ),
+});
 
 /** What stands in the fields for models, by field. */
 const modelsIn = () =>
