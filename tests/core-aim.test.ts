@@ -1,7 +1,7 @@
 // A press does what stood under the finger when its owner decided to press, or nothing. The page here changes just before.
 
 import type { Page } from "@playwright/test";
-import { desktop, expect, phone, pressHastily, test } from "./panel";
+import { desktop, expect, phone, pressAt, pressHastily, test } from "./panel";
 
 declare const pressed: string[];
 
@@ -94,6 +94,34 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
         wanted[what] = presses;
       }
       expect(done).toEqual(wanted);
+    });
+
+    test("their own press puts nothing else below the next one", async ({ page, daemon }) => {
+      await page.clock.install();
+      const letter = (n: number) => ({
+        id: `z${n}`,
+        matter_id: "m7",
+        reply: "approve",
+        to: "陈屿",
+        body: `第 ${n} 封`,
+      });
+      for (const n of [3, 2, 1]) await daemon.play("matters.ask", { ask: letter(n) });
+      await page.goto("/#/matters/m7");
+      const send = page.locator(".matter .question-card").getByRole("button", { name: "发", exact: true });
+      await expect(send).toHaveCount(3);
+      await pressHastily(page);
+      await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 2000);
+      await pass(page, 1000);
+      const { x, y } = (await send.nth(1).boundingBox())!;
+      // Nobody here has heard of it yet: the third one will stand there.
+      await daemon.play("matters.close", { id: "z2" });
+      await pressAt(page, send.first());
+      await expect(send).toHaveCount(1);
+      await pass(page, 300);
+      await page.mouse.click(x + 10, y + 10);
+      await pass(page, 300);
+      const asked = (await daemon.requests("/api/asks/*")).filter(({ path }) => path.endsWith("/approve"));
+      expect(asked.map(({ path }) => path)).toEqual(["/api/asks/z1/approve"]);
     });
   });
 }

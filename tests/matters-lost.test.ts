@@ -29,7 +29,6 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await openSettings(page);
       await lose(daemon, "/api/agency/item");
       await choose(page, "删除文件", "直接办");
-      await expect.poll(() => sent(daemon, "/api/agency/item"), "it is sent once more").toBe(2);
       await expect(chosen(page, "删除文件")).toHaveText("直接办");
       await lose(daemon, "/api/agency");
       await choose(page, "办事方式", "都先问我");
@@ -41,11 +40,30 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       // Changed on another device: what is shown holds no more, and can be chosen again.
       await page.request.post("/api/agency/item", { data: { id: "delete", decide: "deny" } });
       await choose(page, "删除文件", "直接办");
-      await expect.poll(() => sent(daemon, "/api/agency/item")).toBe(4);
+      await expect.poll(() => sent(daemon, "/api/agency/item")).toBe(3);
       await page.reload();
       if (layout === "desktop") await page.getByRole("button", { name: "办事方式" }).click();
       await page.getByRole("button", { name: "动作", exact: true }).click();
       await expect(chosen(page, "删除文件")).toHaveText("直接办");
+    });
+
+    test("leave that was taken back on another device stays away", async ({ page, daemon }) => {
+      await openSettings(page);
+      await daemon.overrule({
+        method: "POST",
+        path: "/api/agency/item",
+        after: true,
+        delay: 1000,
+        cut: true,
+        times: 1,
+      });
+      await choose(page, "花钱", "直接办");
+      await expect.poll(() => sent(daemon, "/api/agency/item")).toBe(1);
+      // What the other device sends.
+      await page.request.post("/api/agency/item", { data: { id: "spend", decide: "deny" } });
+      await expect(toast(page)).toContainText("没改成");
+      await expect(chosen(page, "花钱")).toHaveText("不许");
+      expect(await sent(daemon, "/api/agency/item")).toBe(2);
     });
 
     test("nothing is shown that nobody can vouch for", async ({ page, daemon }) => {

@@ -6,7 +6,7 @@
 //   data-for-good    what can't easily be taken back takes no press until it has stood there for a while
 //   data-follows     a list whose rows change places by themselves: a row that has moved away is still the one that opens
 
-import { CONTROLS, controlAt, doesWhat, isSameControl } from "./controls";
+import { CONTROLS, callOf, controlAt, doesWhat, isSameControl } from "./controls";
 import { nothingHappens } from "./nothing-happens";
 
 /** How long a press may have been on its way. */
@@ -18,6 +18,10 @@ const OWN_MS = 100;
 /** Whoever moves the mouse sees where it goes, and knows what has changed so long before. */
 const KNOWN_MS = 400;
 const FOR_GOOD_MS = 1500;
+/** Who presses again this soon, and at the same place, means the same. */
+const ONCE_MORE_MS = 1500;
+/** As far as a hand trembles. */
+const NEAR = 30;
 const FIRST_SCREEN_MS = 1000;
 /** A page that goes on changing is looked at this often. */
 const BETWEEN_LOOKS_MS = 100;
@@ -32,7 +36,7 @@ const isIn = (controls: readonly Element[], control: Element): boolean =>
 /** Where the controls stood, from a change of the page until the next one. */
 interface Look {
   readonly since: number;
-  /** The owner has brought it about. */
+  /** The owner's own press has brought it about. */
   readonly isOwn: boolean;
   readonly stands: readonly IntersectionObserverEntry[];
 }
@@ -45,8 +49,16 @@ let forGood = new Map<string, { readonly since: number; readonly place: string }
 let changedAt: number | undefined;
 let isOwn = false;
 
-/** What the owner does. */
-const own = { at: 0, movedAt: 0, scrolledAt: 0, pressedAt: 0, pressed: null as Element | null };
+/** What the owner does. They have gone on from what was `pressed` once that is null. */
+const own = {
+  typedAt: 0,
+  movedAt: 0,
+  scrolledAt: 0,
+  pressedAt: 0,
+  pressed: null as Element | null,
+  x: 0,
+  y: 0,
+};
 
 let address = "";
 let nextLook: ReturnType<typeof setTimeout> | undefined;
@@ -58,17 +70,25 @@ function forgetOtherPages(): void {
   if (address === location.hash) return;
   address = location.hash;
   looks = [];
+  own.pressed = null;
 }
 
 /** Nor at what lay below something that the owner has just opened. */
 export function layerOpens(): void {
-  if (Date.now() < own.pressedAt + ON_ITS_WAY_MS) looks = [];
+  if (Date.now() > own.pressedAt + ON_ITS_WAY_MS) return;
+  looks = [];
+  own.pressed = null;
 }
+
+const isNearOwn = ({ x, y }: { readonly x: number; readonly y: number }): boolean =>
+  Math.abs(x - own.x) < NEAR && Math.abs(y - own.y) < NEAR;
 
 function changed(): void {
   const now = Date.now();
   changedAt ??= now;
-  isOwn ||= now < own.at + OWN_MS;
+  if (now < own.pressedAt + OWN_MS) isOwn = true;
+  // What they are looking for while they type comes to where they look.
+  else if (now < own.typedAt + OWN_MS) looks = [];
   nextLook ??= setTimeout(look, BETWEEN_LOOKS_MS);
 }
 
@@ -89,15 +109,12 @@ function remember(entries: readonly IntersectionObserverEntry[]): void {
   forgetOtherPages();
   const now = Date.now();
   const since = changedAt ?? now;
-  const { pressed } = own;
-  const before = looks
-    .filter((_, i) => (looks[i + 1]?.since ?? now) > now - FOR_GOOD_MS)
-    // A quick answer may put another control where one has just pressed; everything else moves as its owner wanted it.
-    .map((one) => (isOwn ? { ...one, stands: one.stands.filter(({ target }) => target === pressed) } : one));
-  const stands = entries.filter(({ isIntersecting }) => isIntersecting);
+  const before = looks.filter((_, i) => (looks[i + 1]?.since ?? now) > now - FOR_GOOD_MS);
+  // Out of sight it has no area to hit, and may move up from there all the same.
+  const stands = entries.filter(({ boundingClientRect: { width } }) => width > 0);
   forGood = new Map(
     stands
-      .filter(({ target }) => target.matches("[data-for-good]"))
+      .filter(({ isIntersecting, target }) => isIntersecting && target.matches("[data-for-good]"))
       .map(({ target, boundingClientRect: { x, y } }) => {
         const [does, place] = [doesWhat(target), `${x} ${y}`];
         const before = forGood.get(does);
@@ -159,6 +176,33 @@ function seenIn(spans: readonly Span[], since: number): Element[] {
   return spans.flatMap(({ controls }) => controls).filter(isSeen);
 }
 
+/**
+ * What their own press has brought there is what they wanted. But they can't have known what moves up from elsewhere, nor that
+ * another device has done what they are about to do, so that its opposite comes.
+ */
+function isUnforeseen(control: Element, before: readonly Look[]) {
+  const wasElsewhere = before.some(({ stands }) =>
+    isIn(
+      stands.map(({ target }) => target),
+      control,
+    ),
+  );
+  const [, subject] = callOf(control);
+  return (meant: Element) =>
+    wasElsewhere || meant === own.pressed || (subject !== "" && callOf(meant)[1] === subject);
+}
+
+/** The next row has moved up, or the opposite or the whole row has come there, and a hand that sees nothing happen presses once more. */
+function isOnceMore(control: Element, press: Press): boolean {
+  const { pressed, pressedAt } = own;
+  if (!pressed || press.at > pressedAt + ONCE_MORE_MS || !isNearOwn(press)) return false;
+  if (isSameControl(control, pressed)) return false;
+  const [name, subject] = callOf(pressed);
+  const [, about = ""] = subject.split('"');
+  // A link in the same row names it, too.
+  return about !== "" && (callOf(control)[0] === name || doesWhat(control).includes(about));
+}
+
 interface Held {
   readonly why: string;
   /** What the press was meant for. */
@@ -172,6 +216,8 @@ function heldBack(control: Element, press: Press): Held | undefined {
   if (control.matches("[data-stays]")) return { why: "what was done here stays until its owner goes on" };
   if (control.matches("[data-for-good]") && at < (forGood.get(doesWhat(control))?.since ?? at) + FOR_GOOD_MS)
     return { why: "it holds for good, and has only just come here" };
+  if (isOnceMore(control, press))
+    return { why: "something else was pressed here just before", meant: own.pressed! };
 
   const spans = spansAt(press);
   const without = spans.findLastIndex(({ controls }) => !isIn(controls, control));
@@ -183,7 +229,12 @@ function heldBack(control: Element, press: Press): Held | undefined {
   if (isIn(seen, control)) return undefined;
   // On a phone a press beside a control counts for the nearest one: what it was beside stands there still.
   const here = controlsAt(press);
-  const meant = seen.findLast((one) => isIn(here, control) || !isIn(here, one));
+  const last = spans.findLastIndex(({ isOwn }, i) => isOwn && i <= without + 1);
+  const sinceOwn = spans.slice(Math.max(last, 0), without + 1).flatMap(({ controls }) => controls);
+  const isUnforeseenFor = isUnforeseen(control, looks.slice(0, without + 1));
+  const meant = seen.findLast(
+    (one) => (isIn(here, control) || !isIn(here, one)) && (isIn(sinceOwn, one) || isUnforeseenFor(one)),
+  );
   if (meant) return { why: "another control stood here a moment ago", meant };
   const isAlert = !!control.closest("[role=alert]") && !came?.isOwn;
   return isAlert ? { why: "it has only just appeared" } : undefined;
@@ -219,7 +270,8 @@ function guard(event: MouseEvent): void {
   if (event.detail > 0) tellInert();
   if (!control) return;
   if (!held) {
-    Object.assign(own, { at: Date.now(), pressedAt: Date.now(), pressed: control });
+    const { x, y } = down;
+    Object.assign(own, { pressedAt: Date.now(), pressed: control, x, y });
     return;
   }
   event.preventDefault();
@@ -243,8 +295,9 @@ function listen(): void {
   );
   addEventListener(
     "pointermove",
-    ({ buttons, movementX, movementY }) => {
+    ({ buttons, movementX, movementY, clientX: x, clientY: y }) => {
       if (buttons === 0 && (movementX || movementY)) own.movedAt = Date.now();
+      if (!isNearOwn({ x, y })) own.pressed = null;
     },
     passive,
   );
@@ -255,7 +308,7 @@ function listen(): void {
     addEventListener(
       type,
       () => {
-        own.at = Date.now();
+        own.typedAt = Date.now();
       },
       passive,
     );
@@ -268,6 +321,7 @@ function listen(): void {
         if (type !== "scroll" || now < own.scrolledAt + OWN_MS) {
           own.scrolledAt = now;
           looks = [];
+          own.pressed = null;
         }
         changed();
       },

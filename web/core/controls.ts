@@ -18,10 +18,20 @@ const deedOf = (control: Element | null | undefined): Attr | undefined =>
 
 /** What asks for itself is told by the row that it stands in, or else by what stands around it. */
 export function doesWhat(control: Element): string {
+  const field = (control as HTMLLabelElement).control ?? control;
+  const name = field.id || field.getAttribute("aria-label");
+  // What stands around a field may change with it.
+  if (field.matches("input, select, textarea") && name) return `${deedOf(field)?.value} ${name}`;
   const deed = deedOf(control)?.value;
   if (deed && !ASKS_FOR_ITSELF.test(deed)) return deed;
   const around = control.parentElement;
   return `${deed} ${deedOf(around?.closest("[onclick], a[href]"))?.value ?? around?.textContent}`;
+}
+
+/** The function that a control calls, and what it is about. */
+export function callOf(control: Element): readonly [name: string, subject: string] {
+  const [name = "", ...subject] = control.getAttribute("onclick")?.match(/"[^"]*"/g) ?? [];
+  return [name, subject.join()];
 }
 
 /** Drawn anew, a control is still the same if it does the same. */

@@ -56,6 +56,10 @@ export function hasBecome<S, T>(
 export const hasEnded = (isThere: () => Promise<boolean | undefined>): Look<boolean> =>
   hasBecome<boolean, boolean>(true, isThere, (is) => !is);
 
+/** For what is to be there afterwards, or to hold. */
+export const hasBegun = (isThere: () => Promise<boolean | undefined>): Look<boolean> =>
+  hasBecome<boolean, boolean>(false, isThere, (is) => is);
+
 /** For what the daemon doesn't know any more once it was taken away. */
 export const isGone = (read: () => Promise<unknown>): Look<boolean> =>
   hasEnded(() =>
@@ -80,7 +84,8 @@ export interface DeedOptions<T> {
    */
   readonly sets?: string;
   /**
-   * Tells whether it was done although no answer came: `hasBecome`, or "again" where the same once more does no harm.
+   * Tells whether it was done although no answer came: `hasBecome`, or "again" where the same once more does no harm. What
+   * gives leave isn't sent again by itself: another device may have taken it back since.
    * Without it, the page is read again.
    */
   readonly look?: Look<T> | "again";
@@ -96,11 +101,12 @@ type Done<T> = [T] extends [void] ? true : T;
  * Does what the owner has asked for and returns the daemon's answer. Undefined when it wasn't done; they know why by then.
  *
  * `failed` names the deed: "群没建成". The daemon's own sentence needs nothing around it where the deed was done; `{message}`
- * in `failed` puts the reason there in any case: "保存失败：{message}".
+ * in `failed` puts the reason there in any case: "保存失败：{message}". `work` is told when it is done again because no answer
+ * came.
  */
 export async function deed<T>(
   failed: string,
-  work: (send: Send) => Promise<T>,
+  work: (send: Send, isAgain: boolean) => Promise<T>,
   { at, sets, look = sets === undefined ? undefined : "again", stops }: DeedOptions<T> = {},
   asker = whoAsks(),
 ): Promise<Done<T> | undefined> {
@@ -115,6 +121,8 @@ export async function deed<T>(
     answered = next;
   };
   const send: Send = async (path, method, body, headers, hangsAfterMs = stops ? STOP_MS : undefined) => {
+    // While it was read how things stand, its owner has decided otherwise.
+    if (isOvertaken()) throw new TypeError();
     const settle = wordsLeave(path, body, sets !== undefined);
     hear();
     try {
@@ -133,7 +141,7 @@ export async function deed<T>(
     if (!isStillMeant()) throw new TypeError();
     return send(...request);
   };
-  const carryOut = async (by = send) => ((await work(by)) ?? true) as T;
+  const carryOut = async (by = send) => ((await work(by, by === sendAgain)) ?? true) as T;
   const lookOnce = async (): Promise<Found<T>> => {
     if (isOvertaken()) return false;
     return look === "again" ? carryOut(sendAgain).catch(refusalIn) : look?.find(sendAgain);

@@ -116,6 +116,8 @@ export const isUnsent = <T extends object>(fields: Fields<T>): boolean =>
 /** Puts what the owner has touched on top of what holds now. */
 export type OnTopOf<T> = <S extends object>(now: S) => S & Partial<T>;
 
+const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);
+
 /** Sends what the owner has touched, as a deed (deed.ts); `work` reads itself what holds now. */
 export async function saveTouched<T extends object, R>(
   failed: string,
@@ -127,8 +129,17 @@ export async function saveTouched<T extends object, R>(
   const contents = touched.map((field) => [field, contentOf(field)] as const);
   const unsent = touched.filter((field) => !sent.has(field));
   for (const [field, content] of contents) sent.set(field, content);
-  const carryOut = (send: Send) =>
-    work(send, (now) => ({ ...now, ...changes })).catch((failure) => {
+  let before: Partial<T> = {};
+  const onTopOf = <S extends object>(stored: S, isAgain: boolean) => {
+    const now: Partial<T> = stored;
+    const isNews = (key: keyof T) => ![before[key], changes[key]].some((one) => isSame(one, now[key]));
+    // Another device has changed the same since, so nobody knows what its owner wants.
+    if (isAgain && (Object.keys(changes) as (keyof T)[]).some(isNews)) throw new TypeError();
+    before = now;
+    return { ...stored, ...changes };
+  };
+  const carryOut = (send: Send, isAgain: boolean) =>
+    work(send, (now) => onTopOf(now, isAgain)).catch((failure) => {
       // Refused, the daemon has what it had.
       if (isDefinite(failure)) for (const field of unsent) sent.delete(standingFor(field));
       throw failure;

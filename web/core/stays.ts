@@ -4,13 +4,13 @@
 //   data-done="已停止"    on a button whose opposite would stand there afterwards: until they go on, these words do
 
 import { showPresses } from "./by-name";
-import { CONTROLS, controlAt, nowOf } from "./controls";
+import { CONTROLS, callOf, controlAt, isSameControl, nowOf } from "./controls";
 import { t } from "./labels";
 import { onPageEnd, type Stop } from "./page";
 
 /**
  * Calls `end` once, when the owner goes on: scrolls, opens another page, or presses something that isn't `near`. What they press
- * goes first. `end` may give back false to stay for now.
+ * goes first; `end` gets what stands there by then, and may give back false to stay for now.
  */
 export function untilTheyGoOn(
   end: (pressed?: Element) => unknown,
@@ -25,7 +25,9 @@ export function untilTheyGoOn(
   for (const scroll of ["wheel", "touchmove"]) document.addEventListener(scroll, over, options);
   const pressed = (event: MouseEvent) => {
     if (near(event)) return;
-    setTimeout(() => listening.signal.aborted || end(event.target as Element) === false || over());
+    const { clientX: x, clientY: y } = event;
+    const pressed = () => document.elementFromPoint(x, y) ?? document.body;
+    setTimeout(() => listening.signal.aborted || end(pressed()) === false || over());
   };
   document.addEventListener("click", pressed, options);
   return over;
@@ -45,22 +47,17 @@ globalThis.addEventListener?.(
 
 const topOf = (part: Element): number => part.getBoundingClientRect().top;
 
-/** The function that a control calls, and what it is about. */
-function callOf(control: Element): readonly [name: string, subject: string] {
-  const [name = "", ...subject] = control.getAttribute("onclick")?.match(/"[^"]*"/g) ?? [];
-  return [name, subject.join()];
-}
-
 /** A row of a list, around what was pressed, so that its room can be kept when it has gone. */
 interface Row {
   /** Controls that do the same in the rows beside it, and where they stood. */
   readonly peers: readonly { readonly control: Element; readonly top: number }[];
   /** How far the row is above its control. */
   readonly depth: number;
+  readonly row: Element;
   readonly place: number;
   readonly height: number;
-  /** Of how many. */
-  readonly count: number;
+  /** All that stood in the list. */
+  readonly list: readonly Element[];
 }
 
 const above = (part: Element, depth: number): Element =>
@@ -83,9 +80,10 @@ function rowsAround(control: Element): Row[] {
       rows.push({
         peers: peers.map((peer) => ({ control: peer!, top: topOf(peer!) })),
         depth,
+        row,
         place: [...list.children].indexOf(row),
         height: row.offsetHeight,
-        count: list.childElementCount,
+        list: [...list.children],
       });
     while (list.contains(all[first - 1] ?? null)) first--;
     while (list.contains(all[last + 1] ?? null)) last++;
@@ -99,12 +97,14 @@ interface Pressed {
   control: Element;
   readonly layer: Element | null;
   readonly x: number;
-  readonly y: number;
+  readonly top: number;
   /** None once its owner has gone on. */
   rows: readonly Row[];
   isUnderWay: boolean;
   /** What stands in the place of its opposite. */
   says: string | null;
+  /** What else could be done with the same thing when it was pressed. */
+  readonly others: readonly Element[];
   /** Takes them away. */
   uncover?: Stop;
   /** What keeps the room of its row. */
@@ -120,7 +120,9 @@ let isFollowing = false;
 function follow(press: Pressed): void {
   const now = nowOf(press.control);
   if (now) press.control = now;
-  else if (!cover(press)) keepRoom(press);
+  const stands = press.says !== null && (now ?? cover(press));
+  if (stands) scrollAlong(stands, press.top);
+  else if (!now) keepRoom(press);
   if (press.isUnderWay) press.control.setAttribute("aria-busy", "true");
 }
 
@@ -128,32 +130,42 @@ const SOON_MS = 5000;
 
 /** As far as a hand trembles, and a page that is still coming moves. */
 const NEAR = 30;
+/** By so much its row may have grown. */
+const A_FEW_LINES = 80;
+
+/** The buttons for what a control is about. */
+function buttonsLike(control: Element): Element[] {
+  const [, subject] = callOf(control);
+  return [...document.querySelectorAll("button[onclick]")].filter((one) => callOf(one)[1] === subject);
+}
 
 /** What would undo it, such as the button that begins again what was stopped, gives way to the words that it is done. */
-function cover({ control, x, y, says }: Pressed): boolean {
-  if (!says) return false;
-  const [, subject] = callOf(control);
-  const opposite = [...document.querySelectorAll("button[onclick]")].find((one) => {
-    if (callOf(one)[1] !== subject) return false;
-    const { left, right, top, bottom } = one.getBoundingClientRect();
-    return x > left - NEAR && x < right + NEAR && y > top - NEAR && y < bottom + NEAR;
+function cover({ control, x, top, says, others }: Pressed): Element | undefined {
+  const opposite = buttonsLike(control).find((one) => {
+    const { left, right, top: its } = one.getBoundingClientRect();
+    const isBeside = x > left - NEAR && x < right + NEAR && Math.abs(its - top) < A_FEW_LINES;
+    return isBeside && !others.some((other) => isSameControl(other, one));
   });
-  opposite?.setAttribute("data-stays", t(says));
-  return !!opposite;
+  opposite?.setAttribute("data-stays", t(says!));
+  return opposite;
 }
 
 /** The row has gone, or is a smaller one by now. The others stay where they were, also when something has come above them. */
 function keepRoom(press: Pressed): void {
+  if (press.room?.isConnected) return;
   // Whoever was asked has answered elsewhere.
-  if (press.room?.isConnected || press.layer !== layer) return;
-  for (const { peers, depth, place, height, count } of press.rows) {
+  if (press.layer !== layer) press.rows = [];
+  for (const { peers, depth, row, place, height, list: before } of press.rows) {
     const peer = peers.find(({ control }) => nowOf(control));
     const now = peer && nowOf(peer.control)!;
     const list = now && above(now, depth).parentElement;
     if (!list) continue;
     const next = list.children[place];
     const isGone =
-      list.childElementCount < count || peers.some((one) => next?.contains(nowOf(one.control) ?? null));
+      list.childElementCount < before.length ||
+      peers.some((one) => next?.contains(nowOf(one.control) ?? null));
+    // The row has only moved.
+    if (!isGone && next !== row && before.includes(next!)) return;
     press.room = (isGone ? document.createElement(list.children[0]!.tagName) : next) as HTMLElement;
     press.room.style.minHeight = `${height}px`;
     if (isGone) list.insertBefore(press.room, next ?? null);
@@ -172,16 +184,18 @@ function forget(press: Pressed): void {
 
 /** Gives up some room, and takes it back if what was just `pressed` would move. */
 function closes(pressed: Element | undefined, close: () => void, open: () => void): boolean {
-  const top = pressed?.isConnected ? topOf(pressed) : undefined;
+  const top = pressed && topOf(pressed);
   close();
-  if (top === undefined || Math.abs(scrollAlong(pressed!, top).rest) < 1) return true;
+  if (!pressed || Math.abs(scrollAlong(pressed, top!).rest) < 1) return true;
   open();
-  scrollAlong(pressed!, top);
+  scrollAlong(pressed, top!);
   return false;
 }
 
 function goOn(press: Pressed, pressed?: Element): boolean {
   if (pressed && press.isUnderWay) return false;
+  // What goes from now on needs none.
+  press.rows = [];
   const { room } = press;
   if (room) {
     const { minHeight, display } = room.style;
@@ -190,7 +204,6 @@ function goOn(press: Pressed, pressed?: Element): boolean {
     if (!closes(pressed, set(close), set({ minHeight, display }))) return false;
     if (!room.firstChild) room.remove();
   }
-  press.rows = [];
   forget(press);
   return true;
 }
@@ -214,11 +227,13 @@ showPresses((pressed, { detail, clientX: x, clientY: y }) => {
   // The keyboard presses what has the focus, wherever that is.
   const isByHand = detail > 0;
   const rows = isByHand ? rowsAround(pressed) : [];
+  const others = buttonsLike(pressed);
+  const top = topOf(pressed);
   return () => {
     // What was chosen in a menu goes with it, and the focus is back on the menu's button.
     const control = nowOf(pressed) ?? document.activeElement?.closest("[onclick]") ?? pressed;
     const says = isByHand ? control.getAttribute("data-done") : null;
-    const press: Pressed = { control, layer, x, y, rows, isUnderWay: true, says };
+    const press: Pressed = { control, layer, x, top, rows, isUnderWay: true, says, others };
     followed.add(press);
     drawn ??= new MutationObserver(() => {
       for (const one of followed) follow(one);
@@ -240,8 +255,8 @@ showPresses((pressed, { detail, clientX: x, clientY: y }) => {
       press.isUnderWay = false;
       press.control.removeAttribute("aria-busy");
       forget(press);
-      // Who wants to stop what they have begun needn't go away first.
-      if (document.querySelector(".danger[data-stays]")) setTimeout(() => press.uncover?.(), SOON_MS);
+      // Who wants to undo it after all needn't go away first.
+      setTimeout(() => press.uncover?.(), SOON_MS);
     };
   };
 });

@@ -280,7 +280,11 @@ function change(
       else await send(`${pathOf(id)}/change`, "POST", { intent, ...said });
       return true;
     },
-    { at: sayAt(key), look: hasBecome(before, read, (now, was) => hasArrived(now, was, intent, said)) },
+    {
+      at: sayAt(key),
+      sets: intent === "promote" || intent === "drop" ? `suggestion ${id}` : undefined,
+      look: hasBecome(before, read, (now, was) => hasArrived(now, was, intent, said)),
+    },
   );
 }
 
@@ -342,9 +346,10 @@ const matterDo = (intent: Deed, id: string): Promise<void> => doAtOnce(intent, i
 
 async function doAtOnce(intent: Deed, id: string, say: () => Promise<Said>): Promise<void> {
   whys.delete(id);
+  const opened = action;
   if (!(await change(intent, id, id, say))) return;
-  // What was opened for the other answer, and left empty.
-  if (action?.id === id && !words.has(keyOf(action))) close(action);
+  // What was opened for the other answer before, and left empty.
+  if (opened?.id === id && !words.has(keyOf(opened))) close(opened);
   await afterwards(id, intent);
 }
 
@@ -366,7 +371,7 @@ async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
     `「${nameOf(id)}」的「${t(WORDS[ok ? "group" : "alone"])}」没办成：{message}`,
     async (send) =>
       !(await isThere()) || send(`/api/matter-groups/${encodeURIComponent(id)}`, "POST", { ok }),
-    { at: sayAt(id), look: hasEnded(isThere) },
+    { at: sayAt(id), sets: `group ${id}`, look: hasEnded(isThere) },
   );
   if (reply === undefined) return;
   const parent = parentIn(reply);

@@ -39,6 +39,7 @@ const AB_RES: Readonly<Record<AskOutcome["result"], string>> = {
   granted: "已放行 · 分身去发",
   edited: "改了再发 · 已发",
   dropped: "没发",
+  over: "已答过了",
 };
 
 /** Whatever isn't known can still be answered in words. */

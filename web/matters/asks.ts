@@ -3,7 +3,7 @@
 
 import { byName } from "../core/by-name";
 import { api } from "../core/daemon";
-import { deed, hasBecome, hasEnded } from "../core/deed";
+import { deed, hasBecome } from "../core/deed";
 import { html } from "../core/markup";
 import { refreshBells } from "../core/phone-frame";
 import { fit } from "../core/shape";
@@ -32,7 +32,7 @@ interface Begun {
 
 export interface AskOutcome {
   readonly a: Ask;
-  readonly result: "answered" | "sent" | "granted" | "edited" | "dropped";
+  readonly result: "answered" | "sent" | "granted" | "edited" | "dropped" | "over";
   readonly reason: string;
   /** The Vozud wants to know whether this kind needs asking at all, in the words of `cell`. */
   readonly askLearn: boolean;
@@ -158,6 +158,15 @@ async function isOpen(id: string): Promise<boolean> {
   return items.some((ask) => ask.id === id);
 }
 
+/** No answer has come, and the question is over: perhaps because another device has answered it otherwise. */
+const OVER = Symbol();
+const isOver = (id: string) =>
+  hasBecome<boolean, unknown>(
+    true,
+    () => isOpen(id),
+    (is) => !is && OVER,
+  );
+
 /** A question may be withdrawn just then: what the owner has written to it has arrived when its matter holds it. */
 function hasArrived(ask: Ask, words: string) {
   const matter = matterOfAsk(ask);
@@ -181,7 +190,7 @@ export async function settle(id: string, { path, body, result, reason = "", fiel
   const reply = await deed<unknown>(
     `给「${source.matter_title || say || title || to}」的答复没送到：{message}`,
     (send) => send(`/api/asks/${encodeURIComponent(id)}/${path}`, "POST", body),
-    { look: field && written ? hasArrived(ask, written) : hasEnded(() => isOpen(id)) },
+    { look: field && written ? hasArrived(ask, written) : isOver(id) },
   );
   if (reply === undefined) {
     begin(id, { busy: false });
@@ -192,8 +201,7 @@ export async function settle(id: string, { path, body, result, reason = "", fiel
   const { ask_learn, cell } = fit(REPLY, path === "reject" ? null : reply);
   _ab.done.set(id, {
     a: ask,
-    result,
-    reason,
+    ...(reply === OVER ? { result: "over", reason: "" } : { result, reason }),
     askLearn: ask_learn,
     cell: cell || ask.cell,
     learnDone: false,
@@ -229,6 +237,7 @@ export async function learn(id: string, decide: string): Promise<void> {
     "这条规矩没记下",
     (send) => send("/api/agency/learn", "POST", { id: pending_id, pending_id, decide }),
     {
+      sets: `rule ${pending_id}`,
       look: hasBecome(
         readRules(),
         readRules,

@@ -170,6 +170,7 @@ export const en: Record<string, string> = {
   "改了再发 · 已发": "Edited · sent",
   否决了: "Rejected",
   没发: "Not sent",
+  已答过了: "Already answered",
   "已记成例外：": "Saved as exception:",
   "这类已连批 3 次。以后": "Approved 3 times in a row. From now on,",
   没有文件: "No files",

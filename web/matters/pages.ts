@@ -14,6 +14,7 @@ import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
 import { isOver, showFailure } from "../core/show";
 import { mSpin } from "../core/snapshots";
+import { holdStill } from "../core/stays";
 import { actionRows, withWritten } from "./actions";
 import { doneRow } from "./ask-card";
 import { askNewsRead, decidedIn, known, matterOfAsk, onAsks } from "./asks";
@@ -113,7 +114,7 @@ function openReading(host: HTMLElement, phone: boolean) {
       Object.assign(matters, { files: {}, asks: {}, askPlaces: [], allChanges: false, tab: "history" });
     matters.cur = m;
     matterLiveStart(m, paint, matterReload);
-    paint();
+    holdStill(paint);
     if (phone) return;
     if (isOther) host.scrollTop = 0;
     mtwAttach(m.id);
@@ -132,7 +133,7 @@ function openReading(host: HTMLElement, phone: boolean) {
       if (!isWanted() || (matters[name].value && !read.value)) return;
       if (name === "asks") askNewsRead();
       Object.assign(matters, { [name]: read });
-      paint();
+      holdStill(paint);
     };
     // The one before would seem to be this one, with its buttons.
     const notSlow = pageAfter(SLOW_MS, () => isNewest() && !isShown() && clear());

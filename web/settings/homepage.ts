@@ -5,7 +5,7 @@ import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasBegun } from "../core/deed";
 import { errCard, messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
@@ -111,7 +111,13 @@ const uhSetVisible = lastWish(async (to: Visibility, isLast) => {
   const done = await deed(
     "改不动：{message}",
     (send) => send("/api/moments/settings", "POST", { homepage_visible_to: to }),
-    { sets: "/api/moments/settings" },
+    {
+      sets: "/api/moments/settings",
+      look:
+        to === "public"
+          ? hasBegun(async () => (await readHomepage()).settings.homepage_visible_to === to)
+          : "again",
+    },
   );
   if (!isLast()) return;
   if (done) toast(to === "off" ? "主页已对外关闭" : "主页已公开", "success");

@@ -3,7 +3,7 @@
 
 import { lastWish, once } from "../core/asking";
 import { api, query } from "../core/daemon";
-import { deed, hasBecome, Look, type Send } from "../core/deed";
+import { deed, hasBecome, hasBegun, Look, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { fit, optional, type Shaped } from "../core/shape";
@@ -318,7 +318,8 @@ export async function publishCard(published: boolean): Promise<void> {
       throw new Error(t("名片刚改过，看过再上架"));
     return send(`/api/a2a/profile/${path}`, "POST");
   };
-  if (await deed(failed!, work, { sets: "/api/a2a/profile/published" })) {
+  const look = published ? hasBegun(async () => (await readSkillCard()).published) : "again";
+  if (await deed(failed!, work, { sets: "/api/a2a/profile/published", look })) {
     skillCard.published = published;
     toast(done!, "success");
   }

@@ -3,7 +3,7 @@
 import { btn, pressable } from "../core/buttons";
 import { byName, callUp, type Exposed, expose, theElement } from "../core/by-name";
 import { api, isMissing } from "../core/daemon";
-import { deed, hasEnded } from "../core/deed";
+import { deed, hasBegun, hasEnded } from "../core/deed";
 import { toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { icon } from "../core/icons";
@@ -103,7 +103,10 @@ async function toggleWikiVisible(path: string, visible: boolean): Promise<void> 
   const done = await deed(
     "操作失败: {message}",
     (send) => send("/api/wiki/visibility", "POST", { path, visible }),
-    { sets: `/api/wiki/visibility ${path}` },
+    {
+      sets: `/api/wiki/visibility ${path}`,
+      look: visible ? hasBegun(() => readTree().then(() => fileAt(path)?.visible)) : "again",
+    },
   );
   if (!done) return;
   toast(visible ? "已设为可见" : "已设为不可见");

@@ -4,7 +4,7 @@ import { face } from "../../chat/people/avatars";
 import { afterwards, btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBegun } from "../../core/deed";
 import { isMobileMode } from "../../core/layout";
 import { drawLong } from "../../core/long-list";
 import { html, type Markup } from "../../core/markup";
@@ -18,6 +18,9 @@ const BLOCK = "fs-list";
 
 const readGrants = async (app: string): Promise<FriendShareState> =>
   fit(FRIEND_SHARES, await api(`/api/friendshare/app/${encodeURIComponent(app)}`));
+
+const isGranted = async (app: string, fp: string): Promise<boolean> =>
+  (await readGrants(app)).friends.some(({ fingerprint, granted }) => fingerprint === fp && granted);
 
 export async function fsRenderList(name: string): Promise<void> {
   const list = document.getElementById(BLOCK);
@@ -70,7 +73,10 @@ const change = (what: "grant" | "revoke") => (app: string, fp: string) =>
       deed(
         `「${titleKnownOf(app)}」${what === "grant" ? "没分享出去" : "的分享没撤销"}`,
         (send) => send(`/api/friendshare/${what}`, "POST", { app, fp }),
-        { sets: `/api/friendshare ${app} ${fp}` },
+        {
+          sets: `/api/friendshare ${app} ${fp}`,
+          look: what === "grant" ? hasBegun(() => isGranted(app, fp)) : "again",
+        },
       ),
     () => fsRenderList(app),
   );

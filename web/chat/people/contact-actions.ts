@@ -5,12 +5,12 @@ import { onceEach } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed, hasEnded } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
-import { fit } from "../../core/shape";
+import { fit, type Shaped } from "../../core/shape";
 import { show } from "../../core/show";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
 import { closeSaved } from "../../core/surfaces/layers";
@@ -20,15 +20,25 @@ import { chat } from "../state";
 const a2aAccept = (requestId: string): Promise<void> => answer(requestId, "accept");
 const a2aRejectFriendReq = (requestId: string): Promise<void> => answer(requestId, "reject");
 
-export const readRequests = async () => fit(FRIENDS, await api("/api/a2a/friends")).requests_in;
+const readFriends = async () => fit(FRIENDS, await api("/api/a2a/friends"));
+export const readRequests = async () => (await readFriends()).requests_in;
 
 /** Lets somebody in who wants to be the owner's friend, or doesn't. */
 export const answerRequest = (action: "accept" | "reject", answer: { id: string; note?: string }) =>
   deed(
     action === "accept" ? "没能通过好友申请" : "没能拒绝好友申请",
     (send) => send(`/api/a2a/friends/${action}`, "POST", answer),
-    { look: hasEnded(async () => (await readRequests()).some(({ id }) => id === answer.id)) },
+    { look: isAnswered(action, answer.id) },
   );
+
+/** Another device may have answered otherwise. */
+const isAnswered = (action: "accept" | "reject", id: string) =>
+  hasBecome<Shaped<typeof FRIENDS>, boolean>(chat._a2aData ?? undefined, readFriends, (now, before) => {
+    if (now.requests_in.some((request) => request.id === id)) return false;
+    const asker = before.requests_in.find((request) => request.id === id)?.from;
+    const isFriend = now.friends.some(({ fingerprint }) => fingerprint === asker);
+    return isFriend === (action === "accept") || undefined;
+  });
 
 /** One answer to each request, whichever button was pressed first. */
 const answer = onceEach(async (id: string, action: "accept" | "reject"): Promise<void> => {

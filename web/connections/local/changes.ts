@@ -3,7 +3,7 @@
 
 import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, hasBecome } from "../../core/deed";
+import { deed, hasBecome, hasBegun } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
@@ -113,11 +113,7 @@ export async function wxiStartImport(close: () => void): Promise<void> {
       "停采失败",
       (send) => send("/api/connectors/wechat/remove", "POST", apart(removed)),
       {
-        look: hasBecome(
-          false,
-          () => areCollected(removed, false),
-          (are) => are,
-        ),
+        look: hasBegun(() => areCollected(removed, false)),
       },
     );
     if (!gone) return;

@@ -44,9 +44,6 @@ export function startPhone(routes: readonly Route[]): void {
   matchMedia(PHONE_QUERY).addEventListener("change", () => byName.organizationResizeShell?.());
   addEventListener("hashchange", mobileRender);
   mobileRender();
-  addEventListener("pageshow", (event) => {
-    if (event.persisted) mobileRender();
-  });
 }
 
 export const on = expose({ mobileRender });

@@ -3,13 +3,13 @@
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { copyAndSay } from "../../core/copy";
-import { hasEnded } from "../../core/deed";
+import { hasBecome } from "../../core/deed";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { listRow } from "../../core/pieces";
 import type { GroupView } from "../records";
-import { change, fieldOf, readApplications } from "./changes";
+import { change, fieldOf, isMember, readApplications } from "./changes";
 import { named } from "./members";
 import type { JoinApplication } from "./records";
 import { block, words } from "./words";
@@ -89,8 +89,16 @@ function applicationRow(gid: string, { fp, name, note, payment }: JoinApplicatio
   });
 }
 
-const isDecided = (gid: string, fp: string) =>
-  hasEnded(async () => (await readApplications(gid)).some((one) => one.fp === fp));
+/** Another device may have decided otherwise. */
+const isDecided = (gid: string, fp: string, letsIn: boolean) =>
+  hasBecome(
+    { asks: true, isIn: false },
+    async () => ({
+      asks: (await readApplications(gid)).some((one) => one.fp === fp),
+      isIn: await isMember(gid, fp),
+    }),
+    ({ asks, isIn }) => !asks && (isIn === letsIn || undefined),
+  );
 
 const groupApproveApp = (gid: string, fp: string): Promise<void> =>
   change({
@@ -99,7 +107,7 @@ const groupApproveApp = (gid: string, fp: string): Promise<void> =>
     body: { fp },
     done: words().approved,
     failed: "没能批准入群申请",
-    look: isDecided(gid, fp),
+    look: isDecided(gid, fp, true),
   });
 
 const groupRejectApp = (gid: string, fp: string): Promise<void> =>
@@ -109,7 +117,7 @@ const groupRejectApp = (gid: string, fp: string): Promise<void> =>
     body: { fp },
     done: "已拒绝（不通知对方）",
     failed: "没能拒绝入群申请",
-    look: isDecided(gid, fp),
+    look: isDecided(gid, fp, false),
   });
 
 const on = expose({ groupQRToggle, groupCopyURI, groupApproveApp, groupRejectApp });

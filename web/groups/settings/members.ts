@@ -5,7 +5,7 @@ import { notMutualMemberHTML } from "../../chat/people/peer-status";
 import { chat } from "../../chat/state";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { hasBecome, hasEnded } from "../../core/deed";
+import { hasBegun, hasEnded } from "../../core/deed";
 import { LANG, t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { searchField } from "../../core/pages";
@@ -124,11 +124,7 @@ const groupInvite = (gid: string, fp: string): Promise<void> =>
     body: { fp },
     done: words().invited,
     failed: "没拉进群",
-    look: hasBecome(
-      false,
-      () => isMember(gid, fp),
-      (is) => is,
-    ),
+    look: hasBegun(() => isMember(gid, fp)),
   });
 
 const on = expose({

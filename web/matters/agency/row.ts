@@ -3,7 +3,8 @@
 
 import { lastWish } from "../../core/asking";
 import { callUp, type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { api } from "../../core/daemon";
+import { deed, hasBegun } from "../../core/deed";
 import { icon } from "../../core/icons";
 import { html, type Markup, replace } from "../../core/markup";
 import { mChip } from "../../core/phone-frame";
@@ -60,6 +61,8 @@ function agencyPaint(side: Side, mode: string): void {
 const save = lastWish(async ({ mode, side }: { mode: string; side: Side }, isLast) => {
   const reply = await deed<unknown>("没改成：{message}", (send) => send("/api/agency", "POST", { mode }), {
     sets: "/api/agency",
+    look:
+      mode === "full" ? hasBegun(async () => fit({ mode }, await api("/api/agency")).mode === mode) : "again",
   });
   if (reply !== undefined) way = fit({ mode }, reply).mode;
   if (way !== undefined && isLast()) agencyPaint(side, way);

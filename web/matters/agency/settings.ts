@@ -6,7 +6,7 @@ import { mGo } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api, type change } from "../../core/daemon";
-import { deed, hasBecome, hasEnded } from "../../core/deed";
+import { deed, hasBecome, hasBegun, hasEnded } from "../../core/deed";
 import { fmtDay } from "../../core/format";
 import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
@@ -248,7 +248,10 @@ function abSetToggle(side: Side): void {
 }
 
 const saveMode = lastWish(async ({ mode, side }: { mode: string; side: Side }, isLast) => {
-  const done = await deed("办事方式没改成", post("", { mode }), { sets: "/api/agency" });
+  const done = await deed("办事方式没改成", post("", { mode }), {
+    sets: "/api/agency",
+    look: mode === "full" ? hasBegun(async () => (await read()).mode === mode) : "again",
+  });
   if (done !== undefined && _abSet.d) _abSet.d = { ..._abSet.d, mode };
   if (isLast()) _abSet.mode = undefined;
   paint(side);
@@ -264,8 +267,10 @@ function abSetMode(mode: string, side: Side): Promise<void> {
 
 const itemSaver = ({ id, short, label }: Item) =>
   lastWish(async ({ decide, side }: { decide: string; side: Side }, isLast) => {
+    const holds = async () => (await read()).checklist?.some((one) => one.id === id && one.value === decide);
+    const look = decide === "auto" ? hasBegun(holds) : "again";
     const sets = `/api/agency/item ${id}`;
-    const reply = await deed(`「${t(short || label)}」没改成`, post("/item", { id, decide }), { sets });
+    const reply = await deed(`「${t(short || label)}」没改成`, post("/item", { id, decide }), { sets, look });
     const { d } = _abSet;
     if (reply !== undefined && d) {
       // The daemon may settle on another one.
@@ -275,6 +280,8 @@ const itemSaver = ({ id, short, label }: Item) =>
     }
     if (isLast()) _abSet.wished.delete(id);
     paint(side);
+    // Another device may have set it.
+    if (reply === undefined && isLast()) reload(side);
   });
 const itemSavers = new Map<string, ReturnType<typeof itemSaver>>();
 
