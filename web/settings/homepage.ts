@@ -5,7 +5,7 @@ import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
-import { deed, hasBegun } from "../core/deed";
+import { deed, hasBecome } from "../core/deed";
 import { errCard, messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
@@ -115,7 +115,7 @@ const uhSetVisible = lastWish(async (to: Visibility, isLast) => {
       sets: "/api/moments/settings",
       look:
         to === "public"
-          ? hasBegun(async () => (await readHomepage()).settings.homepage_visible_to === to)
+          ? hasBecome(readHomepage(), readHomepage, ({ settings }) => settings.homepage_visible_to === to)
           : "again",
     },
   );
