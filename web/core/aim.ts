@@ -18,7 +18,7 @@ const OWN_MS = 100;
 /** Whoever moves the mouse sees where it goes, and knows what has changed so long before. */
 const KNOWN_MS = 400;
 const FOR_GOOD_MS = 1500;
-/** Who presses again this soon, and at the same place, means the same. */
+/** Who presses again at the same place means what was there, until something else has stood there for so long. */
 const ONCE_MORE_MS = 1500;
 /** As far as a hand trembles. */
 const NEAR = 30;
@@ -49,16 +49,28 @@ let forGood = new Map<string, { readonly since: number; readonly place: string }
 let changedAt: number | undefined;
 let isOwn = false;
 
-/** What the owner does. They have gone on from what was `pressed` once that is null. */
+/** What the owner does. */
 const own = {
   typedAt: 0,
   movedAt: 0,
   scrolledAt: 0,
   pressedAt: 0,
   pressed: null as Element | null,
-  x: 0,
-  y: 0,
+  /** The daemon is asked for what was pressed. */
+  isDeed: false,
 };
+
+/** The last press, as long as its owner hasn't gone on from its place. */
+interface Last extends Point {
+  /** A question, for one. */
+  readonly layer: Element | null;
+}
+let last: Last | null = null;
+
+/** What was pressed takes a while. */
+export function pressTakesTime(control: Element): void {
+  if (own.pressed && isSameControl(control, own.pressed)) own.isDeed = true;
+}
 
 let address = "";
 let nextLook: ReturnType<typeof setTimeout> | undefined;
@@ -70,18 +82,15 @@ function forgetOtherPages(): void {
   if (address === location.hash) return;
   address = location.hash;
   looks = [];
-  own.pressed = null;
+  last = null;
 }
 
 /** Nor at what lay below something that the owner has just opened. */
 export function layerOpens(): void {
   if (Date.now() > own.pressedAt + ON_ITS_WAY_MS) return;
   looks = [];
-  own.pressed = null;
+  last = null;
 }
-
-const isNearOwn = ({ x, y }: { readonly x: number; readonly y: number }): boolean =>
-  Math.abs(x - own.x) < NEAR && Math.abs(y - own.y) < NEAR;
 
 function changed(): void {
   const now = Date.now();
@@ -132,15 +141,17 @@ function remember(entries: readonly IntersectionObserverEntry[]): void {
   }, FOR_GOOD_MS);
 }
 
-interface Press {
-  readonly at: number;
+interface Point {
   readonly x: number;
   readonly y: number;
+}
+interface Press extends Point {
+  readonly at: number;
   readonly isMouse: boolean;
 }
 let down: Press = { at: 0, x: 0, y: 0, isMouse: false };
 
-const isAt = ({ x, y }: Press, { left, right, top, bottom }: DOMRectReadOnly): boolean =>
+const isAt = ({ x, y }: Point, { left, right, top, bottom }: DOMRectReadOnly): boolean =>
   x >= left && x < right && y >= top && y < bottom;
 
 /** The controls that stand somewhere, from the inside out. */
@@ -177,8 +188,8 @@ function seenIn(spans: readonly Span[], since: number): Element[] {
 }
 
 /**
- * What their own press has brought there is what they wanted. But they can't have known what moves up from elsewhere, nor that
- * another device has done what they are about to do, so that its opposite comes.
+ * What their own press has brought there is what they wanted. But where it has asked the daemon for something, they can't have
+ * known what else moves up then, nor that another device has done what they are about to do, so that its opposite comes.
  */
 function isUnforeseen(control: Element, before: readonly Look[]) {
   const wasElsewhere = before.some(({ stands }) =>
@@ -189,18 +200,24 @@ function isUnforeseen(control: Element, before: readonly Look[]) {
   );
   const [, subject] = callOf(control);
   return (meant: Element) =>
-    wasElsewhere || meant === own.pressed || (subject !== "" && callOf(meant)[1] === subject);
+    own.isDeed && (wasElsewhere || meant === own.pressed || (subject !== "" && callOf(meant)[1] === subject));
 }
 
-/** The next row has moved up, or the opposite or the whole row has come there, and a hand that sees nothing happen presses once more. */
+const layerOf = (control: Element): Element | null => control.closest("[aria-modal=true]");
+
+const isNear = (a: Point, b: Point): boolean => Math.abs(a.x - b.x) < NEAR && Math.abs(a.y - b.y) < NEAR;
+
+/**
+ * A hand that sees nothing happen presses once more. By then the next row has moved up, the opposite has come, or the row itself
+ * is there; or a question is gone, and what lay below it is there.
+ */
 function isOnceMore(control: Element, press: Press): boolean {
-  const { pressed, pressedAt } = own;
-  if (!pressed || press.at > pressedAt + ONCE_MORE_MS || !isNearOwn(press)) return false;
-  if (isSameControl(control, pressed)) return false;
-  const [name, subject] = callOf(pressed);
+  if (!last || !isNear(last, press)) return false;
+  if (last.layer && last.layer !== layerOf(control)) return true;
+  const [name, subject] = callOf(own.pressed!);
   const [, about = ""] = subject.split('"');
   // A link in the same row names it, too.
-  return about !== "" && (callOf(control)[0] === name || doesWhat(control).includes(about));
+  return own.isDeed && about !== "" && (callOf(control)[0] === name || doesWhat(control).includes(about));
 }
 
 interface Held {
@@ -216,21 +233,22 @@ function heldBack(control: Element, press: Press): Held | undefined {
   if (control.matches("[data-stays]")) return { why: "what was done here stays until its owner goes on" };
   if (control.matches("[data-for-good]") && at < (forGood.get(doesWhat(control))?.since ?? at) + FOR_GOOD_MS)
     return { why: "it holds for good, and has only just come here" };
-  if (isOnceMore(control, press))
-    return { why: "something else was pressed here just before", meant: own.pressed! };
-
   const spans = spansAt(press);
   const without = spans.findLastIndex(({ controls }) => !isIn(controls, control));
   const came = spans[without + 1];
   const known = Math.max(at - ON_ITS_WAY_MS, isMouse ? own.movedAt - KNOWN_MS : 0);
-  if (without < 0 || (came?.since ?? changedAt ?? at) <= known) return undefined;
+  if (without < 0) return undefined;
+  const cameAt = came?.since ?? changedAt ?? at;
+  if (at < cameAt + ONCE_MORE_MS && isOnceMore(control, press))
+    return { why: "something else was pressed here just before", meant: own.pressed! };
+  if (cameAt <= known) return undefined;
 
   const seen = seenIn(spans.slice(0, without + 1), known);
   if (isIn(seen, control)) return undefined;
   // On a phone a press beside a control counts for the nearest one: what it was beside stands there still.
   const here = controlsAt(press);
-  const last = spans.findLastIndex(({ isOwn }, i) => isOwn && i <= without + 1);
-  const sinceOwn = spans.slice(Math.max(last, 0), without + 1).flatMap(({ controls }) => controls);
+  const ownAt = spans.findLastIndex(({ isOwn }, i) => isOwn && i <= without + 1);
+  const sinceOwn = spans.slice(Math.max(ownAt, 0), without + 1).flatMap(({ controls }) => controls);
   const isUnforeseenFor = isUnforeseen(control, looks.slice(0, without + 1));
   const meant = seen.findLast(
     (one) => (isIn(here, control) || !isIn(here, one)) && (isIn(sinceOwn, one) || isUnforeseenFor(one)),
@@ -270,8 +288,11 @@ function guard(event: MouseEvent): void {
   if (event.detail > 0) tellInert();
   if (!control) return;
   if (!held) {
+    Object.assign(own, { pressedAt: Date.now(), pressed: control, isDeed: false });
     const { x, y } = down;
-    Object.assign(own, { pressedAt: Date.now(), pressed: control, x, y });
+    // Who closes something knows what lies below.
+    const layer = control.matches("[data-leave]") ? null : layerOf(control);
+    last = { x, y, layer };
     return;
   }
   event.preventDefault();
@@ -297,7 +318,7 @@ function listen(): void {
     "pointermove",
     ({ buttons, movementX, movementY, clientX: x, clientY: y }) => {
       if (buttons === 0 && (movementX || movementY)) own.movedAt = Date.now();
-      if (!isNearOwn({ x, y })) own.pressed = null;
+      if (last && !isNear(last, { x, y })) last = null;
     },
     passive,
   );
@@ -321,7 +342,7 @@ function listen(): void {
         if (type !== "scroll" || now < own.scrolledAt + OWN_MS) {
           own.scrolledAt = now;
           looks = [];
-          own.pressed = null;
+          last = null;
         }
         changed();
       },

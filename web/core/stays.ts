@@ -3,6 +3,7 @@
 //
 //   data-done="已停止"    on a button whose opposite would stand there afterwards: until they go on, these words do
 
+import { pressTakesTime } from "./aim";
 import { showPresses } from "./by-name";
 import { CONTROLS, callOf, controlAt, isSameControl, nowOf } from "./controls";
 import { t } from "./labels";
@@ -126,26 +127,32 @@ function follow(press: Pressed): void {
   if (press.isUnderWay) press.control.setAttribute("aria-busy", "true");
 }
 
-const SOON_MS = 5000;
+const SOON_MS = 3000;
 
 /** As far as a hand trembles, and a page that is still coming moves. */
 const NEAR = 30;
 /** By so much its row may have grown. */
 const A_FEW_LINES = 80;
 
-/** The buttons for what a control is about. */
+/** The buttons for what a control is about; some say more of it. */
 function buttonsLike(control: Element): Element[] {
   const [, subject] = callOf(control);
-  return [...document.querySelectorAll("button[onclick]")].filter((one) => callOf(one)[1] === subject);
+  return [...document.querySelectorAll("button[onclick]")].filter((one) => {
+    const [, its] = callOf(one);
+    return its.startsWith(subject) || (its !== "" && subject.startsWith(its));
+  });
 }
 
 /** What would undo it, such as the button that begins again what was stopped, gives way to the words that it is done. */
 function cover({ control, x, top, says, others }: Pressed): Element | undefined {
-  const opposite = buttonsLike(control).find((one) => {
-    const { left, right, top: its } = one.getBoundingClientRect();
-    const isBeside = x > left - NEAR && x < right + NEAR && Math.abs(its - top) < A_FEW_LINES;
-    return isBeside && !others.some((other) => isSameControl(other, one));
-  });
+  const fromFinger = (one: Element) => {
+    const { left, right } = one.getBoundingClientRect();
+    return Math.max(left - x, x - right, 0);
+  };
+  const [opposite] = buttonsLike(control)
+    .filter((one) => fromFinger(one) < NEAR && Math.abs(topOf(one) - top) < A_FEW_LINES)
+    .filter((one) => !others.some((other) => isSameControl(other, one)))
+    .toSorted((a, b) => fromFinger(a) - fromFinger(b));
   opposite?.setAttribute("data-stays", t(says!));
   return opposite;
 }
@@ -235,6 +242,7 @@ showPresses((pressed, { detail, clientX: x, clientY: y }) => {
     const says = isByHand ? control.getAttribute("data-done") : null;
     const press: Pressed = { control, layer, x, top, rows, isUnderWay: true, says, others };
     followed.add(press);
+    pressTakesTime(pressed);
     drawn ??= new MutationObserver(() => {
       for (const one of followed) follow(one);
     });

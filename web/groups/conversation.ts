@@ -54,7 +54,7 @@ import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
 import sheet from "./groups.css" with { type: "text" };
 import { on as mentions, mentionsIn, wireLongPress, wireMentions } from "./mentions";
-import { groupDutyText, groupLeftWords, groupMemberName, groupNamesMerge, whyMute } from "./names";
+import { groupDutyText, groupLeftWords, groupMemberName, groupNamesMerge, leaving, whyMute } from "./names";
 import {
   GROUP_MESSAGES,
   GROUP_REPLY,
@@ -127,6 +127,7 @@ function groupIn(phone: boolean): ConversationKind<Read> {
         // One that was never seen here says why it can't be read.
         const wasHere = _grpView?.gid === groupOf(key);
         if (!wasHere || !isMissing(failure)) throw failure;
+        if (leaving.has(groupOf(key))) return null;
         await conversationGone(key, _grpView!.name);
         return null;
       }

@@ -6,6 +6,9 @@ import { chat } from "../chat/state";
 import { t } from "../core/labels";
 import type { GroupView } from "./records";
 
+/** The groups that their owner is just leaving. Nobody has to tell them that these are gone. */
+export const leaving = new Set<string>();
+
 const _grpNames = new Map<string, Map<string, string>>();
 
 /** Keeps the names that a reply brings along; an empty one says nothing. */

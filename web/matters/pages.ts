@@ -114,7 +114,8 @@ function openReading(host: HTMLElement, phone: boolean) {
       Object.assign(matters, { files: {}, asks: {}, askPlaces: [], allChanges: false, tab: "history" });
     matters.cur = m;
     matterLiveStart(m, paint, matterReload);
-    holdStill(paint);
+    if (isOther) paint();
+    else holdStill(paint);
     if (phone) return;
     if (isOther) host.scrollTop = 0;
     mtwAttach(m.id);
@@ -132,8 +133,10 @@ function openReading(host: HTMLElement, phone: boolean) {
       // What was shown stays after a read that failed.
       if (!isWanted() || (matters[name].value && !read.value)) return;
       if (name === "asks") askNewsRead();
+      const isFirst = !matters[name].value;
       Object.assign(matters, { [name]: read });
-      holdStill(paint);
+      if (isFirst) paint();
+      else holdStill(paint);
     };
     // The one before would seem to be this one, with its buttons.
     const notSlow = pageAfter(SLOW_MS, () => isNewest() && !isShown() && clear());
