@@ -125,3 +125,23 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
     });
   });
 }
+
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("a whole word that was put in at once can be sent at once", async ({ page }) => {
+    await page.goto("/#/chat/__vozud__");
+    const field = page.locator("#m-screen textarea[data-draft-key]");
+    await field.waitFor();
+    await pressHastily(page);
+    // The panel begins to look at its page when the first screen is there.
+    await page.waitForTimeout(1500);
+    await field.tap();
+    await page.waitForTimeout(500);
+    await page.keyboard.insertText("好的");
+    const { x, y } = (await page.getByRole("button", { name: "发送" }).boundingBox())!;
+    await page.waitForTimeout(200);
+    await page.touchscreen.tap(x + 10, y + 10);
+    await expect(field).toHaveValue("");
+  });
+});

@@ -66,6 +66,25 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       expect(await sent(daemon, "/api/agency/item")).toBe(2);
     });
 
+    test("of two answers to a suggestion the last one holds", async ({ page, daemon }) => {
+      const path = "/api/matters/m10";
+      await page.goto("/#/matters/m10");
+      const answer = (name: string) => page.locator(".matter").getByRole("button", { name, exact: true });
+      await answer("不要").waitFor();
+      const read = async () => (await daemon.requests(path)).length;
+      const before = await read();
+      // How things stand is read before anything is sent.
+      await daemon.overrule({ method: "GET", path, held: true });
+      await answer("不要").click();
+      await expect.poll(read).toBeGreaterThan(before);
+      await answer("转正").click();
+      await daemon.clear();
+      const sent = async () => (await daemon.requests(`${path}/change`)).map(({ body }) => body);
+      await expect.poll(sent).toEqual([{ intent: "promote" }]);
+      await expect(answer("转正")).toHaveCount(0);
+      expect(await sent()).toHaveLength(1);
+    });
+
     test("nothing is shown that nobody can vouch for", async ({ page, daemon }) => {
       await openSettings(page);
       await daemon.overrule({ method: "POST", path: "/api/agency/item", after: true, cut: true });

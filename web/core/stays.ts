@@ -161,7 +161,10 @@ function cover({ control, x, top, says, others }: Pressed): Element | undefined 
 function keepRoom(press: Pressed): void {
   if (press.room?.isConnected) return;
   // Whoever was asked has answered elsewhere.
-  if (press.layer !== layer) press.rows = [];
+  if (press.layer !== layer) {
+    press.rows = [];
+    return forget(press);
+  }
   for (const { peers, depth, row, place, height, list: before } of press.rows) {
     const peer = peers.find(({ control }) => nowOf(control));
     const now = peer && nowOf(peer.control)!;
