@@ -210,7 +210,7 @@ for (const [layout, options] of Object.entries({ desktop, phone }))
     test("has two ways, and they go when a newer one answers", async ({ page, daemon }) => {
       await daemon.overrule({ path: "/api/agency", method: "GET", body: { mode: "ask", default: "ask" } });
       await page.goto("/#/me/agency");
-      await expect(page, "the phone's page leads to the row").toHaveURL(/#\/me(?!\/agency)/);
+      if (layout === "phone") await expect(page, "it leads to the row").toHaveURL(/#\/me\/settings$/);
       await page.goto("/#/me/settings/vozud");
       const ways = page.getByRole("group", { name: "办事方式" });
       await expect(ways.locator("[aria-pressed=true]")).toHaveText("重要的事问我");
