@@ -1,7 +1,8 @@
 // What the owner has before them stays where it is until they go on. So a second press, made because nothing seemed to happen,
 // meets what the first one has pressed, and not what has moved up or come in its place.
 //
-//   data-done="已停止"    on a button whose opposite would stand there afterwards: until they go on, these words do
+//   data-done="已停止"    on a button whose opposite would stand there afterwards: these words do, for some seconds
+//                        or until they go on
 
 import { pressTakesTime } from "./aim";
 import { showPresses } from "./by-name";
