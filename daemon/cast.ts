@@ -22,6 +22,7 @@ interface Person {
   about: string;
 }
 
+/** Goes everywhere by the name that they give themselves, which is empty until there is a Vozud here. */
 export const owner: Person = { fingerprint: "acheng0000000000000000", name: "阿澄", about: "主人。" };
 
 export const friends = all<Person>()({

@@ -24,7 +24,7 @@ get(
   "/api/a2a/status",
   (): A2aStatus => ({
     enabled: network.joined,
-    name: network.name,
+    name: owner.name,
     vozud_name: "",
     pending_count: network.requests.length,
     name_placeholder: !network.joined,
@@ -36,7 +36,7 @@ get(
 get(
   "/api/a2a/friends",
   (): Shaped<typeof FRIENDS> => ({
-    name: network.name,
+    name: owner.name,
     fingerprint: owner.fingerprint,
     friends: network.people.map(friendOf),
     requests_in: network.requests,

@@ -8,6 +8,7 @@ import { stamp } from "./clock";
 import { discard, messageId, NO_ATTACHMENT, RECALL_SECONDS, recall, written } from "./friends/messages";
 import { workBehind } from "./friends/people";
 import { memberOf } from "./groups/joining";
+import "./groups/said";
 import "./groups/settings";
 import { type Group, groupOf, groups, isMine, linkOf, namesOf } from "./groups/table";
 import { hear, liveTraces, stopTurn, typingIn } from "./groups/turns";

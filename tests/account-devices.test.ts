@@ -161,10 +161,7 @@ test("what was done isn't called a failure when its answer gets lost", async ({ 
   await press(page, "保存");
   await expect(page.getByText("本机设备名已改为「书架旁边」")).toBeVisible();
   await expect(page.locator(".toast-error")).toHaveCount(0);
-  // What only sets something is sent once more.
-  for (const path of ["cloud-backup", "pin-center", "device"])
-    expect(await sentTo(daemon, `/api/account/${path}`)).toHaveLength(2);
-  for (const path of ["devices/add", "devices/add/cancel"])
+  for (const path of ["cloud-backup", "pin-center", "device", "devices/add", "devices/add/cancel"])
     expect(await sentTo(daemon, `/api/account/${path}`)).toHaveLength(1);
 });
 

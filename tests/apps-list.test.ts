@@ -347,7 +347,7 @@ test("what was done is told as done, also when its answer is lost", async ({ pag
   const agenda = card(page, "agenda");
   const order = "/api/apps-ui/order";
   await daemon.overrule({ path: order, after: true, cut: true, times: 1 });
-  const ordered = page.waitForResponse((answer) => answer.url().endsWith(order));
+  const ordered = page.waitForEvent("requestfailed", (request) => request.url().endsWith(order));
   await press(agenda, "上移");
   await ordered;
   for (const [button, path, says] of [

@@ -154,7 +154,7 @@ test("an app comes off the market only after a yes", async ({ page, daemon }) =>
   await expect(page.getByRole("button", { name: "↑ 分享到广场" })).toBeVisible();
 });
 
-test("an offer to a new author is told as made, also when its answer is lost", async ({ page, daemon }) => {
+test("nobody knows whether a new author has an offer whose answer is lost", async ({ page, daemon }) => {
   await daemon.overrule({
     path: "/api/apps/agenda/transfer/initiate",
     after: true,
@@ -165,7 +165,7 @@ test("an offer to a new author is told as made, also when its answer is lost", a
   await call(page, "transferApp", "agenda");
   await page.getByRole("option", { name: "林晚" }).click();
   await page.getByRole("button", { name: "发起转交" }).click();
-  await expect(page.getByText("转交邀请已发起")).toBeVisible();
+  await expect(page.getByText("不知道办成没有")).toBeVisible();
 });
 
 test("a fingerprint can be typed although the friends couldn't be read", async ({ page, daemon }) => {

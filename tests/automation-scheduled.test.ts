@@ -70,6 +70,7 @@ test("a task for every Monday is written once, and shows when it will run", asyn
   await expect(drawer(page)).toHaveCount(0);
   await expect(card(page, "浇花")).toHaveCount(1);
   await expect(card(page, "浇花")).toContainText("每周一 07:15");
+  await expect(card(page, "浇花"), "the new one stands last, and is in sight").toBeInViewport({ ratio: 1 });
   const made = (await daemon.requests("/api/cron/tasks")).filter(({ method }) => method === "POST");
   expect(made.at(-1)!.body).toMatchObject({ name: "浇花", schedule: { cron: "15 7 * * 1" } });
   expect(made).toHaveLength(2);

@@ -534,3 +534,31 @@ test("a failed turn offers the way on in place of an answer", async ({ page, dae
   expect(saved).toBeDefined();
   expect(await page.content()).not.toContain("my-own-key");
 });
+
+test("a key that couldn't be saved is still there after a look at another conversation", async ({
+  page,
+  daemon,
+}) => {
+  const error_data = { detail: "no such host" };
+  await daemon.play("chat.say", { body: "连不上", error_kind: "brivora_unreachable", error_data });
+  await page.goto("/#/chat");
+  const key = messages(page).locator(".account-card").last().getByRole("textbox");
+  await key.fill("my-own-key");
+  await daemon.overrule({
+    method: "POST",
+    path: "/api/config/velagent",
+    status: 500,
+    body: { error: "磁盘满了" },
+    held: true,
+  });
+  await page.getByRole("button", { name: "保存并继续" }).last().click();
+  const row = (name: string) => page.locator("#wx-rows").getByRole("button", { name, exact: true });
+  await row("陈屿").click();
+  await expect(page.locator("#a2a-direct-input")).toBeVisible();
+  await daemon.release();
+  await expect(page.locator(".toast-error")).toContainText("磁盘满了");
+  await row("我的分身").click();
+  await expect(key).toHaveValue("my-own-key");
+  const kept = await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]));
+  expect(kept, "in memory only").not.toContain("my-own-key");
+});

@@ -278,6 +278,35 @@ test.describe("what is typed before a conversation is there waits for it", () =>
     expect(posted.map(({ body }) => (body as { body: string }).body)).toEqual(["好的\n就这样"]);
   });
 
+  test("also while nobody can write in the one behind it", async ({ page, daemon }) => {
+    await page.goto("/#/chat/linwan0000000000000000");
+    await expect(page.locator("#a2a-direct-input")).toBeDisabled();
+    await page.getByTitle("加好友 / 发起群聊 / 加入群 / 创建 Agent").click();
+    await page.getByText("创建 Agent", { exact: true }).click();
+    await page.getByLabel("名字（即 @点名词，创建后不可改）").fill("园丁");
+    await daemon.overrule({ method: "POST", path: "/api/a2a/agents", held: true, times: 1 });
+    await page.getByRole("button", { name: "创建", exact: true }).click();
+    await page.keyboard.type("先浇花");
+    await page.keyboard.press("Enter");
+    await daemon.release();
+    await expect(page.locator(".wx-bubble").getByText("先浇花")).toBeVisible();
+  });
+
+  test("also before the panel has loaded all of itself", async ({ page, daemon }) => {
+    await page.route("**/slow.png", () => {});
+    await page.addInitScript(() => {
+      new Image().src = "/slow.png";
+    });
+    await page.goto("/#/chat", { waitUntil: "commit" });
+    await expect(page.locator("#vozud-input")).toBeVisible();
+    const path = "/api/a2a/conversations/chenyu0000000000000000";
+    await daemon.overrule({ path, held: true, times: 1 });
+    await page.locator("#wx-rows").getByRole("button", { name: "陈屿", exact: true }).click();
+    await page.keyboard.type("first");
+    await daemon.release();
+    await expect(page.locator("#a2a-direct-input")).toHaveValue("first");
+  });
+
   test("also when the conversation on screen is deleted elsewhere", async ({ page, daemon }) => {
     daemon.troubled = true;
     await page.goto("/#/s/vozud:shanghai");

@@ -47,7 +47,7 @@ test("the second wrong number is answered like the first", async ({ page, daemon
   }
 });
 
-test("a right number after a wrong one isn't called wrong, also when it gets lost on its way", async ({
+test("a right number after a wrong one isn't called wrong, and can be sent again when it gets lost", async ({
   page,
   daemon,
 }) => {
@@ -63,7 +63,9 @@ test("a right number after a wrong one isn't called wrong, also when it gets los
   await number(page).fill("2468");
   await press(page, "确定");
   await expect(dialog(page)).not.toContainText("数字不对");
+  await expect(page.getByText("不知道办成没有")).toBeVisible();
   await expect(number(page)).toHaveValue("2468");
+  await press(page, "确定");
   await daemon.release();
   await daemon.wait(1000);
   await expect(dialog(page)).toHaveCount(0);

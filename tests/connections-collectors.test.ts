@@ -252,8 +252,7 @@ test.describe("one collector", () => {
       await daemon.overrule({ path, after: true, cut: true, times: 1 });
       await act(page);
       await expect(page.getByText(says)).toBeVisible();
-      // What only sets something is sent once more.
-      expect(await daemon.requests(path)).toHaveLength(action === "collect-range" ? 1 : 2);
+      expect(await daemon.requests(path)).toHaveLength(1);
     }
     await expect(page.getByRole("alert")).toHaveCount(0);
   });

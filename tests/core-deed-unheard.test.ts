@@ -119,6 +119,7 @@ const CASES: Case[] = [
       });
       await press(page, "发申请");
     },
+    says: "好友申请没发出",
     lies: /申请已发出/,
     field: (page) => page.locator("#a2a-add-card"),
   },
@@ -220,7 +221,10 @@ const SAVES: [
 ];
 
 for (const [what, path, address, save] of SAVES)
-  test(`${what} ends as it was set last, though an earlier save is slow`, async ({ page, daemon }) => {
+  test(`${what}: its owner hears that an earlier save has arrived after the last one`, async ({
+    page,
+    daemon,
+  }) => {
     await page.clock.install();
     await page.goto(`/${address}`);
     for (const method of ["PUT", "POST"]) await daemon.overrule({ path, method, held: true, times: 1 });
@@ -233,9 +237,7 @@ for (const [what, path, address, save] of SAVES)
     await save(page, "0.5");
     await asTimePasses(page, sent).toHaveLength(2);
     await daemon.release();
-    await expect.poll(sent).toHaveLength(3);
-    const [first, second, third] = await sent();
-    expect(third).toBe(second);
-    expect(third).not.toBe(first);
-    await expect(page.locator("#toasts").getByText(/失败|不知道/)).toHaveCount(0);
+    const told = page.locator("#toasts").getByText(/先前那一次到得更晚|不知道办成没有/);
+    await asTimePasses(page, () => told.isVisible()).toBe(true);
+    expect(await sent()).toHaveLength(2);
   });

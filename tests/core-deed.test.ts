@@ -120,30 +120,27 @@ test("what was so before is no proof: nobody knows then, and the words stay", as
 
 const address: Overrule = { path: "/api/post/address", body: { ok: true } };
 /** What becomes of the first of several saves; the later ones are answered at once. */
-const saves: [how: string, first: Partial<Overrule>, set: string[], sent: string[]][] = [
-  ["answered at once, each goes out once", {}, ["甲", "乙"], ["甲", "乙"]],
+const saves: [how: string, first: Partial<Overrule>, set: string[], sent: string[], inTheEnd: string][] = [
+  ["answered at once", {}, ["甲", "乙"], ["甲", "乙"], "寄到乙"],
   [
-    "while the first is slow, the second goes out again after it",
+    "nobody knows who has won when an earlier one is through",
     { held: true },
     ["甲", "乙"],
-    ["甲", "乙", "乙"],
+    ["甲", "乙"],
+    "不知道",
   ],
+  ["one in between doesn't go out", { held: true }, ["甲", "乙", "丙"], ["甲", "丙"], "不知道"],
+  ["without an answer nobody knows", { cut: true }, ["甲"], ["甲"], "不知道"],
   [
-    "while the first is slow, one in between doesn't go out",
-    { held: true },
-    ["甲", "乙", "丙"],
-    ["甲", "丙", "丙"],
-  ],
-  ["without an answer, it goes out again", { cut: true }, ["甲"], ["甲", "甲"]],
-  [
-    "without an answer, it doesn't once there is another",
+    "without an answer once there is another",
     { held: true, cut: true },
     ["甲", "乙"],
-    ["甲", "乙", "乙"],
+    ["甲", "乙"],
+    "不知道",
   ],
 ];
-for (const [how, first, set, expected] of saves) {
-  test(`of what is set the last word holds: ${how}`, async ({ page, daemon }) => {
+for (const [how, first, set, expected, inTheEnd] of saves) {
+  test(`what is set goes out once: ${how}`, async ({ page, daemon }) => {
     await page.clock.install();
     await openPost(page);
     await daemon.overrule(address);
@@ -155,11 +152,13 @@ for (const [how, first, set, expected] of saves) {
       await press(page, "改地址");
       await expect.poll(arrived).toContain("甲");
     }
-    await asTimePasses(page, () => toast(page).textContent()).toContain(`寄到${set.at(-1)}`);
-    if (!first.held) return expect(await arrived()).toEqual(expected);
-    await daemon.release();
-    await expect.poll(arrived).toEqual(expected);
+    if (first.held) {
+      await asTimePasses(page, () => toast(page).textContent()).toContain(`寄到${set.at(-1)}`);
+      await daemon.release();
+    }
+    await asTimePasses(page, () => toast(page).textContent()).toContain(inTheEnd);
     await expect(toast(page)).not.toContainText("寄到甲");
+    expect(await arrived()).toEqual(expected);
   });
 }
 

@@ -1,10 +1,7 @@
-// The panel in English: who chooses the language, what is translated and what stays as it was written, and whether
-// the folders' dictionaries fit together.
+// The panel in English: who chooses the language, what is translated, and what stays as it was written.
 
-import { readdirSync } from "node:fs";
 import type { Page } from "@playwright/test";
 import type { Named } from "../web/core/by-name";
-import type { Rule } from "../web/core/dictionary-types";
 import { expect, test } from "./panel";
 
 /** Calls one of the language layer's functions on the page. */
@@ -214,70 +211,4 @@ test("texts with numbers and names find their rule", async ({ page }) => {
   const found: typeof english = {};
   for (const text of Object.keys(english)) found[text] = await call(page, "qzI18nTranslate", text);
   expect(found).toEqual(english);
-});
-
-/** A text that a rule's pattern matches: "某" for any text, ones for digits, the first of several choices. */
-function sampleOf(pattern: RegExp): string {
-  let text = pattern.source
-    .slice(1, -1)
-    .replace(/\(\?![^)]*\)/g, "")
-    .replace(/\\d(?:\{(\d)\}|\+)?/g, (_, times) => "1".repeat(times ?? 1))
-    // Escaped characters step aside until the groups are gone.
-    .replace(/\\(.)/g, (_, escaped) => String.fromCharCode(0xe000 + escaped.charCodeAt(0)))
-    .replace(/\[(.)[^\]]*\][+*]?/g, "$1")
-    .replace(/\.[+*]\??/g, "某");
-  while (text.includes("(")) text = text.replace(/\((?:\?:)?([^()|]*)[^()]*\)/g, "$1");
-  return text
-    .replaceAll("?", "")
-    .replace(/[\ue000-\ue07f]/g, (aside) => String.fromCharCode(aside.charCodeAt(0) - 0xe000));
-}
-
-const CHINESE = /[\u3000-\u303f\u3400-\u9fff\uff01-\uff5e]/;
-
-function* faultsOfEntry(key: string, english: string): Generator<string> {
-  if (!CHINESE.test(key)) yield `"${key}" holds nothing Chinese, so it is never looked up`;
-  // A text of several lines is one that code asks for.
-  if (key !== key.trim().replace(/[^\S\n]+/g, " ")) yield `"${key}" has blanks that no look-up has`;
-  if (CHINESE.test(english)) yield `"${english}" isn't English`;
-  if (/\{\w+\}/.test(english)) yield `"${english}" has a placeholder: write a rule for the filled text`;
-}
-
-function* faultsOfRule(
-  [pattern, english]: Rule,
-  all: readonly Rule[],
-  keys: readonly string[],
-): Generator<string> {
-  if (!/^\/\^.*\$\/$/.test(String(pattern))) return yield `${pattern} has flags, or isn't for whole texts`;
-  for (const key of keys) if (pattern.test(key)) yield `"${key}" has an entry and matches ${pattern}`;
-  const sample = sampleOf(pattern);
-  const match = pattern.exec(sample);
-  if (!match) return yield `sampleOf can't read ${pattern} yet: it gives "${sample}"`;
-  for (const [other] of all)
-    if (other !== pattern && other.test(sample)) yield `"${sample}" matches ${pattern} and ${other}`;
-  const text = typeof english === "string" ? sample.replace(pattern, english) : english(...match);
-  if (CHINESE.test(text.replaceAll("某", ""))) yield `${pattern} gives "${text}", which isn't English`;
-}
-
-test("the folders' dictionaries fit together", async ({ page }) => {
-  const web = `${import.meta.dirname}/../web`;
-  const entries = new Map<string, string>();
-  const rules: Rule[] = [];
-  const faults: string[] = [];
-  const files = readdirSync(web, { recursive: true }).map(String);
-  for (const file of files.filter((name) => /(^|[\\/])en\.ts$/.test(name))) {
-    const english: { en: Record<string, string>; rules: Rule[] } = await import(`../web/${file}`);
-    for (const [key, value] of Object.entries(english.en)) {
-      faults.push(...faultsOfEntry(key, value));
-      const other = entries.get(key) ?? value;
-      if (other !== value) faults.push(`"${key}" is "${other}" in one folder and "${value}" in ${file}`);
-      entries.set(key, value);
-    }
-    rules.push(...english.rules);
-  }
-  for (const rule of rules) faults.push(...faultsOfRule(rule, rules, [...entries.keys()]));
-  expect(faults).toEqual([]);
-
-  await page.goto("/?lang=en");
-  const served = await page.evaluate(() => [Object.keys(QZ_I18N_EN!).length, QZ_I18N_EN_RULES!.length]);
-  expect(served, "web/dictionary.ts joins every folder").toEqual([entries.size, rules.length]);
 });

@@ -1,6 +1,9 @@
-// The desktop's rail: which page it marks, and how it is used without a mouse.
+// The desktop's rail: which page it marks, and how it is used without a mouse. And whether every route is within reach.
 
+import { withModules } from "./modules";
 import { expect, follow, test } from "./panel";
+
+declare const modules: typeof import("../web/core/address") & typeof import("../web/routes");
 
 test("Tab goes through the rail in its order, shows where it is, and isn't held up by conversations", async ({
   page,
@@ -79,4 +82,23 @@ test("the rail marks the page that is open, and 更多 when its entry stands in 
     await follow(page, address);
     await expect(marked, address).toHaveText(entries);
   }
+});
+
+test("no route hides another: each address that one names leads to it in one layout at least", async ({
+  page,
+}) => {
+  await withModules(page, "core/address", "routes");
+  await page.goto("/");
+  const hidden = await page.evaluate(() => {
+    const { findRoute, routes } = modules;
+    return routes.flatMap((route) =>
+      route.visit.flatMap((address) => {
+        const found = (["desktop", "phone"] as const).map(
+          (layout) => findRoute(routes, layout, address)?.route,
+        );
+        return found.includes(route) ? [] : `${address} leads to ${found[0]?.at}, not to ${route.at}`;
+      }),
+    );
+  });
+  expect(hidden).toEqual([]);
 });

@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, knowsThePage, phone, test } from "./panel";
 
 /** Another device with the same owner. */
 async function second(page: Page): Promise<Page> {
@@ -16,6 +16,7 @@ async function second(page: Page): Promise<Page> {
       viewport: page.viewportSize(),
       storageState,
     });
+  await context.addInitScript(knowsThePage);
   return context.newPage();
 }
 
@@ -188,8 +189,9 @@ for (const [layout, options] of Object.entries({ desktop, phone }))
         await page.request.post("/api/agency/exception", { data: { text, on: "spend", decide: "auto" } });
 
       const next = page.getByRole("group", { name: "预约和改期" }).getByRole("button", { name: "不许" });
-      // Not every browser sees to it by itself.
-      await page.addStyleTag({ content: "* { overflow-anchor: none }" });
+      // Not every browser sees to it by itself, and a page that is too short can't scroll along.
+      const style = "* { overflow-anchor: none } #m-screen { padding-bottom: 200px }";
+      await page.addStyleTag({ content: style });
       await next.hover();
       const { y } = (await next.boundingBox())!;
       await daemon.overrule({ method: "GET", path: "/api/agency", status: 500, times: 1 });

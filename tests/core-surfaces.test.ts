@@ -466,12 +466,13 @@ test.describe("更多 in the rail", () => {
   test("its dot shows while a count inside it does", async ({ page }) => {
     await page.goto("/");
     const dot = page.locator("#pcrail-more-dot");
-    for (const waiting of [true, false]) {
-      await page
-        .locator("#a2a-badge")
-        .evaluate((badge, hidden) => badge.classList.toggle("hidden", hidden), !waiting);
-      await expect(dot).toBeVisible({ visible: waiting });
-    }
+    const badge = page.locator("#a2a-badge");
+    // The panel may just be counting itself.
+    for (const waiting of [true, false])
+      await expect(async () => {
+        await badge.evaluate((it, hidden) => it.classList.toggle("hidden", hidden), !waiting);
+        await expect(dot).toBeVisible({ visible: waiting, timeout: 500 });
+      }).toPass();
   });
 });
 

@@ -339,3 +339,27 @@ test("a list answers with the part that is asked for", () => {
   for (const [query, items] of Object.entries(cases))
     expect([query, pageOf(list, new URLSearchParams(query), 3)]).toMatchObject([query, { items, total: 7 }]);
 });
+
+test.describe("a new owner", () => {
+  test.use({ daemonOptions: ["--new"] });
+
+  test("finds what the first run has connected, and their own name, everywhere", async ({ page }) => {
+    await page.goto("/");
+    const post = async (path: string, data: object) =>
+      (await page.request.post(`/api/${path}`, { data })).json();
+    await post("connectors/add", { id: "wechat", fields: {} });
+    await post("onboarding/source-folders", { collector: "filesystem", extra_roots: [] });
+    await post("onboarding", { action: "name", name: "小北" });
+    await post("onboarding", { action: "first_run_done" });
+
+    await page.goto("/#/collectors");
+    await expect(page.locator(".collector-card a")).toHaveText(["微信", "电脑里的文件"]);
+    await page.goto("/#/scenes");
+    await page.getByText("帮我回复微信消息").click();
+    await expect(page.getByRole("button", { name: "马上开始" })).toBeEnabled();
+
+    const { group } = await post("a2a/groups/create", { name: "读书", members: [], profile: {} });
+    const { members } = await (await page.request.get(`/api/a2a/groups/${group.gid}/members`)).json();
+    expect(members).toMatchObject([{ name: "小北" }]);
+  });
+});

@@ -1,7 +1,9 @@
-// The check that finds texts without English: in markup, in plain code, and put together from parts.
+// The check that finds texts without English, in markup, in plain code, and put together from parts, and what doesn't fit
+// together in the dictionaries.
 
 import { spawnSync } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
+import { dirname } from "node:path";
 import { expect, test } from "@playwright/test";
 
 const DICTIONARY = `Object.assign(globalThis, {
@@ -27,28 +29,66 @@ const CASES: [code: string, ...missing: string[]][] = [
   ["const word = LANG === 'en' ? 'Delete' : '删除'; // 删除"],
 ];
 
-test("it finds what has no English, and only that", () => {
-  const root = test.info().outputPath("panel");
-  mkdirSync(`${root}/web/notes`, { recursive: true });
-  const page =
-    '<script src="language.js" data-dictionary="dictionary.js"></script>\n<script src="panel.js"></script>';
-  writeFileSync(`${root}/web/index.html`, page);
-  writeFileSync(`${root}/web/language.ts`, "");
-  writeFileSync(`${root}/web/dictionary.ts`, DICTIONARY);
-  writeFileSync(`${root}/web/panel.ts`, CASES.map((_, i) => `import("./notes/${i}");`).join("\n"));
-  for (const [i, [code]] of CASES.entries())
-    writeFileSync(`${root}/web/notes/${i}.ts`, `${code.replaceAll("§", "$")};\n`);
-  // Nobody loads it, so nobody reads it.
-  writeFileSync(`${root}/web/notes/alone.ts`, "toast('已删除');\n");
+const CORE = `export const en = { 保存: "Save" }; export const rules = [[/^共 (.+)条$/, "$1 items"]];`;
+/** What another folder's `en.ts` says, and what is wrong with it beside the core's. */
+const ENGLISH: [en: string, rules: string, fault: string][] = [
+  ["保存: 'Keep'", "", '"保存" is "Keep" here and "Save" in web/core/en.ts'],
+  ["Save: 'Save'", "", '"Save" holds nothing Chinese, so it is never looked up'],
+  ["'删  除': 'Delete'", "", '"删  除" has blanks that no look-up has'],
+  ["取消: '取消'", "", '"取消" isn\'t English'],
+  ["'{n} 页': '{n} pages'", "", '"{n} pages" has a placeholder: write a rule for the filled text'],
+  ["", "[/^还有/, 'More']", "/^还有/ has flags, or isn't for whole texts"],
+  ["", "[/^保(.)$/, 'Save $1']", '"保存" has an entry and matches /^保(.)$/'],
+  ["", "[/^共 (\\d+) 条$/, '$1']", '"共 1 条" matches /^共 (\\d+) 条$/ and /^共 (.+)条$/'],
+  ["", "[/^(?=第)第$/, 'No.']", 'sampleOf can\'t read /^(?=第)第$/ yet: it gives "=第第"'],
+  ["", "[/^最近 (\\d+) 天$/, '$1 天']", '/^最近 (\\d+) 天$/ gives "1 天", which isn\'t English'],
+  ["名字: 'Name'", "", "web/dictionary.ts doesn't join it with the others"],
+];
 
+/** What the check says of a panel that consists of some files. */
+function saidOf(files: Record<string, string>): string[] {
+  const root = test.info().outputPath("panel");
+  for (const [name, text] of Object.entries(files)) {
+    mkdirSync(dirname(`${root}/web/${name}`), { recursive: true });
+    writeFileSync(`${root}/web/${name}`, text);
+  }
   const { stderr, status } = spawnSync(process.execPath, ["tools/english.mjs", root], { encoding: "utf8" });
   expect(status).toBe(1);
+  return stderr.split("\n").filter(Boolean);
+}
+
+test("it finds what has no English, and only that", () => {
+  const pages = CASES.map(([code], i) => [`notes/${i}.ts`, `${code.replaceAll("§", "$")};\n`]);
+  const said = saidOf({
+    "index.html":
+      '<script src="language.js" data-dictionary="dictionary.js"></script>\n<script src="panel.js"></script>',
+    "language.ts": "",
+    "dictionary.ts": DICTIONARY,
+    "panel.ts": CASES.map((_, i) => `import("./notes/${i}");`).join("\n"),
+    ...Object.fromEntries(pages),
+    // Nobody loads it, so nobody reads it.
+    "notes/alone.ts": "toast('已删除');\n",
+  });
   const found = CASES.map(([code], i) => [
     code,
-    ...stderr
-      .split("\n")
-      .flatMap((line) => (line.startsWith(`web/notes/${i}.ts:`) ? line.replace(/^\S+ /, "") : [])),
+    ...said.flatMap((line) => (line.startsWith(`web/notes/${i}.ts:`) ? line.replace(/^\S+ /, "") : [])),
   ]);
   expect(found).toEqual(CASES);
-  expect(stderr).not.toContain("alone");
+  expect(said.join()).not.toContain("alone");
+});
+
+test("it finds what doesn't fit together in the folders' dictionaries", () => {
+  const joined = [...ENGLISH.keys()].slice(0, -1).map((i) => `require("./${i}/en")`);
+  const folders = ENGLISH.map(([en, rules], i) => [
+    `${i}/en.ts`,
+    `export const en = { ${en} }; export const rules = [${rules}];`,
+  ]);
+  const said = saidOf({
+    "dictionary.ts": `const folders = [${joined}, require("./core/en")];
+      globalThis.QZ_I18N_EN = Object.assign({}, ...folders.map(({ en }) => en));
+      globalThis.QZ_I18N_EN_RULES = folders.flatMap(({ rules }) => rules);`,
+    "core/en.ts": CORE,
+    ...Object.fromEntries(folders),
+  });
+  expect(said.toSorted()).toEqual(ENGLISH.map(([, , fault], i) => `web/${i}/en.ts: ${fault}`).toSorted());
 });

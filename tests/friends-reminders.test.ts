@@ -40,13 +40,13 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await page.goto(`/#/chat/${CHEN}`);
       const chosen = page.getByRole("button", { name: /^多久没说话自动交回分身/ });
       await chosen.click();
-      await daemon.overrule({ path: "/api/a2a/friends/local", cut: true, times: 1 });
+      await daemon.overrule({ path: "/api/a2a/friends/local", cut: true, after: true, times: 1 });
       await page.getByText("24 小时", { exact: true }).click();
       await expect(chosen).toHaveText(/^24 小时/);
       await daemon.overrule({ path: "/api/a2a/friends/local", cut: true });
       await chosen.click();
       await page.getByText("2 小时", { exact: true }).click();
-      await expect(page.getByText("不知道办成没有")).toBeVisible();
+      await expect(page.getByText("保存失败：连不上澄枢")).toBeVisible();
       await expect(chosen).toHaveText(/^24 小时/);
     });
 

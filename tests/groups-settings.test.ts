@@ -113,6 +113,29 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(settings(page).getByLabel(/^群标签/)).toHaveValue("读书、短篇、茶、小说");
     });
 
+    test("a switch that was set back elsewhere right after it was saved shows that", async ({ page }) => {
+      await openSettings(page, BOOKS);
+      await tab(page, "公告与座席");
+      const muted = settings(page).getByLabel(/^群免打扰/);
+      await muted.check();
+      await expect(page.getByText("本群设置已保存")).toBeVisible();
+      await page.request.post(path(BOOKS, "local"), { data: { muted: false } });
+      await expect(muted).not.toBeChecked();
+    });
+
+    test("a price that was hidden again before saving is no loss", async ({ page }) => {
+      await openSettings(page, BOOKS);
+      await tab(page, "进群与链接");
+      const way = settings(page).getByLabel("怎么进群");
+      await way.selectOption("付费入群");
+      await settings(page).locator("#grp-p-price, #m-grp-p-price").fill("88");
+      await way.selectOption("仅限受邀");
+      await press(page, "保存群规矩");
+      await expect(page.getByText("群规矩已保存（全群生效）")).toBeVisible();
+      await page.goBack();
+      await expect(settings(page)).toHaveCount(0);
+    });
+
     test("a link comes and goes with the way people join", async ({ page }) => {
       await openSettings(page, BOOKS);
       await tab(page, "进群与链接");
@@ -425,9 +448,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         else await change();
         if (["kick", "dissolve"].includes(what)) await agree(page);
         await expect(page.getByText(says), what).toBeVisible();
-        // What only sets something is sent once more.
-        const times = ["local", "profile"].includes(what) ? 2 : 1;
-        expect(await sent(daemon, BOOKS, what), what).toHaveLength(times);
+        expect(await sent(daemon, BOOKS, what), what).toHaveLength(1);
       }
     });
 

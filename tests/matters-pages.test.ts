@@ -649,6 +649,25 @@ test("a note outlives another action, and whoever has left learns that it wasn't
   await expect(detail(page)).toContainText("改要求：改坐下午的车");
 });
 
+test("a late answer leaves the question open that was asked since", async ({ page, daemon }) => {
+  await page.goto("/#/matters/m5");
+  await detail(page).getByRole("button", { name: "不对" }).click();
+  await daemon.overrule({ path: "/api/matters/m5/change", held: true, times: 1 });
+  await detail(page).getByRole("button", { name: "确认" }).click();
+  await detail(page).getByRole("button", { name: "更多", exact: true }).first().click();
+  await page.getByRole("menuitem", { name: "删除" }).click();
+  await daemon.release();
+  await expect(detail(page).locator(".matter-top")).toContainText("办完");
+  await expect(detail(page)).toContainText("删除这件事？");
+});
+
+test("the open part of a matter stays in the list once it no longer waits", async ({ page }) => {
+  await page.goto("/#/matters/m2");
+  await detail(page).getByRole("button", { name: "¥1,280" }).click();
+  await expect(list(page).locator(".doing")).toContainText("搬家到临江路");
+  await expect(list(page).locator(".kid", { hasText: "选一家搬家公司" })).toBeVisible();
+});
+
 test("words that wait behind another action can be seen again after it", async ({ page }) => {
   const note = page.locator("#mtp-note");
   const open = async (action: string) => {
@@ -811,6 +830,17 @@ test.describe("on the phone", () => {
     await expect(detail(page).getByRole("heading", { name: "宽带和燃气过户" })).toBeVisible();
     await page.locator(".m-top").getByRole("button").first().click();
     await expect(moving).toBeVisible();
+  });
+
+  test("the last picture of a matter takes no answers", async ({ page, daemon }) => {
+    const answer = page.getByRole("button", { name: "¥1,280" });
+    await page.goto("/#/matters/m2");
+    await expect(answer).toBeEnabled();
+    await daemon.overrule({ path: "/api/matters/m2", held: true });
+    await page.reload();
+    await expect(answer).toBeDisabled();
+    await daemon.clear();
+    await expect(answer).toBeEnabled();
   });
 
   test("a matter that is gone has no menu", async ({ page, daemon }) => {

@@ -65,19 +65,26 @@ export const test = base.extend<Fixtures>({
 });
 
 /**
- * Tests press faster than anybody sees what has changed. The panel holds such presses back (web/core/aim.ts, stays.ts), unless
- * their owner has just scrolled, and has moved the mouse away and back: so each press has done that. `pressHastily` is for tests
- * of just that.
+ * Tests press faster than anybody sees what has changed, and the panel holds such presses back (web/core/presses.ts). So whatever
+ * is pressed here counts as known, but for the second half of a double click. `pressHastily` is for tests of just that.
  */
-function knowsThePage(): void {
-  const away = { pointerType: "mouse", clientX: -1000 };
-  const looks = () => {
-    if (!document.getElementById("view")) return;
-    dispatchEvent(new Event("touchmove"));
-    dispatchEvent(new PointerEvent("pointermove", away));
+export function knowsThePage(): void {
+  const known = new Set<Element>();
+  const forget = () => {
+    for (const control of known) control.removeAttribute("data-again");
+    known.clear();
   };
-  addEventListener("pointerdown", looks, true);
-  addEventListener("hasty", () => removeEventListener("pointerdown", looks, true));
+  const look = ({ target }: Event) => {
+    const control = (target as Element).closest("a, button, label, input");
+    for (const one of [control, (control as HTMLLabelElement | null)?.control])
+      if (one && !one.matches("[data-again]")) {
+        one.setAttribute("data-again", "");
+        known.add(one);
+      }
+  };
+  addEventListener("pointerdown", look, true);
+  addEventListener("click", ({ detail }) => (detail > 1 ? forget() : setTimeout(forget)), true);
+  addEventListener("hasty", () => removeEventListener("pointerdown", look, true));
 }
 
 /** From now on, presses on this page come from a hand that was on its way. */

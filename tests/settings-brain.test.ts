@@ -247,11 +247,14 @@ for (const [runner, ids] of Object.entries({
     expect(models.stages.map(({ override }: { override: string }) => override)).toEqual(["", "", "", ""]);
   });
 
-test("a save whose answers get lost is made for certain", async ({ page, daemon }) => {
+test("nobody knows of a key whose answer gets lost, so it stays where it was typed", async ({
+  page,
+  daemon,
+}) => {
   await openWithOwnKey(page);
   await key(page).fill("sk-secret-5678");
   await daemon.overrule({ path: "/api/config/velagent", method: "POST", after: true, cut: true, times: 1 });
   await save(page).click();
-  await expect(page.getByText("已保存，即时生效")).toBeVisible();
-  await expect(key(page)).toHaveValue("…5678");
+  await expect(page.getByText("不知道办成没有")).toBeVisible();
+  await expect(key(page)).toHaveValue("sk-secret-5678");
 });

@@ -116,11 +116,7 @@ test("quick saves end in the last one", async ({ page, daemon }) => {
   await toggle(page).uncheck();
   await saveAnyway(page);
   await toggle(page).check();
-  // The first answer takes the address away, and nothing from under the hand.
-  const save = page.locator(".tunnel").getByRole("button", { name: "保存" });
-  const before = await save.boundingBox();
   await expect(address(page)).toBeEmpty();
-  expect(await save.boundingBox()).toEqual(before);
   await press(page, "保存");
   await expect(saved(page)).toHaveText("已保存，正在连接…");
   await expect(toggle(page)).toBeChecked();

@@ -1,9 +1,9 @@
 // Whether a page fits its window, the eye and the finger. These looks run inside the page, at once, so that a place
 // that they scroll to is back before the page notices.
 
+import { CONTROLS, hits, scrolledTo } from "./walk-hits";
 import type { Fault } from "./walk-page";
 
-const CONTROLS = "a[href], button, input, select, textarea, summary, [role=button], [onclick]";
 /** A sentence may break anywhere; what is no longer than this is a label. */
 const LABEL_CHARS = 24;
 /** What a finger needs is 40 px; one may be lost to rounding. */
@@ -257,31 +257,20 @@ function isLinkInText(control: Element): boolean {
 /** How wide and high the place is in which a finger hits the control, once it is scrolled into sight. */
 function reachOf(control: Element): [width: number, height: number] {
   const here = reachInSight(control);
-  if (Math.min(...here) >= FINGER_PX) return here;
-  const scrolled: [Element, number, number][] = [];
-  for (let box = control.parentElement; box; box = box.parentElement) {
-    scrolled.push([box, box.scrollLeft, box.scrollTop]);
-  }
-  control.scrollIntoView({ block: "center", inline: "center", behavior: "instant" });
-  const there = reachInSight(control);
-  for (const [box, left, top] of scrolled) box.scrollTo({ left, top, behavior: "instant" });
-  return there;
+  return Math.min(...here) >= FINGER_PX ? here : scrolledTo(control, () => reachInSight(control));
 }
 
 function reachInSight(control: Element): [width: number, height: number] {
   const { left, top, width, height } = control.getBoundingClientRect();
-  const [x, y] = [left + width / 2, top + height / 2];
-  const hits = (dx: number, dy: number) => {
-    const hit = document.elementFromPoint(x + dx, y + dy);
-    return hit !== null && (control.contains(hit) || hit.closest("label")?.control === control);
-  };
-  if (!hits(0, 0)) return [0, 0];
+  const hitsBeside = (dx: number, dy: number) => hits(control, left + width / 2 + dx, top + height / 2 + dy);
+  if (!hitsBeside(0, 0)) return [0, 0];
   const half = FINGER_PX / 2;
   // Most controls are large enough, and these few questions are quick.
-  if (hits(-half, 0) && hits(half, 0) && hits(0, -half) && hits(0, half)) return [FINGER_PX, FINGER_PX];
+  if (hitsBeside(-half, 0) && hitsBeside(half, 0) && hitsBeside(0, -half) && hitsBeside(0, half))
+    return [FINGER_PX, FINGER_PX];
   const reach = (dx: number, dy: number) => {
     let px = 0;
-    while (px < FINGER_PX && hits(dx * (px + 1), dy * (px + 1))) px++;
+    while (px < FINGER_PX && hitsBeside(dx * (px + 1), dy * (px + 1))) px++;
     return px;
   };
   return [reach(-1, 0) + reach(1, 0) + 1, reach(0, -1) + reach(0, 1) + 1];

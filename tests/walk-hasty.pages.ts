@@ -1,5 +1,6 @@
 // A page that only the tests have, with the faults that hasty owners find, each beside the same thing done well.
 
+import "../web/core/presses";
 import { route } from "../web/core/address";
 import { btn } from "../web/core/buttons";
 import { type Exposed, expose } from "../web/core/by-name";
@@ -7,8 +8,8 @@ import { api, quietly } from "../web/core/daemon";
 import { deed } from "../web/core/deed";
 import { toast } from "../web/core/feedback";
 import { boot } from "../web/core/frame/boot";
-import { draw, element, html } from "../web/core/markup";
-import { $view, viewGuard } from "../web/core/page";
+import { draw, element, html, type Markup } from "../web/core/markup";
+import { $view, pageEvery, viewGuard } from "../web/core/page";
 import { openPage } from "../web/core/pages";
 import { show } from "../web/core/show";
 import { openBox } from "../web/core/surfaces/dialogs";
@@ -56,7 +57,20 @@ async function noteDown(): Promise<void> {
   toast("已记下");
 }
 
-const on = expose({ send, wellSent, openLoose, openSafe, readLate, readInTime, boast, forget, noteDown });
+const sendFrom = (_since: number) => send();
+
+const on = expose({
+  send,
+  sendFrom,
+  wellSent,
+  openLoose,
+  openSafe,
+  readLate,
+  readInTime,
+  boast,
+  forget,
+  noteDown,
+});
 declare module "../web/core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }
@@ -69,6 +83,14 @@ async function viewPretending(): Promise<void> {
   const answer = await api("/api/diary").catch(() => null);
   draw(body, answer ? days : html`<p>还没有日记</p>`);
 }
+
+/** Draws itself anew with every second. */
+const clock = (toHTML: (now: number) => Markup) => () => {
+  const body = openPage({ title: "日记" });
+  const tick = () => draw(body, toHTML(Date.now()));
+  tick();
+  pageEvery(1000, tick);
+};
 
 const diary = (act: ReturnType<typeof on.boast>) => () =>
   draw(openPage({ title: "日记" }), html`<input aria-label="今天">${btn("记下", act)}`);
@@ -95,6 +117,15 @@ boot(
         () => api("/api/diary"),
         () => days,
       ),
+    ),
+    // Each second brings another button.
+    page(
+      "restless",
+      clock((now) => btn("寄出", on.sendFrom(now))),
+    ),
+    page(
+      "ticking",
+      clock((now) => html`<p>${now}</p>${btn("寄出", on.send())}`),
     ),
     ...routes,
   ],

@@ -22,6 +22,13 @@ const ON_A_DESKTOP: Case[] = [
     `<style>.wrap{min-height:900px!important}</style>`,
     ["html scrolls with everything"],
   ],
+  [
+    "deadControls",
+    `<p style="position:relative"><button>Save</button><i style="position:absolute;inset:0"></i></p>`,
+    ["button isn't reached"],
+  ],
+  ["deadControls", `<p inert><button>Save</button></p>`, ["button isn't reached"]],
+  ["deadControls", `<p style="height:3000px"></p><button>Save</button><button disabled>Send</button>`, []],
 ];
 
 const ON_A_PHONE: Case[] = [
@@ -118,6 +125,8 @@ const HASTY: [address: string, look: Look, fault?: string][] = [
   ["#/modest", "unheard"],
   ["#/pretending", "failing", "says “还没有日记” though it couldn't be read"],
   ["#/honest", "failing"],
+  ["#/restless", "deadControls", "holds back every press"],
+  ["#/ticking", "deadControls"],
 ];
 
 for (const [address, look, fault] of HASTY) {
@@ -127,7 +136,7 @@ for (const [address, look, fault] of HASTY) {
     await prepareWalk(page);
     if (look === "failing") await page.addInitScript(() => __walk.refuseReads());
     await page.goto(`/${address}`);
-    const found = await page.evaluate((look) => __walk.look([look]), look);
+    const found = await visit(page, address, [look]);
     expect(found.map((one) => one.fault).join()).toContain(fault ?? "");
     expect(found.length > 0).toBe(fault !== undefined);
   });

@@ -22,6 +22,8 @@ const FAILED = /连不上澄枢|澄枢没有回答/;
 
 /** How it says that something was done. */
 const DONE = /^[^没未]*(已|✅|✓|成功|好了)/;
+/** What was to be so and is so, as it was before. */
+const HOLDS = /^(主页已公开|已启用)$/;
 
 /** With the words around it. */
 function liesIn(node: Node): string[] {
@@ -30,7 +32,10 @@ function liesIn(node: Node): string[] {
   const isLie =
     traffic.loses === "answers"
       ? FAILED.test(node.data)
-      : traffic.lost.length > 0 && DONE.test(node.data) && place?.closest(".toast:not(.toast-error)");
+      : traffic.lost.length > 0 &&
+        DONE.test(node.data) &&
+        !HOLDS.test(node.data) &&
+        place?.closest(".toast:not(.toast-error)");
   return isLie ? [place?.textContent?.trim() ?? ""] : [];
 }
 

@@ -1,5 +1,6 @@
 // The part of a walk that runs inside the page: it goes to an address, waits until the page has settled, and looks.
 
+import { deadControls } from "./walk-alive";
 import { behind } from "./walk-behind";
 import { failing, refuseReads } from "./walk-failing";
 import * as fit from "./walk-fit";
@@ -10,7 +11,7 @@ import { settle, timers, watch } from "./walk-settle";
 
 /** What a look has found: a sentence, and the element that it is about if there is one. */
 export type Fault = string | [Element, string];
-const everyLook = { ...looks, ...fit, hurry, failing, behind, lost, unheard };
+const everyLook = { ...looks, ...fit, hurry, failing, behind, lost, unheard, deadControls };
 export type Look = keyof typeof everyLook;
 
 /** What the test hears of a fault, with the words by which its element is found again. */

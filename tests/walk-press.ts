@@ -53,7 +53,7 @@ function placeOf(control: Element): string {
  * What tells controls apart: the functions that their handlers name, and the panel's own word on them. So the same button in
  * each row of a list is one kind. One without such a function, as a dialog's answer, is told apart by what has opened it.
  */
-function kindOf(control: Element): string {
+export function kindOf(control: Element): string {
   const look = callsOf(control) ? "" : ` ${[control.localName, ...control.classList].join(".")}`;
   return `${placeOf(control)}${look} “${wordOn(control)}”`;
 }

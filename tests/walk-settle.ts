@@ -5,6 +5,9 @@ import { send, traffic } from "./walk-traffic";
 
 const { setTimeout, setInterval, clearTimeout, clearInterval } = window;
 export const timers = new Set<unknown>();
+/** What the page does every second, or more often. */
+export const clocks = new Map<unknown, () => void>();
+const SECOND = 1000;
 
 export function watch(): void {
   window.fetch = send;
@@ -17,15 +20,18 @@ export function watch(): void {
     return timer;
   };
   const again = (run: TimerHandler, ms?: number, ...args: unknown[]) => {
-    const timer = setInterval(() => {
+    const tick = () => {
       // What is pressed is to be answerable for what happens meanwhile.
       if (typeof run === "function" && traffic.holds === "nothing") run(...args);
-    }, ms);
+    };
+    const timer = setInterval(tick, ms);
     timers.add(timer);
+    if (!ms || ms <= SECOND) clocks.set(timer, tick);
     return timer;
   };
   const stop = (timer?: number) => {
     timers.delete(timer);
+    clocks.delete(timer);
     clearTimeout(timer);
     clearInterval(timer);
   };

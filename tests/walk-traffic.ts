@@ -42,15 +42,19 @@ const ONLY_ASKS = /\/(preview|trigger-test|check|resolve|discover|decode|avatars
 
 const everLost = new Set<string>();
 
-async function lose(request: Parameters<typeof fetch>): Promise<never> {
+async function lose(request: Parameters<typeof fetch>): Promise<Response> {
   const text = textOf(request[1]?.body);
   if (!everLost.has(`${request[0]} ${text}`)) traffic.lost.push(text);
   everLost.add(`${request[0]} ${text}`);
   traffic.open++;
-  if (traffic.loses === "answers") await fetch(...request).catch(() => {});
   // A connection that breaks takes a moment for it.
-  else await new Promise(requestAnimationFrame);
+  const answer =
+    traffic.loses === "answers"
+      ? await fetch(...request).catch(() => {})
+      : await new Promise<undefined>((over) => requestAnimationFrame(() => over(undefined)));
   traffic.open--;
+  // What was refused did fail, and so did what the daemon has to ask about first.
+  if (answer && (!answer.ok || (await answer.clone().json()).ok === false)) return answer;
   throw new TypeError("Failed to fetch");
 }
 

@@ -99,7 +99,9 @@ for (const [name, layout] of LAYOUTS) {
       });
 
       test("everything fits and can be reached, and the console stays empty", async ({ page, errors }) => {
-        expect(await walk(page, { part, looks: [...FIT, "silentControls"], heard: errors })).toEqual([]);
+        expect(
+          await walk(page, { part, looks: [...FIT, "silentControls", "deadControls"], heard: errors }),
+        ).toEqual([]);
       });
 
       test("nothing shuts anybody out", async ({ page }) => {

@@ -1,5 +1,6 @@
 // Finds what the panel would say in Chinese to somebody who reads English: texts in the code that no `en.ts` has. The walk in
-// English sees pages as they open; this sees what opens, runs and fails as well.
+// English sees pages as they open; this sees what opens, runs and fails as well. And it finds what doesn't fit together in the
+// folders' dictionaries.
 //
 // What is no text of the interface, such as the name of a file or words for the Vozud, says so on its line or the one before:
 // `// stays Chinese: …`. In a file's first lines that holds for the whole file.
@@ -31,15 +32,21 @@ for (const file of files)
     if (existsSync(join(root, imported))) files.add(imported);
   }
 
+const folders = readdirSync(join(root, "web"), { recursive: true })
+  .filter((name) => /(?:^|[\\/])en\.ts$/.test(name))
+  .map((name) => `web/${name.replaceAll("\\", "/")}`);
 const { outputFiles } = await build({
-  absWorkingDir: root,
-  entryPoints: ["web/dictionary.ts"],
+  stdin: {
+    contents: `import "./web/dictionary";
+      globalThis.FOLDERS = [${folders.map((file) => `["${file}", require("./${file}")]`)}];`,
+    resolveDir: root,
+  },
   bundle: true,
   write: false,
   loader: { ".svg": "text" },
 });
 runInThisContext(outputFiles[0].text);
-const { QZ_I18N_EN: table, QZ_I18N_EN_RULES: rules } = globalThis;
+const { QZ_I18N_EN: table, QZ_I18N_EN_RULES: rules, FOLDERS } = globalThis;
 
 const CHINESE = /[\u3000-\u303f\u3400-\u9fff\uff01-\uff5e]/;
 const WORD = /[\u3400-\u9fff]/;
@@ -60,6 +67,55 @@ const EXAMPLES = [
   "3 分钟前",
   "",
 ];
+
+/** A text that a rule's pattern matches: "某" for any text, ones for digits, the first of several choices. */
+function sampleOf(pattern) {
+  let text = pattern.source
+    .slice(1, -1)
+    .replace(/\(\?![^)]*\)/g, "")
+    .replace(/\\d(?:\{(\d)\}|\+)?/g, (_, times) => "1".repeat(times ?? 1))
+    // Escaped characters step aside until the groups are gone.
+    .replace(/\\(.)/g, (_, escaped) => String.fromCharCode(0xe000 + escaped.charCodeAt(0)))
+    .replace(/\[(.)[^\]]*\][+*]?/g, "$1")
+    .replace(/\.[+*]\??/g, "某");
+  while (text.includes("(")) text = text.replace(/\((?:\?:)?([^()|]*)[^()]*\)/g, "$1");
+  return text
+    .replaceAll("?", "")
+    .replace(/[\ue000-\ue07f]/g, (aside) => String.fromCharCode(aside.charCodeAt(0) - 0xe000));
+}
+
+function* faultsOfEntry([key, english]) {
+  if (!CHINESE.test(key)) yield `"${key}" holds nothing Chinese, so it is never looked up`;
+  // A text of several lines is one that code asks for.
+  if (key !== key.trim().replace(/[^\S\n]+/g, " ")) yield `"${key}" has blanks that no look-up has`;
+  if (CHINESE.test(english)) yield `"${english}" isn't English`;
+  if (/\{\w+\}/.test(english)) yield `"${english}" has a placeholder: write a rule for the filled text`;
+  const [other] = FOLDERS.find(([, folder]) => folder.en[key] === table[key]);
+  if (table[key] !== english) yield `"${key}" is "${english}" here and "${table[key]}" in ${other}`;
+}
+
+function* faultsOfRule([pattern, english]) {
+  if (!/^\/\^.*\$\/$/.test(pattern)) return yield `${pattern} has flags, or isn't for whole texts`;
+  for (const key in table) if (pattern.test(key)) yield `"${key}" has an entry and matches ${pattern}`;
+  const sample = sampleOf(pattern);
+  if (!pattern.test(sample)) return yield `sampleOf can't read ${pattern} yet: it gives "${sample}"`;
+  for (const [other] of rules)
+    if (other !== pattern && other.test(sample)) yield `"${sample}" matches ${pattern} and ${other}`;
+  const text = sample.replace(pattern, english);
+  if (CHINESE.test(text.replaceAll("某", ""))) yield `${pattern} gives "${text}", which isn't English`;
+}
+
+function* faultsOfFolder({ en, rules: own }) {
+  const joined = new Set([...Object.keys(table), ...rules.map(([pattern]) => pattern)]);
+  if (![...Object.keys(en), ...own.map(([pattern]) => pattern)].every((one) => joined.has(one)))
+    return yield "web/dictionary.ts doesn't join it with the others";
+  for (const entry of Object.entries(en)) yield* faultsOfEntry(entry);
+  for (const rule of own) yield* faultsOfRule(rule);
+}
+
+const faults = FOLDERS.flatMap(([file, folder]) =>
+  Array.from(faultsOfFolder(folder), (fault) => `${file}: ${fault}`),
+);
 
 const isKnown = (text) =>
   !CHINESE.test(text) || Object.hasOwn(table, text) || rules.some(([pattern]) => pattern.test(text));
@@ -136,7 +192,6 @@ const EMPTY = /^(?:br|img|input|hr|link|meta|source)$/;
 const ENTITIES = { lt: "<", gt: ">", amp: "&", quot: '"', nbsp: " " };
 const STAYS = /\/\/ stays Chinese: ./;
 
-const faults = [];
 const api = new API({ cwd: root });
 
 function check(file) {
@@ -177,7 +232,7 @@ function check(file) {
     const shown = text.trim().replaceAll(VALUE, "{…}").replaceAll("\n", "\\n");
     if (found.has(shown) || staying.has(shown) || stays(node)) return;
     found.add(shown);
-    faults.push({ file, line: lineOf(node), text: shown, why });
+    faults.push(`${file}:${lineOf(node)}: ${shown}${why && `   (${why})`}`);
   };
 
   /** What a function gives back. */
@@ -343,6 +398,5 @@ const NOT_PAGES = /\/(?:en|records)\.ts$|dictionary/;
 for (const file of [...files].sort()) if (!NOT_PAGES.test(file)) check(file);
 api.close();
 
-for (const { file, line, text, why } of faults)
-  console.error(`${file}:${line}: ${text}${why && `   (${why})`}`);
+for (const fault of faults) console.error(fault);
 exit(faults.length ? 1 : 0);

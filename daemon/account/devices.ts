@@ -5,10 +5,9 @@
 //   code.used   the new device has taken the code now
 
 import type { AccountDevice, AccountStatus, BgSend } from "../../web/account/records";
-import { devices as cast, many, withDetails } from "../cast";
+import { devices as cast, many, owner, withDetails } from "../cast";
 import { after, ago, now, stamp } from "../clock";
 import { onBlank, onPlay } from "../controls";
-import { network } from "../friends/people";
 import { fields, get, post, refuse, remove } from "../http";
 import { Job } from "../jobs";
 import { vaultNow } from "./backup";
@@ -137,7 +136,7 @@ get("/api/account/status", (): AccountStatus => {
   const { centre, pinned, lastSync, incomplete } = place;
   return {
     role: roleHere(),
-    identity: network.name ? { name: network.name } : undefined,
+    identity: owner.name ? { name: owner.name } : undefined,
     device: here,
     active: { name: centre.name, device: centre.id, stale: false },
     frozen: roleHere() === "frozen" ? { active_name: centre.name } : undefined,
@@ -146,7 +145,7 @@ get("/api/account/status", (): AccountStatus => {
     bg_send: sendNow(),
     last_sync: lastSync,
     core_incomplete: incomplete,
-    vault: network.name ? vaultNow() : undefined,
+    vault: owner.name ? vaultNow() : undefined,
     pinned_center: pinned !== undefined,
     pinned_device: pinned && { ...pinned, this_device: pinned.id === here.id },
     via_center: false,

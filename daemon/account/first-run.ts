@@ -10,12 +10,11 @@ import type {
   RecognizeStatus,
   WizardCard,
 } from "../../web/account/first-run/records";
-import { friends, groups, matters } from "../cast";
+import { friends, groups, matters, owner } from "../cast";
 import { accountOf, connectorParts } from "../connections/accounts";
 import { catalogue } from "../connections/accounts-catalogue";
 import { forgetPhone } from "../connections/local-sources";
 import { blank, onBlank } from "../controls";
-import { network } from "../friends/people";
 import { fields, get, post, refuse } from "../http";
 import { Job } from "../jobs";
 import { learn } from "../wiki/documents";
@@ -32,7 +31,7 @@ onJoined(() => {
 /** Begins as on a new machine. */
 export function beginFirstRun(): void {
   blank();
-  network.name = "";
+  owner.name = "";
   isOpen = true;
 }
 
@@ -185,14 +184,14 @@ get("/api/onboarding/recognized", (): Recognised => {
   };
 });
 
-get("/api/onboarding", () => ({ vozud_name: network.name }));
+get("/api/onboarding", () => ({ vozud_name: owner.name }));
 
 post("/api/onboarding", ({ body }) => {
   const { action, name } = fields(body, { action: "" }, { name: "" });
   switch (action) {
     case "name":
       if (!name.trim()) throw refuse(400, "先告诉我你叫什么");
-      network.name = name.trim();
+      owner.name = name.trim();
       return;
     case "dismiss":
     case "first_run_done":

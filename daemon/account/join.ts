@@ -8,7 +8,6 @@ import type { JoinStatus } from "../../web/account/join/records";
 import { devices, owner } from "../cast";
 import { after } from "../clock";
 import { onBlank, onPlay } from "../controls";
-import { network } from "../friends/people";
 import { fields, get, post, refuse } from "../http";
 import { Job } from "../jobs";
 import { restart } from "./restart";
@@ -31,6 +30,9 @@ const STAGES = [
   { from: 0.1, state: "receiving", stage: "receiving" },
   { from: 0.8, state: "importing", stage: "importing" },
 ] as const;
+
+/** What the Vozud that comes from there calls its owner. */
+const { name } = owner;
 
 let job: Job | undefined;
 /** How the last one ended, until there is another or the daemon restarts. */
@@ -59,7 +61,7 @@ function arrive(): void {
   ended = { state: "done", error: "" };
   after(RESTARTS_AFTER_MS, () => {
     end();
-    network.name ||= owner.name;
+    owner.name ||= name;
     for (const heard of joined) heard(devices.phone.name);
     endSessions();
     restart();

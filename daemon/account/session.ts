@@ -9,8 +9,8 @@ import { randomBytes } from "node:crypto";
 import type { IncomingMessage } from "node:http";
 import type { AuthStatus } from "../../web/account/sign-in/records";
 import type { Answer } from "../answers";
+import { owner } from "../cast";
 import { controls, onPlay } from "../controls";
-import { network } from "../friends/people";
 import { fields, get, post, refuse, reply } from "../http";
 import { VERSION } from "../version";
 import { DEFAULT_PASSWORD } from "./default-password";
@@ -38,7 +38,7 @@ const WITHOUT_SESSION = [
 
 export function needsSession(path: string): boolean {
   // As long as there is no Vozud here, there is nobody to sign in as.
-  if (path === "/api/account/status" && network.name === "") return false;
+  if (path === "/api/account/status" && owner.name === "") return false;
   return !WITHOUT_SESSION.some((open) => (open.endsWith("/") ? path.startsWith(open) : path === open));
 }
 
@@ -62,7 +62,7 @@ export function refuseStrangers(request: IncomingMessage): void {
   if (!harmless && headers.origin && headers.origin.replace(/^https?:\/\//, "") !== headers.host) {
     throw refuse(403, "别的网站不能替你操作");
   }
-  if (url.startsWith(JOINS) && network.name !== "" && !fromThisMachine(request) && !signedIn(request))
+  if (url.startsWith(JOINS) && owner.name !== "" && !fromThisMachine(request) && !signedIn(request))
     throw refuse(401, "这台设备上已经有分身，从外面要先登录才能换掉它");
 }
 
@@ -134,7 +134,7 @@ get(
     remote_login_blocked: blockedFromOutside(request),
     removed: "",
     biometric: account.hasPasskey(request),
-    vozud_name: network.name,
+    vozud_name: owner.name,
     version: VERSION,
     center_here: true,
     ...account.standing(),
@@ -156,7 +156,7 @@ post("/api/auth/login", ({ request, body }) => {
   if (password !== access.password) throw refuse(401, "密码不对");
   const answer = letIn(request);
   // Only a Vozud that has no name yet is given one here.
-  network.name ||= name.trim();
+  owner.name ||= name.trim();
   return answer;
 });
 

@@ -10,7 +10,7 @@ import type {
 import { apps, comments, friends, organizations, withDetails } from "../cast";
 import { ago } from "../clock";
 import { onBlank } from "../controls";
-import { network } from "../friends/people";
+import { trueFriends } from "../friends/people";
 import { fields, get, post, refuse } from "../http";
 import { known } from "../lists";
 import { joined } from "../organizations/node";
@@ -38,7 +38,7 @@ get("/api/friendshare/app/:name", ({ params }): FriendShareState => {
   const granted = grantsOf(installedApp(params.name).name);
   return {
     tunnel_ready: isReached(),
-    friends: network.people.map(({ fingerprint, note }) => ({
+    friends: trueFriends().map(({ fingerprint, note }) => ({
       fingerprint,
       note,
       granted: granted.has(fingerprint),
@@ -50,6 +50,7 @@ get("/api/friendshare/app/:name", ({ params }): FriendShareState => {
 post("/api/friendshare/grant", ({ body }) => {
   const { app, fp } = fields(body, { app: "", fp: "" });
   needsReach();
+  if (!trueFriends().some(({ fingerprint }) => fingerprint === fp)) throw refuse(403, "只能分享给好友");
   grantsOf(installedApp(app).name).set(fp, 0);
 });
 

@@ -3,13 +3,13 @@
 //
 // Tests play
 //   scenes.begin   {id, script?}   a scene starts by itself
-//   scenes.conns   {…}             what is connected from now on
 
 import type { SceneCheck, ScenePick, ScenePool, SceneRun } from "../../web/automation/scenes/records";
 import { apps, runs as castRuns, scenes } from "../cast";
 import { current } from "../chat/history";
 import { tell } from "../chat/push";
 import { after, ago, now, stamp } from "../clock";
+import { isConnected } from "../connections/accounts";
 import { onBlank, onPlay } from "../controls";
 import { bytes, fields, get, phrase, post, refuse } from "../http";
 import { known, newId } from "../lists";
@@ -53,10 +53,9 @@ const day = (days: number, hours: number, minutes = 0): string => {
   return date.toISOString();
 };
 
-const pool: ScenePool = {
+const pool: Omit<ScenePool, "conns"> = {
   generated_at: day(0, 0, 5),
   generating: false,
-  conns: { wechat: true, cal: true, mail: true, phone: true, docs: false, meet: false },
   playbooks: {
     invoices: { name: "invoices", n: 3, ok: 3 },
     morning: { name: "morning", n: 12, ok: 12 },
@@ -412,16 +411,27 @@ const runOf = (id: string | null): Running => known(runs.get(id ?? ""), "这次�
 
 onBlank(() => {
   pool.picks = [];
-  pool.conns = {};
 });
-onPlay("scenes.conns", (conns: Record<string, boolean>) => Object.assign(pool.conns, conns));
 onPlay("scenes.begin", ({ id, script }: { id: string; script?: string }) => {
   const { run } = begin(id, script);
   sayInChat(pickOf(id), id, run.id);
   return { id: run.id };
 });
 
-get("/api/scenes", (): ScenePool => pool);
+/** By what scenes call a source: the connections that give it, any one of which will do. */
+const SOURCES: Readonly<Record<string, readonly string[]>> = {
+  wechat: ["wechat"],
+  cal: ["events", "feishu", "android-calendar"],
+  mail: ["mail"],
+  phone: ["android-adb"],
+  docs: ["docs"],
+  meet: ["meeting"],
+};
+
+get("/api/scenes", (): ScenePool => {
+  const conns = Object.entries(SOURCES).map(([kind, ids]) => [kind, ids.some(isConnected)]);
+  return { ...pool, conns: Object.fromEntries(conns) };
+});
 post("/api/scenes/dismiss", ({ body }) => {
   const { id } = pickOf(fields(body, { id: "" }).id);
   pool.picks = pool.picks.filter((one) => one.id !== id);

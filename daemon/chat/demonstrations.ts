@@ -1,9 +1,28 @@
 // What happens too rarely to wait for: an empty account, a turn that dies, work that takes very long. The owner sees
 // them by writing "演示" and the name, tests by playing "chat.next" with the id.
 
+import type { OwnerMsg } from "../../web/chat/records";
 import { refuse } from "../http";
 import { reminder } from "./cards";
-import type { Plan } from "./plans";
+
+/** The moments at which a turn can be told to stand still. */
+export type Moment = "thinking" | "working" | "writing";
+
+export interface Plan {
+  /** The lines that the runner prints while it works; without any the answer comes on the spot. */
+  readonly steps?: readonly string[];
+  /** Said on the spot; the steps follow, and `text` joins the same message when they are done. */
+  readonly first?: string;
+  /** Nothing when the turn ends without a word. */
+  readonly text: string;
+  /** Whatever else the answer carries. */
+  readonly more?: Partial<OwnerMsg>;
+  /** Said of its own accord, a little later. */
+  readonly afterwards?: Partial<OwnerMsg>;
+  readonly waitsAt?: Moment;
+  /** The sentence isn't even taken: why, and the code that the panel knows the reason by. */
+  readonly refusal?: { code: string; text: string };
+}
 
 interface Demonstration {
   readonly id: string;

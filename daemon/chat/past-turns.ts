@@ -65,7 +65,7 @@ get("/api/autonomy/sessions/trace", ({ query }) => {
     started_at,
     resumed: false,
     partial: outcome === "died",
-    system_prompt: "你是阿澄的分身。先看资料再动手；要往外发的、要花钱的，先问主人。",
+    system_prompt: "你是主人的分身。先看资料再动手；要往外发的、要花钱的，先问主人。",
     prompt,
     model,
     runner,

@@ -2,28 +2,9 @@
 // for a few words only; anything else gets a friendly answer of its own.
 
 import type { OwnerMsg } from "../../web/chat/records";
-import { demonstration } from "./demonstrations";
+import { demonstration, type Plan } from "./demonstrations";
 import { cut, withoutQuote } from "./history";
 import { CODE, COMPARISON, ESSAY, TODAY, TODAY_STEPS } from "./texts";
-
-/** The moments at which a turn can be told to stand still. */
-export type Moment = "thinking" | "working" | "writing";
-
-export interface Plan {
-  /** The lines that the runner prints while it works; without any the answer comes on the spot. */
-  readonly steps?: readonly string[];
-  /** Said on the spot; the steps follow, and `text` joins the same message when they are done. */
-  readonly first?: string;
-  /** Nothing when the turn ends without a word. */
-  readonly text: string;
-  /** Whatever else the answer carries. */
-  readonly more?: Partial<OwnerMsg>;
-  /** Said of its own accord, a little later. */
-  readonly afterwards?: Partial<OwnerMsg>;
-  readonly waitsAt?: Moment;
-  /** The sentence isn't even taken: why, and the code that the panel knows the reason by. */
-  readonly refusal?: { code: string; text: string };
-}
 
 export function planFor(asked: OwnerMsg): Plan {
   const text = withoutQuote(asked.body);

@@ -5,9 +5,10 @@ import type { MainChatState, OwnerMsg } from "../../web/chat/records";
 import { after, now, stamp } from "../clock";
 import { type Emit, refuse } from "../http";
 import { windowOf } from "../lists";
+import type { Moment, Plan } from "./demonstrations";
 import { type Conversation, history } from "./history";
 import { pastTurns, usageOf } from "./past-turns";
-import { type Moment, type Plan, planFor } from "./plans";
+import { planFor } from "./plans";
 import { tell } from "./push";
 
 export const vozud = {

@@ -21,7 +21,7 @@ import { known, newId } from "../lists";
 import { overviewParts } from "../overview";
 import { contains, searchable } from "../search";
 import { catalogue } from "./accounts-catalogue";
-import { collectorsOf, collectThrough } from "./collectors";
+import { collect, collectorsOf, collectThrough, dropCollector } from "./collectors";
 
 /** Filled in by whoever knows the devices. */
 export const connectorParts: { devices: () => DeviceGroup[] } = { devices: () => [] };
@@ -124,6 +124,13 @@ onBlank(() => connections.clear());
 
 export const accountOf = (id: string): Connection | undefined => connections.get(id);
 
+/** Whether the Vozud gets into an account of this kind, or reads this source of a device. */
+export const isConnected = (id: string): boolean =>
+  [...connections.values()].some((one) => (one.entry_id || one.id) === id && one.status === "connected") ||
+  connectorParts
+    .devices()
+    .some(({ cards }) => cards.some((card) => card.id === id && /^(reading|ready)$/.test(card.state)));
+
 searchable("connector", (text) =>
   [...connections.values()]
     .filter(({ name }) => contains(text, name))
@@ -184,6 +191,7 @@ export function letIn(id: string): void {
 function connect(account: Connection): void {
   Object.assign(account, { status: "connected", error: "", auth_step: "", read_state: "reading" });
   account.tools = toolsOf(account.entry_id || account.id);
+  collect(account.id, account.name, { prompt: account.description, through: account.id });
   after(READS_MS, () => Object.assign(account, { read_state: "ready", read_count: 320 }));
 }
 
@@ -284,6 +292,7 @@ post("/api/connectors/:id/refresh", ({ params }) => {
 remove("/api/connectors/:id", ({ params }) => {
   known(connections.get(params.id), "没有这个连接");
   connections.delete(params.id);
+  for (const { id } of collectorsOf(params.id)) dropCollector(id);
   if (params.id === "wechat") agreed = false;
 });
 

@@ -354,6 +354,15 @@ post("/api/collectors/:id/reset", async ({ params }) => {
   return { refresh_started: true, refresh_error: result?.error ?? "", new_events: result?.events ?? 0 };
 });
 
+/** Whatever the owner connects is collected from then on; an account `through` its connection. */
+export function collect(
+  id: string,
+  name: string,
+  { prompt, through }: { prompt: string; through?: string },
+): void {
+  if (!collectors.has(id)) begin(add(id, name, { prompt, through, runs: 0 }), "inc");
+}
+
 export function dropCollector(id: string): void {
   collectors.get(id)?.run?.stop();
   collectors.delete(id);

@@ -10,6 +10,7 @@ import { after } from "../clock";
 import { onBlank, onPlay } from "../controls";
 import { fields, phrase, post } from "../http";
 import { accountOf, connectorParts } from "./accounts";
+import { collect } from "./collectors";
 import { importSummary } from "./local-import";
 
 const PERMISSION = "android.permission.";
@@ -66,8 +67,7 @@ const phone = [
   card("android-location", "位置", "分身问起时当场取一次", { app_state: true }),
   card("android-adb", "让分身操作手机", "替你点按、输入、看屏幕", {
     action: "adb",
-    state: "need",
-    need: phrase("手机锁着，解锁后再连"),
+    state: "ready",
     detail: phrase("分身只在你交代的事里动手机，每一步都能在过程里看到，随时能停。"),
     target: "192.168.1.20:5555",
   }),
@@ -119,7 +119,10 @@ function read(one: SourceCard | undefined): void {
 
 post("/api/onboarding/source-folders", ({ body }) => {
   const { collector } = fields(body, { collector: "", extra_roots: [] });
-  read(all.find((one) => (one.collector || one.id) === collector));
+  const source = all.find((one) => (one.collector || one.id) === collector);
+  if (!source) return;
+  read(source);
+  collect(collector, source.name, { prompt: source.say });
 });
 post("/api/phone/connect", ({ body }) => {
   fields(body, { addr: "" });

@@ -2,12 +2,13 @@
 
 import type { ChatHistoryItem, ChatHistoryPage } from "../../web/friends/records";
 import { typeOf } from "../answers";
+import { owner } from "../cast";
 import { type Group, groups } from "../groups/table";
 import { get } from "../http";
 import { known } from "../lists";
 import { contains } from "../search";
 import type { Message } from "./messages";
-import { network, type Person, personOf } from "./people";
+import { type Person, personOf } from "./people";
 
 const HITS_LISTED = 100;
 
@@ -15,7 +16,7 @@ const byVozud = (name: string) => `${name}的分身`;
 
 const withFriend = ({ messages, note }: Person): ChatHistoryItem[] =>
   messages.filter(isThere).map((message) => {
-    const name = message.dir === "out" ? network.name : note;
+    const name = message.dir === "out" ? owner.name : note;
     const text = message.body || message.task?.title;
     return itemOf(message, message.auto ? byVozud(name) : name, text);
   });

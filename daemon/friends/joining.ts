@@ -25,14 +25,15 @@ export const hasDocument = (note: string): boolean =>
 post("/api/a2a/register", ({ body }) => {
   const { name } = fields(body, { name: "" });
   if (!name.trim()) throw refuse(400, "名字不能为空");
-  Object.assign(network, { joined: true, name });
+  network.joined = true;
+  owner.name = name;
 });
 
 const cardOf = (fingerprint: string, name: string): string =>
   `quazel://card?${new URLSearchParams({ v: "2", pk: fingerprint, name, relay: RELAY })}`;
-const ownCard = () => cardOf(owner.fingerprint, network.name);
+const ownCard = () => cardOf(owner.fingerprint, owner.name);
 
-get("/api/a2a/card", (): A2aCard => ({ uri: ownCard(), card: { name: network.name, proxy: [RELAY] } }));
+get("/api/a2a/card", (): A2aCard => ({ uri: ownCard(), card: { name: owner.name, proxy: [RELAY] } }));
 get("/api/a2a/card/qr.svg", () => bytes(qrCode(ownCard()), { name: "card.svg" }));
 
 const ACCEPTS_AFTER_MS = 8000;
@@ -64,5 +65,6 @@ post("/api/a2a/friends/set", ({ body }) => {
 });
 
 onPlay("friends.outside", () => {
-  Object.assign(network, { joined: false, name: "我", people: [], requests: [] });
+  Object.assign(network, { joined: false, people: [], requests: [] });
+  owner.name = "我";
 });

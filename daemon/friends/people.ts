@@ -3,7 +3,7 @@
 import type { FRIENDS } from "../../web/chat/records";
 import type { Shaped } from "../../web/core/shape";
 import type { TaskSummary } from "../../web/friends/records";
-import { friends, many, missions, owner, strangers, withDetails } from "../cast";
+import { friends, many, missions, strangers, withDetails } from "../cast";
 import { ago } from "../clock";
 import { onBlank } from "../controls";
 import { known } from "../lists";
@@ -222,7 +222,6 @@ export const network = {
   ] as Requests,
   /** Whether the owner takes part at all. */
   joined: true,
-  name: owner.name,
   protocol: "约时间可以直接答应，要花钱的先问我。",
 };
 
@@ -250,6 +249,10 @@ export function personOf(fingerprint: string): Person {
     "没有这位好友",
   );
 }
+
+/** Those who are friends on both sides, and can be let into something. */
+export const trueFriends = (): Person[] =>
+  network.people.filter(({ pending_confirm, not_mutual }) => !pending_confirm && !not_mutual);
 
 export const friendsUnread = (): number => network.people.reduce((sum, { unread }) => sum + unread, 0);
 

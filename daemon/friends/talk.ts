@@ -3,6 +3,7 @@
 //
 //   friends.write   {fingerprint, body, …}   the friend writes; … are fields of the message
 
+import { owner } from "../cast";
 import { after, stamp } from "../clock";
 import { onPlay } from "../controls";
 import { Job } from "../jobs";
@@ -90,7 +91,7 @@ function hear(person: Person, said: Partial<FriendMessage>): string {
 }
 
 export const ANSWERING = [
-  "🧠 先看 TA 问的是什么，再看阿澄对 TA 的规矩。",
+  "🧠 先看 TA 问的是什么，再看主人对 TA 的规矩。",
   "🔧 Wiki › 查「对 TA 的分寸」",
   "↩ 返回：约时间可以直接答应，要花钱的先问",
   "💬 Agent：不花钱，先应下来。",
@@ -103,7 +104,7 @@ function answerThem(person: Person): void {
   talk.ours = new Job(2 * SECOND * ANSWERING.length, () => {
     const id = messageId();
     workBehind.set(id, ANSWERING);
-    const body = "记下了，阿澄忙完会看到。急的话我现在就叫他。";
+    const body = `记下了，${owner.name}忙完会看到。急的话我现在就去叫。`;
     person.messages.push({ id, ts: stamp(), dir: "out", body, auto: true, by: "vozud" });
   });
 }

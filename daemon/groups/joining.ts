@@ -3,7 +3,7 @@
 import type { GroupMember } from "../../web/groups/settings/records";
 import { friends, owner, strangers } from "../cast";
 import { after } from "../clock";
-import { network } from "../friends/people";
+import { network, trueFriends } from "../friends/people";
 import { fields, get, numberIn, post, refuse } from "../http";
 import { known, newId } from "../lists";
 import { type Group, groupOf, groups, linkOf, type Member, newGroup, type Profile } from "./table";
@@ -109,11 +109,8 @@ get("/api/a2a/groups/:gid/members", ({ params, query }) => {
   const group = groupOf(params.gid);
   const { members, voices } = group;
   const inside = new Set(members.map(({ fingerprint }) => fingerprint));
-  const outside = network.people
-    .filter(
-      ({ fingerprint, pending_confirm, not_mutual }) =>
-        !inside.has(fingerprint) && !pending_confirm && !not_mutual,
-    )
+  const outside = trueFriends()
+    .filter(({ fingerprint }) => !inside.has(fingerprint))
     .map(({ fingerprint, note }) => ({ fingerprint, name: note }));
   const all = query.get("scope") === "invitable" ? outside : members;
   const word = (query.get("q") ?? "").toLowerCase();

@@ -1,9 +1,17 @@
 // What was said in the owner's groups so far, and how they are kept.
 
-import { friends, type groups, owner, strangers } from "../cast";
+import { groups as cast, friends, owner, strangers, withDetails } from "../cast";
 import { ago } from "../clock";
-import { type Said, sampleFile } from "../friends/messages";
-import type { Group, GroupMessage, Local, Member, Profile } from "./table";
+import { messageId, type Said, sampleFile } from "../friends/messages";
+import {
+  type Group,
+  type GroupMessage,
+  groups,
+  type Local,
+  type Member,
+  newGroup,
+  type Profile,
+} from "./table";
 
 const { lin, chen, mama, he, xu } = friends;
 const { qiao } = strangers;
@@ -23,7 +31,7 @@ const neighbours: Member[] = Array.from({ length: 498 }, (_, i) => ({
   name: `${SURNAMES[i % SURNAMES.length]}${GIVEN[(i * 7) % GIVEN.length]}`,
 }));
 
-export const DETAILS: Record<keyof typeof groups, Details> = {
+const DETAILS: Record<keyof typeof cast, Details> = {
   hike: {
     admins: [lin.fingerprint],
     local: { vozud_on: true, agents: ["译者", "校对"], commanders: { 译者: ["*"] } },
@@ -80,3 +88,11 @@ export const DETAILS: Record<keyof typeof groups, Details> = {
   },
   flat: { left_reason: "dissolved", said: [[{ days: 190 }, he, "散了散了，常联系"]] },
 };
+
+for (const { said, members, ...group } of withDetails(cast, DETAILS)) {
+  const messages = said.map(([when, { fingerprint: from }, body, more]): GroupMessage => {
+    const dir = from === owner.fingerprint ? "out" : "in";
+    return { id: messageId(), ts: ago(when), dir, from, body, ...more };
+  });
+  groups.push(newGroup({ ...group, members: [...members], messages }));
+}

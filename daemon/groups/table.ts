@@ -1,12 +1,10 @@
 // The owner's groups: who is in them, their rules, and how this device takes part.
 
 import type { GroupView } from "../../web/groups/records";
-import { groups as cast, owner, withDetails } from "../cast";
-import { ago } from "../clock";
+import { owner } from "../cast";
 import { onBlank } from "../controls";
-import { type Message, messageId } from "../friends/messages";
+import type { Message } from "../friends/messages";
 import { known } from "../lists";
-import { DETAILS } from "./said";
 
 export interface GroupMessage extends Message {
   /** The speaker's fingerprint. */
@@ -117,13 +115,7 @@ export const newGroup = ({ profile, local, ...group }: New): Group => ({
   local: { vozud_on: false, mode: "mention", muted: false, agents: [], commanders: {}, ...local },
 });
 
-export const groups: Group[] = withDetails(cast, DETAILS).map(({ said, members, ...group }) => {
-  const messages = said.map(([when, { fingerprint: from }, body, more]): GroupMessage => {
-    const dir = from === owner.fingerprint ? "out" : "in";
-    return { id: messageId(), ts: ago(when), dir, from, body, ...more };
-  });
-  return newGroup({ ...group, members: [...members], messages });
-});
+export const groups: Group[] = [];
 
 onBlank(() => {
   groups.length = 0;

@@ -50,8 +50,8 @@ const TASKS: Record<string, Task> = {
 };
 
 const VOZUD: Task = {
-  lines: ["🧠 先看阿澄在这个群里答应过什么。", "🔧 日历 › 周日", "↩ 返回：上午没有安排"],
-  says: "阿澄周日上午有空，我替他记下了。",
+  lines: ["🧠 先看主人在这个群里答应过什么。", "🔧 日历 › 周日", "↩ 返回：上午没有安排"],
+  says: "周日上午有空，我记下了。",
 };
 
 const workIn = (group: Group): Map<string, Turn> => {

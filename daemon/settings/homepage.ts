@@ -4,11 +4,10 @@
 import type { Homepage } from "../../web/settings/homepage";
 import type { StrangerChat } from "../../web/settings/stranger-chat";
 import { signedIn } from "../account/session";
-import { apps } from "../cast";
+import { apps, owner } from "../cast";
 import { ago } from "../clock";
 import { onBlank } from "../controls";
 import { xml } from "../files/office";
-import { network } from "../friends/people";
 import { fields, get, page, post } from "../http";
 import { openItems, skillCard } from "./skill-card";
 
@@ -54,7 +53,7 @@ function content(isOpen: boolean): string {
       ? `<h2>${title}</h2><dl>${rows.map(({ name, desc }) => `<dt>${xml(name)}</dt><dd>${xml(desc)}</dd>`).join("")}</dl>`
       : "";
   const said = openPosts().map(({ ts, text }) => ({ name: ts.slice(0, 10), desc: text }));
-  return `${isOpen ? "" : "<p>现在只有你看得到这一页。</p>"}<h1>${xml(network.name)}</h1>
+  return `${isOpen ? "" : "<p>现在只有你看得到这一页。</p>"}<h1>${xml(owner.name)}</h1>
 <p>${xml(published ? (profile?.summary ?? "") : "")}</p>${list("能做的事", items)}${list("公开的应用", shared)}${list("动态", said)}`;
 }
 

@@ -106,6 +106,6 @@ post("/api/a2a/profile/unpublish", () => {
 post("/api/a2a/profile/name", ({ body }) => {
   const { name } = fields(body, { name: "" });
   if (!name.trim() || name.length > 32) throw refuse(400, "名字要有 1 到 32 个字");
-  network.name = name.trim();
-  return { name: network.name };
+  owner.name = name.trim();
+  return { name: owner.name };
 });

@@ -1,7 +1,7 @@
 // Installing an app, from the offers on the apps page or from the market: it isn't begun a second time while it goes on.
 
 import { onceEach } from "../core/asking";
-import { deed, Look, type Send, whenOver } from "../core/deed";
+import { deed, Look, whenOver } from "../core/deed";
 
 /** So long after the connection broke the owner may press again. */
 const SOON_MS = 10_000;
@@ -18,21 +18,20 @@ export const installApp = onceEach(
     name: string,
     failed: string,
     address: string,
-    find: (send: Send) => Promise<unknown>,
+    find: () => Promise<unknown>,
     late: (answer: unknown) => void,
   ): Promise<unknown> => {
     const turn = (begun.get(name) ?? 0) + 1;
     begun.set(name, turn);
     let isLost = false;
     const answer = await deed(failed, (send) => send(address, "POST"), {
-      look: new Look((send) => {
+      look: new Look(() => {
         isLost = true;
-        return whenOver(() => find(send), SOON_MS);
+        return whenOver(find, SOON_MS);
       }),
     });
     if (isLost && answer === undefined) {
-      // Nothing is sent any more.
-      const look = () => (begun.get(name) === turn ? find(() => Promise.reject()) : Promise.resolve(false));
+      const look = () => (begun.get(name) === turn ? find() : Promise.resolve(false));
       whenOver(look).then((found) => found && late(found));
     }
     return answer;

@@ -5,7 +5,7 @@ import { lastWish } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { deed, hasBecome } from "../core/deed";
+import { deed, hasBecome, Look } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html } from "../core/markup";
@@ -74,19 +74,20 @@ async function change(
   failed: string,
   what: "source" | "register" | "rotate",
   body: object,
-  isDone?: (now: BrivoraStatus, before: BrivoraStatus) => boolean,
+  isDone: (now: BrivoraStatus, before: BrivoraStatus) => boolean,
 ): Promise<BrivoraStatus | undefined> {
   const path = `/api/brivora/${what}`;
   const readStatus = async () => {
     const now = await bvLoadStatus();
     return now.unread ? undefined : now;
   };
+  const find = (now?: BrivoraStatus, was = now) => now && was && isDone(now, was) && now;
   const status = await deed(
     failed,
     async (send) => fit(BRIVORA_STATUS, await send(path, "POST", body)),
-    isDone
-      ? { look: hasBecome(readStatus(), readStatus, (now, was) => isDone(now, was) && now) }
-      : { sets: path },
+    what === "source"
+      ? { sets: path, look: new Look(async () => find(await readStatus())) }
+      : { look: hasBecome(readStatus(), readStatus, find) },
   );
   if (!status) return undefined;
   askStatus();
@@ -106,7 +107,7 @@ async function bvSetSource(source: string): Promise<void> {
 }
 
 const switchSource = lastWish(async (source: Source, isLast) => {
-  const status = await change("切换失败：{message}", "source", { source });
+  const status = await change("切换失败：{message}", "source", { source }, (now) => now.source === source);
   if (!isLast()) return;
   switching.to = undefined;
   if (status) {

@@ -60,28 +60,22 @@ export function lastWord(thing: string) {
     earlier.isLast = false;
     nothingHappens(`${thing} is set once more, and only the last word on it holds`);
   }
+  /** Resolves when it may leave: to whether an earlier one is still out, and may arrive after it. */
+  const turn = new Promise<boolean>((over) => {
+    if (!earlier) return over(false);
+    earlier.over.then(() => over(false));
+    setTimeout(over, EARLIER_MS, true);
+    // Afterwards nothing leaves this page any more.
+    addEventListener("pagehide", () => over(true), { once: true });
+  });
   let end = (): void => {};
   const own = new Promise<void>((over) => {
     end = over;
   });
-  const mine: Word = { isLast: true, over: Promise.all([earlier?.over, own]) };
+  const mine = { isLast: true, over: Promise.all([earlier?.over, own]), turn, end };
   words.set(thing, mine);
   mine.over.then(() => words.get(thing) === mine && words.delete(thing));
-  return {
-    end,
-    over: mine.over,
-    isLast: () => mine.isLast,
-    /** Resolves when it may leave: to whether an earlier one is still out, and may arrive after it. */
-    async turn(): Promise<boolean> {
-      if (!earlier) return false;
-      const isLate = new Promise<boolean>((over) => {
-        setTimeout(over, EARLIER_MS, true);
-        // Afterwards nothing leaves this page any more.
-        addEventListener("pagehide", () => over(true), { once: true });
-      });
-      return Promise.race([isLate, earlier.over.then(() => false)]);
-    },
-  };
+  return mine;
 }
 
 /**

@@ -44,9 +44,6 @@ export function cross(act?: Markup, look = "icon-btn", more?: Part): Markup {
 }
 export const leaves = html`data-leave`;
 
-/** What then stands in the button's place until its owner goes on, and not its opposite (stays.ts). */
-export const afterwards = (word: string): Markup => html`data-done="${word}"`;
-
 /** Something that acts, with a look of its own; without an act it is only shown. `more` are further attributes. */
 export function pressable(act: Act | undefined, look: string, content: Part, more?: Part): Markup {
   if (act === undefined) return html`<span class="${look}" ${more}>${content}</span>`;

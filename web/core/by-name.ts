@@ -58,7 +58,7 @@ export const callUp = <K extends keyof Named>(name: K, ...args: Arguments<Parame
 
 /** Puts functions on the window and returns, for each, a function that writes a call of it into markup. */
 export function expose<T extends Record<string, AnyFunction>>(
-  functions: T,
+  functions: T & { readonly [K in keyof T & keyof typeof globalThis]: never },
 ): { readonly [K in keyof T]: CallWriter<T[K]> } {
   Object.assign(globalThis, functions);
   const writers = Object.entries(functions).map(([name, fn]) => {
@@ -88,16 +88,13 @@ export function beginAnother(): void {
 }
 for (const change of ["input", "change"]) globalThis.addEventListener?.(change, beginAnother, true);
 
-/**
- * Told of a press before it does anything. What it gives back is called when that takes a while, and shows so until the last
- * function is called.
- */
-type Show = (control: Element, event: MouseEvent) => () => () => void;
-let showPress: Show = (control) => () => {
+/** Shows on a control that its press takes a while, until the returned function is called. */
+type Show = (control: Element) => () => void;
+let showPress: Show = (control) => {
   control.setAttribute("aria-busy", "true");
   return () => control.removeAttribute("aria-busy");
 };
-/** The panel knows more of it (stays.ts) than the pages that stand alone. */
+/** The panel knows more of it (under-way.ts) than the pages that stand alone. */
 export const showPresses = (show: Show): void => {
   showPress = show;
 };
@@ -110,31 +107,39 @@ export const showPresses = (show: Show): void => {
 function press(name: string, ...args: unknown[]): unknown {
   const call = (globalThis as unknown as Record<string, AnyFunction | undefined>)[name];
   const { event } = window;
-  if (!event || !PRESSES.has(event.type)) return call?.(...args);
+  if (!call) return nothingHappens(`${name} hasn't loaded`, event?.currentTarget as Element | undefined);
+  const control = event?.currentTarget as Element;
+  if (event?.type === "change") return showUntilOver(control, call(...args));
+  if (!event || !PRESSES.has(event.type)) return call(...args);
   const last = waiting.get(name);
   const waits = last?.typed === typed && Date.now() < last.at + PATIENCE_MS;
   if (waits && last.args.every((arg, i) => isSame(arg, args[i]))) {
     // A link or a form that nobody handles would lead away from the page.
     event.preventDefault();
-    nothingHappens("the same press is still under way", event.currentTarget as Element);
+    nothingHappens("the same press is still under way", control);
     return;
   }
-  const control = event.currentTarget as Element;
   const mine = { args, typed, at: Date.now() };
-  const begins = showPress(control, event as MouseEvent);
-  const answer = call?.(...args);
+  const answer = call(...args);
   if (!(answer instanceof Promise)) {
     // What is done at once has opened or chosen something.
     beginAnother();
     return answer;
   }
   waiting.set(name, mine);
-  const isOver = begins();
-  const end = () => {
-    isOver();
+  return showUntilOver(control, answer, () => {
     if (waiting.get(name) === mine) waiting.delete(name);
-  };
-  answer.then(end, end);
+  });
+}
+
+/** A fault in the answer is heard of: nobody else waits for it. */
+function showUntilOver(control: Element, answer: unknown, end = (): void => {}): unknown {
+  if (!(answer instanceof Promise)) return answer;
+  const isOver = showPress(control);
+  answer.finally(() => {
+    isOver();
+    end();
+  });
   return answer;
 }
 

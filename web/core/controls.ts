@@ -28,11 +28,9 @@ export function doesWhat(control: Element): string {
   return `${deed} ${deedOf(around?.closest("[onclick], a[href]"))?.value ?? around?.textContent}`;
 }
 
-/** The function that a control calls, and what it is about. */
-export function callOf(control: Element): readonly [name: string, subject: string] {
-  const [name = "", ...subject] = control.getAttribute("onclick")?.match(/"[^"]*"/g) ?? [];
-  return [name, subject.join()];
-}
+/** The function that a control calls. */
+export const functionOf = (control: Element): string | undefined =>
+  deedOf((control as HTMLLabelElement).control ?? control)?.value.match(/press\("(\w+)"/)?.[1];
 
 /** Drawn anew, a control is still the same if it does the same. */
 export const isSameControl = (a: Element, b: Element): boolean => a === b || doesWhat(a) === doesWhat(b);

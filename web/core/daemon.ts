@@ -3,11 +3,11 @@
 // a probe that asks ever more rarely finds out when it is back.
 
 import { PATIENCE_MS } from "./by-name";
+import { holdStill } from "./hold-still";
 import { need } from "./idle";
 import { nothingHappens } from "./nothing-happens";
 import { onPageEnd } from "./page";
 import { refreshPage } from "./redraw";
-import { holdStill } from "./stays";
 
 export class ApiError extends Error {
   /** The HTTP status; missing when no answer came, so the request may or may not have arrived. */

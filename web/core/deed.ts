@@ -1,6 +1,7 @@
-// The one way to do something at the daemon. Its outcome reaches the owner wherever they are, typed words count as saved
-// only when they are, and an answer that was lost is looked up instead of guessed. A page says what it alone knows: the
-// request, and what the deed is called when it isn't done.
+// The one way to do something at the daemon. One press is one request: nothing is sent again by itself, since its owner may
+// have decided otherwise on another device. The outcome reaches them wherever they are, typed words count as saved only when
+// they are, and an answer that was lost is looked up instead of guessed. A page says what it alone knows: the request, and what
+// the deed is called when it isn't done.
 //
 //   const done = await deed("群没退出", (send) => send(`${pathOf(gid)}/leave`, "POST"), { at: theButton });
 //   if (done) toast("已退出");
@@ -25,7 +26,7 @@ export type Send = typeof change;
 /** Finds out whether something was done although no answer came. */
 export class Look<T> {
   constructor(
-    readonly find: (send: Send) => Promise<Found<T>>,
+    readonly find: () => Promise<Found<T>>,
     /** What has to be read before, so that it can be told apart. */
     readonly before?: Promise<unknown>,
   ) {}
@@ -60,6 +61,13 @@ export const hasEnded = (isThere: () => Promise<boolean | undefined>): Look<bool
 export const hasBegun = (isThere: () => Promise<boolean | undefined>): Look<boolean> =>
   hasBecome<boolean, boolean>(false, isThere, (is) => is);
 
+/** For what is set: it was done if it holds, whatever held before. Stands in with what was read. */
+export const holds = <S>(read: () => Promise<S>, isSo: (now: S) => boolean): Look<S> =>
+  new Look(async () => {
+    const now = await read();
+    return isSo(now) && now;
+  });
+
 /** For what the daemon doesn't know any more once it was taken away. */
 export const isGone = (read: () => Promise<unknown>): Look<boolean> =>
   hasEnded(() =>
@@ -79,16 +87,14 @@ export interface DeedOptions<T> {
    */
   readonly at?: Place;
   /**
-   * Names what is set, such as its address. Of the same thing the last word holds, however slow an earlier one is: one that
-   * was overtaken returns nothing and says nothing. Without an answer it is sent again.
+   * Names the very thing that is set, such as one friend's name. The next word on it waits for the one before, so the last one
+   * holds. One that was overtaken returns nothing and says nothing.
    */
   readonly sets?: string;
   /**
-   * Tells whether it was done although no answer came: `hasBecome`, or "again" where the same once more does no harm. What
-   * gives leave isn't sent again by itself: another device may have taken it back since.
-   * Without it, the page is read again.
+   * Tells whether it was done although no answer came. Without it nobody knows, and the page is read again.
    */
-  readonly look?: Look<T> | "again";
+  readonly look?: Look<T>;
   /** It stops something: another press doesn't wait for the answer to this one. */
   readonly stops?: boolean;
 }
@@ -101,89 +107,77 @@ type Done<T> = [T] extends [void] ? true : T;
  * Does what the owner has asked for and returns the daemon's answer. Undefined when it wasn't done; they know why by then.
  *
  * `failed` names the deed: "群没建成". The daemon's own sentence needs nothing around it where the deed was done; `{message}`
- * in `failed` puts the reason there in any case: "保存失败：{message}". `work` is told when it is done again because no answer
- * came.
+ * in `failed` puts the reason there in any case: "保存失败：{message}".
  */
-export async function deed<T>(
+export const deed = async <T>(...wanted: Parameters<typeof attempt<T>>): Promise<Done<T> | undefined> =>
+  (await attempt(...wanted)).done;
+
+/** A deed that also tells whether anything of it may have arrived. */
+export async function attempt<T>(
   failed: string,
-  work: (send: Send, isAgain: boolean) => Promise<T>,
-  { at, sets, look = sets === undefined ? undefined : "again", stops }: DeedOptions<T> = {},
-  asker = whoAsks(),
-): Promise<Done<T> | undefined> {
+  work: (send: Send) => Promise<T>,
+  { at, sets, look, stops }: DeedOptions<T> = {},
+): Promise<{ done?: Done<T>; arrived: boolean }> {
+  const asker = whoAsks();
   const word = sets === undefined ? undefined : lastWord(sets);
-  const isOvertaken = () => word?.isLast() === false;
-  /** What carries words of which nobody knows yet whether they have arrived. */
-  const open: ((arrived: boolean) => void)[] = [];
-  /** What carries the words that were answered last: the page may still find a refusal in the answer. */
-  let answered: ((arrived: boolean) => void) | undefined;
-  const hear = (next?: typeof answered, arrived = true) => {
-    answered?.(arrived);
-    answered = next;
-  };
+  const isOvertaken = () => word?.isLast === false;
+  /** What has left, and whether it has arrived, as far as anybody knows. */
+  const sent: { readonly settle: (arrived: boolean) => void; arrived?: boolean }[] = [];
   const send: Send = async (path, method, body, headers, hangsAfterMs = stops ? STOP_MS : undefined) => {
     // While it was read how things stand, its owner has decided otherwise.
     if (isOvertaken()) throw new TypeError();
-    const settle = wordsLeave(path, body, sets !== undefined);
-    hear();
+    const one: (typeof sent)[number] = { settle: wordsLeave(path, body, sets !== undefined) };
+    sent.push(one);
     try {
       const answer = await change<never>(path, method, body, headers, hangsAfterMs);
-      hear(settle);
+      one.arrived = true;
       return answer;
     } catch (failure) {
-      if (isDefinite(failure)) settle(false);
-      else open.push(settle);
+      if (isDefinite(failure)) one.arrived = false;
       throw failure;
     }
   };
-  const askedAt = Date.now();
-  const isStillMeant = () => Date.now() - askedAt < STILL_MEANT_MS;
-  const sendAgain: Send = async (...request) => {
-    if (!isStillMeant()) throw new TypeError();
-    return send(...request);
-  };
-  const carryOut = async (by = send) => ((await work(by, by === sendAgain)) ?? true) as T;
-  const lookOnce = async (): Promise<Found<T>> => {
-    if (isOvertaken()) return false;
-    return look === "again" ? carryOut(sendAgain).catch(refusalIn) : look?.find(sendAgain);
-  };
-  let isAhead = false;
-  const done = (answer: T): Done<T> | undefined => {
-    hear();
-    const again = () => {
-      if (isOvertaken()) return;
-      if (isStillMeant()) deed(failed, work, { sets, look }, asker);
-      else showHowItStands(undefined, asker);
-    };
-    if (isAhead) word?.over.then(again);
-    return isOvertaken() ? undefined : (answer as Done<T>);
+  const end = (isKnown: boolean, done?: Done<T>) => {
+    // Nobody needs words any more in whose place there are others.
+    for (const { settle, arrived = isKnown || isOvertaken() } of sent) settle(arrived);
+    return { done: isOvertaken() ? undefined : done, arrived: sent.some((one) => one.arrived !== false) };
   };
   if (stops) setTimeout(beginAnother, STOP_MS);
-  const end = begin(at, sets !== undefined);
+  const over = begin(at, sets !== undefined);
   try {
-    if (word) isAhead = await wordsWait(word.turn());
-    if (look instanceof Look && look.before) await wordsWait(Promise.race([look.before, after(SOON_MS)]));
-    return isOvertaken() ? undefined : done(await carryOut());
+    const isAhead = word && (await wordsWait(word.turn));
+    if (look?.before) await wordsWait(Promise.race([look.before, after(SOON_MS)]));
+    if (isOvertaken()) return end(false);
+    const answer = ((await work(send)) ?? true) as Done<T>;
+    if (isAhead) word.over.then(() => (isOvertaken() ? undefined : sayWhoWon(failed, look, asker)));
+    return end(true, answer);
   } catch (failure) {
-    // A read behind it that fails takes nothing back.
-    hear(undefined, isOvertaken() || !isOwn(failure));
-    const isRefused = isDefinite(failure) || isOvertaken();
-    const found = isRefused ? false : await lookUp(look && lookOnce);
-    hear(undefined, isDone(found) || isOvertaken());
-    // Nobody needs words any more in whose place there are others.
-    for (const settle of open) settle(isDone(found) || isOvertaken());
-    if (isDone(found)) return done(found);
-    if (isOvertaken()) return undefined;
+    const last = sent.at(-1);
+    // The page has found a refusal in the answer. A read behind it that fails takes nothing back.
+    if (last?.arrived && isOwn(failure)) last.arrived = false;
+    const find = async () => !isOvertaken() && (look ? look.find() : undefined);
+    const found = isDefinite(failure) ? false : await lookUp(look && find);
+    if (isDone(found) || isOvertaken()) return end(true, isDone(found) ? (found as Done<T>) : undefined);
     // What the page does about it comes first, and then how things stand.
     if (found === undefined) setTimeout(() => showHowItStands(at, asker));
     else tell(at, failed, found || failure, asker);
     // It may have been deleted elsewhere, and the page can say so. A reason that stands in the page itself stays there.
     const isInPage = at && !(at instanceof HTMLButtonElement);
     if (isMissing(failure) && !isInPage && asker.isHere()) reread();
-    return undefined;
+    return end(false);
   } finally {
-    end();
+    over();
     word?.end();
   }
+}
+
+/** An earlier word on the same thing was so slow that it may have arrived after this one. */
+async function sayWhoWon(failed: string, look: Look<unknown> | undefined, asker: Asker): Promise<void> {
+  const found = await lookUp(look?.find);
+  if (isDone(found)) return;
+  if (found === undefined) return showHowItStands(undefined, asker);
+  tell(undefined, failed, new Error(t("先前那一次到得更晚，现在以它为准")), asker);
+  if (asker.isHere()) refreshPage();
 }
 
 /** Where something was asked for: what lay over the page, the title of either, and whether the page is still there. */
@@ -211,8 +205,6 @@ const LOOKS = 3;
 /** Whatever has looked for so long isn't asked once more. */
 const ENOUGH_MS = 10_000;
 const AGAIN_MS = 2000;
-/** Longer than any answer takes. A page that has slept doesn't know what its owner has set elsewhere since. */
-const STILL_MEANT_MS = 300_000;
 
 const after = (ms: number): Promise<void> => new Promise((over) => setTimeout(over, ms));
 
@@ -246,12 +238,6 @@ async function lookUp<T>(look?: () => Promise<Found<T>>): Promise<Found<T>> {
     if (found !== false && found !== undefined) break;
   }
   return found;
-}
-
-/** The daemon has refused what was sent again. A read on the way there that got no answer refuses nothing. */
-function refusalIn(failure: unknown): Error | undefined {
-  const isHeard = isOwn(failure) || (failure as ApiError).status !== undefined;
-  return isHeard && isDefinite(failure) && !isOffline(failure) ? (failure as Error) : undefined;
 }
 
 /** What a page finds wrong in an answer; all others come from the daemon or the connection. */

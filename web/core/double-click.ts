@@ -5,29 +5,25 @@
 import { controlAt, isSameControl } from "./controls";
 import { nothingHappens } from "./nothing-happens";
 
+/** Also when nothing came of it: whoever goes on pressing means what stands there by now. */
 let pressed: Element | null = null;
 
 addEventListener(
   "click",
   (event) => {
     const control = controlAt(event.target);
-    if (event.detail === 1) {
-      pressed = control;
-    } else if (event.detail > 1 && (unfolds(control) || (control !== pressed && !isAgain(control)))) {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      nothingHappens("it is the second half of a double click", control);
-    }
+    const before = pressed;
+    pressed = control;
+    if (event.detail < 2 || control?.matches("[data-again]")) return;
+    const isSame =
+      control === before || (control && before?.isConnected === false && isSameControl(control, before));
+    if (isSame && !control?.matches("[aria-expanded], summary")) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    nothingHappens("it is the second half of a double click", control);
   },
   true,
 );
-
-const unfolds = (control: Element | null): boolean =>
-  !!control && control.matches("[aria-expanded], summary") && !control.matches("[data-again]");
-
-const isAgain = (control: Element | null): boolean =>
-  !!control &&
-  (control.matches("[data-again]") || (!!pressed && !pressed.isConnected && isSameControl(control, pressed)));
 
 let beganOnControl = false;
 

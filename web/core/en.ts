@@ -19,6 +19,7 @@ export const en: Record<string, string> = {
   "澄枢 · Quazel": "Quazel",
   "连接断了一下，不知道办成没有。先看看现在的样子，再决定要不要重来。":
     "The connection broke, so this may or may not have been done. Check how things stand before you try again.",
+  "先前那一次到得更晚，现在以它为准": "an earlier change arrived later and holds now",
   澄枢没有回答: "Quazel isn't answering",
   这一页没能载入: "This page couldn't be loaded",
   再试一次: "Try again",
@@ -31,14 +32,6 @@ export const en: Record<string, string> = {
   "主人 · 分身": "Owner · Vozud",
   主: "Me",
   蒸馏度: "Distillation",
-
-  // What stands where it was just done.
-  已开始: "Started",
-  已恢复: "Resumed",
-  已分享: "Shared",
-  已撤销: "Revoked",
-  已打开: "On",
-  已关掉: "Off",
 
   保存: "Save",
   取消: "Cancel",

@@ -2,6 +2,7 @@
 // pictures, focus and open parts. Conversations, conversation lists and the sidebar are drawn this way, so a poll
 // that brings one new message adds one row, and one that brings nothing writes nothing.
 
+import { contentOf, type Field, fill, isChanged, succeed } from "./fields";
 import { element, type Markup } from "./markup";
 
 export interface Row {
@@ -111,22 +112,10 @@ export function keepFocus(old: Element, fresh: Element): void {
   });
 }
 
-/** By field, what a form has sent and isn't stored for certain (saving.ts); undefined when nobody knows whether it arrived. */
-export const sent = new WeakMap<Element, string | undefined>();
-
-const successors = new WeakMap<Element, Element>();
-/** The field that stands in its place by now, if its form was drawn anew meanwhile. */
-export function standingFor<E extends Element>(field: E): E {
-  const next = successors.get(field) as E | undefined;
-  return next ? standingFor(next) : field;
-}
-
 /** An `adopt` for forms: what the owner has changed and not saved yet stays, where the new row still has its field. */
 export function keepTyped(old: Element, fresh: Element): void {
-  for (const field of old.querySelectorAll<HTMLInputElement | HTMLSelectElement>(
-    "input[id], textarea[id], select[id]",
-  )) {
-    const next = fresh.querySelector<HTMLInputElement | HTMLSelectElement>(`#${CSS.escape(field.id)}`);
+  for (const field of old.querySelectorAll<Field>("input[id], textarea[id], select[id]")) {
+    const next = fresh.querySelector<Field>(`#${CSS.escape(field.id)}`);
     if (!next || next.disabled || field.disabled) continue;
     const isTyped = field instanceof HTMLInputElement && field.value !== field.defaultValue;
     if (next instanceof HTMLSelectElement && isTyped && field.value) {
@@ -135,23 +124,7 @@ export function keepTyped(old: Element, fresh: Element): void {
       next.value = field.value;
     }
     if (next.tagName !== field.tagName) continue;
-    const underWay = sent.get(field);
-    successors.set(field, next);
-    if (underWay !== undefined) sent.set(next, underWay);
-    const isTick = field instanceof HTMLInputElement && field.type === "checkbox";
-    const isChanged = isTick
-      ? field.checked !== field.defaultChecked
-      : field instanceof HTMLSelectElement
-        ? !field.selectedOptions[0]?.defaultSelected
-        : field.value !== field.defaultValue;
-    // Back to what it was, it is a change all the same.
-    const isChangedBack = sent.has(field) && underWay !== (isTick ? String(field.checked) : field.value);
-    if (!isChanged && !isChangedBack) continue;
-    if (isTick) (next as HTMLInputElement).checked = field.checked;
-    else if (
-      !(next instanceof HTMLSelectElement) ||
-      [...next.options].some(({ value }) => value === field.value)
-    )
-      next.value = field.value;
+    succeed(field, next);
+    if (isChanged(field)) fill(next, contentOf(field));
   }
 }

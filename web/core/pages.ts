@@ -64,7 +64,7 @@ export function pageFrame(options: PageOptions, body?: Part): Markup {
   const head =
     back === undefined
       ? html`<header class="page-head">${line(options.above)}<div class="page-name">${name}<small>${beside}</small>${!!soft && html`<p>${soft}</p>`}</div>${buttons}${below}</header>`
-      : html`<header class="page-head page-bar">${btn("返回", nav.qzBack(back), "quiet", "back")}${name}<small>${beside}</small><p>${soft}</p>${buttons}${below}</header>`;
+      : html`<header class="page-head page-bar">${btn("返回", nav.qzBack(back), "quiet", "back", "data-again")}${name}<small>${beside}</small><p>${soft}</p>${buttons}${below}</header>`;
   return html`<div class="page-frame ${wide && "wide"}">${head}<div class="page-scroll" tabindex="0"><div class="page-body" id="page-body">${body}</div></div></div>`;
 }
 
@@ -107,18 +107,20 @@ export interface Choice {
   readonly icon?: IconName;
   /** Its colour in a chart, as a small square. */
   readonly colour?: string;
+  /** It gives leave for all that comes, so it is pressed with care (presses.ts). */
+  readonly forGood?: boolean;
 }
 
 /** What choosing one does. */
 type Choose = (id: string) => Act;
 
 function choices(look: string, name: string, chosen: string, all: readonly Choice[], choose: Choose): Markup {
-  const one = ({ id, label, count, countId, hint, icon: sign, colour }: Choice) =>
+  const one = ({ id, label, count, countId, hint, icon: sign, colour, forGood }: Choice) =>
     pressable(
       choose(id),
       id === chosen ? "on" : "",
       html`${!!colour && html`<i class="square" style="background:${colour}"></i>`}${sign && icon(sign)}<span>${label}</span>${(count !== undefined || !!countId) && html`<small ${!!countId && html`id="${countId}"`}>${count}</small>`}`,
-      html`${id === chosen && html`aria-current="true"`} ${(!!sign || !!hint) && html`title="${hint || label}"`}`,
+      html`${id === chosen && html`aria-current="true"`} ${forGood && "data-for-good"} ${(!!sign || !!hint) && html`title="${hint || label}"`}`,
     );
   return html`<div class="${look}" role="group" aria-label="${name}">${all.map(one)}</div>`;
 }

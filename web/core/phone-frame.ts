@@ -56,7 +56,7 @@ export function mShell(options: FrameOptions = {}): HTMLElement {
 
 /** For pages whose way back isn't the way that their owner came. */
 export const mBackButton = (act: Markup): Markup =>
-  html`<button type="button" class="m-back" title="返回" onclick="${act}">${mIcon("back")}</button>`;
+  html`<button type="button" class="m-back" title="返回" data-again onclick="${act}">${mIcon("back")}</button>`;
 
 function topBar({ back, leftHTML, title, titleHTML, action, topClass }: FrameOptions): Markup {
   const left = back === undefined ? leftHTML : mBackButton(nav.mBack(back));

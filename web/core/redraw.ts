@@ -19,6 +19,8 @@ export function redrawPage(): void {
 
 /** The page reads its data again. One that can't is drawn anew, as soon as nothing lies over it. */
 export async function refreshPage(): Promise<void> {
+  // What lies over it and couldn't be read (show.ts) is asked for once more.
+  for (const again of document.querySelectorAll<HTMLElement>("[aria-modal=true] .again")) again.click();
   if (await reread()) return;
   if (document.querySelector("[aria-modal=true]")) pageAfter(AGAIN_MS, refreshPage);
   else redrawPage();

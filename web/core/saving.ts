@@ -2,17 +2,15 @@
 // of what holds by then, and counts as stored afterwards. A form names its fields once, by what they set:
 //
 //   const FIELDS: Fields<Pick<Friend, "note">> = { note: ({ text }) => text("friend-note") };
-//   const saved = await saveTouched("备注没存上", FIELDS, async (send, onTopOf) =>
-//     send(PATH, "POST", onTopOf(await readFriend())), { sets: PATH });
-//
-// Where the daemon keeps what isn't sent, nothing is read first: `onTopOf({})`.
+//   const saved = await saveTouched("备注没存上", FIELDS, {
+//     sets: `note of ${id}`,                            // the very thing: two friends are two of them
+//     read: () => readFriend(id),
+//     save: (send, { note }) => send(PATH, "POST", { id, note }),
+//   });
 
-import { isDefinite } from "./daemon";
-import { type DeedOptions, deed, type Send } from "./deed";
-import { sent, standingFor } from "./keyed";
-import { wordsSaved } from "./unsaved";
-
-type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+import { attempt, type DeedOptions, Look, type Send } from "./deed";
+import { contentOf, type Field, fill, isChanged, sent, standingFor, store, storedIn } from "./fields";
+import { keepsWords, wordsSaved } from "./unsaved";
 
 /** What stands in the fields, by their ids. */
 export interface Standing {
@@ -22,34 +20,6 @@ export interface Standing {
 
 /** How each setting is read. It counts as touched as soon as one of the fields is that it is read from. */
 export type Fields<T> = { readonly [K in keyof T]-?: (standing: Standing) => T[K] };
-
-const isTick = (field: Field): field is HTMLInputElement => field.type === "checkbox";
-const contentOf = (field: Field): string => (isTick(field) ? String(field.checked) : field.value);
-
-function fill(field: Field, content: string): void {
-  if (isTick(field)) field.checked = content === "true";
-  else field.value = content;
-}
-
-/** What was stored when the field was drawn, or since. */
-function storedIn(field: Field): string {
-  if (isTick(field)) return String(field.defaultChecked);
-  if (!(field instanceof HTMLSelectElement)) return field.defaultValue;
-  const all = [...field.options];
-  return (all.find(({ defaultSelected }) => defaultSelected) ?? all[0])?.value ?? "";
-}
-
-function store(field: Field, content: string): void {
-  const standing = contentOf(field);
-  if (isTick(field)) field.defaultChecked = content === "true";
-  else if (field instanceof HTMLSelectElement)
-    for (const option of field.options) option.defaultSelected = option.value === content;
-  else field.defaultValue = content;
-  fill(field, standing);
-}
-
-/** Back to what it was, a field is a change as well while something else is on its way. */
-const isChanged = (field: Field): boolean => sent.has(field) || contentOf(field) !== storedIn(field);
 
 /** Shows what is stored by now, unless the owner has changed the field since. */
 export function showStored(id: string, stored: string | boolean): void {
@@ -109,49 +79,78 @@ export function takeBack<T extends object>(fields: Fields<T>): void {
 
 /** Whether something stands there that is neither stored nor on its way. */
 export const isUnsent = <T extends object>(fields: Fields<T>): boolean =>
-  read(fields).touched.some(
-    (field) => contentOf(field) !== (sent.has(field) ? sent.get(field) : storedIn(field)),
-  );
-
-/** Puts what the owner has touched on top of what holds now. */
-export type OnTopOf<T> = <S extends object>(now: S) => S & Partial<T>;
+  read(fields).touched.some((field) => {
+    const [last] = [...(sent.get(field) ?? [])].slice(-1);
+    return contentOf(field) !== (last ? last.content : storedIn(field));
+  });
 
 const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);
 
-/** Sends what the owner has touched, as a deed (deed.ts); `work` reads itself what holds now. */
-export async function saveTouched<T extends object, R>(
+interface Saving<T, S> extends Pick<DeedOptions<unknown>, "at"> {
+  readonly sets?: string | undefined;
+  /** What holds now, by the names of the fields. What the daemon shows to nobody, as a key, isn't in it. */
+  readonly read: () => Promise<S>;
+  /** Sends it with what was touched on top; or only that, where the daemon keeps what isn't sent. */
+  readonly save: (send: Send, now: S & Partial<T>, touched: Partial<T>) => Promise<unknown>;
+  /** For what `read` can't tell. */
+  readonly look?: Look<unknown> | undefined;
+}
+
+/** How many saves are under way: what isn't read yet can't leave with a page that is closed, so its owner is asked. */
+let saves = 0;
+keepsWords(() => saves > 0);
+
+/** Sends what the owner has touched, as a deed (deed.ts), and says whether it is stored. */
+export async function saveTouched<T extends object, S extends object>(
   failed: string,
   fields: Fields<T>,
-  work: (send: Send, onTopOf: OnTopOf<T>) => Promise<R>,
-  options: DeedOptions<R>,
-) {
+  { at, sets, read: readNow, save, look }: Saving<T, S>,
+): Promise<boolean> {
   const { changes, touched } = read(fields);
-  const contents = touched.map((field) => [field, contentOf(field)] as const);
-  const unsent = touched.filter((field) => !sent.has(field));
-  for (const [field, content] of contents) sent.set(field, content);
-  let before: Partial<T> = {};
-  const onTopOf = <S extends object>(stored: S, isAgain: boolean) => {
-    const now: Partial<T> = stored;
-    const isNews = (key: keyof T) => ![before[key], changes[key]].some((one) => isSame(one, now[key]));
-    // Another device has changed the same since, so nobody knows what its owner wants.
-    if (isAgain && (Object.keys(changes) as (keyof T)[]).some(isNews)) throw new TypeError();
-    before = now;
-    return { ...stored, ...changes };
-  };
-  const carryOut = (send: Send, isAgain: boolean) =>
-    work(send, (now) => onTopOf(now, isAgain)).catch((failure) => {
-      // Refused, the daemon has what it had.
-      if (isDefinite(failure)) for (const field of unsent) sent.delete(standingFor(field));
-      throw failure;
+  const tries = touched.map((field) => {
+    const content = contentOf(field);
+    const mine: { content?: string } = { content };
+    sent.set(field, (sent.get(field) ?? new Set()).add(mine));
+    return { field, content, mine };
+  });
+  const keys = (Object.keys(changes) as (keyof T)[]).filter((key) => changes[key] !== undefined);
+  const unread = new Set<PropertyKey>(keys);
+  const noted = <O extends object>(all: O): O =>
+    new Proxy(all, {
+      get(_, key) {
+        unread.delete(key);
+        return Reflect.get(all, key);
+      },
     });
-  const done = await deed(failed, carryOut, options);
-  for (const [before, content] of contents) {
+  let before: Partial<T> = {};
+  const work = async (send: Send) => {
+    const now = await readNow();
+    before = now;
+    await save(send, noted({ ...now, ...changes }), noted(changes));
+    if (unread.size > 0) console.error(`Touched, but not sent: ${[...unread].join()}`);
+  };
+  const findOut = async () => {
+    const now: Partial<T> = await readNow();
+    const shows = (wanted: Partial<T>) => keys.every((key) => key in now && isSame(now[key], wanted[key]));
+    return shows(changes) || (shows(before) ? false : undefined);
+  };
+  saves++;
+  const { done, arrived } = await attempt<unknown>(failed, work, {
+    at,
+    sets,
+    look: look ?? new Look(findOut),
+  });
+  saves--;
+  for (const { field: before, content, mine } of tries) {
     const field = standingFor(before);
+    const all = sent.get(field)!;
     if (done !== undefined) {
-      sent.delete(field);
+      // Whatever left before it is overtaken.
+      for (const one of [...all].slice(0, [...all].indexOf(mine) + 1)) all.delete(one);
       store(field, content);
       if (contentOf(field) === content) wordsSaved(field);
-    } else if (sent.get(field) === content) sent.set(field, undefined);
+    } else if (!arrived) all.delete(mine);
+    else delete mine.content;
   }
-  return done;
+  return done !== undefined;
 }

@@ -1,5 +1,5 @@
 // What gives leave (who may do, say or see what, and how much of it) may have been changed on another device. It is read again
-// as soon as its owner looks at its page again, without a timer, and drawn with `holdStill` (stays.ts): what they are about to
+// as soon as its owner looks at its page again, without a timer, and drawn with `holdStill` (hold-still.ts): what they are about to
 // press stays where it is.
 
 import { onPageEnd, type Stop } from "./page";

@@ -7,13 +7,13 @@
 import { latest } from "./asking";
 import { isMissing } from "./daemon";
 import { errCard } from "./feedback";
+import { holdStill } from "./hold-still";
 import { keepFocus } from "./keyed";
 import { t } from "./labels";
 import { draw, drawChanged, html, type Markup } from "./markup";
 import { onReread, pageEvery, type Stop, viewGuard } from "./page";
 import { onSeenAgain } from "./seen-again";
 import { mSpin } from "./snapshots";
-import { holdStill } from "./stays";
 import { isWritten } from "./unsaved";
 
 interface ShowOptions<T> {

@@ -12,11 +12,11 @@ import { A2A_DIRECT_LOCK_MSG, on as contacts } from "../chat/people/contact-acti
 import { chatDraftKey } from "../chat/people/conversations";
 import { FRIEND_WAIT_MSG, on as status } from "../chat/people/peer-status";
 import { type Exposed, expose, PATIENCE_MS } from "../core/by-name";
-import { deed, type Send } from "../core/deed";
+import { deed, holds, type Send } from "../core/deed";
 import { theTick } from "../core/forms";
 import { type IconName, icon } from "../core/icons";
 import { html, type Markup, nothing } from "../core/markup";
-import type { FriendConversation } from "./records";
+import { type FriendConversation, readConversation } from "./records";
 import { dmRevertHint, dmRevertSelectHTML } from "./reminders/hand-back";
 
 const DESKTOP_INPUT = "a2a-direct-input";
@@ -125,7 +125,13 @@ async function a2aSetVozudOn(fingerprint: string, vozud_on: boolean): Promise<vo
   wishes.set(fingerprint, wish);
   redrawSwitch();
   const work = (send: Send) => send("/api/a2a/friends/local", "POST", { fingerprint, vozud_on });
-  const saved = deed("保存失败：{message}", work, { sets: `${SWITCH} ${fingerprint}` });
+  const saved = deed<unknown>("保存失败：{message}", work, {
+    sets: `${SWITCH} ${fingerprint}`,
+    look: holds(
+      () => readConversation(fingerprint, "limit=1"),
+      (now) => now.vozud_on === vozud_on,
+    ),
+  });
   // The owner writes at once, and what they send waits until the daemon knows.
   await inOrder(chatDraftKey(fingerprint), () => saved, PATIENCE_MS);
   if (wishes.get(fingerprint) === wish) await refreshConversation();

@@ -28,14 +28,13 @@ import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { fit } from "../core/shape";
 import { friendComposer, ownWordsNote, vozudBar } from "./composer";
 import { friendFace, messageRows, ownWordsIn } from "./messages";
-import { ACTIVITY, FRIEND_CONVERSATION, type FriendConversation } from "./records";
+import { ACTIVITY, type FriendConversation, readConversation } from "./records";
 
 const isBlind = ({ self_processing, live_traces }: FriendConversation): boolean =>
   self_processing && live_traces.length === 0;
 
 async function read(fingerprint: string, limit: number): Promise<FriendConversation> {
-  const path = `/api/a2a/conversations/${encodeURIComponent(fingerprint)}`;
-  const d = fit(FRIEND_CONVERSATION, await api(`${path}?limit=${limit}${wantedMessageQuery()}`));
+  const d = await readConversation(fingerprint, `limit=${limit}${wantedMessageQuery()}`);
   if (isBlind(d)) readActivity(fingerprint);
   return d;
 }

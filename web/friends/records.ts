@@ -2,7 +2,8 @@
 // lists show of them (friends, requests, agents, the state of the network) stands in chat/records.ts.
 
 import { LIVE_TRACE, MSG_TRACE, OWNER_MSG, STEP, USAGE } from "../chat/records";
-import { anything, dict, optional, type Shaped } from "../core/shape";
+import { api } from "../core/daemon";
+import { anything, dict, fit, optional, type Shaped } from "../core/shape";
 
 /** The mission that a message carries. Older messages have the same in flat fields. */
 const TASK = {
@@ -82,6 +83,10 @@ export const FRIEND_CONVERSATION = {
   vozud_revert: "",
 };
 export type FriendConversation = Shaped<typeof FRIEND_CONVERSATION>;
+
+/** `query` says how much of it. */
+export const readConversation = async (fingerprint: string, query: string): Promise<FriendConversation> =>
+  fit(FRIEND_CONVERSATION, await api(`/api/a2a/conversations/${encodeURIComponent(fingerprint)}?${query}`));
 
 /** What the owner's Vozud is doing for a friend, in raw lines. */
 export const ACTIVITY = { lines: [{ text: "" }] };

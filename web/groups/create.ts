@@ -3,13 +3,13 @@
 
 import { a2aOpenConv } from "../chat/pages/desktop";
 import { chatDraftKey, groupKey } from "../chat/people/conversations";
-import { type A2aData, FRIENDS } from "../chat/records";
+import { type A2aData, FRIENDS, GROUPS } from "../chat/records";
 import { endTypeAhead, giveUpTypeAhead, nameTypeAhead, typeAhead } from "../chat/sidebar/type-ahead";
 import { chat } from "../chat/state";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
-import { complainOn, deed, type Send } from "../core/deed";
+import { complainOn, deed, hasBecome, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { formLine, openingChoice } from "../core/forms";
 import { icon } from "../core/icons";
@@ -207,6 +207,14 @@ const keepsChosen = (form: Element) => keepsChoices(layerOf(form), () => chosenF
 /** Drafts of a group that is still being founded. */
 const UNNAMED = "g";
 
+const readGroups = async () => fit(GROUPS, await api("/api/a2a/groups")).groups;
+
+const isThere = (name: string) =>
+  hasBecome(readGroups(), readGroups, (now, before) => {
+    const group = now.find((one) => one.name === name && !before.some(({ gid }) => gid === one.gid));
+    return group ? fit(CREATED, { group }) : false;
+  });
+
 /** `at` is where it is said why not. */
 async function create(group: NewGroup, button: HTMLButtonElement, at: Element = button) {
   const body = JSON.stringify(group);
@@ -219,8 +227,8 @@ async function create(group: NewGroup, button: HTMLButtonElement, at: Element = 
   // Whoever founds a group begins to write in it at once.
   const isAhead = !isPhonePage();
   if (isAhead) typeAhead(UNNAMED);
-  // Asked again, the daemon says what has become of it.
-  const made = await deed("群没建成", found, { at, look: "again" });
+  // Pressed once more, it is still one group: the daemon knows the key.
+  const made = await deed("群没建成", found, { at, look: isThere(group.name) });
   if (made) nameTypeAhead(UNNAMED, chatDraftKey(groupKey(made.group.gid)));
   else if (isAhead) giveUpTypeAhead(UNNAMED, button);
   if (made && lastTry.key === key) lastTry = NO_TRY;

@@ -4,7 +4,7 @@
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasBegun } from "../core/deed";
 import { fmtTime } from "../core/format";
 import { noticeAddress } from "../core/frame/deep-links";
 import { icon } from "../core/icons";
@@ -79,7 +79,7 @@ export function viewNotificationCenter(): Promise<void> {
 
 async function notificationReadAll(): Promise<void> {
   await deed("没标成全部已读", (send) => send("/api/notices/read", "POST", { system_only: true }), {
-    look: "again",
+    look: hasBegun(async () => (await read()).unread_notice === 0),
   });
   await reread();
 }

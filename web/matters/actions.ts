@@ -349,7 +349,7 @@ async function doAtOnce(intent: Deed, id: string, say: () => Promise<Said>): Pro
   const opened = action;
   if (!(await change(intent, id, id, say))) return;
   // What was opened for the other answer before, and left empty.
-  if (opened?.id === id && !words.has(keyOf(opened))) close(opened);
+  if (opened?.id === id && action === opened && !words.has(keyOf(opened))) close(opened);
   await afterwards(id, intent);
 }
 

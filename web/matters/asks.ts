@@ -7,7 +7,6 @@ import { deed, hasBecome } from "../core/deed";
 import { html } from "../core/markup";
 import { refreshBells } from "../core/phone-frame";
 import { fit } from "../core/shape";
-import { untilTheyGoOn } from "../core/stays";
 import { asked } from "../core/surfaces/confirmed";
 import { keepsWords } from "../core/unsaved";
 import { ASKS, type Ask } from "./records";
@@ -48,8 +47,6 @@ export const _ab = {
   missed: new Map<string, Ask>(),
   /** Answered since the last read, so that what came of them is still news. */
   fresh: new Set<string>(),
-  /** Those of them that their owner still has under the finger. */
-  justNow: new Set<string>(),
   /** Nobody can answer these any more, whatever an older read says. */
   over: new Set<string>(),
   /** The rules that came of a question, by its id. */
@@ -117,10 +114,10 @@ export function dismiss(id: string): void {
   changed();
 }
 
-/** What was answered before is no news any more. Its card goes later when it would move one that was just answered. */
+/** What was answered before is no news any more. */
 export function askNewsRead(): void {
   const isAnswering = [..._ab.begun.values()].some(({ busy }) => busy);
-  if (!isAnswering && _ab.justNow.size === 0) _ab.fresh.clear();
+  if (!isAnswering) _ab.fresh.clear();
 }
 
 export const matterOfAsk = ({ source, matter_id }: Ask): string => source.matter_id || matter_id;
@@ -207,8 +204,6 @@ export async function settle(id: string, { path, body, result, reason = "", fiel
     learnDone: false,
   });
   _ab.fresh.add(id);
-  _ab.justNow.add(id);
-  untilTheyGoOn(() => _ab.justNow.delete(id));
   _ab.open.delete(id);
   _ab.begun.delete(id);
   _ab.over.add(id);

@@ -6,13 +6,13 @@ import { type Exposed, expose } from "../core/by-name";
 import { api, isMissing, quietly } from "../core/daemon";
 import { deed, hasBecome } from "../core/deed";
 import { two } from "../core/format";
+import { holdStill } from "../core/hold-still";
 import { host } from "../core/host";
 import { icon } from "../core/icons";
 import { drawRows } from "../core/keyed";
 import { element, html, type Markup } from "../core/markup";
 import { $view } from "../core/page";
 import { fit, optional, type Shaped } from "../core/shape";
-import { holdStill } from "../core/stays";
 
 const CARD = { id: "", state: "", title: "", what: "", step: "", until: "", shown: false };
 const STATE = { computer: optional(CARD), phone: optional(CARD) };
@@ -120,8 +120,9 @@ function cardHTML({ id, device, state, title, what }: ScreenCard): Markup {
   const who = title || "主聊";
   const onPhone = device === "phone";
   const sign = icon(onPhone ? "phone" : "monitor");
+  // What stops the Vozud works at once, always.
   const choice = (word: string, choice: string, look?: "main" | "quiet" | "stop") =>
-    btn(word, on.abScreenDecide(id, choice), look);
+    btn(word, on.abScreenDecide(id, choice), look, undefined, /stop|terminate/.test(choice) && "data-again");
   if (state === "operating") {
     const says = onPhone ? `${who} 正在操作手机 ·` : `${who} 正在操作 ·`;
     return html`<section class="ab-pill" data-device="${device}">${sign}<span>${says}</span>${choice("停", "stop", "stop")}</section>`;

@@ -78,11 +78,11 @@ const REMEMBERED = 300;
 const folds = stored("qz-matters-open", dict(false));
 let chosen: Record<string, boolean> | undefined;
 
-/** Open are those whose parts wait for the owner, unless the owner has chosen. */
+/** Open are those with a part that waits for the owner or is on screen, unless the owner has chosen. */
 export function isOpen({ id, kids = [], kid_you = 0 }: MatterRow): boolean {
   if (kids.length === 0) return false;
   chosen ??= folds.get();
-  return Object.hasOwn(chosen, id) ? chosen[id]! : kid_you > 0;
+  return Object.hasOwn(chosen, id) ? chosen[id]! : kid_you > 0 || kids.some((kid) => kid.id === matters.sel);
 }
 
 /** The latest choice stands last, and the oldest are forgotten. */

@@ -4,7 +4,7 @@
 import { lastWish } from "../core/asking";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, holds } from "../core/deed";
 import { messageOf } from "../core/feedback";
 import { t } from "../core/labels";
 import { anything, fit } from "../core/shape";
@@ -75,6 +75,10 @@ const save = lastWish(async (visible: boolean, isLast) => {
         return document.querySelector("[data-organization-preferences-error]") !== null;
       },
       sets: ADDRESS,
+      look: holds(
+        async () => [visibleIn(await api(ADDRESS))],
+        ([now]) => now === visible,
+      ),
     },
   );
   if (saved) know(saved[0]!);

@@ -244,10 +244,8 @@ async function organizationSubmitJoin(event: Event): Promise<void> {
         refreshList();
         return true;
       },
-      // The same request is carried out once, however often it is sent.
       look: new Look(
-        async (send) =>
-          (!(await before) && (await connectionTo(join.organization_id))) || submit(send).catch(heard),
+        async () => (!(await before) && (await connectionTo(join.organization_id))) || undefined,
         before,
       ),
     },

@@ -12,7 +12,7 @@ import { openBox } from "../core/surfaces/dialogs";
 import { ORGANIZATION_LIST, organizationNavigate } from "./addresses";
 import { organizationStopFrame } from "./frame/stop";
 import { stateHTML, workingHTML } from "./look";
-import { connectionTo, failWorded, organizationPath, organizationRequestID, worded } from "./records";
+import { connectionTo, failWorded, organizationPath, organizationRequestID } from "./records";
 import {
   forgetLeave,
   organizationLastVisited,
@@ -69,8 +69,7 @@ async function organizationRetryLeave(id: string, button?: HTMLButtonElement): P
       if (slot) draw(slot, unsureHTML(id, text));
       return slot !== null;
     },
-    // The same request is carried out once, however often it is sent.
-    look: new Look(async (send) => ((await connectionTo(id)) ? request(send).catch(worded) : true)),
+    look: new Look(async () => !(await connectionTo(id)) || undefined),
   });
   if (done) {
     forgetLeave(id);

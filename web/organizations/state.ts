@@ -3,8 +3,13 @@
 
 import type { Stop } from "../core/page";
 import { fit } from "../core/shape";
-import { ORG_SNAPSHOT, type OrgConnection, type OrgList, type OrgSnapshot } from "./records";
-import type { WorkPanel } from "./work";
+import {
+  ORG_SNAPSHOT,
+  type OrgConnection,
+  type OrgList,
+  type OrgSnapshot,
+  type OrgWorkState,
+} from "./records";
 
 export interface OrgView {
   /** "" on the list of all organizations. */
@@ -34,6 +39,21 @@ export interface OrgView {
   /** What was changed around the page when the window became narrow. */
   responsiveShell: HTMLElement | null;
   responsiveTabs: HTMLElement | null;
+}
+
+/** What is known of the work of the view on screen. It outlives the organization's page when that has to close. */
+export interface WorkPanel {
+  readonly view: OrgView;
+  /** Ends the poll; without one nothing is read or shown. */
+  poll?: Stop;
+  isReading: boolean;
+  isChanging: boolean;
+  /** As last told. */
+  work?: OrgWorkState;
+  error: string;
+  /** The run that the owner would take up again, and whether that part is unfolded. */
+  run: string;
+  isUnfolded: boolean;
 }
 
 /** Where the page of `org` opens the next time. */

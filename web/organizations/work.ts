@@ -2,13 +2,13 @@
 // way to take up what was interrupted. It can be reached as well while the organization itself can't.
 
 import { latest } from "../core/asking";
-import { afterwards, btn } from "../core/buttons";
+import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, Script, theValue } from "../core/by-name";
 import { api, isRecord } from "../core/daemon";
 import { deed, hasBecome, type Send } from "../core/deed";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { drawChanged, html, type Markup } from "../core/markup";
-import { every, type Stop } from "../core/page";
+import { every } from "../core/page";
 import { options } from "../core/pages";
 import { fit } from "../core/shape";
 import {
@@ -19,24 +19,9 @@ import {
   organizationError,
   organizationPath,
 } from "./records";
-import { type OrgView, organizationIsActive, organizations } from "./state";
+import { type OrgView, organizationIsActive, organizations, type WorkPanel } from "./state";
 
 const POLL_MS = 5000;
-
-/** What is known of the work of the view on screen. It outlives the organization's page when that has to close. */
-export interface WorkPanel {
-  readonly view: OrgView;
-  /** Ends the poll; without one nothing is read or shown. */
-  poll?: Stop;
-  isReading: boolean;
-  isChanging: boolean;
-  /** As last told. */
-  work?: OrgWorkState;
-  error: string;
-  /** The run that the owner would take up again, and whether that part is unfolded. */
-  run: string;
-  isUnfolded: boolean;
-}
 
 const panel = (): WorkPanel | undefined => organizations._organizationView?.work;
 const ask = latest();
@@ -233,7 +218,7 @@ function workHTML({ isChanging, error }: WorkPanel, status: OrgWorkState["status
   return html`<div class="org-work-state" data-work="state"><b role="status">${title}</b><p>${explanation}</p>
     ${!!runner && html`<small data-no-i18n>${[runner, model].filter(Boolean).join(" · ")}</small>`}
     ${!!error && html`<p class="err" role="alert">${error}</p>`}
-    ${btn(word, on.organizationSwitchWork(!enabled), "plain", undefined, html`${isChanging && "disabled"} ${afterwards(enabled ? "已暂停" : "已恢复")}`)}</div>`;
+    ${btn(word, on.organizationSwitchWork(!enabled), "plain", undefined, isChanging && "disabled")}</div>`;
 }
 
 const isOpen = new Script<boolean>("this.open");

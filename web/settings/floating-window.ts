@@ -5,7 +5,7 @@ import { lastWish, latest } from "../core/asking";
 import { pressable } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { deed } from "../core/deed";
+import { deed, hasBegun } from "../core/deed";
 import { toast } from "../core/feedback";
 import { theTick } from "../core/forms";
 import { host } from "../core/host";
@@ -131,7 +131,7 @@ const floatPrefSet = lastWish(async (want: boolean, isLast) => {
       await bridge.set(want);
       return true;
     },
-    { sets: "/api/float/enabled" },
+    { sets: "/api/float/enabled", look: hasBegun(async () => (await readDaemon()) === want) },
   );
   ask();
   if (done) {

@@ -5,7 +5,7 @@ import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api } from "../core/daemon";
-import { deed, hasBecome } from "../core/deed";
+import { deed, holds } from "../core/deed";
 import { errCard, messageOf, toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
@@ -108,15 +108,12 @@ function postsHTML({ moments, public_count }: Homepage): Markup {
 
 /** Shows in the end what was stored, also when that failed. */
 const uhSetVisible = lastWish(async (to: Visibility, isLast) => {
-  const done = await deed(
+  const done = await deed<unknown>(
     "改不动：{message}",
     (send) => send("/api/moments/settings", "POST", { homepage_visible_to: to }),
     {
       sets: "/api/moments/settings",
-      look:
-        to === "public"
-          ? hasBecome(readHomepage(), readHomepage, ({ settings }) => settings.homepage_visible_to === to)
-          : "again",
+      look: holds(readHomepage, ({ settings }) => settings.homepage_visible_to === to),
     },
   );
   if (!isLast()) return;

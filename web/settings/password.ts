@@ -3,7 +3,7 @@
 
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
-import type { ApiError } from "../core/daemon";
+import { type ApiError, query } from "../core/daemon";
 import { complainOn, deed, Look } from "../core/deed";
 import { toast } from "../core/feedback";
 import { refreshDefaultPwdMark } from "../core/frame/password-mark";
@@ -60,8 +60,8 @@ async function change(button: HTMLButtonElement, close: () => void): Promise<voi
   const done = await deed("失败：{message}", (send) => send(PATH, "POST", { old, new: wanted }), {
     at: line ?? button,
     // If the new one holds already, it can be changed into itself; if not, the old one holds.
-    look: new Look((send) =>
-      send(PATH, "POST", { old: wanted, new: wanted }).catch((failure: ApiError) => {
+    look: new Look(() =>
+      query(PATH, { old: wanted, new: wanted }).catch((failure: ApiError) => {
         if (failure.status !== 403) throw failure;
         return false;
       }),

@@ -2,7 +2,7 @@
 
 import { btn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
-import { complainOn, deed } from "../core/deed";
+import { complainOn, deed, holds } from "../core/deed";
 import { toast } from "../core/feedback";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
@@ -79,10 +79,15 @@ async function saveVozudName(button: HTMLButtonElement): Promise<void> {
     const why = !name ? "名字不能为空" : phone ? "最多 32 字符" : "名字最多 32 字符";
     return phone ? complainOn(button, why) : toast(why, "error");
   }
-  const reply = await deed("改名失败：{message}", (send) => send("/api/a2a/profile/name", "POST", { name }), {
-    at: button,
-    sets: "/api/a2a/profile/name",
-  });
+  const reply = await deed<unknown>(
+    "改名失败：{message}",
+    (send) => send("/api/a2a/profile/name", "POST", { name }),
+    {
+      at: button,
+      sets: "/api/a2a/profile/name",
+      look: holds(readStatus, (status) => status.name === name),
+    },
+  );
   if (!reply) return;
   closeOver(button);
   toast(t("分身已改名为「{name}」，指纹不变", fit({ name }, reply)), "success");

@@ -57,7 +57,7 @@ async function mEnablePush(): Promise<void> {
         : await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: bytesOf(key) });
       await send("/api/push/subscribe", "POST", (known ?? made)!.toJSON());
     },
-    { at: sayWhyNot, look: "again" },
+    { at: sayWhyNot },
   );
   if (done) {
     say(true);

@@ -1,7 +1,7 @@
 // The skill card as its owner sees it: on the desktop to hide items, to have it rewritten and to publish it; on the phone
 // to read.
 
-import { type Act, afterwards, btn, cross, pressable } from "../core/buttons";
+import { type Act, btn, cross, pressable } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { openPage, section } from "../core/pages";
@@ -76,8 +76,8 @@ function actionsHTML(hasCard: boolean): Markup {
   // What was hidden a moment ago has to be stored before anybody else sees the card.
   const waits = (isStoring() || skillCard.writes !== "") && html`disabled`;
   const publish = skillCard.published
-    ? btn("⊗ 下架", on.profileUnpublish(), "plain", undefined, html`${waits} ${afterwards("已下架")}`)
-    : btn("↑ 上架广场", on.profilePublish(), "main", undefined, html`${waits} ${afterwards("已上架")}`);
+    ? btn("⊗ 下架", on.profileUnpublish(), "plain", undefined, waits)
+    : btn("↑ 上架广场", on.profilePublish(), "main", undefined, waits);
   return html`${btn("✨ 重新生成", on.profileRegen(), "plain", undefined, waits)}${hasCard && publish}`;
 }
 

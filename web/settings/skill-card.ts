@@ -3,7 +3,7 @@
 
 import { lastWish, once } from "../core/asking";
 import { api, query } from "../core/daemon";
-import { deed, hasBecome, hasBegun, Look, type Send } from "../core/deed";
+import { deed, hasBecome, holds, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { fit, optional, type Shaped } from "../core/shape";
@@ -155,21 +155,21 @@ async function storeNow(
   at?: (why: string) => boolean,
 ): Promise<boolean> {
   let card: CapabilityProfile | undefined;
-  const send = async (send: Send) => {
-    const reply = await send("/api/a2a/profile", "POST", card);
-    outdateReads();
-    stored = fit(SKILL_CARD, reply).profile;
-    return true;
-  };
-  const done = await deed(
+  const done = await deed<unknown>(
     failed,
-    async (how) => {
+    async (send) => {
       card = await make();
-      return !card || send(how);
+      return card ? send("/api/a2a/profile", "POST", card) : { profile: stored };
     },
-    { at, look: new Look(async (how) => card !== undefined && send(how)) },
+    {
+      at,
+      look: holds(readSkillCard, ({ profile }) => card !== undefined && textOf(profile) === textOf(card)),
+    },
   );
-  return done === true;
+  if (done === undefined) return false;
+  outdateReads();
+  stored = fit(SKILL_CARD, done).profile;
+  return true;
 }
 
 /** Hides items from everybody else, or shows them again; the promise ends when it is certain how they stand. */
@@ -318,8 +318,8 @@ export async function publishCard(published: boolean): Promise<void> {
       throw new Error(t("名片刚改过，看过再上架"));
     return send(`/api/a2a/profile/${path}`, "POST");
   };
-  const look = published ? hasBegun(async () => (await readSkillCard()).published) : "again";
-  if (await deed(failed!, work, { sets: "/api/a2a/profile/published", look })) {
+  const look = holds(readSkillCard, (now) => now.published === published);
+  if (await deed<unknown>(failed!, work, { sets: "/api/a2a/profile/published", look })) {
     skillCard.published = published;
     toast(done!, "success");
   }

@@ -48,18 +48,19 @@ const FIELDS: Fields<Pick<StrangerChat, "max_turns" | "rule">> = {
 };
 
 async function strangerChatSave(button: HTMLButtonElement): Promise<void> {
-  const saved = await saveTouched(
-    "陌生人接待没存上",
-    FIELDS,
-    async (send, onTopOf) => {
+  // Who gives no number takes the usual one, but opens nothing that is closed.
+  let otherwise = TURNS_OTHERWISE;
+  const saved = await saveTouched("陌生人接待没存上", FIELDS, {
+    at: button,
+    sets: SETTINGS,
+    async read() {
       const now = await read();
-      const { max_turns: typed, rule } = onTopOf(now);
-      // Who gives no number takes the usual one, but opens nothing that is closed.
-      const otherwise = now.max_turns === 0 ? 0 : TURNS_OTHERWISE;
-      return send(SETTINGS, "POST", { max_turns: Number.isNaN(typed) ? otherwise : typed, rule });
+      if (now.max_turns === 0) otherwise = 0;
+      return now;
     },
-    { at: button, sets: SETTINGS },
-  );
+    save: (send, { max_turns: typed, rule }) =>
+      send(SETTINGS, "POST", { max_turns: Number.isNaN(typed) ? otherwise : typed, rule }),
+  });
   if (!saved) return;
   closeOver(button);
   toast("陌生人接待设置已保存", "success");

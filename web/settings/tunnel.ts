@@ -7,10 +7,10 @@ import { btn, pressable } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
 import { api, query, whenMissing } from "../core/daemon";
-import { hasBecome } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { formLine, settingRow } from "../core/forms";
 import { hasDefaultPwd, refreshDefaultPwdMark } from "../core/frame/password-mark";
+import { holdStill } from "../core/hold-still";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { isMobileMode, isPhonePage } from "../core/layout";
@@ -21,7 +21,6 @@ import { statusPill, type Tone } from "../core/pieces";
 import { type Fields, isUnsent, saveTouched, showStored, standingIn, takeBack } from "../core/saving";
 import { onSeenAgain } from "../core/seen-again";
 import { fit, oneOf, type Shaped } from "../core/shape";
-import { holdStill, untilTheyGoOn } from "../core/stays";
 import { confirmed } from "../core/surfaces/confirmed";
 import { keepsWords } from "../core/unsaved";
 
@@ -84,7 +83,7 @@ export function tunnelRender(word: Markup = nothing): void {
     return word === nothing ? undefined : draw(card, html`<div class="tunnel"><p>${word}</p></div>`);
   if (!known.identity_ready || !$("tunnel-on")) return draw(card, cardHTML(known, word));
   draw($("tunnel-intro"), introHTML());
-  drawAddress(known);
+  draw($("tunnel-address"), addressHTML(known));
   draw($("tunnel-saved"), word);
   showStored("tunnel-on", known.enabled);
   const named = handleTyped();
@@ -143,19 +142,6 @@ function addressHTML({ enabled, state, url, error }: TunnelStatus): Markup {
     <p data-no-i18n>${leads ? link(url) : url}</p>
     ${isTheirs && !!error && html`<p class="err" data-no-i18n>${error}</p>`}
     ${!isTheirs && html`<div class="btns">${btn("复制", on.tunnelCopy(url, theElement))}${leads && link("打开 ↗", "btn ghost")}</div>`}</section>`;
-}
-
-/** An address that goes leaves its room to its owner until they go on: they may be about to press what stands below. */
-function drawAddress(status: TunnelStatus): void {
-  const slot = $("tunnel-address");
-  const height = slot.offsetHeight;
-  draw(slot, addressHTML(status));
-  if (slot.offsetHeight >= height) return;
-  slot.style.cssText = `display: block; min-height: ${height}px`;
-  untilTheyGoOn(
-    () => slot.removeAttribute("style"),
-    ({ target }) => slot.parentElement!.contains(target as Element),
-  );
 }
 
 const $ = (id: string) => document.getElementById(id)!;
@@ -238,29 +224,21 @@ let rereads: ReturnType<typeof setTimeout> | undefined;
 
 const save = lastWish(async (wish: Wish, isLast) => {
   clearTimeout(rereads);
-  let asked = wish;
-  const stored = await saveTouched(
-    "保存失败：{message}",
-    FIELDS,
-    async (send, onTopOf) => {
-      const { enabled, handle } = onTopOf(await readTunnel());
-      asked = { enabled, handle };
-      return fit(TUNNEL, await send("/api/tunnel", "POST", asked));
+  let stored = known;
+  const isStored = await saveTouched("保存失败：{message}", FIELDS, {
+    at: (why) => sayUnsaved(why, wish),
+    sets: "/api/tunnel",
+    async read() {
+      stored = await readTunnel();
+      return stored;
     },
-    {
-      at: (why) => sayUnsaved(why, wish),
-      sets: "/api/tunnel",
-      // The answer may have been on its way through the very tunnel that has just closed.
-      look: hasBecome(
-        known,
-        readTunnel,
-        (now) => now.enabled === asked.enabled && now.handle === asked.handle && now,
-      ),
+    async save(send, { enabled, handle }) {
+      stored = fit(TUNNEL, await send("/api/tunnel", "POST", { enabled, handle }));
     },
-  );
+  });
   // Reads that are still out don't know of it.
   ask();
-  if (!stored) return;
+  if (!isStored || !stored) return;
   known = stored;
   if (!isLast()) return;
   const word = stored.enabled ? "已保存，正在连接…" : "已保存（已关闭）";

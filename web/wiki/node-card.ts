@@ -1,9 +1,9 @@
 // What the Vozud collects for a node of the wiki, and how it writes it. The owner changes the texts here, hides a node, and
 // adds children where there may be any; the daemon holds the schema and applies it the next time it tidies up.
 
-import { afterwards, btn } from "../core/buttons";
+import { btn } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
-import { deed, hasBecome } from "../core/deed";
+import { deed, hasBecome, holds } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
@@ -60,7 +60,7 @@ function showNodeSchema(id: string): void {
     format_hint,
   } = node;
   const visible = node.visible !== false;
-  const buttons = html`${btn(t("✎ 编辑"), on.enterSchemaEdit(id))}${btn(t(visible ? "🙈 设为不可见" : "👁 设为可见"), on.toggleNodeVisible(id, !visible), "plain", undefined, afterwards(visible ? "已设为不可见" : "已设为可见"))}${
+  const buttons = html`${btn(t("✎ 编辑"), on.enterSchemaEdit(id))}${btn(t(visible ? "🙈 设为不可见" : "👁 设为可见"), on.toggleNodeVisible(id, !visible))}${
     PARENTS.includes(id) && btn(t("+ 添加子节点"), on.openAddChild(id))
   }${PARENTS.includes(parent) && btn(t("🗑 删除"), on.confirmSchemaDelete(id), "danger")}`;
   const levels =
@@ -251,16 +251,15 @@ async function changed(change: Promise<unknown>, { done, look, shows, form = "" 
 const nodePath = (id: string) => `/api/schema/node/${encodeURIComponent(id)}`;
 
 function saveSchemaEdit(id: string): Promise<void> {
-  const save = saveTouched(
-    "保存失败:{message}",
-    FIELDS,
-    async (send, onTopOf) => {
+  const save = saveTouched("保存失败:{message}", FIELDS, {
+    sets: nodePath(id),
+    async read() {
       await readAgain();
       const node = schemaNode(id);
-      return send<unknown>(nodePath(id), "PATCH", patchOf(onTopOf(node ? textsOf(node) : {})));
+      return node ? textsOf(node) : {};
     },
-    { sets: nodePath(id) },
-  );
+    save: (send, texts) => send(nodePath(id), "PATCH", patchOf(texts)),
+  });
   const done = t("已保存,下次 organize 用新规则");
   return changed(save, { done, look: "success", shows: id, form: editOf(id) });
 }
@@ -332,7 +331,10 @@ async function confirmSchemaDelete(id: string): Promise<void> {
 
 function toggleNodeVisible(id: string, visible: boolean): Promise<void> {
   const path = `${nodePath(id)}/visibility`;
-  const set = deed("操作失败: {message}", (send) => send(path, "POST", { visible }), { sets: path });
+  const set = deed<unknown>("操作失败: {message}", (send) => send(path, "POST", { visible }), {
+    sets: path,
+    look: holds(readAgain, () => (schemaNode(id)?.visible !== false) === visible),
+  });
   return changed(set, { done: t(visible ? "节点已设为可见" : "节点已设为不可见"), shows: id });
 }
 

@@ -3,7 +3,7 @@
 import { btn, pressable } from "../core/buttons";
 import { byName, callUp, type Exposed, expose, theElement } from "../core/by-name";
 import { api, isMissing } from "../core/daemon";
-import { deed, hasBegun, hasEnded } from "../core/deed";
+import { deed, hasEnded, holds } from "../core/deed";
 import { toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
 import { icon } from "../core/icons";
@@ -100,12 +100,12 @@ const wikiShareLongImage = (): void => {
 };
 
 async function toggleWikiVisible(path: string, visible: boolean): Promise<void> {
-  const done = await deed(
+  const done = await deed<unknown>(
     "操作失败: {message}",
     (send) => send("/api/wiki/visibility", "POST", { path, visible }),
     {
       sets: `/api/wiki/visibility ${path}`,
-      look: visible ? hasBegun(() => readTree().then(() => fileAt(path)?.visible)) : "again",
+      look: holds(readTree, () => fileAt(path)?.visible === visible),
     },
   );
   if (!done) return;

@@ -4,7 +4,7 @@
 import { mGo } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
 import { api, quietly } from "../core/daemon";
-import { deed, hasEnded } from "../core/deed";
+import { deed, hasBegun, hasEnded } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { restBelow } from "../core/follow";
 import { isMobileMode } from "../core/layout";
@@ -168,7 +168,7 @@ async function wuReadAll(): Promise<void> {
   WU.unread = 0;
   wuRender();
   const done = deed("没标成全部已读", (send) => send("/api/wiki/updates/read", "POST", { all: true }), {
-    look: "again",
+    look: hasBegun(async () => fit(UPDATES, await api("/api/wiki/updates?limit=1")).unread === 0),
   });
   if (await done) return;
   for (const item of before.items) item.unread = true;

@@ -4,13 +4,13 @@
 import { btn, iconBtn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { deed, hasEnded } from "../../core/deed";
+import { holdStill } from "../../core/hold-still";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { isMobileMode } from "../../core/layout";
 import { drawChanged, element, html } from "../../core/markup";
 import { every, type Stop } from "../../core/page";
 import { addSheet } from "../../core/sheets";
-import { holdStill } from "../../core/stays";
 import { stored } from "../../core/stored";
 import { type Layer, openLayer } from "../../core/surfaces/layers";
 import { account, acctExpect, acctRead } from "../early";

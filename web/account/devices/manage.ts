@@ -2,7 +2,7 @@
 
 import { lastWish } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, holds, Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fmtDay, timeOf } from "../../core/format";
 import { theTick } from "../../core/forms";
@@ -83,8 +83,9 @@ export function manageRows(status: AccountStatus): Row[] {
 const acctPinToggle = lastWish(async (isOn: boolean, isLast) => {
   page._acctPinWish = isOn;
   redraw();
-  await deed("没能改固定中心", (send) => send("/api/account/pin-center", "POST", { on: isOn }), {
+  await deed<unknown>("没能改固定中心", (send) => send("/api/account/pin-center", "POST", { on: isOn }), {
     sets: "/api/account/pin-center",
+    look: holds(acctRead, (status) => !!status && (pinnedTo(status) !== undefined) === isOn),
   });
   if (!isLast()) return;
   await acctRead().catch(() => {});
@@ -122,6 +123,7 @@ async function acctRenameSubmit(form: HTMLElement): Promise<void> {
         return form.isConnected;
       },
       sets: "/api/account/device",
+      look: new Look(async () => (await acctRead())?.device.name === name && fit(RENAMED, {})),
     },
   );
   if (!done) return;

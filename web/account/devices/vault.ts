@@ -2,7 +2,7 @@
 
 import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, holds } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
 import { icon } from "../../core/icons";
@@ -62,10 +62,14 @@ async function acctVaultToggle(field: HTMLInputElement): Promise<void> {
 async function setVault(isOn: boolean, say?: (why: string) => boolean): Promise<boolean> {
   page._acctVaultBusy = true;
   redraw();
-  const done = await deed(
+  const done = await deed<unknown>(
     isOn ? "云端备份没开成" : "云端备份没关上",
     (send) => send("/api/account/cloud-backup", "POST", { on: isOn, agree: isOn }),
-    { at: say, sets: "/api/account/cloud-backup" },
+    {
+      at: say,
+      sets: "/api/account/cloud-backup",
+      look: holds(acctRead, (status) => status?.vault?.opt_in === isOn),
+    },
   );
   await acctRead().catch(() => {});
   page._acctVaultBusy = false;

@@ -1,7 +1,7 @@
 // The page of one app on the desktop: what it is and how it stands, the run under way, what each workflow did run by run,
 // and beside that how far it has read its sources. What it is made of, and told to do, unfolds.
 
-import { afterwards, btn, pressable } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../../core/by-name";
 import { fmtTime, trunc } from "../../core/format";
 import { on as page } from "../../core/inspect/detail-page";
@@ -78,17 +78,11 @@ function actionRows(name: string, { ui, paused, running, published, from_market 
       enter: btn("▶ 进入应用界面", `#/appui/${encodeURIComponent(name)}`, paused ? "plain" : "main"),
     }),
     ...(paused && {
-      run: btn(
-        "▶ 运行",
-        controls.setAppRun(name),
-        running ? "plain" : "main",
-        undefined,
-        afterwards("已开始"),
-      ),
+      run: btn("▶ 运行", controls.setAppRun(name), running ? "plain" : "main"),
     }),
     // It may be at work although it no longer runs by itself.
     ...((running || !paused) && {
-      stop: btn("停止", controls.setAppStop(name), "stop", undefined, afterwards("已停止")),
+      stop: btn("停止", controls.setAppStop(name), "stop"),
     }),
     share: btn("📤 分享", callUp("openFriendShare", name, published, from_market), "plain", undefined, share),
     more: btn(

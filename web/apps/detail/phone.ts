@@ -1,7 +1,7 @@
 // The page of one app on the phone: what came of it last and what can be done with it; the rest unfolds. It is drawn on
 // arrival and after whatever the owner does here, and doesn't follow a run.
 
-import { afterwards, btn } from "../../core/buttons";
+import { btn } from "../../core/buttons";
 import { callUp } from "../../core/by-name";
 import { fmtTime, trunc } from "../../core/format";
 import type { PhoneIconName } from "../../core/icons";
@@ -86,7 +86,7 @@ function cardHTML(name: string, detail: AppDetail): Markup {
   const own = !!ui?.has_ui;
   return html`<section class="app-card"><header>${appPicture(name, detail, "")}<div><h2><span data-no-i18n>${titleOf(name, detail)}</span>${paused && statusPill("over", "已停")}</h2><small data-no-i18n>${name} · v${config.version || "1.0.0"}</small></div></header>
     ${!!config.description && html`<p data-no-i18n>${config.description}</p>`}${!!last && html`<p><span>上次 ${fmtTime(last.started_at)}</span> · ${runSummary(last)}</p>`}<p class="app-facts">${ran}${own && html` · <span>界面已配置</span>${data}`}</p>
-    <div class="btns">${own && btn("▶ 进入应用", `#/appui/${encodeURIComponent(name)}`, "main")}${btn("⚗ 立即蒸馏", controls.mAppRun(name), own ? "plain" : "main", undefined, html`id="m-runbtn" data-busy="触发中…"`)}${paused && btn("▶ 运行", controls.mAppTogglePause(name, true), "plain", undefined, afterwards("已开始"))}${(running || !paused) && btn("停止", controls.mAppTogglePause(name, false), "stop", undefined, afterwards("已停止"))}</div></section>`;
+    <div class="btns">${own && btn("▶ 进入应用", `#/appui/${encodeURIComponent(name)}`, "main")}${btn("⚗ 立即蒸馏", controls.mAppRun(name), own ? "plain" : "main", undefined, html`id="m-runbtn" data-busy="触发中…"`)}${paused && btn("▶ 运行", controls.mAppTogglePause(name, true))}${(running || !paused) && btn("停止", controls.mAppTogglePause(name, false), "stop")}</div></section>`;
 }
 
 const logoHTML = (name: string, detail: AppDetail): Markup =>
@@ -94,7 +94,7 @@ const logoHTML = (name: string, detail: AppDetail): Markup =>
 
 function actionRows(name: string, { ui, home, published, from_market }: AppDetail): Markup[] {
   const row = (sign: PhoneIconName, title: string, act: Markup, soft?: Part, warns = false) =>
-    listRow({ name: title, soft, face: mChip(sign), act, warns, opens: true });
+    listRow({ name: title, soft, face: mChip(sign), act, acts: true, warns, opens: true });
   const publish = callUp("shareApp", name, published);
   const market = published
     ? [

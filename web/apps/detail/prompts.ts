@@ -2,7 +2,7 @@
 
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, holds } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { draw, html, nothing } from "../../core/markup";
@@ -63,12 +63,16 @@ async function saveAppPrompt(name: string, flow: string, stage: string): Promise
   // By the time of the answer another prompt may be open.
   const [editor, hint] = [editorOf(), hintOf()];
   const prompt = editor.value;
-  const done = await deed(
+  const done = await deed<unknown>(
     `「${titleKnownOf(name)}」的${t(promptName(stage))} 保存失败: {message}`,
     (send) => send(`${pathOf(name)}/prompts`, "POST", { flow, stage, prompt }),
     {
       at: hint,
       sets: `${pathOf(name)}/prompts ${flow} ${stage}`,
+      look: holds(
+        () => readDetail(name),
+        (now) => stepOf(now, flow, stage)?.prompt === prompt,
+      ),
     },
   );
   if (!done) return;

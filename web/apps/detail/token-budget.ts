@@ -2,7 +2,7 @@
 
 import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, holds } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { MEGA_ACCEPTS, megaToTok, tokToMega, uKfmt } from "../../core/format";
 import { icon } from "../../core/icons";
@@ -90,13 +90,19 @@ async function editAppTokenBudget(
   // It may have been changed elsewhere since, and stays so.
   const isUntouched = isAsShown && !unsaved.has(name);
   unsaved.set(name, entry);
-  const reply = await deed(
+  const reply = await deed<unknown>(
     `「${title}」的上限没存上：{message}`,
     (send) =>
       isUntouched
         ? readDetail(name)
         : send<unknown>(`${pathOf(name)}/token-budget`, "POST", { daily_token_limit: wanted }),
-    { sets: `${pathOf(name)}/token-budget` },
+    {
+      sets: `${pathOf(name)}/token-budget`,
+      look: holds(
+        () => readDetail(name),
+        (now) => now.daily_token_limit === wanted,
+      ),
+    },
   );
   if (reply === undefined) return;
   if (unsaved.get(name) === entry) unsaved.delete(name);

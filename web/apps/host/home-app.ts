@@ -3,7 +3,7 @@
 import { PANEL_PAGE } from "../../core/address";
 import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, holds } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
@@ -53,10 +53,10 @@ function success(set: boolean): string {
 async function setHomeApp(name: string, set: boolean): Promise<void> {
   if (set && !(await agreed(name))) return;
   const wanted = set ? name : "";
-  const done = await deed(
+  const done = await deed<unknown>(
     set ? "设为首页失败: {message}" : "取消首页失败: {message}",
     (send) => send("/api/home-app", "POST", { name: wanted }),
-    { sets: "/api/home-app" },
+    { sets: "/api/home-app", look: holds(readHomeApp, (now) => now.name === wanted) },
   );
   if (!done) return;
   toast(t(success(set), { name: titleKnownOf(name) }), "success");

@@ -3,7 +3,7 @@
 
 import { appIconHTML } from "../../core/app-icon";
 import { on as nav } from "../../core/back-stack";
-import { afterwards, btn, iconBtn, pressable } from "../../core/buttons";
+import { btn, iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { fmtTime } from "../../core/format";
 import { type IconName, icon } from "../../core/icons";
@@ -66,7 +66,7 @@ function pauseHTML({ name, paused }: AppListItem, iconOnly = false): Markup {
   const act = item.appsQuickPause(name, paused);
   return iconOnly
     ? pressable(act, "icon-btn", sign, html`title="${word}" aria-label="${word}"`)
-    : btn(html`${sign}${word}`, act, "quiet", undefined, afterwards(paused ? "已恢复" : "已暂停"));
+    : btn(html`${sign}${word}`, act, "quiet");
 }
 
 const tagHTML = (tag: string): Markup => html`<span class="chip over" data-no-i18n>${tag}</span>`;

@@ -6,7 +6,7 @@
 import { lastWish } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed, type Send } from "../../core/deed";
+import { deed, holds, type Send } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { reread } from "../../core/page";
@@ -46,7 +46,12 @@ async function saveView(): Promise<void> {
   const changes = chosen;
   const save = async (send: Send) =>
     send("/api/apps-ui/view", "POST", { ...(await readUI()).view, ...changes });
-  const done = await deed("", save, { sets: "/api/apps-ui/view", at: () => true });
+  const isSo = ({ view }: AppsUiState) => JSON.stringify({ ...view, ...changes }) === JSON.stringify(view);
+  const done = await deed<unknown>("", save, {
+    sets: "/api/apps-ui/view",
+    at: () => true,
+    look: holds(readUI, isSo),
+  });
   if (done !== undefined && chosen === changes) chosen = {};
 }
 
@@ -80,8 +85,9 @@ export async function appsTogglePin(name: string, pinned: boolean): Promise<void
   appsRepaintAll();
   const failed = `「${titleKnownOf(name)}」${pinned ? "置顶失败" : "取消置顶失败"}：{message}`;
   const save = () =>
-    deed(failed, (send) => send("/api/apps-ui/pin", "POST", { app: name, pinned }), {
+    deed<unknown>(failed, (send) => send("/api/apps-ui/pin", "POST", { app: name, pinned }), {
       sets: `pin ${name}`,
+      look: holds(readOverview, ({ apps }) => apps.find((one) => one.name === name)?.pinned === pinned),
     });
   const saved: Promise<boolean> = pinsSaved.then(async (others) => {
     const all = (await save()) !== undefined && others;
@@ -111,12 +117,16 @@ function withMoved(pinned: readonly string[], wanted: readonly string[]): string
 }
 
 const saveOrder = lastWish(async (wanted: readonly string[], isLast): Promise<void> => {
-  const save = async (send: Send) => {
+  const readOrder = async () => {
     const pinned = (await readOverview()).apps.filter(({ pinned }) => pinned);
-    const names = pinned.toSorted((a, b) => a.order - b.order).map(({ name }) => name);
-    return send("/api/apps-ui/order", "POST", { apps: withMoved(names, wanted) });
+    return pinned.toSorted((a, b) => a.order - b.order).map(({ name }) => name);
   };
-  const done = await deed("排序保存失败：{message}", save, { sets: "/api/apps-ui/order" });
+  const save = async (send: Send) =>
+    send("/api/apps-ui/order", "POST", { apps: withMoved(await readOrder(), wanted) });
+  const done = await deed<unknown>("排序保存失败：{message}", save, {
+    sets: "/api/apps-ui/order",
+    look: holds(readOrder, (now) => String(now) === String(withMoved(now, wanted))),
+  });
   if (!isLast()) return;
   moved.clear();
   if (!done) reread();
@@ -144,15 +154,18 @@ export async function appsSaveTags(
   before: readonly string[],
   tags: readonly string[],
 ): Promise<boolean> {
-  const reply = await deed(
+  const readTags = async () => (await readUI()).apps[name] ?? { tags: [] };
+  let sent: readonly string[] = [];
+  const reply = await deed<unknown>(
     `「${titleKnownOf(name)}」标签保存失败：{message}`,
     async (send) => {
-      const now = (await readUI()).apps[name]?.tags ?? [];
+      const now = (await readTags()).tags;
       const kept = tags.filter((tag) => now.includes(tag) || !before.includes(tag));
       const others = now.filter((tag) => !before.includes(tag) && !tags.includes(tag));
-      return send("/api/apps-ui/tags", "POST", { app: name, tags: [...kept, ...others] });
+      sent = [...kept, ...others];
+      return send("/api/apps-ui/tags", "POST", { app: name, tags: sent });
     },
-    { sets: `tags ${name}` },
+    { sets: `tags ${name}`, look: holds(readTags, ({ tags }) => String(tags) === String(sent)) },
   );
   if (reply) {
     const known = apps._appsUI ?? fit(APPS_UI, undefined);

@@ -1,7 +1,7 @@
 // The friends who may open an app and see its live data. Granting needs remote access, taking back doesn't.
 
 import { face } from "../../chat/people/avatars";
-import { afterwards, btn } from "../../core/buttons";
+import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { deed, hasBegun } from "../../core/deed";
@@ -61,8 +61,8 @@ function rowHTML(app: string, friend: FriendGrant & { reachable: boolean }): Mar
     face: face(fingerprint, name),
     soft: granted ? visits : "未分享",
     controls: granted
-      ? btn("撤销", on.fsRevoke(app, fingerprint), "danger", undefined, afterwards("已撤销"))
-      : btn("分享", on.fsGrant(app, fingerprint), "plain", undefined, html`${off}${afterwards("已分享")}`),
+      ? btn("撤销", on.fsRevoke(app, fingerprint), "danger")
+      : btn("分享", on.fsGrant(app, fingerprint), "plain", undefined, off),
   });
 }
 
@@ -75,7 +75,7 @@ const change = (what: "grant" | "revoke") => (app: string, fp: string) =>
         (send) => send(`/api/friendshare/${what}`, "POST", { app, fp }),
         {
           sets: `/api/friendshare ${app} ${fp}`,
-          look: what === "grant" ? hasBegun(() => isGranted(app, fp)) : "again",
+          look: hasBegun(async () => (await isGranted(app, fp)) === (what === "grant")),
         },
       ),
     () => fsRenderList(app),

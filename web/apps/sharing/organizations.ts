@@ -1,7 +1,7 @@
 // An app on the nodes of organizations: its interface with the data of the moment, for every member, also while this
 // computer is off.
 
-import { afterwards, btn } from "../../core/buttons";
+import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { api } from "../../core/daemon";
@@ -53,7 +53,7 @@ function rowHTML(app: string, { id, name, published, updated_at, last_error, url
       own: true,
       icon: "group",
       soft: "未发布",
-      controls: btn("发布", publish, "plain", undefined, afterwards("已发布")),
+      controls: btn("发布", publish),
     });
   const trouble =
     !!last_error &&
@@ -63,7 +63,7 @@ function rowHTML(app: string, { id, name, published, updated_at, last_error, url
     own: true,
     icon: "group",
     soft: html`<span>已发布 · 更新于 ${!!updated_at && fmtTimeSec(updated_at)}</span>${trouble}<code class="fs-url" data-no-i18n>${url}</code>`,
-    controls: html`${btn("复制链接", on.fsOrgCopy(url), "quiet")}${btn("更新", publish, "quiet")}${btn("取消发布", on.fsOrgUnpublish(app, id), "danger", undefined, afterwards("已取消"))}`,
+    controls: html`${btn("复制链接", on.fsOrgCopy(url), "quiet")}${btn("更新", publish, "quiet")}${btn("取消发布", on.fsOrgUnpublish(app, id), "danger")}`,
   });
 }
 

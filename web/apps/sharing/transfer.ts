@@ -16,7 +16,7 @@ import { titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";
 import { TRANSFERRED } from "./records";
 
-const FRIEND = { fingerprint: "", note: "" };
+const FRIEND = { fingerprint: "", note: "", not_mutual: false };
 type Friend = Shaped<typeof FRIEND>;
 
 const labelOf = ({ fingerprint, note }: Friend): string => note || fingerprint;
@@ -24,7 +24,7 @@ const labelOf = ({ fingerprint, note }: Friend): string => note || fingerprint;
 async function readFriends(): Promise<Friend[]> {
   const { friends } = fit({ friends: [FRIEND] }, await api("/api/a2a/friends"));
   return friends
-    .filter(({ fingerprint }) => fingerprint)
+    .filter(({ fingerprint, not_mutual }) => fingerprint && !not_mutual)
     .sort((a, b) => labelOf(a).localeCompare(labelOf(b)));
 }
 
@@ -135,8 +135,7 @@ async function transferApp(name: string): Promise<void> {
   const target_fp = await pickAppTransferTarget(name);
   if (!target_fp) return;
   const offer = (send: Send) => send(pathOf(name, "initiate"), "POST", { target_fp });
-  // No page shows an offer. Made to the same friend again, it is still one.
-  const done = await deed("发起转交失败: {message}", offer, { look: "again" });
+  const done = await deed("发起转交失败: {message}", offer);
   if (!done) return;
   const more = "转交邀请已发起，请目标作者在其应用详情中点击“接受作者转交”";
   toast(isMobileMode() ? "转交邀请已发起" : more, "success");

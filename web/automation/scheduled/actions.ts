@@ -3,7 +3,7 @@
 
 import { lastWish } from "../../core/asking";
 import { api } from "../../core/daemon";
-import { deed, isGone } from "../../core/deed";
+import { deed, holds, isGone } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { reread, viewGuard } from "../../core/page";
 import { fit } from "../../core/shape";
@@ -17,6 +17,8 @@ export const taskPath = (id: string, more = ""): string => `/api/cron/tasks/${en
 export const tasks = {
   /** As they were read last. */
   known: [] as readonly CronTask[],
+  /** The one that was just made, until the list shows it. */
+  made: "",
 };
 
 export async function readTasks(): Promise<CronTaskList> {
@@ -47,10 +49,16 @@ const switches = new Map<string, (wish: Switched) => Promise<void>>();
 const switchOf = (id: string) =>
   lastWish(async ({ enabled, failed, box }: Switched, isLast) => {
     wishes.set(id, enabled);
-    const done = await deed(
+    const done = await deed<unknown>(
       failed ?? (enabled ? "定时任务没启用" : "定时任务没停用"),
       (send) => send(taskPath(id, "/enabled"), "POST", { enabled }),
-      { sets: taskPath(id, "/enabled") },
+      {
+        sets: taskPath(id, "/enabled"),
+        look: holds(
+          () => readTask(id),
+          (task) => task.enabled === enabled,
+        ),
+      },
     );
     if (done) toast(enabled ? "已启用" : "已停用", "success");
     if (!isLast()) return;

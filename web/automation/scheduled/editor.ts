@@ -415,38 +415,39 @@ async function saveOnce(form: HTMLElement): Promise<string> {
   const written = standingIn(FIELDS);
   const again = remember(FIELDS, isNew);
   unsaved.set(known, again);
-  const saved = await saveTouched(
-    "定时任务没保存：{message}",
-    FIELDS,
-    async (send, onTopOf) => {
+  let id = form.dataset.id ?? "";
+  const isSaved = await saveTouched("定时任务没保存：{message}", FIELDS, {
+    sets: isNew ? undefined : taskPath(known),
+    async read() {
       // Nobody gets the same task twice because the connection broke.
-      form.dataset.id ||= await madeUnheard(form);
-      const { id } = form.dataset;
+      id ||= await madeUnheard(form);
+      return id ? writtenOf(await readTask(id)) : {};
+    },
+    async save(send, task) {
       const reply = id
-        ? await send(taskPath(id), "PUT", onTopOf(writtenOf(await readTask(id))))
-        : await send("/api/cron/tasks", "POST", written);
-      return fit(CRON_TASK_REPLY, reply).task.id;
+        ? await send(taskPath(id), "PUT", task)
+        : await send("/api/cron/tasks", "POST", { ...written, ...task });
+      id = fit(CRON_TASK_REPLY, reply).task.id;
     },
-    {
-      sets: isNew ? undefined : taskPath(known),
-      look: isNew
-        ? new Look(async () => {
-            unanswered.set(form, { sent: written, before: there });
-            return (await madeUnheard(form)) || false;
-          })
-        : "again",
-    },
-  );
-  if (unsaved.get(known) === again && (saved || form.isConnected)) unsaved.delete(known);
-  if (!saved) return "";
+    look: isNew
+      ? new Look(async () => {
+          unanswered.set(form, { sent: written, before: there });
+          id = await madeUnheard(form);
+          return id || false;
+        })
+      : undefined,
+  });
+  if (unsaved.get(known) === again && (isSaved || form.isConnected)) unsaved.delete(known);
+  if (!isSaved) return "";
+  if (isNew) tasks.made = id;
   toast(t(isNew ? "已创建「{name}」" : "已保存「{name}」", { name: written.name.trim() }), "success");
   // The owner may have gone on writing, and that belongs to the same task.
-  form.dataset.id = saved;
+  form.dataset.id = id;
   // Or the same words stand in a form that was opened while they were on their way.
   const open = document.getElementById("cron-form");
   const isSame = () => JSON.stringify(standingIn(FIELDS)) === JSON.stringify(written);
   if (open && (open === form || open.dataset.id === known) && isSame()) closeDrawer();
-  return saved;
+  return id;
 }
 
 export const on = expose({

@@ -1,19 +1,19 @@
 // The desktop's page of scheduled tasks: what the Vozud does by the clock, how each task stands, and what came of it.
 
 import { addressQuery, safeDecode } from "../../core/address";
-import { afterwards, btn, iconBtn } from "../../core/buttons";
+import { btn, iconBtn } from "../../core/buttons";
 import { byName, type Exposed, expose, theElement } from "../../core/by-name";
 import { fmtMs, fmtTime, timeOf } from "../../core/format";
 import { theTick } from "../../core/forms";
 import { icon } from "../../core/icons";
-import { drawRows, keepFocus } from "../../core/keyed";
+import { drawRows, keepFocus, keyOf } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { openPage } from "../../core/pages";
 import { statusPill, type Tone } from "../../core/pieces";
 import { show } from "../../core/show";
 import { uiConfirm } from "../../core/surfaces/dialogs";
-import { deleteTask, enableTask, isWanted, readTasks, steerTask } from "./actions";
+import { deleteTask, enableTask, isWanted, readTasks, steerTask, tasks } from "./actions";
 import { on as editor } from "./editor";
 import { cronHistory, on as history } from "./history";
 import type { CronTask, CronTaskList } from "./records";
@@ -100,7 +100,7 @@ function cronCard(task: CronTask): Markup {
     <p class="cron-when">${icon(kind === "every" ? "clock" : "calendar")}<span>${describe}</span>${skills.map(skill)}${has_trigger && html`<span class="cron-chip" title="${trigger.command}">先脚本判断</span>`}</p>
     ${cronLastLine(task)}
     <p class="cron-counts">${boldNumbers(counts, today)}${today.failed > 0 && html`<span class="err">失败 ${today.failed} 次</span>`}${timingHTML(task)}<span>${cronPerDay(task)}</span></p>
-    <div class="btns">${running ? btn("停止", on.cronStop(id), "stop", undefined, html`${stop}${afterwards("已停止")}`) : btn("立即运行", on.cronRunNow(id), "plain", "play", afterwards("已开始"))}${btn("历史", history.cronHistory(id, name, describe), "quiet", "history")}${btn("编辑", editor.cronEdit(id), "quiet", "edit")}${iconBtn("trash", "删除", on.cronDelete(id, name))}</div></article>`;
+    <div class="btns">${running ? btn("停止", on.cronStop(id), "stop", undefined, stop) : btn("立即运行", on.cronRunNow(id), "plain", "play")}${btn("历史", history.cronHistory(id, name, describe), "quiet", "history")}${btn("编辑", editor.cronEdit(id), "quiet", "edit")}${iconBtn("trash", "删除", on.cronDelete(id, name))}</div></article>`;
 }
 
 function cronEmpty(): Markup {
@@ -124,11 +124,12 @@ const FRAME = html`<div id="cron-stats"></div><div id="cron-list"></div>`;
 function drawTasks(list: CronTaskList): void {
   drawChanged(document.getElementById("cron-stats")!, statsHTML(list));
   const rows = list.tasks.map((task) => ({ key: task.id, markup: cronCard(task) }));
-  drawRows(
-    document.getElementById("cron-list")!,
-    rows.length ? rows : [{ key: "", markup: cronEmpty() }],
-    keepFocus,
-  );
+  const cards = document.getElementById("cron-list")!;
+  drawRows(cards, rows.length ? rows : [{ key: "", markup: cronEmpty() }], keepFocus);
+  const made = tasks.made && [...cards.children].find((card) => keyOf(card) === tasks.made);
+  if (!made) return;
+  made.scrollIntoView({ block: "nearest" });
+  tasks.made = "";
 }
 
 /** `sub` is a task whose history opens, still encoded; with a run in the address the message centre shows that one. */

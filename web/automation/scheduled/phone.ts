@@ -1,7 +1,7 @@
 // Scheduled tasks on the phone, where the owner follows and steers them; writing one down is for the desktop.
 
 import { addressQuery, safeDecode } from "../../core/address";
-import { afterwards, btn, pressable } from "../../core/buttons";
+import { btn, pressable } from "../../core/buttons";
 import { byName, type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { fmtTime } from "../../core/format";
@@ -65,8 +65,8 @@ function lastLine({ last_run: run }: CronTask): Markup {
 /** In a sheet it closes that first. */
 function mCronRunBtn({ id, running }: CronTask, inSheet = false): Markup {
   return running
-    ? btn("停止", on.mCronStop(id, inSheet), "stop", undefined, afterwards("已停止"))
-    : btn("立即运行", on.mCronRun(id, inSheet), "plain", "play", afterwards("已开始"));
+    ? btn("停止", on.mCronStop(id, inSheet), "stop")
+    : btn("立即运行", on.mCronRun(id, inSheet), "plain", "play");
 }
 
 function rowHTML(task: CronTask): Markup {
@@ -125,7 +125,7 @@ function detailHTML(task: CronTask, runs: readonly CronRun[]): Markup {
   const lines = runs.length ? runs.map((run) => runHTML(id, run)) : html`<p class="soft">还没跑过</p>`;
   return html`<p class="soft"><span>${describe}</span>${skills.map((skill) => html` · <span data-no-i18n>${skill}</span>`)}</p>
     <p class="m-cron-prompt" data-no-i18n>${prompt}</p><h3>最近运行</h3><div>${lines}</div>
-    <div class="btns">${mCronRunBtn(task, true)}${btn(enabled ? "停用" : "启用", on.mCronToggle(id, !enabled), "plain", undefined, afterwards(enabled ? "已停用" : "已启用"))}${btn("删除", on.mCronDelete(id, name), "danger")}</div>
+    <div class="btns">${mCronRunBtn(task, true)}${btn(enabled ? "停用" : "启用", on.mCronToggle(id, !enabled))}${btn("删除", on.mCronDelete(id, name), "danger")}</div>
     <p class="m-cron-note">编辑请在电脑上做</p>`;
 }
 

@@ -1,8 +1,8 @@
 // Where skills can come from, and a form for another place.
 
-import { afterwards, btn } from "../../core/buttons";
+import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, hasBecome, hasEnded } from "../../core/deed";
+import { deed, hasBecome, hasEnded, holds } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -40,7 +40,7 @@ function rowHTML({ id, name, kind, url, enabled, builtin, note }: SkillSource): 
     face: skLogo(id, name),
     pills: html`${statusPill("over", KINDS[kind] ?? kind)}${!enabled && statusPill("soon", "已关")}`,
     soft: !note ? address : isMobileMode() ? about : html`${about} · ${address}`,
-    controls: html`${!builtin && btn("删除", on.skSrcDel(id), "quiet")}${enabled ? btn("关掉", on.skSrcToggle(id, false), "plain", undefined, afterwards("已关掉")) : btn(t("turnOn"), on.skSrcToggle(id, true), "main", undefined, afterwards("已打开"))}`,
+    controls: html`${!builtin && btn("删除", on.skSrcDel(id), "quiet")}${enabled ? btn("关掉", on.skSrcToggle(id, false)) : btn(t("turnOn"), on.skSrcToggle(id, true), "main")}`,
   });
 }
 
@@ -70,10 +70,13 @@ async function sourcesChanged(): Promise<void> {
 }
 
 async function skSrcToggle(id: string, enabled: boolean): Promise<void> {
-  await deed(
+  await deed<unknown>(
     enabled ? "来源没打开" : "来源没关掉",
     (send) => send(path(id, "/enabled"), "POST", { enabled }),
-    { sets: path(id) },
+    {
+      sets: path(id),
+      look: holds(readSources, (all) => all.find((one) => one.id === id)?.enabled === enabled),
+    },
   );
   await sourcesChanged();
 }

@@ -53,6 +53,7 @@ function listHTML({ mine, others, runner }: Sessions): Markup {
     icon: "plus",
     soft: html`<span>选个目录，起一个新的</span> <span data-no-i18n>${runnerLabel(runner)}</span>`,
     act: on.mAgentNew(),
+    acts: true,
     opens: true,
   });
   const rows = (sessions: readonly AgentSession[], none: string, ends = false): Part =>

@@ -181,23 +181,22 @@ async function usageBudgetSave(): Promise<void> {
   }
   isSaving = true;
   usage.paint();
-  const saved = await saveTouched(
-    "保存失败: {message}",
-    fields,
-    async (send, onTopOf) => {
-      // The daemon takes all limits at once.
+  const saved = await saveTouched("保存失败: {message}", fields, {
+    sets: PATH,
+    async read() {
       const { daily_total, modules } = await read();
       const limits = modules.map(({ key, limit }) => [fieldOf(key), limit] as const);
-      const all = onTopOf({ [TOTAL]: daily_total, ...Object.fromEntries(limits) });
-      const by_module = Object.fromEntries(modules.map(({ key }) => [key, all[fieldOf(key)]]));
-      return fit(TOKEN_BUDGET, await send(PATH, "POST", { daily_total: all[TOTAL], by_module }));
+      return { [TOTAL]: daily_total, ...Object.fromEntries(limits) };
     },
-    { sets: PATH },
-  );
+    // The daemon takes all limits at once.
+    save(send, { [TOTAL]: daily_total, ...limits }) {
+      const by_module = usage.budget!.modules.map(({ key }) => [key, limits[fieldOf(key)]] as const);
+      return send(PATH, "POST", { daily_total, by_module: Object.fromEntries(by_module) });
+    },
+  });
   isSaving = false;
   if (!saved) return usage.paint();
-  ask();
-  usage.budget = saved;
+  await readBudget();
   toast("每日 Token 额度已保存", "success");
   endEditing();
 }

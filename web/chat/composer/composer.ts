@@ -20,8 +20,8 @@ export const composerOf = (part: Element): HTMLElement | null => part.closest<HT
 /** What the conversation on the screen is written in, if anybody may write there now. */
 export const inputOnScreen = (): HTMLTextAreaElement | undefined => onScreen(USABLE);
 
-/** Why nobody may write in the conversation on the screen. */
-export const whyShut = (): string | null | undefined => onScreen(SHUT)?.getAttribute("aria-label");
+/** What stands in its place while nobody may write there, and says why. */
+export const shutOnScreen = (): HTMLTextAreaElement | undefined => onScreen(SHUT);
 
 function onScreen(inputs: string): HTMLTextAreaElement | undefined {
   const all = document.querySelectorAll<HTMLTextAreaElement>(inputs);

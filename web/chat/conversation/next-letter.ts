@@ -3,7 +3,7 @@
 
 import { toast, toasts } from "../../core/feedback";
 import { isPhonePage } from "../../core/layout";
-import { composerOf, inputOnScreen, whyShut } from "../composer/composer";
+import { composerOf, inputOnScreen, shutOnScreen } from "../composer/composer";
 
 /** What takes letters itself, and what lies over the page. */
 const TAKEN = ":read-write, select, [role=menu], [role=listbox], [role=dialog], [aria-modal=true]";
@@ -19,7 +19,7 @@ const isFree = () =>
 
 /** Where nobody can write, what they type presses nothing, and they hear why. */
 function sayWhyShut(): void {
-  const why = isFree() && whyShut();
+  const why = isFree() && shutOnScreen()?.getAttribute("aria-label");
   if (!why) return;
   document.querySelector<HTMLElement>("[data-conversation] > .wx-convb")?.focus({ preventScroll: true });
   if (!toasts().textContent!.includes(why)) toast(why);

@@ -35,6 +35,7 @@ import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup
 import { pageAfter, type Stop } from "../../core/page";
 import { showFailure } from "../../core/show";
 import { chatWireComposition, isComposing } from "../../core/typing";
+import { keepWords } from "../../core/unsaved";
 import { chatCaptureDraft, chatDraftBind, chatRestoreDraft } from "../composer/drafts";
 import { type History, historyRead } from "../composer/history";
 import { face } from "../people/avatars";
@@ -239,7 +240,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
 
   function build(pane: HTMLElement, key: string, { input, form = "", markup, built }: Composer): void {
     const typed = chatCaptureDraft(input);
-    draw(
+    drawAnew(
       pane,
       html`<div class="conv-wrap" data-conversation id="${name}-convwrap" data-form="${form}"><div id="${name}-head"></div><div id="${name}-strips"></div>
         <div class="wx-convb ${phone && "mconv-body"}" id="${bodyId}" tabindex="-1"><div></div></div></div>
@@ -287,7 +288,7 @@ export function showUnread(pane: Element, key: string, failure: unknown, read: (
   const name = partnerName(key);
   const head = html`<header class="wx-convh" data-conversation>${face(key, name)}<h1 class="sess-ttl cut" data-no-i18n>${name}</h1></header>`;
   // The phone's frame names it already.
-  draw(pane, html`${!isPhonePage() && head}<div></div>`);
+  drawAnew(pane, html`${!isPhonePage() && head}<div></div>`);
   showFailure(pane.lastElementChild!, failure, read);
 }
 
@@ -302,8 +303,14 @@ function leaveBehind(pane: HTMLElement, stillThere: () => boolean): void {
   const before = pane.firstElementChild as HTMLElement | null;
   pageAfter(STAYS_MS, () => {
     if (stillThere() && pane.firstElementChild === before && before?.inert !== false)
-      draw(pane, html`<div class="spin">载入中…</div>`);
+      drawAnew(pane, html`<div class="spin">载入中…</div>`);
   });
+}
+
+/** Its cards may have fields. What was typed there is back with them. */
+function drawAnew(pane: Element, markup: Markup): void {
+  keepWords(pane);
+  draw(pane, markup);
 }
 
 function setInert(pane: HTMLElement, inert: boolean): void {

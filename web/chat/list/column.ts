@@ -75,7 +75,7 @@ function columnFrame(): Markup {
       <button type="button" class="icon-btn" title="社交准则 · 设置" onclick="${actions.a2aEditProtocol()}">${icon("gear")}</button>
       <button type="button" class="icon-btn" title="${plus}" onclick="${callUp("a2aPlusMenu", theElement)}">${icon("plus")}</button>
     </div>
-    <div class="wx-scroll"><div id="wx-rows" data-follows></div><div id="wx-srch-box"></div></div>`;
+    <div class="wx-scroll"><div id="wx-rows" data-ranks></div><div id="wx-srch-box"></div></div>`;
 }
 
 /** The conversations with friends and groups, the latest first. With a friend who hasn't accepted yet there is none. */

@@ -9,7 +9,7 @@ import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode, isPhonePage } from "../../core/layout";
 import { draw, html } from "../../core/markup";
-import { $view, onPageEnd, onReread, pageAfter, pageEvery } from "../../core/page";
+import { $view, onPageEnd, onReread, pageEvery } from "../../core/page";
 import { pageFrame } from "../../core/pages";
 import { replacePage } from "../../core/surfaces/layers";
 import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
@@ -131,10 +131,7 @@ export async function a2aOpenConv(key: string): Promise<void> {
   a2aRenderList();
   sessRenderList();
   const drawn = untilLeft(drawConversation(key, false));
-  // As the panel starts, the conversation is mostly there before anybody can type, unless it can't be read.
-  const isThere = () => document.querySelector("#wx-main textarea[data-draft-key]") !== null;
-  if (document.readyState === "complete") takeWords(draftKeyIn(key));
-  else pageAfter(0, () => isThere() || takeWords(draftKeyIn(open)));
+  takeWords(draftKeyIn(key));
   await drawn;
   if (open !== key || !frame) return;
   const rowOf = () => document.querySelector<HTMLElement>("#wx-rows > .on button");

@@ -5,7 +5,7 @@ import { onceEach } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed, hasBecome } from "../../core/deed";
+import { deed, hasBecome, holds } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
@@ -68,9 +68,10 @@ export const readProtocol = async () => fit({ protocol: "" }, await api("/api/a2
 
 /** Saves them; `at` is the button that was pressed. */
 export const saveProtocol = (protocol: string, at?: Element) =>
-  deed("保存失败：{message}", (send) => send("/api/a2a/protocol", "POST", { protocol }), {
+  deed<unknown>("保存失败：{message}", (send) => send("/api/a2a/protocol", "POST", { protocol }), {
     at,
     sets: "/api/a2a/protocol",
+    look: holds(readProtocol, (now) => now.protocol === protocol),
   });
 
 const protocolHTML = ({ protocol }: { protocol: string }): Markup =>

@@ -103,7 +103,7 @@ export function takeOrganizations(reply: unknown): void {
 export function sessRenderList(): void {
   const list = document.getElementById("sess-list");
   if (!list || !counted) return;
-  const groups: Row[] = [{ key: "personal", markup: html`<div id="sess-personal" data-follows></div>` }];
+  const groups: Row[] = [{ key: "personal", markup: html`<div id="sess-personal" data-ranks></div>` }];
   if (chat._sessOrgs.length > 0) {
     groups.unshift(groupHead("personal", counted.unread));
     groups.push(groupHead("org", chat._sessOrgUnread), {

@@ -7,7 +7,7 @@ import { t } from "../../core/labels";
 import { element, html } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
 import { chatEnterSends, chatWireComposition, isComposing } from "../../core/typing";
-import { whyShut } from "../composer/composer";
+import { shutOnScreen } from "../composer/composer";
 import {
   chatDraftBeside,
   chatDraftBind,
@@ -93,7 +93,8 @@ function enter(event: KeyboardEvent): void {
   const field = event.currentTarget as HTMLTextAreaElement;
   const { defaultValue: before, dataset } = field;
   if (!typedIn(field).trim()) return;
-  const isShut = whyShut() !== undefined;
+  // Another conversation may still be on the screen.
+  const isShut = shutOnScreen()?.dataset.draftKey === dataset.draftKey;
   isHeap = isShut || [before, ...chatDraftBeside(dataset.draftKey!)].some((text) => text.trim());
   const typed = typedIn(field).trim();
   rewrite(field, isHeap ? `${[before.trimEnd(), typed].filter(Boolean).join("\n")}\n` : "");

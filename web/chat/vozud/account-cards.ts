@@ -2,7 +2,7 @@
 // way on. The same cards stand in every conversation in which the owner's side answers.
 
 import { byName, callUp, type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { deed, Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
@@ -110,7 +110,7 @@ function keyCard(detail: string, hasOwn: boolean, uid: string): Markup {
     "info",
     title,
     html`${t("你可以先填一个自己的 DeepSeek key 继续——就在这里填，不用去设置页。")}${cause}`,
-    html`<input type="password" class="inp" id="${id}" placeholder="sk-…" aria-label="key" autocomplete="off" spellcheck="false" ${busy && "disabled"}><button type="button" class="btn" ${
+    html`<input type="password" class="inp" id="${id}" data-about="own-key" placeholder="sk-…" aria-label="key" autocomplete="off" spellcheck="false" ${busy && "readonly"}><button type="button" class="btn" ${
       busy && "disabled"
     } onclick="${on.bvKeyCardAct("bvsave", id)}">${busy ? t("保存中…") : t("保存并继续")}</button>`,
   );
@@ -126,20 +126,13 @@ function ensureStatus(): void {
 }
 
 async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
-  const input = document.getElementById(inputId) as HTMLInputElement | null;
-  const key = input?.value.trim() ?? "";
+  const key = (document.getElementById(inputId) as HTMLInputElement | null)?.value.trim();
   if (act === "bvsave" && !key) {
     toast(t("先填上 key"), "error");
     return;
   }
-  /** The card is drawn anew each time, and the key stands in no markup. */
-  const redraw = () => {
-    redrawConversation();
-    const field = document.getElementById(inputId) as HTMLInputElement | null;
-    if (field) field.value = key;
-  };
   _bvKeyBusy.add(act);
-  redraw();
+  redrawConversation();
   const isSwitched = await deed(
     "操作失败：{message}",
     async (send) => {
@@ -150,12 +143,16 @@ async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
       await send("/api/brivora/source", "POST", { source: "own_key" });
       return true;
     },
-    { sets: "/api/brivora/source" },
+    {
+      sets: "/api/brivora/source",
+      // Whether the key alone has arrived nobody can tell.
+      look: new Look(async () => (await byName.bvLoadStatus?.())?.source === "own_key" || undefined),
+    },
   );
   _bvKeySaved ||= isSwitched === true;
   if (isSwitched) await byName.bvLoadStatus?.();
   _bvKeyBusy.delete(act);
-  redraw();
+  redrawConversation();
   if (isSwitched) toast(t("已切到自带 key，接着来"), "success");
 }
 

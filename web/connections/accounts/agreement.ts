@@ -3,7 +3,7 @@
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { deed, hasBegun } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
 import { t } from "../../core/labels";
@@ -130,7 +130,7 @@ async function cxConsentGo(): Promise<void> {
       draw(document.getElementById("cx-agree-error")!, errorLine(why));
       return true;
     },
-    look: "again",
+    look: hasBegun(hasAgreed),
   });
   if (!done || asked !== mine) return;
   mine.dialog.close();

@@ -135,7 +135,7 @@ async function wxStart(): Promise<void> {
       error = why;
       return true;
     };
-    const begun = await deed("没绑上", (send) => send(LOGIN_ADDRESS, "POST"), { at, look: "again" });
+    const begun = await deed("没绑上", (send) => send(LOGIN_ADDRESS, "POST"), { at });
     return begun ?? { status: "failed", error };
   });
 }
@@ -206,8 +206,6 @@ async function wxVerify(button: HTMLButtonElement): Promise<void> {
   };
   const sent = await deed("数字没送到", verify, {
     at: button,
-    // A wrong one is only wrong once more.
-    look: "again",
   });
   // The next answer is drawn in any case: a second wrong number looks like the first.
   if (sent) _wxKey = "";

@@ -3,7 +3,7 @@
 
 import { onceEach } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, hasEnded } from "../../core/deed";
+import { deed, hasEnded, holds } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { openLogDrawer } from "../../core/inspect/log-drawer";
 import { t } from "../../core/labels";
@@ -47,10 +47,13 @@ function doRefresh(id: string): Promise<void> {
 async function armCollector(id: string, armed: boolean): Promise<void> {
   const phone = isMobileMode();
   const failed = armed ? "激活失败: {message}" : "禁用失败: {message}";
-  const done = await deed(
+  const done = await deed<unknown>(
     phone ? "操作失败：{message}" : failed,
     (send) => send(`${collectorPath(id)}/${armed ? "arm" : "disarm"}`, "POST"),
-    { sets: `${collectorPath(id)}/armed` },
+    {
+      sets: `${collectorPath(id)}/armed`,
+      look: holds(readCollectors, (all) => all.find((one) => one.id === id)?.armed === armed),
+    },
   );
   if (done && !phone)
     toast(t(armed ? "✓ 采集器 {id} 已激活" : "⏸ 采集器 {id} 已禁用", { id: nameKnownOf(id) }));

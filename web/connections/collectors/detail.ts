@@ -2,7 +2,7 @@
 // has covered; how it works unfolds. While it collects, the page follows the run.
 
 import { latest } from "../../core/asking";
-import { afterwards, btn } from "../../core/buttons";
+import { btn } from "../../core/buttons";
 import { theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { fmtDur, fmtTime, timeOf } from "../../core/format";
@@ -146,8 +146,8 @@ function buttons(id: string, { config, collecting, placement }: CollectorDetail)
     ? btn("采集中…", html``, "main", undefined, "disabled")
     : !collectorNotOnServer(placement) && btn(t("refreshNow"), actions.doRefresh(id), "main");
   const state = config.armed
-    ? [collect, btn("⏸ 禁用", actions.armCollector(id, false), "plain", undefined, afterwards("已停用"))]
-    : btn("▶ 激活", actions.armCollector(id, true), "main", undefined, afterwards("已启用"));
+    ? [collect, btn("⏸ 禁用", actions.armCollector(id, false))]
+    : btn("▶ 激活", actions.armCollector(id, true), "main");
   return [
     state,
     btn("✎ 编辑", shared.agentHint(), "quiet"),

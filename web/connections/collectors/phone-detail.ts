@@ -1,6 +1,6 @@
 // The phone's page of one collector: how it stands, what can be done with it and who reads it; the rest unfolds.
 
-import { afterwards, btn } from "../../core/buttons";
+import { btn } from "../../core/buttons";
 import { fmtTime } from "../../core/format";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { html, type Markup } from "../../core/markup";
@@ -103,15 +103,9 @@ function buttonsHTML(id: string, { config, collecting, placement }: CollectorDet
   const buttons = config.armed
     ? [
         (collecting || !collectorNotOnServer(placement)) && collect,
-        btn("⏸ 禁用自动采集", actions.armCollector(id, false), "plain", undefined, afterwards("已停用")),
+        btn("⏸ 禁用自动采集", actions.armCollector(id, false)),
       ]
-    : btn(
-        "▶ 激活（让 daemon 定时采集）",
-        actions.armCollector(id, true),
-        "main",
-        undefined,
-        afterwards("已启用"),
-      );
+    : btn("▶ 激活（让 daemon 定时采集）", actions.armCollector(id, true), "main");
   return html`<div class="btns collector-do">${buttons}</div>`;
 }
 

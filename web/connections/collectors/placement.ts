@@ -1,14 +1,16 @@
 // On which of the Vozud's devices a collector runs, and moving it to another one.
 
 import { type Exposed, expose, theElement, theValue } from "../../core/by-name";
-import { deed } from "../../core/deed";
+import { api } from "../../core/daemon";
+import { deed, holds } from "../../core/deed";
 import { type IconName, icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { reread } from "../../core/page";
 import { options } from "../../core/pages";
+import { fit } from "../../core/shape";
 import { collectorPath } from "./address";
-import type { CollectorDetail, Placement } from "./records";
+import { COLLECTOR_DETAIL, type CollectorDetail, type Placement } from "./records";
 
 const FOLLOW_CENTER = "follow-center";
 
@@ -62,10 +64,16 @@ export function collectorPlaceControl(id: string, detail: CollectorDetail): Mark
 async function setCollectorOwner(id: string, node: string, select: HTMLElement): Promise<void> {
   const list = select as HTMLSelectElement;
   list.disabled = true;
-  const moved = await deed(
+  const moved = await deed<unknown>(
     "采集没换到那台设备",
     (send) => send(`${collectorPath(id)}/owner`, "POST", { node }),
-    { sets: `${collectorPath(id)}/owner` },
+    {
+      sets: `${collectorPath(id)}/owner`,
+      look: holds(
+        async () => fit(COLLECTOR_DETAIL, await api(collectorPath(id))),
+        ({ placement }) => placeOf(placement) === node,
+      ),
+    },
   );
   // It still runs where it ran.
   if (!moved) for (const option of list.options) option.selected = option.defaultSelected;

@@ -4,12 +4,12 @@
 import type { RailEntry } from "../address";
 import { byName, callUp, type Exposed, expose, theEvent } from "../by-name";
 import { api } from "../daemon";
+import { holdStill } from "../hold-still";
 import { openByApp } from "../host";
 import { icon } from "../icons";
 import { draw, element, html, type Markup } from "../markup";
 import { fit } from "../shape";
 import { panel } from "../state";
-import { holdStill } from "../stays";
 import { on as more, pcMoreWire } from "./more-popover";
 
 /** Where an entry of the rail stands. */

@@ -10,7 +10,6 @@
 //     layer.close();
 //   }
 
-import { layerOpens } from "../aim";
 import { beginAnother, byName } from "../by-name";
 import { nothingHappens } from "../nothing-happens";
 import { isDisplayed } from "../page";
@@ -53,7 +52,6 @@ interface OpenLayer extends LayerOptions {
 const layers: OpenLayer[] = [];
 
 export function openLayer(options: LayerOptions): Layer {
-  layerOpens();
   const { element, modal = true, history = modal } = options;
   const layer: OpenLayer = {
     ...options,

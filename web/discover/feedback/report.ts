@@ -74,6 +74,7 @@ const backHTML = (): Markup =>
     nav.qzBack("#/discover"),
     "link-btn fb-back",
     isMobileMode() ? "← 返回反馈列表" : "← 返回系统反馈",
+    "data-again",
   );
 
 /** Who filed it, as others see them. */

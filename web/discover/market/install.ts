@@ -4,7 +4,6 @@
 import { appAddedToast } from "../../apps/added-toast";
 import { installApp } from "../../apps/installing";
 import { api } from "../../core/daemon";
-import type { Send } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
@@ -70,15 +69,15 @@ export async function install(
   const query = new URLSearchParams({ ...(confirmed && { confirm: "1" }), ...(policy && { policy }) });
   const address = `${pathOf(id)}/install${String(query) && `?${query}`}`;
   /** Stands in for an answer that was lost. */
-  const find = async (send: Send) => {
+  const find = async () => {
     const { installed, updatable, version, local_missing, local_modified } = await readApp(id);
     if (installed && !updatable) {
       const action = app.isHere ? "upgraded" : "installed";
       return { ok: true, receipt: { action, to_version: String(version) } };
     }
-    // The daemon had something to ask first, and does so again.
+    // The daemon had something to ask first, and will do so again.
     const asks = (!confirmed && namesOf(local_missing)) || (!policy && local_modified.length > 0);
-    return asks ? send(address, "POST") : undefined;
+    return asks ? false : undefined;
   };
   // The owner may be looking at another one by now.
   const sayDone = (reply: MarketInstall) =>

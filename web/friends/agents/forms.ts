@@ -143,15 +143,12 @@ const create = (name: string, form: Form, at: Element) =>
   });
 
 const save = (name: string, prefix: string, at: Element) =>
-  saveTouched(
-    `Agent「${name}」的设置没存上`,
-    fieldsOf(prefix),
-    async (send, onTopOf) => {
-      const { persona, workdir } = onTopOf(await readAgent(name));
-      return send(pathOf(name), "POST", { persona, workdir });
-    },
-    { at, sets: pathOf(name) },
-  );
+  saveTouched(`Agent「${name}」的设置没存上`, fieldsOf(prefix), {
+    at,
+    sets: pathOf(name),
+    read: () => readAgent(name),
+    save: (send, { persona, workdir }) => send(pathOf(name), "POST", { persona, workdir }),
+  });
 
 const remove = (name: string, at?: Element) =>
   deed(`没删除 Agent「${name}」`, (send) => send(pathOf(name), "DELETE"), {

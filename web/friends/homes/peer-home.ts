@@ -15,10 +15,10 @@ import { partnerOf } from "../../chat/people/conversations";
 import { FRIENDS } from "../../chat/records";
 import { isWebAddress } from "../../core/address";
 import { mGo } from "../../core/back-stack";
-import { afterwards, btn, iconBtn } from "../../core/buttons";
+import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed, hasBecome } from "../../core/deed";
+import { deed, hasBecome, holds } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
@@ -110,7 +110,7 @@ const followHTML = (fingerprint: string, following: boolean): Markup =>
     on.phFollow(fingerprint, !following),
     following ? "plain" : "main",
     undefined,
-    html`id="ph-follow" ${afterwards(following ? "已取消" : "已关注")}`,
+    html`id="ph-follow"`,
   );
 
 function profileHTML({ honor, tags, groups }: HomeFeed, base: string): Markup | false {
@@ -153,7 +153,13 @@ async function phFollow(fingerprint: string, follow: boolean): Promise<void> {
   const reply = await deed<unknown>(
     follow ? `没关注「${name}」` : `没取消关注「${name}」`,
     (send) => send(`${pathOf(fingerprint)}/follow`, "POST", { on: follow }),
-    { sets: `${pathOf(fingerprint)}/follow` },
+    {
+      sets: `${pathOf(fingerprint)}/follow`,
+      look: holds(
+        () => readHome(fingerprint),
+        (home) => home.following === follow,
+      ),
+    },
   );
   // The page may be gone by now; its own elements then change unseen.
   const next = replace(button, followHTML(fingerprint, reply === undefined ? !follow : follow));

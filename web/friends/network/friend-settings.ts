@@ -54,15 +54,12 @@ const FIELDS: Fields<Pick<Friend, "note" | "protocol">> = {
 
 function save(fingerprint: string, failed: string, at?: Element) {
   const path = "/api/a2a/friends/set";
-  return saveTouched(
-    failed,
-    FIELDS,
-    async (send, onTopOf) => {
-      const { note, protocol } = onTopOf((await readFriend(fingerprint)).friend);
-      await send(path, "POST", { fingerprint, note, protocol });
-    },
-    { at, sets: `${path} ${fingerprint}` },
-  );
+  return saveTouched(failed, FIELDS, {
+    at,
+    sets: `${path} ${fingerprint}`,
+    read: async () => (await readFriend(fingerprint)).friend,
+    save: (send, { note, protocol }) => send(path, "POST", { fingerprint, note, protocol }),
+  });
 }
 
 const nameOf = (fingerprint: string): string =>

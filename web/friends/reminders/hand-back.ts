@@ -2,13 +2,14 @@
 
 import { refreshConversation } from "../../chat/conversation/view";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { deed, type Send } from "../../core/deed";
+import { deed, holds, type Send } from "../../core/deed";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { openMenu } from "../../core/surfaces/menu";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
+import { readConversation } from "../records";
 
 const DM_REVERT_OPTS = [
   ["2h", "2 小时"],
@@ -38,7 +39,7 @@ function dmRevertOpen(button: HTMLElement): void {
   const { peer = "", mode = "" } = button.dataset;
   const rows = DM_REVERT_OPTS.map(
     ([value, label]) =>
-      html`<button type="button" ${value === mode && html`aria-current="true"`} onclick="${on.dmRevertPick(peer, value)}">${label}${value === mode && icon("check")}</button>`,
+      html`<button type="button" class="acts" ${value === mode && html`aria-current="true"`} onclick="${on.dmRevertPick(peer, value)}">${label}${value === mode && icon("check")}</button>`,
   );
   if (isMobileMode()) {
     mSheet(
@@ -52,7 +53,13 @@ function dmRevertOpen(button: HTMLElement): void {
 async function dmRevertPick(fingerprint: string, revert: string): Promise<void> {
   mCloseSheet();
   const save = (send: Send) => send("/api/a2a/friends/local", "POST", { fingerprint, revert });
-  await deed("保存失败：{message}", save, { sets: `revert ${fingerprint}` });
+  await deed<unknown>("保存失败：{message}", save, {
+    sets: `revert ${fingerprint}`,
+    look: holds(
+      () => readConversation(fingerprint, "limit=1"),
+      (now) => now.vozud_revert === revert,
+    ),
+  });
   await refreshConversation();
 }
 

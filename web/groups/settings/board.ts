@@ -7,7 +7,7 @@ import { chat } from "../../chat/state";
 import { lastWish } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { deed, hasBecome, hasEnded } from "../../core/deed";
+import { deed, hasBecome, hasEnded, holds } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { settingRow } from "../../core/forms";
@@ -109,15 +109,21 @@ const groupSaveLocal = lastWish(async (gid: string, isLast) => {
   const isMuted = standingIn(FIELDS).muted;
   const path = `${pathOf(gid)}/local`;
   settings.saves++;
-  const saved = await saveTouched(
-    `群「${settings.view!.name}」的设置没存上`,
-    fields,
-    async (send, onTopOf) => {
-      const { vozud_on, mode, muted, ...seats } = onTopOf({});
-      return send<unknown>(path, "POST", { vozud_on, mode, muted, ...(await withSeats(gid, seats)) });
+  const readLocal = async () => (await readGroup(gid).catch(() => settings.view!)).local;
+  let sent: Partial<GroupLocal> = {};
+  const saved = await saveTouched(`群「${settings.view!.name}」的设置没存上`, fields, {
+    sets: path,
+    read: readLocal,
+    async save(send, _, { vozud_on, mode, muted, ...seats }) {
+      sent = { vozud_on, mode, muted, ...(await withSeats(gid, seats)) };
+      return send(path, "POST", sent);
     },
-    { sets: path },
-  );
+    // A seat is stored in two lists.
+    look: holds(
+      readLocal,
+      (now) => JSON.stringify({ ...now, ...JSON.parse(JSON.stringify(sent)) }) === JSON.stringify(now),
+    ),
+  });
   settings.saves++;
   if (!isLast()) return;
   if (!saved) {

@@ -12,7 +12,7 @@ import { type Fields, type Standing, saveTouched, showStored, standingIn } from 
 import { joinPolicyChanged } from "../create";
 import { groupParseTags } from "../names";
 import type { GroupView } from "../records";
-import { changed, fieldOf, pathOf, settings } from "./changes";
+import { changed, fieldOf, pathOf, readGroup, settings } from "./changes";
 import { groupLinkHintRefresh, groupLinkPresent, groupLinkShow } from "./link";
 import type { GroupProfile } from "./records";
 import { block, own, words } from "./words";
@@ -44,9 +44,11 @@ const id = (field: string): string => own(`grp-p-${field}`);
 type Read<V> = (standing: Standing, field: string) => V;
 const text: Read<string> = (standing, field) => standing.text(field);
 const ticked: Read<boolean> = (standing, field) => standing.ticked(field);
-/** The price goes along when a group begins to have one. */
-const whenPaid: Read<string | undefined> = ({ text }, field) =>
-  text(id("join")) === "paid" ? text(field).trim() : undefined;
+/** The price goes along when a group begins to have one; else what was typed there is given up with the saving. */
+const whenPaid: Read<string | undefined> = ({ text }, field) => {
+  const typed = text(field).trim();
+  return text(id("join")) === "paid" ? typed : undefined;
+};
 
 interface Rule<V> {
   readonly field: string;
@@ -183,13 +185,13 @@ async function groupSaveProfile(gid: string, pressed: HTMLButtonElement): Promis
   const hadLink = groupLinkPresent();
   const path = `${pathOf(gid)}/profile`;
   settings.saves++;
-  // The daemon keeps what isn't sent.
-  const done = await saveTouched(
-    "保存失败：{message}",
-    FIELDS,
-    (send, onTopOf) => send<unknown>(path, "POST", { profile: onTopOf({}) }),
-    { at: pressed, sets: path },
-  );
+  const done = await saveTouched("保存失败：{message}", FIELDS, {
+    at: pressed,
+    sets: path,
+    // The daemon keeps what isn't sent, so that it goes out also when nobody knows the rest.
+    read: async () => (await readGroup(gid).catch(() => settings.view!)).profile ?? {},
+    save: (send, _, profile) => send(path, "POST", { profile }),
+  });
   settings.saves++;
   await changed(gid);
   if (done && pressed.isConnected) groupAfterProfileSaved(gid, hadLink);

@@ -6,6 +6,7 @@ import { chat } from "../../chat/state";
 import { latest } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { messageOf, toast } from "../../core/feedback";
+import { holdStill } from "../../core/hold-still";
 import type { IconName } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
@@ -16,7 +17,6 @@ import { tabBar } from "../../core/pages";
 import { onSeenAgain } from "../../core/seen-again";
 import { addSheet } from "../../core/sheets";
 import { showFailure } from "../../core/show";
-import { holdStill } from "../../core/stays";
 import { perTab, stored } from "../../core/stored";
 import { openDrawer } from "../../core/surfaces/drawer";
 import { mSheet } from "../../core/surfaces/phone-sheets";
@@ -129,13 +129,19 @@ async function follow(gid: string): Promise<void> {
   if (shown?.gid !== gid) return;
   const view = await readGroup(gid).catch(() => shown);
   const isNewest = settings.view === shown && settings.saves === saves && openPanes(gid);
-  if (!isNewest || JSON.stringify(view) === JSON.stringify(shown)) return;
+  // What was saved here may be as before again.
+  const isNews = saves !== savesShown || JSON.stringify(view) !== JSON.stringify(shown);
+  if (!isNewest || !isNews) return;
   holdStill(() => show(view));
   if (view.version !== shown.version) membersDrawn(view);
 }
 
+/** How much had been saved when the settings were drawn last. */
+let savesShown = 0;
+
 function show(view: GroupView): void {
   settings.view = view;
+  savesShown = settings.saves;
   // The lists may not have been read when the settings were opened.
   document.getElementById("grp-set-name")!.textContent = view.name || t("群");
   drawChanged(document.getElementById("grp-set-sub")!, html`${!isPhonePage() && " · "}${subHTML(view)}`);

@@ -4,7 +4,7 @@
 import { lastWish } from "../../core/asking";
 import { callUp, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed, hasBegun } from "../../core/deed";
+import { deed, holds } from "../../core/deed";
 import { icon } from "../../core/icons";
 import { html, type Markup, replace } from "../../core/markup";
 import { mChip } from "../../core/phone-frame";
@@ -34,7 +34,7 @@ function newRowHTML(side: Side): Markup {
 function agencyOldRowHTML(side: Side): Markup {
   const name = "办事方式";
   const button = ([mode, label]: string[]) =>
-    html`<button type="button" class="${mode === way && "on"}" data-mode="${mode}" aria-pressed="${String(mode === way)}" onclick="${on.agencySet(mode!, side)}">${label}</button>`;
+    html`<button type="button" class="${mode === way && "on"}" data-mode="${mode}" ${mode === "full" && "data-for-good"} aria-pressed="${String(mode === way)}" onclick="${on.agencySet(mode!, side)}">${label}</button>`;
   const ways = html`<div class="view-switch" id="agency-seg-${side}" role="group" aria-label="${name}">${Object.entries(TWO_WAYS).map(button)}</div>`;
   if (side === "pc") return listRow({ name, icon: "check", controls: ways });
   return listRow({ name, face: mChip("check", "teal"), soft: ways });
@@ -61,8 +61,10 @@ function agencyPaint(side: Side, mode: string): void {
 const save = lastWish(async ({ mode, side }: { mode: string; side: Side }, isLast) => {
   const reply = await deed<unknown>("没改成：{message}", (send) => send("/api/agency", "POST", { mode }), {
     sets: "/api/agency",
-    look:
-      mode === "full" ? hasBegun(async () => fit({ mode }, await api("/api/agency")).mode === mode) : "again",
+    look: holds(
+      async () => fit({ mode: "" }, await api("/api/agency")),
+      (now) => now.mode === mode,
+    ),
   });
   if (reply !== undefined) way = fit({ mode }, reply).mode;
   if (way !== undefined && isLast()) agencyPaint(side, way);

@@ -6,9 +6,10 @@ import { mGo } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api, type change } from "../../core/daemon";
-import { deed, hasBecome, hasBegun, hasEnded } from "../../core/deed";
+import { deed, hasBecome, hasEnded, holds } from "../../core/deed";
 import { fmtDay } from "../../core/format";
 import { formLine } from "../../core/forms";
+import { holdStill } from "../../core/hold-still";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { t } from "../../core/labels";
@@ -22,7 +23,6 @@ import { onSeenAgain } from "../../core/seen-again";
 import { fit, optional, type Shaped } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { showFailure } from "../../core/show";
-import { holdStill } from "../../core/stays";
 import { keepWords } from "../../core/unsaved";
 import { AB_LV } from "../ask-card";
 import sheet from "./agency.css" with { type: "text" };
@@ -61,7 +61,7 @@ const AB_SRC: Readonly<Record<string, string>> = {
   settings: "设置页加的",
 };
 
-const DECISIONS = Object.entries(AB_LV).map(([id, label]) => ({ id, label }));
+const DECISIONS = Object.entries(AB_LV).map(([id, label]) => ({ id, label, forGood: id === "auto" }));
 
 const _abSet = {
   /** As the daemon has them. */
@@ -161,7 +161,10 @@ function drawSettings(panel: HTMLElement, d: Settings, side: Side): void {
   const known = new Set(items.map(({ id }) => id));
   const others = exceptionsOf(d).filter(({ on }) => !known.has(on));
   const dimensions = d.dims.length > 0 ? d.dims : DIMENSIONS;
-  const modes = d.modes.length > 0 ? d.modes : MODES;
+  const modes = (d.modes.length > 0 ? d.modes : MODES).map((mode) => ({
+    ...mode,
+    forGood: mode.id === "full",
+  }));
   const rows: Row[] = [
     {
       key: "mode",
@@ -248,9 +251,9 @@ function abSetToggle(side: Side): void {
 }
 
 const saveMode = lastWish(async ({ mode, side }: { mode: string; side: Side }, isLast) => {
-  const done = await deed("办事方式没改成", post("", { mode }), {
+  const done = await deed<unknown>("办事方式没改成", post("", { mode }), {
     sets: "/api/agency",
-    look: mode === "full" ? hasBegun(async () => (await read()).mode === mode) : "again",
+    look: holds(read, (now) => now.mode === mode),
   });
   if (done !== undefined && _abSet.d) _abSet.d = { ..._abSet.d, mode };
   if (isLast()) _abSet.mode = undefined;
@@ -267,10 +270,15 @@ function abSetMode(mode: string, side: Side): Promise<void> {
 
 const itemSaver = ({ id, short, label }: Item) =>
   lastWish(async ({ decide, side }: { decide: string; side: Side }, isLast) => {
-    const holds = async () => (await read()).checklist?.some((one) => one.id === id && one.value === decide);
-    const look = decide === "auto" ? hasBegun(holds) : "again";
+    const look = holds(
+      read,
+      (now) => now.checklist?.some((one) => one.id === id && one.value === decide) === true,
+    );
     const sets = `/api/agency/item ${id}`;
-    const reply = await deed(`「${t(short || label)}」没改成`, post("/item", { id, decide }), { sets, look });
+    const reply = await deed<unknown>(`「${t(short || label)}」没改成`, post("/item", { id, decide }), {
+      sets,
+      look,
+    });
     const { d } = _abSet;
     if (reply !== undefined && d) {
       // The daemon may settle on another one.

@@ -137,7 +137,7 @@ async function mDebugPurge(): Promise<void> {
   const alive = viewGuard();
   const since = MD_PURGE_SINCE;
   const list = () => signedIn(query(PATH, { since, dry_run: true }));
-  const dry = await deed("没能列出清单：{message}", list, { look: "again" });
+  const dry = await deed("没能列出清单：{message}", list);
   if (dry === undefined || !alive()) return;
   const { items, not_touched } = fit(DRY, dry);
   if (items.length === 0) return toast("没有要清理的调试数据");

@@ -4,12 +4,12 @@
 
 import { bvOwnBalInvalidate, bvRefreshAll, shown } from "../../billing/client";
 import { account, bvSourceOf } from "../../billing/early";
-import { bvModelValue } from "../../billing/model-choice";
 import { BRAIN_CONFIG } from "../../billing/records";
 import { type Exposed, expose } from "../../core/by-name";
-import type { Send } from "../../core/deed";
+import { api } from "../../core/daemon";
+import { Look, type Send } from "../../core/deed";
 import { draw, html, type Markup } from "../../core/markup";
-import { type Fields, type OnTopOf, type Standing, saveTouched } from "../../core/saving";
+import { type Fields, type Standing, saveTouched } from "../../core/saving";
 import { fit } from "../../core/shape";
 import { brain, config, selected } from "./choice";
 import { changedAddress, isTypingKeys, keysSaved } from "./fields";
@@ -32,8 +32,11 @@ function say(word: Markup): boolean {
 
 type Models = Readonly<Record<string, string>>;
 
-/** Stores what was read from the fields; or what has to be mended first. */
-type Work = ((send: Send, onTopOf: OnTopOf<Models>) => Promise<void>) | string;
+/** How the models stand, and how what was read from the fields is stored; or what has to be mended first. */
+interface Work {
+  readonly read: () => Promise<Models>;
+  readonly save: (send: Send, models: Models, touched: Partial<Models>) => Promise<void>;
+}
 
 async function post(send: Send, path: string, body: object): Promise<void> {
   const reply = (await send(path, "POST", body)) as { velagent?: unknown };
@@ -52,33 +55,36 @@ function keyChanged(): void {
   bvOwnBalInvalidate();
 }
 
-function velWork(): Work {
+function velWork(): Work | string {
   const body: Record<string, string> = {};
-  const model = fieldOf("va-model");
-  const [name, shown] =
-    bvSourceOf() === "brivora" ? ["brivora_model", bvModelValue()] : ["model", config().model];
-  // One that is still on its way is no choice.
-  if (model && !model.disabled && model.value !== shown) body[name!] = model.value;
+  const name = bvSourceOf() === "brivora" ? "brivora_model" : "model";
   const key = textIn("va-key");
   if (fieldOf("va-key") && !key && !config().key_set) return "请先填入 DeepSeek API Key";
   if (key) body.api_key = key;
   const address = changedAddress();
   if (address !== undefined) body.base_url = address;
-  return async (send) => {
-    if (!config().builtin) await switchTo(send, "velagent");
-    await keep(send, body);
-    if (key || address !== undefined) keyChanged();
-    brain.keyEditing = false;
+  return {
+    read: async () => ({ builtin: fit(BRAIN_CONFIG, await api("/api/config/velagent"))[name] }),
+    async save(send, _, { builtin }) {
+      if (!config().builtin) await switchTo(send, "velagent");
+      await keep(send, { ...body, ...(builtin !== undefined && { [name]: builtin }) });
+      if (key || address !== undefined) keyChanged();
+      brain.keyEditing = false;
+    },
   };
 }
 
-function runnerWork(host: string): Work {
+function runnerWork(host: string): Work | string {
   const view = brain.models;
   if (view?.runner !== host) return "模型还没载入，稍等再存";
   const key = textIn("va-key");
   const address = changedAddress();
   const workBuddyKey = host === "workbuddy" ? textIn("va-wb-key") : "";
-  return async (send, onTopOf) => {
+  const read = async () => {
+    const now = await readModels(host);
+    return { default: now.default, ...Object.fromEntries(now.stages.map((one) => [one.key, one.override])) };
+  };
+  const save: Work["save"] = async (send, models, touched) => {
     try {
       if (key || address !== undefined) {
         await keep(send, {
@@ -94,13 +100,11 @@ function runnerWork(host: string): Work {
       }
       if (config().runner !== host) await switchTo(send, host);
       const account = onAccount(host);
-      const { default: usual, ...changed } = onTopOf({});
+      const { default: usual, ...changed } = touched;
       if (account && usual !== undefined) await keep(send, { brivora_model: usual });
       if (account && Object.keys(changed).length === 0) return;
       // All stages are stored at once.
-      const now = await readModels(host);
-      const overrides = now.stages.map(({ key, override }) => [key, override] as const);
-      const { default: own, ...stages } = onTopOf({ default: now.default, ...Object.fromEntries(overrides) });
+      const { default: own, ...stages } = models;
       const body = { runner: host, ...(!account && { default: own }), stages };
       const reply = (await send("/api/config/models", "POST", body)) as { models?: unknown };
       brain.models = reply?.models ? fit(MODELS_VIEW, reply.models) : view;
@@ -110,6 +114,7 @@ function runnerWork(host: string): Work {
       throw failure;
     }
   };
+  return { read, save };
 }
 
 /** By stage, and "default" for all others; the built-in runtime has only one. */
@@ -137,9 +142,13 @@ async function save(): Promise<void> {
   if (typeof work === "string") return void say(html`<span class="err">${work}</span>`);
   const sent = new Map(modelsIn());
   say(html`保存中…`);
-  const done = await saveTouched("保存失败：{message}", modelFields(), work, {
+  // Keys come back masked, and another program may have models of the same names.
+  const isTold = !isTypingKeys() && config().runner === (mode === "vel" ? "velagent" : host);
+  const done = await saveTouched("保存失败：{message}", modelFields(), {
     at: (why) => say(html`<span class="err">${why}</span>`),
     sets: "/api/config/velagent",
+    look: isTold ? undefined : new Look(async () => undefined),
+    ...work,
   });
   if (!done) return;
   // What was chosen or typed meanwhile isn't saved, and stays.
