@@ -237,7 +237,7 @@ for (const [what, path, address, save] of SAVES)
     await save(page, "0.5");
     await asTimePasses(page, sent).toHaveLength(2);
     await daemon.release();
-    const told = page.locator("#toasts").getByText(/先前那一次到得更晚|不知道办成没有/);
+    const told = page.locator("#toasts").getByText(/先前那一次到得更晚/);
     await asTimePasses(page, () => told.isVisible()).toBe(true);
     expect(await sent()).toHaveLength(2);
   });

@@ -130,6 +130,7 @@ const saves: [how: string, first: Partial<Overrule>, set: string[], sent: string
     "不知道",
   ],
   ["one in between doesn't go out", { held: true }, ["甲", "乙", "丙"], ["甲", "丙"], "不知道"],
+  ["the first once more, while it is still out", { held: true }, ["甲", "乙", "甲"], ["甲", "甲"], "不知道"],
   ["without an answer nobody knows", { cut: true }, ["甲"], ["甲"], "不知道"],
   [
     "without an answer once there is another",

@@ -1,4 +1,4 @@
-// What has an effect takes a press only once it has stood there for a moment. The page here changes just before.
+// A press means what stood there a moment ago. The page here changes just before.
 
 import type { Locator, Page } from "@playwright/test";
 import { desktop, expect, phone, pressAt, pressHastily, test } from "./panel";
@@ -56,7 +56,7 @@ interface Case {
 const CASES: Record<string, Case> = {
   "another one has moved up": { before: ["a", "b"], after: ["b"], ago: 500 },
   "another one has moved up, and was seen": { before: ["a", "b"], after: ["b"], ago: 700, presses: "b" },
-  "it has come where nothing stood": { before: [""], after: ["a"], ago: 500 },
+  "it has come where nothing stood": { before: [""], after: ["a"], ago: 50, presses: "a" },
   "it was drawn anew": { before: ["a"], after: ["a"], ago: 50, presses: "a" },
   "it goes on to the next page of a list": { before: ["a"], after: ["b+"], ago: 50, presses: "b+" },
   "it only shows something": { before: ["a"], after: ["b>"], ago: 50, presses: "b>" },
@@ -69,12 +69,6 @@ const CASES: Record<string, Case> = {
     isOwn: true,
     ago: 1300,
     presses: "b",
-  },
-  "their own press has brought the next of its kind": {
-    before: ["ax", "", ""],
-    after: ["", "", "ay"],
-    isOwn: true,
-    ago: 1100,
   },
   "their own press has brought it elsewhere": {
     before: ["a", "", ""],

@@ -76,7 +76,8 @@ export function knowsThePage(): void {
   };
   const look = ({ target }: Event) => {
     const control = (target as Element).closest("a, button, label, input");
-    for (const one of [control, (control as HTMLLabelElement | null)?.control])
+    const row = (target as Element).closest("[data-ranks] [onclick]");
+    for (const one of [control, row, (control as HTMLLabelElement | null)?.control])
       if (one && !one.matches("[data-again]")) {
         one.setAttribute("data-again", "");
         known.add(one);

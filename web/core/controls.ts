@@ -8,7 +8,7 @@ export function controlAt(target: EventTarget | null): Element | null {
   return (control as HTMLInputElement | null)?.labels?.[0] ?? control;
 }
 
-const ASKS_FOR_ITSELF = /\b(this|event)\b/;
+const ASKS_FOR_ITSELF = /\b(this|event(?!\.stop))\b/;
 
 /** The attribute that says what a control does. */
 const deedOf = (control: Element | null | undefined): Attr | undefined =>
@@ -27,10 +27,6 @@ export function doesWhat(control: Element): string {
   const around = control.parentElement;
   return `${deed} ${deedOf(around?.closest("[onclick], a[href]"))?.value ?? around?.textContent}`;
 }
-
-/** The function that a control calls. */
-export const functionOf = (control: Element): string | undefined =>
-  deedOf((control as HTMLLabelElement).control ?? control)?.value.match(/press\("(\w+)"/)?.[1];
 
 /** Drawn anew, a control is still the same if it does the same. */
 export const isSameControl = (a: Element, b: Element): boolean => a === b || doesWhat(a) === doesWhat(b);

@@ -123,7 +123,9 @@ export async function attempt<T>(
   const isOvertaken = () => word?.isLast === false;
   /** What has left, and whether it has arrived, as far as anybody knows. */
   const sent: { readonly settle: (arrived: boolean) => void; arrived?: boolean }[] = [];
-  const send: Send = async (path, method, body, headers, hangsAfterMs = stops ? STOP_MS : undefined) => {
+  // What was set otherwise meanwhile has to leave once more, though the same is still out.
+  const hangs = stops ? STOP_MS : word && 0;
+  const send: Send = async (path, method, body, headers, hangsAfterMs = hangs) => {
     // While it was read how things stand, its owner has decided otherwise.
     if (isOvertaken()) throw new TypeError();
     const one: (typeof sent)[number] = { settle: wordsLeave(path, body, sets !== undefined) };
@@ -173,10 +175,11 @@ export async function attempt<T>(
 
 /** An earlier word on the same thing was so slow that it may have arrived after this one. */
 async function sayWhoWon(failed: string, look: Look<unknown> | undefined, asker: Asker): Promise<void> {
-  const found = await lookUp(look?.find);
-  if (isDone(found)) return;
+  const earlier = new Error(t("先前那一次到得更晚，现在以它为准"));
+  const found = await lookUp(look && (async () => (await look.find()) || earlier));
   if (found === undefined) return showHowItStands(undefined, asker);
-  tell(undefined, failed, new Error(t("先前那一次到得更晚，现在以它为准")), asker);
+  if (found !== earlier) return;
+  tell(undefined, failed, earlier, asker);
   if (asker.isHere()) refreshPage();
 }
 

@@ -1,13 +1,13 @@
-// What has an effect takes a press only once it has stood there for a moment: answers, banners and messages move a page just as
-// somebody presses it, and a hand that is on its way can't be called back. All that is remembered is since when each button
-// stands where it stands. A press that comes too soon does nothing; that shows on the button and in the console.
+// What has an effect takes a press only if it was what the hand set out for. Answers, banners and messages move a page just as
+// somebody presses it, and a hand that is on its way can't be called back: a press means what stood there a moment ago. If
+// something else stands there by now, nothing happens; that shows on the button and in the console.
 //
 //   data-again       never waits: paging, steps, the way back, what stops the Vozud
-//   data-for-good    always waits for long: it gives leave for all that comes, or it pays
+//   data-for-good    always waits until it was read: it gives leave for all that comes, or it pays
 //   data-ranks       a list whose rows change places by themselves: the row that was aimed at opens
 
 import "./double-click";
-import { controlAt, doesWhat, functionOf, isSameControl, nowOf } from "./controls";
+import { CONTROLS, controlAt, doesWhat, isSameControl, nowOf } from "./controls";
 import { nothingHappens } from "./nothing-happens";
 
 /** All else only shows something: links, rows and cards, what unfolds, opens a menu or closes. */
@@ -19,22 +19,25 @@ const ROWS = "[data-ranks] :is(a[href], [onclick]):not([data-again])";
 const SOON_MS = 600;
 /** How long somebody waits who sees nothing happen, and presses once more. */
 const ONCE_MORE_MS = 1200;
+/** Where they press then. */
+const NEAR = 20;
 /** What comes so soon after the owner's own press, key or scrolling is their doing. */
 const AT_ONCE_MS = 100;
-/** A button that moves by less stands: a reply pushes it up line by line, and a sheet rises. */
-const NEAR = 30;
+/** What moves by less stands: a reply pushes it up line by line, and a sheet rises. */
+const STEP = 30;
 const BETWEEN_LOOKS_MS = 100;
 
 interface Stands {
-  readonly place: DOMRectReadOnly;
+  readonly control: Element;
+  readonly does: string;
+  /** The row around it, where rows change places. */
+  readonly row: Element | null;
+  readonly place: DOMRect;
   readonly since: number;
-  /** Its owner has brought it there. */
-  readonly isOwn: boolean;
+  readonly until: number;
 }
-/** By what they do. */
-let stands = new Map<string, readonly Stands[]>();
-/** The rows that change places, with those that stood there until a moment ago before them. */
-let rows: readonly { readonly row: Element; readonly place: DOMRectReadOnly; readonly until: number }[] = [];
+/** What can be pressed, and where until a moment ago something else could; what is inside another comes after it. */
+let standing: readonly Stands[] = [];
 
 /** When the page has changed: for the first time since it was looked at, and for the last time. */
 let changedAt: number | undefined;
@@ -42,9 +45,10 @@ let latestAt = Date.now();
 let isOwn = true;
 let willLook = false;
 
-/** When the owner has done something. */
+/** When the owner has done something, and their press if it was that. */
 let ownAt = 0;
-let last: { readonly at: number; readonly press: MouseEvent; readonly calls?: string } | undefined;
+let last: { readonly at: number; readonly press: MouseEvent } | undefined;
+let heldAt = 0;
 
 function changed(): void {
   latestAt = Date.now();
@@ -54,63 +58,64 @@ function changed(): void {
   willLook = true;
 }
 
-/** The browser tells where everything is once it has drawn the page, which costs it next to nothing. */
+const isStill = ({ until }: Stands): boolean => until === Infinity;
+const isRecent = ({ until }: Stands): boolean => Date.now() < until + SOON_MS;
+
 function look(): void {
   willLook = false;
-  const eye = new IntersectionObserver(([, ...seen]) => {
-    eye.disconnect();
-    remember(seen.filter(({ boundingClientRect: { width } }) => width > 0));
-  });
-  // With nothing to look at it would never answer.
-  eye.observe(document.documentElement);
-  for (const control of document.querySelectorAll(`${ACTS}, ${ROWS}`)) eye.observe(control);
-}
-
-function remember(seen: readonly IntersectionObserverEntry[]): void {
-  const since = changedAt ?? latestAt;
+  if (changedAt === undefined || document.hidden) return;
+  const since = changedAt;
   changedAt = undefined;
-  const now = new Map<string, Stands[]>();
-  for (const { target, boundingClientRect: place } of seen) {
-    const does = doesWhat(target);
-    now.set(does, [...(now.get(does) ?? []), { since, isOwn, ...knownAt(does, place), place }]);
+  const before = standing.filter(isStill);
+  const now: Stands[] = [];
+  const stayed = new Set<Stands>();
+  for (const control of document.querySelectorAll(CONTROLS)) {
+    const place = control.getBoundingClientRect();
+    const hit = document.elementFromPoint(place.x + place.width / 2, place.y + place.height / 2);
+    if (!hit || !control.contains(hit)) continue;
+    const does = doesWhat(control);
+    const known = before.find(
+      (one) => (one.control === control || one.does === does) && isStep(one.place, place),
+    );
+    if (known) stayed.add(known);
+    now.push({
+      control,
+      does,
+      row: control.closest(ROWS),
+      place,
+      since: known?.since ?? since,
+      until: Infinity,
+    });
   }
-  stands = now;
-  const inRows = seen.filter(({ target }) => target.matches(ROWS));
-  const before = isOwn ? [] : rows.map((one) => ({ ...one, until: Math.min(one.until, since) }));
-  rows = [
-    ...before.filter(isRecent),
-    ...inRows.map(({ target: row, boundingClientRect: place }) => ({ row, place, until: Infinity })),
+  const gone = before.filter((one) => !stayed.has(one)).map((one) => ({ ...one, until: since }));
+  standing = [
+    ...(isOwn ? [] : [...standing.filter((one) => !isStill(one)), ...gone].filter(isRecent)),
+    ...now,
   ];
 }
 
-const knownAt = (does: string, { x, y }: DOMRectReadOnly): Stands | undefined =>
-  stands.get(does)?.find(({ place }) => Math.abs(place.x - x) < NEAR && Math.abs(place.y - y) < NEAR);
+const isStep = (a: DOMRect, b: DOMRect): boolean => Math.abs(a.x - b.x) < STEP && Math.abs(a.y - b.y) < STEP;
 
-const isRecent = ({ until }: { readonly until: number }): boolean => Date.now() < until + SOON_MS;
-
-const isAt = ({ clientX: x, clientY: y }: MouseEvent, place: DOMRectReadOnly, near = 0): boolean =>
+const isAt = ({ clientX: x, clientY: y }: MouseEvent, place: DOMRect, near = 0): boolean =>
   x >= place.left - near && x < place.right + near && y >= place.top - near && y < place.bottom + near;
 
-function hasJustCome(control: Element | null): boolean {
-  const now = Date.now();
-  // So nothing can stay dead.
-  if (now > latestAt + ONCE_MORE_MS) return false;
+/** What stood where somebody presses, until it went or moved a moment ago by itself. */
+const stoodAt = (press: MouseEvent, isOther: (one: Stands) => boolean): Stands | undefined =>
+  standing.findLast((one) => !isStill(one) && isRecent(one) && isAt(press, one.place) && isOther(one));
+
+function isTooSoon(control: Element | null, press: MouseEvent): boolean {
   const button = [control, (control as HTMLLabelElement | null)?.control].find((one) => one?.matches(ACTS));
   if (!button) return false;
-  const place = button.getBoundingClientRect();
-  const came = knownAt(doesWhat(button), place) ?? { since: latestAt, isOwn };
-  const isNext =
-    !!last &&
-    came.since >= last.at &&
-    (isAt(last.press, place, NEAR) || (!!last.calls && last.calls === functionOf(button)));
-  if (isNext || button.matches("[data-for-good]")) return now < came.since + ONCE_MORE_MS;
-  return !came.isOwn && now < came.since + SOON_MS;
-}
-
-/** The row that stood there when the hand set out, if another one does now. */
-function aimedAt(row: Element, press: MouseEvent): Element | undefined {
-  const stood = row.matches(ROWS) && rows.find((one) => isRecent(one) && isAt(press, one.place));
-  return stood && !isSameControl(stood.row, row) ? stood.row : undefined;
+  const now = Date.now();
+  const since = standing.find((one) => one.control === control && isStill(one))?.since ?? latestAt;
+  // Whoever goes on tapping hasn't read it.
+  if (button.matches("[data-for-good]")) return now < Math.max(since, heldAt) + ONCE_MORE_MS;
+  // So nothing can stay dead.
+  if (now > latestAt + ONCE_MORE_MS) return false;
+  const does = doesWhat(control!);
+  const isOther = (one: Stands) => one.does !== does;
+  const isNext = last && since >= last.at && isAt(last.press, button.getBoundingClientRect(), NEAR);
+  return isNext ? now < since + ONCE_MORE_MS : !!stoodAt(press, isOther);
 }
 
 /** One sees that the press was held back, and that it can be made again. */
@@ -119,25 +124,36 @@ function show(control: Element): void {
   control.animate([ring, ring], SOON_MS);
 }
 
-/** Whether what is being pressed is held back: it is told before a choice that moves the page has been made by it. */
+/** What becomes of the press under way. It is told before a choice that moves the page has been made by it. */
 let isHeld = false;
+let aimedAt: Element | null | undefined;
 
-function guard(press: MouseEvent): void {
+function begin(press: PointerEvent): void {
+  look();
+  // On a scroll bar it is all that is heard of it.
+  ownAt = Date.now();
   const control = controlAt(press.target);
+  isHeld = isTooSoon(control, press);
+  const row = control?.closest(ROWS);
+  aimedAt = row && stoodAt(press, (one) => !!one.row && !isSameControl(one.row, row))?.row;
+  tellOff(press);
+}
+
+function end(press: MouseEvent): void {
   // The keyboard presses what has the focus.
   const isByHand = press.detail > 0;
-  const aimed = control && isByHand && aimedAt(control, press);
-  if (aimed || (isByHand && isHeld)) {
+  if (isByHand && (isHeld || aimedAt)) {
     press.preventDefault();
     press.stopImmediatePropagation();
-    if (aimed) return (nowOf(aimed) as HTMLElement | undefined)?.click();
+    if (aimedAt) return (nowOf(aimedAt) as HTMLElement | undefined)?.click();
+    heldAt = Date.now();
+    const control = controlAt(press.target);
     nothingHappens("it has only just come here", control);
     return show(control!);
   }
-  const at = Date.now();
-  last = { at, press, calls: control ? functionOf(control) : undefined };
-  ownAt = at;
-  rows = [];
+  ownAt = Date.now();
+  last = { at: ownAt, press };
+  standing = standing.filter(isStill);
   // What comes from now on comes after it.
   changedAt = undefined;
 }
@@ -150,40 +166,41 @@ function tellOff(press: PointerEvent): void {
   if (off) nothingHappens("it is switched off, or waits for an answer", off);
 }
 
+function type(): void {
+  ownAt = Date.now();
+}
+
+/** Whoever scrolls doesn't press once more. */
+function move(): void {
+  ownAt = Date.now();
+  last = undefined;
+}
+
+function scroll(): void {
+  // A page that is thrown goes on by itself for a while, and that is still its owner's doing.
+  if (Date.now() < ownAt + AT_ONCE_MS) ownAt = Date.now();
+  // By whatever means: they mean the row that they see now.
+  standing = standing.map((one) => ({ ...one, row: null }));
+  changed();
+}
+
+function comeBack(): void {
+  // Nobody has seen what came meanwhile.
+  changedAt = undefined;
+  changed();
+}
+
 function listen(): void {
   const passive = { capture: true, passive: true };
-  addEventListener("click", guard, true);
-  addEventListener(
-    "pointerdown",
-    (press) => {
-      isHeld = hasJustCome(controlAt(press.target));
-      tellOff(press);
-    },
-    passive,
-  );
+  addEventListener("pointerdown", begin, passive);
+  addEventListener("click", end, true);
   // Whoever is typing keeps the cursor.
   addEventListener("mousedown", (press) => isHeld && press.preventDefault(), true);
-  for (const type of ["keydown", "input", "wheel", "touchmove"])
-    addEventListener(
-      type,
-      () => {
-        ownAt = Date.now();
-      },
-      passive,
-    );
-  addEventListener(
-    "scroll",
-    () => {
-      // A page that is thrown goes on by itself for a while, and that is still its owner's doing.
-      if (Date.now() < ownAt + AT_ONCE_MS) ownAt = Date.now();
-      rows = [];
-      changed();
-    },
-    passive,
-  );
+  for (const typing of ["keydown", "input"]) addEventListener(typing, type, passive);
+  for (const moving of ["wheel", "touchmove"]) addEventListener(moving, move, passive);
+  addEventListener("scroll", scroll, passive);
   addEventListener("resize", changed);
-  // Nobody has seen what came meanwhile.
-  document.addEventListener("visibilitychange", changed);
+  document.addEventListener("visibilitychange", comeBack);
   new MutationObserver(changed).observe(document, {
     subtree: true,
     childList: true,

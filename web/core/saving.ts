@@ -92,6 +92,8 @@ interface Saving<T, S> extends Pick<DeedOptions<unknown>, "at"> {
   readonly read: () => Promise<S>;
   /** Sends it with what was touched on top; or only that, where the daemon keeps what isn't sent. */
   readonly save: (send: Send, now: S & Partial<T>, touched: Partial<T>) => Promise<unknown>;
+  /** The daemon keeps what isn't sent, so that it leaves also when what holds can't be read. */
+  readonly alone?: boolean;
   /** For what `read` can't tell. */
   readonly look?: Look<unknown> | undefined;
 }
@@ -104,7 +106,7 @@ keepsWords(() => saves > 0);
 export async function saveTouched<T extends object, S extends object>(
   failed: string,
   fields: Fields<T>,
-  { at, sets, read: readNow, save, look }: Saving<T, S>,
+  { at, sets, read: readNow, save, alone, look }: Saving<T, S>,
 ): Promise<boolean> {
   const { changes, touched } = read(fields);
   const tries = touched.map((field) => {
@@ -124,7 +126,10 @@ export async function saveTouched<T extends object, S extends object>(
     });
   let before: Partial<T> = {};
   const work = async (send: Send) => {
-    const now = await readNow();
+    const now = await readNow().catch((failure) => {
+      if (!alone) throw failure;
+      return {} as S;
+    });
     before = now;
     await save(send, noted({ ...now, ...changes }), noted(changes));
     if (unread.size > 0) console.error(`Touched, but not sent: ${[...unread].join()}`);

@@ -17,13 +17,12 @@ import {
   peerStatusLine,
   peerStatusOf,
 } from "../chat/people/peer-status";
-import { ProcessPanel } from "../chat/steps/panel";
+import { ProcessPanel, stopTurn } from "../chat/steps/panel";
 import { PP_PRIVACY, procHeadHTML, procLiveKey, procSinceOf, procVoiceTag } from "../chat/steps/wiring";
 import { isStopping, on as stopping } from "../chat/vozud/stop";
 import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
-import { icon } from "../core/icons";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { fit } from "../core/shape";
 import { friendComposer, ownWordsNote, vozudBar } from "./composer";
@@ -141,7 +140,7 @@ function workingRow(d: FriendConversation, fingerprint: string, phone: boolean):
 const stopControl = (fingerprint: string, since: number): Markup =>
   isStopping(fingerprint, since)
     ? html`<span class="wx-elapsed">正在停止…</span>`
-    : html`<button type="button" class="link-btn pp-stop" title="终止当前处理" onclick="event.stopPropagation();${stopping.a2aStopProcessing(fingerprint, since)}">${icon("stop")} 终止</button>`;
+    : stopTurn(stopping.a2aStopProcessing(fingerprint, since));
 
 /** Each draws the conversation with this friend; softly when it refreshes. */
 const a2aRenderConv = conversationView(friendIn(false)).render;

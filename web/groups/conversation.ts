@@ -36,6 +36,7 @@ import { markRead } from "../chat/people/badges";
 import { on as contacts } from "../chat/people/contact-actions";
 import { chatDraftKey, groupKey, groupOf, isCalled, partnerOf } from "../chat/people/conversations";
 import { chat } from "../chat/state";
+import { stopTurn } from "../chat/steps/panel";
 import { procHeadHTML, procVoiceTag } from "../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../chat/vozud/account-cards";
 import { STOP_PATIENCE_MS } from "../chat/vozud/stop";
@@ -334,7 +335,7 @@ function prune({ view: { gid }, live_traces }: Read): void {
 const stopControl = (gid: string, voice: string): Markup =>
   _grpStopping.has(stopKey(gid, voice))
     ? html`<span class="wx-elapsed">正在停止…</span>`
-    : html`<button type="button" class="link-btn pp-stop" title="停止这一轮" onclick="event.stopPropagation();${on.groupStopSeat(gid, voice)}">${icon("stop")} 停止</button>`;
+    : stopTurn(on.groupStopSeat(gid, voice), "停止这一轮", "停止");
 
 async function groupStopSeat(gid: string, voice: string): Promise<void> {
   const key = stopKey(gid, voice);

@@ -65,7 +65,8 @@ function goOnNearby(host: HTMLElement): void {
   });
 }
 
-export const menuButton = (): Markup => iconBtn("more", "更多", act.matterMenu(theElement));
+export const menuButton = (): Markup =>
+  iconBtn("more", "更多", act.matterMenu(theElement), html`aria-haspopup="true"`);
 
 function headRows(m: Matter, phone: boolean): Row[] {
   const { id, title, system, updated_at, parent_id, parent_title } = m;

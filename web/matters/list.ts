@@ -193,7 +193,7 @@ function parentHTML(row: MatterRow): Markup {
   if (group === "done")
     return rowHTML({ ...common, look: "over parent", more: html`${chips}${waits(status)}${when(row)}` });
   const pill = mtpPill(row);
-  const more = iconBtn("more", "更多", act.matterNodeMenu(theElement, id));
+  const more = iconBtn("more", "更多", act.matterNodeMenu(theElement, id), html`aria-haspopup="true"`);
   const top = html`${mtpPillHTML(pill)}${chips}${when(row)}`;
   return rowHTML({ ...common, look: "parent", top, sub: pill.sub, more });
 }
@@ -204,7 +204,7 @@ function kidRow(kid: Kid, parent: MatterRow): Row {
   const dot = cls === "k-done" ? markOf(status) : html`<i class="matter-dot"></i>`;
   const place =
     unplaced &&
-    html`<div class="matter-place"><span class="chip soon">待归位</span>${btn("移到…", act.matterMoveMenu(theElement, id, parent.id), "quiet")}</div>`;
+    html`<div class="matter-place"><span class="chip soon">待归位</span>${btn("移到…", act.matterMoveMenu(theElement, id, parent.id), "quiet", undefined, html`aria-haspopup="true"`)}</div>`;
   const row = rowHTML({
     id,
     title,

@@ -1,12 +1,13 @@
 // The owner's own skill card: what their Vozud offers others. The Vozud writes and revises it; the owner hides what shall
 // stay between the two of them, and decides whether the card is on the plaza at all.
 
-import { lastWish, once } from "../core/asking";
+import { lastWish, lastWord, once } from "../core/asking";
 import { api, query } from "../core/daemon";
 import { deed, hasBecome, holds, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { fit, optional, type Shaped } from "../core/shape";
+import { keepsWords } from "../core/unsaved";
 import { CAPABILITY_PROFILE, type CapabilityProfile } from "../discover/capability-profile";
 
 const SKILL_CARD = { profile: optional(CAPABILITY_PROFILE), published: false };
@@ -111,6 +112,7 @@ let pressedAbout: typeof newAbout;
 /** The card as the owner sees it. */
 export const shownCard = (): CapabilityProfile | undefined => stored && withMarks(stored, pressed);
 export const isStoring = (): boolean => Object.keys(pressed).length > 0 || pressedAbout !== undefined;
+keepsWords(isStoring);
 /** Whether it is certain that nobody else sees the item. */
 export const isStored = (key: string): boolean => !(key in pressed);
 
@@ -140,13 +142,11 @@ export async function loadSkillCard(): Promise<void> {
 /** What was known stays when this fails. */
 const loadAgain = (): Promise<void> => loadSkillCard().catch(() => {});
 
-let last: Promise<unknown> = Promise.resolve();
-
 /** Stores the card that `make` gives, if any; whether that went well. One after the other: each begins with what is there. */
-function store(...wish: Parameters<typeof storeNow>): Promise<boolean> {
-  const mine = last.then(() => storeNow(...wish));
-  last = mine;
-  return mine;
+async function store(...wish: Parameters<typeof storeNow>): Promise<boolean> {
+  const { turn, end } = lastWord("the ability card");
+  await turn;
+  return storeNow(...wish).finally(end);
 }
 
 async function storeNow(

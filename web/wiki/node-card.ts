@@ -10,7 +10,6 @@ import { html, type Markup, type Part } from "../core/markup";
 import { type Fields, isTouched, saveTouched, showStored } from "../core/saving";
 import {
   forgetSchema,
-  loadSchema,
   MATURITY,
   readSchema,
   type SchemaNode,
@@ -159,10 +158,10 @@ const textsOf = ({ name, desc = "", content_hint = "", format_hint = "", maturit
   ...maturity,
 });
 
-/** The schema as it is by now, since another device or the Vozud may have written; or as it was when it can't be read. */
+/** The schema as it is by now, since another device or the Vozud may have written. */
 function readAgain(): Promise<unknown> {
   forgetSchema();
-  return loadSchema();
+  return readSchema();
 }
 
 async function enterSchemaEdit(id: string): Promise<void> {
@@ -171,7 +170,7 @@ async function enterSchemaEdit(id: string): Promise<void> {
   const form = editOf(id);
   editForm(node, form);
   const isOpen = isShown;
-  await readAgain();
+  await readAgain().catch(() => {});
   const now = schemaNode(id);
   if (!now || !isOpen()) return;
   for (const [name, text] of Object.entries(textsOf(now))) showStored(idOf(name), text);

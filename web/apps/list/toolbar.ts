@@ -60,7 +60,7 @@ function appsToolbarHTML(): Markup {
       tagging.appsToggleTagMenu(theElement),
       "btn quiet",
       html`${icon("tag")}标签<b></b>`,
-      html`id="apps-filter" title="按标签筛选"`,
+      html`id="apps-filter" title="按标签筛选" aria-haspopup="true"`,
     ),
     html`<span id="apps-layout">${viewSwitch("视图", layout, layouts, (id) => on.appsChoose("layout", id))}</span>`,
     pressable(

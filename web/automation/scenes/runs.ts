@@ -115,7 +115,7 @@ function runningHTML(run: SceneRun): Markup {
     ? html`<span class="cut" title="${step}" data-no-i18n>${step}</span>`
     : html`<span class="cut">开始前检查</span>`;
   const lines = html`<div class="scn-live" data-no-i18n>${live.map((line) => html`<p>${line}</p>`)}</div>`;
-  return html`<div class="ma-handoff-wait has-step" data-unsaid>${waitingDots}${now}${toggleHTML(id)}<button type="button" class="link-btn ma-handoff-stop" onclick="${on.scnRunStop(id)}">停止</button></div>${live.length > 0 && lines}`;
+  return html`<div class="ma-handoff-wait has-step" data-unsaid>${waitingDots}${now}${toggleHTML(id)}<button type="button" class="link-btn ma-handoff-stop" data-again onclick="${on.scnRunStop(id)}">停止</button></div>${live.length > 0 && lines}`;
 }
 
 const prepared = (text: string): Part => !!text && html`<div data-no-i18n>${mdActivity(text)}</div>`;

@@ -73,7 +73,7 @@ function columnFrame(): Markup {
   return html`<div class="wx-search">
       <label>${icon("search")}<input type="search" placeholder="搜索" aria-label="搜索" value="${searchText()}" oninput="${search.a2aFilterList(theValue)}"></label>
       <button type="button" class="icon-btn" title="社交准则 · 设置" onclick="${actions.a2aEditProtocol()}">${icon("gear")}</button>
-      <button type="button" class="icon-btn" title="${plus}" onclick="${callUp("a2aPlusMenu", theElement)}">${icon("plus")}</button>
+      <button type="button" class="icon-btn" title="${plus}" aria-haspopup="true" onclick="${callUp("a2aPlusMenu", theElement)}">${icon("plus")}</button>
     </div>
     <div class="wx-scroll"><div id="wx-rows" data-ranks></div><div id="wx-srch-box"></div></div>`;
 }

@@ -28,7 +28,7 @@ const desktop: Face = {
     <span class="conv-note"><i class="live-dot"></i>共享同一记忆${d.messages.length > 0 && html`<span> · ${d.messages.length} 条</span>`}</span>${
       !d.organization &&
       !!d.conv_id &&
-      html`<button type="button" class="icon-btn" title="设置" onclick="${sessions.vozudSessMenu(theEvent, d.conv_id)}">${icon("gear")}</button>`
+      html`<button type="button" class="icon-btn" title="设置" aria-haspopup="true" onclick="${sessions.vozudSessMenu(theEvent, d.conv_id)}">${icon("gear")}</button>`
     }</header>`,
   strip: vozudDistillStripHTML,
   composer: (draftKey, d) =>

@@ -194,7 +194,7 @@ function newBody(panel: Panel): Body {
 function fill(body: Body, panel: Panel): void {
   const { privacyNote = "", meta, bare } = panel.options;
   panel.stale = false;
-  const enlarge = html`<button type="button" class="link-btn" title="${t("放大查看")}" onclick="${on.ppMax(panel.key)}">${icon("expand")} ${t("放大")}</button>`;
+  const enlarge = html`<button type="button" class="link-btn" title="${t("放大查看")}" aria-haspopup="dialog" onclick="${on.ppMax(panel.key)}">${icon("expand")} ${t("放大")}</button>`;
   // It shares a line with whatever there is, but not with a step.
   if (body.top.hidden !== !privacyNote) body.top.hidden = !privacyNote;
   drawChanged(body.top, privacyNote ? html`<span>${t(privacyNote)}</span>${enlarge}` : nothing);
@@ -272,6 +272,10 @@ export const on = expose({ ppToggle, ppMax });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }
+
+/** Ends the turn whose steps it stands beside. */
+export const stopTurn = (act: Markup, title = "终止当前处理", word = "终止"): Markup =>
+  html`<button type="button" class="link-btn" title="${title}" data-again onclick="event.stopPropagation();${act}">${icon("stop")} ${word}</button>`;
 
 export const ProcessPanel = { render, update, mount, isOpen, adapt, openTrace, tokenPair, usagePair };
 // Pages that aren't part of the panel reach it here.

@@ -2,7 +2,6 @@
 // sentence on its way and a turn that is running are drawn from local state and decided anew by every read.
 
 import { byName, callUp } from "../../core/by-name";
-import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
 import type { PlacedRow } from "../conversation/latest-first";
@@ -25,7 +24,7 @@ import { a2aMarkVozudRead } from "../people/badges";
 import { chatDraftKey } from "../people/conversations";
 import type { MainChatState } from "../records";
 import { chat, VOZUD } from "../state";
-import { ProcessPanel } from "../steps/panel";
+import { ProcessPanel, stopTurn } from "../steps/panel";
 import { procElapsedHTML, procHeadHTML, procLiveKey, procMeta } from "../steps/wiring";
 import { vozudOnboardingHTML } from "./distillation";
 import { notificationOwnerContext, notificationOwnerIsHistorical } from "./earlier";
@@ -144,7 +143,7 @@ function workingRow(face: Face, d: MainChatState, net: boolean, stop: Markup | f
   const words = stopping ? t("正在停止…") : underWay(d, net);
   const controls = stopping
     ? html`<span>${t("正在停止…")}</span>`
-    : html`${!phone && procElapsedHTML(since)}${stop && stopControl(stop)}`;
+    : html`${!phone && procElapsedHTML(since)}${stop && stopTurn(stop)}`;
   const steps =
     stop &&
     ProcessPanel.render({
@@ -164,7 +163,3 @@ function underWay({ processing, processing_image }: MainChatState, net: boolean)
   if (processing && processing_image) return "正在看图，图片较大，需要一点时间…";
   return net ? "连接中断，正在确认这句话是否送达…" : "分身正在处理…";
 }
-
-/** The button that ends the running turn, beside its steps. */
-const stopControl = (stop: Markup): Markup =>
-  html`<button type="button" class="link-btn pp-stop" title="终止当前处理" onclick="event.stopPropagation();${stop}">${icon("stop")} 终止</button>`;

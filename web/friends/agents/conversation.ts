@@ -29,7 +29,7 @@ import { face } from "../../chat/people/avatars";
 import { markRead } from "../../chat/people/badges";
 import { agentKey, agentOf, chatDraftKey, partnerOf, sessTitleFor } from "../../chat/people/conversations";
 import { sessLockedAgent, sessPickBtnHTML, sessPickSync } from "../../chat/sidebar/partner";
-import { ProcessPanel } from "../../chat/steps/panel";
+import { ProcessPanel, stopTurn } from "../../chat/steps/panel";
 import { procHeadHTML, procLiveKey, procSinceOf } from "../../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../../chat/vozud/account-cards";
 import { btn } from "../../core/buttons";
@@ -235,8 +235,9 @@ function runningRows(d: AgentConversation, name: string, phone: boolean): Placed
 }
 
 const stopControl = (name: string, phone: boolean): Markup =>
-  html`<button type="button" class="link-btn pp-stop" title="${phone ? "终止这一轮" : "终止这一轮（排着的也一并清掉）"}"
-    onclick="event.stopPropagation();${phone ? on.mMyAgentStop(name) : on.myAgentStop(name)}">${icon("stop")} 终止</button>`;
+  phone
+    ? stopTurn(on.mMyAgentStop(name), "终止这一轮")
+    : stopTurn(on.myAgentStop(name), "终止这一轮（排着的也一并清掉）");
 
 function composerOf(d: AgentConversation, name: string, phone: boolean): Composer {
   const draftKey = draftKeyOf(name, d);

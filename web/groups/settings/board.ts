@@ -109,10 +109,11 @@ const groupSaveLocal = lastWish(async (gid: string, isLast) => {
   const isMuted = standingIn(FIELDS).muted;
   const path = `${pathOf(gid)}/local`;
   settings.saves++;
-  const readLocal = async () => (await readGroup(gid).catch(() => settings.view!)).local;
+  const readLocal = async () => (await readGroup(gid)).local;
   let sent: Partial<GroupLocal> = {};
   const saved = await saveTouched(`群「${settings.view!.name}」的设置没存上`, fields, {
     sets: path,
+    alone: true,
     read: readLocal,
     async save(send, _, { vozud_on, mode, muted, ...seats }) {
       sent = { vozud_on, mode, muted, ...(await withSeats(gid, seats)) };

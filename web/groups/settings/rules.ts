@@ -188,8 +188,8 @@ async function groupSaveProfile(gid: string, pressed: HTMLButtonElement): Promis
   const done = await saveTouched("保存失败：{message}", FIELDS, {
     at: pressed,
     sets: path,
-    // The daemon keeps what isn't sent, so that it goes out also when nobody knows the rest.
-    read: async () => (await readGroup(gid).catch(() => settings.view!)).profile ?? {},
+    alone: true,
+    read: async () => (await readGroup(gid)).profile ?? {},
     save: (send, _, profile) => send(path, "POST", { profile }),
   });
   settings.saves++;

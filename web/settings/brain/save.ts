@@ -134,7 +134,7 @@ const modelsIn = () =>
     .filter(({ disabled }) => !disabled)
     .map(({ id, value }) => [id, value.trim()] as const);
 
-async function save(): Promise<void> {
+async function vaSave(): Promise<void> {
   if (!document.getElementById("velagent-body")) return;
   const { mode, host } = selected();
   const chosen = brain.sel;
@@ -161,14 +161,6 @@ async function save(): Promise<void> {
   await syncModels();
   if (!isAll) return void say(html`<span>已保存；之后改的还没有</span>`);
   say(html`<span class="brain-saved">已保存，即时生效</span>`);
-}
-
-let saving: Promise<void> = Promise.resolve();
-
-/** One save after the other: what was typed or chosen during one belongs to the next. */
-function vaSave(): Promise<void> {
-  saving = saving.then(save, save);
-  return saving;
 }
 
 export const on = expose({ vaSave });
