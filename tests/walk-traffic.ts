@@ -70,7 +70,10 @@ export function send(...request: Parameters<typeof fetch>): Promise<Response> {
     if (reads && traffic.refuses && new URL(String(address), location.href).pathname.startsWith("/api/"))
       return refuse(traffic.refuses);
     traffic.open++;
-    const answer = fetch(...request).finally(() => traffic.open--);
+    const answer = fetch(...request);
+    // It is there once all that it says is.
+    const isWhole = answer.then((reply) => reply.clone().arrayBuffer());
+    isWhole.catch(() => {}).finally(() => traffic.open--);
     if (!reads) return answer;
     return answer.then((reply) => {
       traffic.read++;
