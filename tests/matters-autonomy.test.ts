@@ -167,7 +167,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(field, "the cursor stays").toHaveValue("徒步");
       const { height } = (await bar.boundingBox())!;
       expect((await field.boundingBox())!.y - before.y).toBeLessThanOrEqual(height);
-      await page.clock.runFor(800);
+      await page.clock.runFor(1300);
       // By now they know what they press.
       await pressAt(page, allow);
       await expect.poll(() => decisions(daemon)).toEqual(["shown", "allow"]);

@@ -3,11 +3,11 @@
 // something else stands there by now, nothing happens; that shows on the button and in the console.
 //
 //   data-again       never waits: paging, steps, the way back, what stops the Vozud
-//   data-for-good    always waits until it was read: it gives leave for all that comes, or it pays
+//   data-for-good    always waits until it was read: it gives leave, or it pays
 //   data-ranks       a list whose rows change places by themselves: the row that was aimed at opens
 
 import "./double-click";
-import { CONTROLS, controlAt, doesWhat, isSameControl, nowOf } from "./controls";
+import { CONTROLS, controlAt, doesWhat } from "./controls";
 import { nothingHappens } from "./nothing-happens";
 
 /** All else only shows something: links, rows and cards, what unfolds, opens a menu or closes. */
@@ -28,10 +28,11 @@ const STEP = 30;
 const BETWEEN_LOOKS_MS = 100;
 
 interface Stands {
-  readonly control: Element;
+  /** Pages that were left aren't kept for it. */
+  readonly control: WeakRef<Element>;
   readonly does: string;
-  /** The row around it, where rows change places. */
-  readonly row: Element | null;
+  /** What the row around it does, where rows change places. */
+  readonly row: string | null;
   readonly place: DOMRect;
   readonly since: number;
   readonly until: number;
@@ -58,6 +59,11 @@ function changed(): void {
   willLook = true;
 }
 
+function rowOf(control: Element): string | null {
+  const row = control.closest(ROWS);
+  return row && doesWhat(row);
+}
+
 const isStill = ({ until }: Stands): boolean => until === Infinity;
 const isRecent = ({ until }: Stands): boolean => Date.now() < until + SOON_MS;
 
@@ -70,18 +76,20 @@ function look(): void {
   const now: Stands[] = [];
   const stayed = new Set<Stands>();
   for (const control of document.querySelectorAll(CONTROLS)) {
+    // Measured, what the browser hasn't drawn yet would be drawn.
+    if (control.checkVisibility?.({ contentVisibilityAuto: true }) === false) continue;
     const place = control.getBoundingClientRect();
     const hit = document.elementFromPoint(place.x + place.width / 2, place.y + place.height / 2);
     if (!hit || !control.contains(hit)) continue;
     const does = doesWhat(control);
     const known = before.find(
-      (one) => (one.control === control || one.does === does) && isStep(one.place, place),
+      (one) => (one.does === does || one.control.deref() === control) && isStep(one.place, place),
     );
     if (known) stayed.add(known);
     now.push({
-      control,
+      control: new WeakRef(control),
       does,
-      row: control.closest(ROWS),
+      row: rowOf(control),
       place,
       since: known?.since ?? since,
       until: Infinity,
@@ -107,7 +115,7 @@ function isTooSoon(control: Element | null, press: MouseEvent): boolean {
   const button = [control, (control as HTMLLabelElement | null)?.control].find((one) => one?.matches(ACTS));
   if (!button) return false;
   const now = Date.now();
-  const since = standing.find((one) => one.control === control && isStill(one))?.since ?? latestAt;
+  const since = standing.find((one) => isStill(one) && one.control.deref() === control)?.since ?? latestAt;
   // Whoever goes on tapping hasn't read it.
   if (button.matches("[data-for-good]")) return now < Math.max(since, heldAt) + ONCE_MORE_MS;
   // So nothing can stay dead.
@@ -126,7 +134,7 @@ function show(control: Element): void {
 
 /** What becomes of the press under way. It is told before a choice that moves the page has been made by it. */
 let isHeld = false;
-let aimedAt: Element | null | undefined;
+let aimedAt: string | null | undefined;
 
 function begin(press: PointerEvent): void {
   look();
@@ -134,8 +142,8 @@ function begin(press: PointerEvent): void {
   ownAt = Date.now();
   const control = controlAt(press.target);
   isHeld = isTooSoon(control, press);
-  const row = control?.closest(ROWS);
-  aimedAt = row && stoodAt(press, (one) => !!one.row && !isSameControl(one.row, row))?.row;
+  const row = control && rowOf(control);
+  aimedAt = row && stoodAt(press, (one) => !!one.row && one.row !== row)?.row;
   tellOff(press);
 }
 
@@ -145,7 +153,10 @@ function end(press: MouseEvent): void {
   if (isByHand && (isHeld || aimedAt)) {
     press.preventDefault();
     press.stopImmediatePropagation();
-    if (aimedAt) return (nowOf(aimedAt) as HTMLElement | undefined)?.click();
+    if (aimedAt)
+      return [...document.querySelectorAll<HTMLElement>(ROWS)]
+        .find((row) => doesWhat(row) === aimedAt)
+        ?.click();
     heldAt = Date.now();
     const control = controlAt(press.target);
     nothingHappens("it has only just come here", control);
@@ -153,7 +164,6 @@ function end(press: MouseEvent): void {
   }
   ownAt = Date.now();
   last = { at: ownAt, press };
-  standing = standing.filter(isStill);
   // What comes from now on comes after it.
   changedAt = undefined;
 }

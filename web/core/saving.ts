@@ -148,7 +148,8 @@ export async function saveTouched<T extends object, S extends object>(
   saves--;
   for (const { field: before, content, mine } of tries) {
     const field = standingFor(before);
-    const all = sent.get(field)!;
+    // The page may have taken back what it was refused.
+    const all = sent.get(field) ?? new Set();
     if (done !== undefined) {
       // Whatever left before it is overtaken.
       for (const one of [...all].slice(0, [...all].indexOf(mine) + 1)) all.delete(one);

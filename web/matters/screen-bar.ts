@@ -122,7 +122,13 @@ function cardHTML({ id, device, state, title, what }: ScreenCard): Markup {
   const sign = icon(onPhone ? "phone" : "monitor");
   // What stops the Vozud works at once, always.
   const choice = (word: string, choice: string, look?: "main" | "quiet" | "stop") =>
-    btn(word, on.abScreenDecide(id, choice), look, undefined, /stop|terminate/.test(choice) && "data-again");
+    btn(
+      word,
+      on.abScreenDecide(id, choice),
+      look,
+      undefined,
+      /stop|terminate/.test(choice) ? "data-again" : choice === "allow" && "data-for-good",
+    );
   if (state === "operating") {
     const says = onPhone ? `${who} 正在操作手机 ·` : `${who} 正在操作 ·`;
     return html`<section class="ab-pill" data-device="${device}">${sign}<span>${says}</span>${choice("停", "stop", "stop")}</section>`;
