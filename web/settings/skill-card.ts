@@ -1,7 +1,7 @@
 // The owner's own skill card: what their Vozud offers others. The Vozud writes and revises it; the owner hides what shall
 // stay between the two of them, and decides whether the card is on the plaza at all.
 
-import { lastWish, lastWord, once } from "../core/asking";
+import { lastWish, once } from "../core/asking";
 import { api, query } from "../core/daemon";
 import { deed, hasBecome, holds, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
@@ -142,11 +142,16 @@ export async function loadSkillCard(): Promise<void> {
 /** What was known stays when this fails. */
 const loadAgain = (): Promise<void> => loadSkillCard().catch(() => {});
 
-/** Stores the card that `make` gives, if any; whether that went well. One after the other: each begins with what is there. */
-async function store(...wish: Parameters<typeof storeNow>): Promise<boolean> {
-  const { turn, end } = lastWord("the ability card");
-  await turn;
-  return storeNow(...wish).finally(end);
+let last: Promise<unknown> = Promise.resolve();
+
+/**
+ * Stores the card that `make` gives, if any; whether that went well. One after the other, however slow: a card that arrived late
+ * would show others what was hidden since.
+ */
+function store(...wish: Parameters<typeof storeNow>): Promise<boolean> {
+  const mine = last.then(() => storeNow(...wish));
+  last = mine;
+  return mine;
 }
 
 async function storeNow(

@@ -147,7 +147,7 @@ async function vaSave(): Promise<void> {
   const done = await saveTouched("保存失败：{message}", modelFields(), {
     at: (why) => say(html`<span class="err">${why}</span>`),
     sets: "/api/config/velagent",
-    look: isTold ? undefined : new Look(async () => undefined),
+    look: isTold ? undefined : new Look(() => Promise.reject()),
     ...work,
   });
   if (!done) return;
