@@ -348,6 +348,8 @@ test.describe("one collector", () => {
   });
 
   test("the data goes only with the tick of the very dialog that is confirmed", async ({ page, daemon }) => {
+    // The page may be reading again what is just being deleted.
+    daemon.troubled = true;
     await page.goto("/#/collector/wechat");
     await unfold(page);
     const dialog = page.getByRole("dialog");
@@ -365,9 +367,9 @@ test.describe("one collector", () => {
     await unfold(page);
     await press(page, "删除采集器");
     await dialog.getByRole("checkbox").check();
-    const purged = said(page, "采集器与数据已删除");
+    const purged = [page.waitForEvent("load"), said(page, "采集器与数据已删除")];
     await dialog.getByRole("button", { name: "确认删除" }).click();
-    await purged;
+    await Promise.all(purged);
     const deleted = (await daemon.requests("/api/collectors/*")).filter(({ method }) => method === "DELETE");
     expect(deleted.map(({ path, query }) => [path, query])).toEqual([
       ["/api/collectors/wechat", ""],

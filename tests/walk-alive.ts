@@ -9,8 +9,6 @@ import { traffic } from "./walk-traffic";
 
 /** What has stood there for so long may be pressed, whatever it does. */
 const LONG_ENOUGH_MS = 1300;
-/** By then the panel has looked where everything stands. */
-const LOOKED_MS = 150;
 /** Something may really have come just before a press, but not before each. */
 const TRIES = 3;
 
@@ -38,6 +36,9 @@ function answers({ x, y }: Place, target = document.elementFromPoint(x, y)): boo
   return isHeard;
 }
 
+/** With every press, the panel looks where everything stands. Here is nothing. */
+const letItLook = (): boolean => answers({ x: -99, y: -99 }, document.documentElement);
+
 /** The middle of its first line: between the lines of a link there is nothing. */
 function placeOf(control: Element): Place {
   const { left, top, width, height } = control.getClientRects()[0]!;
@@ -54,7 +55,7 @@ async function heldBack(places: readonly Place[]): Promise<readonly Place[]> {
   const { now } = Date;
   let held = places;
   for (let i = 1; i <= TRIES && held.length > 0; i++) {
-    if (i > 1 || clocks.size > 0) await new Promise((looked) => setTimeout(looked, LOOKED_MS));
+    letItLook();
     Date.now = () => now() + i * LONG_ENOUGH_MS;
     for (const tick of clocks.values()) tick();
     if (traffic.open > 0) await settle();
@@ -65,7 +66,7 @@ async function heldBack(places: readonly Place[]): Promise<readonly Place[]> {
   }
   Date.now = now;
   // The panel remembers when the last press was, and that is now again.
-  answers({ x: 0, y: 0 }, document.documentElement);
+  letItLook();
   return held;
 }
 

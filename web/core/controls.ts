@@ -10,31 +10,25 @@ export function controlAt(target: EventTarget | null): Element | null {
 
 const ASKS_FOR_ITSELF = /\b(this|event(?!\.stop))\b/;
 
-/** The attribute that says what a control does. */
-const deedOf = (control: Element | null | undefined): Attr | undefined =>
-  ["onclick", "href", "onchange"]
-    .map((name) => control?.getAttributeNode(name))
-    .find((deed) => deed?.value) ?? undefined;
+/** What a control says that it does. */
+const deedOf = (control: Element | null | undefined): string | undefined =>
+  ["onclick", "href", "onchange"].map((name) => control?.getAttribute(name)).find(Boolean) ?? undefined;
 
 /** What asks for itself is told by the row that it stands in, or else by what stands around it. */
 export function doesWhat(control: Element): string {
   const field = (control as HTMLLabelElement).control ?? control;
   const name = field.id || field.getAttribute("aria-label");
   // What stands around a field may change with it.
-  if (field.matches("input, select, textarea") && name) return `${deedOf(field)?.value} ${name}`;
-  const deed = deedOf(control)?.value;
+  if (field.matches("input, select, textarea") && name) return `${deedOf(field)} ${name}`;
+  const deed = deedOf(control);
   if (deed && !ASKS_FOR_ITSELF.test(deed)) return deed;
   const around = control.parentElement;
-  return `${deed} ${deedOf(around?.closest("[onclick], a[href]"))?.value ?? around?.textContent}`;
+  return `${deed} ${deedOf(around?.closest("[onclick], a[href]")) ?? around?.textContent}`;
 }
 
-/** Drawn anew, a control is still the same if it does the same. */
-export const isSameControl = (a: Element, b: Element): boolean => a === b || doesWhat(a) === doesWhat(b);
-
-/** The element that a control is by now; undefined when there is none any more. */
+/** The element that a control is by now: drawn anew, it still does the same. Undefined when there is none any more. */
 export function nowOf(control: Element): Element | undefined {
   if (control.isConnected) return control;
-  const { name, value = "" } = deedOf(control) ?? {};
-  const isSame = name ? `[${name}="${CSS.escape(value)}"]` : CONTROLS;
-  return [...document.querySelectorAll(isSame)].find((one) => isSameControl(one, control));
+  const does = doesWhat(control);
+  return [...document.querySelectorAll(CONTROLS)].find((one) => doesWhat(one) === does);
 }

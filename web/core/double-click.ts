@@ -2,7 +2,7 @@
 // that has put in its place: another page, the next row, the button of a dialog. Nor does it fold up what the first half has
 // unfolded. What really wants several quick presses, such as paging, carries `data-again`.
 
-import { controlAt, isSameControl } from "./controls";
+import { controlAt, doesWhat } from "./controls";
 import { nothingHappens } from "./nothing-happens";
 
 /** Also when nothing came of it: whoever goes on pressing means what stands there by now. */
@@ -16,7 +16,8 @@ addEventListener(
     pressed = control;
     if (event.detail < 2 || control?.matches("[data-again]")) return;
     const isSame =
-      control === before || (control && before?.isConnected === false && isSameControl(control, before));
+      control === before ||
+      (control && before?.isConnected === false && doesWhat(control) === doesWhat(before));
     if (isSame && !control?.matches("[aria-expanded], summary")) return;
     event.preventDefault();
     event.stopImmediatePropagation();
