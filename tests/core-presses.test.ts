@@ -48,8 +48,9 @@ interface Case {
   readonly after: string[];
   /** Their own press on the first button brings the change about. */
   readonly isOwn?: boolean;
-  /** How long ago the page changed when the press comes on the first button. */
+  /** How long ago the page changed when the press comes on the first button, or on that `at` another place. */
   readonly ago: number;
+  readonly at?: number;
   readonly presses?: string;
 }
 
@@ -76,6 +77,13 @@ const CASES: Record<string, Case> = {
     isOwn: true,
     ago: 50,
     presses: "b",
+  },
+  "their own press has let the next one move up": {
+    before: ["a", "b", "b2"],
+    after: ["b", "b2"],
+    isOwn: true,
+    ago: 400,
+    at: 1,
   },
 };
 
@@ -107,12 +115,12 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       });
       const done: Record<string, string> = {};
       const wanted: Record<string, string> = {};
-      const press = async () => {
-        const { x, y } = (await page.locator("p button").first().boundingBox())!;
+      const press = async (at = 0) => {
+        const { x, y } = (await page.locator("p button").nth(at).boundingBox())!;
         if (layout === phone) await page.touchscreen.tap(x + 10, y + 10);
         else await page.mouse.click(x + 10, y + 10);
       };
-      for (const [what, { before, after, isOwn, ago, presses = "" }] of Object.entries(CASES)) {
+      for (const [what, { before, after, isOwn, ago, at, presses = "" }] of Object.entries(CASES)) {
         const left = (Object.keys(done).length % 4) * 80;
         await show(page, left);
         await pass(page, 2000);
@@ -130,7 +138,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
           document.body.classList.toggle("changes");
           Object.assign(globalThis, { pressed: [] });
         });
-        await press();
+        await press(at);
         done[what] = await page.evaluate(() => pressed.join());
         wanted[what] = presses;
       }

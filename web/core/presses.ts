@@ -96,10 +96,13 @@ function look(): void {
     });
   }
   const gone = before.filter((one) => !stayed.has(one)).map((one) => ({ ...one, until: since }));
-  standing = [
-    ...(isOwn ? [] : [...standing.filter((one) => !isStill(one)), ...gone].filter(isRecent)),
-    ...now,
-  ];
+  const recent = [...standing.filter((one) => !isStill(one)), ...gone].filter(isRecent);
+  const isByPress = last !== undefined && since < last.at + AT_ONCE_MS;
+  // What an answered row lets close up moves by itself: whoever goes on aims at where the next row stood.
+  const hasClosedUp = ({ does, place }: Stands) =>
+    now.some((one) => one.does === does && (one.place.y < place.y || one.place.x < place.x));
+  const meant = isOwn ? recent.filter((one) => isByPress && hasClosedUp(one)) : recent;
+  standing = [...meant, ...now];
 }
 
 const isStep = (a: DOMRect, b: DOMRect): boolean => Math.abs(a.x - b.x) < STEP && Math.abs(a.y - b.y) < STEP;

@@ -222,9 +222,9 @@ export async function viewMatters(id = ""): Promise<void> {
     matters.sel ||= topsOf(matters.list)[0]?.id ?? "";
     paintList();
     if (isFirst) elementOf(list, matters.sel)?.scrollIntoView({ block: "nearest" });
-    if (isChosen) return;
-    // The one that the address names may have been deleted.
+    // The one that the address names may have been deleted, or put with others.
     if (named) name(matters.sel);
+    if (isChosen) return;
     await matter.open(matters.sel);
   };
 
