@@ -48,8 +48,9 @@ interface Case {
   readonly after: string[];
   /** Their own press on the first button brings the change about. */
   readonly isOwn?: boolean;
-  /** How long ago the page changed when the press comes on the first button, or on that `at` another place. */
+  /** How long ago the page changed when the press comes. */
   readonly ago: number;
+  /** Which button it comes on, if not the first. */
   readonly at?: number;
   readonly presses?: string;
 }

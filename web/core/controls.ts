@@ -10,9 +10,11 @@ export function controlAt(target: EventTarget | null): Element | null {
 
 const ASKS_FOR_ITSELF = /\b(this|event(?!\.stop))\b/;
 
+const DEEDS = ["onclick", "href", "onchange"];
+
 /** What a control says that it does. */
 const deedOf = (control: Element | null | undefined): string | undefined =>
-  ["onclick", "href", "onchange"].map((name) => control?.getAttribute(name)).find(Boolean) ?? undefined;
+  DEEDS.map((name) => control?.getAttribute(name)).find(Boolean) ?? undefined;
 
 /** What asks for itself is told by the row that it stands in, or else by what stands around it. */
 export function doesWhat(control: Element): string {
@@ -30,5 +32,8 @@ export function doesWhat(control: Element): string {
 export function nowOf(control: Element): Element | undefined {
   if (control.isConnected) return control;
   const does = doesWhat(control);
-  return [...document.querySelectorAll(CONTROLS)].find((one) => doesWhat(one) === does);
+  const deed = deedOf(control);
+  // There may be thousands of others.
+  const alike = deed ? DEEDS.map((name) => `[${name}="${CSS.escape(deed)}"]`).join() : CONTROLS;
+  return [...document.querySelectorAll(alike)].find((one) => doesWhat(one) === does);
 }

@@ -99,8 +99,9 @@ function look(): void {
   const recent = [...standing.filter((one) => !isStill(one)), ...gone].filter(isRecent);
   const isByPress = last !== undefined && since < last.at + AT_ONCE_MS;
   // What an answered row lets close up moves by itself: whoever goes on aims at where the next row stood.
+  const moved = now.filter((one) => one.since === since);
   const hasClosedUp = ({ does, place }: Stands) =>
-    now.some((one) => one.does === does && (one.place.y < place.y || one.place.x < place.x));
+    moved.some((one) => one.does === does && (one.place.y < place.y || one.place.x < place.x));
   const meant = isOwn ? recent.filter((one) => isByPress && hasClosedUp(one)) : recent;
   standing = [...meant, ...now];
 }

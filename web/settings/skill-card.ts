@@ -150,7 +150,7 @@ let last: Promise<unknown> = Promise.resolve();
  */
 function store(...wish: Parameters<typeof storeNow>): Promise<boolean> {
   const mine = last.then(() => storeNow(...wish));
-  last = mine;
+  last = mine.catch(() => {});
   return mine;
 }
 
