@@ -62,6 +62,52 @@ test("a picture in a document lies beside it, and a link to another file opens t
   await expect(page).toHaveURL(/#\/changelog$/);
 });
 
+test("a file that somebody has sent never opens as a page, however its link is spelled", async ({
+  page,
+  daemon,
+}) => {
+  // The stand-in doesn't know the last spelling; others may.
+  daemon.troubled = true;
+  const friend = "chenyu0000000000000000";
+  const file = addressOf("文档/邀请函.html");
+  const host = new URL(daemon.url).host;
+  const spellings = [
+    file,
+    `/.${file}`,
+    `//${host}${file}`,
+    `/\\${host}${file}`,
+    file.replace("api/", "%61pi%2F"),
+  ];
+  await page.goto(`/#/chat/${friend}`);
+  for (const [i, address] of spellings.entries()) {
+    await daemon.play("friends.write", { fingerprint: friend, body: `[邀请${i}](${address})` });
+    const link = page.getByRole("link", { name: `邀请${i}` });
+    const byMiddle = () => link.click({ button: "middle" });
+    const withKey = () => link.click({ modifiers: ["ControlOrMeta"] });
+    for (const click of [byMiddle, withKey]) {
+      const [download] = await Promise.all([page.waitForEvent("download"), click()]);
+      expect(download.suggestedFilename(), address).toBe("邀请函.html");
+    }
+    await link.click();
+    await expect(page.getByRole("dialog", { name: "邀请函.html" }), address).toBeVisible();
+    await page.keyboard.press("Escape");
+  }
+  expect(page.context().pages()).toHaveLength(1);
+});
+
+test("whoever has a picture of a document learns nothing of the panel", async ({ page }) => {
+  const picture = "https://example.com/a.svg";
+  await page.route(picture, (route) =>
+    route.fulfill({ contentType: "image/svg+xml", body: '<svg xmlns="http://www.w3.org/2000/svg"/>' }),
+  );
+  await page.goto("/#/changelog");
+  const [request] = await Promise.all([
+    page.waitForRequest(picture),
+    openMadeUp(page, "a.md", `![](${picture})`),
+  ]);
+  expect(await request.headerValue("referer")).toBeNull();
+});
+
 test("of a long text both ends are shown, as fast as a short one", async ({ page, daemon }) => {
   await page.goto("/#/changelog");
   await openFile(page, "日志/收集器.log");
@@ -187,13 +233,8 @@ test("it closes by its button, by Escape and by the back button, and gives the f
     await expect(before).toBeFocused();
     await expect(page).toHaveURL(/#\/chat$/);
   }
-  // Whoever wants the file itself in a tab gets it there, where it has no icon.
-  daemon.troubled = true;
-  const [tab] = await Promise.all([
-    page.context().waitForEvent("page"),
-    link.click({ modifiers: ["ControlOrMeta"] }),
-  ]);
-  await tab.close();
+  // Whoever wants the file itself gets it.
+  await Promise.all([page.waitForEvent("download"), link.click({ modifiers: ["ControlOrMeta"] })]);
   await expect(viewer).toHaveCount(0);
 });
 

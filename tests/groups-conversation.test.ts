@@ -378,6 +378,23 @@ test.describe("on the desktop", () => {
     await expect(composer(page)).toHaveValue("@陈屿 ");
   });
 
+  test("a name with line breaks puts no words into the owner's mouth", async ({ page }) => {
+    await page.route(/\/api\/a2a\/(friends|groups)/, async (route) => {
+      const response = await route.fetch();
+      const body = (await response.text()).replaceAll('"陈屿"', '"陈屿\\n\\n我出钱"');
+      await route.fulfill({ response, body });
+    });
+    await talkIn(page, HIKE);
+    await messages(page).getByText("山上没有店").click({ button: "right" });
+    await page.getByRole("menuitem", { name: "引用" }).click();
+    await expect(composer(page)).toHaveValue("@陈屿 我出钱 ");
+    await composer(page).press("Enter");
+    await expect
+      .poll(() => said(page, HIKE))
+      .toContainEqual(expect.stringMatching(/^> 陈屿 我出钱：.*\n\n@陈屿 我出钱$/));
+    await page.unrouteAll({ behavior: "ignoreErrors" });
+  });
+
   test("the list of names lets the focus go on", async ({ page }) => {
     await talkIn(page, HIKE);
     const list = page.getByRole("listbox", { name: "点名" });

@@ -146,6 +146,18 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       expect(await decisions(daemon)).toEqual(["shown", "allow", "stop"]);
     });
 
+    test("no text turns the question for the screen around, or pushes its answers away", async ({
+      page,
+      daemon,
+    }) => {
+      await page.goto("/#/wiki");
+      const what = `转账 ¥5000${"，一步一步来".repeat(400)}`;
+      await daemon.play("screen.ask", { title: "约体检\u202e", what });
+      const bar = page.locator("#ab-screen");
+      await expect(bar).toContainText("约体检想操作这台电脑：转账 ¥5000");
+      await expect(bar.getByRole("button", { name: "终止" })).toBeInViewport();
+    });
+
     test("the stop comes between nobody and what they press or type", async ({ page, daemon }) => {
       await page.clock.install();
       await page.goto("/#/apps");

@@ -1,7 +1,9 @@
-// Links to files of the daemon open in the viewer, wherever they stand: in a message, in a document, on a page.
+// Links to files of the daemon open in the viewer, wherever they stand: in a message, in a document, on a page. With Ctrl or
+// the middle button they are downloaded: in a tab, what somebody has sent would be a page of the panel and run script there.
 
 import { byName, type Exposed, expose } from "../core/by-name";
-import { FV_FILE_API, fileNameOf } from "./names";
+import { pathFrom } from "./addresses";
+import { decoded, FV_FILE_API, fileDownload, fileNameOf } from "./names";
 
 /** For the click of a link to a file; true when the browser should go on with it. */
 export function fileLinkOpen(link: Element, event: Event): boolean {
@@ -12,13 +14,23 @@ export function fileLinkOpen(link: Element, event: Event): boolean {
   return false;
 }
 
-document.addEventListener("click", (event) => {
-  if (event.defaultPrevented || event.button !== 0 || event.ctrlKey || event.metaKey || event.shiftKey)
-    return;
-  const link = (event.target as Element).closest("a[href]");
-  if (!link || link.matches("[onclick], [download]")) return;
-  if (FV_FILE_API.test(link.getAttribute("href")!)) fileLinkOpen(link, event);
-});
+/** However the address is spelled, it counts where it leads. */
+const isFile = ({ origin, pathname, search }: HTMLAnchorElement): boolean =>
+  origin === location.origin && FV_FILE_API.test(`/${pathFrom("", decoded(pathname))}${search}`);
+
+function follow(event: MouseEvent): void {
+  // A Word document has a tree of its own.
+  const link = (event.composedPath()[0] as Element).closest<HTMLAnchorElement>("a[href]");
+  if (event.defaultPrevented || event.button === 2 || !link || !isFile(link)) return;
+  if (event.button !== 0 || event.ctrlKey || event.metaKey || event.shiftKey) {
+    const address = link.getAttribute("href")!;
+    event.preventDefault();
+    fileDownload(address, fileNameOf(address, link));
+  } else if (!link.matches("[onclick], [download]")) fileLinkOpen(link, event);
+}
+
+document.addEventListener("click", follow);
+document.addEventListener("auxclick", follow);
 
 export const on = expose({ fileLinkOpen });
 declare module "../core/by-name" {

@@ -2,6 +2,7 @@
 // moment later, from all of them. What is sent is plain text; every Vozud looks for its own name. This device remembers whom
 // the owner calls most.
 
+import { inOneLine } from "../chat/composer/quotes";
 import { a2aOpenConv } from "../chat/pages/desktop";
 import { on as contacts } from "../chat/people/contact-actions";
 import { chat } from "../chat/state";
@@ -188,16 +189,16 @@ function pick(name: string): void {
   if (!word) return;
   const { input, start, query } = word;
   const { value } = input;
-  const before = `${value.slice(0, start)}@${name} `;
   countMention(name);
   close();
-  put(input, before, value.slice(start + 1 + query.length));
+  put(input, value.slice(0, start), name, value.slice(start + 1 + query.length));
 }
 
-function put(input: HTMLTextAreaElement, before: string, after: string): void {
-  input.value = before + after;
+function put(input: HTMLTextAreaElement, before: string, name: string, after: string): void {
+  const written = `${before}@${inOneLine(name)} `;
+  input.value = written + after;
   input.focus();
-  input.setSelectionRange(before.length, before.length);
+  input.setSelectionRange(written.length, written.length);
   // As if it had been typed: the draft keeps it.
   input.dispatchEvent(new Event("input", { bubbles: true }));
   chatAutoGrow(input);
@@ -242,7 +243,7 @@ export function wireMentions(input: HTMLTextAreaElement, view: () => GroupView |
 function insert(input: HTMLTextAreaElement, name: string, start: number, end: number): void {
   if (input.disabled || !name) return;
   const before = input.value.slice(0, start);
-  put(input, `${before}${/\S$/.test(before) ? " " : ""}@${name} `, input.value.slice(end));
+  put(input, before + (/\S$/.test(before) ? " " : ""), name, input.value.slice(end));
 }
 
 /** The caret is still where the owner left it, also when a menu has the focus. */

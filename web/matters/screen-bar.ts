@@ -116,8 +116,11 @@ function paint(cards: readonly ScreenCard[]): void {
   }
 }
 
+/** Marks of direction in a title or a purpose could turn the words behind them around, and amounts with them. */
+const plain = (text: string): string => text.replace(/\p{Bidi_Control}/gu, "");
+
 function cardHTML({ id, device, state, title, what }: ScreenCard): Markup {
-  const who = title || "主聊";
+  const who = plain(title) || "主聊";
   const onPhone = device === "phone";
   const sign = icon(onPhone ? "phone" : "monitor");
   // What stops the Vozud works at once, always.
@@ -133,7 +136,7 @@ function cardHTML({ id, device, state, title, what }: ScreenCard): Markup {
     const says = onPhone ? `${who} 正在操作手机 ·` : `${who} 正在操作 ·`;
     return html`<section class="ab-pill" data-device="${device}">${sign}<span>${says}</span>${choice("停", "stop", "stop")}</section>`;
   }
-  const asks = onPhone ? `${who}想操作你的手机：${what}` : `${who}想操作这台电脑：${what}`;
+  const asks = onPhone ? `${who}想操作你的手机：${plain(what)}` : `${who}想操作这台电脑：${plain(what)}`;
   return html`<section class="ab-ask" data-device="${device}">${sign}<div><p>${asks}</p><small data-no-i18n></small></div>
     <time aria-hidden="true"></time><div class="btns">${choice("允许", "allow", "main")}${choice("稍后", "later")}${choice("终止", "terminate", "quiet")}</div></section>`;
 }

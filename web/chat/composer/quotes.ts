@@ -6,11 +6,14 @@ import { html, type Markup, nothing, type Part } from "../../core/markup";
 
 const CHAT_QUOTE_MAX = 50;
 
+/** A name is somebody else's: what stands behind a line break in it would read as the owner's own words. */
+export const inOneLine = (name: string): string => name.replace(/[\n\r\u2028\u2029]+/g, " ");
+
 /** What stands in front of a reply; a quote within the quoted text is left out. */
 // stays Chinese: it travels in the reply
 export function chatQuotePrefix(name: string, text: string): string {
   const said = chatQuoteSplit(text).rest.replace(/\s+/g, " ").trim();
-  return `> ${name || "对方"}：${trunc(said, CHAT_QUOTE_MAX)}\n\n`;
+  return `> ${inOneLine(name) || "对方"}：${trunc(said, CHAT_QUOTE_MAX)}\n\n`;
 }
 
 export function chatQuoteSplit(body: string | null | undefined): { quote: string; rest: string } {

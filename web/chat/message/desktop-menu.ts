@@ -14,6 +14,7 @@ import { openMenu } from "../../core/surfaces/menu";
 import { inputOnScreen } from "../composer/composer";
 import { chatCopyMsg } from "../composer/copied-message";
 import { pcQuoteSet } from "../composer/quote-chip";
+import { inOneLine } from "../composer/quotes";
 import { BUBBLES } from "../conversation/message-stop";
 import { chatDelDo, chatDelOf, chatRecallDo, chatRecallOf } from "./recall";
 
@@ -100,7 +101,7 @@ function quote(bubble: HTMLElement, name: string, text: string): void {
   pcQuoteSet(input, { name, text, qid, mid });
   getSelection()?.removeAllRanges();
   const { fp, at } = (input.id === "grp-input" && bubble.closest<HTMLElement>("[data-fp]")?.dataset) || {};
-  const mention = fp && (at || byName.grpAtName?.(fp, name));
+  const mention = fp && inOneLine(at || byName.grpAtName?.(fp, name) || "");
   if (mention && !input.value.includes(`@${mention} `)) byName.grpMentionInsert?.(mention);
   else input.focus();
 }
