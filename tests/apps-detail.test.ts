@@ -213,6 +213,19 @@ test("drawers show what an app reads, writes and keeps", async ({ page }) => {
   await see("完整 Run Context", '"status": "running"');
 });
 
+test("a prompt that is saved as it stood shows what another device has written", async ({ page }) => {
+  await open(page, "pills");
+  await unfold(page);
+  await button(page, /蒸馏 prompt/).click();
+  const prompt = page.getByRole("dialog").getByRole("textbox");
+  await expect(prompt).toBeVisible();
+  const news = { flow: "日常整理", stage: "distill", prompt: "只看药单" };
+  await page.request.post("/api/apps/pills/prompts", { data: news });
+  await button(page, "💾 保存").click();
+  await expect(page.getByText("✓ 已保存 · 下次运行生效")).toBeVisible();
+  await expect(prompt).toHaveValue("只看药单");
+});
+
 test("an app that can't be read says why, and is there when the connection is back", async ({
   page,
   daemon,

@@ -521,7 +521,8 @@ test("the rules for dealing with others close when they are saved, and only then
   // What is written while the first words are being saved isn't saved yet.
   await daemon.overrule({ method: "POST", path, held: true, after: true, body: {}, times: 1 });
   await save.click();
-  await expect.poll(async () => (await daemon.requests(path)).length).toBe(6);
+  const saves = async () => (await daemon.requests(path)).filter(({ method }) => method === "POST");
+  await expect.poll(saves).toHaveLength(3);
   await rules.fill("先问我，花钱的事");
   await daemon.release();
   await expect(save).not.toHaveAttribute("aria-busy");

@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { desktop, expect, knowsThePage, phone, test } from "./panel";
+import { asTimePasses, desktop, expect, knowsThePage, phone, test } from "./panel";
 
 /** Another device with the same owner. */
 async function second(page: Page): Promise<Page> {
@@ -134,20 +134,20 @@ test("who gives no number opens nothing that is closed, also where it was closed
 });
 
 test("what may have arrived is a change when it is changed back", async ({ page, daemon }) => {
+  await page.clock.install();
   await row("陌生人接待")(page);
   const turns = page.getByLabel("每个陌生会话的访客句数上限");
   await expect(turns).toHaveValue("10");
-  await turns.fill("50");
-  // Refused, it holds nowhere: another device has the say.
-  await daemon.overrule({
-    method: "POST",
-    path: STRANGERS,
-    status: 500,
-    body: { error: "磁盘满了" },
-    times: 1,
-  });
-  await save(page).click();
-  await expect(page.getByText("磁盘满了")).toBeVisible();
+  // Refused, or lost on its way, it holds nowhere: another device has the say.
+  for (const [loss, says] of [
+    [{ status: 500, body: { error: "磁盘满了" } }, "磁盘满了"],
+    [{ cut: true }, "连不上澄枢"],
+  ] as const) {
+    await turns.fill("50");
+    await daemon.overrule({ method: "POST", path: STRANGERS, ...loss, times: 1 });
+    await save(page).click();
+    await asTimePasses(page, () => page.getByText(says).isVisible()).toBe(true);
+  }
   await page.request.post(STRANGERS, { data: { max_turns: 0, rule: "" } });
   await turns.fill("10");
   await page.getByLabel(/^接待规则/).fill("只说主页上的");
@@ -228,3 +228,51 @@ test("who may visit and come in from elsewhere shows when it is looked at again"
   await seenAgain(page);
   await expect(page.locator(".budget")).toContainText("总量上限 47M");
 });
+
+/** What is set, how, and what then shows it. */
+const SHOWN: [
+  what: string,
+  path: string,
+  address: string,
+  set: (page: Page) => Promise<void>,
+  shows: (page: Page) => Promise<void>,
+][] = [
+  [
+    "who answers a friend",
+    "/api/a2a/friends/local",
+    `#/chat/${LIN}`,
+    (page) => page.getByRole("switch", { name: "分身参与" }).click(),
+    (page) => expect(page.getByText("分身不插手")).toBeVisible(),
+  ],
+  [
+    "the daily limits",
+    BUDGET,
+    "#/usage",
+    async (page) => {
+      await page.getByRole("button", { name: "设置额度" }).click();
+      await page.getByLabel("全天总量").fill("47");
+      await save(page).click();
+    },
+    (page) => expect(page.locator(".budget")).toContainText("/ 上限 47M"),
+  ],
+  [
+    "where the Vozud stays",
+    "/api/account/pin-center",
+    "#/devices",
+    (page) => page.getByRole("switch", { name: "固定中心" }).click(),
+    (page) => expect(page.getByRole("switch", { name: "固定中心" })).toBeChecked(),
+  ],
+];
+
+for (const [what, path, address, set, shows] of SHOWN)
+  test(`${what}: what was saved shows although it can't be read again`, async ({ page, daemon }) => {
+    await page.goto(`/${address}`);
+    await daemon.overrule({ method: "POST", path, held: true });
+    await set(page);
+    await expect.poll(() => sentTo(daemon, path)).toHaveLength(1);
+    await daemon.overrule({ method: "GET", path: "/api/*", status: 500 });
+    const refused = page.waitForResponse((reply) => reply.status() === 500);
+    await daemon.release();
+    await refused;
+    await shows(page);
+  });

@@ -235,6 +235,21 @@ test("what was stored before is a change once something else was saved", async (
   expect((await sent(daemon, path)).at(-1)).toMatchObject({ protocol: before });
 });
 
+test("rules that another device has changed stay when they are saved as they stood", async ({ page }) => {
+  const path = "/api/a2a/protocol";
+  await page.goto("/#/contacts");
+  await page.getByTitle("社交准则 · 设置").click();
+  const rules = page.getByRole("textbox", { name: "外交准则" });
+  await expect(rules).toHaveValue(/^约时间/);
+  await page.request.post(path, { data: { protocol: "都先问我" } });
+  await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")) && undefined);
+  await expect(rules).toHaveValue("都先问我");
+  await page.request.post(path, { data: { protocol: "别谈价钱" } });
+  await press(page, "保存");
+  await expect(over(page)).toHaveCount(0);
+  expect((await (await page.request.get(path)).json()).protocol).toBe("别谈价钱");
+});
+
 test.describe("on the phone", () => {
   test.use(phone);
 

@@ -258,3 +258,20 @@ test("nobody knows of a key whose answer gets lost, so it stays where it was typ
   await expect(page.getByText("不知道办成没有")).toBeVisible();
   await expect(key(page)).toHaveValue("sk-secret-5678");
 });
+
+test("a model that only looks chosen says so, and the next save stores it", async ({ page, daemon }) => {
+  const path = "/api/config/velagent";
+  await openWithOwnKey(page);
+  await key(page).fill("sk-secret-5678");
+  await save(page).click();
+  const model = body(page).getByLabel("模型");
+  await expect(model).toHaveValue("deepseek-chat");
+  await expect(page.getByText("还没保存")).toBeVisible();
+  await daemon.overrule({ path, method: "POST", cut: true, times: 1 });
+  await save(page).click();
+  await expect(page.getByText("保存失败：连不上澄枢")).toBeVisible();
+  await save(page).click();
+  await expect(page.getByText("已保存，即时生效")).toBeVisible();
+  await expect(page.getByText("还没保存")).toBeHidden();
+  expect((await (await page.request.get(path)).json()).model).toBe("deepseek-chat");
+});

@@ -62,7 +62,10 @@ export const hasBegun = (isThere: () => Promise<boolean | undefined>): Look<bool
   hasBecome<boolean, boolean>(false, isThere, (is) => is);
 
 /** For what is set: it was done if it holds, whatever held before. Stands in with what was read. */
-export const holds = <S>(read: () => Promise<S>, isSo: (now: S) => boolean): Look<S> =>
+export const holds = <S extends object | undefined>(
+  read: () => Promise<S>,
+  isSo: (now: S) => boolean,
+): Look<S> =>
   new Look(async () => {
     const now = await read();
     return isSo(now) && now;
@@ -139,9 +142,12 @@ export async function attempt<T>(
       throw failure;
     }
   };
-  const end = (isKnown: boolean, done?: Done<T>) => {
-    // Nobody needs words any more in whose place there are others.
-    for (const { settle, arrived = isKnown || isOvertaken() } of sent) settle(arrived);
+  /** `unheard` says whether what had no answer has arrived, if anybody knows. */
+  const end = (unheard?: boolean, done?: Done<T>) => {
+    for (const one of sent) {
+      one.arrived ??= unheard;
+      one.settle(one.arrived === true);
+    }
     return { done: isOvertaken() ? undefined : done, arrived: sent.some((one) => one.arrived !== false) };
   };
   if (stops) setTimeout(beginAnother, STOP_MS);
@@ -149,7 +155,7 @@ export async function attempt<T>(
   try {
     const isAhead = word && (await wordsWait(word.turn));
     if (look?.before) await wordsWait(Promise.race([look.before, after(SOON_MS)]));
-    if (isOvertaken()) return end(false);
+    if (isOvertaken()) return end();
     const answer = ((await work(send)) ?? true) as Done<T>;
     if (isAhead) word.over.then(() => (isOvertaken() ? undefined : sayWhoWon(failed, look, asker)));
     return end(true, answer);
@@ -159,6 +165,7 @@ export async function attempt<T>(
     if (last?.arrived && isOwn(failure)) last.arrived = false;
     const find = async () => !isOvertaken() && (look ? look.find() : undefined);
     const found = isDefinite(failure) ? false : await lookUp(look && find);
+    // Nobody needs words any more in whose place there are others.
     if (isDone(found) || isOvertaken()) return end(true, isDone(found) ? (found as Done<T>) : undefined);
     // What the page does about it comes first, and then how things stand.
     if (found === undefined) setTimeout(() => showHowItStands(at, asker));
@@ -166,7 +173,7 @@ export async function attempt<T>(
     // It may have been deleted elsewhere, and the page can say so. A reason that stands in the page itself stays there.
     const isInPage = at && !(at instanceof HTMLButtonElement);
     if (isMissing(failure) && !isInPage && asker.isHere()) reread();
-    return end(false);
+    return end(found === undefined ? undefined : false);
   } finally {
     over();
     word?.end();

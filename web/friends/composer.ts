@@ -6,7 +6,12 @@ import { desktopComposer } from "../chat/composer/desktop";
 import { inOrder } from "../chat/composer/in-order";
 import { keptWordsBuilt, keptWordsHTML } from "../chat/composer/kept-words";
 import { phoneComposer } from "../chat/composer/phone";
-import { type Composer, redrawConversation, refreshConversation } from "../chat/conversation/view";
+import {
+  type Composer,
+  redrawConversation,
+  refreshConversation,
+  savedInConversation,
+} from "../chat/conversation/view";
 import { chatSend, on as outbox } from "../chat/message/outbox";
 import { A2A_DIRECT_LOCK_MSG, on as contacts } from "../chat/people/contact-actions";
 import { chatDraftKey } from "../chat/people/conversations";
@@ -133,7 +138,8 @@ async function a2aSetVozudOn(fingerprint: string, vozud_on: boolean): Promise<vo
     ),
   });
   // The owner writes at once, and what they send waits until the daemon knows.
-  await inOrder(chatDraftKey(fingerprint), () => saved, PATIENCE_MS);
+  const done = await inOrder(chatDraftKey(fingerprint), () => saved, PATIENCE_MS);
+  if (done !== undefined) savedInConversation<FriendConversation>(fingerprint, wish);
   if (wishes.get(fingerprint) === wish) await refreshConversation();
   if (wishes.get(fingerprint) !== wish) return;
   wishes.delete(fingerprint);

@@ -78,6 +78,8 @@ export const en: Record<string, string> = {
     "Off: turn it on in the system settings (tap “Allow restricted settings” first)",
 
   修改面板密码: "Change panel password",
+  "默认密码写在登录页上，退出登录就能看到。":
+    "The default password is on the sign-in page. Sign out to see it.",
   "🔒 修改面板密码": "🔒 Change panel password",
   "面板可从公网访问，且 Agent 终端是全权的，":
     "The panel can be reached from the internet, and the agent terminal has full rights: ",

@@ -25,13 +25,17 @@ const HOMEPAGE = {
 export type Homepage = Shaped<typeof HOMEPAGE>;
 type Visibility = Homepage["settings"]["homepage_visible_to"];
 
+/** As it was read since the page was opened, with what was saved after that. */
+let known: Homepage | undefined;
+
 function openHomepage(): void {
+  known = undefined;
   openOver({
     title: html`🌐 我的主页`,
     sub: "访客视角的你：名片 + 公开应用 + 动态 + 和分身聊天",
     body: html`${previewHTML()}<div id="uh-home"></div>`,
   });
-  show(document.getElementById("uh-home")!, readHomepage, homeHTML, {
+  show(document.getElementById("uh-home")!, readKnown, homeHTML, {
     fill: showLink,
     failed: unread("现在谁能看没读到：{message}"),
     givesLeave: true,
@@ -50,6 +54,12 @@ const unread = (says: string) => (failure: unknown, again: Markup) =>
   errCard(failure, again, html`<p>${t(says, { message: messageOf(failure) })}</p>`);
 
 const readHomepage = async (): Promise<Homepage> => fit(HOMEPAGE, await api("/api/moments"));
+
+async function readKnown(): Promise<Homepage> {
+  const now = await readHomepage().catch((failure) => known ?? Promise.reject(failure));
+  known = now;
+  return now;
+}
 
 /** On the phone the page itself goes there; the way back leads here. */
 function linkToPage(word: string): Markup {
@@ -117,6 +127,7 @@ const uhSetVisible = lastWish(async (to: Visibility, isLast) => {
     },
   );
   if (!isLast()) return;
+  if (done && known) known = { ...known, settings: { homepage_visible_to: to } };
   if (done) toast(to === "off" ? "主页已对外关闭" : "主页已公开", "success");
   await reread();
 });

@@ -6,7 +6,7 @@ import { type Exposed, expose, theElement } from "../core/by-name";
 import { type ApiError, query } from "../core/daemon";
 import { complainOn, deed, Look } from "../core/deed";
 import { toast } from "../core/feedback";
-import { refreshDefaultPwdMark } from "../core/frame/password-mark";
+import { hasDefaultPwd, refreshDefaultPwdMark } from "../core/frame/password-mark";
 import { html, type Markup } from "../core/markup";
 import { openBox } from "../core/surfaces/dialogs";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
@@ -18,6 +18,10 @@ const SHORTEST = 6;
 const field = (id: string, label: string, autocomplete: string): Markup =>
   html`<label class="field"><span>${label}</span><input class="inp" type="password" id="${id}" autocomplete="${autocomplete}"></label>`;
 
+/** A new owner was signed in by the first run and has never seen it. */
+const oldField = (): Markup =>
+  html`${field("pwd-old", "当前密码", "current-password")}${hasDefaultPwd() && html`<small>默认密码写在登录页上，退出登录就能看到。</small>`}`;
+
 let closeChangePwd = () => {};
 
 function openChangePwd(): void {
@@ -25,7 +29,7 @@ function openChangePwd(): void {
   const title = "🔒 修改面板密码";
   const form = html`<form class="password-form" onsubmit="return false" oninput="${on.pwdTyped()}"><div class="ui-modal-head">${title}</div>
     <div class="ui-modal-body"><p>面板可从公网访问，且 Agent 终端是全权的，<b>请设一个强密码</b>。</p>
-      ${field("pwd-old", "当前密码", "current-password")}${field("pwd-new", "新密码（至少 6 位）", "new-password")}
+      ${oldField()}${field("pwd-new", "新密码（至少 6 位）", "new-password")}
       <p class="err" id="pwd-msg" role="alert"></p></div>
     <div class="ui-modal-foot">${btn("取消", on.leaveChangePwd())}<button class="btn" data-busy="保存中…" onclick="${on.doChangePwd(theElement)}">保存</button></div></form>`;
   closeChangePwd = openBox(title, form).close;
@@ -35,7 +39,7 @@ function openChangePwd(): void {
 function mChangePwd(): void {
   mSheet(html`<form class="password-form" onsubmit="return false"><h2>修改面板密码</h2>
     <p>面板已可从公网访问，且 Agent 终端是全权的，<b>请设一个强密码</b>。</p>
-    ${field("pwd-old", "当前密码", "current-password")}${field("pwd-new", "新密码", "new-password")}
+    ${oldField()}${field("pwd-new", "新密码", "new-password")}
     <button class="btn" data-busy="保存中…" onclick="${on.mDoChangePwd(theElement)}">保存</button></form>`);
 }
 

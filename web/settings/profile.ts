@@ -2,7 +2,7 @@
 
 import { btn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
-import { complainOn, deed, holds } from "../core/deed";
+import { complainOn } from "../core/deed";
 import { toast } from "../core/feedback";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
@@ -10,6 +10,7 @@ import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
 import { reread } from "../core/page";
 import { listRow, rowList } from "../core/pieces";
+import { type Fields, saveTouched, standingIn } from "../core/saving";
 import { fit } from "../core/shape";
 import { show } from "../core/show";
 import { chatEnterSends } from "../core/typing";
@@ -72,25 +73,27 @@ function vozudNameKey(event: KeyboardEvent): void {
   document.getElementById("vozud-name-save")!.click();
 }
 
+const FIELDS: Fields<Pick<MeStatus, "name">> = { name: ({ text }) => text("vozud-name").trim() };
+
 async function saveVozudName(button: HTMLButtonElement): Promise<void> {
   const phone = isMobileMode();
-  const name = (document.getElementById("vozud-name") as HTMLInputElement).value.trim();
+  let { name } = standingIn(FIELDS);
   if (!name || name.length > LONGEST_NAME) {
     const why = !name ? "名字不能为空" : phone ? "最多 32 字符" : "名字最多 32 字符";
     return phone ? complainOn(button, why) : toast(why, "error");
   }
-  const reply = await deed<unknown>(
-    "改名失败：{message}",
-    (send) => send("/api/a2a/profile/name", "POST", { name }),
-    {
-      at: button,
-      sets: "/api/a2a/profile/name",
-      look: holds(readStatus, (status) => status.name === name),
+  const saved = await saveTouched("改名失败：{message}", FIELDS, {
+    at: button,
+    sets: "/api/a2a/profile/name",
+    read: readStatus,
+    async save(send, { name: wanted = "" }) {
+      const reply = await send("/api/a2a/profile/name", "POST", { name: wanted });
+      name = fit({ name: wanted }, reply).name;
     },
-  );
-  if (!reply) return;
+  });
+  if (!saved) return;
   closeOver(button);
-  toast(t("分身已改名为「{name}」，指纹不变", fit({ name }, reply)), "success");
+  toast(t("分身已改名为「{name}」，指纹不变", { name }), "success");
   // Whatever page is open may show the old name.
   await reread();
 }

@@ -3,7 +3,7 @@
 
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
-import { deed, hasBecome, holds } from "../core/deed";
+import { deed, hasBecome, holds, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
@@ -12,6 +12,7 @@ import {
   forgetSchema,
   MATURITY,
   readSchema,
+  type Schema,
   type SchemaNode,
   schemaChildrenOf,
   schemaNode,
@@ -19,7 +20,7 @@ import {
 import { uiConfirm } from "../core/surfaces/dialogs";
 import { keepsWords } from "../core/unsaved";
 import { fillPane, takePane } from "./pane";
-import { LEVELS } from "./state";
+import { LEVELS, wiki } from "./state";
 import { markOpen, refreshWiki, revealNode } from "./tree";
 
 /** Only these may have children of the owner's own. */
@@ -159,7 +160,7 @@ const textsOf = ({ name, desc = "", content_hint = "", format_hint = "", maturit
 });
 
 /** The schema as it is by now, since another device or the Vozud may have written. */
-function readAgain(): Promise<unknown> {
+function readAgain(): Promise<Schema> {
   forgetSchema();
   return readSchema();
 }
@@ -247,6 +248,11 @@ async function changed(change: Promise<unknown>, { done, look, shows, form = "" 
   revealNode(shows);
 }
 
+/** What was saved of a node holds until a read has shown otherwise. */
+function saved(id: string, now: object): void {
+  Object.assign(schemaNode(id) ?? {}, now);
+}
+
 const nodePath = (id: string) => `/api/schema/node/${encodeURIComponent(id)}`;
 
 function saveSchemaEdit(id: string): Promise<void> {
@@ -257,7 +263,11 @@ function saveSchemaEdit(id: string): Promise<void> {
       const node = schemaNode(id);
       return node ? textsOf(node) : {};
     },
-    save: (send, texts) => send(nodePath(id), "PATCH", patchOf(texts)),
+    async save(send, texts) {
+      const now = patchOf(texts);
+      await send(nodePath(id), "PATCH", now);
+      saved(id, now);
+    },
   });
   const done = t("已保存,下次 organize 用新规则");
   return changed(save, { done, look: "success", shows: id, form: editOf(id) });
@@ -330,7 +340,12 @@ async function confirmSchemaDelete(id: string): Promise<void> {
 
 function toggleNodeVisible(id: string, visible: boolean): Promise<void> {
   const path = `${nodePath(id)}/visibility`;
-  const set = deed<unknown>("操作失败: {message}", (send) => send(path, "POST", { visible }), {
+  const work = async (send: Send) => {
+    await send(path, "POST", { visible });
+    saved(id, { visible });
+    wiki.node_visible[id] = visible;
+  };
+  const set = deed<unknown>("操作失败: {message}", work, {
     sets: path,
     look: holds(readAgain, () => (schemaNode(id)?.visible !== false) === visible),
   });

@@ -102,10 +102,19 @@ const wikiShareLongImage = (): void => {
 async function toggleWikiVisible(path: string, visible: boolean): Promise<void> {
   const done = await deed<unknown>(
     "操作失败: {message}",
-    (send) => send("/api/wiki/visibility", "POST", { path, visible }),
+    async (send) => {
+      await send("/api/wiki/visibility", "POST", { path, visible });
+      Object.assign(fileAt(path) ?? {}, { visible });
+    },
     {
       sets: `/api/wiki/visibility ${path}`,
-      look: holds(readTree, () => fileAt(path)?.visible === visible),
+      look: holds(
+        async () => {
+          await readTree();
+          return fileAt(path);
+        },
+        (file) => file?.visible === visible,
+      ),
     },
   );
   if (!done) return;

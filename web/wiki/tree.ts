@@ -89,6 +89,8 @@ export async function openTree(): Promise<void> {
 
 /** Brings a tree that is there in line with the daemon. */
 export async function refreshWiki(): Promise<void> {
+  // What was saved shows also when it can't be read again.
+  if (files.size > 0) drawTree();
   await deed("载入失败: {message}", openTree);
 }
 

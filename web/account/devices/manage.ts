@@ -83,10 +83,17 @@ export function manageRows(status: AccountStatus): Row[] {
 const acctPinToggle = lastWish(async (isOn: boolean, isLast) => {
   page._acctPinWish = isOn;
   redraw();
-  await deed<unknown>("没能改固定中心", (send) => send("/api/account/pin-center", "POST", { on: isOn }), {
-    sets: "/api/account/pin-center",
-    look: holds(acctRead, (status) => !!status && (pinnedTo(status) !== undefined) === isOn),
-  });
+  const done = await deed<unknown>(
+    "没能改固定中心",
+    (send) => send("/api/account/pin-center", "POST", { on: isOn }),
+    {
+      sets: "/api/account/pin-center",
+      look: holds(acctRead, (status) => !!status && (pinnedTo(status) !== undefined) === isOn),
+    },
+  );
+  const { device } = account._acctStatus ?? {};
+  if (done !== undefined && device)
+    acctExpect({ pinned_center: isOn, pinned_device: { ...device, since: "", this_device: true } });
   if (!isLast()) return;
   await acctRead().catch(() => {});
   page._acctPinWish = undefined;

@@ -12,7 +12,7 @@ import { draw, html, type Markup, nothing } from "../../core/markup";
 import { listRow } from "../../core/pieces";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
-import { acctRead } from "../early";
+import { account, acctExpect, acctRead } from "../early";
 import { partsHTML, SyncProgress } from "../progress";
 import type { AccountStatus, VaultStatus } from "../records";
 import { VAULT_CONSENT, VAULT_CONSENT_TITLE } from "./agreement";
@@ -71,6 +71,8 @@ async function setVault(isOn: boolean, say?: (why: string) => boolean): Promise<
       look: holds(acctRead, (status) => status?.vault?.opt_in === isOn),
     },
   );
+  const { vault } = account._acctStatus ?? {};
+  if (done !== undefined && vault) acctExpect({ vault: { ...vault, opt_in: isOn } });
   await acctRead().catch(() => {});
   page._acctVaultBusy = false;
   redraw();

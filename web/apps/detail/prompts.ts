@@ -2,10 +2,10 @@
 
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, holds } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { draw, html, nothing } from "../../core/markup";
+import { type Fields, isTouched, saveTouched, showStored } from "../../core/saving";
 import { showOnce } from "../../core/show";
 import { openDrawer } from "../../core/surfaces/drawer";
 import { refreshApp } from "../open-app";
@@ -59,24 +59,28 @@ const editorOf = () => document.getElementById("prompt-editor") as HTMLTextAreaE
 const hintOf = () => document.getElementById("prompt-hint")!;
 const saveButton = () => document.getElementById("prompt-save-btn") as HTMLButtonElement;
 
+const FIELDS: Fields<Pick<Step, "prompt">> = { prompt: ({ text }) => text("prompt-editor") };
+
 async function saveAppPrompt(name: string, flow: string, stage: string): Promise<void> {
   // By the time of the answer another prompt may be open.
   const [editor, hint] = [editorOf(), hintOf()];
-  const prompt = editor.value;
-  const done = await deed<unknown>(
+  let saved = "";
+  const done = await saveTouched(
     `「${titleKnownOf(name)}」的${t(promptName(stage))} 保存失败: {message}`,
-    (send) => send(`${pathOf(name)}/prompts`, "POST", { flow, stage, prompt }),
+    FIELDS,
     {
       at: hint,
       sets: `${pathOf(name)}/prompts ${flow} ${stage}`,
-      look: holds(
-        () => readDetail(name),
-        (now) => stepOf(now, flow, stage)?.prompt === prompt,
-      ),
+      read: async () => ({ ...stepOf(await readDetail(name), flow, stage) }),
+      save(send, { prompt = "" }) {
+        saved = prompt;
+        return send(`${pathOf(name)}/prompts`, "POST", { flow, stage, prompt });
+      },
     },
   );
   if (!done) return;
-  if (editor.value === prompt) hint.textContent = "✓ 已保存 · 下次运行生效";
+  if (editor.isConnected) showStored(editor.id, saved);
+  if (!isTouched(FIELDS)) hint.textContent = "✓ 已保存 · 下次运行生效";
   toast("✓ prompt 已保存");
   refreshApp(name);
 }

@@ -181,22 +181,27 @@ async function usageBudgetSave(): Promise<void> {
   }
   isSaving = true;
   usage.paint();
+  let stored = usage.budget!;
   const saved = await saveTouched("保存失败: {message}", fields, {
     sets: PATH,
     async read() {
-      const { daily_total, modules } = await read();
+      stored = await read();
+      const { daily_total, modules } = stored;
       const limits = modules.map(({ key, limit }) => [fieldOf(key), limit] as const);
       return { [TOTAL]: daily_total, ...Object.fromEntries(limits) };
     },
     // The daemon takes all limits at once.
-    save(send, { [TOTAL]: daily_total, ...limits }) {
+    async save(send, { [TOTAL]: daily_total, ...limits }) {
       const by_module = usage.budget!.modules.map(({ key }) => [key, limits[fieldOf(key)]] as const);
-      return send(PATH, "POST", { daily_total, by_module: Object.fromEntries(by_module) });
+      const body = { daily_total, by_module: Object.fromEntries(by_module) };
+      stored = fit(TOKEN_BUDGET, await send(PATH, "POST", body));
     },
   });
   isSaving = false;
   if (!saved) return usage.paint();
-  await readBudget();
+  // Reads that are still out don't know of it.
+  ask();
+  usage.budget = stored;
   toast("每日 Token 额度已保存", "success");
   endEditing();
 }

@@ -96,6 +96,8 @@ export interface ConversationView {
   render(key: string, soft: boolean): Promise<void>;
   /** Draws the last read again, after something else has changed. */
   redraw(toBottom?: boolean): void;
+  /** What was saved counts as read. */
+  take(key: string, saved: object): void;
   /** Puts the conversation away until one is opened. */
   leave(): void;
   /** Shows it as it was, whether or not it can be read. */
@@ -114,6 +116,9 @@ let latest: { readonly view: ConversationView; readonly key: string } | undefine
 
 /** Draws the conversation on screen again, whichever it is. */
 export const redrawConversation = (toBottom = false): void => latest?.view.redraw(toBottom);
+
+/** What was saved of a conversation shows there until a read tells otherwise. */
+export const savedInConversation = <D>(key: string, saved: Partial<D>): void => latest?.view.take(key, saved);
 
 /** Reads it again and draws what has changed. */
 export const refreshConversation = async (): Promise<void> => latest?.view.render(latest.key, true);
@@ -261,6 +266,13 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
       if (!pane || !last || left || !isOpen(last.key, phone) || !part("convwrap")) return;
       paint(pane, last, true);
       if (toBottom) chatStickBottom(document.getElementById(bodyId)!);
+    },
+    take(key, saved) {
+      if (last?.key !== key) return;
+      last = { key, d: { ...last.d, ...saved } };
+      // Reads that are still out don't know of it.
+      shown = asked + 1;
+      view.redraw();
     },
     leave() {
       const pane = paneOf();

@@ -5,11 +5,12 @@ import { onceEach } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed, hasBecome, holds } from "../../core/deed";
+import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
+import { type Fields, saveTouched } from "../../core/saving";
 import { fit, type Shaped } from "../../core/shape";
 import { show } from "../../core/show";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
@@ -61,26 +62,29 @@ function a2aEditProtocol(): void {
   const fill = () => {
     button.disabled = false;
   };
-  show(body, readProtocol, protocolHTML, { fill });
+  show(body, readProtocol, protocolHTML, { fill, givesLeave: true });
 }
 
 export const readProtocol = async () => fit({ protocol: "" }, await api("/api/a2a/protocol"));
 
-/** Saves them; `at` is the button that was pressed. */
-export const saveProtocol = (protocol: string, at?: Element) =>
-  deed<unknown>("保存失败：{message}", (send) => send("/api/a2a/protocol", "POST", { protocol }), {
+/** Saves what stands in the field; `at` is the button that was pressed. */
+export function saveProtocol({ id }: Element, at?: Element): Promise<boolean> {
+  const fields: Fields<{ protocol: string }> = { protocol: ({ text }) => text(id) };
+  return saveTouched("保存失败：{message}", fields, {
     at,
     sets: "/api/a2a/protocol",
-    look: holds(readProtocol, (now) => now.protocol === protocol),
+    read: readProtocol,
+    save: (send, { protocol }) => send("/api/a2a/protocol", "POST", { protocol }),
   });
+}
 
 const protocolHTML = ({ protocol }: { protocol: string }): Markup =>
   html`<textarea id="a2a-proto" class="inp" aria-label="外交准则" spellcheck="false">${protocol}</textarea>
     <p>这是你分身对外说话/办事的处世原则（能说什么、不能说什么、什么需你确认）。对每个人的分寸由它 + 那个人的 wiki 档案共同决定。</p>`;
 
 async function a2aSaveProtocol(): Promise<void> {
-  const input = document.getElementById("a2a-proto") as HTMLTextAreaElement;
-  if (await saveProtocol(input.value)) closeSaved(input.parentElement!, closeDrawer);
+  const field = document.getElementById("a2a-proto")!;
+  if (await saveProtocol(field)) closeSaved(field.parentElement!, closeDrawer);
 }
 
 /** Goes to a person's home page; the owner's own is a public page outside the panel. */

@@ -19,12 +19,13 @@ function mEditProtocol(): Promise<void> {
     }) => html`<p>你分身对外说话/办事的处世总原则——能说什么、不能说什么、什么需你确认。对每个人的分寸由它 + 那个人的档案共同决定。</p>
       <div><textarea class="inp" id="m-a2a-proto" rows="14" spellcheck="false" aria-label="外交准则">${protocol}</textarea></div>
       ${btn("保存", on.mSaveProtocol(theElement), "main", undefined, html`data-busy="保存中…"`)}`,
+    { givesLeave: true },
   );
 }
 
 async function mSaveProtocol(button: HTMLButtonElement): Promise<void> {
-  const field = document.getElementById("m-a2a-proto") as HTMLTextAreaElement;
-  if (await saveProtocol(field.value, button)) closeSaved(field.parentElement!, mCloseSheet);
+  const field = document.getElementById("m-a2a-proto")!;
+  if (await saveProtocol(field, button)) closeSaved(field.parentElement!, mCloseSheet);
 }
 
 const on = expose({ mEditProtocol, mSaveProtocol });

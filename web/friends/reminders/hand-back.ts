@@ -1,6 +1,6 @@
 // After how long of the owner's silence their Vozud takes a conversation over again, and the choice of that.
 
-import { refreshConversation } from "../../chat/conversation/view";
+import { refreshConversation, savedInConversation } from "../../chat/conversation/view";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { deed, holds, type Send } from "../../core/deed";
 import { icon } from "../../core/icons";
@@ -9,7 +9,7 @@ import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { openMenu } from "../../core/surfaces/menu";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
-import { readConversation } from "../records";
+import { type FriendConversation, readConversation } from "../records";
 
 const DM_REVERT_OPTS = [
   ["2h", "2 小时"],
@@ -53,13 +53,14 @@ function dmRevertOpen(button: HTMLElement): void {
 async function dmRevertPick(fingerprint: string, revert: string): Promise<void> {
   mCloseSheet();
   const save = (send: Send) => send("/api/a2a/friends/local", "POST", { fingerprint, revert });
-  await deed<unknown>("保存失败：{message}", save, {
+  const done = await deed<unknown>("保存失败：{message}", save, {
     sets: `revert ${fingerprint}`,
     look: holds(
       () => readConversation(fingerprint, "limit=1"),
       (now) => now.vozud_revert === revert,
     ),
   });
+  if (done !== undefined) savedInConversation<FriendConversation>(fingerprint, { vozud_revert: revert });
   await refreshConversation();
 }
 

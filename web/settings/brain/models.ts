@@ -116,7 +116,7 @@ export function trouble(host: string): Part {
   );
 }
 
-/** The built-in runtime has no default to follow: its first model is the choice until another is made. */
+/** The built-in runtime has no default to follow: its first model looks chosen until one is stored, and saving stores it. */
 export function velModelHTML(): Markup {
   if (onAccount("velagent")) return accountModelSelect("va-model", bvModelValue());
   const list = listOf("velagent");
@@ -124,7 +124,8 @@ export function velModelHTML(): Markup {
   if (list === undefined) return waiting("va-model");
   if (!list) return typed("va-model", value, "无法获取清单，手填模型 ID（如 deepseek-chat）");
   const own = value && !list.some(({ id }) => id === value) ? [{ id: value, label: value }] : [];
-  return html`<select class="inp" id="va-model" aria-label="模型">${options([...own, ...list], value)}</select>`;
+  const isStored = value !== "";
+  return html`<select class="inp" id="va-model" aria-label="模型">${!isStored && html`<option value="" hidden></option>`}${options([...own, ...list], value || list[0]!.id)}</select>${!isStored && html`<small class="unsaved">还没保存</small>`}`;
 }
 
 /** `follows` is what an empty value means. */

@@ -8,6 +8,7 @@ import { BRAIN_CONFIG } from "../../billing/records";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { Look, type Send } from "../../core/deed";
+import { store } from "../../core/fields";
 import { draw, html, type Markup } from "../../core/markup";
 import { type Fields, type Standing, saveTouched } from "../../core/saving";
 import { fit } from "../../core/shape";
@@ -63,6 +64,9 @@ function velWork(): Work | string {
   if (key) body.api_key = key;
   const address = changedAddress();
   if (address !== undefined) body.base_url = address;
+  // What only looked chosen so far is chosen now.
+  const model = fieldOf("va-model");
+  if (model) store(model, config()[name].trim());
   return {
     read: async () => ({ builtin: fit(BRAIN_CONFIG, await api("/api/config/velagent"))[name] }),
     async save(send, _, { builtin }) {
