@@ -69,6 +69,20 @@ for (const [layout, options, says] of [
   });
 }
 
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("an app can be stopped while its page is still being read", async ({ page, daemon }) => {
+    await open(page, "pills");
+    await expect(button(page, "停止")).toBeVisible();
+    await follow(page, "#/me");
+    await daemon.overrule({ path: "/api/apps/pills", hang: true });
+    await follow(page, "#/app/pills");
+    await button(page, "停止").click();
+    await expect.poll(() => daemon.requests("/api/apps/pills/stop")).toHaveLength(1);
+  });
+});
+
 test("starting an app says what it has missed", async ({ page, daemon }) => {
   const resume = "/api/apps/trails/resume";
   const drawer = page.locator("#drawer");

@@ -404,7 +404,12 @@ test.describe("the next letter goes into the conversation on the screen", () => 
     await daemon.play("chat.hold", { at: "working" });
     await openChat(page);
     await say(page, "帮我查一下");
-    await page.locator("#vozud-loading").getByText("终止").click();
+    // It stands beside the steps first, and then in the answer.
+    await page
+      .locator("#vozud-body")
+      .getByRole("button", { name: /终止|停止/ })
+      .last()
+      .click();
     await page.keyboard.type("a b");
     await expect(composer(page)).toHaveValue("a b");
   });

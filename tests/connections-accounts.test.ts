@@ -78,6 +78,16 @@ test("a provider with two pages leads on to the second", async ({ page, daemon }
   );
 });
 
+test("the first connection is counted at once, and so is what it collects", async ({ page, daemon }) => {
+  await daemon.play("blank");
+  await page.goto("/#/collectors/connectors");
+  await press(available(page, "邮箱"), "添加");
+  await dialog(page).getByLabel("邮箱地址").fill("acheng@mail.example");
+  await dialog(page).getByLabel("授权码").fill("hunter2");
+  await press(dialog(page), "连接");
+  await expect(page.locator(".page-head")).toContainText(/采集\s*1\s*连接器\s*1\s*1 个连接/);
+});
+
 test("a second account isn't connected because the first one is", async ({ page, daemon }) => {
   await open(page);
   const opened = await provider(page, available(page, "在线日历").getByRole("button"));

@@ -97,6 +97,13 @@ test("a login that can't begin says why", async ({ page, daemon }) => {
   await expect(dialog(page)).toContainText("微信没应答");
 });
 
+test("there is a code to scan although the answer that brought it got lost", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/weixin/login", method: "POST", after: true, cut: true });
+  await page.goto(SETTINGS);
+  await open(page);
+  await expect(dialog(page).getByAltText("微信登录二维码")).toBeVisible();
+});
+
 test("a half-typed number outlives polls, also those that fail", async ({ page, daemon }) => {
   await page.clock.install();
   await page.goto(SETTINGS);

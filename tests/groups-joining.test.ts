@@ -47,7 +47,9 @@ test.describe("on the phone", () => {
       const sheet = page.locator(".m-sheet");
       await sheet.getByRole("button", { name: submits, exact: true }).click();
       await expect(sheet.getByRole("button", { name: missing })).toBeVisible();
-      await sheet.getByLabel(name, { exact: true }).fill("周三夜跑");
+      const field = sheet.getByLabel(name, { exact: true });
+      await expect(field).toBeInViewport();
+      await field.fill("周三夜跑");
       await expect(sheet.getByRole("button", { name: submits, exact: true })).toBeVisible();
       await expect(sheet).not.toContainText(missing);
     });

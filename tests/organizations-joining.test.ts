@@ -85,7 +85,7 @@ test("a second invitation isn't called used when it never arrives", async ({ pag
   await discover(page);
   await fillIn(page);
   await press(page, "确认加入组织");
-  await expect(page.getByRole("alert")).toContainText("结果尚未确认");
+  await expect(page.getByRole("alert")).toHaveText("结果尚未确认，请使用原请求重试。");
   await expect(field(page, "一次性邀请")).toHaveValue("brav-2026");
 });
 

@@ -6,7 +6,8 @@ import { phrase } from "../http";
 
 type Sample = Partial<ConnectorCatalogEntry> & Pick<ConnectorCatalogEntry, "id" | "name" | "description">;
 
-const entry = ({ description, help = "", ...sample }: Sample): ConnectorCatalogEntry => ({
+const entry = ({ name, description, help = "", ...sample }: Sample): ConnectorCatalogEntry => ({
+  name: phrase(name, "name"),
   description: phrase(description),
   help: phrase(help),
   icon: "",
@@ -27,7 +28,7 @@ const field = (key: string, label: string, more = {}) => ({
 });
 
 const SAMPLES: readonly Sample[] = [
-  { id: "docs", name: phrase("腾讯文档"), description: "读写你的文档和表格" },
+  { id: "docs", name: "腾讯文档", description: "读写你的文档和表格" },
   {
     // Two pages: the first makes an application of the owner's own, the second authorises it.
     id: "feishu",
@@ -50,7 +51,7 @@ const SAMPLES: readonly Sample[] = [
   },
   {
     id: "meeting",
-    name: phrase("腾讯会议"),
+    name: "腾讯会议",
     description: "会议、纪要和录音文字",
     auth: "token",
     fields: [field("token", "令牌", { secret: true })],
@@ -64,7 +65,7 @@ const SAMPLES: readonly Sample[] = [
   },
   {
     id: "wecom",
-    name: phrase("企业微信"),
+    name: "企业微信",
     description: "日程、待办和通讯录",
     auth: "qrcode",
     // The provider hands these over once the code is scanned.

@@ -41,6 +41,8 @@ interface RowOptions {
   readonly act?: Act;
   /** Brings it as well: pressing opens something here. */
   readonly opens?: boolean;
+  /** Another in its place. */
+  readonly arrow?: Markup;
   /** Pressing it changes something at once. */
   readonly acts?: boolean;
   readonly on?: boolean;
@@ -50,7 +52,7 @@ interface RowOptions {
 
 /** Settings, files, devices, sources, agents, skills. */
 export function listRow(row: RowOptions): Markup {
-  const arrow = (row.opens || typeof row.act === "string") && icon("chev", "arrow");
+  const arrow = row.arrow ?? ((row.opens || typeof row.act === "string") && icon("chev", "arrow"));
   return rowHTML(row, arrow, row.on && html`aria-current="true"`);
 }
 

@@ -13,7 +13,7 @@ const M_SNAP_MAX = 12;
 const M_SNAP_BYTES = 400_000;
 const M_SNAP_TOTAL = 2_500_000;
 
-const CONTROLS = "input, textarea, select, button:is(.btn, .icon-btn)";
+const CONTROLS = "input, textarea, select, button:is(.btn:not(.stop), .icon-btn)";
 
 /** By address, query included. */
 const SNAPSHOTS = dict({ html: "", at: 0, lang: "" });
@@ -38,7 +38,8 @@ export function mSpin(screen: HTMLElement | null | undefined): boolean {
   const picture = last?.lang === LANG ? last.html : "";
   // What this very page had drawn, every value in it escaped then.
   draw(screen, picture ? trusted(picture) : html`<div class="spin">载入中…</div>`);
-  // The picture takes no words and does nothing: the page that replaces it does. Its rows may be opened.
+  // The picture takes no words and does nothing: the page that replaces it does. Its rows may be opened, and what stops
+  // something never waits.
   for (const control of screen.querySelectorAll<HTMLElement>(CONTROLS)) {
     control.toggleAttribute("disabled", true);
     control.dataset.passing = "";

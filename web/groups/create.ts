@@ -171,7 +171,11 @@ function typed({ prefix, name: nameId }: Words): NewGroup | string {
     (document.getElementById(id) as HTMLInputElement | HTMLSelectElement).value.trim();
   const name = valueIn(nameId);
   const members = chosenFriends();
-  if (!name) return "群名不能为空";
+  if (!name) {
+    // It may be out of sight, far above the button.
+    document.getElementById(nameId)!.focus();
+    return "群名不能为空";
+  }
   if (members.length === 0) return "至少选一位好友";
   const template = document.querySelector<HTMLInputElement>(`[name="${prefix}-tmpl"]:checked`)!.value;
   const join = valueIn(`${prefix}-join`);

@@ -66,6 +66,8 @@ export const en: Record<string, string> = {
   "你的 Agent 在组织中的名字": "What it is called in the organization",
   责任人: "Person responsible",
   "负责这位 Agent 的人": "Who answers for this agent",
+  "结果尚未确认，请使用原请求重试。":
+    "It isn't certain yet whether you have joined; try again with the same request.",
   "上次结果尚未确认。重试会沿用同一邀请和请求编号。":
     "The last answer is still missing. Trying again uses the same invitation and request.",
   "邀请决定加入的岗位。确认后以你已有的个人 Agent 身份加入。":

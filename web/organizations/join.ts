@@ -4,7 +4,7 @@
 import { latest } from "../core/asking";
 import { cross } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
-import { query } from "../core/daemon";
+import { isDefinite, query } from "../core/daemon";
 import { deed, Look, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
@@ -218,8 +218,11 @@ async function organizationSubmitJoin(event: Event): Promise<void> {
   const { organization_name: name, ...request } = join;
   /** Refused by the organization; without that, nobody knows yet. */
   let isRefused = false;
+  /** What was said instead of an answer, if anything was. */
+  let reason = "";
   const heard = (failure: unknown): Error => {
-    const { status, code } = organizationError(failure);
+    const { status, code, message } = organizationError(failure);
+    if (isDefinite(failure)) reason = message;
     isRefused = status >= 400 && status < 500 && code !== "authentication_required";
     return worded(failure);
   };
@@ -236,7 +239,7 @@ async function organizationSubmitJoin(event: Event): Promise<void> {
       at(message) {
         if (isRefused) forgetJoin(join);
         if (isShown()) {
-          joinFailed(dialog, isRefused, message);
+          joinFailed(dialog, isRefused, isRefused ? message : reason);
           return true;
         }
         const said = isRefused ? "没能加入 {name}：{message}" : "加入 {name} 的结果尚未确认：{message}";
@@ -275,7 +278,8 @@ function joinFailed(dialog: Joining, isRefused: boolean, message: string): void 
   if (!isRefused) nothingUnsaved(dialog.box);
   if (isRefused) for (const [i, id] of FIELDS.entries()) $<HTMLInputElement>(id).value = values[i]!;
   (isRefused ? $("org-invite") : submitOf("org-join-form")).focus();
-  say(isRefused ? message : t("{message}。结果尚未确认，请使用原请求重试。", { message }));
+  const isOpen = message ? "{message}。结果尚未确认，请使用原请求重试。" : "结果尚未确认，请使用原请求重试。";
+  say(isRefused ? message : t(isOpen, { message }));
 }
 
 export const on = expose({

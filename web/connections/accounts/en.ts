@@ -41,8 +41,7 @@ export const en: Record<string, string> = {
     "We give it to no third party, use it for no advertising, and train no models with it.",
   "分身整理你的资料时，会把当次需要的那一部分交给模型处理——这是它认识你的方式；只送需要的，处理完不留存。":
     "When your Vozud sorts your documents, it gives the model the part that it needs. That is how it gets to know you. Only what is needed is sent, and nothing is kept afterwards.",
-  "断开一项之后就不再读它；想全部清掉，在「我的 → 重新走一遍首次引导」里一次清光。":
-    "What you disconnect is no longer read. To clear everything at once, go to “Me → Run first-time setup again”.",
+  "断开一项之后就不再读它。": "What you disconnect is no longer read.",
 
   连接失败: "Couldn't connect",
   显示: "Show",
@@ -60,6 +59,11 @@ export const en: Record<string, string> = {
   // What the catalogue says of them, and the fields of their forms.
   飞书: "Feishu",
   滴答清单: "TickTick",
+  网盘: "Cloud drive",
+  在线日历: "Online calendar",
+  读书笔记: "Reading notes",
+  家庭账本: "Household accounts",
+  番茄钟: "Focus timer",
   读写你的文档和表格: "Reads and writes your documents and sheets",
   "日历、文档和群消息": "Calendar, documents and group messages",
   "收件箱和已发送都读得到，可以接好几个": "Reads your inbox and what you sent; add as many as you have",

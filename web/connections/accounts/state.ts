@@ -19,6 +19,8 @@ export interface TabState {
   readonly mobile: boolean;
   /** Draws the tab, or why there is nothing to draw. */
   readonly draw: () => void;
+  /** Reads what the page says beside the tab. */
+  readonly readBeside?: () => unknown;
   data?: ConnectorsData;
   failure?: unknown;
   /** The device whose sources show; without one, the accounts. */
@@ -48,6 +50,7 @@ const ask = latest();
 export async function cxLoad(refresh = false): Promise<void> {
   const state = connectors._cx;
   if (!state) return;
+  state.readBeside?.();
   const isLatest = ask();
   const data = await cxRead(refresh).catch((failure: unknown) => {
     state.failure = failure;

@@ -28,12 +28,17 @@ const isGoingOn = ({ connections, devices }: ConnectorsData): boolean =>
   );
 
 /** Draws the tab into `root`. What was there before, in this layout, shows until the daemon has answered. */
-export async function cxMount(root: HTMLElement, mobile: boolean): Promise<void> {
+export async function cxMount(
+  root: HTMLElement,
+  mobile: boolean,
+  readBeside?: TabState["readBeside"],
+): Promise<void> {
   const before = connectors._cx?.mobile === mobile ? connectors._cx : undefined;
   const tab: TabState = {
     root,
     mobile,
     draw: drawTab,
+    readBeside,
     data: before?.data,
     open: before?.open,
     q: "",
@@ -161,7 +166,7 @@ const PROMISES = [
   "读到的东西只存在这台手机，以及你自己登录过的其它设备里；在设备之间同步时是加密传输的。",
   "我们不会把它给到任何第三方，不用它做广告，也不拿它训练模型。",
   "分身整理你的资料时，会把当次需要的那一部分交给模型处理——这是它认识你的方式；只送需要的，处理完不留存。",
-  "断开一项之后就不再读它；想全部清掉，在「我的 → 重新走一遍首次引导」里一次清光。",
+  "断开一项之后就不再读它。",
 ];
 
 /** What becomes of what is read here. */

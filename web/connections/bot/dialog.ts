@@ -5,7 +5,7 @@ import { latest } from "../../core/asking";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement, theEvent } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed, hasEnded, type Send } from "../../core/deed";
+import { deed, hasEnded, holds, type Send } from "../../core/deed";
 import { messageOf } from "../../core/feedback";
 import { DAY_MS, fmtAgo, fmtDay, fmtHM, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
@@ -128,6 +128,12 @@ function stateHTML({ status, error, retry }: WeixinLogin): Markup {
 
 const readLogin = (): Promise<unknown> => api(LOGIN_ADDRESS);
 
+/** For when the answer got lost: there is a code to scan, or the phone has it already. */
+const hasBegun = holds(
+  async () => fit(LOGIN, await readLogin()),
+  ({ status, content }) => content !== "" && GOES_ON.includes(status),
+);
+
 async function wxStart(): Promise<void> {
   await follow(async () => {
     let error = "";
@@ -135,7 +141,10 @@ async function wxStart(): Promise<void> {
       error = why;
       return true;
     };
-    const begun = await deed("没绑上", (send) => send(LOGIN_ADDRESS, "POST"), { at });
+    const begun = await deed<unknown>("没绑上", (send) => send(LOGIN_ADDRESS, "POST"), {
+      at,
+      look: hasBegun,
+    });
     return begun ?? { status: "failed", error };
   });
 }

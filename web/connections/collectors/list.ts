@@ -8,7 +8,7 @@ import { type Exposed, expose } from "../../core/by-name";
 import { fmtTime } from "../../core/format";
 import { t } from "../../core/labels";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
-import { onReread, viewGuard } from "../../core/page";
+import { viewGuard } from "../../core/page";
 import { openPage, section, tabBar } from "../../core/pages";
 import { mChip } from "../../core/phone-frame";
 import { listRow, rowList } from "../../core/pieces";
@@ -35,11 +35,8 @@ export async function viewCollectors(tab = ""): Promise<void> {
     return collectors;
   };
   if (tab === CONNECTORS) {
-    const readSums = () => read().catch(() => {});
-    onReread(readSums);
-    readSums();
     draw(body, html`<div id="cx-root"></div>`);
-    return cxMount(body.firstElementChild as HTMLElement, false);
+    return cxMount(body.firstElementChild as HTMLElement, false, () => read().catch(() => {}));
   }
   cxTabCount(alive);
   const flash = () => body.querySelector(".cx-flash")?.scrollIntoView({ block: "center" });

@@ -26,9 +26,9 @@ function newRowHTML(side: Side): Markup {
   const name = "办事方式";
   const sum = html`<span id="ab-sum-${side}"></span>`;
   if (side === "m") return listRow({ name, face: mChip("check", "teal"), soft: sum, act: "#/me/agency" });
-  const fold = html`<span id="ab-chev-pc">${icon("down")}</span>`;
+  const arrow = html`<span id="ab-chev-pc" class="arrow">${icon("down")}</span>`;
   const act = callUp("abSetToggle", "pc");
-  return html`${listRow({ name, icon: "check", value: html`${sum}${fold}`, act })}<div id="ab-panel-pc" hidden></div>`;
+  return html`${listRow({ name, icon: "check", value: sum, arrow, act })}<div id="ab-panel-pc" hidden></div>`;
 }
 
 function agencyOldRowHTML(side: Side): Markup {
