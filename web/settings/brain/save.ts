@@ -10,7 +10,7 @@ import { api } from "../../core/daemon";
 import { Look, type Send } from "../../core/deed";
 import { store } from "../../core/fields";
 import { draw, html, type Markup } from "../../core/markup";
-import { type Fields, type Standing, saveTouched } from "../../core/saving";
+import { type Fields, isTouched, type Standing, saveTouched } from "../../core/saving";
 import { fit } from "../../core/shape";
 import { brain, config, selected } from "./choice";
 import { changedAddress, isTypingKeys, keysSaved } from "./fields";
@@ -132,19 +132,12 @@ const modelFields = (): Fields<Models> => ({
   ),
 });
 
-/** What stands in the fields for models, by field. */
-const modelsIn = () =>
-  [...document.querySelectorAll<HTMLInputElement | HTMLSelectElement>("#va-model, [id^='va-mdl-']")]
-    .filter(({ disabled }) => !disabled)
-    .map(({ id, value }) => [id, value.trim()] as const);
-
 async function vaSave(): Promise<void> {
   if (!document.getElementById("velagent-body")) return;
   const { mode, host } = selected();
   const chosen = brain.sel;
   const work = mode === "vel" ? velWork() : runnerWork(host);
   if (typeof work === "string") return void say(html`<span class="err">${work}</span>`);
-  const sent = new Map(modelsIn());
   say(html`保存中…`);
   // Keys come back masked, and another program may have models of the same names.
   const isTold = !isTypingKeys() && config().runner === (mode === "vel" ? "velagent" : host);
@@ -156,8 +149,7 @@ async function vaSave(): Promise<void> {
   });
   if (!done) return;
   // What was chosen or typed meanwhile isn't saved, and stays.
-  const isSent = ([id, value]: readonly [string, string]) => (sent.get(id) ?? value) === value;
-  const isAll = brain.sel === chosen && !isTypingKeys() && modelsIn().every(isSent);
+  const isAll = brain.sel === chosen && !isTypingKeys() && !isTouched(modelFields());
   if (brain.sel === chosen) brain.sel = undefined;
   page.repaint();
   // Who pays may have been changed in another window.
