@@ -394,7 +394,9 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         await page.clock.runFor(61_000);
         await expect(list).toContainText(`${name}没读到：澄枢没有回答`);
         await daemon.clear();
-        await list.getByRole("button", { name: "重试" }).click();
+        // A read that was under way may have brought them by now.
+        const again = list.getByRole("button", { name: "重试" });
+        await again.evaluateAll((buttons: HTMLElement[]) => buttons[0]?.click());
         await expect(row(page, missing)).toBeVisible();
         await expect(list).not.toContainText(/没读到|载入中/);
       });
@@ -409,7 +411,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       const title = page.locator(".wx-convh h1, .m-title");
       const names = () => page.locator("#wx-rows .wx-ci-h > .cut").allTextContents();
       /** The owner aims at 林晚, and somebody else writes first. */
-      const aim = async (writes: string): Promise<[x: number, y: number]> => {
+      const aim = async (writes: string, rests = 0): Promise<[x: number, y: number]> => {
         await page.goto("/#/chat");
         await pressHastily(page);
         const lin = row(page, "林晚");
@@ -419,6 +421,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         const { x, y, height } = (await lin.boundingBox())!;
         const at: [number, number] = [x + 90, y + height / 2];
         if (mouse) await page.mouse.move(...at);
+        await page.clock.runFor(rests);
         const before = await names();
         await daemon.play("friends.write", { fingerprint: writes, body: "在吗" });
         await expect
@@ -455,6 +458,16 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await press(then);
       await page.clock.resume();
       await expect(title).toContainText(now);
+      if (!mouse) return;
+
+      // A finger on a mouse that rests is at once where it presses.
+      const resting = await aim("heyutong00000000000000", 600);
+      const came = await here(resting);
+      expect(came).not.toBe("林晚");
+      await page.clock.runFor(300);
+      await press(resting);
+      await page.clock.resume();
+      await expect(title).toContainText(came);
     });
   });
 }

@@ -1,32 +1,37 @@
-// A press means what stood there a moment ago. The page here changes just before.
+// A press means what lay under the finger when the hand set out. The page here changes just before, or while the finger is down.
 
 import type { Locator, Page } from "@playwright/test";
 import { desktop, expect, phone, pressAt, pressHastily, test } from "./panel";
 
 declare const pressed: string[];
 
+/** By what stands on them, how far down the buttons are. */
+type Buttons = Readonly<Record<string, number>>;
+
 /**
- * Puts rows on the page, from the top down: a button for each word, and a gap where there is none. Buttons with the same first
- * letter call the same function. Each case has a place of its own, or the next tap would be the second half of a double one.
+ * Puts buttons on the page, 32 px high; what they say ends with what they are. Those with the same first letter call the same
+ * function. Each case has a place of its own, or the next tap would be the second half of a double one.
  */
-const show = (page: Page, left: number, ...rows: string[]): Promise<void> =>
+const show = (page: Page, left: number, buttons: Buttons, height = 400): Promise<void> =>
   page.evaluate(
-    ([left, ...rows]) => {
+    ({ left, buttons, height }) => {
       const marks: Record<string, string> = {
         "+": 'class="btn" data-again',
         "∞": 'class="btn" data-for-good',
+        "!": 'class="btn danger"',
         ">": 'class="card"',
+        "~": 'class="btn sw"',
       };
-      const row = (word: string) => {
+      const button = ([word, top]: [string, number]) => {
         const act = `press("test${word[0]}","${word}")`.replaceAll('"', "&quot;");
-        const button = `<button type="button" ${marks[word.at(-1)!] ?? 'class="btn"'} onclick="${act}">${word}</button>`;
-        return `<p style="height: 60px; margin: 0 0 0 ${left}px">${word && button}</p>`;
+        const look = `position: absolute; left: ${left}px; top: ${top}px; width: 70px; height: 32px; min-height: 0; padding: 0`;
+        return `<button type="button" ${marks[word.at(-1)!] ?? 'class="btn"'} style="${look}" onclick="${act}">${word}</button>`;
       };
-      (document.getElementById("m-screen") ?? document.getElementById("view")!).innerHTML = rows
-        .map(row)
-        .join("");
+      const host = document.getElementById("m-screen") ?? document.getElementById("view")!;
+      const all = Object.entries(buttons).map(button).join("");
+      host.innerHTML = `<div id="buttons" style="position: relative; height: ${height}px; overflow: hidden">${all}</div>`;
     },
-    [String(left), ...rows],
+    { left, buttons, height },
   );
 
 /** Lets time pass, and the panel look at its page. */
@@ -44,49 +49,170 @@ async function pass(page: Page, ms: number): Promise<void> {
 }
 
 interface Case {
-  readonly before: string[];
-  readonly after: string[];
-  /** Their own press on the first button brings the change about. */
-  readonly isOwn?: boolean;
-  /** How long ago the page changed when the press comes. */
-  readonly ago: number;
-  /** Which button it comes on, if not the first. */
+  readonly before: Buttons;
+  readonly after: Buttons;
+  /** What brings the change about, if it doesn't come by itself. A press is on what stands uppermost. */
+  readonly by?: "press" | "Back" | "typing" | "scrolling";
+  /** How long ago the page changed when the press comes; none when it changes while the finger is down. */
+  readonly ago?: number;
+  /** They see nothing happen, and press once more. */
+  readonly again?: boolean;
+  /** How far down they press. */
   readonly at?: number;
-  readonly presses?: string;
+  /** How much of the page is in sight. */
+  readonly height?: number;
+  /** What takes the press. */
+  readonly takes?: string;
 }
 
 const CASES: Record<string, Case> = {
-  "another one has moved up": { before: ["a", "b"], after: ["b"], ago: 500 },
-  "another one has moved up, and was seen": { before: ["a", "b"], after: ["b"], ago: 700, presses: "b" },
-  "it has come where nothing stood": { before: [""], after: ["a"], ago: 50, presses: "a" },
-  "it was drawn anew": { before: ["a"], after: ["a"], ago: 50, presses: "a" },
-  "it goes on to the next page of a list": { before: ["a"], after: ["b+"], ago: 50, presses: "b+" },
-  "it only shows something": { before: ["a"], after: ["b>"], ago: 50, presses: "b>" },
-  "it gives leave for good": { before: [""], after: ["a∞"], ago: 1100 },
-  "it gives leave for good, and has stood there": { before: [""], after: ["a∞"], ago: 1300, presses: "a∞" },
-  "their own press has put it in its place": { before: ["a"], after: ["b"], isOwn: true, ago: 1100 },
+  "another one has moved up": { before: { a: 0, b: 60 }, after: { b: 0 }, ago: 500 },
+  "another one has moved up, and was seen": {
+    before: { a: 0, b: 60 },
+    after: { b: 0 },
+    ago: 700,
+    takes: "b",
+  },
+  "all have moved up by one line": { before: { a: 22, b: 62 }, after: { a: 0, b: 40 }, ago: 400, at: 46 },
+  "leave for good has moved up by one line": {
+    before: { a: 22, "b∞": 62 },
+    after: { a: 0, "b∞": 40 },
+    ago: 400,
+    at: 46,
+  },
+  "it has come where nothing stood": { before: {}, after: { a: 0 }, ago: 50, takes: "a" },
+  "it was drawn anew": { before: { a: 0 }, after: { a: 0 }, ago: 50, takes: "a" },
+  "it has moved by a line, and the finger is still on it": {
+    before: { a: 0, b: 60 },
+    after: { a: 12, b: 72 },
+    ago: 50,
+    at: 20,
+    takes: "a",
+  },
+  "another one lay just beside": { before: { a: 0 }, after: { b: 34 }, ago: 50, at: 36 },
+  "another one was half in sight": { before: { a: 0 }, after: { b: 0 }, ago: 50, at: 5, height: 12 },
+  "it goes on to the next page of a list": { before: { a: 0 }, after: { "b+": 0 }, ago: 50, takes: "b+" },
+  "what never waits has just gone elsewhere": {
+    before: { "a+": 0 },
+    after: { b: 0, "a+": 90 },
+    ago: 50,
+    takes: "a+",
+  },
+  "it only shows something": { before: { a: 0 }, after: { "b>": 0 }, ago: 50, takes: "b>" },
+  "it gives leave for good": { before: {}, after: { "a∞": 0 }, ago: 1100 },
+  "it gives leave for good, and has stood there": { before: {}, after: { "a∞": 0 }, ago: 1300, takes: "a∞" },
+  "their own press has put it in its place": { before: { a: 0 }, after: { b: 0 }, by: "press", ago: 1100 },
   "their own press has put it there, and it was seen": {
-    before: ["a"],
-    after: ["b"],
-    isOwn: true,
+    before: { a: 0 },
+    after: { b: 0 },
+    by: "press",
     ago: 1300,
-    presses: "b",
+    takes: "b",
   },
   "their own press has brought it elsewhere": {
-    before: ["a", "", ""],
-    after: ["", "", "b"],
-    isOwn: true,
+    before: { a: 0, c: 90 },
+    after: { b: 90 },
+    by: "press",
     ago: 50,
-    presses: "b",
+    at: 100,
+    takes: "b",
+  },
+  "their own press has brought a switch where something else stood": {
+    before: { a: 0, c: 90 },
+    after: { "b~": 90 },
+    by: "press",
+    ago: 500,
+    at: 100,
+  },
+  "their own press has brought what destroys something": {
+    before: { a: 0 },
+    after: { a: 0, "b!": 90 },
+    by: "press",
+    ago: 500,
+    at: 100,
+  },
+  "their own press has brought what destroys something, and it was seen": {
+    before: { a: 0 },
+    after: { a: 0, "b!": 90 },
+    by: "press",
+    ago: 700,
+    at: 100,
+    takes: "b!",
   },
   "their own press has let the next one move up": {
-    before: ["a", "b", "b2"],
-    after: ["b", "b2"],
-    isOwn: true,
+    before: { a: 0, b: 60, c: 120 },
+    after: { b: 0, c: 60 },
+    by: "press",
     ago: 400,
-    at: 1,
+    at: 70,
   },
+  "they flip a switch back that has moved by it": {
+    before: { "a~": 0, b: 45 },
+    after: { "a~": 45, b: 90 },
+    by: "press",
+    ago: 400,
+    at: 55,
+    takes: "a~",
+  },
+  "what they type lets the next one come where they have pressed": {
+    before: { a: 0 },
+    after: { b: 0 },
+    by: "typing",
+    ago: 400,
+    takes: "b",
+  },
+  "they have scrolled it there": {
+    before: { a: 0, b: 60 },
+    after: { b: 0 },
+    by: "scrolling",
+    ago: 400,
+    takes: "b",
+  },
+  "Back has brought it": { before: { a: 0 }, after: { b: 0 }, by: "Back", ago: 50, takes: "b" },
+  "it comes while the finger is on another": { before: { a: 0, b: 60 }, after: { b: 0 } },
+  "it moves up while the finger is on another that stays": {
+    before: { a: 0, b: 60 },
+    after: { b: 0, a: 60 },
+  },
+  "a page comes while the finger is on a button": { before: { a: 0 }, after: { "b>": 0 } },
+  "the next one comes while they press once more, and they go on pressing": {
+    before: { a: 0, b: 60 },
+    after: { b: 0 },
+    by: "press",
+    again: true,
+  },
+  "it is drawn anew while the finger is on it": { before: { a: 0 }, after: { a: 0 }, takes: "a" },
 };
+
+/** Something may happen between its coming down and its leaving. */
+async function fingerOn(page: Page, touches: boolean) {
+  const glass = await page.context().newCDPSession(page);
+  const touch = (type: "touchStart" | "touchEnd", ...touchPoints: { x: number; y: number }[]) =>
+    glass.send("Input.dispatchTouchEvent", { type, touchPoints });
+  return {
+    async down(x: number, y: number): Promise<void> {
+      if (touches) return void (await touch("touchStart", { x, y }));
+      await page.mouse.move(x, y);
+      await page.mouse.down();
+    },
+    up: () => (touches ? touch("touchEnd") : page.mouse.up()),
+  };
+}
+
+const goBack = (page: Page): Promise<void> =>
+  page.evaluate(
+    () =>
+      new Promise((gone) => {
+        addEventListener("popstate", () => gone(), { once: true });
+        history.pushState(null, "");
+        history.back();
+      }),
+  );
+
+const scroll = (page: Page): Promise<void> =>
+  page.evaluate(() => {
+    for (const event of ["wheel", "scroll"]) dispatchEvent(new Event(event));
+  });
 
 /** Somebody presses, nothing seems to happen, and within a second they press there once more, and again. */
 async function pressImpatiently(page: Page, control: Locator, times = 2): Promise<void> {
@@ -116,32 +242,50 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       });
       const done: Record<string, string> = {};
       const wanted: Record<string, string> = {};
-      const press = async (at = 0) => {
-        const { x, y } = (await page.locator("p button").nth(at).boundingBox())!;
-        if (layout === phone) await page.touchscreen.tap(x + 10, y + 10);
-        else await page.mouse.click(x + 10, y + 10);
-      };
-      for (const [what, { before, after, isOwn, ago, at, presses = "" }] of Object.entries(CASES)) {
+      const finger = await fingerOn(page, layout === phone);
+      for (const [what, one] of Object.entries(CASES)) {
+        const { before, after, by, ago, again, at = 10, height, takes = "" } = one;
         const left = (Object.keys(done).length % 4) * 80;
-        await show(page, left);
+        await show(page, left, {});
+        const { x, y } = (await page.locator("#buttons").boundingBox())!;
+        const place = [x + left + 10, y + at] as const;
         await pass(page, 2000);
-        await show(page, left, ...before);
+        await show(page, left, before, height);
         await pass(page, 2000);
-        if (isOwn) await press();
-        // Whatever the clock says, two taps in a row are a double one.
-        if (isOwn && layout === phone) await page.waitForTimeout(400);
-        await show(page, left, ...after);
-        await pass(page, 200);
-        // A page may go on changing.
-        await page.evaluate(() => document.body.classList.toggle("changes"));
-        await pass(page, Math.max(0, ago - 200));
-        await page.evaluate(() => {
-          document.body.classList.toggle("changes");
-          Object.assign(globalThis, { pressed: [] });
-        });
-        await press(at);
+        await page.evaluate(() => Object.assign(globalThis, { pressed: [] }));
+        if (by === "press" || by === "typing") {
+          await finger.down(x + left + 10, y + 10);
+          await finger.up();
+          expect(await page.evaluate(() => pressed.splice(0).length), what).toBe(1);
+          // Whatever the clock says, two taps in a row are a double one.
+          if (at === 10) await page.waitForTimeout(600);
+        }
+        if (by === "typing") await page.keyboard.press("a");
+        if (by === "Back") await goBack(page);
+        if (by === "scrolling") await scroll(page);
+        if (ago === undefined) {
+          await finger.down(...place);
+          await show(page, left, after, height);
+          await finger.up();
+          await pass(page, 10);
+        } else {
+          await show(page, left, after, height);
+          await pass(page, Math.min(200, ago));
+          // A page may go on changing.
+          await page.evaluate(() => document.body.classList.toggle("changes"));
+          await pass(page, ago - Math.min(200, ago));
+          await page.evaluate(() => document.body.classList.toggle("changes"));
+          await finger.down(...place);
+          await finger.up();
+        }
+        if (again) {
+          await page.waitForTimeout(600);
+          await pass(page, 300);
+          await finger.down(...place);
+          await finger.up();
+        }
         done[what] = await page.evaluate(() => pressed.join());
-        wanted[what] = presses;
+        wanted[what] = takes;
       }
       expect(done).toEqual(wanted);
     });

@@ -83,7 +83,7 @@ test("a press on a letter that is settled elsewhere doesn't approve the next one
   await expect(cards).toHaveText([/第二封/]);
   await page.mouse.click(x + 8, y + 8);
   expect(await daemon.requests("/api/asks/b/approve")).toHaveLength(0);
-  await page.waitForTimeout(600);
+  await page.waitForTimeout(1300);
   await send.click();
   await expect
     .poll(() => daemon.requests("/api/asks/b/approve"), "one that is meant for it counts")

@@ -16,16 +16,25 @@ const DEEDS = ["onclick", "href", "onchange"];
 const deedOf = (control: Element | null | undefined): string | undefined =>
   DEEDS.map((name) => control?.getAttribute(name)).find(Boolean) ?? undefined;
 
-/** What asks for itself is told by the row that it stands in, or else by what stands around it. */
+/** Tells controls apart. Several in one row that ask for themselves have words of their own, and a field its name. */
 export function doesWhat(control: Element): string {
   const field = (control as HTMLLabelElement).control ?? control;
-  const name = field.id || field.getAttribute("aria-label");
-  // What stands around a field may change with it.
-  if (field.matches("input, select, textarea") && name) return `${deedOf(field)} ${name}`;
+  if (field.matches("input, select, textarea")) {
+    const { id, name, labels } = field as HTMLInputElement;
+    const word = id || field.getAttribute("aria-label") || name || labels?.[0]?.textContent;
+    return `${deedOf(field)} ${word}`;
+  }
   const deed = deedOf(control);
   if (deed && !ASKS_FOR_ITSELF.test(deed)) return deed;
-  const around = control.parentElement;
-  return `${deed} ${deedOf(around?.closest("[onclick], a[href]")) ?? around?.textContent}`;
+  const row = deedOf(control.parentElement?.closest("[onclick], a[href]"));
+  const own = Object.values((control as HTMLElement).dataset).join(" ");
+  return `${deed} ${row} ${own} ${control.getAttribute("aria-label") ?? control.textContent}`;
+}
+
+/** What does this by now. */
+export function findDoing(does: string | undefined): Element | undefined {
+  if (does === undefined) return undefined;
+  return [...document.querySelectorAll(CONTROLS)].find((one) => doesWhat(one) === does);
 }
 
 /** The element that a control is by now: drawn anew, it still does the same. Undefined when there is none any more. */

@@ -5,8 +5,24 @@
 import { controlAt, doesWhat } from "./controls";
 import { nothingHappens } from "./nothing-happens";
 
+/** How soon the second half comes, and how near: an iPhone counts each half as the first. */
+const SOON_MS = 300;
+const NEAR = 12;
+
+export const isNear = (a: MouseEvent, b: MouseEvent): boolean =>
+  Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) < NEAR;
+
 /** Also when nothing came of it: whoever goes on pressing means what stands there by now. */
 let pressed: Element | null = null;
+let last: MouseEvent | undefined;
+
+/** The keyboard, and the panel itself, click without counting. */
+function isSecondHalf(click: MouseEvent): boolean {
+  if (click.detail !== 1) return click.detail > 1;
+  const first = last;
+  last = click;
+  return !!first && click.timeStamp < first.timeStamp + SOON_MS && isNear(click, first);
+}
 
 addEventListener(
   "click",
@@ -14,7 +30,7 @@ addEventListener(
     const control = controlAt(event.target);
     const before = pressed;
     pressed = control;
-    if (event.detail < 2 || control?.matches("[data-again]")) return;
+    if (!isSecondHalf(event) || control?.matches("[data-again]")) return;
     const isSame =
       control === before ||
       (control && before?.isConnected === false && doesWhat(control) === doesWhat(before));

@@ -40,7 +40,7 @@ import { stopTurn } from "../chat/steps/panel";
 import { procHeadHTML, procVoiceTag } from "../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../chat/vozud/account-cards";
 import { STOP_PATIENCE_MS } from "../chat/vozud/stop";
-import { iconBtn } from "../core/buttons";
+import { iconBtn, opens } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api, isMissing, say } from "../core/daemon";
 import { deed, hasBecome, hasEnded, type Send } from "../core/deed";
@@ -183,7 +183,7 @@ function headHTML(view: GroupView): Markup {
     : local.vozud_on &&
       html`<span class="chip" title="我的分身在本群参与自动应答">${icon("bot")}分身在岗</span>`;
   return html`<header class="wx-convh">${face(groupKey(gid), name)}<h1 class="sess-ttl cut" data-no-i18n>${name || t("群")}</h1><span class="conv-note"><span>${members}人</span>${mine && html` · <span>我是群主</span>`}</span>${state}
-    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", groupKey(gid), name))}${iconBtn("more", "群设置", callUp("groupSettingsDrawer", gid))}</span></header>`;
+    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", groupKey(gid), name), opens)}${iconBtn("more", "群设置", callUp("groupSettingsDrawer", gid), opens)}</span></header>`;
 }
 
 function drawTitle({ name, members, left, left_reason, local }: GroupView): void {

@@ -218,7 +218,7 @@ function approveHTML(ask: Ask): Markup {
   const sends = !!(textOf(ask) || to || channel);
   const [yes, no] = sends ? ["发", "不发"] : ["批准", "否决"];
   const why = !!because && html`<p>${icon("shield")}因为：<span data-no-i18n>${because}</span></p>`;
-  const go = btn(yes, on.abSend(id), "main", undefined, /^(pay|settle)$/.test(channel) && forGood);
+  const go = btn(yes, on.abSend(id), "main", undefined, forGood);
   const buttons = edit
     ? html`${go}${btn("取消", on.abEdit(id, false), "quiet")}`
     : html`${go}${!!textOf(ask) && btn("改了再发", on.abEdit(id, true))}${btn(no, on.abDropAsk(id), "danger", undefined, pressed(drop))}`;
@@ -230,7 +230,7 @@ function approveHTML(ask: Ask): Markup {
   return html`${why}<div class="btns">${buttons}</div>${refusal}${ruleHTML(ask)}`;
 }
 
-/** It gives leave for all that comes, or it pays. */
+/** It gives leave, or it can't be taken back. */
 const forGood = html`data-for-good`;
 
 /** What has become a rule, or the way to make it one. */

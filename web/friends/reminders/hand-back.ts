@@ -39,7 +39,7 @@ function dmRevertOpen(button: HTMLElement): void {
   const { peer = "", mode = "" } = button.dataset;
   const rows = DM_REVERT_OPTS.map(
     ([value, label]) =>
-      html`<button type="button" class="acts" ${value === mode && html`aria-current="true"`} onclick="${on.dmRevertPick(peer, value)}">${label}${value === mode && icon("check")}</button>`,
+      html`<button type="button" ${value === mode && html`aria-current="true"`} onclick="${on.dmRevertPick(peer, value)}">${label}${value === mode && icon("check")}</button>`,
   );
   if (isMobileMode()) {
     mSheet(
