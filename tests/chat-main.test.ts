@@ -466,9 +466,12 @@ test("scrolling back loads earlier messages under a steady eye", async ({ page }
   await expect(messages(page).locator("#msg-__vozud__-4999")).toBeVisible();
   const first = messages(page).locator("#msg-__vozud__-4900");
   await first.scrollIntoViewIfNeeded();
-  await messages(page).evaluate((area) => area.scrollTo(0, 60));
   const place = () => first.evaluate((row) => Math.round(row.getBoundingClientRect().top));
-  const before = await place();
+  // From here on it loads them.
+  const before = await first.evaluate((row) => {
+    row.closest("#vozud-body")!.scrollTo(0, 60);
+    return Math.round(row.getBoundingClientRect().top);
+  });
   await expect(messages(page).locator("#msg-__vozud__-4800")).toHaveCount(1);
   await drawn(page);
   expect(Math.abs((await place()) - before)).toBeLessThan(3);

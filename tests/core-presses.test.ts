@@ -21,10 +21,15 @@ const show = (page: Page, left: number, buttons: Buttons, height = 400): Promise
         "!": 'class="btn danger"',
         ">": 'class="card"',
         "~": 'class="btn sw"',
+        "=": 'role="menuitem"',
+        "-": 'class="list-row-name acts"',
       };
       const button = ([word, top]: [string, number]) => {
         const act = `press("test${word[0]}","${word}")`.replaceAll('"', "&quot;");
-        const look = `position: absolute; left: ${left}px; top: ${top}px; width: 70px; height: 32px; min-height: 0; padding: 0`;
+        const isRow = word.endsWith("-");
+        const look = isRow
+          ? ""
+          : `position: absolute; left: ${left}px; top: ${top}px; width: 70px; height: 32px; min-height: 0; padding: 0`;
         return `<button type="button" ${marks[word.at(-1)!] ?? 'class="btn"'} style="${look}" onclick="${act}">${word}</button>`;
       };
       const host = document.getElementById("m-screen") ?? document.getElementById("view")!;
@@ -90,6 +95,7 @@ const CASES: Record<string, Case> = {
     takes: "a",
   },
   "another one lay just beside": { before: { a: 0 }, after: { b: 34 }, ago: 50, at: 36 },
+  "it was a row, which is pressed anywhere": { before: { "a-": 0 }, after: { b: 90 }, ago: 50, at: 100 },
   "another one was half in sight": { before: { a: 0 }, after: { b: 0 }, ago: 50, at: 5, height: 12 },
   "it goes on to the next page of a list": { before: { a: 0 }, after: { "b+": 0 }, ago: 50, takes: "b+" },
   "what never waits has just gone elsewhere": {
@@ -109,20 +115,28 @@ const CASES: Record<string, Case> = {
     ago: 1300,
     takes: "b",
   },
-  "their own press has brought it elsewhere": {
-    before: { a: 0, c: 90 },
+  "their own press has brought it where nothing stood": {
+    before: { a: 0 },
     after: { b: 90 },
     by: "press",
     ago: 50,
     at: 100,
     takes: "b",
   },
-  "their own press has brought a switch where something else stood": {
+  "their own press has brought it where something else stood": {
     before: { a: 0, c: 90 },
-    after: { "b~": 90 },
+    after: { b: 90 },
     by: "press",
     ago: 500,
     at: 100,
+  },
+  "their own press has opened a menu": {
+    before: { a: 0, c: 90 },
+    after: { "b=": 90 },
+    by: "press",
+    ago: 50,
+    at: 100,
+    takes: "b=",
   },
   "their own press has brought what destroys something": {
     before: { a: 0 },
@@ -168,7 +182,7 @@ const CASES: Record<string, Case> = {
     ago: 400,
     takes: "b",
   },
-  "Back has brought it": { before: { a: 0 }, after: { b: 0 }, by: "Back", ago: 50, takes: "b" },
+  "Back has brought it": { before: { a: 0 }, after: { b: 0 }, by: "Back", ago: 500 },
   "it comes while the finger is on another": { before: { a: 0, b: 60 }, after: { b: 0 } },
   "it moves up while the finger is on another that stays": {
     before: { a: 0, b: 60 },

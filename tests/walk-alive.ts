@@ -39,6 +39,12 @@ function answers({ x, y }: Place, target = document.elementFromPoint(x, y)): boo
 /** With every press, the panel looks where everything stands. Here is nothing. */
 const letItLook = (): boolean => answers({ x: -99, y: -99 }, document.documentElement);
 
+/** Two presses beside each other would be a double one. */
+const isHeld = (place: Place): boolean => {
+  letItLook();
+  return !answers(place);
+};
+
 /** The middle of its first line: between the lines of a link there is nothing. */
 function placeOf(control: Element): Place {
   const { left, top, width, height } = control.getClientRects()[0]!;
@@ -50,23 +56,24 @@ const isReached = (control: Element): boolean => {
   return hits(control, x, y);
 };
 
+const { now } = performance;
+/** The panel remembers when things came, so that its clock never goes back. */
+let ahead = 0;
+performance.now = () => now.call(performance) + ahead;
+
 /** Where no press is taken although the same has stood there for long, because the page has changed once more. */
 async function heldBack(places: readonly Place[]): Promise<readonly Place[]> {
-  const { now } = Date;
   let held = places;
   for (let i = 1; i <= TRIES && held.length > 0; i++) {
     letItLook();
-    Date.now = () => now() + i * LONG_ENOUGH_MS;
+    ahead += LONG_ENOUGH_MS;
     for (const tick of clocks.values()) tick();
     if (traffic.open > 0) await settle();
     // Where nothing changes any more, the panel lets every press through, whatever it remembers.
     for (let turn = 0; turn < 2; turn++) document.body.classList.toggle("goes-on");
     await null;
-    held = held.filter((place) => !answers(place));
+    held = held.filter(isHeld);
   }
-  Date.now = now;
-  // The panel remembers when the last press was, and that is now again.
-  letItLook();
   return held;
 }
 

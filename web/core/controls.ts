@@ -16,19 +16,27 @@ const DEEDS = ["onclick", "href", "onchange"];
 const deedOf = (control: Element | null | undefined): string | undefined =>
   DEEDS.map((name) => control?.getAttribute(name)).find(Boolean) ?? undefined;
 
-/** Tells controls apart. Several in one row that ask for themselves have words of their own, and a field its name. */
+/**
+ * Tells controls apart. Several in one row that ask for themselves have words of their own, and a field its name. Leave is
+ * given for what is written above the button.
+ */
 export function doesWhat(control: Element): string {
   const field = (control as HTMLLabelElement).control ?? control;
   if (field.matches("input, select, textarea")) {
     const { id, name, labels } = field as HTMLInputElement;
-    const word = id || field.getAttribute("aria-label") || name || labels?.[0]?.textContent;
-    return `${deedOf(field)} ${word}`;
+    // Outside of the page a field has no labels.
+    const label = control.closest("label") ?? labels?.[0];
+    return `${deedOf(field)} ${id || field.getAttribute("aria-label") || name || label?.textContent}`;
   }
   const deed = deedOf(control);
+  if (control.matches("[data-for-good]")) return `${deed} ${control.closest("[data-about]")?.textContent}`;
   if (deed && !ASKS_FOR_ITSELF.test(deed)) return deed;
-  const row = deedOf(control.parentElement?.closest("[onclick], a[href]"));
+  // The answers to questions have none, and are told apart by what is asked.
+  const around = deed
+    ? deedOf(control.parentElement?.closest("[onclick], a[href]"))
+    : control.closest("[aria-modal]")?.textContent;
   const own = Object.values((control as HTMLElement).dataset).join(" ");
-  return `${deed} ${row} ${own} ${control.getAttribute("aria-label") ?? control.textContent}`;
+  return `${deed} ${around} ${own} ${control.getAttribute("aria-label") ?? control.textContent}`;
 }
 
 /** What does this by now. */

@@ -6,7 +6,7 @@ import { controlAt, doesWhat } from "./controls";
 import { nothingHappens } from "./nothing-happens";
 
 /** How soon the second half comes, and how near: an iPhone counts each half as the first. */
-const SOON_MS = 300;
+const SOON_MS = 400;
 const NEAR = 12;
 
 export const isNear = (a: MouseEvent, b: MouseEvent): boolean =>

@@ -49,16 +49,16 @@ let lookedAt = 0;
 let willLook = false;
 
 /** When anything was last drawn. */
-export let drawnAt = Date.now();
+export let drawnAt = performance.now();
 
 let ownAt = 0;
 /** The owner does something: what changes at once changes by it. */
 export function ownersDoing(): void {
-  ownAt = Date.now();
+  ownAt = performance.now();
 }
 
 function changed(): void {
-  const at = Date.now();
+  const at = performance.now();
   const isByOwner = at < ownAt + AT_ONCE_MS;
   isOwn = isByOwner && (isOwn || changedAt === undefined);
   changedAt ??= at;
@@ -73,13 +73,13 @@ export function look(): void {
   changedAt = undefined;
   // Nobody sees what comes meanwhile.
   if (since === undefined || document.hidden) return;
-  lookedAt = Date.now();
+  lookedAt = performance.now();
   const seen: Seen = { controls: [], covers: [] };
   goThrough(document.body, wholeWindow(), seen);
   const moved = [...unlike(covers, seen.covers), ...unlike(seen.covers, covers)];
   const before = [...now, ...covered];
   const [lying, below]: [Lies[], Lies[]] = [[], []];
-  for (const [control, place] of seen.controls) {
+  for (const [control, place, own] of seen.controls) {
     const does = doesWhat(control);
     const isLike = (one: Lies) => one.does === does && isSame(one.place, place);
     const known = moved.some((one) => common(one, place)) ? undefined : before.find(isLike);
@@ -88,7 +88,7 @@ export function look(): void {
     else {
       const stood = now.find((one) => one.does === does && isStep(one.place, place));
       const lies = { does, place, since: stood?.since ?? since, isRow: control.matches(ROWS) };
-      (isOnTop(control, place) ? lying : below).push(stood && isSame(stood.place, place) ? stood : lies);
+      (isOnTop(control, own) ? lying : below).push(stood && isSame(stood.place, place) ? stood : lies);
     }
   }
   const recent = ended.filter(({ until }) => since < until + ON_ITS_WAY_MS);
@@ -96,10 +96,12 @@ export function look(): void {
   [now, covered, covers] = [lying, below, seen.covers];
 }
 
-const ROWS = "[data-ranks] :is(a[href], [onclick]):not([data-again])";
+/** They change places by themselves. */
+export const ROWS = "[data-ranks] :is(a[href], [onclick])";
 
 interface Seen {
-  readonly controls: [Element, DOMRect][];
+  /** Each with what takes its presses, and with its own part of that. */
+  readonly controls: [Element, DOMRect, DOMRect][];
   /** What may lie over others. */
   readonly covers: DOMRect[];
 }
@@ -111,14 +113,24 @@ function goThrough(parent: Element, sight: DOMRect, seen: Seen): void {
     const { display, position, overflowX, overflowY, zIndex } = getComputedStyle(element);
     // Browsers look through what is inert.
     if (display === "none" || element.matches("[inert]")) continue;
-    const place = common(box, position === "fixed" ? wholeWindow() : sight);
+    const window = position === "fixed" ? wholeWindow() : sight;
+    const place = common(box, window);
     if (!place && box.width > 0 && box.height > 0) continue;
-    if (place && element.matches(CONTROLS)) seen.controls.push([element, place]);
+    if (place && element.matches(CONTROLS)) {
+      const row = position === "static" ? rowOf(element) : undefined;
+      seen.controls.push([element, (row && common(row.getBoundingClientRect(), window)) ?? place, place]);
+    }
     if (place && position !== "static" && (position !== "relative" || zIndex !== "auto"))
       seen.covers.push(place);
     const clips = overflowX !== "visible" || overflowY !== "visible";
     if (!clips || place) goThrough(element, clips ? place! : sight, seen);
   }
+}
+
+/** The name of a row, or of a card, lies over all of it. */
+function rowOf(control: Element): Element | null | undefined {
+  const { position, inset } = getComputedStyle(control, "::after");
+  return position === "absolute" && inset === "0px" ? (control as HTMLElement).offsetParent : undefined;
 }
 
 function rowsIn(parent: Element, sight: DOMRect): Iterable<Element> {
@@ -176,17 +188,12 @@ function under(at: Point, all: readonly Lies[]): readonly Lies[] {
   return inner ? [inner] : all.filter(({ place }) => isAt(at, place, BESIDE));
 }
 
-/** It lay in one view, and lies elsewhere in the next one. */
-const hasMoved = (does: string, before: readonly Lies[], after: readonly Lies[]): boolean =>
-  before.some((one) => one.does === does && !after.includes(one)) &&
-  after.some((one) => one.does === does && !before.includes(one));
-
 interface Question {
   /** Since when it matters. */
   readonly since: number;
   /** Only rows of lists that change places by themselves. */
   readonly rows?: boolean;
-  /** Whether also what the owner's own press has taken away counts. */
+  /** Also what the owner's own press has taken away: its place may be where a slip is corrected. */
   readonly evenOwn?: boolean;
 }
 
@@ -202,15 +209,14 @@ export function layThere(
     const { all: before, until, isOwn } = ended[i]!;
     const still = under(at, wanted(after));
     const other = under(at, wanted(before)).find((one) => one.does !== does && !still.includes(one));
-    if (other) {
-      // What their own press brings is wanted, but not what has changed places with it.
-      const byItself = !isOwn || [other.does, does].some((one) => hasMoved(one, before, after));
-      return byItself || evenOwn ? { does: other.does, until } : undefined;
-    }
+    if (other) return isOwn && !evenOwn ? undefined : { does: other.does, until };
     after = before;
   }
   return undefined;
 }
+
+export const liesAt = (at: Point, does: string): boolean =>
+  now.some((one) => one.does === does && isAt(at, one.place));
 
 /** Since when something stands where it is pressed. What nobody has seen come has been there since the page was last drawn. */
 export const standsSince = (at: Point, does: string): number =>
@@ -218,7 +224,7 @@ export const standsSince = (at: Point, does: string): number =>
 
 function listen(): void {
   const drawn = () => {
-    drawnAt = Date.now();
+    drawnAt = performance.now();
     changed();
   };
   new MutationObserver(drawn).observe(document, {

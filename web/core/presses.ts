@@ -1,10 +1,10 @@
 // A press means what lay under the finger. The panel remembers how its page lay, from one change to the next (how-it-lay.ts). If
 // something else lay under the finger, or just beside it, since the hand set out (0.6 s ago at most), what has an effect takes no
-// press. A hand sets out after the last letter and the last scrolling. When nothing happens, that shows on the button and in the
-// console.
+// press. A hand sets out after the last letter and the last scrolling. Menus and composers are known by heart: there, what the
+// owner's own press has brought takes the next one at once. When nothing happens, that shows on the button and in the console.
 //
 //   data-again       never waits, and is also pressed where it lay until just now: paging, the way back, what stops the Vozud
-//   data-for-good    always waits until it was read: it gives leave, or it pays
+//   data-for-good    always waits until it was read: it gives leave, pays, or can't be taken back
 //   data-ranks       a list whose rows change places by themselves: the row that was aimed at opens
 
 import { controlAt, doesWhat, findDoing } from "./controls";
@@ -14,9 +14,11 @@ import {
   drawnAt,
   isAt,
   layThere,
+  liesAt,
   look,
   ON_ITS_WAY_MS,
   ownersDoing,
+  ROWS,
   standsSince,
 } from "./how-it-lay";
 import { nothingHappens } from "./nothing-happens";
@@ -25,11 +27,10 @@ import { nothingHappens } from "./nothing-happens";
 const ACTS =
   ":is(.btn, .icon-btn, .link-btn, .tool, .acts, .view-switch > *, [role^=menuitem], [type=checkbox], [type=radio]):not(a, [aria-expanded], [aria-haspopup], [data-leave])";
 const NEVER_WAITS = "[data-again], [data-leave], .stop";
-/** Nothing asks before, nor tells afterwards: a slip that is corrected at once mustn't end here. */
-const AT_ONCE = ".sw, .question-card .btn";
+/** It takes a press as soon as another one has brought it, wherever it comes. */
+const BY_HEART = "[role^=menuitem], .composer *, .mc *";
 /** What is pressed also where it lay until just now. */
-const RANKED = "[data-ranks] :is(a[href], [onclick])";
-const FOLLOWS = `${NEVER_WAITS}, ${RANKED}`;
+const FOLLOWS = `${NEVER_WAITS}, ${ROWS}`;
 
 /** How long somebody waits who sees nothing happen, and presses once more, or who reads what they pay. */
 const ONCE_MORE_MS = 1200;
@@ -43,7 +44,7 @@ let heldAt = 0;
 let busyAt = 0;
 let mouseMovedAt = 0;
 
-const setOutAt = (): number => Math.max(busyAt + AT_ONCE_MS, Date.now() - ON_ITS_WAY_MS);
+const setOutAt = (): number => Math.max(busyAt, performance.now() - ON_ITS_WAY_MS);
 
 /** A label and its field are one. */
 const isA = (control: Element, kind: string): boolean =>
@@ -52,7 +53,7 @@ const isA = (control: Element, kind: string): boolean =>
 /** From when on a press there counts. */
 function countsFrom(control: Element, does: string, press: MouseEvent): number {
   if (!isA(control, ACTS) || isA(control, NEVER_WAITS)) return 0;
-  const isSoon = last && Date.now() < last.at + ONCE_MORE_MS;
+  const isSoon = last && performance.now() < last.at + ONCE_MORE_MS;
   // What was pressed last can be pressed again, wherever it is by now.
   if (isSoon && does === last!.does) return 0;
   const since = standsSince(press, does);
@@ -62,7 +63,7 @@ function countsFrom(control: Element, does: string, press: MouseEvent): number {
   if (isA(control, ".danger")) from.push(since + ON_ITS_WAY_MS);
   if (isSoon && last!.at > busyAt && since >= last!.at && isNear(press, last!.press))
     from.push(since + ONCE_MORE_MS);
-  const other = layThere(press, does, { since: setOutAt(), evenOwn: isA(control, AT_ONCE) });
+  const other = layThere(press, does, { since: setOutAt(), evenOwn: !isA(control, BY_HEART) });
   if (other) from.push(other.until + ON_ITS_WAY_MS);
   return Math.max(...from);
 }
@@ -72,10 +73,11 @@ function goneElsewhere(control: Element | null, does: string, press: MouseEvent)
   if (control && isA(control, NEVER_WAITS)) return undefined;
   const stop = findDoing(layThere(press, does, { since: setOutAt() })?.does);
   if (stop?.matches(NEVER_WAITS)) return stop;
-  const row = control?.closest(RANKED);
+  const row = control?.closest(ROWS);
   if (!row) return undefined;
-  const rests = Date.now() > mouseMovedAt + ON_ITS_WAY_MS && (press as PointerEvent).pointerType === "mouse";
-  const since = rests ? Date.now() - SEEN_MS : setOutAt();
+  const rests =
+    performance.now() > mouseMovedAt + ON_ITS_WAY_MS && (press as PointerEvent).pointerType === "mouse";
+  const since = rests ? performance.now() - SEEN_MS : setOutAt();
   return findDoing(layThere(press, doesWhat(row), { since, rows: true })?.does);
 }
 
@@ -86,7 +88,7 @@ function ask(press: MouseEvent) {
   const does = control ? doesWhat(control) : "";
   const from = control ? countsFrom(control, does, press) : 0;
   const meant = goneElsewhere(control, does, press);
-  return { press, control, does, from, isHeld: Date.now() < from, meant };
+  return { press, control, does, from, isHeld: performance.now() < from, meant };
 }
 
 /** What the finger came down on. */
@@ -94,15 +96,16 @@ let down: ReturnType<typeof ask> | undefined;
 
 function begin(press: PointerEvent): void {
   down = ask(press);
-  if (isOnScrollBar(press)) scrollsAt = Date.now();
+  if (isOnScrollBar(press)) scrollsAt = performance.now();
   tellOff(press);
 }
 
 /** What the finger came down on, if it lies there still, drawn anew, or has gone elsewhere and is meant all the same. */
 function stillMeant({ press: began, does, isHeld }: ReturnType<typeof ask>, press: MouseEvent) {
+  look();
   const now = isNear(began, press) ? findDoing(does) : undefined;
-  const isThere = now && !isHeld && isAt(press, now.getBoundingClientRect());
-  return isThere || now?.matches(FOLLOWS) ? (now as HTMLElement) : undefined;
+  const isThere = !isHeld && liesAt(press, does);
+  return isThere || now?.matches(FOLLOWS) ? (now as HTMLElement | undefined) : undefined;
 }
 
 /** A browser makes no click of it if what the mouse came down on has gone meanwhile. */
@@ -128,13 +131,15 @@ function end(press: MouseEvent): void {
   const asked = came && (isSame || came.meant) ? came : ask(press);
   const meant = asked.meant ?? (hasGone ? stillMeant(came, press) : undefined);
   if (!meant && !asked.isHeld && !(hasGone && control)) {
-    last = { at: Date.now(), press, does: control ? doesWhat(control) : "" };
+    // What has changed before isn't their doing.
+    look();
+    last = { at: performance.now(), press, does: control ? doesWhat(control) : "" };
     return ownersDoing();
   }
   press.preventDefault();
   press.stopImmediatePropagation();
   if (meant) return (meant as HTMLElement).click();
-  heldAt = Date.now();
+  heldAt = performance.now();
   nothingHappens("it has only just come here", control);
   show(control!, Math.max(asked.from - heldAt, ON_ITS_WAY_MS));
 }
@@ -160,7 +165,10 @@ function isOnScrollBar({ target, offsetX, offsetY }: PointerEvent): boolean {
 }
 
 function type(): void {
-  busyAt = Date.now();
+  const busy = () => (busyAt = performance.now());
+  busy();
+  // They see what comes of it with the next frame.
+  requestAnimationFrame(() => setTimeout(busy));
   ownersDoing();
 }
 
@@ -169,7 +177,7 @@ let scrollsAt = 0;
 let scrolledAt = 0;
 
 function scroll(): void {
-  const now = Date.now();
+  const now = performance.now();
   // A page that is thrown goes on by itself for a while. One that follows what is being written moves when that is drawn.
   const goesOn = now < busyAt + AT_ONCE_MS && drawnAt <= scrolledAt;
   scrolledAt = now;
@@ -187,11 +195,11 @@ function listen(): void {
   // Of a switch or a choice it is no more than an event.
   addEventListener("input", (event) => event instanceof InputEvent && type(), passive);
   for (const moving of ["wheel", "touchmove"])
-    addEventListener(moving, () => (scrollsAt = Date.now()), passive);
+    addEventListener(moving, () => (scrollsAt = performance.now()), passive);
   addEventListener("scroll", scroll, passive);
-  for (const doing of ["popstate", "contextmenu"]) addEventListener(doing, ownersDoing, true);
+  addEventListener("contextmenu", ownersDoing, passive);
   const move = ({ movementX, movementY }: PointerEvent) => {
-    if (movementX || movementY) mouseMovedAt = Date.now();
+    if (movementX || movementY) mouseMovedAt = performance.now();
   };
   addEventListener("pointermove", move, passive);
 }

@@ -49,8 +49,6 @@ const readAsks = async (id: string): Promise<readonly Ask[]> =>
     (ask) => matterOfAsk(ask) === id,
   );
 
-const idsOf = (asks: readonly Ask[] = []): string => asks.map(({ id }) => id).join();
-
 const beside = <T>(reading: Promise<T>): Promise<Beside<T>> =>
   reading.then(
     (value) => ({ value }),
@@ -159,10 +157,10 @@ function openReading(host: HTMLElement, phone: boolean) {
   whileSeen(MATTER_MS, async () => {
     const { cur, asks } = matters;
     if (!cur) return;
-    const before = [contentOf(cur), idsOf(asks.value)];
+    const before = [contentOf(cur), JSON.stringify(asks.value ?? [])];
     const now = await Promise.all([
       matterGet(cur.id).then(contentOf, (why) => (isMissing(why) ? "" : before[0])),
-      readAsks(cur.id).then(idsOf, () => before[1]),
+      readAsks(cur.id).then(JSON.stringify, () => before[1]),
     ]);
     if (alive() && matters.cur === cur && now.some((part, i) => part !== before[i])) await matterReload();
   });

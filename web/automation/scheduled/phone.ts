@@ -132,7 +132,7 @@ function detailHTML(task: CronTask, runs: readonly CronRun[]): Markup {
 async function mCronDelete(id: string, name: string): Promise<void> {
   const sheet = document.querySelector(".m-cron-sheet");
   const text = html`<span>删掉「</span><span data-no-i18n>${name}</span><span>」和它的运行记录？正在跑的话会先停下，分身留的笔记会保留。</span>`;
-  if (!(await mConfirm("删除定时任务", text))) return;
+  if (!(await mConfirm("删除定时任务", text, { danger: true }))) return;
   if ((await deleteTask(id, false)) && sheet?.isConnected) mCloseSheet();
 }
 

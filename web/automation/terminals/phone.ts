@@ -129,7 +129,8 @@ function mAgentNewIn(cwd: string): Promise<void> {
 }
 
 async function mAgentEnd(id: string): Promise<void> {
-  const sure = await mConfirm("结束会话", "结束这个运行中的会话？记录已自动保存，可日后续聊。");
+  const question = "结束这个运行中的会话？记录已自动保存，可日后续聊。";
+  const sure = await mConfirm("结束会话", question, { danger: true });
   if (!sure) return;
   await endSession(id);
   await reread();
