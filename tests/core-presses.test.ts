@@ -383,6 +383,19 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
 test.describe("on the phone", () => {
   test.use(phone);
 
+  test("a double tap opens a sheet and leaves it open, also where each half counts as the first", async ({
+    page,
+  }) => {
+    await page.goto("/#/me");
+    const owner = page.getByRole("button", { name: "阿澄" });
+    await owner.waitFor();
+    await pressHastily(page);
+    const { x, y } = (await owner.boundingBox())!;
+    for (let half = 0; half < 2; half++) await page.mouse.click(x + 9, y + 9);
+    await page.waitForTimeout(500);
+    await expect(page.locator(".m-sheet")).toBeVisible();
+  });
+
   test("a whole word that was put in at once can be sent at once", async ({ page }) => {
     await page.goto("/#/chat/__vozud__");
     const field = page.locator("#m-screen textarea[data-draft-key]");

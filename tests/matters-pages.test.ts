@@ -90,6 +90,28 @@ test("a press on a letter that is settled elsewhere doesn't approve the next one
     .toHaveLength(1);
 });
 
+test("a sum that has changed shows, and isn't approved before it was read", async ({ page, daemon }) => {
+  const ask = (sum: string) =>
+    daemon.play("matters.ask", {
+      ask: { id: "a", matter_id: "m9", reply: "approve", to: "装修队", body: sum },
+    });
+  await ask("付 500 元");
+  await page.goto("/#/matters/m9");
+  const card = detail(page).locator(".question-card");
+  await expect(card).toContainText("500 元");
+  await pressHastily(page);
+  const send = card.getByRole("button", { name: "发", exact: true });
+  await page.waitForTimeout(1300);
+  await daemon.play("matters.close", { id: "a" });
+  await ask("付 50,000 元");
+  await expect(card).toContainText("50,000 元");
+  await send.click();
+  expect(await daemon.requests("/api/asks/a/approve")).toHaveLength(0);
+  await page.waitForTimeout(1300);
+  await send.click();
+  await expect.poll(() => daemon.requests("/api/asks/a/approve")).toHaveLength(1);
+});
+
 test("a question that was answered on another device is over here as well", async ({
   page,
   daemon,

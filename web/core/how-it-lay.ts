@@ -113,12 +113,12 @@ function goThrough(parent: Element, sight: DOMRect, seen: Seen): void {
     const { display, position, overflowX, overflowY, zIndex } = getComputedStyle(element);
     // Browsers look through what is inert.
     if (display === "none" || element.matches("[inert]")) continue;
-    const window = position === "fixed" ? wholeWindow() : sight;
-    const place = common(box, window);
+    const around = position === "fixed" ? wholeWindow() : sight;
+    const place = common(box, around);
     if (!place && box.width > 0 && box.height > 0) continue;
     if (place && element.matches(CONTROLS)) {
       const row = position === "static" ? rowOf(element) : undefined;
-      seen.controls.push([element, (row && common(row.getBoundingClientRect(), window)) ?? place, place]);
+      seen.controls.push([element, (row && common(row.getBoundingClientRect(), around)) ?? place, place]);
     }
     if (place && position !== "static" && (position !== "relative" || zIndex !== "auto"))
       seen.covers.push(place);
