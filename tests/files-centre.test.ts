@@ -78,7 +78,8 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await fill(daemon, folders);
       await page.goto("/#/data");
       const opened = page.getByText("第 1500 箱", { exact: true });
-      await opened.scrollIntoViewIfNeeded();
+      // Rows get their true heights as they come into sight; this waits until it stands still.
+      await opened.click({ trial: true });
       const stood = (await opened.boundingBox())!.y;
       await opened.click();
       await expect(crumbs(page)).toContainText("第 1500 箱");
