@@ -220,10 +220,11 @@ test.describe("with thousands of changes", () => {
     await rows.last().scrollIntoViewIfNeeded();
     await expect(rows.nth(filled * 10)).toBeAttached();
 
+    await expect(list(page)).not.toContainText("加载中…");
+    const before = (await asked()) + 1;
     await daemon.overrule({ path: "/api/wiki/updates*", held: true });
     await list(page).evaluate((area) => area.scrollTo(0, area.scrollHeight));
-    await expect(list(page)).toContainText("加载中…");
-    const before = await asked();
+    await expect.poll(asked).toBe(before);
     await page.getByRole("button", { name: "目录" }).click();
     await daemon.clear();
     await expect(list(page)).not.toContainText("加载中…");
