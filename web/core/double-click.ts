@@ -13,7 +13,7 @@ export const isNear = (a: MouseEvent, b: MouseEvent): boolean =>
   Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) < NEAR;
 
 /** Also when nothing came of it: whoever goes on pressing means what stands there by now. */
-let pressed: Element | null = null;
+let pressed: { readonly control: Element | null; readonly does: string } | undefined;
 let last: MouseEvent | undefined;
 
 /** The keyboard, and the panel itself, click without counting. */
@@ -29,11 +29,12 @@ addEventListener(
   (event) => {
     const control = controlAt(event.target);
     const before = pressed;
-    pressed = control;
+    // Once it is gone, a label doesn't know its field any more.
+    const does = control ? doesWhat(control) : "";
+    pressed = { control, does };
     if (!isSecondHalf(event) || control?.matches("[data-again]")) return;
-    const isSame =
-      control === before ||
-      (control && before?.isConnected === false && doesWhat(control) === doesWhat(before));
+    const isDrawnAnew = before?.control?.isConnected === false && does === before.does;
+    const isSame = control === before?.control || isDrawnAnew;
     if (isSame && !control?.matches("[aria-expanded], summary")) return;
     event.preventDefault();
     event.stopImmediatePropagation();
