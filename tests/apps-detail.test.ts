@@ -133,7 +133,8 @@ test("only the page of a running app asks again, and only once at a time", async
   for (const name of ["周末回顾", "晨间整理", "周末回顾"]) await tab(page, name).click();
   const before = await asked();
   await page.clock.runFor(3500);
-  expect(await asked()).toBe(before + 1);
+  // While an answer is still out, it leaves out a turn.
+  await expect.poll(asked).toBe(before + 1);
 
   await page.getByRole("link", { name: "返回应用" }).click();
   const left = await asked();
