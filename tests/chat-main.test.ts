@@ -467,12 +467,10 @@ test("scrolling back loads earlier messages under a steady eye", async ({ page }
   const first = messages(page).locator("#msg-__vozud__-4900");
   await first.scrollIntoViewIfNeeded();
   const place = () => first.evaluate((row) => Math.round(row.getBoundingClientRect().top));
-  // What comes into sight is laid out with the next frame.
-  const before = await first.evaluate(async (row) => {
-    row.closest("#vozud-body")!.scrollTo(0, 60);
-    for (let i = 0; i < 2; i++) await new Promise(requestAnimationFrame);
-    return Math.round(row.getBoundingClientRect().top);
-  });
+  await messages(page).evaluate((area) => area.scrollTo(0, 60));
+  // What comes into sight is laid out with the next frames.
+  await drawn(page);
+  const before = await place();
   await expect(messages(page).locator("#msg-__vozud__-4800")).toHaveCount(1);
   await drawn(page);
   expect(Math.abs((await place()) - before)).toBeLessThan(3);
