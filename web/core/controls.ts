@@ -29,7 +29,8 @@ export function doesWhat(control: Element): string {
     return `${deedOf(field)} ${id || field.getAttribute("aria-label") || name || label?.textContent}`;
   }
   const deed = deedOf(control);
-  if (control.matches("[data-for-good]")) return `${deed} ${control.closest("[data-about]")?.textContent}`;
+  const card = control.matches("[data-for-good]") && control.closest("[data-about]");
+  if (card) return `${deed} ${card.textContent}`;
   if (deed && !ASKS_FOR_ITSELF.test(deed)) return deed;
   // The answers to questions have none, and are told apart by what is asked.
   const around = deed
