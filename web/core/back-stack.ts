@@ -56,10 +56,19 @@ function recordAddress({ oldURL }: HashChangeEvent): void {
 
 /** The page stays and only its address changes: a step back still leads away from it. */
 export function renamePage(address: string): void {
-  const { href } = new URL(address, location.href);
-  // What lies over the page goes on counting (surfaces/layers.ts).
-  const { state } = history;
-  history.replaceState(state?.at === location.href ? { ...state, at: href } : state, "", href);
+  const { href } = location;
+  // What lies over the page steps back as it closes (surfaces/layers.ts), and only the entry below has the page's name.
+  if (history.state?.layers && history.state.at === href) {
+    addEventListener("popstate", () => location.href === href && renamePage(address), { once: true });
+    return;
+  }
+  try {
+    history.replaceState(null, "", address);
+  } catch {
+    // Browsers refuse when there were too many of late.
+    location.hash = address;
+    return;
+  }
   setShownAddress();
   _mNav = mNavNext(_mNav, currentAddress(), false, true);
   storedStack.set(_mNav);

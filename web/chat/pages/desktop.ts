@@ -3,7 +3,7 @@
 
 import { addressQuery, currentAddress, safeDecode } from "../../core/address";
 import { onceEach } from "../../core/asking";
-import { isStepBack, mGo } from "../../core/back-stack";
+import { mGo, renamePage } from "../../core/back-stack";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
@@ -13,6 +13,7 @@ import { $view, onPageEnd, onReread, pageEvery } from "../../core/page";
 import { pageFrame } from "../../core/pages";
 import { replacePage } from "../../core/surfaces/layers";
 import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
+import { vozudOrganizationID } from "../conversation/paging";
 import { isOpen } from "../conversation/view";
 import { a2aRenderList } from "../list/column";
 import { chatLiveStop } from "../message/stream";
@@ -22,7 +23,7 @@ import { agentOf, chatDraftKey, groupOf, isFriend, sessParseId } from "../people
 import { sessRenderList } from "../sidebar/sidebar";
 import { landTypeAhead, takeWords } from "../sidebar/type-ahead";
 import { chat, VOZUD } from "../state";
-import { keepTo, readConversation } from "../vozud/read";
+import { conversationKept, keepTo, readConversation } from "../vozud/read";
 import { a2aRenderVozudConv } from "./desktop-vozud";
 import { onLists, pollLists, readLists } from "./lists";
 
@@ -31,8 +32,6 @@ const POLL_MS = 5000;
 let frame: Element | null = null;
 /** The conversation in the main pane. */
 let open = "";
-/** By address, the conversation that was open when it was left: a step back leads there. */
-const leftOpen = new Map<string, string>();
 
 /** What the column shows. */
 const PARTS = ["network", "people", "groups", "agents"] as const;
@@ -40,10 +39,7 @@ const PARTS = ["network", "people", "groups", "agents"] as const;
 /** Draws the page for the current view; actions that change much call it to load the page again. */
 export async function viewFriends(): Promise<void> {
   const fresh = !frame?.isConnected;
-  if (fresh) {
-    if (isStepBack()) chat._a2aPeer = leftOpen.get(currentAddress()) ?? chat._a2aPeer;
-    buildFrame();
-  }
+  if (fresh) buildFrame();
   if (chat._a2aView === "agent") return showTerminals();
   a2aRenderList();
   if (chat._a2aView === "chat") {
@@ -87,9 +83,7 @@ function buildFrame(): void {
   );
   frame = $view().firstElementChild;
   open = "";
-  const address = currentAddress();
   onPageEnd(() => {
-    if (open) leftOpen.set(address, open);
     frame = null;
     leaveOpen();
   });
@@ -119,11 +113,23 @@ function refreshOpen(): Promise<void> | undefined {
   return chat._a2aView === "chat" && reachable ? untilLeft(drawConversation(key, true)) : undefined;
 }
 
-/** Opens a conversation: the owner's own, a friend's, a group's or a named agent's. */
+const addressOf = (key: string) => (key === VOZUD ? "#/chat" : `#/chat/${encodeURIComponent(key)}`);
+
+/** Whose conversation the address opens. */
+function named(): string {
+  const [, page, key] = currentAddress().split("?")[0]!.split("/");
+  return (page === "chat" && key && safeDecode(key)) || VOZUD;
+}
+
+/**
+ * Opens a conversation: the owner's own, a friend's, a group's or a named agent's. The address always names the one that is
+ * open, so that a link to any other leads there.
+ */
 export async function a2aOpenConv(key: string): Promise<void> {
   if (isMobileMode()) return mGo(`#/chat/${encodeURIComponent(key)}`);
   byName.chClose?.();
   if (opensByAddress(key)) return;
+  if (named() !== key) renamePage(addressOf(key));
   chat._a2aPeer = open = key;
   leaveOpen();
   if (key === VOZUD) keepTo();
@@ -145,7 +151,6 @@ export async function a2aOpenConv(key: string): Promise<void> {
  * another page meanwhile stays there.
  */
 export function conversationEnded(key: string, isHere: boolean): void {
-  for (const [address, left] of leftOpen) if (left === key) leftOpen.delete(address);
   if (chat._a2aPeer === key) chat._a2aPeer = VOZUD;
   if (!isHere) return;
   if (currentAddress() === "#/chat") viewFriends();
@@ -170,7 +175,10 @@ export const conversationGone = onceEach(async (key: string, name: string): Prom
 /** Where the conversation that opens keeps its drafts, as far as anybody knows before it is read. */
 function draftKeyIn(key: string): string {
   const current = chat._sessList.find((session) => session.current && session.agent === key);
-  return chatDraftKey(key, current && sessParseId(current.id)?.conv);
+  const conv = current && sessParseId(current.id)?.conv;
+  if (key !== VOZUD) return chatDraftKey(key, conv);
+  const organization = vozudOrganizationID();
+  return chatDraftKey(VOZUD, organization ? `org:${organization}` : conversationKept() || conv);
 }
 
 /**
@@ -179,16 +187,14 @@ function draftKeyIn(key: string): string {
  * Either way the router draws the page, and this returns true.
  */
 function opensByAddress(key: string): boolean {
-  const address = `#/chat/${encodeURIComponent(key)}`;
   if (chat._a2aView !== "chat" || !frame?.isConnected) {
-    location.hash = address;
+    location.hash = addressOf(key);
     return true;
   }
-  const [, page, shown] = currentAddress().split("?")[0]!.split("/");
   const query = addressQuery();
   const deep = ["message", "conv", "decisions", "org_id"].some((name) => query.has(name));
-  if (page !== "chat" || !deep || safeDecode(shown || VOZUD) === key) return false;
-  location.replace(address);
+  if (!deep || named() === key) return false;
+  location.replace(addressOf(key));
   return true;
 }
 

@@ -196,13 +196,7 @@ function chGo(id: string): void {
   if (!_ch || !id) return;
   const { peer } = _ch;
   chat._flashMsgId = id;
-  const address = `#/chat/${encodeURIComponent(peer)}?message=${encodeURIComponent(id)}`;
-  try {
-    renamePage(address);
-  } catch {
-    // Browsers refuse when there were too many of late.
-    location.hash = address;
-  }
+  renamePage(`#/chat/${encodeURIComponent(peer)}?message=${encodeURIComponent(id)}`);
   a2aOpenConv(peer);
 }
 
