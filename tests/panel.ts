@@ -51,7 +51,6 @@ export const test = base.extend<Fixtures>({
   },
 
   page: async ({ page, errors }, use) => {
-    await page.context().addInitScript(knowsThePage);
     const back = page.goBack.bind(page);
     page.goBack = async (options) => {
       await historyFollowed(page);
@@ -63,41 +62,6 @@ export const test = base.extend<Fixtures>({
     expect(errors, "errors in the console").toEqual([]);
   },
 });
-
-/**
- * Tests press faster than anybody sees what has changed, and the panel holds such presses back (web/core/presses.ts). So whatever
- * is pressed here counts as known, but for the second half of a double click. `pressHastily` is for tests of just that.
- */
-export function knowsThePage(): void {
-  const known = new Set<Element>();
-  const forget = () => {
-    for (const control of known) control.removeAttribute("data-again");
-    known.clear();
-  };
-  const look = ({ target }: Event) => {
-    const control = (target as Element).closest("a, button, label, input");
-    const row = (target as Element).closest("[data-ranks] [onclick]");
-    for (const one of [control, row, (control as HTMLLabelElement | null)?.control])
-      if (one && !one.matches("[data-again]")) {
-        one.setAttribute("data-again", "");
-        known.add(one);
-      }
-  };
-  addEventListener("pointerdown", look, true);
-  addEventListener("click", ({ detail }) => (detail > 1 ? forget() : setTimeout(forget)), true);
-  addEventListener("hasty", () => removeEventListener("pointerdown", look, true));
-}
-
-/** From now on, presses on this page come from a hand that was on its way. */
-export const pressHastily = (page: Page): Promise<unknown> =>
-  page.evaluate(() => dispatchEvent(new Event("hasty")));
-
-/** What holds for good takes no press until it has stood there for a moment, and is gone once it was pressed. */
-export const pressForGood = (button: Locator): Promise<void> =>
-  expect(async () => {
-    await button.click();
-    await expect(button).toHaveCount(0, { timeout: 500 });
-  }).toPass();
 
 /** Presses where something stands, whatever comes there just then. */
 export async function pressAt(page: Page, control: Locator): Promise<void> {

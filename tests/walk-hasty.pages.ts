@@ -57,11 +57,8 @@ async function noteDown(): Promise<void> {
   toast("已记下");
 }
 
-const sendFrom = (_since: number) => send();
-
 const on = expose({
   send,
-  sendFrom,
   wellSent,
   openLoose,
   openSafe,
@@ -84,13 +81,14 @@ async function viewPretending(): Promise<void> {
   draw(body, answer ? days : html`<p>还没有日记</p>`);
 }
 
+const forGood = btn("寄出", on.send(), "main", undefined, "data-for-good");
+
 /** Draws itself anew with every second. */
-const clock = (toHTML: (now: number) => Markup) => () => {
-  const body = openPage({ title: "日记" });
-  const tick = () => draw(body, toHTML(Date.now()));
-  tick();
-  pageEvery(1000, tick);
-};
+function tick(clock: HTMLElement, beside?: Markup): void {
+  const paint = () => draw(clock, html`${Date.now()}${beside}`);
+  paint();
+  pageEvery(1000, paint);
+}
 
 const diary = (act: ReturnType<typeof on.boast>) => () =>
   draw(openPage({ title: "日记" }), html`<input aria-label="今天">${btn("记下", act)}`);
@@ -118,15 +116,12 @@ boot(
         () => days,
       ),
     ),
-    // Each second brings another button.
-    page(
-      "restless",
-      clock((now) => btn("寄出", on.sendFrom(now))),
-    ),
-    page(
-      "ticking",
-      clock((now) => html`<p>${now}</p>${btn("寄出", on.send())}`),
-    ),
+    page("restless", () => tick(openPage({ title: "日记" }), forGood)),
+    page("ticking", () => {
+      const body = openPage({ title: "日记" });
+      draw(body, html`<p></p>${forGood}`);
+      tick(body.querySelector("p")!);
+    }),
     ...routes,
   ],
   rail,

@@ -62,7 +62,7 @@ export const controlsIn = (surface: Element): Element[] =>
   [...surface.querySelectorAll(CONTROLS)].filter(
     (control) =>
       isShown(control) &&
-      !control.matches(":disabled, [aria-disabled=true], [inert] *") &&
+      !control.matches(":disabled, [role=group][aria-disabled=true], [inert] *") &&
       wordOn(control) !== "取消" &&
       // Pressing it presses the row that it is in.
       (callsOf(control) !== "" || !control.parentElement!.closest("[onclick]")),
@@ -206,11 +206,22 @@ export function sameAt({ x, y }: Place, control: Element): Element | undefined {
   return now && callsOf(now) === callsOf(control) && wordOn(now) === wordOn(control) ? now : undefined;
 }
 
+const MOMENT_MS = 600;
+const { now } = performance;
+let ahead = 0;
+performance.now = () => now.call(performance) + ahead;
+
+/** Time passes, so that what holds for good takes a press as well (web/core/presses.ts). */
+export function readAll(): void {
+  ahead += MOMENT_MS;
+}
+
 const FOCUSABLE = "a[href], button, input, select, textarea, summary, [tabindex]";
 
 /** A click as a mouse or a finger makes it; `count` is 2 for the second half of a double click. */
 export function click(target: Element, { x, y }: Place, count = 1): void {
   isTouched = true;
+  if (count === 1) readAll();
   const event = { bubbles: true, cancelable: true, composed: true, view: window, clientX: x, clientY: y };
   const mouse = { ...event, detail: count };
   const pointer = { ...event, pointerId: 1, isPrimary: true };

@@ -1,6 +1,7 @@
 // When the same is asked or done several times: only the latest answer counts, a second call joins the first, and of what is
 // set the last word holds.
 
+import { PATIENCE_MS } from "./by-name";
 import { nothingHappens } from "./nothing-happens";
 
 /**
@@ -17,6 +18,15 @@ export function latest(): () => () => boolean {
     const mine = ++turn;
     return () => mine === turn;
   };
+}
+
+/** Scripts may get no answer, as anything else may. Nobody waits for them for ever, though they may still come. */
+export function inTime<T>(loading: Promise<T>): Promise<T> {
+  let timer: ReturnType<typeof setTimeout>;
+  const tooLate = new Promise<never>((_, fail) => {
+    timer = setTimeout(() => fail(new DOMException("", "TimeoutError")), PATIENCE_MS);
+  });
+  return Promise.race([loading, tooLate]).finally(() => clearTimeout(timer));
 }
 
 /** While the action is under way, another call joins it instead of beginning a second one. */

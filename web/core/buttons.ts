@@ -44,9 +44,6 @@ export function cross(act?: Markup, look = "icon-btn", more?: Part): Markup {
 }
 export const leaves = html`data-leave`;
 
-/** An icon doesn't tell that pressing it changes nothing yet. */
-export const opens = html`aria-haspopup="dialog"`;
-
 /** Something that acts, with a look of its own; without an act it is only shown. `more` are further attributes. */
 export function pressable(act: Act | undefined, look: string, content: Part, more?: Part): Markup {
   if (act === undefined) return html`<span class="${look}" ${more}>${content}</span>`;

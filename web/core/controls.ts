@@ -16,10 +16,7 @@ const DEEDS = ["onclick", "href", "onchange"];
 const deedOf = (control: Element | null | undefined): string | undefined =>
   DEEDS.map((name) => control?.getAttribute(name)).find(Boolean) ?? undefined;
 
-/**
- * Tells controls apart. Several in one row that ask for themselves have words of their own, and a field its name. Leave is
- * given for what is written above the button.
- */
+/** Tells controls apart. Several in one row that ask for themselves have words of their own, and a field its name. */
 export function doesWhat(control: Element): string {
   const field = (control as HTMLLabelElement).control ?? control;
   if (field.matches("input, select, textarea")) {
@@ -29,21 +26,10 @@ export function doesWhat(control: Element): string {
     return `${deedOf(field)} ${id || field.getAttribute("aria-label") || name || label?.textContent}`;
   }
   const deed = deedOf(control);
-  const card = control.matches("[data-for-good]") && control.closest("[data-about]");
-  if (card) return `${deed} ${card.textContent}`;
   if (deed && !ASKS_FOR_ITSELF.test(deed)) return deed;
-  // The answers to questions have none, and are told apart by what is asked.
-  const around = deed
-    ? deedOf(control.parentElement?.closest("[onclick], a[href]"))
-    : control.closest("[aria-modal]")?.textContent;
+  const row = deedOf(control.parentElement?.closest("[onclick], a[href]"));
   const own = Object.values((control as HTMLElement).dataset).join(" ");
-  return `${deed} ${around} ${own} ${control.getAttribute("aria-label") ?? control.textContent}`;
-}
-
-/** What does this by now. */
-export function findDoing(does: string | undefined): Element | undefined {
-  if (does === undefined) return undefined;
-  return [...document.querySelectorAll(CONTROLS)].find((one) => doesWhat(one) === does);
+  return `${deed} ${row} ${own} ${control.getAttribute("aria-label") ?? control.textContent}`;
 }
 
 /** The element that a control is by now: drawn anew, it still does the same. Undefined when there is none any more. */

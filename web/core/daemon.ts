@@ -34,6 +34,8 @@ const TUNNEL_OFFLINE_HEADER = "X-Quazel-Tunnel";
 const TUNNEL_OFFLINE_TEXT = "你的电脑当前离线，连上后自动恢复";
 const TUNNEL_PROBE_FIRST = 1000;
 const TUNNEL_PROBE_MAX = 60000;
+/** A probe on a connection that has died unnoticed would be the last one. */
+const PROBE_MS = 10_000;
 
 let _tunnelOffline = false;
 
@@ -308,7 +310,8 @@ export async function untilBack(firstMs = 0): Promise<void> {
   for (let ms = firstMs; ; ms = Math.min(Math.max(ms * 2, TUNNEL_PROBE_FIRST), TUNNEL_PROBE_MAX)) {
     await new Promise((over) => setTimeout(over, ms));
     // Straight to the relay: `api` may be closed, and a cached answer would prove nothing.
-    const answer = await fetch("/api/health", { cache: "no-store" }).catch(() => null);
+    const signal = AbortSignal.timeout(PROBE_MS);
+    const answer = await fetch("/api/health", { cache: "no-store", signal }).catch(() => null);
     if (answer?.ok) return;
   }
 }

@@ -5,11 +5,20 @@
 import { controlAt, doesWhat } from "./controls";
 import { nothingHappens } from "./nothing-happens";
 
-/** How soon the second half comes, and how near: an iPhone counts each half as the first. */
+/** How soon the second half of a double tap comes, and how near: an iPhone counts each half as the first. */
 const SOON_MS = 400;
 const NEAR = 12;
 
-export const isNear = (a: MouseEvent, b: MouseEvent): boolean =>
+let isFinger = false;
+addEventListener(
+  "pointerdown",
+  ({ pointerType }) => {
+    isFinger = pointerType === "touch";
+  },
+  { capture: true, passive: true },
+);
+
+const isNear = (a: MouseEvent, b: MouseEvent): boolean =>
   Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) < NEAR;
 
 /** Also when nothing came of it: whoever goes on pressing means what stands there by now. */
@@ -21,7 +30,7 @@ function isSecondHalf(click: MouseEvent): boolean {
   if (click.detail !== 1) return click.detail > 1;
   const first = last;
   last = click;
-  return !!first && click.timeStamp < first.timeStamp + SOON_MS && isNear(click, first);
+  return isFinger && !!first && click.timeStamp < first.timeStamp + SOON_MS && isNear(click, first);
 }
 
 addEventListener(

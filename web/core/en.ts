@@ -209,7 +209,7 @@ export const counted =
     `${count} ${noun}${count === "1" ? "" : "s"}`;
 
 export const rules: Rule[] = [
-  [/^共 (\d+) 条$/, counted("item")],
+  [/^共 ([\d,]+) 条$/, counted("item")],
   [/^(\d+) 条$/, counted("message")],
   [/^(\d+) 个$/, "$1"],
   [/^(\d+) 人$/, counted("member")],

@@ -7,6 +7,7 @@
 // The names are functions of the folder that others call: until it is there, a stand-in loads it and then calls them.
 
 import type { Route } from "./address";
+import { inTime } from "./asking";
 import { knowsPageBefore } from "./back-stack";
 import { type Exposed, expose, type Named } from "./by-name";
 import { messageOf, toast } from "./feedback";
@@ -69,7 +70,7 @@ export function folder<M>(load: () => Promise<M>, ...names: NamesThatCanWait[]) 
       const timer = setTimeout(() => alive() && draw(frame(route, back()), waits), SAYS_SO_AFTER_MS);
       try {
         // The page says by itself that its data is on the way.
-        const loaded = await get().finally(() => clearTimeout(timer));
+        const loaded = await inTime(get()).finally(() => clearTimeout(timer));
         if (alive()) await page(loaded, segments);
       } catch (failure) {
         if (pages) throw failure;
@@ -80,14 +81,22 @@ export function folder<M>(load: () => Promise<M>, ...names: NamesThatCanWait[]) 
 
 const table = globalThis as unknown as Record<string, (...args: unknown[]) => unknown>;
 
+/**
+ * Loads the folder, and then calls its function. Where the folder can't be had, the call is over, and each press is told so. What
+ * a page calls by itself, as for a card in a conversation, it has to call again with its next read, until the card is there; of
+ * these calls only the first is told.
+ */
 function standIn(name: string, load: () => Promise<unknown>): void {
+  let isTold = false;
   table[name] = async (...args) => {
     const itself = table[name];
     const alive = viewGuard();
+    const isPressed = window.event instanceof UIEvent;
     try {
-      await load();
+      await inTime(load());
     } catch (failure) {
-      toast(t("没能打开：{message}", { message: messageOf(failure) }), "error");
+      if (isPressed || !isTold) toast(t("没能打开：{message}", { message: messageOf(failure) }), "error");
+      isTold = true;
       return;
     }
     // What the owner has asked for belongs to the page that they were on. The folder has put its own function in this place.
@@ -117,7 +126,7 @@ export async function loadFolders(): Promise<void> {
       else done();
     });
     // One that can't be loaded now is asked for again when it is needed.
-    await load().catch(() => {});
+    await inTime(load()).catch(() => {});
   }
 }
 

@@ -6,6 +6,7 @@
 //   chatScrollApply(area, before);
 
 import { byName } from "./by-name";
+import { scrollsAlong } from "./presses";
 
 const CHAT_STICK_PX = 80;
 
@@ -18,6 +19,10 @@ interface Follower {
   stuck: boolean;
   /** Where the panel has scrolled to last, or has seen the owner scroll to. */
   knownTop: number;
+  /** What has pointed at it last, and when a finger has come down on a card with such buttons. */
+  isMouse: boolean;
+  fingerAt: number;
+  later?: ReturnType<typeof setTimeout>;
 }
 
 const followers = new WeakMap<Element, Follower>();
@@ -50,10 +55,8 @@ export function chatScrollApply(area: Element | null, before?: ScrollSnap): void
   const stick = before?.stick ?? true;
   chatStickWire(area, stick);
   if (!stick) return setOwnScroll(area, before!.top);
-  chatStickBottom(area);
-  requestAnimationFrame(() => {
-    if (followers.get(area)!.stuck) chatStickBottom(area);
-  });
+  scrollAlong(area);
+  requestAnimationFrame(() => scrollAlong(area));
 }
 
 /** Goes to the newest message and follows from there. */
@@ -62,10 +65,31 @@ export function chatStickBottom(area: Element): void {
   setOwnScroll(area, area.scrollHeight);
 }
 
+const LATER_MS = 200;
+const FINGER_MS = 2000;
+
+/** What holds for good (presses.ts) takes no press while it moves, so it stays as long as its owner is about to press it. */
+function isAimedAt(area: Element, { isMouse, fingerAt }: Follower): boolean {
+  if (!isMouse) return performance.now() < fingerAt + FINGER_MS;
+  return !!area.querySelector("button:hover:is([data-for-good], [data-for-good] *)");
+}
+
+/** Shows the newest message in a conversation that follows it. */
+function scrollAlong(area: Element): void {
+  const follower = followers.get(area)!;
+  clearTimeout(follower.later);
+  if (!follower.stuck) return;
+  if (isAimedAt(area, follower)) follower.later = setTimeout(() => scrollAlong(area), LATER_MS);
+  else setOwnScroll(area, area.scrollHeight);
+}
+
 /** Scrolls without that counting as the owner's scrolling. */
 export function setOwnScroll(area: Element, top: number): void {
   // Even to where it stands already, this would end a smooth scrolling that is under way.
-  if (area.scrollTop !== top) area.scrollTop = top;
+  if (area.scrollTop !== top) {
+    area.scrollTop = top;
+    scrollsAlong();
+  }
   const follower = followers.get(area);
   if (follower) follower.knownTop = area.scrollTop;
 }
@@ -80,7 +104,7 @@ function chatStickWire(area: Element, stuck: boolean): void {
     known.stuck = stuck;
     return;
   }
-  const follower: Follower = { stuck, knownTop: area.scrollTop };
+  const follower: Follower = { stuck, knownTop: area.scrollTop, isMouse: false, fingerAt: -FINGER_MS };
   followers.set(area, follower);
   (area as HTMLElement).dataset.follows = "";
 
@@ -94,7 +118,7 @@ function chatStickWire(area: Element, stuck: boolean): void {
       // The observers would keep the whole conversation in memory.
       sizes.disconnect();
       children.disconnect();
-    } else if (follows) setOwnScroll(area, area.scrollHeight);
+    } else if (follows) scrollAlong(area);
   };
   const sizes = new ResizeObserver(follow);
   const children = new MutationObserver((changes) => {
@@ -107,6 +131,12 @@ function chatStickWire(area: Element, stuck: boolean): void {
   for (const element of [area, ...area.children]) sizes.observe(element);
   children.observe(area, { childList: true });
   area.addEventListener("load", follow, true);
+  area.addEventListener("pointerover", (event) => {
+    const { pointerType, target } = event as PointerEvent;
+    follower.isMouse = pointerType === "mouse";
+    if ((target as Element).closest("[data-for-good], [data-about]:has([data-for-good])"))
+      follower.fingerAt = performance.now();
+  });
   area.addEventListener(
     "scroll",
     () => {

@@ -3,7 +3,7 @@
 // that brings one new message adds one row, and one that brings nothing writes nothing.
 
 import { contentOf, type Field, fill, isChanged, succeed } from "./fields";
-import { element, type Markup } from "./markup";
+import { drawnOver, element, type Markup } from "./markup";
 
 export interface Row {
   /** Unique within the list and the same for the same thing at the next drawing. */
@@ -67,6 +67,7 @@ export function drawRows(
     wrote = true;
   }
   for (const one of host.querySelectorAll<HTMLInputElement>(SWITCHES)) one.checked = one.defaultChecked;
+  if (wrote) drawnOver(host);
   return wrote;
 }
 
@@ -112,19 +113,28 @@ export function keepFocus(old: Element, fresh: Element): void {
   });
 }
 
+/** By a field that takes nothing while its list is read, the one before it, in which the owner has changed something. */
+const held = new WeakMap<Element, Field>();
+
 /** An `adopt` for forms: what the owner has changed and not saved yet stays, where the new row still has its field. */
 export function keepTyped(old: Element, fresh: Element): void {
-  for (const field of old.querySelectorAll<Field>("input[id], textarea[id], select[id]")) {
-    const next = fresh.querySelector<Field>(`#${CSS.escape(field.id)}`);
-    if (!next || next.disabled || field.disabled) continue;
-    const isTyped = field instanceof HTMLInputElement && field.value !== field.defaultValue;
-    if (next instanceof HTMLSelectElement && isTyped && field.value) {
-      // A list has arrived meanwhile; what was typed is one more choice of it.
-      if (![...next.options].some(({ value }) => value === field.value)) next.add(new Option(field.value));
-      next.value = field.value;
+  for (const last of old.querySelectorAll<Field>("input[id], textarea[id], select[id]")) {
+    const next = fresh.querySelector<Field>(`#${CSS.escape(last.id)}`);
+    if (!next) continue;
+    const field = last.disabled ? held.get(last) : last;
+    if (!field || !isChanged(field)) succeed(last, next);
+    else if (next.disabled) {
+      succeed(last, next);
+      held.set(next, field);
+    } else {
+      const content = contentOf(field);
+      const isInList = (list: HTMLSelectElement) => [...list.options].some(({ value }) => value === content);
+      const isOwn = next instanceof HTMLSelectElement && field instanceof HTMLInputElement && !isInList(next);
+      // A list has arrived that doesn't hold what was typed: the field stays one to type in.
+      const place = isOwn && content ? (field.cloneNode() as Field) : next;
+      if (place !== next) next.replaceWith(place);
+      succeed(last, place);
+      fill(place, content);
     }
-    if (next.tagName !== field.tagName) continue;
-    succeed(field, next);
-    if (isChanged(field)) fill(next, contentOf(field));
   }
 }

@@ -57,6 +57,11 @@ export function draw(host: Element, markup: Markup): void {
 
 const drawn = new WeakMap<Element, string>();
 
+/** The element holds something else by now than what `drawChanged` has put there. */
+export function drawnOver(host: Element): void {
+  drawn.delete(host);
+}
+
 /**
  * Replaces what an element holds, unless the same markup was drawn into it last time: for polls, which mostly
  * bring nothing new and must then write nothing. Says whether it wrote.

@@ -107,7 +107,7 @@ export interface Choice {
   readonly icon?: IconName;
   /** Its colour in a chart, as a small square. */
   readonly colour?: string;
-  /** It gives leave for all that comes, so it is pressed with care (presses.ts). */
+  /** It gives leave for all that comes (presses.ts). */
   readonly forGood?: boolean;
 }
 

@@ -43,8 +43,6 @@ interface RowOptions {
   readonly opens?: boolean;
   /** Another in its place. */
   readonly arrow?: Markup;
-  /** Pressing it changes something at once. */
-  readonly acts?: boolean;
   readonly on?: boolean;
   /** It destroys something, or something is wrong with it. */
   readonly warns?: boolean;
@@ -57,13 +55,8 @@ export function listRow(row: RowOptions): Markup {
 }
 
 function rowHTML(row: RowOptions, arrow: Part, state: Part): Markup {
-  const { name, own, pills, soft, icon: sign, face, value, controls, act, acts, on, warns } = row;
-  const title = pressable(
-    act,
-    `list-row-name ${acts ? "acts" : ""}`,
-    name,
-    html`${own && "data-no-i18n"} ${state}`,
-  );
+  const { name, own, pills, soft, icon: sign, face, value, controls, act, on, warns } = row;
+  const title = pressable(act, "list-row-name", name, html`${own && "data-no-i18n"} ${state}`);
   return html`<div class="list-row ${on && "on"} ${warns && "warns"}">${face ?? (sign && icon(sign, "sign"))}
     <div class="list-row-text"><div>${title}${pills}</div>${!!soft && html`<small>${soft}</small>`}</div>
     ${value !== undefined && html`<span class="list-row-value">${value}</span>`}${!!controls && html`<span class="list-row-controls">${controls}</span>`}${arrow}</div>`;

@@ -1,6 +1,7 @@
-// The wiki's schema: which dimensions there are and what they are called. Read once and shared; the editors call
-// `forgetSchema` after each change, so that the next reader asks again. Until there is an answer, what is known holds.
+// The wiki's schema: which dimensions there are and what they are called. The wiki reads it anew, since another device or the
+// Vozud may have changed it; everybody else makes do with what is known.
 
+import { once } from "./asking";
 import { api } from "./daemon";
 import { fit, optional, type Shaped } from "./shape";
 
@@ -29,25 +30,18 @@ export type SchemaNode = Shaped<typeof SCHEMA_NODE>;
 export type Schema = Shaped<typeof SCHEMA>;
 
 let _schema: Schema | null = null;
-let _schemaLoading: Promise<Schema> | null = null;
 
-/** The schema; fails when it can't be read, and then the next reader asks again. */
-export function readSchema(): Promise<Schema> {
-  if (_schemaLoading) return _schemaLoading;
-  const reading = api("/api/schema").then((reply) => (_schema = fit(SCHEMA, reply)));
-  _schemaLoading = reading;
-  reading.catch(() => {
-    if (_schemaLoading === reading) forgetSchema();
-  });
-  return reading;
+/** The schema as it is by now; fails when it can't be read, and then what is known holds. */
+export async function readSchema(): Promise<Schema> {
+  _schema = fit(SCHEMA, await api("/api/schema"));
+  return _schema;
 }
+
+const readOnce = once(readSchema);
 
 /** For those who can do without the schema: what is known, or an empty one, in which every look-up finds nothing. */
-export const loadSchema = (): Promise<Schema> => readSchema().catch(() => _schema ?? fit(SCHEMA, undefined));
-
-export function forgetSchema(): void {
-  _schemaLoading = null;
-}
+export const loadSchema = async (): Promise<Schema> =>
+  _schema ?? readOnce().catch(() => fit(SCHEMA, undefined));
 
 export function schemaNode(id: string): SchemaNode | undefined {
   return _schema?.nodes.find((node) => node.id === id);

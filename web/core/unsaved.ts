@@ -186,10 +186,16 @@ export function wordsWait<T>(until: Promise<T>): Promise<T> {
 /** Something else stands in this part for a while; its words are back when their fields are. */
 export const keepWords = (part: Element): void => keep(changedIn(part));
 
+/** A layer is about to close without its owner's doing, and nobody is asked: its words outlive it. */
+export const outlive = (layer: Element): void =>
+  keep(changedIn(layer).map((word) => ({ ...word, from: document.body })));
+
 /** Another page begins, or the same one anew; the old one is still drawn. */
 export function leavePage(): void {
   const view = document.getElementById("view");
   if (!view) return;
+  // Dialogs that stand on the page go with it.
+  for (const layer of touched.keys()) if (layer !== view && view.contains(layer)) outlive(layer);
   keep(changedIn(view));
   touched.delete(view);
 }

@@ -5,16 +5,20 @@ import { api } from "../daemon";
 import { html, type Markup, replace } from "../markup";
 import { fit } from "../shape";
 
-const AUTH_STATUS = { authed: false, default_password: false };
+const AUTH_STATUS = { authed: false, default_password: false, remote_login_blocked: "" };
 
 let _qzDefaultPwd = false;
 export const hasDefaultPwd = (): boolean => _qzDefaultPwd;
+let isTold = false;
+/** Whether the sign-in page tells it: not to whoever comes from outside. */
+export const isDefaultPwdTold = (): boolean => isTold;
 
 export async function refreshDefaultPwdMark(): Promise<void> {
   const reply = await api("/api/auth/status").catch(() => null);
   if (!reply) return;
   const status = fit(AUTH_STATUS, reply);
   _qzDefaultPwd = status.authed && status.default_password;
+  isTold = _qzDefaultPwd && status.remote_login_blocked === "";
   defaultPwdMarkRows();
 }
 

@@ -24,8 +24,8 @@ const NEAR_PX = 60;
 export function openLogDrawer(channel: string, sub = ""): void {
   const title = channel.startsWith("collector-") ? "📜 采集日志" : "📜 应用日志";
   const tools = html`<span class="log-live">实时 · 每 1.5s 刷新</span>
-    <button type="button" class="tool" data-again onclick="${on.fillLogDrawer(channel)}">${icon("refresh")}立即刷新</button>
-    <button type="button" class="tool" title="立即终止正在运行的 Agent 进程；这不是关闭日志窗口" data-again onclick="${actions.doStop()}">■ 停止运行</button>`;
+    <button type="button" class="tool" onclick="${on.fillLogDrawer(channel)}">${icon("refresh")}立即刷新</button>
+    <button type="button" class="tool" title="立即终止正在运行的 Agent 进程；这不是关闭日志窗口" onclick="${actions.doStop()}">■ 停止运行</button>`;
   openDrawer(title, sub || channel, html`<p>载入中…</p>`, tools);
   known = [];
   // One question at a time, however long its answer takes: "停止运行" needs one of the browser's few connections.

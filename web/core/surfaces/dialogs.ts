@@ -32,6 +32,8 @@ function uiModal(options: ModalOptions): Promise<boolean> {
     // A focused cancel button answers for itself.
     const enterIsOk = () => document.activeElement !== dialog.cancelButton;
     const dialog = openDialog(options, options.body, enterIsOk, resolve);
+    // What is only shown asks for nothing.
+    if (options.cancelText) dialog.okButton.dataset.forGood = "";
     ((options.unasked && dialog.cancelButton) || dialog.okButton).focus();
   });
 }
@@ -144,7 +146,7 @@ function openDialog(
       if (event.key !== "Enter" || !enterIsOk()) return;
       event.preventDefault();
       // The very press that opened the dialog may still be held down.
-      if (!event.repeat) dialog.answer(true);
+      if (!event.repeat) dialog.okButton.click();
     },
   });
   dialog.okButton.addEventListener("click", () => dialog.answer(true));

@@ -5,7 +5,7 @@ import { type Exposed, expose } from "../by-name";
 import { element, html, type Markup, type Part } from "../markup";
 import { every, type Stop } from "../page";
 import { stored } from "../stored";
-import { isUnsaved } from "../unsaved";
+import { isUnsaved, outlive } from "../unsaved";
 import { type Layer, openLayer, slipOut } from "./layers";
 
 const chosenWidth = stored("quazel-drawer-w", 0);
@@ -27,6 +27,9 @@ export function openDrawer(
   tools?: Markup,
   light: boolean | "settings" = false,
 ): HTMLElement {
+  // This one may come by itself, or late.
+  const before = document.getElementById("drawer");
+  if (before) outlive(before);
   closeDrawer();
   const scrim = element(html`<div id="scrim"></div>`);
   scrim.addEventListener("click", () => slipOut(drawer, closeDrawer));

@@ -8,6 +8,7 @@ import { fmtClock } from "../format";
 import { drawChanged, element, html, Markup } from "../markup";
 import { every, type Stop } from "../page";
 import { fit } from "../shape";
+import { outlive } from "../unsaved";
 import { closeByMask, type Layer, openLayer } from "./layers";
 
 export interface ConfirmOptions {
@@ -28,7 +29,7 @@ export function mConfirm(
   const mask = element(html`<div class="m-cmask"><div class="m-confirm" aria-labelledby="m-confirm-title">
     <h2 id="m-confirm-title">${title}</h2>${body}
     <div class="btns"><button type="button" class="btn ghost no">${cancelText}</button>
-    <button type="button" class="btn yes ${danger && "danger"}">${okText}</button></div></div></div>`);
+    <button type="button" class="btn yes ${danger && "danger"}" data-for-good>${okText}</button></div></div></div>`);
   return new Promise((resolve) => {
     const answer = (yes: boolean) => {
       mask.remove();
@@ -49,6 +50,9 @@ let _mPerfPoll: Stop = () => {};
 
 /** Opens a sheet in place of the one that is open, and returns it. */
 export function mSheet(content: Markup): HTMLElement {
+  // This one may come by itself, or late.
+  const before = document.querySelector("#m-sheet-mask > .m-sheet");
+  if (before) outlive(before);
   mCloseSheet();
   const mask = element(html`<div id="m-sheet-mask" class="m-sheet-mask"><div class="m-sheet">
     ${cross(on.mCloseSheet(), "m-sheet-x")}${content}</div></div>`);

@@ -1,7 +1,7 @@
 // The mouse and the finger on the floating window: a press is a click unless it moves, and then it carries the window along.
 
 import { draw } from "./look";
-import { decide, float, stop, toHost } from "./state";
+import { decide, float, isTooEarly, MOMENT_MS, stop, toHost } from "./state";
 
 const MOUSE_SLACK = 4;
 const FINGER_SLACK = 6;
@@ -23,6 +23,7 @@ function press(target: Element): void {
   const part = target.closest<HTMLElement>("[data-choice], [data-bubble], [data-wake], [data-open]");
   if (!part) return;
   const { choice, open } = part.dataset;
+  if (isTooEarly(choice)) part.animate({ opacity: [0.5, 0.5] }, MOMENT_MS);
   if (choice) decide(choice);
   else if (part.matches("[data-bubble]")) {
     float.bubbleUntil = 0;
@@ -60,9 +61,10 @@ export function useHands(): void {
     held = null;
     if (pressed) press(pressed.target);
   });
-  addEventListener("click", ({ target }) => {
+  addEventListener("click", ({ target, detail }) => {
     const element = target as Element;
-    if (element.closest("button") && !pressButton(element)) press(element);
+    // The second half of a double click was meant for what the first half has pressed.
+    if (detail < 2 && element.closest("button") && !pressButton(element)) press(element);
   });
   addEventListener("contextmenu", (event) => {
     event.preventDefault();

@@ -1,7 +1,7 @@
 // What the floating window shows, and the shape that its host cuts out of the screen for it.
 
 import { drawChanged, html, type Markup, nothing } from "../../core/markup";
-import { type FloatItem, float, reportShown, type ScreenCard, toHost } from "./state";
+import { type FloatItem, float, isTooEarly, reportShown, type ScreenCard, toHost } from "./state";
 
 const SNOOZED_MS = 3000;
 const ASK_SECONDS = 10;
@@ -99,6 +99,7 @@ function goOn(): void {
   const part = (name: string) => column().querySelector<HTMLElement>(name);
   const [doing, time, bar] = [part(".operating > p"), part("time"), part(".countdown > i")];
   if (doing) drawChanged(doing, progressHTML(screen!));
+  part("[data-choice=allow]")?.setAttribute("aria-disabled", String(isTooEarly("allow")));
   if (!time || !bar) return;
   const seconds = demo === "request" ? demoSeconds : secondsLeft(screen!);
   drawChanged(time, html`${seconds} 秒后开始`);

@@ -107,6 +107,7 @@ export const poll = once(async () => {
 function take(reply: Shaped<typeof STATE>, wasBusy: boolean): void {
   const { at, enabled, running, screen } = reply;
   if (at) float.offset = Date.parse(at) - Date.now();
+  if (screen?.id !== float.screen?.id || screen?.state !== float.screen?.state) cameAt = Date.now();
   float.on = enabled;
   float.running = enabled ? (isNode() ? center : running) : [];
   float.screen = screen?.id ? screen : undefined;
@@ -200,17 +201,24 @@ async function send(path: string, body: object): Promise<Error | undefined> {
   );
 }
 
-/** The second half of a double click would answer what has come in the place of the question. */
-const SETTLES_MS = 600;
-let decidedAt = 0;
+export const MOMENT_MS = 600;
+/** When the request has come, or was pressed last. */
+let cameAt = 0;
+
+/**
+ * The window comes up over other programs, just where somebody is pressing. So it gives leave only once the request has stood
+ * there for a moment, as the panel does (core/presses.ts). What says no never waits.
+ */
+export const isTooEarly = (choice: string | undefined): boolean =>
+  choice === "allow" && Date.now() < cameAt + MOMENT_MS;
 
 /** The owner's answer to a request for the screen. */
 export async function decide(choice: string): Promise<void> {
   const { screen } = float;
   if (!screen) return;
-  if (Date.now() - decidedAt < SETTLES_MS)
-    return nothingHappens("another question was answered here just now");
-  decidedAt = Date.now();
+  const isEarly = isTooEarly(choice);
+  cameAt = Date.now();
+  if (isEarly) return nothingHappens("the request has only just come here");
   if (choice === "stop" || choice === "terminate") float.screen = undefined;
   float.refused = { id: "", why: "" };
   draw();
