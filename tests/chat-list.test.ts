@@ -3,7 +3,7 @@
 import type { Locator, Page } from "@playwright/test";
 import type { Friend, GroupSummary } from "../web/chat/records";
 import { withModules } from "./modules";
-import { desktop, expect, follow, laterAnswer, phone, pressHastily, readIsOver, test } from "./panel";
+import { desktop, expect, follow, laterAnswer, phone, readIsOver, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/people/contact-actions");
 declare const a2aAccept: (id: string) => Promise<void>;
@@ -318,6 +318,63 @@ test("from the contacts a group opens on the chat page, and the way back leads t
   await expect(row(page, "读书会筹备")).toContainText("我是群主");
 });
 
+test.describe("the address names the conversation that is open, so every link leads to whoever it names", () => {
+  const YUNSHANG = "#/chat?org_id=yunshangdushuhui000001";
+  const press = (page: Page, name: string) =>
+    page.locator("#wx-main").getByText(name, { exact: true }).click();
+  interface Way {
+    readonly from: string;
+    readonly to: string;
+    readonly go: (page: Page) => Promise<unknown>;
+  }
+  const ways: Record<string, Way> = {
+    "a contact's card": {
+      from: "#/chat/heyutong00000000000000",
+      to: "何雨桐",
+      async go(page) {
+        await page.goto("/#/contacts");
+        await row(page, "何雨桐").click();
+        await press(page, "查看会话");
+      },
+    },
+    "the search over everything": {
+      from: "#/chat/heyutong00000000000000",
+      to: "何雨桐",
+      async go(page) {
+        await page.keyboard.press("Control+k");
+        await page.getByPlaceholder("搜索会话 / 事项 / Wiki / 分身…").fill("何雨桐");
+        await page.getByRole("option", { name: "何雨桐 好友" }).click();
+      },
+    },
+    "the way out of an organization": {
+      from: "#/chat",
+      to: "我的分身",
+      async go(page) {
+        await page.goto(`/${YUNSHANG}`);
+        await page.getByText("切回个人对话").click();
+      },
+    },
+    "a step back": {
+      from: "#/chat",
+      to: "陈屿",
+      async go(page) {
+        await page.goto("/#/matters");
+        await page.goBack();
+      },
+    },
+    "a reload": { from: "#/chat", to: "陈屿", go: (page) => page.reload() },
+  };
+  for (const [name, { from, to, go }] of Object.entries(ways))
+    test(name, async ({ page }) => {
+      await page.goto(`/${from}`);
+      await row(page, "陈屿").click();
+      await expect(page.locator(".wx-convh")).toContainText("陈屿");
+      await go(page);
+      await expect(page.locator(".wx-convh")).toContainText(to);
+      await expect(row(page, to)).toHaveClass(/\bon\b/);
+    });
+});
+
 test("a friend's new picture appears in the list, also when they had none before", async ({
   page,
   daemon,
@@ -402,72 +459,35 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       });
     }
 
-    test("a press that was on its way when the rows changed places opens the row that stood there", async ({
-      page,
-      daemon,
-    }) => {
+    test("the rows stay where they are while somebody is about to press one", async ({ page, daemon }) => {
       await page.clock.install();
-      const mouse = layout === "desktop";
-      const title = page.locator(".wx-convh h1, .m-title");
+      await page.goto("/#/chat");
       const names = () => page.locator("#wx-rows .wx-ci-h > .cut").allTextContents();
-      /** The owner aims at 林晚, and somebody else writes first. */
-      const aim = async (writes: string, rests = 0): Promise<[x: number, y: number]> => {
-        await page.goto("/#/chat");
-        await pressHastily(page);
-        const lin = row(page, "林晚");
-        await expect(lin).toBeVisible();
+      await expect(row(page, "林晚")).toBeVisible();
+      await expect(row(page, "周末徒步")).toBeVisible();
+      await page.clock.runFor(1000);
+      await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
+      const before = await names();
+      const { x, y } = (await row(page, "林晚").boundingBox())!;
+      const glass = await page.context().newCDPSession(page);
+      const touch = (type: "touchStart" | "touchEnd", ...touchPoints: { x: number; y: number }[]) =>
+        glass.send("Input.dispatchTouchEvent", { type, touchPoints });
+      const mouse = layout === "desktop";
+      if (mouse) await page.mouse.move(x + 80, y + 20);
+      else await touch("touchStart", { x: x + 90, y: y + 20 });
+      await daemon.play("friends.write", { fingerprint: "laoxu00000000000000000", body: "在吗" });
+      let steps = 0;
+      await expect(async () => {
+        if (mouse) await page.mouse.move(x + 90 + (steps++ % 2), y + 20);
         await page.clock.runFor(1000);
-        await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
-        const { x, y, height } = (await lin.boundingBox())!;
-        const at: [number, number] = [x + 90, y + height / 2];
-        if (mouse) await page.mouse.move(...at);
-        await page.clock.runFor(rests);
-        const before = await names();
-        await daemon.play("friends.write", { fingerprint: writes, body: "在吗" });
-        await expect
-          .poll(
-            async () => {
-              await page.clock.runFor(200);
-              return names();
-            },
-            { intervals: [50] },
-          )
-          .not.toEqual(before);
-        return at;
-      };
-      const press = (at: [number, number]) => (mouse ? page.mouse.click(...at) : page.touchscreen.tap(...at));
-      const here = (at: [number, number]) =>
-        page.evaluate(
-          ([x, y]) =>
-            document.elementFromPoint(x!, y!)!.closest(".wx-ci")!.querySelector(".cut")!.textContent!,
-          at,
-        );
-
-      const first = await aim("laoxu00000000000000000");
-      expect(await here(first)).not.toBe("林晚");
-      await press(first);
-      await page.clock.resume();
-      await expect(title).toContainText("林晚");
-
-      // Whoever has seen it presses what stands there now.
-      const then = await aim("chenyu0000000000000000");
-      const now = await here(then);
-      expect(now).not.toBe("林晚");
-      await page.clock.runFor(600);
-      if (mouse) await page.mouse.move(then[0] + 1, then[1]);
-      await press(then);
-      await page.clock.resume();
-      await expect(title).toContainText(now);
-      if (!mouse) return;
-
-      // A finger on a mouse that rests is at once where it presses.
-      const resting = await aim("heyutong00000000000000", 600);
-      const came = await here(resting);
-      expect(came).not.toBe("林晚");
-      await page.clock.runFor(300);
-      await press(resting);
-      await page.clock.resume();
-      await expect(title).toContainText(came);
+        await expect(row(page, "老许")).toContainText("在吗", { timeout: 200 });
+      }).toPass();
+      expect(await names()).toEqual(before);
+      if (!mouse) await touch("touchEnd");
+      await expect(async () => {
+        await page.clock.runFor(1000);
+        expect(await names()).not.toEqual(before);
+      }).toPass();
     });
   });
 }

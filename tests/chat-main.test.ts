@@ -157,7 +157,9 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
         await say(page, NEWER);
         await expect(messages(page)).toContainText(NEWER);
         await daemon.release();
-        await expect(page.locator(".toast-error")).toContainText("给「我的分身」的这句没发出去");
+        await expect(page.locator(".toast-error")).toContainText(
+          "会话「帮我看看今天的安排」里给「我的分身」的这句没发出去",
+        );
         await page.goto("/#/s/vozud:today");
       },
       end: "composer",
@@ -335,6 +337,23 @@ test("the owner sees their sentence, the steps, the words as they come, and the 
   await daemon.play("chat.release");
   await expect(messages(page).locator(".wx-row.them").last()).toContainText("今天有三件事");
   await expect(page.locator("#vozud-loading, #vozud-stream")).toHaveCount(0);
+});
+
+test("until an answer has its first word, the one before doesn't stand in its place", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/chat");
+  await say(page, "帮我看看今天的安排");
+  await expect(messages(page)).toContainText("要不要我先把第 4 页补上");
+  const speaks = page.locator("#vozud-stream-text");
+  await expect(speaks).toHaveCount(0);
+  const path = "/api/autonomy/chat";
+  const read = await (await page.request.get(`${path}?limit=100`)).json();
+  const streaming_since = new Date(Date.now() + 60_000).toISOString();
+  const begun = { processing: true, streaming: true, streaming_text: "", streaming_since };
+  await daemon.overrule({ method: "GET", path, body: { ...read, ...begun } });
+  await expect(speaks).toHaveText("");
 });
 
 test("a turn can be stopped, and the next sentence needn't wait for its end", async ({ page, daemon }) => {

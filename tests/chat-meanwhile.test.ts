@@ -256,6 +256,27 @@ test("a hidden tab marks nothing as read until it is shown", async ({ page, daem
   await expect.poll(marks).toBe(2);
 });
 
+test("a group that the owner has left takes nobody out of the conversation that they have gone on to", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/chat/g_hike0000000000000000000000000000");
+  await page.getByRole("button", { name: "群设置" }).click();
+  const leave = "/api/a2a/groups/hike0000000000000000000000000000/leave";
+  await daemon.overrule({ path: leave, held: true, times: 1 });
+  await page.getByRole("button", { name: "退出群聊（存档保留）" }).click();
+  await page.locator(".ui-modal .ok").click();
+  await page.locator("#drawer").getByRole("button", { name: "关闭" }).click();
+  const rows = page.locator("#wx-rows");
+  await rows.getByRole("button", { name: "陈屿", exact: true }).click();
+  await expect(page.locator("#a2a-direct-input")).toBeFocused();
+  await daemon.release();
+  await expect(page.getByText("已退出群聊")).toBeVisible();
+  await expect(rows.getByRole("button", { name: "周末徒步" })).toHaveCount(0);
+  await expect(page.locator("#a2a-direct-input")).toBeFocused();
+  await expect(page).toHaveURL(/#\/chat\/chenyu/);
+});
+
 test("what the owner opens has the cursor, and what comes by itself doesn't take it", async ({
   page,
   daemon,

@@ -334,6 +334,17 @@ test.describe("the drawer", () => {
     await expect(messages(page)).toContainText("补好了");
   });
 
+  test("puts the conversation before away while the next one is read", async ({ page, daemon }) => {
+    await page.goto(OWN);
+    await expect(messages(page)).toContainText("补好了");
+    await open(page);
+    await daemon.overrule({ method: "GET", path: "/api/autonomy/chat", held: true });
+    await drawer(page).getByRole("button", { name: "周报怎么写得短一点" }).tap();
+    await expect(page.locator("#m-screen")).toHaveText("载入中…");
+    await daemon.clear();
+    await expect(messages(page)).toContainText("三句话说完");
+  });
+
   test("begins a late conversation, also from an address that names another", async ({ page, daemon }) => {
     const path = "/api/chat/sessions/new";
     await page.goto(`${OWN}?conv=weekly`);
@@ -432,6 +443,12 @@ test("a turn that the account couldn't reach can be continued with a key, howeve
   await daemon.clear();
   await save.tap();
   await expect(card).toContainText("已切到自带 key");
+
+  // On another device the owner lets the account pay again.
+  await page.request.post("/api/brivora/source", { data: { source: "brivora" } });
+  await page.locator(".m-back").tap();
+  await row(page, "我的分身").tap();
+  await expect(card.getByRole("button", { name: "切到自带 key 继续" })).toBeVisible();
 });
 
 test("a conversation of a year opens at its end and is read back to its beginning", async ({ page }) => {

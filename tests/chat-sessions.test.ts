@@ -4,7 +4,7 @@
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { withModules } from "./modules";
-import { asTimePasses, desktop, expect, laterAnswer, phone, pressHastily, test } from "./panel";
+import { asTimePasses, desktop, expect, follow, laterAnswer, phone, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/people/conversations");
 
@@ -37,33 +37,6 @@ test("a conversation opens with the window to itself, and a second click keeps w
   await expect(open(page)).toContainText("上海三日行程");
 });
 
-test("a press that was on its way when the rows changed places opens the conversation that stood there", async ({
-  page,
-}) => {
-  await page.clock.install();
-  await page.goto("/#/matters");
-  await pressHastily(page);
-  const wanted = rowOf(page, "上海三日行程");
-  await expect(wanted).toBeVisible();
-  await page.clock.runFor(1000);
-  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
-  const { x, y, height } = (await wanted.boundingBox())!;
-  await page.mouse.move(x + 90, y + height / 2);
-  await page.request.post("/api/autonomy/chat", { data: { body: "后天呢", conv_id: "talk-1" } });
-  await expect
-    .poll(
-      async () => {
-        await page.clock.runFor(200);
-        return (await wanted.boundingBox())!.y;
-      },
-      { intervals: [50] },
-    )
-    .toBeGreaterThan(y);
-  await page.mouse.click(x + 90, y + height / 2);
-  await page.clock.resume();
-  await expect(windowTitle(page)).toContainText("上海三日行程");
-});
-
 test("the list marks the conversation on this page, whichever another tab has opened", async ({
   page,
   context,
@@ -85,7 +58,7 @@ test("the list marks the conversation on this page, whichever another tab has op
 
 test("a new conversation has a place in the list before anything was said, also after a reload", async ({
   page,
-  errors,
+  daemon,
 }) => {
   await page.goto("/");
   const rows = rail(page).locator(".sess-row");
@@ -93,12 +66,18 @@ test("a new conversation has a place in the list before anything was said, also 
   await page.locator("#sess-new").click();
   await expect(open(page)).toHaveText("枢新会话");
   const address = page.url();
-  await page.reload();
-  await expect(open(page)).toHaveText("枢新会话");
-  expect(page.url()).toBe(address);
-  // The daemon doesn't switch to a conversation without messages.
-  await expect.poll(() => errors).toEqual([expect.stringContaining("/switch")]);
-  errors.length = 0;
+  // The daemon doesn't switch to a conversation without messages, and may say so in any way.
+  const path = `/api/chat/sessions/${address.split("/").at(-1)}/switch`;
+  for (const status of [404, 400]) {
+    await daemon.overrule({ path, status, body: { error: "空的" } });
+    const refused = page.waitForResponse(`**${path}`);
+    await page.reload();
+    await refused;
+    await laterAnswer(page);
+    await expect(open(page)).toHaveText("枢新会话");
+    expect(page.url()).toBe(address);
+  }
+  await daemon.clear();
   await expect(rows).toHaveCount(23);
 
   const partner = page.locator("#sess-pickbtn");
@@ -139,7 +118,7 @@ test.describe("a new conversation opens empty, before the daemon has said what i
 });
 
 test("another partner means another conversation; the same one changes nothing", async ({ page, daemon }) => {
-  await page.goto("/");
+  await page.goto("/#/wiki");
   await page.locator("#sess-new").click();
   const started = () => daemon.requests("/api/chat/sessions/new");
   const choose = async (name: string) => {
@@ -191,6 +170,25 @@ test("what was typed goes along to another partner, and stays where it was if th
   await rowOf(page, "新会话").click();
   await expect(agents).toHaveValue("把这段话译成英文，要正式");
   await expect(rail(page).locator(".new")).toHaveCount(1);
+});
+
+test("words for an agent are found again after another device has opened a conversation with it", async ({
+  page,
+  daemon,
+}) => {
+  daemon.troubled = true;
+  await page.goto("/");
+  await page.locator("#sess-new").click();
+  await page.locator("#sess-pickbtn").click();
+  await page.locator("#sess-pickpop").getByRole("button", { name: "译者" }).click();
+  const input = page.locator("#myag-input");
+  await input.fill("把这段话译成英文");
+  await page.locator("#nav-wiki").click();
+  const older = await rowOf(page, "把这份合同翻成英文").getAttribute("data-sess");
+  await page.request.post(`/api/chat/sessions/${encodeURIComponent(older!)}/switch`);
+  await rowOf(page, "新会话").click();
+  await expect(input).toHaveValue("把这段话译成英文");
+  await expect(windowTitle(page)).toHaveText("新会话");
 });
 
 test.describe("a conversation that is deleted elsewhere leaves its words to the current one", () => {
@@ -278,6 +276,47 @@ test.describe("what is typed before a conversation is there waits for it", () =>
     expect(posted.map(({ body }) => (body as { body: string }).body)).toEqual(["好的\n就这样"]);
   });
 
+  test("also if the owner begins one with somebody else meanwhile", async ({ page, daemon }) => {
+    await page.goto("/");
+    await page.locator("#sess-new").click();
+    await expect(open(page)).toHaveText("枢新会话");
+    await page.locator("#sess-pickbtn").click();
+    await daemon.overrule({ path: "/api/chat/sessions/new", held: true, times: 1 });
+    await page.locator("#sess-pickpop").getByRole("button", { name: "译者" }).click();
+    await page.keyboard.type("译成英文");
+    await page.keyboard.press("Enter");
+    await page.keyboard.type("要正式");
+    await page.locator("#sess-new").click();
+    await expect(page.locator("#vozud-input")).toBeFocused();
+    await daemon.release();
+    const path = `/api/a2a/agents/${encodeURIComponent("译者")}/chat`;
+    const said = async () => (await daemon.requests(path)).map(({ body }) => (body as { body: string }).body);
+    await expect.poll(said).toEqual(["译成英文"]);
+    await expect(page.locator("#vozud-input")).toHaveValue("");
+    await rowOf(page, "译成英文").click();
+    await expect(page.locator("#myag-input")).toHaveValue("要正式");
+  });
+
+  test("also in an organization's", async ({ page, daemon }) => {
+    await page.goto("/#/chat");
+    await expect(page.locator("#vozud-input")).toBeVisible();
+    await daemon.overrule({ method: "GET", path: "/api/autonomy/chat", held: true });
+    await rowOf(page, "云上读书会").click();
+    await expect(page.locator("#type-ahead")).toBeFocused();
+    await page.keyboard.type("下次聚会");
+    await page.keyboard.press("Enter");
+    await page.keyboard.type("几点");
+    await daemon.release();
+    await daemon.clear();
+    await expect(page.getByText("组织上下文 · 云上读书会")).toBeVisible();
+    await expect(page.locator("#vozud-input")).toHaveValue("几点");
+    await expect(page.locator(".wx-bubble").getByText("下次聚会")).toBeVisible();
+    const posted = (await daemon.requests("/api/autonomy/chat")).filter(({ method }) => method === "POST");
+    expect(posted.map(({ body }) => body)).toEqual([
+      expect.objectContaining({ body: "下次聚会", org_id: "yunshangdushuhui000001" }),
+    ]);
+  });
+
   test("also while nobody can write in the one behind it", async ({ page, daemon }) => {
     await page.goto("/#/chat/linwan0000000000000000");
     await expect(page.locator("#a2a-direct-input")).toBeDisabled();
@@ -351,6 +390,21 @@ test.describe("what is typed before a conversation is there waits for it", () =>
     await expect(page.locator(".wx-convh")).toContainText("林晚");
     await daemon.release();
     await rowOf(page, "新会话").click();
+    await expect(page.locator("#vozud-input")).toHaveValue("周末去看海");
+  });
+
+  test("also while another conversation with the Vozud is opened", async ({ page, daemon }) => {
+    await page.goto("/#/chat");
+    await expect(page.locator("#vozud-input")).toBeVisible();
+    await daemon.overrule({ path: "/api/chat/sessions/new", held: true, times: 1 });
+    await page.locator("#sess-new").click();
+    await page.keyboard.type("周末去看海");
+    await rowOf(page, "上海三日行程").click();
+    await expect(windowTitle(page)).toContainText("上海三日行程");
+    await expect(page.locator(".wx-bubble").first()).toBeVisible();
+    await expect(page.locator("#vozud-input")).toHaveValue("");
+    await daemon.release();
+    await rowOf(page, "周末去看海").click();
     await expect(page.locator("#vozud-input")).toHaveValue("周末去看海");
   });
 
@@ -610,6 +664,61 @@ test("while a new conversation is on its way nothing is for the old one, which i
   expect(await daemon.requests(path)).toHaveLength(2);
 });
 
+test("a new conversation that comes late doesn't open over the one that its owner has gone back to", async ({
+  page,
+  daemon,
+}) => {
+  const path = "/api/chat/sessions/new";
+  const friend = page.locator("#wx-rows").getByRole("button", { name: "陈屿" });
+  await page.clock.install();
+  await page.goto("/#/chat");
+  await friend.click();
+  const composer = page.locator("#a2a-direct-input");
+  await expect(composer).toBeFocused();
+  await daemon.overrule({ path, held: true, times: 1 });
+  await page.locator("#sess-new").click();
+  await expect(page.locator("#type-ahead")).toBeFocused();
+  await friend.click();
+  await expect(composer).toBeFocused();
+  await page.keyboard.type("seven ");
+  await daemon.release();
+  await expect(rail(page).locator(".new")).toHaveText("枢新会话");
+  await page.locator("#a2a-body").click();
+  await page.clock.runFor(1000);
+  await page.keyboard.type("tonight");
+  await expect(composer).toHaveValue("seven tonight");
+});
+
+test("what is typed for a new conversation isn't for the friend whose own comes late", async ({
+  page,
+  daemon,
+}) => {
+  const friend = "**/api/a2a/conversations/chenyu0000000000000000?*";
+  const input = page.locator("#vozud-input");
+  await page.goto("/#/chat");
+  await expect(input).toBeVisible();
+  let letThrough = () => {};
+  await page.route(friend, async (route) => {
+    await new Promise<void>((goOn) => {
+      letThrough = goOn;
+    });
+    await route.continue();
+  });
+  const asked = page.waitForRequest(friend);
+  await page.locator("#wx-rows").getByRole("button", { name: "陈屿" }).click();
+  await asked;
+  await daemon.overrule({ path: "/api/chat/sessions/new", held: true, times: 1 });
+  await page.locator("#sess-new").click();
+  await page.keyboard.type("between us: ");
+  const answered = page.waitForResponse(friend);
+  letThrough();
+  await answered;
+  await laterAnswer(page);
+  await page.keyboard.type("a present for him");
+  await daemon.release();
+  await expect(input).toHaveValue("between us: a present for him");
+});
+
 test.describe("the conversation that was left can be written in again, also while nothing can be read", () => {
   const comesBack = (name: string, address: string, begin: (page: Page) => Promise<void>) =>
     test(name, async ({ page, daemon }) => {
@@ -786,6 +895,11 @@ test("the chip names the program and the model that answer", async ({ page, daem
       text: "VelAgent · m",
     },
     { config: codex, model: "", text: "Codex · 宿主默认模型" },
+    {
+      config: { active_runner: "inlet", hosts: [{ name: "inlet", product: "Inlet", bundled: true }] },
+      model: "even-4",
+      text: "澄枢账户 · even-4",
+    },
   ];
   for (const { config, model, text } of cases) {
     await daemon.overrule({ path: "/api/config/velagent", body: config });
@@ -794,6 +908,14 @@ test("the chip names the program and the model that answer", async ({ page, daem
     await page.reload();
     await expect(page.locator("#vozud-host")).toHaveText(text);
   }
+});
+
+test("the chip follows who pays, also when another device has changed that", async ({ page, daemon }) => {
+  await page.goto("/#/brain");
+  await expect(page.getByText("已就绪")).toBeVisible();
+  await daemon.play("account", { source: "own_key", has_own_key: true });
+  await follow(page, "#/chat");
+  await expect(page.locator("#vozud-host")).toHaveText("VelAgent · 均衡");
 });
 
 test("ids hold any agent's name, and no other text passes for one", async ({ page }) => {

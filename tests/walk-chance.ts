@@ -282,8 +282,6 @@ export class Owner {
   }
 
   private async reload(): Promise<void> {
-    // The desktop opens the Vozud's conversation.
-    if (!this.isOnPhone && this.partner !== VOZUD) [this.before, this.partner] = [this.partner, VOZUD];
     this.steps.push("reloads");
     await this.trouble(WHEN_READ, "GET", this.partner.reads);
     await this.page.reload();

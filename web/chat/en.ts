@@ -347,6 +347,7 @@ export const rules: Rule[] = [
     /^发送失败：(.+)，这句留在会话里了，好了点「重试」$/,
     "Not sent: $1. The message stays in the conversation; press Retry later",
   ],
+  [/^会话「(.+)」里$/, 'In "$1": '],
   [
     /^给「(.+)」的消息发送失败：(.+)，这句留在会话里了，好了点「重试」$/,
     "Not sent to $1: $2. The message stays in the conversation; press Retry later",

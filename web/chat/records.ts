@@ -300,7 +300,7 @@ export const BRAIN = {
   active_runner: "",
   runner: "",
   active_product: "",
-  hosts: [{ name: "", product: "" }],
+  hosts: [{ name: "", product: "", bundled: false }],
   model: "",
   brivora_model: "",
   brivora_model_default: "",

@@ -65,6 +65,9 @@ async function modelOf(runner: string, config: BrainConfig): Promise<string> {
   return chat_effective || usual || own || "";
 }
 
-/** The built-in runners think at the expense of the owner's account unless the owner gave them a key. */
+/** The built-in runners and the bundled ones think at the expense of the owner's account unless the owner gave them a key. */
 const paidByAccount = (runner: string, config: BrainConfig): boolean =>
-  !!byName.bvRunnerUsesSource?.(runner) && byName.bvSourceOf?.(undefined, config) === "brivora";
+  (config.hosts.some(({ name, bundled }) => bundled && name === runner) ||
+    !!byName.bvRunnerUsesSource?.(runner)) &&
+  // Another device may have changed it since the account was read.
+  (config.intelligence_source || byName.bvSourceOf?.()) === "brivora";

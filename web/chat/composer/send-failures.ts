@@ -62,7 +62,7 @@ export function chatFailHTML(
   const words = reason ? t("发送失败：{message}", { message: reason }) : t("发送失败");
   return html`<div class="chat-fail" data-kind="${kind}" onclick="event.stopPropagation()">${hint ?? html`${icon("warn")}<span data-no-i18n>${words}</span>`}<div>${
     retry &&
-    html`<button type="button" class="acts chat-fail-retry" onclick="${retry}"${busy && html` disabled`}>${retryLabel(!!busy)}</button>`
+    html`<button type="button" class="chat-fail-retry" onclick="${retry}"${busy && html` disabled`}>${retryLabel(!!busy)}</button>`
   }<button type="button" aria-expanded="false" onclick="${on.chatFailHelp(theElement)}">查原因</button>${more}</div></div>`;
 }
 

@@ -99,7 +99,7 @@ export interface ConversationView {
   /** What was saved counts as read. */
   take(key: string, saved: object): void;
   /** Puts the conversation away until one is opened. */
-  leave(): void;
+  leave(key: string): void;
   /** Shows it as it was, whether or not it can be read. */
   comeBack(key: string): Promise<void>;
 }
@@ -111,8 +111,14 @@ export function isOpen(key: string, phone: boolean): boolean {
   return (page === "chat" || page === "friends") && safeDecode(shown) === key;
 }
 
-/** The conversation that was drawn last. */
+/** The conversation that the owner has opened last. */
 let latest: { readonly view: ConversationView; readonly key: string } | undefined;
+
+/** Holds until the owner opens a conversation, be it the same once more. */
+export function untilOneOpens(): () => boolean {
+  const open = latest;
+  return () => latest === open;
+}
 
 /** Draws the conversation on screen again, whichever it is. */
 export const redrawConversation = (toBottom = false): void => latest?.view.redraw(toBottom);
@@ -129,7 +135,7 @@ export const refreshConversation = async (): Promise<void> => latest?.view.rende
  */
 export function leaveConversation(): () => Promise<void> {
   const left = latest;
-  left?.view.leave();
+  left?.view.leave(left.key);
   return async () => left?.view.comeBack(left.key);
 }
 
@@ -156,8 +162,13 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
 
   async function render(key: string, soft: boolean): Promise<void> {
     const pane = paneOf();
-    if (!soft) left = false;
+    // The owner's conversations all have the same key, and nothing may bring back the one that they have left.
+    if (!soft && left) {
+      left = false;
+      last = undefined;
+    }
     if (!pane || !isOpen(key, phone) || (soft && (left || selectionHolds(pane, phone)))) return;
+    if (!soft) latest = { view, key };
     const focused = document.activeElement;
     const stillThere = () => pane.isConnected && isOpen(key, phone);
     const turn = ++asked;
@@ -171,14 +182,13 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     } catch (failure) {
       // What is in use already stays.
       const inUse = soft || (last?.key === key && part("convwrap")?.inert === false);
-      if (!inUse && stillThere()) showUnread(pane, key, failure, () => render(key, false));
+      if (!inUse && !left && stillThere()) showUnread(pane, key, failure, () => render(key, false));
       return;
     }
     if (!d || !stillThere() || turn < shown || left) return;
     shown = turn;
     if (paging.apply(d)) return render(key, soft);
     last = { key, d };
-    latest = { view, key };
     historyRead(kind.composer(d, key).draftKey, kind.said(d), began);
     kind.taken?.(d, key);
     nextRead();
@@ -274,11 +284,11 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
       shown = asked + 1;
       view.redraw();
     },
-    leave() {
+    leave(key) {
       const pane = paneOf();
-      if (left || !pane || !last || !isOpen(last.key, phone)) return;
+      if (left || !pane || !isOpen(key, phone)) return;
       left = true;
-      if (part("convwrap")) leaveBehind(pane, () => left);
+      if (last?.key === key && part("convwrap")) leaveBehind(pane, () => left);
       // It was still being opened, and the one before it is none to come back to.
       else last = undefined;
     },

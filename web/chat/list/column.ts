@@ -11,6 +11,7 @@ import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { pageAfter } from "../../core/page";
 import { fit } from "../../core/shape";
+import { staying } from "../../core/stay-put";
 import { avaMoveImgs } from "../people/avatars";
 import { on as actions } from "../people/contact-actions";
 import { type A2aData, FRIENDS, type Friend } from "../records";
@@ -56,7 +57,7 @@ const AT_ONCE = 100;
 export function drawList(list: Element, rows: readonly Row[], again: () => void): boolean {
   const drawn = list.childElementCount;
   const shown = rows.slice(0, drawn ? drawn + AT_ONCE : AT_FIRST);
-  const wrote = drawRows(list, shown, adopt);
+  const wrote = drawRows(list, staying(list, shown), adopt);
   if (list.childElementCount < rows.length) pageAfter(0, again);
   return wrote;
 }
@@ -75,7 +76,7 @@ function columnFrame(): Markup {
       <button type="button" class="icon-btn" title="社交准则 · 设置" onclick="${actions.a2aEditProtocol()}">${icon("gear")}</button>
       <button type="button" class="icon-btn" title="${plus}" aria-haspopup="true" onclick="${callUp("a2aPlusMenu", theElement)}">${icon("plus")}</button>
     </div>
-    <div class="wx-scroll"><div id="wx-rows" data-ranks></div><div id="wx-srch-box"></div></div>`;
+    <div class="wx-scroll"><div id="wx-rows"></div><div id="wx-srch-box"></div></div>`;
 }
 
 /** The conversations with friends and groups, the latest first. With a friend who hasn't accepted yet there is none. */

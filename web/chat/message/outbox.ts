@@ -54,7 +54,7 @@ import {
   trayOf,
 } from "../composer/tray";
 import { redrawConversation, refreshConversation } from "../conversation/view";
-import { chatDraftKey, partnerName, partnerOf } from "../people/conversations";
+import { chatDraftKey, inConversation, partnerName, partnerOf } from "../people/conversations";
 import {
   followPages,
   type KeptMessage,
@@ -284,6 +284,19 @@ export function sayUnseen(to: string, words: string, waits: boolean): void {
   else send(message);
 }
 
+/** By the key that stands for them, conversations that are being begun: what waits there is for none that is read meanwhile. */
+const beginning: string[] = [];
+export const isBeginning = (unnamed: string): boolean => beginning.includes(unnamed);
+
+export async function whileBeginning<T>(unnamed: string, begun: Promise<T>): Promise<T> {
+  beginning.push(unnamed);
+  try {
+    return await begun;
+  } finally {
+    beginning.splice(beginning.indexOf(unnamed), 1);
+  }
+}
+
 /** A conversation has begun, and `to` is its key; or it hasn't: then what was said there is a draft. */
 export function release(unnamed: string, to?: string): void {
   for (const message of messages.filter((one) => one.waitsFor === unnamed && one.state === "waiting")) {
@@ -487,6 +500,7 @@ onHistory((to, history, asked) => {
   const isWaiting = chatDraftGet(unnamed) !== "" || sentTo(unnamed).length > 0;
   if (
     isWaiting &&
+    !isBeginning(unnamed) &&
     to.startsWith(`${unnamed}:`) &&
     !to.startsWith("vozud:org:") &&
     !composersOf(unnamed).length
@@ -553,8 +567,9 @@ function refuse(message: Message, failure?: unknown): void {
   changed();
   if (isMoved || isLeftOver) return;
   const name = partnerName(partnerOf(to));
-  if (failure instanceof Shut) return toast(t(LEFT_THERE, { name }), "error");
-  if (how?.lost && message.mayArrive) toast(how.lost(message.state === "back"), "error");
+  const where = isOnScreen(to) ? "" : inConversation(to);
+  if (failure instanceof Shut) return toast(where + t(LEFT_THERE, { name }), "error");
+  if (how?.lost && message.mayArrive) toast(where + t(how.lost(message.state === "back")), "error");
   else if (how?.isAside && !isOnScreen(to)) toast(t(LEFT_THERE, { name }), "error");
   else if (!isOnScreen(to)) tellElsewhere(message, failure);
   else if (says !== undefined) toast(says, "error");
@@ -569,7 +584,7 @@ function tellElsewhere({ to, state, stays }: Message, failure: unknown): void {
     : state === "back"
       ? "给「{name}」的这句没发出去，放回输入框了：{message}"
       : "给「{name}」的这句没发出去，留在会话里了：{message}";
-  toast(t(words, { name: partnerName(partnerOf(to)), message }), "error");
+  toast(inConversation(to) + t(words, { name: partnerName(partnerOf(to)), message }), "error");
 }
 
 /** Whether it goes back into its composer by itself. */

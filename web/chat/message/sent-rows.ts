@@ -65,7 +65,7 @@ export function waitsHTML(to: string): Markup {
 
 function failureHTML(message: Message, busy: boolean): Markup {
   const { id, state, names, files, why = { kind: "other", text: "" } } = message;
-  const dismiss = html`<button type="button" class="acts chat-fail-del" ${busy && "disabled"} onclick="${on.chatSendDismiss(id)}">${state === "back" ? "知道了" : "删除"}</button>`;
+  const dismiss = html`<button type="button" class="chat-fail-del" data-for-good ${busy && "disabled"} onclick="${on.chatSendDismiss(id)}">${state === "back" ? "知道了" : "删除"}</button>`;
   const more = willBeBack(message) ? html`<span>输入框空了就放回去</span>` : dismiss;
   if (names.length > files.length)
     return chatFailHTML("other", null, t("附件刷新后没留住，删掉重新选"), { more });

@@ -128,6 +128,8 @@ function openStream({ conv, onEvent }: StreamOptions): Stream {
 
 interface FollowOptions {
   conv: string;
+  /** When the answer was begun that is being written; false while there is none. */
+  turn: string | false;
   /** Writes the text so far into its bubble; false when the bubble isn't on the page yet. */
   write(text: string): boolean;
   /** Whether the owner still looks at this conversation. */
@@ -139,6 +141,8 @@ interface FollowOptions {
 interface Follower {
   options: FollowOptions;
   text: string;
+  /** The text is that of an answer before, until more of it comes. */
+  isOver: boolean;
   stream: Stream;
   /** With the page at the latest: each stream holds a connection. */
   stop: Stop;
@@ -155,11 +159,12 @@ let _chatLive: Follower | null = null;
 export function chatLiveFollow(options: FollowOptions): void {
   if (chosenMode() === "off" || document.hidden) return;
   if (_chatLive?.options.conv === options.conv) {
-    Object.assign(_chatLive, { options, reading: false });
+    const isOver = _chatLive.isOver || _chatLive.options.turn !== options.turn;
+    Object.assign(_chatLive, { options, isOver, reading: false });
     return;
   }
   chatLiveStop();
-  const follower = { options, text: "", reading: false, due: false } as Follower;
+  const follower = { options, text: "", isOver: false, reading: false, due: false } as Follower;
   _chatLive = follower;
   follower.stream = openStream({ conv: options.conv, onEvent: (event) => followed(follower, event) });
   follower.stop = onPageEnd(() => {
@@ -185,7 +190,7 @@ export function chatLiveConnected(conv?: string): boolean {
 
 /** The text for the bubble: the stream's when it continues what a read brought, so that no read shortens it. */
 export function chatLiveText(polled: string, conv?: string): string {
-  const text = chatLiveConnected(conv) ? _chatLive!.text : "";
+  const text = chatLiveConnected(conv) && !_chatLive!.isOver ? _chatLive!.text : "";
   return text.length > polled.length && text.startsWith(polled) ? text : polled;
 }
 
@@ -210,6 +215,7 @@ function followed(follower: Follower, event: StreamEvent): void {
     default:
       return;
   }
+  follower.isOver = false;
   if (follower.text && !follower.options.write(follower.text)) requestReread(follower);
 }
 

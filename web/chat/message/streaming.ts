@@ -147,7 +147,7 @@ export function chatHandoffWaitHTML(
 const stopControl = (stop: Markup, stopping: boolean): Markup =>
   stopping
     ? html`<span class="ma-handoff-stop">${t("正在停止…")}</span>`
-    : html`<button type="button" class="link-btn ma-handoff-stop" data-again onclick="event.stopPropagation();${stop}">${t("停止")}</button>`;
+    : html`<button type="button" class="link-btn ma-handoff-stop" onclick="event.stopPropagation();${stop}">${t("停止")}</button>`;
 
 const toggleLabel = () => (_chatHoProcOpen ? t("收起") : t("处理过程"));
 

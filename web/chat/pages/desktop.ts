@@ -148,13 +148,14 @@ export async function a2aOpenConv(key: string): Promise<void> {
 
 /**
  * The owner has ended a conversation for good, and nothing leads there any more, not even a step back. Whoever has gone to
- * another page meanwhile stays there.
+ * another page or conversation meanwhile stays there.
  */
 export function conversationEnded(key: string, isHere: boolean): void {
+  const wasOpen = isOpen(key, isPhonePage());
   if (chat._a2aPeer === key) chat._a2aPeer = VOZUD;
   if (!isHere) return;
-  if (currentAddress() === "#/chat") viewFriends();
-  else replacePage("#/chat");
+  if (wasOpen) replacePage("#/chat");
+  else readLists(PARTS);
 }
 
 /** It was ended elsewhere. What was typed for it goes on in the owner's conversation with their Vozud. */

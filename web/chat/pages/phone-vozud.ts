@@ -45,7 +45,7 @@ export async function mVozudConv(): Promise<void> {
 }
 
 /** Draws the conversation; a soft drawing is a refresh, a hard one opens it. */
-const mRenderVozudConv = (soft: boolean): Promise<void> => renderMainChat(phone, soft);
+export const mRenderVozudConv = (soft: boolean): Promise<void> => renderMainChat(phone, soft);
 
 /** Without words it sends what the composer holds. */
 export const mSendVozud = (words?: string): Promise<void> => sendFrom(phone, words);

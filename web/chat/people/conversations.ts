@@ -79,7 +79,7 @@ export const sessAgentName = (partner: string): string =>
 /** What somebody without a name is known by: the beginning of their fingerprint. */
 export const namelessName = (fingerprint: string): string => fingerprint.slice(0, 8);
 
-/** What their own conversations call friends and groups. One can be open before the lists are known. */
+/** What their own conversations call friends and groups, and the phone's drawer the owner's. The lists may not be known yet. */
 const readNames = new Map<string, string>();
 
 export function isCalled(key: string, name: string): void {
@@ -95,6 +95,19 @@ export function partnerName(key: string): string {
   if (group) return groups.find(({ gid }) => gid === group)?.name || read || t("群聊");
   const note = friends.find(({ fingerprint }) => fingerprint === key)?.note || read;
   return note || (chat._askedAt.people > 0 ? namelessName(key) : t("好友"));
+}
+
+/** Which of the owner's conversations something was said in, to stand before a sentence about it; "" for friends and groups. */
+export function inConversation(draftKey: string): string {
+  const { partner, conv } = conversationOf(draftKey);
+  if (!conv) return "";
+  const id = sessIdFor(partner, conv);
+  const title =
+    chat._sessOrgs.find((organization) => conv === `org:${organization.id}`)?.name ||
+    chat._sessList.find((session) => session.id === id)?.title ||
+    readNames.get(id) ||
+    (partner === VOZUD && !conv.startsWith("org:") && t("新会话"));
+  return title ? t("会话「{title}」里", { title }) : "";
 }
 
 const TITLE_LENGTH = 18;

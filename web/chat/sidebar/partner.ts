@@ -1,13 +1,14 @@
 // Who a conversation segment is with. The plus button in the composer shows it and opens the choice. Once the
 // conversation has begun its partner can't change any more; choosing another one before that begins a new segment.
 
-import { byName, type Exposed, expose, theEvent } from "../../core/by-name";
+import { byName, type Exposed, expose } from "../../core/by-name";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { element, html, type Markup, replace } from "../../core/markup";
 import { moveInMenu } from "../../core/surfaces/menu";
 import { openPopover, type Popover } from "../../core/surfaces/popover";
+import { myAgentsRefresh } from "../list/agent-fold";
 import { face } from "../people/avatars";
 import { agentKey, sessAgentName } from "../people/conversations";
 import type { OwnerMsg } from "../records";
@@ -23,7 +24,7 @@ export const sessLockedAgent = (messages: readonly unknown[]): boolean => messag
 export function sessPickBtnHTML(agent: string, locked: boolean): Markup {
   const hint = locked ? "对象已锁定（本会话已开聊）" : "选择这个会话和谁聊";
   return html`<button type="button" class="icon-btn pick-btn ${locked && "locked"}" id="sess-pickbtn" data-agent="${agent}" data-locked="${String(locked)}" title="${hint}"
-    onclick="${on.sessPickToggle(theEvent)}">${icon("plus")}${face(agent, "")}</button>`;
+    onclick="${on.sessPickToggle()}">${icon("plus")}${face(agent, "")}</button>`;
 }
 
 /** Brings the button up to date; the composer around it is never drawn again. */
@@ -35,11 +36,12 @@ export function sessPickSync(agent: string, locked: boolean): void {
 
 let open: Popover | undefined;
 
-function sessPickToggle(event: Event): void {
+async function sessPickToggle(): Promise<void> {
   if (open && !open.signal.aborted) return open.close();
-  const button = event.currentTarget as HTMLElement;
-  const composer = button.closest(".composer")?.getBoundingClientRect();
-  if (!composer) return;
+  if (chat._askedAt.agents === 0) await myAgentsRefresh();
+  const button = document.getElementById("sess-pickbtn");
+  const composer = button?.closest(".composer")?.getBoundingClientRect();
+  if (!button || !composer) return;
   const agent = button.dataset.agent || VOZUD;
   const locked = button.dataset.locked === "true";
   const surface = element(choiceHTML(agent, locked));

@@ -16,7 +16,7 @@ import { closeByMask, type Layer, openLayer, replacePage } from "../../core/surf
 import { leaveConversation } from "../conversation/view";
 import { lastWords } from "../list/preview";
 import { refreshChatBadge } from "../people/badges";
-import { sessIdFor, sessParseId } from "../people/conversations";
+import { isCalled, sessIdFor, sessParseId } from "../people/conversations";
 import { CONVERSATIONS, type MainChatState, type VozudConversation } from "../records";
 import { chat, VOZUD } from "../state";
 import { hasBegun, keepTo } from "../vozud/read";
@@ -38,6 +38,7 @@ let _mConvShown = M_CONV_PAGE;
 
 async function readConversations(): Promise<void> {
   _mConvList = fit(CONVERSATIONS, await api("/api/autonomy/chat/conversations")).conversations;
+  for (const { id, title } of _mConvList) isCalled(sessIdFor(VOZUD, id), title);
 }
 
 /** What the title was found for: the conversation, and whether anybody and whether the owner has spoken in it. */
@@ -162,8 +163,11 @@ async function mConvPick(conv: string): Promise<void> {
   });
 }
 
-/** Begins a new conversation; it is on screen when this is done. */
-export async function mConvNew(): Promise<void> {
+/**
+ * Begins a new conversation with the Vozud. Says whether it is on screen, also if nobody had spoken in the one before and the
+ * daemon gives that back.
+ */
+export async function mConvNew(): Promise<boolean> {
   await leave();
   const isThere = await changeOver(async (isWanted) => {
     const id = await begin(VOZUD, isWanted);
@@ -171,6 +175,7 @@ export async function mConvNew(): Promise<void> {
     return id;
   });
   if (isThere && !drawer) document.getElementById("m-vozud-input")?.focus();
+  return isThere;
 }
 
 /** The way back to the conversation that the owner has left, while the next one is on its way. */
@@ -198,11 +203,12 @@ async function changeOver(
     return false;
   }
   comeBack = undefined;
-  keepTo(sessParseId(id)!.conv);
+  const { conv } = sessParseId(id)!;
+  keepTo(conv);
   refreshChatBadge();
   await byName.mRenderVozudConv?.(false);
   drawList();
-  return true;
+  return isWanted() && chat._vozudConvId === conv;
 }
 
 /** Closes the drawer for another conversation, which an address that names one would keep away. */

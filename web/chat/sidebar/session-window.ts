@@ -4,7 +4,7 @@
 
 import { pressable } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { type ApiError, isMissing } from "../../core/daemon";
+import type { ApiError } from "../../core/daemon";
 import { deed, hasBecome } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { render } from "../../core/frame/router";
@@ -15,8 +15,9 @@ import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { openMenu } from "../../core/surfaces/menu";
 import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
-import { leaveConversation, showUnread } from "../conversation/view";
+import { leaveConversation, showUnread, untilOneOpens } from "../conversation/view";
 import { myAgentsRefresh } from "../list/agent-fold";
+import { isBeginning, whileBeginning } from "../message/outbox";
 import { refreshChatBadge } from "../people/badges";
 import { agentKey, agentOf, chatDraftKey, sessIdFor, sessParseId } from "../people/conversations";
 import { chat, VOZUD } from "../state";
@@ -37,11 +38,11 @@ import { endTypeAhead, giveUpTypeAhead, nameTypeAhead, takeWords, typeAhead } fr
 
 const POLL_MS = 5000;
 
-/** Holds until the owner opens another page or another conversation. */
+/** Holds until the owner opens another page or any conversation. */
 function waitGuard(): () => boolean {
-  const alive = viewGuard();
+  const [alive, waits] = [viewGuard(), untilOneOpens()];
   const peer = chat._a2aPeer;
-  return () => alive() && chat._a2aPeer === peer;
+  return () => alive() && waits() && chat._a2aPeer === peer;
 }
 
 /** What lies over the page, a text that is being written on it, and a press that is about to lead somewhere. */
@@ -60,44 +61,54 @@ async function isFree(waits: () => boolean): Promise<boolean> {
 
 /**
  * Begins a conversation with the Vozud or a named agent and opens it, unless the owner has gone elsewhere meanwhile. What was
- * typed under the draft key `from` moves along.
+ * typed under the draft key `from` moves along. Says whether it is on screen, also if nobody had spoken in the one before and
+ * the daemon gives that back; its composer may follow a moment later.
  */
-export async function sessNew(agent = VOZUD, from = ""): Promise<void> {
+export async function sessNew(agent = VOZUD, from = ""): Promise<boolean> {
   const waits = waitGuard();
   const isLast = wish();
   const back = leaveConversation();
   const unnamed = chatDraftKey(agent);
   if (from) chatDraftMove(from, unnamed);
   typeAhead(unnamed);
-  const id = await begin(agent, isLast);
-  if (!isLast()) return;
+  const id = await whileBeginning(unnamed, begin(agent, isLast));
+  // What was said for this one belongs to the next with the same partner.
+  if (isBeginning(unnamed)) return false;
   if (!id) {
     giveUpTypeAhead(unnamed);
     if (from) chatDraftMove(unnamed, from);
-    return waits() ? back() : undefined;
+    if (isLast() && waits()) await back();
+    return false;
   }
   nameTypeAhead(unnamed, draftKeyOf(id));
+  if (!isLast()) return false;
   sessShowGroup("personal");
   unopened.add(id);
   sessRenderList();
-  if (!(await isFree(() => isLast() && waits()))) return endTypeAhead(draftKeyOf(id));
+  if (!(await isFree(() => isLast() && waits()))) {
+    endTypeAhead(draftKeyOf(id));
+    return false;
+  }
   chat._sessDraft = { id, agent };
   if (agent === VOZUD) hasBegun(sessParseId(id)!.conv);
-  sessOpen(id);
+  await open(addressOf(id));
+  return chat._sessMode && chat._sessCur === id;
 }
 
 /** Opens a segment; with the anchor of a message it scrolls there. */
-function sessOpen(id: string, anchor = ""): void {
-  if (anchor) chat._flashMsgId = anchor;
+export function sessOpen(id: string, anchor = ""): void {
+  chat._flashMsgId = anchor;
   open(addressOf(id));
 }
 
 const addressOf = (id: string) => `#/s/${encodeURIComponent(id)}`;
 
-function open(address: string): void {
+async function open(address: string): Promise<void> {
   // An address that stays the same draws nothing by itself.
-  if (location.hash === address) render();
-  else location.hash = address;
+  if (location.hash === address) return render();
+  const drawn = new Promise((goOn) => addEventListener("hashchange", goOn, { once: true }));
+  location.hash = address;
+  await drawn;
 }
 
 /** The page of a segment. */
@@ -139,6 +150,8 @@ export async function viewSession(id: string): Promise<void> {
 async function openOwn(switched: Promise<void>): Promise<void> {
   const alive = viewGuard();
   drawConversation(VOZUD, false);
+  // The owner may choose one of them instead.
+  myAgentsRefresh();
   keepReading(() => drawConversation(VOZUD, true));
   await switched;
   // Only what is new in the current one can be marked as read.
@@ -173,12 +186,13 @@ function leave(why: string): void {
 
 async function makeCurrent(id: string, agent: string): Promise<void> {
   const alive = viewGuard();
-  const listed = chat._sessList.some((row) => row.id === id);
-  if (chat._sessDraft?.id === id && !listed) return;
+  const isNew = chat._sessDraft?.id === id && !chat._sessList.some((row) => row.id === id);
   try {
+    // Another device may have opened another one with the agent since.
+    if (isNew && (agent === VOZUD || (await canBeUsed(id)))) return;
     await switchTo(id);
   } catch (failure) {
-    if (!isMissing(failure)) throw failure;
+    if (((failure as ApiError).status ?? 500) >= 500) throw failure;
     // The daemon doesn't switch to a segment without messages, but it may be there.
     const isUsable = await canBeUsed(id);
     if (!alive()) return;

@@ -11,6 +11,7 @@ import { isPhonePage, organizationChatURL } from "../../core/layout";
 import { html } from "../../core/markup";
 import { every } from "../../core/page";
 import { fit } from "../../core/shape";
+import { staying } from "../../core/stay-put";
 import { stored } from "../../core/stored";
 import { vozudOrganizationID } from "../conversation/paging";
 import { oneTabStop } from "../list/one-tab-stop";
@@ -103,7 +104,7 @@ export function takeOrganizations(reply: unknown): void {
 export function sessRenderList(): void {
   const list = document.getElementById("sess-list");
   if (!list || !counted) return;
-  const groups: Row[] = [{ key: "personal", markup: html`<div id="sess-personal" data-ranks></div>` }];
+  const groups: Row[] = [{ key: "personal", markup: html`<div id="sess-personal"></div>` }];
   if (chat._sessOrgs.length > 0) {
     groups.unshift(groupHead("personal", counted.unread));
     groups.push(groupHead("org", chat._sessOrgUnread), {
@@ -113,7 +114,7 @@ export function sessRenderList(): void {
   }
   drawRows(list, groups, keepFocus);
   const personal = list.querySelector("#sess-personal")!;
-  drawRows(personal, personalRows(counted.total), keepFocus);
+  drawRows(personal, staying(personal, personalRows(counted.total)), keepFocus);
   const organizations = list.querySelector("#sess-org");
   if (organizations) drawRows(organizations, organizationRows(), keepFocus);
   markOpen(list);

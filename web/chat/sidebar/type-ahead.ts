@@ -10,7 +10,6 @@ import { chatEnterSends, chatWireComposition, isComposing } from "../../core/typ
 import { shutOnScreen } from "../composer/composer";
 import {
   chatDraftBeside,
-  chatDraftBind,
   chatDraftGet,
   chatDraftMove,
   chatDraftPut,
@@ -22,7 +21,7 @@ import { WRITES_MS } from "../composer/free";
 import { keptWordsGrow } from "../composer/kept-words";
 import { rewrite } from "../composer/part";
 import { release, sayUnseen } from "../message/outbox";
-import { partnerName, partnerOf } from "../people/conversations";
+import { inConversation, partnerName, partnerOf } from "../people/conversations";
 
 const ID = "type-ahead";
 const standIn = () => document.getElementById(ID) as HTMLTextAreaElement | null;
@@ -64,7 +63,8 @@ export function nameTypeAhead(unnamed: string, draftKey: string): void {
   const older = unnamed !== draftKey && chatDraftGet(draftKey);
   if (field?.dataset.draftKey === unnamed) {
     isUnnamed = false;
-    chatDraftBind(ID, draftKey);
+    field.dataset.draftKey = draftKey;
+    if (unnamed !== draftKey) chatDraftMove(unnamed, draftKey);
     if (older) field.defaultValue = older;
   } else if (unnamed !== draftKey) chatDraftMove(unnamed, draftKey);
   release(unnamed, draftKey);
@@ -84,7 +84,8 @@ export function endTypeAhead(draftKey = standIn()?.dataset.draftKey): void {
   field.remove();
   if (!isHeap) return;
   const name = partnerName(partnerOf(draftKey!));
-  toast(t("给「{name}」的这句还没发出去，留在那边的草稿里了", { name }), "error");
+  const where = inConversation(draftKey!);
+  toast(where + t("给「{name}」的这句还没发出去，留在那边的草稿里了", { name }), "error");
 }
 
 function enter(event: KeyboardEvent): void {
@@ -104,6 +105,11 @@ function enter(event: KeyboardEvent): void {
 /** Without the draft that was there before. */
 const typedIn = ({ value, defaultValue: before }: HTMLTextAreaElement) =>
   value.startsWith(before) ? value.slice(before.length) : value;
+
+function isForPartnerOf(field: HTMLElement, composer: HTMLElement): boolean {
+  const [to, shown] = [field, composer].map(({ dataset }) => partnerOf(dataset.draftKey ?? ""));
+  return to === shown;
+}
 
 function handOver(field: HTMLTextAreaElement, composer: HTMLTextAreaElement): void {
   if (!field.isConnected || !composer.isConnected) return;
@@ -138,7 +144,8 @@ function handOver(field: HTMLTextAreaElement, composer: HTMLTextAreaElement): vo
 export function landTypeAhead(pane: Element, rowOf: () => HTMLElement | null): void {
   const field = standIn();
   const composer = pane.querySelector<HTMLTextAreaElement>("textarea[data-draft-key]:not([inert] *)");
-  if (!field || !composer) return;
+  // It may be for a conversation that the owner has asked for since.
+  if (!field || !composer || !isForPartnerOf(field, composer)) return;
   if (composer.matches(":read-write")) return handOver(field, composer);
   const end = () => {
     if (field === document.activeElement) rowOf()?.focus({ preventScroll: true });
@@ -165,8 +172,7 @@ function whenFinished(field: HTMLTextAreaElement, end: () => void): void {
 onComposer({
   serves(input) {
     const field = standIn();
-    const whose = ({ dataset }: HTMLElement) => partnerOf(dataset.draftKey ?? "");
-    const isFor = field && field !== input && whose(field) === whose(input);
+    const isFor = field && field !== input && isForPartnerOf(field, input);
     if (isFor && input.matches(":read-write:not([inert] *)")) handOver(field, input);
   },
   moved(from, to) {

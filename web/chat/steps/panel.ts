@@ -275,7 +275,7 @@ declare module "../../core/by-name" {
 
 /** Ends the turn whose steps it stands beside. */
 export const stopTurn = (act: Markup, title = "终止当前处理", word = "终止"): Markup =>
-  html`<button type="button" class="link-btn" title="${title}" data-again onclick="event.stopPropagation();${act}">${icon("stop")} ${word}</button>`;
+  html`<button type="button" class="link-btn" title="${title}" onclick="event.stopPropagation();${act}">${icon("stop")} ${word}</button>`;
 
 export const ProcessPanel = { render, update, mount, isOpen, adapt, openTrace, tokenPair, usagePair };
 // Pages that aren't part of the panel reach it here.

@@ -7,6 +7,7 @@ import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
+import { viewGuard } from "../../core/page";
 import { redrawConversation } from "../conversation/view";
 import type { OwnerMsg } from "../records";
 
@@ -14,15 +15,13 @@ type Details = NonNullable<OwnerMsg["error_data"]>;
 type Action = "bvsave" | "bvswitch";
 
 const _bvKeyBusy = new Set<Action>();
-/** The model account answers from the owner's own key since an action on this page. */
-let _bvKeySaved = false;
 /** The key is stored, but the switch to it failed. */
 let keyWaits = false;
 
 /** Everything the cards show beside their message: they are drawn again when it changes. */
 export const accountState = () => {
   const { source, has_own_key } = byName.bvStatusNow?.() ?? {};
-  return [_bvKeySaved, keyWaits, source, has_own_key, [..._bvKeyBusy]].join();
+  return [keyWaits, source, has_own_key, [..._bvKeyBusy]].join();
 };
 
 /** The account's card for a failed turn; nothing when the failure has none. */
@@ -34,7 +33,7 @@ export function bvErrorCardHTML(m: Pick<OwnerMsg, "error_kind" | "error_data" | 
     case "own_key_quota_exhausted":
       return ownKeyQuotaCard(details);
     case "brivora_unreachable":
-      if (!byName.bvStatusNow?.()) ensureStatus();
+      readStatus();
       return keyCard(
         details.detail ?? "",
         details.has_own_key ?? byName.bvStatusNow?.()?.has_own_key ?? false,
@@ -88,7 +87,7 @@ function ownKeyQuotaCard(d: Details): Markup {
 /** The account can't be reached: the owner may go on with a key of their own, right here. */
 function keyCard(detail: string, hasOwn: boolean, uid: string): Markup {
   const title = t("澄枢账户暂时连不上（不是余额问题）");
-  if (_bvKeySaved || byName.bvStatusNow?.()?.source === "own_key") {
+  if (byName.bvStatusNow?.()?.source === "own_key") {
     const done = t("已切到自带 key（直连 DeepSeek，干活轨迹里有标注）。澄枢账户恢复后可以在设置里切回。");
     return card("info", title, html`${icon("check")} ${done}`);
   }
@@ -116,13 +115,13 @@ function keyCard(detail: string, hasOwn: boolean, uid: string): Markup {
   );
 }
 
-let asked = false;
+let isRead = () => false;
 
-/** The card doesn't wait for it. */
-function ensureStatus(): void {
-  if (asked) return;
-  asked = true;
-  byName.bvEnsureStatus?.().then(() => redrawConversation());
+/** Once on each page, since another device may have switched it. The card doesn't wait for it. */
+function readStatus(): void {
+  if (isRead()) return;
+  isRead = viewGuard();
+  byName.bvLoadStatus?.().then(() => redrawConversation());
 }
 
 async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
@@ -149,7 +148,6 @@ async function bvKeyCardAct(act: Action, inputId: string): Promise<void> {
       look: new Look(async () => (await byName.bvLoadStatus?.())?.source === "own_key" || undefined),
     },
   );
-  _bvKeySaved ||= isSwitched === true;
   if (isSwitched) await byName.bvLoadStatus?.();
   _bvKeyBusy.delete(act);
   redrawConversation();

@@ -64,7 +64,9 @@ function vozudIn(face: Face): ConversationKind<MainRead> {
       if (organization) return chatLiveStop();
       const viewing = () => face.onScreen() && !vozudOrganizationID();
       const write = (text: string) => chatStreamPatch(bubble, { streaming_text: text });
-      chatLiveFollow({ conv: d.conv_id, write, viewing, rerender: () => renderMainChat(face, true) });
+      const turn = d.streaming && d.streaming_since;
+      const rerender = () => renderMainChat(face, true);
+      chatLiveFollow({ conv: d.conv_id, turn, write, viewing, rerender });
       face.taken?.(d);
     },
     said: ownWordsIn,
