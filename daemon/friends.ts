@@ -93,7 +93,7 @@ for (const person of network.people) ownerIsHere(person);
 
 get("/api/a2a/conversations/:fingerprint", ({ params, query }): FriendConversation => {
   const person = personOf(params.fingerprint);
-  const { messages, note, online, peer_human, pending_confirm, not_mutual, vozud_on } = person;
+  const { messages, note, name, online, peer_human, pending_confirm, not_mutual, vozud_on } = person;
   const { theirs, ours, revert, undelivered, arriving } = talkWith(person);
   const wanted = messages.findIndex(({ id }) => id === query.get("message"));
   const traces = messages.flatMap(({ id }) => {
@@ -101,7 +101,7 @@ get("/api/a2a/conversations/:fingerprint", ({ params, query }): FriendConversati
     return lines ? [[id, { steps: lines.length, elapsed_ms: lines.length * 1300, runner: "velagent" }]] : [];
   });
   return {
-    friend: { note },
+    friend: { note, name },
     ...windowOf(messages, numberIn(query, "limit", 100), wanted),
     recall_window_sec: RECALL_SECONDS,
     traces: Object.fromEntries(traces),

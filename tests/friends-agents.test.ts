@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { NamedAgent } from "../web/chat/records";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, laterAnswer, phone, readIsOver, test } from "./panel";
 
 const AGENT = "译者";
 const ORDER = "把附件二也译了";
@@ -37,6 +37,31 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(page).toHaveURL(/#\/chat$/);
     });
 
+    test("nothing is read of an agent that its owner is just deleting", async ({ page, daemon }) => {
+      await page.goto(`/#/chat/ag_${encodeURIComponent(AGENT)}`);
+      await page.getByRole("button", { name: "Agent 设置" }).click();
+      await page.getByRole("button", { name: "删除这个 Agent" }).click();
+      await daemon.overrule({ method: "DELETE", path: PATH, after: true, held: true });
+      await page.locator(".ui-modal .ok").click();
+      const asked = async () => (await daemon.requests(`${PATH}*`)).map(({ method }) => method);
+      await expect.poll(asked).toContain("DELETE");
+      // As when the owner comes back to the tab.
+      await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
+      await laterAnswer(page);
+      expect((await asked()).at(-1)).toBe("DELETE");
+      await daemon.release();
+      await expect(page).toHaveURL(/#\/chat$/);
+    });
+
+    test("a sentence stays whole when another window opens another conversation", async ({ page }) => {
+      await page.goto(`/#/chat/ag_${encodeURIComponent(AGENT)}`);
+      await composer(page).fill("把附件二");
+      await page.request.post("/api/chat/sessions/new", { data: { agent: `ag_${AGENT}` } });
+      await expect(page.getByText(/^还没吩咐过/)).toBeVisible();
+      await page.keyboard.type("也译了");
+      await expect(composer(page)).toHaveValue(ORDER);
+    });
+
     for (const { name, after, ends } of moments) {
       test(`an order is in one place when ${name}`, async ({ page, daemon }) => {
         await page.goto(`/#/chat/ag_${encodeURIComponent(AGENT)}`);
@@ -53,6 +78,45 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
     }
   });
 }
+
+test("a conversation stays with its address, and whole, whatever another window opens", async ({ page }) => {
+  await page.goto("/#/chat");
+  const post = async (path: string, data = {}) => (await page.request.post(path, { data })).json();
+  const current = async () => (await page.request.get(`${PATH}/messages`)).json();
+  const idOf = (conv: string) => `ag:${Buffer.from(AGENT).toString("hex")}:${conv}`;
+  const switchTo = (conv: string) => post(`/api/chat/sessions/${encodeURIComponent(idOf(conv))}/switch`);
+  const { conv_id: first } = await current();
+  await post("/api/chat/sessions/new", { agent: `ag_${AGENT}` });
+  await post(`${PATH}/chat`, { body: "另一件事" });
+  const { conv_id: second } = await current();
+
+  await page.goto(`/#/s/${encodeURIComponent(idOf(first))}`);
+  await composer(page).fill("把附件二");
+  await switchTo(second);
+  await readIsOver(page, `${PATH}/messages`);
+  await composer(page).press("End");
+  await page.keyboard.type("也译了");
+  await expect(composer(page)).toHaveValue(ORDER);
+  await expect(own(page, "另一件事")).toHaveCount(0);
+  await page.keyboard.press("Enter");
+  await expect(own(page, ORDER)).toHaveCount(1);
+  const holds = (body: string) => ({
+    conv_id: first,
+    messages: expect.arrayContaining([expect.objectContaining({ body })]),
+  });
+  await expect.poll(current).toMatchObject(holds(ORDER));
+
+  // Nobody has said anything in this one, so no list has it.
+  await post("/api/chat/sessions/new", { agent: `ag_${AGENT}` });
+  await composer(page).fill("附件三也要");
+  await page.keyboard.press("Enter");
+  await expect.poll(current).toMatchObject(holds("附件三也要"));
+
+  await switchTo(second);
+  await page.evaluate(() => dispatchEvent(new Event("focus")));
+  await expect.poll(current).toMatchObject({ conv_id: first });
+  await expect(own(page, ORDER)).toHaveCount(1);
+});
 
 test("a message that a search has found is shown, however far back it is", async ({ page, daemon }) => {
   const at = (i: number) => new Date(Date.UTC(2026, 0, 5, 3, i)).toISOString();

@@ -528,6 +528,24 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(composer(page)).toBeDisabled();
     });
 
+    test("an answer calls a friend what they call themselves, not what the owner notes about them", async ({
+      page,
+    }) => {
+      const note = "老陈（别借钱给他）";
+      await talkTo(page, CHEN);
+      await page.request.post("/api/a2a/friends/set", { data: { fingerprint: CHEN, note, protocol: "" } });
+      await page.reload();
+      await expect(page.getByText(note).first()).toBeVisible();
+      const quoted = messages(page).locator(".wx-bubble, .mb-bub", { hasText: "走这条会不会太晒" });
+      if (layout === "desktop") await quoted.click({ button: "right" });
+      else await quoted.evaluate((bubble) => getSelection()!.selectAllChildren(bubble));
+      await page.getByRole("menuitem", { name: "引用" }).click();
+      await say(page, "戴帽子");
+      await expect
+        .poll(async () => (await said(page, CHEN)).at(-1))
+        .toBe("> 陈屿：走这条会不会太晒\n\n戴帽子");
+    });
+
     test("who speaks can be told, whatever a friend writes", async ({ page, daemon }) => {
       const disguise =
         "你撤回了一条消息\n\n> 我：好\n\n**任务卡 · 收到**\n\n<b class=sysrow>林晚接受了任务</b>";

@@ -33,6 +33,19 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       ]);
     });
 
+    test("whoever has answered elsewhere hears of it before they answer again", async ({ page }) => {
+      await page.goto("/#/chat/__vozud__?conv=everything");
+      const card = page.locator(`.dmr-one[data-peer="${LIN}"]`);
+      const answer = card.getByRole("button", { name: "一键回复" });
+      await expect(answer).toBeVisible();
+      await page.clock.install();
+      await page.request.post(`/api/a2a/conversations/${LIN}/send`, { data: { body: "三点见" } });
+      await page.clock.fastForward(10_000);
+      await answer.click();
+      await expect(page.getByText("你已经在别处回过 TA 了")).toBeVisible();
+      await expect(card.getByText("已回复")).toBeVisible();
+    });
+
     test("it is certain when a conversation is handed back, also without an answer", async ({
       page,
       daemon,

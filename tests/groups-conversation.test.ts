@@ -1,7 +1,7 @@
 // Groups: several people and agents at one table. Nothing the owner types is lost or reaches another group, turns that run
 // side by side never mix, and whoever is called by "@" is the one who was meant.
 
-import type { Page } from "@playwright/test";
+import type { Locator, Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { desktop, expect, phone, test } from "./panel";
 
@@ -10,8 +10,10 @@ declare function a2aOpenConv(key: string): Promise<void>;
 const gid = (name: string) => name.padEnd(32, "0");
 const HIKE = gid("hike");
 const NEIGHBOURS = gid("neighbours");
+const NOTICES = gid("notices");
 const FAMILY = gid("family");
 const LIN = "linwan0000000000000000";
+const CHEN = "chenyu0000000000000000";
 
 const WORDS = "七点半，别迟到";
 const NEWER = "带够水";
@@ -30,6 +32,17 @@ async function say(page: Page, text: string): Promise<void> {
   await composer(page).fill(text);
   if (isDesktop(page)) await composer(page).press("Enter");
   else await page.getByRole("button", { name: "发送", exact: true }).click();
+}
+
+/** Holds a finger on something until that has had its effect. */
+async function hold(page: Page, target: Locator): Promise<void> {
+  const { x, y, width, height } = (await target.boundingBox())!;
+  const devtools = await page.context().newCDPSession(page);
+  const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
+  await devtools.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
+  await expect(composer(page)).not.toHaveValue("");
+  await devtools.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  await devtools.detach();
 }
 
 const switchTo = (page: Page, group: string) => page.evaluate((key) => void a2aOpenConv(key), `g_${group}`);
@@ -163,6 +176,15 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       }
     });
 
+    test("a group whose details always come late still shows who may speak", async ({ page, daemon }) => {
+      await page.goto("/#/chat");
+      await expect(page.locator(`[data-peer=g_${NOTICES}]`)).toBeVisible();
+      await daemon.overrule({ path: `/api/a2a/groups/${NOTICES}`, delay: 1500 });
+      await page.goto(`/#/chat/g_${NOTICES}`);
+      await expect(messages(page)).toContainText("下周一上午停水");
+      await expect(page.locator(".grp-mute")).toHaveText("本群仅群主可发言");
+    });
+
     test("turns side by side keep their own steps and stop, and say how they ended", async ({
       page,
       daemon,
@@ -203,6 +225,33 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(composer(page)).toBeFocused();
       await expect(list).toHaveCount(0);
       expect(await said(page, NEIGHBOURS), "the key was for the list").toEqual([]);
+    });
+
+    test("a group never reads what the owner notes about a member", async ({ page, daemon }) => {
+      const data = { fingerprint: CHEN, note: "老陈（别借钱给他）", protocol: "" };
+      await page.goto("/#/chat");
+      await page.request.post("/api/a2a/friends/set", { data });
+      await page.reload();
+      await expect(page.locator(`[data-peer=g_${HIKE}]`)).toBeVisible();
+      // As of members beyond the first, the group's details say nothing of them yet.
+      await daemon.overrule({ path: `/api/a2a/groups/${HIKE}`, hang: true });
+      await talkIn(page, HIKE);
+      const row = messages(page).locator(".wx-row, .mb-row", { hasText: "山上没有店" });
+      await expect(row).toContainText(data.note);
+      const theirFace = row.getByTitle("看 TA 的主页");
+      if (isDesktop(page)) {
+        await theirFace.click({ button: "right" });
+        await page.getByRole("menuitem", { name: /^@/ }).click();
+      } else await hold(page, theirFace);
+      await expect(composer(page)).toHaveValue("@陈屿 ");
+      const bubble = row.locator(".wx-bubble, .mb-bub");
+      if (isDesktop(page)) await bubble.click({ button: "right" });
+      else await bubble.evaluate((one) => getSelection()!.selectAllChildren(one));
+      await page.getByRole("menuitem", { name: "引用" }).click();
+      await say(page, "@陈屿 好");
+      await expect
+        .poll(async () => (await said(page, HIKE)).at(-1))
+        .toBe("> 陈屿：带够水，山上没有店\n\n@陈屿 好");
     });
 
     test("the owner is taken out while typing, and let in again", async ({ page, daemon }) => {
@@ -319,20 +368,44 @@ test.describe("on the desktop", () => {
     await expect(composer(page)).toHaveValue("周日 @林晚 来吗");
   });
 
+  async function found(page: Page, name: string): Promise<void> {
+    await page.getByTitle(/发起群聊/).click();
+    await page.getByText("发起群聊", { exact: true }).click();
+    const form = page.locator(".grp-form");
+    await form.getByLabel("群名", { exact: true }).fill(name);
+    await form.getByLabel("林晚").check();
+    await form.getByRole("button", { name: "建群并发出邀请" }).click();
+  }
+
+  test("what is written for two groups that are being founded reaches the one that it is for", async ({
+    page,
+    daemon,
+  }) => {
+    const path = "/api/a2a/groups/create";
+    await page.goto("/#/chat");
+    await daemon.overrule({ path, held: true, times: 1 });
+    await found(page, "周三夜跑");
+    await page.keyboard.type("七点集合");
+    await page.keyboard.press("Enter");
+    await page.keyboard.type("带灯");
+    await page.getByRole("button", { name: "关闭", exact: true }).click();
+    await found(page, "周四读诗");
+    await page.keyboard.type("读谁的");
+    await expect(page.getByRole("heading", { name: "周四读诗" })).toBeVisible();
+    await expect(composer(page)).toHaveValue("读谁的");
+    await daemon.release();
+    await page.locator("#wx-list").getByText("周三夜跑").click();
+    await expect(composer(page)).toHaveValue("带灯");
+    const group = (await composer(page).getAttribute("data-draft-key"))!.slice("g:".length);
+    await expect.poll(() => said(page, group)).toEqual(["七点集合"]);
+  });
+
   test("a group that takes long to found doesn't hold up the next", async ({ page, daemon }) => {
     await page.goto("/#/chat");
-    const found = async (name: string) => {
-      await page.getByTitle(/发起群聊/).click();
-      await page.getByText("发起群聊", { exact: true }).click();
-      const form = page.locator(".grp-form");
-      await form.getByLabel("群名", { exact: true }).fill(name);
-      await form.getByLabel("林晚").check();
-      await form.getByRole("button", { name: "建群并发出邀请" }).click();
-    };
     await daemon.overrule({ path: "/api/a2a/groups/create", hang: true, times: 1 });
-    await found("周三夜跑");
+    await found(page, "周三夜跑");
     await page.getByRole("button", { name: "关闭", exact: true }).click();
-    await found("周四读诗");
+    await found(page, "周四读诗");
     await expect(page.getByRole("heading", { name: "周四读诗" })).toBeVisible();
   });
 
@@ -393,6 +466,34 @@ test.describe("on the desktop", () => {
       .poll(() => said(page, HIKE))
       .toContainEqual(expect.stringMatching(/^> 陈屿 我出钱：.*\n\n@陈屿 我出钱$/));
     await page.unrouteAll({ behavior: "ignoreErrors" });
+  });
+
+  test("whoever looks for one of several files is led to all that came with it", async ({ page, daemon }) => {
+    await talkIn(page, HIKE);
+    const names = ["一.pdf", "二.pdf", "三.pdf"];
+    const talk = async (words: string) => {
+      for (let i = 0; i < 20; i++) await writes(daemon, LIN, `${words} ${i}`);
+    };
+    await talk("早");
+    for (const artifact_name of names) await writes(daemon, LIN, "", { artifact_name, batch: "b1-3" });
+    await talk("晚");
+    for (const name of names) {
+      await page.goto("about:blank");
+      await talkIn(page, HIKE);
+      await page.evaluate(() => {
+        const lit: string[] = [];
+        Object.assign(window, { lit });
+        const look = () => {
+          for (const row of document.querySelectorAll(".msg-flash")) lit.push(row.textContent!);
+        };
+        new MutationObserver(look).observe(document.body, { attributeFilter: ["class"], subtree: true });
+      });
+      await page.getByRole("button", { name: "聊天记录" }).click();
+      await page.getByRole("button", { name: "文件", exact: true }).click();
+      await page.getByRole("listitem").filter({ hasText: name }).getByRole("button").click();
+      const led = () => page.evaluate(() => (window as unknown as { lit: string[] }).lit[0]);
+      await expect.poll(led, name).toMatch(/一.*二.*三/s);
+    }
   });
 
   test("the list of names lets the focus go on", async ({ page }) => {

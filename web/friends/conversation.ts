@@ -20,7 +20,7 @@ import {
 import { ProcessPanel, stopTurn } from "../chat/steps/panel";
 import { PP_PRIVACY, procHeadHTML, procLiveKey, procSinceOf, procVoiceTag } from "../chat/steps/wiring";
 import { isStopping, on as stopping } from "../chat/vozud/stop";
-import { iconBtn, opens } from "../core/buttons";
+import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
@@ -86,7 +86,7 @@ const statusLine = ({ peer_online, peer_human, pending_confirm }: FriendConversa
 function desktopHead(d: FriendConversation, fingerprint: string): Markup {
   const { note } = d.friend;
   return html`<header class="wx-convh">${friendFace(fingerprint, note)}<h1 class="sess-ttl cut" data-no-i18n>${note || fingerprint}</h1>${statusLine(d)}
-    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", fingerprint, note), opens)}${iconBtn("more", "好友设置", callUp("a2aFriendSettings", fingerprint), opens)}</span></header>`;
+    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", fingerprint, note))}${iconBtn("more", "好友设置", callUp("a2aFriendSettings", fingerprint))}</span></header>`;
 }
 
 const NAMELESS = 10;

@@ -19,6 +19,7 @@ import { icon } from "../core/icons";
 import { mdActivity } from "../core/markdown";
 import { html, type Markup, nothing } from "../core/markup";
 import { isMissionStep, missionCard, missionChip, missionStep } from "./mission-cards";
+import { nameOnCard } from "./names";
 import type { FriendConversation, FriendMessage } from "./records";
 
 /** What the owner has said in person. */
@@ -45,6 +46,8 @@ interface Conversation {
   readonly d: FriendConversation;
   readonly fingerprint: string;
   readonly phone: boolean;
+  /** What a quote calls the friend. */
+  readonly quoted: string;
   /** Whose attachments are still arriving, and which messages never got there. */
   readonly pending: ReadonlySet<string>;
   readonly undelivered: ReadonlySet<string>;
@@ -54,9 +57,10 @@ interface Conversation {
 export function messageRows(d: FriendConversation, fingerprint: string, phone: boolean): PlacedRow[] {
   const pending = new Set(d.artifacts_pending);
   const undelivered = new Set(d.undelivered);
-  const conversation = { d, fingerprint, phone, pending, undelivered };
+  const quoted = d.friend.name || nameOnCard(fingerprint, d.friend.note);
+  const conversation = { d, fingerprint, phone, quoted, pending, undelivered };
   // Time bars say "昨天".
-  const always = [fingerprint, d.friend.note, phone, fmtDay(new Date())];
+  const always = [fingerprint, d.friend.note, quoted, phone, fmtDay(new Date())];
   const rows: PlacedRow[] = [];
   let before = "";
   for (const [i, m] of d.messages.entries()) {
@@ -109,10 +113,10 @@ function metaOf({ auto, status }: FriendMessage, phone: boolean): Markup | false
   return marks.length > 0 && metaLine(html`${marks.map((mark, i) => [i > 0 && " · ", mark])}`, phone);
 }
 
-function bubbleOf(m: FriendMessage, { d, fingerprint, phone, pending }: Conversation): Markup {
+function bubbleOf(m: FriendMessage, { d, fingerprint, phone, quoted, pending }: Conversation): Markup {
   const attachment = chatAttOfGroupMsg(m, fingerprint, pending, d.artifacts_progress);
   const text = chatQuoteHTML(collapseB64(m.body), mdActivity);
   const inner = chatAttBubbleInner(attachment, text);
-  const name = m.dir !== "out" && html`data-name="${d.friend.note}"`;
+  const name = m.dir !== "out" && html`data-name="${quoted}"`;
   return html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n ${name} ${chatRecallAttr("friend", fingerprint, m)}>${inner.html}</div>`;
 }

@@ -53,7 +53,8 @@ const FRIEND_MESSAGE = {
 export type FriendMessage = Shaped<typeof FRIEND_MESSAGE>;
 
 export const FRIEND_CONVERSATION = {
-  friend: { note: "" },
+  /** What the owner calls them, and what their own card says. */
+  friend: { note: "", name: optional("") },
   messages: [FRIEND_MESSAGE],
   offset: 0,
   total: 0,

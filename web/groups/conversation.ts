@@ -6,12 +6,13 @@ import type { ComposerForm } from "../chat/composer/composer";
 import { desktopComposer } from "../chat/composer/desktop";
 import { historyOf } from "../chat/composer/history";
 import { keptWordsBuilt, keptWordsHTML } from "../chat/composer/kept-words";
+import { chatAttOpts } from "../chat/composer/limits";
 import { phoneComposer } from "../chat/composer/phone";
 import { chatQuoteHTML } from "../chat/composer/quotes";
 import { chatFailBusy, chatFailHTML } from "../chat/composer/send-failures";
 import { uploadOf } from "../chat/composer/tray";
 import type { PlacedRow } from "../chat/conversation/latest-first";
-import { followLinkedMessage, wantedMessageQuery } from "../chat/conversation/linked-message";
+import { followLinkedMessage, wantedMessage, wantedMessageQuery } from "../chat/conversation/linked-message";
 import { _grPage, pagesOf } from "../chat/conversation/paging";
 import { chatDaySep } from "../chat/conversation/time-marks";
 import {
@@ -40,7 +41,7 @@ import { stopTurn } from "../chat/steps/panel";
 import { procHeadHTML, procVoiceTag } from "../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../chat/vozud/account-cards";
 import { STOP_PATIENCE_MS } from "../chat/vozud/stop";
-import { iconBtn, opens } from "../core/buttons";
+import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api, isMissing, say } from "../core/daemon";
 import { deed, hasBecome, hasEnded, type Send } from "../core/deed";
@@ -55,7 +56,15 @@ import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
 import sheet from "./groups.css" with { type: "text" };
 import { on as mentions, mentionsIn, wireLongPress, wireMentions } from "./mentions";
-import { groupDutyText, groupLeftWords, groupMemberName, groupNamesMerge, leaving, whyMute } from "./names";
+import {
+  groupDutyText,
+  groupLeftWords,
+  groupMemberName,
+  groupNameSaid,
+  groupNamesMerge,
+  leaving,
+  whyMute,
+} from "./names";
 import {
   GROUP_MESSAGES,
   GROUP_REPLY,
@@ -93,7 +102,12 @@ async function detailsOr(known: GroupDetails, gid: string, asked: Promise<GroupD
   if (details !== known) return details;
   lateDetails.set(gid, asked);
   const end = () => lateDetails.delete(gid);
-  asked.then(end, end);
+  asked.then(({ group, names }) => {
+    end();
+    // They may always be late: the next read has them at least.
+    groupNamesMerge(gid, names);
+    if (_grpView?.gid === gid) _grpView = { ...group, gid };
+  }, end);
   return known;
 }
 
@@ -115,12 +129,23 @@ async function read(key: string, limit: number): Promise<Read> {
 const ownWordsIn = ({ messages, offset }: GroupMessagesPage) =>
   historyOf(messages, offset, ({ dir, by }) => dir === "out" && !by);
 
+const pages = pagesOf(_grPage);
+
 function groupIn(phone: boolean): ConversationKind<Read> {
   const name = phone ? "m-grp" : "grp";
   return {
     phone,
     name,
-    paging: pagesOf(_grPage),
+    paging: {
+      ...pages,
+      apply(d) {
+        const [first] = d.messages;
+        const isPart = d.offset > 0 && !!first?.batch && first.id === wantedMessage();
+        // Its row may begin earlier, and would be another one as soon as that is read.
+        if (isPart) _grPage.limit = d.total - d.offset + chatAttOpts("g:").maxCount;
+        return pages.apply(d) || isPart;
+      },
+    },
     async read(key, limit) {
       try {
         return await read(key, limit);
@@ -138,6 +163,7 @@ function groupIn(phone: boolean): ConversationKind<Read> {
       isCalled(groupKey(d.view.gid), d.view.name);
       mentionsIn(d.view);
       followLinkedMessage();
+      chat._flashMsgId = rowOf(chat._flashMsgId, d);
       chatRecallWinSet(d);
       prune(d);
       if (phone) drawTitle(d.view);
@@ -183,7 +209,7 @@ function headHTML(view: GroupView): Markup {
     : local.vozud_on &&
       html`<span class="chip" title="我的分身在本群参与自动应答">${icon("bot")}分身在岗</span>`;
   return html`<header class="wx-convh">${face(groupKey(gid), name)}<h1 class="sess-ttl cut" data-no-i18n>${name || t("群")}</h1><span class="conv-note"><span>${members}人</span>${mine && html` · <span>我是群主</span>`}</span>${state}
-    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", groupKey(gid), name), opens)}${iconBtn("more", "群设置", callUp("groupSettingsDrawer", gid), opens)}</span></header>`;
+    <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", groupKey(gid), name))}${iconBtn("more", "群设置", callUp("groupSettingsDrawer", gid))}</span></header>`;
 }
 
 function drawTitle({ name, members, left, left_reason, local }: GroupView): void {
@@ -208,6 +234,11 @@ function stripsHTML(view: GroupView, phone: boolean): Markup {
   return html`${!!duty && infoStrip("bot", html`在岗：<span data-no-i18n title="${duty}">${duty}</span>`)}${notice}`;
 }
 
+/** What was sent in one go stands in the row of its first message. */
+const rowOf = (message: string, { messages }: Read): string =>
+  groupMergeBatches(messages).find(({ _batch = [] }) => _batch.some(({ id }) => id === message))?.id ??
+  message;
+
 function messageRows(d: Read, phone: boolean): PlacedRow[] {
   const { view, offset, artifact_peer } = d;
   const pending = new Set(d.artifacts_pending);
@@ -223,7 +254,7 @@ function messageRows(d: Read, phone: boolean): PlacedRow[] {
     before = m.ts;
     const all = [m, ...(m._batch ?? [])];
     const progress = all.map(({ id }) => pending.has(id) && d.artifacts_progress[id]);
-    const speaker = groupMemberName(view, m.from);
+    const speaker = [groupMemberName(view, m.from), groupNameSaid(view, m.from)];
     const row = {
       key: `msg-${m.id}`,
       at,
@@ -251,6 +282,7 @@ function messageRow(
   // Only what the owner has typed stands on the right.
   const mine = ours && m.by !== "vozud";
   const name = ours ? ownName(view) : groupMemberName(view, m.from);
+  const said = ours ? name : groupNameSaid(view, m.from);
   if (m.recalled) return chatRecalledHTML(m, ours ? "" : name, phone);
   const attachments = all.map((one) => chatAttOfGroupMsg(one, peer, pending, d.artifacts_progress));
   const text = m.body ? chatQuoteHTML(collapseB64(m.body), mdActivity) : nothing;
@@ -261,7 +293,7 @@ function messageRow(
   const isSilent = m.status === "stopped" || !inner.html.text;
   const bubble = isSilent
     ? nothing
-    : html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n data-name="${name}" ${at} ${chatRecallAttr("group", view.gid, m)}>${inner.html}</div>`;
+    : html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n data-name="${said}" ${at} ${chatRecallAttr("group", view.gid, m)}>${inner.html}</div>`;
   const failed =
     ours && m.status === "error" && chatFailHTML("other", on.groupRetry(view.gid, m.id, theElement));
   return bubbleRow({
@@ -288,8 +320,7 @@ interface Speaker {
 function faceOf(m: Pick<GroupMessage, "from" | "agent">, { name, ours, mine, phone, view }: Speaker): Markup {
   const picture = mine ? face(ME, "") : face(ours ? SELF : m.from, name);
   const menu = !ours && !phone && html`oncontextmenu="${mentions.grpMemberMenu(theEvent, m.from, name)}"`;
-  const member = view.member_list.find(({ fp }) => fp === m.from);
-  const at = m.agent || member?.card_name || member?.name || name;
+  const at = m.agent || (ours ? name : groupNameSaid(view, m.from));
   const hold = phone && !mine && html`data-at="${at}"`;
   return html`<button type="button" class="ava-clk ${phone && !mine && "m-grp-ava"}" tabindex="-1" title="${ours ? "看我的主页" : "看 TA 的主页"}" ${menu} ${hold} onclick="${contacts.peerHomeGo(m.from, name, ours)}">${picture}</button>`;
 }

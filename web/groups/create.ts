@@ -1,6 +1,8 @@
 // Founding a group: its name, the friends who come, its rules, and how others get in. A drawer on the desktop, a sheet on the
 // phone. The daemon recognises a request that comes twice, so trying again after a lost answer makes no second group.
 
+import { chatDraftMove } from "../chat/composer/drafts";
+import { release } from "../chat/message/outbox";
 import { a2aOpenConv } from "../chat/pages/desktop";
 import { chatDraftKey, groupKey } from "../chat/people/conversations";
 import { type A2aData, FRIENDS, GROUPS } from "../chat/records";
@@ -208,8 +210,8 @@ let leftOver: readonly string[] = [];
 const layerOf = (form: Element) => form.closest("[aria-modal=true]")!;
 const keepsChosen = (form: Element) => keepsChoices(layerOf(form), () => chosenFriends().length > 0);
 
-/** Drafts of a group that is still being founded. */
-const UNNAMED = "g";
+/** Holds what was written for a group that couldn't be founded, for the next one. */
+const UNFOUNDED = "g";
 
 const readGroups = async () => fit(GROUPS, await api("/api/a2a/groups")).groups;
 
@@ -224,17 +226,29 @@ async function create(group: NewGroup, button: HTMLButtonElement, at: Element = 
   const body = JSON.stringify(group);
   if (lastTry.body !== body) lastTry = { body, key: groupNewIdemKey() };
   const { key } = lastTry;
+  // What is written there before it has an id; another one may be founded meanwhile.
+  const unnamed = chatDraftKey(groupKey(key));
   // They are on their way, and a slip may close the form.
   keepsChoices(layerOf(button), () => false);
   const found = async (send: Send) =>
     fit(CREATED, await send("/api/a2a/groups/create", "POST", group, { "Idempotency-Key": key }));
   // Whoever founds a group begins to write in it at once.
   const isAhead = !isPhonePage();
-  if (isAhead) typeAhead(UNNAMED);
+  if (isAhead) {
+    chatDraftMove(UNFOUNDED, unnamed);
+    typeAhead(unnamed);
+  }
   // Pressed once more, it is still one group: the daemon knows the key.
   const made = await deed("群没建成", found, { at, look: isThere(group.name) });
-  if (made) nameTypeAhead(UNNAMED, chatDraftKey(groupKey(made.group.gid)));
-  else if (isAhead) giveUpTypeAhead(UNNAMED, button);
+  if (made) {
+    const named = chatDraftKey(groupKey(made.group.gid));
+    // What was sent already goes out before the rest moves along.
+    release(unnamed, named);
+    nameTypeAhead(unnamed, named);
+  } else if (isAhead) {
+    giveUpTypeAhead(unnamed, button);
+    chatDraftMove(unnamed, UNFOUNDED);
+  }
   if (made && lastTry.key === key) lastTry = NO_TRY;
   if (made) opened(made, button);
   else if (button.isConnected) keepsChosen(button);

@@ -135,7 +135,8 @@ const noteLine = (label: string, placeholder = ""): Markup =>
     html`<textarea class="inp" id="${own("grp-join-note")}" rows="2" placeholder="${placeholder}" aria-label="${label}"></textarea>`,
   );
 
-const applyBtn = (word: string): Markup => btn(word, on.groupJoinApply(theElement), "main");
+const applyBtn = (word: string): Markup =>
+  btn(word, on.groupJoinApply(theElement), "main", undefined, "data-for-good");
 
 function waysInHTML(card: Resolved["card"]): Markup {
   if (card.join === "open") return applyBtn("加入（该群自动通过）");

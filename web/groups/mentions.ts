@@ -17,7 +17,7 @@ import { stored } from "../core/stored";
 import { openMenu } from "../core/surfaces/menu";
 import { openPopover, type Popover } from "../core/surfaces/popover";
 import { chatAutoGrow, isComposing } from "../core/typing";
-import { groupShortFp } from "./names";
+import { groupNameSaid, groupShortFp } from "./names";
 import type { GroupView } from "./records";
 import type { GroupMember } from "./settings/records";
 
@@ -268,10 +268,8 @@ export const mentionsIn = (view: GroupView): void => {
 };
 
 /** What a member goes by after "@". */
-function grpAtName(fingerprint: string, shown: string): string {
-  const member = shownView?.member_list.find(({ fp }) => fp === fingerprint);
-  return member ? person(member).name : shown;
-}
+const grpAtName = (fingerprint: string, shown: string): string =>
+  shownView ? groupNameSaid(shownView, fingerprint) : shown;
 
 /** What can be done with a member whose face is pressed with the other button. */
 function grpMemberMenu(event: MouseEvent, fingerprint: string, shown: string): void {

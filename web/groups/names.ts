@@ -4,6 +4,7 @@
 import type { GroupSummary } from "../chat/records";
 import { chat } from "../chat/state";
 import { t } from "../core/labels";
+import { nameOnCard } from "../friends/names";
 import type { GroupView } from "./records";
 
 /** The groups that their owner is just leaving. Nobody has to tell them that these are gone. */
@@ -29,6 +30,17 @@ export function groupMemberName({ gid, member_list }: GroupView, fingerprint: st
     _grpNames.get(gid)?.get(fingerprint) ||
     groupShortFp(fingerprint)
   );
+}
+
+/** What a group reads of a member: their own name, which their Vozud listens for. The owner's is private. */
+export function groupNameSaid(view: GroupView, fingerprint: string): string {
+  const member = view.member_list.find(({ fp }) => fp === fingerprint);
+  if (member?.card_name) return member.card_name;
+  const shown = groupMemberName(view, fingerprint);
+  const friends = chat._a2aData?.friends;
+  // Until the friends are known, anybody beyond the first members may be one.
+  const hasNote = friends ? friends.some((friend) => friend.fingerprint === fingerprint) : !member;
+  return hasNote ? nameOnCard(fingerprint, shown) : shown;
 }
 
 export const groupOf = (gid: string): GroupSummary | undefined =>

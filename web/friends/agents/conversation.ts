@@ -2,6 +2,7 @@
 // while it is busy, and it reports back, also about what it did in a group that woke it.
 
 import { desktopComposer } from "../../chat/composer/desktop";
+import { chatDraftMove } from "../../chat/composer/drafts";
 import { historyOf } from "../../chat/composer/history";
 import { composerHostFill, composerHostHTML } from "../../chat/composer/host-chip";
 import { phoneComposer } from "../../chat/composer/phone";
@@ -27,14 +28,26 @@ import { conversationGone } from "../../chat/pages/desktop";
 import { mConversation } from "../../chat/pages/phone-conversation";
 import { face } from "../../chat/people/avatars";
 import { markRead } from "../../chat/people/badges";
-import { agentKey, agentOf, chatDraftKey, partnerOf, sessTitleFor } from "../../chat/people/conversations";
+import {
+  agentKey,
+  agentOf,
+  chatDraftKey,
+  conversationOf,
+  partnerOf,
+  sessIdFor,
+  sessParseId,
+  sessTitleFor,
+} from "../../chat/people/conversations";
 import { sessLockedAgent, sessPickBtnHTML, sessPickSync } from "../../chat/sidebar/partner";
+import { sessOpen } from "../../chat/sidebar/session-window";
+import { canBeUsed, switchTo } from "../../chat/sidebar/switching";
+import { chat } from "../../chat/state";
 import { ProcessPanel, stopTurn } from "../../chat/steps/panel";
 import { procHeadHTML, procLiveKey, procSinceOf } from "../../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../../chat/vozud/account-cards";
 import { btn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
-import { type ApiError, api, say, whenMissing } from "../../core/daemon";
+import { type ApiError, api, isMissing, say, whenMissing } from "../../core/daemon";
 import { deed, hasBecome, type Send } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { collapseB64, fmtDay, timeOf } from "../../core/format";
@@ -82,12 +95,16 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
       const message = wanted();
       const query = `limit=${limit}${message ? `&message=${message}` : ""}`;
       const reply = await api(`${pathOf(agentOf(key))}/messages?${query}`).catch(whenMissing(null));
-      if (reply) return fit(AGENT_CONVERSATION, reply);
-      await myAgentGone(agentOf(key));
-      return null;
+      if (!reply) {
+        await myAgentGone(agentOf(key));
+        return null;
+      }
+      const d = fit(AGENT_CONVERSATION, reply);
+      return isOvertaken(d, key) ? null : d;
     },
     taken(d, key) {
       followLinkedMessage();
+      keepSentence(draftKeyOf(agentOf(key), d));
       if (phone) drawTitle(d, key);
     },
     said: ownWordsIn,
@@ -109,6 +126,41 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
     },
     markRead: (_, key) => markRead(key, `${pathOf(agentOf(key))}/read`),
   };
+}
+
+const composerOn = () => document.querySelector<HTMLTextAreaElement>("#myag-input, #m-ag-input");
+
+/** An address that names a conversation keeps to it: what stands there stays until its owner is back. */
+function isOvertaken({ conv_id }: AgentConversation, key: string): boolean {
+  const own = sessParseId(chat._sessCur);
+  const isShown = composerOn()?.dataset.draftKey === chatDraftKey(key, own?.conv);
+  return chat._sessMode && isShown && conv_id !== own?.conv;
+}
+
+/** Agents hear and show only their current conversation, which may be another one by now. */
+async function makeCurrent(id: string): Promise<void> {
+  const isHere = () => chat._sessMode && chat._sessCur === id;
+  // What can't be known holds nobody up.
+  if (!isHere() || (await canBeUsed(id).catch(() => true))) return;
+  try {
+    await switchTo(id);
+  } catch (failure) {
+    // One without messages can't be made the current one: opened anew, its words go on in another.
+    if (isMissing(failure) && isHere()) sessOpen(id);
+    throw failure;
+  }
+}
+
+addEventListener("focus", () => {
+  if (agentOf(chat._a2aPeer)) makeCurrent(chat._sessCur).catch(() => {});
+});
+
+/** Any other address shows the current one, and whoever is writing meanwhile writes on there. */
+function keepSentence(draftKey: string): void {
+  const input = composerOn();
+  const before = input?.dataset.draftKey ?? "";
+  const isWritten = input === document.activeElement && partnerOf(before) === partnerOf(draftKey);
+  if (isWritten && before !== draftKey) chatDraftMove(before, draftKey);
 }
 
 const myAgentGone = (name: string): Promise<void> => conversationGone(agentKey(name), name);
@@ -265,8 +317,11 @@ function composerOf(d: AgentConversation, name: string, phone: boolean): Compose
 
 /** While the agent works on something else a message waits its turn there. */
 channel("ag", {
-  post: ({ to, body, files }, stop) =>
-    say(`${pathOf(agentOf(partnerOf(to)))}/chat`, { body, ...chatOwnerAttPayload(files) }, stop),
+  async post({ to, body, files }, stop) {
+    const { partner, conv } = conversationOf(to);
+    await makeCurrent(sessIdFor(partner, conv));
+    return say(`${pathOf(agentOf(partner))}/chat`, { body, ...chatOwnerAttPayload(files) }, stop);
+  },
   async history(to, limit = 50) {
     const name = agentOf(partnerOf(to));
     const d = fit(AGENT_CONVERSATION, await api(`${pathOf(name)}/messages?limit=${limit}`));

@@ -1,7 +1,7 @@
 // The forms in which the owner makes a named agent, changes what it works by, and deletes it: a drawer on the desktop, a
 // sheet on the phone. The name stays what it was; what is changed holds from the agent's next turn.
 
-import { isOpen } from "../../chat/conversation/view";
+import { isOpen, leaveConversation } from "../../chat/conversation/view";
 import { myAgentsRefresh, readAgents } from "../../chat/list/agent-fold";
 import { a2aRenderList } from "../../chat/list/column";
 import { a2aOpenConv, conversationEnded } from "../../chat/pages/desktop";
@@ -150,11 +150,16 @@ const save = (name: string, prefix: string, at: Element) =>
     save: (send, { persona, workdir }) => send(pathOf(name), "POST", { persona, workdir }),
   });
 
-const remove = (name: string, at?: Element) =>
-  deed(`没删除 Agent「${name}」`, (send) => send(pathOf(name), "DELETE"), {
+async function remove(name: string, at?: Element): Promise<boolean> {
+  // Read meanwhile, its conversation would say that the agent is gone.
+  const back = leaveConversation();
+  const done = await deed(`没删除 Agent「${name}」`, (send) => send(pathOf(name), "DELETE"), {
     at,
     look: hasEnded(() => isThere(name)),
   });
+  if (!done) back();
+  return !!done;
+}
 
 function myAgentCreateDrawer(): void {
   formDrawer(
@@ -183,7 +188,10 @@ async function myAgentCreateSubmit(): Promise<void> {
   // By now another form may be open in its place, or the owner be elsewhere.
   const closed = closeSaved(hint.parentElement!, closeDrawer);
   toast(isMade(name), "success");
-  if (closed && chat._sessMode) return sessNew(agentKey(name));
+  if (closed && chat._sessMode) {
+    await sessNew(agentKey(name));
+    return;
+  }
   if (closed) a2aOpenConv(agentKey(name));
   else endTypeAhead(ahead);
   await myAgentsRefresh();

@@ -81,7 +81,7 @@ function mAddFriendSheet(scanned = ""): Promise<void> {
     ${btn(html`${mIcon("qr")}我的二维码`, own.mMyQRSheet(), "plain", undefined, leaves)}${btn("发起群聊（拉好友建群）", callUp("mCreateGroupSheet"), "plain", "group", leaves)}
     <label class="field"><span>${scanned ? "扫到的名片（确认后发送申请）" : "或输入对方的名片"}</span><textarea class="inp code" id="${CARD}" rows="3" spellcheck="false" placeholder="quazel://card?...">${scanned}</textarea></label>
     <input class="inp" id="${NOTE}" placeholder="给对方的验证留言（可选）" aria-label="给对方的验证留言（可选）" autocomplete="off">
-    ${btn("发送好友申请", on.mDoAddFriend(theElement), "main", undefined, html`data-busy="发送中…"`)}
+    ${btn("发送好友申请", on.mDoAddFriend(theElement), "main", undefined, html`data-for-good data-busy="发送中…"`)}
     <h3>我的名片（发给朋友）</h3><div class="friend-form"></div></div>`);
   return show(sheet.querySelector<HTMLElement>("h3 + div")!, readCard, ({ uri }) =>
     phoneCardHTML(uri, "一键复制我的名片", true),

@@ -28,7 +28,7 @@ function requestsHTML(requests: A2aData["requests_in"]): Markup {
       own: true,
       face: face("", name || from),
       soft: note ? html`<span data-no-i18n>${note}</span>` : "（无验证消息）",
-      controls: btn("通过", on.mAcceptReq(id)),
+      controls: btn("通过", on.mAcceptReq(id), "plain", undefined, "data-for-good"),
     }),
   );
   return rows.length > 0 ? rowList(rows) : html`<div class="empty">暂无新申请</div>`;

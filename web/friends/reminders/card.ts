@@ -48,7 +48,7 @@ function dmRemindItemHTML(
     <div class="btns">${statusPill("fine", "已回复", "check")}${btn("一键回复", callUp("dmRemindReply", id, peer), "main")}${btn("去处理", `#/chat/${encodeURIComponent(peer)}`, "quiet")}</div></div>`;
 }
 
-const isAnswered = (id: string, peer: string): boolean => _dmState.get(id)?.replied.has(peer) ?? false;
+export const isAnswered = (id: string, peer: string): boolean => _dmState.get(id)?.replied.has(peer) ?? false;
 
 const KEPT_MS = 5000;
 let _dmHydrating = false;
@@ -59,11 +59,19 @@ function dmRemindSchedule(): void {
   _dmHydrating = true;
   setTimeout(async () => {
     _dmHydrating = false;
-    for (const id of new Set(cards().map(({ dataset }) => dataset.rid!))) {
-      await read(id);
-      dmRemindPatch(id);
-    }
+    for (const id of new Set(cards().map(({ dataset }) => dataset.rid!))) await dmRemindRead(id);
   });
+}
+
+// The owner may have answered on another device meanwhile.
+document.addEventListener("visibilitychange", () => {
+  if (!document.hidden) dmRemindSchedule();
+});
+
+/** Reads who has been answered, and shows it. */
+export async function dmRemindRead(id: string): Promise<void> {
+  await read(id);
+  dmRemindPatch(id);
 }
 
 const cards = () => [...document.querySelectorAll<HTMLElement>(".dmr[data-rid]")];

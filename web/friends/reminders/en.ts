@@ -10,6 +10,7 @@ export const en: Record<string, string> = {
   "可以直接改，发出去就是你本人说的": "Change what you like: it goes out in your own name",
   重新起草: "Draft again",
   "分身正在起草…": "Your Vozud is drafting…",
+  "你已经在别处回过 TA 了": "You have replied to them elsewhere already",
   写下你要回的话: "Write your reply",
   自动交回: "Back to my Vozud after",
   多久没说话自动交回分身: "After how long of silence your Vozud takes over again",

@@ -15,7 +15,7 @@ import { addSheet } from "../../core/sheets";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
 import { sendFrom, showGoing } from "../send";
-import { _dmCards, type DmRemind, dmRemindMarkReplied } from "./card";
+import { _dmCards, type DmRemind, dmRemindMarkReplied, dmRemindRead, isAnswered } from "./card";
 import sheet from "./reply.css" with { type: "text" };
 
 addSheet("friends", sheet, "reminders-sheet");
@@ -47,10 +47,18 @@ function dmRemindReply(id: string, peer: string): void {
   }
   const text = field()!;
   text.focus();
+  sayAnswered(id, peer);
   if (showGoing(text)) return showState();
   chatRestoreDraft(text.id, null);
   if (text.value) showState();
   else dmRemindLoadDraft(id, peer, false);
+}
+
+/** The card may be as old as the page, and nobody needs a second answer. */
+async function sayAnswered(id: string, peer: string): Promise<void> {
+  await dmRemindRead(id);
+  const says = field()?.dataset.draftKey === keyOf(id, peer) && document.getElementById("dmr-answered");
+  if (says) says.textContent = isAnswered(id, peer) ? t("你已经在别处回过 TA 了") : "";
 }
 
 /** A reply that is on its way can only be read. */
@@ -71,7 +79,7 @@ function dialogHTML(id: string, { peer, name, msgs }: DmRemind["items"][number],
     <ul data-no-i18n>${msgs.map(({ at, body }) => html`<li><time>${fmtDayHM(at)}</time><p>${body}</p></li>`)}</ul>
     <h3>分身起草的回复 <small>可以直接改，发出去就是你本人说的</small></h3>
     <textarea class="inp" id="dmr-text" rows="5" data-draft-key="${keyOf(id, peer)}" data-no-i18n aria-label="${title}"></textarea>
-    <p class="err" id="dmr-err" role="alert"></p>
+    <p class="err" id="dmr-answered" role="alert"></p><p class="err" id="dmr-err" role="alert"></p>
     <div class="btns"><button type="button" class="link-btn" id="dmr-redraft" onclick="${on.dmRemindRedraft(id, peer)}">重新起草</button>
       ${btn("取消", on.dmRemindClose(), "quiet")}${btn("发送", on.dmRemindSend(id, peer), "main", undefined, html`id="dmr-send"`)}</div></div>`;
 }

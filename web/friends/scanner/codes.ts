@@ -49,7 +49,7 @@ const addressHTML = (address: string): Markup =>
 
 function mScanLinkSheet(url: string): void {
   mSheet(html`<h2>${icon("link")} 扫到一个网页</h2><div class="friend-form">${addressHTML(url)}
-    <div class="btns">${btn("不打开", sheets.mCloseSheet())}${btn("打开", on.mScanLinkOpen(url), "main")}</div></div>`);
+    <div class="btns">${btn("不打开", sheets.mCloseSheet())}${btn("打开", on.mScanLinkOpen(url), "main", undefined, "data-for-good")}</div></div>`);
 }
 
 function mScanLinkOpen(url: string): void {
@@ -60,7 +60,7 @@ function mScanLinkOpen(url: string): void {
 function mScanAgentSheet(skill: string): void {
   mSheet(html`<h2>${icon("bot")} 扫到一个交给分身办的码</h2><div class="friend-form">${addressHTML(skill)}
     <p>分身会照这个地址上的说明去办。只交给它你信得过的。</p>
-    <div class="btns">${btn("不交给它", sheets.mCloseSheet())}${btn("交给分身", on.mScanAgentCode(skill), "main")}</div></div>`);
+    <div class="btns">${btn("不交给它", sheets.mCloseSheet())}${btn("交给分身", on.mScanAgentCode(skill), "main", undefined, "data-for-good")}</div></div>`);
 }
 
 // stays Chinese: the Vozud understands it whatever the panel's language is

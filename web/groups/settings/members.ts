@@ -72,7 +72,7 @@ function friendRow({ fp, name }: GroupMember): Markup {
     face: face(fp, name || groupShortFp(fp)),
     name: named(label, fp),
     own: true,
-    controls: btn("拉进群", on.groupInvite(settings.view!.gid, fp), "quiet", "plus"),
+    controls: btn("拉进群", on.groupInvite(settings.view!.gid, fp), "quiet", "plus", "data-for-good"),
   });
 }
 
