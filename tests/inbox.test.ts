@@ -200,6 +200,14 @@ test("a log that can't be read doesn't look like a quiet day", async ({ page, da
   await expect(page.getByText("暂无动态")).toHaveCount(0);
 });
 
+test("the same day of two years is two days", async ({ page, daemon }) => {
+  const [year, summary] = [new Date().getFullYear(), "问了三家的报价"];
+  const entries = [year, year - 1].map((year) => ({ ts: `${year}-03-05T12:00:00`, summary }));
+  await daemon.overrule({ path: "/api/a2a/activity", body: { entries } });
+  await page.goto("/#/activity");
+  await expect(page.locator("#activity h2")).toHaveText(["3月5日", `${year - 1}年3月5日`]);
+});
+
 test("a log that is longer than the page says so", async ({ page, daemon }) => {
   // Soon after midnight there would be nothing of today.
   const entries = [{ ts: new Date().toISOString(), summary: "问了三家的报价" }];
@@ -268,12 +276,15 @@ test("a push message shows, and its click turns an open panel to what it speaks 
     ["澄枢", "只有几个字", "/index.html"],
   ]);
 
+  // A panel that is loaded anew loses what is half typed.
+  const panel = await page.evaluateHandle(() => document.body);
   await worker.evaluate(async () => {
     const self = globalThis as unknown as { registration: ServiceWorkerRegistration } & EventTarget;
     const [notification] = await self.registration.getNotifications();
     const event = Object.assign(new Event("notificationclick"), { notification, waitUntil: () => {} });
     self.dispatchEvent(event);
   });
-  await expect(page).toHaveURL(/\/index\.html#\/chat\/__vozud__$/);
+  await expect(page).toHaveURL(/#\/chat\/__vozud__$/);
+  expect(await panel.evaluate((body) => body.isConnected)).toBe(true);
   expect(await shown()).toHaveLength(1);
 });

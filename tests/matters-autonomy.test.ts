@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { desktop, expect, phone, pressAt, pressHastily, test } from "./panel";
+import { desktop, expect, phone, pressAt, test } from "./panel";
 
 const item = (page: Page, name: string) => page.getByRole("group", { name, exact: true });
 const chosen = (page: Page, name: string) => item(page, name).locator("[aria-current]");
@@ -161,7 +161,6 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
     test("the stop comes between nobody and what they press or type", async ({ page, daemon }) => {
       await page.clock.install();
       await page.goto("/#/apps");
-      await pressHastily(page);
       const field = page.getByRole("searchbox");
       await field.pressSequentially("徒");
       const before = (await field.boundingBox())!;
@@ -186,8 +185,8 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
     });
 
     test("no press permits what it wasn't meant for", async ({ page, daemon }) => {
+      await page.clock.install();
       await page.goto("/#/wiki");
-      await pressHastily(page);
       const ask = (device: string, title: string) =>
         daemon.play("screen.ask", { device, title, what: "看一眼" });
       const cards = page.locator("#ab-screen .ab-ask");
@@ -201,19 +200,42 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       expect(await allow(0).boundingBox()).toEqual(place);
       // The first one is over, and the second takes its place under the pointer.
       await page.mouse.move(place!.x + 5, place!.y + 5);
-      await page.waitForTimeout(1000);
+      await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
       const { id } = (await (await page.request.get("/api/screen/state")).json()).phone;
       await page.request.post("/api/screen/decide", { data: { id, choice: "terminate" } });
-      await expect(cards).toHaveCount(1);
+      const left = async () => {
+        await page.clock.runFor(200);
+        return cards.count();
+      };
+      await expect.poll(left, { intervals: [50] }).toBe(1);
       await page.mouse.down();
       await page.mouse.up();
       await expect(cards).toContainText("第二件");
       await daemon.wait(60_000);
-      await expect(cards).toHaveCount(0);
+      await expect.poll(left).toBe(0);
       expect(await decisions(daemon)).not.toContain("allow");
     });
   });
 }
+
+test("whoever looks at the panel again can stop the Vozud at once", async ({ page, daemon }) => {
+  const path = "/api/screen/state";
+  await page.clock.install();
+  await page.goto("/#/wiki");
+  await expect.poll(() => daemon.requests(path)).not.toHaveLength(0);
+  const hide = (hidden: boolean) =>
+    page.evaluate((value) => {
+      Object.defineProperty(document, "hidden", { value, configurable: true });
+      document.dispatchEvent(new Event("visibilitychange"));
+    }, hidden);
+  await hide(true);
+  // From now on no time passes on the page.
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
+  const computer = { id: "s1", state: "operating", title: "给妈妈约体检" };
+  await daemon.overrule({ path, body: { computer } });
+  await hide(false);
+  await expect(page.locator("#ab-screen").getByRole("button", { name: "停" })).toBeVisible();
+});
 
 for (const [layout, options] of Object.entries({ desktop, phone }))
   test.describe(`an older daemon, ${layout}`, () => {

@@ -1,7 +1,7 @@
 // In English nothing about matters stays Chinese, either when it opens, runs or fails. The daemon speaks in Latin letters.
 
 import type { Locator, Page } from "@playwright/test";
-import { desktop, expect, phone, pressForGood, test } from "./panel";
+import { desktop, expect, phone, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Walk } from "./walk-page";
 
@@ -73,13 +73,20 @@ for (const [layout, options] of Object.entries({ desktop, phone }))
         },
       });
       await page.goto("/?lang=en#/matters/m8");
-      await pressForGood(card.getByRole("button", { name: "Just do it" }));
+      await card.getByRole("button", { name: "Just do it" }).click();
       await read(page, card.getByText("Saved as exception"));
       await card.getByRole("button", { name: "Edit first" }).click();
       await read(page, card.getByRole("textbox"));
       await card.getByRole("textbox").fill("Hello");
       await daemon.play("matters.close", { id: "n" });
       await read(page, card.getByText("was answered elsewhere"));
+      await daemon.play("matters.ask", { ask: { id: "o", matter_id: "m8", reply: "approve", body: "Hi" } });
+      await card.getByRole("button", { name: "Don't send" }).click();
+      // What came of it stands there until the matter is read again.
+      await daemon.overrule({ path: "/api/matters/m8", held: true });
+      await card.getByRole("button", { name: "Not the right moment" }).click();
+      await read(page, card.getByText("Not sent"));
+      await daemon.clear();
     });
 
     test("a part that has no place yet, and the screen", async ({ page, daemon }) => {

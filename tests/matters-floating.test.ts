@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, test } from "./panel";
+import { expect, pressAt, test } from "./panel";
 
 /** Stands in for a host shell, and keeps what it was asked for. */
 const openWindow = async (page: Page, { node = false, query = "" } = {}) => {
@@ -89,7 +89,49 @@ for (const choice of ["稍后", "终止"])
     await expect(page.getByRole("alert")).toHaveText("你的决定没送到：屏幕被占着");
   });
 
-test("a second press that was meant for the question doesn't stop what it has allowed", async ({
+test("a request that has only just come is allowed by no press, and refused by the first", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  const request = (id: string) => ({
+    id,
+    state: "asking",
+    title: "给妈妈约体检",
+    what: "打开微信",
+    shown: true,
+  });
+  const comes = async (id: string) => {
+    await daemon.overrule({ path: STATE, body: { enabled: true, screen: { ...request(id), title: id } } });
+    await expect(async () => {
+      await page.clock.runFor(100);
+      await expect(page.locator("dd").first()).toHaveText(id, { timeout: 200 });
+    }).toPass();
+  };
+  await daemon.overrule({ path: STATE, body: { enabled: true, screen: request("s1") } });
+  await openWindow(page);
+  const allow = page.getByRole("button", { name: "允许" });
+  await allow.waitFor();
+  await page.clock.pauseAt(Date.now() + 3000);
+  const choices = async () => (await daemon.requests("/api/float/screen")).map(({ body }) => body);
+  await comes("s2");
+  await pressAt(page, allow);
+  await page.clock.runFor(400);
+  await pressAt(page, allow);
+  expect(await choices()).toEqual([]);
+  await page.clock.runFor(700);
+  await pressAt(page, allow);
+  await expect.poll(choices).toEqual([{ id: "s2", choice: "allow" }]);
+  await comes("s3");
+  await pressAt(page, allow);
+  await pressAt(page, page.getByRole("button", { name: "终止" }));
+  await expect.poll(choices).toEqual([
+    { id: "s2", choice: "allow" },
+    { id: "s3", choice: "terminate" },
+  ]);
+});
+
+test("the second half of a double click on the question doesn't stop what it has allowed", async ({
   page,
   daemon,
 }) => {
@@ -110,8 +152,9 @@ test("a second press that was meant for the question doesn't stop what it has al
     await page.clock.runFor(100);
     await expect(stop).toBeVisible({ timeout: 2000 });
   }).toPass();
-  await stop.click();
-  await page.clock.runFor(1000);
+  await stop.hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
   expect(await choices()).toEqual(["allow"]);
   await stop.click();
   await expect.poll(choices).toEqual(["allow", "stop"]);

@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { desktop, expect, phone, pressForGood, test } from "./panel";
+import { desktop, expect, phone, test } from "./panel";
 
 const lose = (daemon: Daemon, path: string) =>
   daemon.overrule({ method: "POST", path, after: true, cut: true, times: 1 });
@@ -53,7 +53,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         method: "POST",
         path: "/api/agency/item",
         after: true,
-        delay: 1000,
+        held: true,
         cut: true,
         times: 1,
       });
@@ -61,6 +61,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect.poll(() => sent(daemon, "/api/agency/item")).toBe(1);
       // What the other device sends.
       await page.request.post("/api/agency/item", { data: { id: "spend", decide: "deny" } });
+      await daemon.release();
       await expect(toast(page)).toContainText("没改成");
       await expect(chosen(page, "花钱")).toHaveText("不许");
       expect(await sent(daemon, "/api/agency/item")).toBe(2);
@@ -181,7 +182,7 @@ test("a rule that comes of an approval is kept once", async ({ page, daemon }) =
   await page.goto("/#/s/vozud:everything");
   const letter = page.locator("[data-ask-slot] .question-card");
   await lose(daemon, "/api/agency/learn");
-  await pressForGood(letter.getByRole("button", { name: "直接办" }));
+  await letter.getByRole("button", { name: "直接办" }).click();
   await expect(letter).toContainText("已记成例外：给物业回信");
   await expect(toast(page)).toHaveCount(0);
   const { exceptions } = await (await page.request.get("/api/agency")).json();

@@ -1,7 +1,7 @@
 // The matters as their owner uses them: what waits is answered once, what is half written stays, and a run can be followed.
 
 import type { Page } from "@playwright/test";
-import { desktop, expect, follow, laterAnswer, phone, pressHastily, test } from "./panel";
+import { asTimePasses, desktop, expect, follow, laterAnswer, phone, test } from "./panel";
 
 const list = (page: Page) => page.locator("#columns-list");
 const detail = (page: Page) => page.locator(".matter");
@@ -24,6 +24,52 @@ test("what the owner approves goes out once, as it stands on the screen", async 
   await page.waitForResponse("**/api/autonomy/chat?*");
   await expect(letter(page), "what came of it stays").toContainText("已发");
 });
+
+test("an approval has its card also when the code for it, or the first read, has failed", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  const folders = "**/chunks/pages-*.js*";
+  await page.route(folders, (route) => route.abort());
+  daemon.troubled = true;
+  await daemon.overrule({ path: "/api/matters/questions", status: 500, times: 1 });
+  await page.goto("/#/s/vozud:everything");
+  await expect(page.getByRole("alert").filter({ hasText: "没能打开" })).toBeVisible();
+  await page.unroute(folders);
+  await asTimePasses(page, () => letter(page).getByRole("button", { name: "发", exact: true }).count()).toBe(
+    1,
+  );
+});
+
+test("a question that the Vozud asks once more can be answered once more", async ({ page, daemon }) => {
+  const ask = { id: "again", matter_id: "m7", say: "要不要换号码？", quick: ["换", "留着"] };
+  await page.goto("/#/matters/m7");
+  for (const n of [1, 2]) {
+    await daemon.play("matters.ask", { ask });
+    await detail(page).getByRole("button", { name: "留着" }).click();
+    await expect.poll(() => daemon.requests("/api/asks/again/answer")).toHaveLength(n);
+    await expect(detail(page).locator(".question-card")).toHaveCount(0);
+  }
+});
+
+for (const [name, layout] of Object.entries({ desktop, phone }))
+  test.describe(`an earlier conversation, ${name}`, () => {
+    test.use(layout);
+
+    test("takes a quick answer to what it asks", async ({ page, daemon }) => {
+      await page.goto("/#/chat/__vozud__?conv=everything");
+      await expect(page.getByRole("link", { name: /返回当前对话/ })).toBeVisible();
+      await page.getByRole("button", { name: "38 元的" }).click();
+      const sent = async () =>
+        (await daemon.requests("/api/autonomy/chat")).flatMap(({ method, body }) =>
+          method === "POST" ? [body] : [],
+        );
+      await expect
+        .poll(sent)
+        .toMatchObject([{ body: "38 元的", conv_id: "everything", question_id: "q2", matter_id: "m6" }]);
+    });
+  });
 
 test("all that will go out can be read before it does, also a long address", async ({ page, daemon }) => {
   const body = `https://example.com/${"quotes".repeat(40)}`;
@@ -75,7 +121,6 @@ test("a press on a letter that is settled elsewhere doesn't approve the next one
   const cards = detail(page).locator(".question-card");
   await expect(cards).toHaveText([/第一封/, /第二封/]);
   const send = cards.first().getByRole("button", { name: "发", exact: true });
-  await pressHastily(page);
   const { x, y } = (await send.boundingBox())!;
   await page.mouse.move(x + 8, y + 8);
   await page.waitForTimeout(800);
@@ -91,25 +136,37 @@ test("a press on a letter that is settled elsewhere doesn't approve the next one
 });
 
 test("a sum that has changed shows, and isn't approved before it was read", async ({ page, daemon }) => {
-  const ask = (sum: string) =>
-    daemon.play("matters.ask", {
-      ask: { id: "a", matter_id: "m9", reply: "approve", to: "装修队", body: sum },
-    });
-  await ask("付 500 元");
+  const ask = (id: string, sum: string, more = {}) =>
+    daemon.play("matters.ask", { ask: { id, reply: "approve", to: "装修队", body: sum, ...more } });
+  await ask("a", "付 500 元", { matter_id: "m9" });
   await page.goto("/#/matters/m9");
   const card = detail(page).locator(".question-card");
   await expect(card).toContainText("500 元");
-  await pressHastily(page);
-  const send = card.getByRole("button", { name: "发", exact: true });
-  await page.waitForTimeout(1300);
   await daemon.play("matters.close", { id: "a" });
-  await ask("付 50,000 元");
+  await ask("a", "付 50,000 元", { matter_id: "m9" });
   await expect(card).toContainText("50,000 元");
-  await send.click();
-  expect(await daemon.requests("/api/asks/a/approve")).toHaveLength(0);
-  await page.waitForTimeout(1300);
-  await send.click();
-  await expect.poll(() => daemon.requests("/api/asks/a/approve")).toHaveLength(1);
+
+  // Whoever presses before the page knows of it learns that, too, whichever way they say yes.
+  await daemon.play("matters.close", { id: "q4" });
+  for (const [reply, yes, path] of [
+    ["approve", "发", "approve"],
+    ["choose", "就这样", "answer"],
+  ] as const) {
+    const more = { reply, options: [yes] };
+    await ask("q4", "付 500 元", { ...more, detail: "付 500 元" });
+    await page.goto(`/?${path}#/s/vozud:everything`);
+    await expect(letter(page)).toContainText("500 元");
+    await daemon.overrule({ path: "/api/asks", held: true });
+    await daemon.play("matters.close", { id: "q4" });
+    await ask("q4", "付 50,000 元", { ...more, detail: "付 50,000 元" });
+    await letter(page).getByRole("button", { name: yes, exact: true }).click();
+    await daemon.clear();
+    await expect(page.locator(".toast-error")).toContainText("分身刚改过，看过再答");
+    await expect(letter(page)).toContainText("50,000 元");
+    expect(await daemon.requests(`/api/asks/q4/${path}`)).toHaveLength(0);
+    await letter(page).getByRole("button", { name: yes, exact: true }).click();
+    await expect.poll(() => daemon.requests(`/api/asks/q4/${path}`)).toHaveLength(1);
+  }
 });
 
 test("a question that was answered on another device is over here as well", async ({

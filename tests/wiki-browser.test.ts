@@ -2,7 +2,7 @@
 // things at the top.
 
 import type { Page } from "@playwright/test";
-import { expect, follow, phone, readIsOver, test } from "./panel";
+import { expect, follow, phone, pressAt, readIsOver, test } from "./panel";
 
 const tree = (page: Page) => page.locator(".wk-tree");
 const reader = (page: Page) => page.locator("#wk-doc");
@@ -110,6 +110,38 @@ test("a document that was deleted is gone from the tree, and the others stay as 
 
 const cardOf = (page: Page, node: string) =>
   tree(page).locator(".wk-row", { hasText: node }).getByTitle("看节点 schema").click();
+
+test("who sees a node shows as it is by now, whichever device has changed it", async ({ page }) => {
+  await page.goto(`/${ENERGY}`);
+  await expect(tree(page)).toContainText("世界观");
+  const elsewhere = (path: string, data: object) => page.request.post(`/api/schema/node${path}`, { data });
+  await elsewhere("/worldview/visibility", { visible: false });
+  await cardOf(page, "世界观");
+  const flip = (word: string) => reader(page).getByRole("button", { name: word });
+  await expect(flip("设为可见")).toBeVisible();
+  await elsewhere("/worldview/visibility", { visible: true });
+  await elsewhere("", { parent: "network", node: { id: "neighbour", name: "邻居" } });
+  await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
+  await expect(flip("设为不可见")).toBeVisible();
+  await expect(tree(page).locator("#row-n-neighbour")).toHaveCount(1);
+});
+
+test("a press that was to hide a node doesn't show it to others", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.goto(`/${ENERGY}`);
+  await expect(tree(page)).toContainText("世界观");
+  const path = "/api/schema/node/worldview/visibility";
+  await page.request.post(path, { data: { visible: false } });
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
+  await cardOf(page, "世界观");
+  const show = reader(page).getByRole("button", { name: "设为可见" });
+  await expect(show).toBeVisible();
+  await pressAt(page, show);
+  await page.clock.runFor(1000);
+  await pressAt(page, show);
+  await expect(reader(page).getByRole("button", { name: "设为不可见" })).toBeVisible();
+  expect(await daemon.requests(path)).toHaveLength(2);
+});
 
 test("what the owner types into a node survives a refusal, other documents and what the Vozud writes", async ({
   page,
@@ -365,6 +397,18 @@ test.describe("on the phone", () => {
     await page.reload();
     await page.getByRole("link", { name: "林晚" }).tap();
     await expect(page.locator(".fv-md")).toContainText("喜欢看展");
+  });
+
+  test("what another device has hidden isn't shared as a picture", async ({ page }) => {
+    const path = "external/daily/一周吃什么.md";
+    await page.goto(`/#/wiki/${encodeURIComponent(path)}`);
+    const share = page.getByRole("button", { name: "分享长图" });
+    await share.waitFor();
+    await page.request.post("/api/wiki/visibility", { data: { path, visible: false } });
+    await share.tap();
+    await expect(page.locator(".m-empty")).toHaveText("🔒 此文档已设为不可见");
+    await expect(page.getByRole("dialog")).toHaveCount(0);
+    await expect(share).toBeHidden();
   });
 
   test("pins are moved and taken off by the finger", async ({ page, daemon }) => {

@@ -178,6 +178,16 @@ test("what wasn't marked as read stays unread", async ({ page, daemon }) => {
   await expect(all).toHaveCount(0);
 });
 
+test("whoever comes back to the changes from the tree finds the latest", async ({ page, daemon }) => {
+  await page.goto("/#/wiki");
+  await expect(row(page, WRONG)).toBeVisible();
+  const newest = await list(page).locator(".wud-row").first().getAttribute("data-id");
+  await page.getByRole("button", { name: "目录" }).click();
+  await daemon.play("wiki.learn");
+  await page.getByRole("button", { name: "动态" }).click();
+  await expect(list(page).locator(".wud-row").first()).not.toHaveAttribute("data-id", newest!);
+});
+
 test("an entry isn't taken for another one whose number begins the same", async ({ page, daemon }) => {
   const path = "a/b.md";
   const item = { id: "u", entry_id: "P1", time: "2026-12-01T08:00:00Z", title: "评审", path, exists: true };

@@ -63,12 +63,19 @@ function entryHTML(entry: ActivityEntry): Markup {
   return html`<li><i aria-hidden="true">${signOf(entry.kind)}</i><div data-no-i18n>${mdActivity(entry.summary)}</div><time>${time && fmtHM(time)}</time>${chipHTML(entry)}</li>`;
 }
 
+/** The year says itself only where it isn't this one. */
+function dayOf({ ts }: ActivityEntry): string {
+  const date = timeOf(ts);
+  if (!date) return "";
+  const year = date.getFullYear() === new Date().getFullYear() ? "" : `${date.getFullYear()}年`;
+  return `${year}${date.getMonth() + 1}月${date.getDate()}日`;
+}
+
 function timelineHTML(entries: readonly ActivityEntry[]): Markup {
   if (!entries.length) return html`<div class="empty">${icon("history")}<p>暂无动态</p></div>`;
   const days = new Map<string, ActivityEntry[]>();
   for (const entry of entries) {
-    const date = timeOf(entry.ts);
-    const day = date ? `${date.getMonth() + 1}月${date.getDate()}日` : "";
+    const day = dayOf(entry);
     days.set(day, [...(days.get(day) ?? []), entry]);
   }
   return html`${[...days].map(([day, rows]) => html`<section class="section"><header><h2>${day}</h2></header><ol class="activity">${rows.map(entryHTML)}</ol></section>`)}${entries.length >= SHOWN && html`<p class="activity-rest">这里只列最近 ${SHOWN} 条，导出的是全部。</p>`}`;

@@ -210,7 +210,7 @@ function actionHTML(of: Action): Markup {
     !!placeholder &&
     html`<label class="field">${required && html`<span><b>${WORDS[kind]}</b>${hint}</span>`}<textarea class="inp" id="mtp-note" rows="${required ? 3 : 2}" placeholder="${placeholder}" ${!required && html`aria-label="${placeholder}"`} oninput="${on.matterActionTyped(theValue)}">${textOf(of)}</textarea></label>`;
   return html`<div class="matter-action" id="matter-action" data-about="${keyOf(of)}" ${busy && "inert"}>${field}<div class="btns"><span>${busy ? (waits ?? question) : question}</span>
-    ${btn("取消", on.matterAskClose(), "quiet")}${btn(go, on.matterSend(), kind === "delete" ? "danger" : "main")}</div>${whyHTML(keyOf(of))}</div>`;
+    ${btn("取消", on.matterAskClose(), "quiet")}${btn(go, on.matterSend(), kind === "delete" ? "danger" : "main", undefined, "data-for-good")}</div>${whyHTML(keyOf(of))}</div>`;
 }
 
 async function matterSend(): Promise<void> {
@@ -355,10 +355,10 @@ async function doAtOnce(intent: Deed, id: string, say: () => Promise<Said>): Pro
 
 /** The buttons of a matter that waits for the owner's word, and those of a suggestion. */
 export const confirmButtons = (id: string, inList: boolean, canConfirm = true): Markup =>
-  html`<div class="btns">${canConfirm && btn("确认", on.matterDo("confirm", id), "main", "check")}${btn("不对", on.matterAsk("reject", id, inList), "danger")}</div>${whyHTML(id)}`;
+  html`<div class="btns" data-for-good>${canConfirm && btn("确认", on.matterDo("confirm", id), "main", "check")}${btn("不对", on.matterAsk("reject", id, inList), "danger")}</div>${whyHTML(id)}`;
 
 export const candidateButtons = (id: string): Markup =>
-  html`<div class="btns">${btn("转正", on.matterDo("promote", id))}${btn("不要", on.matterDo("drop", id), "quiet")}</div>${whyHTML(id)}`;
+  html`<div class="btns" data-for-good>${btn("转正", on.matterDo("promote", id))}${btn("不要", on.matterDo("drop", id), "quiet")}</div>${whyHTML(id)}`;
 
 const parentIn = (reply: unknown): string =>
   fit({ parent: "" }, reply).parent || fit({ parent: { id: "" } }, reply).parent.id;
@@ -384,7 +384,7 @@ async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
 }
 
 export const groupButtons = (id: string): Markup =>
-  html`<div class="btns">${btn("归组", on.matterGroupDecide(id, true), "main")}${btn("不用", on.matterGroupDecide(id, false), "quiet")}</div>${whyHTML(id)}`;
+  html`<div class="btns" data-for-good>${btn("归组", on.matterGroupDecide(id, true), "main")}${btn("不用", on.matterGroupDecide(id, false), "quiet")}</div>${whyHTML(id)}`;
 
 /** Unfolds a matter and shows it with the next drawing. */
 export function matterFocusParent(id: string): void {

@@ -77,7 +77,7 @@ function missedHTML(ask: Ask, { chat }: Place): Markup {
 function askHTML(ask: Ask, place: Place): Markup {
   const kind = kindOf(ask);
   const answers = { say: sayHTML, choose: chooseHTML, approve: approveHTML }[kind];
-  return html`<section class="question-card ask ${kind} ${place.chat && "in-chat"}" data-about="${ask.id}" data-fold="0" data-i18n ${begunOf(ask.id).busy && "inert"}>${place.chat ? toHTML(ask) : headHTML(ask)}${textHTML(ask, place)}${filesHTML(ask)}${answers(ask)}</section>`;
+  return html`<section class="question-card ask ${kind} ${place.chat && "in-chat"}" data-about="${ask.id}" data-fold="0" data-i18n data-for-good ${begunOf(ask.id).busy && "inert"}>${place.chat ? toHTML(ask) : headHTML(ask)}${textHTML(ask, place)}${filesHTML(ask)}${answers(ask)}</section>`;
 }
 
 const titleOf = ({ say, title }: Ask): string => say || title;
@@ -218,7 +218,7 @@ function approveHTML(ask: Ask): Markup {
   const sends = !!(textOf(ask) || to || channel);
   const [yes, no] = sends ? ["发", "不发"] : ["批准", "否决"];
   const why = !!because && html`<p>${icon("shield")}因为：<span data-no-i18n>${because}</span></p>`;
-  const go = btn(yes, on.abSend(id), "main", undefined, forGood);
+  const go = btn(yes, on.abSend(id), "main");
   const buttons = edit
     ? html`${go}${btn("取消", on.abEdit(id, false), "quiet")}`
     : html`${go}${!!textOf(ask) && btn("改了再发", on.abEdit(id, true))}${btn(no, on.abDropAsk(id), "danger", undefined, pressed(drop))}`;
@@ -230,9 +230,6 @@ function approveHTML(ask: Ask): Markup {
   return html`${why}<div class="btns">${buttons}</div>${refusal}${ruleHTML(ask)}`;
 }
 
-/** It gives leave, or it can't be taken back. */
-const forGood = html`data-for-good`;
-
 /** What has become a rule, or the way to make it one. */
 function ruleHTML({ id, cell, pending_id }: Ask): Markup {
   const learned = _ab.learned.get(id);
@@ -241,16 +238,16 @@ function ruleHTML({ id, cell, pending_id }: Ask): Markup {
     return html`<small>已记成例外：<span data-no-i18n>${learned.text}</span> · <span>${label}</span></small>`;
   }
   if (!cell || !pending_id) return nothing;
-  return html`<small>以后这类 <b data-no-i18n>${cell}</b> ${pressable(on.abLearn(id, "auto"), "link-btn", "直接办", forGood)}</small>`;
+  return html`<small>以后这类 <b data-no-i18n>${cell}</b> ${pressable(on.abLearn(id, "auto"), "link-btn", "直接办")}</small>`;
 }
 
 function outcomeHTML(outcome: AskOutcome): Markup {
   const { a, result, reason, askLearn, learnDone, cell } = outcome;
   const dropped = result === "dropped";
   const says = dropped && kindOf(a) !== "approve" ? "否决了" : AB_RES[result];
-  const prompt = html`<p>这类已连批 3 次。以后<span data-no-i18n>${cell}</span>：</p><div class="btns">${btn("直接办", on.abLearn(a.id, "auto"), "plain", undefined, forGood)}${btn("继续问", on.abLearn(a.id, "ask"), "quiet")}</div>`;
+  const prompt = html`<p>这类已连批 3 次。以后<span data-no-i18n>${cell}</span>：</p><div class="btns" data-for-good>${btn("直接办", on.abLearn(a.id, "auto"))}${btn("继续问", on.abLearn(a.id, "ask"), "quiet")}</div>`;
   const rule = _ab.learned.has(a.id) ? ruleHTML(a) : askLearn && !learnDone && prompt;
-  return html`<section class="question-card ask over ${dropped ? "approve" : "say"}" data-fold="0" data-i18n>${headHTML(a)}<p>${icon(dropped ? "x" : "check")}<span>${says}</span>${!!reason && html` <i data-no-i18n>${reason}</i>`}</p>${rule}</section>`;
+  return html`<section class="question-card ask over ${dropped ? "approve" : "say"}" data-fold="0" data-i18n>${headHTML(a)}<p>${icon(dropped ? "x" : "check")}<span>${says}</span>${!!reason && html` <i ${!AB_REASONS.includes(reason) && "data-no-i18n"}>${reason}</i>`}</p>${rule}</section>`;
 }
 
 function answerWith(id: string, text: string, field?: "say" | "otext"): Promise<void> | undefined {

@@ -4,6 +4,7 @@
 import { byName } from "../core/by-name";
 import { api } from "../core/daemon";
 import { deed, hasBecome } from "../core/deed";
+import { t } from "../core/labels";
 import { html } from "../core/markup";
 import { refreshBells } from "../core/phone-frame";
 import { fit } from "../core/shape";
@@ -42,13 +43,12 @@ export interface AskOutcome {
 export const _ab = {
   open: new Map<string, Ask>(),
   begun: new Map<string, Begun>(),
+  /** What was answered here, until the daemon asks it once more. */
   done: new Map<string, AskOutcome>(),
   /** Answered elsewhere, or passed, while the owner was writing. */
   missed: new Map<string, Ask>(),
   /** Answered since the last read, so that what came of them is still news. */
   fresh: new Set<string>(),
-  /** Nobody can answer these any more, whatever an older read says. */
-  over: new Set<string>(),
   /** The rules that came of a question, by its id. */
   learned: new Map<string, { readonly decide: string; readonly text: string }>(),
 };
@@ -83,19 +83,35 @@ export function typed(id: string, field: Field, text: string): void {
   _ab.begun.set(id, { ...begunOf(id), [field]: text });
 }
 
-/** Only questions that are still open can be answered. `isAsked` says which the daemon would have named. */
-export function known(asks: readonly Ask[], isAsked: (ask: Ask) => boolean): Ask[] {
-  const open = asks.filter(({ id, status }) => id && (!status || status === "open") && !_ab.over.has(id));
+/** The open questions that `query` names: only these can be answered. `isAsked` says which the daemon would have named. */
+export async function readAsks(query: string, isAsked: (ask: Ask) => boolean): Promise<Ask[]> {
+  const before = new Map(_ab.done);
+  const { items } = fit(ASKS, await api(`/api/asks?status=open&${query}`));
+  // What was answered since the read was asked for is over. What had been answered by then is asked once more.
+  const isOver = (id: string) => _ab.done.get(id) !== before.get(id);
+  const open = items.filter(({ id, status }) => id && (!status || status === "open") && !isOver(id));
+  for (const { id } of open) _ab.done.delete(id);
   const ids = new Set(open.map(({ id }) => id));
   const gone = [..._ab.open.values()].filter((ask) => isAsked(ask) && !ids.has(ask.id));
+  const isNews = gone.length > 0 || open.some((ask) => isOther(_ab.open.get(ask.id), ask));
   for (const ask of gone) miss(ask);
   for (const ask of open) {
     _ab.open.set(ask.id, ask);
     _ab.missed.delete(ask.id);
   }
-  // Whatever else the page can read: a card that nobody can answer any more mustn't look as if one could.
-  if (gone.length > 0) changed();
+  // Whatever else the page can read: a card always shows what its answer would be to.
+  if (isNews) changed();
   return open;
+}
+
+/** The Vozud may change what it asks for, such as a sum. */
+const isOther = (before: Ask | undefined, now: Ask | undefined): boolean =>
+  !!before && !!now && JSON.stringify(before) !== JSON.stringify(now);
+
+/** Whoever says yes means what they have seen. */
+async function asSeen(ask: Ask): Promise<void> {
+  const [now] = await readAsks(`ids=${encodeURIComponent(ask.id)}`, ({ id }) => id === ask.id);
+  if (isOther(ask, now)) throw new Error(t("分身刚改过，看过再答"));
 }
 
 /** What the owner was writing stays in sight. */
@@ -177,16 +193,19 @@ function hasArrived(ask: Ask, words: string) {
 
 /** Sends one answer. Whatever is pressed until it has arrived changes nothing: an approval goes out once. */
 export async function settle(id: string, { path, body, result, reason = "", field }: Answer): Promise<void> {
-  if (!_ab.open.has(id) || !(await losesNothing(id, field))) return;
-  // It may have been answered elsewhere while the owner was asked.
   const ask = _ab.open.get(id);
-  if (!ask || begunOf(id).busy) return;
+  if (!ask || !(await losesNothing(id, field))) return;
+  // It may have been answered elsewhere while the owner was asked.
+  if (!_ab.open.has(id) || begunOf(id).busy) return;
   begin(id, { busy: true });
   const { source, say, title, to } = ask;
   const written = Object.values(body).join();
   const reply = await deed<unknown>(
     `给「${source.matter_title || say || title || to}」的答复没送到：{message}`,
-    (send) => send(`/api/asks/${encodeURIComponent(id)}/${path}`, "POST", body),
+    async (send) => {
+      if (path !== "reject") await asSeen(ask);
+      return send(`/api/asks/${encodeURIComponent(id)}/${path}`, "POST", body);
+    },
     { look: field && written ? hasArrived(ask, written) : isOver(id) },
   );
   if (reply === undefined) {
@@ -206,7 +225,6 @@ export async function settle(id: string, { path, body, result, reason = "", fiel
   _ab.fresh.add(id);
   _ab.open.delete(id);
   _ab.begun.delete(id);
-  _ab.over.add(id);
   changed();
   showElsewhere();
 }

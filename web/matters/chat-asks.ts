@@ -1,14 +1,12 @@
 // The cards under those messages of the owner's conversation that ask for a decision and belong to no matter.
 
 import { type Exposed, expose } from "../core/by-name";
-import { api, isMissing } from "../core/daemon";
+import { isMissing } from "../core/daemon";
 import { drawRows, keepFocus } from "../core/keyed";
-import { fit } from "../core/shape";
 import { askRow, doneRow, missedRow } from "./ask-card";
-import { _ab, askNewsRead, known, onAsks } from "./asks";
+import { _ab, askNewsRead, onAsks, readAsks } from "./asks";
 import { isOpenQuestion } from "./chat-cards";
 import { failedHTML } from "./failed";
-import { ASKS } from "./records";
 
 const slots = () => [...document.querySelectorAll<HTMLElement>("[data-ask-slot]")];
 
@@ -21,14 +19,14 @@ async function matterChatAsksHydrate(drawn: boolean): Promise<void> {
   if (ids.size === 0) return;
   const query = encodeURIComponent([...ids].join(","));
   try {
-    const reply = await api(`/api/asks?status=open&ids=${query}`);
-    known(fit(ASKS, reply).items, ({ id }) => ids.has(id));
+    await readAsks(`ids=${query}`, ({ id }) => ids.has(id));
     if (drawn) askNewsRead();
     failure = undefined;
   } catch (why) {
     // An older daemon has no cards, and the words above stand alone.
     failure = isMissing(why) ? undefined : why;
   }
+  for (const slot of slots()) slot.dataset.read = "";
   paint();
 }
 
@@ -40,7 +38,7 @@ function paint(): void {
     const missed = _ab.missed.get(id);
     const done = _ab.done.get(id);
     const isNews = done && (_ab.fresh.has(id) || (done.askLearn && !done.learnDone));
-    const failed = failure !== undefined && !_ab.over.has(id) && isOpenQuestion(id);
+    const failed = failure !== undefined && !done && isOpenQuestion(id);
     const markup = () => failedHTML(failure, on.matterChatAsksHydrate(false));
     const instead = failed ? [{ key: "failed", markup }] : [];
     const open = ask ? [askRow(ask, { chat: true })] : missed && [missedRow(missed, { chat: true })];

@@ -2,6 +2,7 @@
 // start, since the conversation is. What has become of a question is marked on its message in place, and an action that
 // belongs to no matter is decided on a card below the words, which is loaded when there is one.
 
+import { aside, send, take } from "../chat/message/outbox";
 import { a2aSendVozud } from "../chat/pages/desktop-vozud";
 import { mSendVozud } from "../chat/pages/phone-vozud";
 import type { OwnerMsg } from "../chat/records";
@@ -11,6 +12,7 @@ import { api } from "../core/daemon";
 import { isMobileMode, isPhonePage } from "../core/layout";
 import { mdActivity } from "../core/markdown";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
+import { pageAfter } from "../core/page";
 import { dict, fit } from "../core/shape";
 import { on as files } from "../files/links";
 import { fileTypeIcon } from "../files/names";
@@ -113,7 +115,7 @@ export function sizeText(bytes: number): string {
 
 const quickRow = (quick: readonly string[], hidden = false): Markup =>
   quick.length > 0
-    ? html`<div class="quick-row" ${hidden && "hidden"}>${quick.map((text) => html`<button type="button" class="btn ghost" data-no-i18n onclick="${on.matterQuickReply(theElement)}">${text}</button>`)}</div>`
+    ? html`<div class="quick-row" data-for-good ${hidden && "hidden"}>${quick.map((text) => html`<button type="button" class="btn ghost" data-no-i18n onclick="${on.matterQuickReply(theElement)}">${text}</button>`)}</div>`
     : nothing;
 
 /** Where it belongs, and whether that is still there. */
@@ -159,18 +161,33 @@ async function hydrate(): Promise<void> {
 
 const matterCardsHydrate = (): Promise<void> => readQuestions(false);
 
+// Much may have been answered on another device.
+document.addEventListener("visibilitychange", () => {
+  if (!document.hidden && document.querySelector(".matter-say")) matterCardsHydrate();
+});
+
 /** Reads how the questions stand, and marks every message that is on the page, which may just have been `drawn`. */
 async function readQuestions(drawn: boolean): Promise<void> {
   const reply = await api("/api/matters/questions").catch(() => null);
-  if (!reply) return;
-  const { questions, deleted_matters, kid_parents } = fit(STATE, reply);
-  known = {
-    questions: new Map(questions.map((question) => [question.id, question])),
-    deleted: new Set(deleted_matters),
-    parents: kid_parents,
-  };
-  for (const bubble of document.querySelectorAll<HTMLElement>(".matter-say")) mark(bubble);
-  if (document.querySelector("[data-ask-slot]")) byName.matterChatAsksHydrate?.(drawn);
+  if (reply) {
+    const { questions, deleted_matters, kid_parents } = fit(STATE, reply);
+    known = {
+      questions: new Map(questions.map((question) => [question.id, question])),
+      deleted: new Set(deleted_matters),
+      parents: kid_parents,
+    };
+    for (const bubble of document.querySelectorAll<HTMLElement>(".matter-say")) mark(bubble);
+  }
+  if (document.querySelector("[data-ask-slot]")) fillSlots(drawn);
+}
+
+const AGAIN_MS = 5000;
+
+/** The cards are loaded now, which may fail. Nobody could decide without them, so they are asked for until they are there. */
+async function fillSlots(drawn: boolean): Promise<void> {
+  await byName.matterChatAsksHydrate?.(drawn);
+  const isEmpty = () => document.querySelector("[data-ask-slot]:not([data-read])");
+  if (isEmpty()) pageAfter(AGAIN_MS, () => isEmpty() && schedule());
 }
 
 function mark(bubble: HTMLElement): void {
@@ -202,16 +219,22 @@ function matterQuickReply(button: HTMLElement): void {
   const input = document.querySelector<HTMLTextAreaElement>(phone ? "#m-vozud-input" : "#vozud-input");
   const text = button.textContent?.trim();
   if (!input || !text) return;
-  const composer = input.closest(".composer, .mc")!;
-  const begun = input.value.trim() || composer.querySelector(".pc-quote, .cimg-item");
-  input.value = input.value.trim() ? `${input.value.trimEnd()} ${text}` : text;
-  input.dispatchEvent(new Event("input", { bubbles: true }));
-  if (begun) return input.focus();
   const { qid = "", mid = "" } = button.closest<HTMLElement>("[data-qid]")?.dataset ?? {};
-  if (qid) _matterQuickRef = { qid, mid, prefix: "", raw: null };
-  if (phone) mSendVozud();
-  else a2aSendVozud();
-  _matterQuickRef = null;
+  if (input.disabled) {
+    // In an earlier conversation nobody writes any more, but what it asks can still be answered.
+    const about = qid ? { question_id: qid, matter_id: mid } : undefined;
+    send(take(aside(input.dataset.draftKey!, text), { before: "", about })!);
+  } else {
+    const composer = input.closest(".composer, .mc")!;
+    const begun = input.value.trim() || composer.querySelector(".pc-quote, .cimg-item");
+    input.value = input.value.trim() ? `${input.value.trimEnd()} ${text}` : text;
+    input.dispatchEvent(new Event("input", { bubbles: true }));
+    if (begun) return input.focus();
+    if (qid) _matterQuickRef = { qid, mid, prefix: "", raw: null };
+    if (phone) mSendVozud();
+    else a2aSendVozud();
+    _matterQuickRef = null;
+  }
   for (const other of button.parentElement!.querySelectorAll("button")) other.disabled = true;
 }
 

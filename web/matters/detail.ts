@@ -126,7 +126,9 @@ function askRows(m: Matter): Row[] {
   const { value: asks = [] } = matters.asks;
   const place = { chat: false };
   const missed = [..._ab.missed.values()].filter((ask) => matterOfAsk(ask) === m.id);
-  const open = asks.filter(({ id }) => _ab.open.has(id)).sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
+  const open = asks
+    .flatMap(({ id }) => _ab.open.get(id) ?? [])
+    .sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
   const cards = [
     ...decidedIn(m.id).map((outcome) => ({ id: outcome.a.id, row: doneRow(outcome) })),
     ...missed.map((ask) => ({ id: ask.id, row: missedRow(ask, place) })),
@@ -143,7 +145,7 @@ function askRows(m: Matter): Row[] {
 
 function plainAsk(m: Matter): Row[] {
   const { can_confirm, question_id, group, ask, line, kids = [] } = m;
-  if (can_confirm || isCandidate(m) || (!question_id && group !== "you") || _ab.over.has(question_id))
+  if (can_confirm || isCandidate(m) || (!question_id && group !== "you") || _ab.done.has(question_id))
     return [];
   const text = ask || mtpPill(m).sub || line;
   if (!text) return [];

@@ -162,6 +162,7 @@ export const en: Record<string, string> = {
   拍板卡上定的: "decided on a card",
   设置页加的: "added in settings",
   和钱相关的要我先审: "Ask me first when money is involved",
+  "分身刚改过，看过再答": "Your Vozud has just changed it. Read it first.",
   时机不对: "Not the right moment",
   我自己发: "I'll send it myself",
   已答: "Answered",

@@ -4,25 +4,24 @@
 import { latest } from "../core/asking";
 import { mGo, renamePage } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
-import { api, isMissing } from "../core/daemon";
+import { isMissing } from "../core/daemon";
 import { holdStill } from "../core/hold-still";
 import { drawRows, type Row } from "../core/keyed";
 import { drawChanged, html } from "../core/markup";
 import { onReread, pageAfter, pageEvery, pageListen, viewGuard } from "../core/page";
 import { openColumns } from "../core/pages";
 import { mShell } from "../core/phone-frame";
-import { fit } from "../core/shape";
 import { addSheet } from "../core/sheets";
 import { isOver, showFailure } from "../core/show";
 import { mSpin } from "../core/snapshots";
 import { actionRows, withWritten } from "./actions";
 import { doneRow } from "./ask-card";
-import { askNewsRead, decidedIn, known, matterOfAsk, onAsks } from "./asks";
+import { askNewsRead, decidedIn, matterOfAsk, onAsks, readAsks } from "./asks";
 import { drawDetail, menuButton } from "./detail";
 import { chosenBy, drawList, elementOf, TITLE } from "./list";
 import { matterLiveStart } from "./live";
 import sheet from "./matters.css" with { type: "text" };
-import { ASKS, type Ask, type Matter } from "./records";
+import type { Ask, Matter } from "./records";
 import { mtwAttach } from "./scripts";
 import {
   addressOf,
@@ -43,11 +42,8 @@ let matterReload = async (): Promise<void> => {};
 
 onAsks(() => redrawMatters());
 
-const readAsks = async (id: string): Promise<readonly Ask[]> =>
-  known(
-    fit(ASKS, await api(`/api/asks?matter=${encodeURIComponent(id)}&status=open`)).items,
-    (ask) => matterOfAsk(ask) === id,
-  );
+const asksOf = (id: string): Promise<readonly Ask[]> =>
+  readAsks(`matter=${encodeURIComponent(id)}`, (ask) => matterOfAsk(ask) === id);
 
 const beside = <T>(reading: Promise<T>): Promise<Beside<T>> =>
   reading.then(
@@ -138,7 +134,7 @@ function openReading(host: HTMLElement, phone: boolean) {
     };
     // The one before would seem to be this one, with its buttons.
     const notSlow = pageAfter(SLOW_MS, () => isNewest() && !isShown() && clear());
-    const [asks, files] = [beside(readAsks(id)), beside(matterFilesGet(id))];
+    const [asks, files] = [beside(asksOf(id)), beside(matterFilesGet(id))];
     try {
       const m = await matterGet(id, isShown() && matters.allChanges ? "?inbox=all" : "");
       if (!isWanted()) return;
@@ -160,7 +156,7 @@ function openReading(host: HTMLElement, phone: boolean) {
     const before = [contentOf(cur), JSON.stringify(asks.value ?? [])];
     const now = await Promise.all([
       matterGet(cur.id).then(contentOf, (why) => (isMissing(why) ? "" : before[0])),
-      readAsks(cur.id).then(JSON.stringify, () => before[1]),
+      asksOf(cur.id).then(JSON.stringify, () => before[1]),
     ]);
     if (alive() && matters.cur === cur && now.some((part, i) => part !== before[i])) await matterReload();
   });

@@ -34,7 +34,10 @@ const _abScr = {
 };
 
 function abBoot(): void {
-  if ($view()) abScreenTick();
+  if (!$view()) return;
+  abScreenTick();
+  // Whoever looks at the panel again can answer and stop at once.
+  document.addEventListener("visibilitychange", () => document.hidden || abScreenTick());
 }
 
 const readCards = async (): Promise<readonly ScreenCard[]> =>
@@ -125,13 +128,7 @@ function cardHTML({ id, device, state, title, what }: ScreenCard): Markup {
   const sign = icon(onPhone ? "phone" : "monitor");
   // What stops the Vozud works at once, always.
   const choice = (word: string, choice: string, look?: "main" | "quiet" | "stop") =>
-    btn(
-      word,
-      on.abScreenDecide(id, choice),
-      look,
-      undefined,
-      /stop|terminate/.test(choice) ? "data-again" : choice === "allow" && "data-for-good",
-    );
+    btn(word, on.abScreenDecide(id, choice), look, undefined, choice === "allow" && "data-for-good");
   if (state === "operating") {
     const says = onPhone ? `${who} 正在操作手机 ·` : `${who} 正在操作 ·`;
     return html`<section class="ab-pill" data-device="${device}">${sign}<span>${says}</span>${choice("停", "stop", "stop")}</section>`;

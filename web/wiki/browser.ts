@@ -4,7 +4,9 @@
 import { t } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
 import { $view, onReread, viewGuard } from "../core/page";
+import { onSeenAgain } from "../core/seen-again";
 import { showFailure } from "../core/show";
+import { rereadNode } from "./node-card";
 import { paneOf } from "./pane";
 import { openWikiFile, rereadDocument } from "./reader";
 import { wudMount } from "./review";
@@ -14,6 +16,8 @@ import { hiddenUnless, wuTabsHTML } from "./tabs";
 import { columnOf, firstFile, markOpen, openTree, refreshWiki } from "./tree";
 
 const readAgain = () => Promise.all([refreshWiki(), rereadDocument()]);
+/** Who sees what may have been changed on another device. */
+const lookAgain = () => Promise.all([openTree().catch(() => {}), rereadDocument(), rereadNode()]);
 
 /** Draws the whole page and opens a document: the wanted one, else the first. */
 export async function viewWiki(wanted = ""): Promise<void> {
@@ -22,6 +26,7 @@ export async function viewWiki(wanted = ""): Promise<void> {
   draw($view(), PAGE());
   wudMount(document.getElementById("wud-lst")!, document.getElementById("wud-det")!);
   onReread(readAgain);
+  onSeenAgain(lookAgain);
   // It doesn't wait for the tree beside it.
   if (wanted) openWikiFile(wanted, true);
   await fillTree(wanted);
@@ -50,6 +55,7 @@ async function fillTree(wanted: string): Promise<void> {
 export async function viewWikiDoc(path: string): Promise<void> {
   if (!paneOf()) return viewWiki(path);
   onReread(readAgain);
+  onSeenAgain(lookAgain);
   // Whoever opens a document before the tree is there has left the page that was waiting for it.
   if (!document.getElementById("wkp-box")) fillTree("");
   await openWikiFile(path);

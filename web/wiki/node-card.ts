@@ -8,15 +8,7 @@ import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
 import { type Fields, isTouched, saveTouched, showStored } from "../core/saving";
-import {
-  forgetSchema,
-  MATURITY,
-  readSchema,
-  type Schema,
-  type SchemaNode,
-  schemaChildrenOf,
-  schemaNode,
-} from "../core/schema";
+import { MATURITY, readSchema, type SchemaNode, schemaChildrenOf, schemaNode } from "../core/schema";
 import { uiConfirm } from "../core/surfaces/dialogs";
 import { keepsWords } from "../core/unsaved";
 import { fillPane, takePane } from "./pane";
@@ -28,14 +20,23 @@ const PARENTS = ["trajectory", "network"];
 
 /** Holds until something else fills the pane. */
 let isShown = takePane();
+/** The node whose card it is; "" for a form. */
+let shownNode = "";
 
-function card(type: string, title: Part, buttons: Markup, rows: Part, form = ""): void {
+function show(card: Markup, node = ""): void {
   isShown = takePane();
+  shownNode = node;
   markOpen("");
-  fillPane(
-    html`<div class="wk-card" ${form && html`data-about="${form}" oninput="${on.wksTyped(form, theEvent)}"`}><header class="wk-doch"><h2><span class="chip plain">${type}</span>${title}</h2><div class="btns">${buttons}</div></header>${rows}</div>`,
-  );
-  if (form) fieldsOf()[0]?.focus();
+  fillPane(card);
+}
+
+const cardHTML = (type: string, title: Part, buttons: Markup, rows: Part, form: Part = false): Markup =>
+  html`<div class="wk-card" ${form}><header class="wk-doch"><h2><span class="chip plain">${type}</span>${title}</h2><div class="btns">${buttons}</div></header>${rows}</div>`;
+
+function formCard(type: string, title: Part, buttons: Markup, rows: Part, form: string): void {
+  const typed = html`data-about="${form}" oninput="${on.wksTyped(form, theEvent)}"`;
+  show(cardHTML(type, title, buttons, rows, typed));
+  fieldsOf()[0]?.focus();
 }
 
 const row = (label: Part, value: Part): Markup =>
@@ -44,10 +45,26 @@ const code = (text: string | undefined) => html`<code>${text || "-"}</code>`;
 const link = (id: string) =>
   html`<button type="button" class="link-btn" onclick="${on.showNodeSchema(id)}">${id}</button>`;
 
+/** Shows what is known of a node, and then how it is by now. */
 function showNodeSchema(id: string): void {
   const node = schemaNode(id);
   if (!node) return;
+  show(nodeHTML(node), id);
+  rereadNode();
+}
+
+/** Another device may have changed who sees the node. */
+export async function rereadNode(): Promise<void> {
+  const [id, isOpen] = [shownNode, isShown];
+  if (!id || !isOpen()) return;
+  await readSchema().catch(() => {});
+  const node = schemaNode(id);
+  if (node && isOpen()) fillPane(nodeHTML(node));
+}
+
+function nodeHTML(node: SchemaNode): Markup {
   const {
+    id,
     name,
     type,
     desc,
@@ -60,7 +77,7 @@ function showNodeSchema(id: string): void {
     format_hint,
   } = node;
   const visible = node.visible !== false;
-  const buttons = html`${btn(t("✎ 编辑"), on.enterSchemaEdit(id))}${btn(t(visible ? "🙈 设为不可见" : "👁 设为可见"), on.toggleNodeVisible(id, !visible))}${
+  const buttons = html`${btn(t("✎ 编辑"), on.enterSchemaEdit(id))}${btn(t(visible ? "🙈 设为不可见" : "👁 设为可见"), on.toggleNodeVisible(id, !visible), "plain", undefined, !visible && "data-for-good")}${
     PARENTS.includes(id) && btn(t("+ 添加子节点"), on.openAddChild(id))
   }${PARENTS.includes(parent) && btn(t("🗑 删除"), on.confirmSchemaDelete(id), "danger")}`;
   const levels =
@@ -69,7 +86,7 @@ function showNodeSchema(id: string): void {
       ({ name, sign, key }) => html`<p>${sign} <b>${t(name)}</b> · ${maturity[key]}</p>`,
     );
   const children = schemaChildrenOf(id).flatMap((child, i) => [i > 0 && " · ", link(child.id)]);
-  card(
+  return cardHTML(
     type,
     html`${name} ${code(id)}`,
     buttons,
@@ -159,19 +176,13 @@ const textsOf = ({ name, desc = "", content_hint = "", format_hint = "", maturit
   ...maturity,
 });
 
-/** The schema as it is by now, since another device or the Vozud may have written. */
-function readAgain(): Promise<Schema> {
-  forgetSchema();
-  return readSchema();
-}
-
 async function enterSchemaEdit(id: string): Promise<void> {
   const node = schemaNode(id);
   if (!node) return;
   const form = editOf(id);
   editForm(node, form);
   const isOpen = isShown;
-  await readAgain().catch(() => {});
+  await readSchema().catch(() => {});
   const now = schemaNode(id);
   if (!now || !isOpen()) return;
   for (const [name, text] of Object.entries(textsOf(now))) showStored(idOf(name), text);
@@ -202,7 +213,7 @@ function editForm(node: SchemaNode, form: string): void {
   };
   const fixed = html`<p>write: storage ${code(write?.storage)}${!!write?.path && html`, path ${code(write.path)}`}</p><p>scoring: method ${code(scoring?.method)}${!!multiplicity && html`, multiplicity ${code(multiplicity)}`}</p>`;
   const desc = { name: "desc", label: "描述", lines: 2, hint: "一句话描述" };
-  card(
+  formCard(
     type,
     html`${fieldHTML(name, texts)}${code(id)}`,
     buttons,
@@ -216,10 +227,7 @@ function editForm(node: SchemaNode, form: string): void {
 const inSchema = (isDone: () => boolean) =>
   hasBecome(
     isDone(),
-    () => {
-      forgetSchema();
-      return readSchema().then(isDone);
-    },
+    () => readSchema().then(isDone),
     (is) => is,
   );
 
@@ -238,7 +246,6 @@ async function changed(change: Promise<unknown>, { done, look, shows, form = "" 
   const sent = _typed.get(form);
   if (!(await change)) return;
   toast(done, look);
-  forgetSchema();
   await refreshWiki();
   // The owner may have typed on in the meantime, or be reading something else.
   if (_typed.get(form) !== sent) return;
@@ -259,7 +266,7 @@ function saveSchemaEdit(id: string): Promise<void> {
   const save = saveTouched("保存失败:{message}", FIELDS, {
     sets: nodePath(id),
     async read() {
-      await readAgain();
+      await readSchema();
       const node = schemaNode(id);
       return node ? textsOf(node) : {};
     },
@@ -292,7 +299,7 @@ function openAddChild(parent: string): void {
   const id = { name: "id", label: "id", lines: 0, hint: "英文小写 + 数字 + 短横,如 friend" };
   const name = { name: "name", label: "中文名", lines: 0, hint: "如 朋友" };
   const many = html`<label><input type="checkbox" name="many" ${texts.many === "true" && "checked"}> ${t("可有多个(如 工作经历 / 子女)")}</label>`;
-  card(
+  formCard(
     "item",
     t("在 {parent} 下添加子节点", { parent }),
     buttons,
@@ -347,7 +354,7 @@ function toggleNodeVisible(id: string, visible: boolean): Promise<void> {
   };
   const set = deed<unknown>("操作失败: {message}", work, {
     sets: path,
-    look: holds(readAgain, () => (schemaNode(id)?.visible !== false) === visible),
+    look: holds(readSchema, () => (schemaNode(id)?.visible !== false) === visible),
   });
   return changed(set, { done: t(visible ? "节点已设为可见" : "节点已设为不可见"), shows: id });
 }

@@ -2,8 +2,7 @@
 // they are first opened. A document has a page of its own.
 
 import type { Scores } from "../chat/records";
-import { byName, type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
+import { type Exposed, expose } from "../core/by-name";
 import { scoreColor } from "../core/format";
 import { mIcon } from "../core/icons";
 import { drawLong } from "../core/long-list";
@@ -12,14 +11,15 @@ import { onReread, viewGuard } from "../core/page";
 import { mShell } from "../core/phone-frame";
 import { progress } from "../core/pieces";
 import { type SchemaNode, schemaChildrenOf, schemaDimensionsUnder } from "../core/schema";
-import { fit, type Shaped } from "../core/shape";
+import type { Shaped } from "../core/shape";
 import { show, showFailure } from "../core/show";
 import { mSpin } from "../core/snapshots";
 import { mdShareAvailable } from "../files/can-share";
-import { linkAgain, mdToHTML, stripFrontmatter, withoutLinks } from "./markdown";
+import { linkAgain, mdToHTML, stripFrontmatter } from "./markdown";
 import { mMat, wpLoad, wpMobRow, wpRefresh } from "./pins";
-import { readScores, readWiki } from "./read";
-import { WIKI_DOC, type WikiFile } from "./records";
+import { readDocument, readScores, readWiki } from "./read";
+import type { WIKI_DOC, WikiFile } from "./records";
+import { on as share } from "./share";
 import { filesByNode, wiki, wikiAddress, wpStem } from "./state";
 import { hiddenUnless, wuTabsHTML } from "./tabs";
 import { wuApplyHit, wuLoad, wuPrefetch } from "./updates";
@@ -160,23 +160,18 @@ function mwToggle(did: string): void {
   else _mWikiOpen.delete(did);
 }
 
-let _mWikiShare: { text: string; title: string; url: string } | null = null;
-
 export async function mWikiDoc(path: string): Promise<void> {
-  _mWikiShare = null;
   const title = wpStem(path);
   const action =
     mdShareAvailable() &&
-    html`<button type="button" class="m-act hidden" id="mw-share" title="分享长图" onclick="${on.mWikiShare()}">${mIcon("share")}</button>`;
+    html`<button type="button" class="m-act hidden" id="mw-share" title="分享长图" onclick="${share.wikiShareLongImage(path)}">${mIcon("share")}</button>`;
   const titleHTML = html`<span data-no-i18n>${title}</span>`;
   const screen = mShell({ titleHTML, back: "#/wiki", ...(action && { action }) });
-  const read = async () => fit(WIKI_DOC, await api(`/api/wiki/file?path=${encodeURIComponent(path)}`));
-  await show(screen, read, docHTML, {
+  await show(screen, () => readDocument(path), docHTML, {
     picture: true,
-    fill({ content, visible }) {
+    fill({ visible }) {
+      document.getElementById("mw-share")?.classList.toggle("hidden", !visible);
       if (!visible) return;
-      _mWikiShare = { text: withoutLinks(stripFrontmatter(content)), title, url: "" };
-      document.getElementById("mw-share")?.classList.remove("hidden");
       wuApplyHit(screen, path);
       linkAgain(screen);
     },
@@ -188,11 +183,7 @@ const docHTML = ({ content, visible }: Shaped<typeof WIKI_DOC>): Markup =>
     ? html`<div class="md fv-md" data-no-i18n>${mdToHTML(stripFrontmatter(content))}</div>`
     : html`<p class="m-empty">🔒 此文档已设为不可见</p>`;
 
-const mWikiShare = (): void => {
-  if (_mWikiShare) byName.mdShareOpen?.(_mWikiShare);
-};
-
-export const on = expose({ mwToggle, mwToggleDistill, mWikiShare });
+export const on = expose({ mwToggle, mwToggleDistill });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

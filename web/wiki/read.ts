@@ -4,13 +4,17 @@
 import { SCORES, type Scores } from "../chat/records";
 import { api } from "../core/daemon";
 import { readSchema } from "../core/schema";
-import { fit } from "../core/shape";
+import { fit, type Shaped } from "../core/shape";
+import { WIKI_DOC } from "./records";
 import { readTree, wiki } from "./state";
 
 /** Reads schema and documents anew. */
 export async function readWiki(): Promise<void> {
   await Promise.all([readTree(), readSchema()]);
 }
+
+export const readDocument = async (path: string): Promise<Shaped<typeof WIKI_DOC>> =>
+  fit(WIKI_DOC, await api(`/api/wiki/file?path=${encodeURIComponent(path)}`));
 
 export async function readScores(): Promise<Scores> {
   wiki.scores = fit(SCORES, await api("/api/scores"));

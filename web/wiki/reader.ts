@@ -2,7 +2,7 @@
 
 import { btn, pressable } from "../core/buttons";
 import { byName, callUp, type Exposed, expose, theElement } from "../core/by-name";
-import { api, isMissing } from "../core/daemon";
+import { isMissing } from "../core/daemon";
 import { deed, hasEnded, holds } from "../core/deed";
 import { toast } from "../core/feedback";
 import { fmtTime } from "../core/format";
@@ -10,25 +10,22 @@ import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { viewGuard } from "../core/page";
-import { fit } from "../core/shape";
 import { showFailure } from "../core/show";
 import { uiConfirm } from "../core/surfaces/dialogs";
 import { openMenu } from "../core/surfaces/menu";
 import { mdShareAvailable } from "../files/can-share";
-import { link, mdToHTML, openWith, stripFrontmatter, withoutLinks } from "./markdown";
+import { link, mdToHTML, openWith, stripFrontmatter } from "./markdown";
 import { fillPane, paneOf, takePane } from "./pane";
-import { WIKI_DOC } from "./records";
+import { readDocument } from "./read";
+import { on as share } from "./share";
 import { baseName, fileAt, folderOf, readTree, wiki } from "./state";
 import { markOpen, onTree, openTree, refreshWiki } from "./tree";
 import { wuApplyHit, wuSetTab } from "./updates";
 
-const readDocument = async (path: string) =>
-  fit(WIKI_DOC, await api(`/api/wiki/file?path=${encodeURIComponent(path)}`));
-
 /** The open document as the daemon told it; "" when it couldn't be read. */
 let told = "";
 
-/** The connection is back: the open document may have changed meanwhile, or be gone. */
+/** The open document may have changed meanwhile, or be gone. Whoever is reading it stays where they are. */
 export async function rereadDocument(): Promise<void> {
   const path = wiki.opened;
   const before = told;
@@ -37,7 +34,11 @@ export async function rereadDocument(): Promise<void> {
     isMissing(failure) ? "gone" : before,
   );
   // The owner may have opened something else by now.
-  if (now !== before && told === before && wiki.opened === path) await openWikiFile(path, true);
+  if (now === before || told !== before || wiki.opened !== path) return;
+  const pane = paneOf();
+  const place = pane?.scrollTop;
+  await openWikiFile(path, true);
+  if (place && wiki.opened === path) pane!.scrollTop = place;
 }
 
 /** Opens a document in the reading pane. `stay` leaves the tab as it is. */
@@ -52,8 +53,6 @@ export async function openWikiFile(path: string, stay = false): Promise<void> {
     if (!alive() || !isLatest()) return;
     told = JSON.stringify(doc);
     const text = stripFrontmatter(doc.content);
-    const title = baseName(path).replace(/\.md$/i, "");
-    _wikiDocShare = doc.visible ? { text: withoutLinks(text), title, url: "" } : null;
     wuApplyHit(fillPane(docHTML(path, doc.visible, doc.hidden_by, text))!, path);
     byName.loadWikiHistory?.(path);
   } catch (failure) {
@@ -74,7 +73,7 @@ function docHTML(path: string, visible: boolean, hiddenBy: string, text: string)
   const flip = on.toggleWikiVisible(path, !visible);
   return html`<header class="wk-doch"><div><div class="wk-title"><h2>📄 <span data-no-i18n>${name}</span>${!visible && html` <span title="${t("不可见")}">🔒</span>`}</h2><button type="button" class="link-btn" id="doc-hist-link" onclick="${callUp("openWikiHistoryDrawer", path)}"></button></div>
       <p><span data-no-i18n>${folderOf(path)}</span><span id="wk-about">${aboutHTML(path)}</span> · ${t("由应用持续蒸馏写入")}</p></div>
-    <div class="btns">${btn(`${sign} ${word}`, flip, "quiet", undefined, html`title="${word}"`)}${visible && mdShareAvailable() && btn(t("分享长图"), on.wikiShareLongImage(), "quiet", "share")}
+    <div class="btns">${btn(`${sign} ${word}`, flip, "quiet", undefined, html`title="${word}" ${!visible && "data-for-good"}`)}${visible && mdShareAvailable() && btn(t("分享长图"), share.wikiShareLongImage(path), "quiet", "share")}
       ${btn(t("设置"), on.toggleWikiGear(theElement, path), "quiet", "gear", html`id="wk-doc-gear" aria-haspopup="true"`)}</div></header>
     ${visible ? html`<div class="md fv-md" data-no-i18n>${mdToHTML(text)}</div>` : html`<p class="empty">🔒 ${t("不可见")} · ${t(why)}</p>`}`;
 }
@@ -93,11 +92,6 @@ onTree(() => {
   drawChanged(about, aboutHTML(wiki.opened));
   link(paneOf()!);
 });
-
-let _wikiDocShare: { text: string; title: string; url: string } | null = null;
-const wikiShareLongImage = (): void => {
-  if (_wikiDocShare) byName.mdShareOpen?.(_wikiDocShare);
-};
 
 async function toggleWikiVisible(path: string, visible: boolean): Promise<void> {
   const done = await deed<unknown>(
@@ -145,7 +139,6 @@ async function confirmWikiDelete(path: string): Promise<void> {
   if (!done) return;
   toast(t("已删除 {name}", { name }), "success");
   if (wiki.opened === path) {
-    _wikiDocShare = null;
     markOpen("");
     takePane();
     fillPane(html`<p class="empty">${t("这篇 Wiki 文档已删除。← 从左侧选另一篇查看")}</p>`);
@@ -159,7 +152,6 @@ export const on = expose({
   toggleWikiVisible,
   toggleWikiGear,
   confirmWikiDelete,
-  wikiShareLongImage,
 });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}

@@ -141,7 +141,7 @@ export function wuSetTab(tab: "feed" | "tree"): void {
   if (isMobileMode()) toTop(tab);
   if (tab !== "feed" || !WU.host) return;
   wuRender();
-  if (!WU.loading && (!WU.loaded || WU.failure)) wuLoad(true);
+  if (!WU.loading) wuLoad(true);
 }
 
 /** The phone's two pages share one scroller: whoever is far down in one begins the other at its top. */
