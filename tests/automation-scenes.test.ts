@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, follow, phone, pressHastily, test } from "./panel";
+import { asTimePasses, expect, follow, phone, test } from "./panel";
 
 const card = (page: Page, title: string | RegExp) => page.locator(".scn-card", { hasText: title });
 const dialog = (page: Page) => page.locator(".scn-dlg");
@@ -165,6 +165,45 @@ test("a consent is for one question, however quickly the next one comes", async 
   expect(await consents()).toHaveLength(2);
 });
 
+test("an answer is for what stood on this page, though another device has answered that already", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/chat/__vozud__");
+  const cases = [
+    {
+      script: "asksTwice",
+      step: "confirm",
+      press: "确认",
+      first: "现在发给陈屿？",
+      next: "定金 200 元，现在付？",
+      end: "付好了。",
+    },
+    {
+      script: "choosesTwice",
+      step: "scope",
+      press: "这次全处理",
+      first: "房东老许",
+      next: "房屋中介",
+      end: "都回了。",
+    },
+  ];
+  for (const { script, step, press, first, next, end } of cases) {
+    const { id } = (await daemon.play("scenes.begin", { id: "scene-clients", script })) as { id: string };
+    await expect(run(page)).toContainText(first);
+    await daemon.overrule({ path: "/api/scenes/run", method: "GET", held: true });
+    await page.request.post(`/api/scenes/run/${step}`, { data: { id, ok: true, all: true } });
+    await button(page, press).click();
+    await daemon.clear();
+    await expect(run(page)).toContainText(next);
+    await expect(run(page)).not.toContainText(first);
+    await expect(page.getByText("这一问已经在别处答了").last()).toBeVisible();
+    expect(await daemon.requests(`/api/scenes/run/${step}`)).toHaveLength(1);
+    await button(page, press).click();
+    await expect(run(page)).toContainText(end);
+  }
+});
+
 test("a run that gets stuck shows where, and one without a connection goes on when it is back", async ({
   page,
   daemon,
@@ -199,6 +238,24 @@ for (const [layout, device] of Object.entries({ desktop: {}, phone })) {
       ]);
     });
 
+    test("it goes into the conversation that is open when the daemon gives that back", async ({
+      page,
+      daemon,
+    }) => {
+      await daemon.play("blank");
+      await daemon.play("connector", { id: "wechat", status: "connected" });
+      await page.goto("/#/scenes");
+      const made = await (await page.request.post("/api/chat/sessions/new", { data: {} })).json();
+      await daemon.overrule({ path: "/api/chat/sessions/new", body: made });
+      await follow(page, layout === "phone" ? "#/chat/__vozud__" : `#/s/${made.id}`);
+      await expect(page.getByPlaceholder(/和你的分身说点什么/)).toBeVisible();
+      await follow(page, "#/scenes");
+      await card(page, /每晚 9 点/).click();
+      await dialog(page).getByRole("button", { name: "马上开始" }).click();
+      await expect.poll(() => sent(daemon)).toHaveLength(1);
+      await expect(page.locator(".me, .mb-bub").first()).toContainText("每晚 9 点");
+    });
+
     test("started from an empty conversation it leaves the composer alone", async ({ page, daemon }) => {
       await daemon.play("blank");
       await daemon.play("connector", { id: "wechat", status: "connected" });
@@ -217,11 +274,54 @@ for (const [layout, device] of Object.entries({ desktop: {}, phone })) {
 test.describe("on the phone", () => {
   test.use(phone);
 
+  test("a job doesn't go into a conversation that its owner has opened meanwhile", async ({
+    page,
+    daemon,
+  }) => {
+    await daemon.play("blank");
+    await daemon.play("connector", { id: "wechat", status: "connected" });
+    await page.goto("/#/scenes");
+    for (const body of ["买牛奶", "浇花"]) {
+      await page.request.post("/api/chat/sessions/new", { data: {} });
+      await page.request.post("/api/autonomy/chat", { data: { body } });
+    }
+    await card(page, /每晚 9 点/).tap();
+    await daemon.overrule({ path: "/api/chat/sessions/new", held: true, times: 1 });
+    await dialog(page).getByRole("button", { name: "马上开始" }).tap();
+    await expect.poll(() => daemon.requests("/api/chat/sessions/new")).toHaveLength(3);
+    await page.getByRole("button", { name: "会话", exact: true }).tap();
+    await page.getByRole("button", { name: /买牛奶/ }).tap();
+    await expect(page.locator(".mb-bub").first()).toHaveText("买牛奶");
+    await daemon.release();
+    await expect(page.getByText("没打开聊天，稍后再试")).toBeVisible();
+    const said = (await daemon.requests("/api/autonomy/chat")).filter(({ method }) => method === "POST");
+    expect(said).toHaveLength(2);
+  });
+
+  test("a job whose conversation is slow leaves the one alone that its owner has opened meanwhile", async ({
+    page,
+    daemon,
+  }) => {
+    await daemon.overrule({ path: "/api/scenes", body: { conns: { wechat: true } } });
+    await page.clock.install();
+    await page.goto("/#/scenes");
+    await daemon.overrule({ path: "/api/autonomy/chat", method: "GET", held: true });
+    await card(page, /每晚 9 点/).tap();
+    await dialog(page).getByRole("button", { name: "马上开始" }).tap();
+    await expect(page).toHaveURL(/#\/chat\/__vozud__$/);
+    await follow(page, "#/chat/chenyu0000000000000000");
+    const composer = page.locator("#m-screen textarea");
+    await composer.fill("周末去吗");
+    await asTimePasses(page, () => page.getByText("没打开聊天，稍后再试").count()).toBe(1);
+    await composer.press("End");
+    await composer.pressSequentially("？");
+    await expect(composer).toHaveValue("周末去吗？");
+  });
+
   test("a double tap puts one card away, and not the next one", async ({ page, daemon }) => {
     await page.goto("/#/scenes");
     const cross = page.getByRole("button", { name: "不感兴趣" });
     const { x, y } = (await cross.first().boundingBox())!;
-    await pressHastily(page);
     // Nobody presses before they have seen it.
     await page.waitForTimeout(1000);
     const count = await cross.count();
@@ -229,6 +329,71 @@ test.describe("on the phone", () => {
     await expect(cross).toHaveCount(count - 1);
     await expect.poll(() => daemon.requests("/api/scenes/dismiss")).toHaveLength(1);
   });
+});
+
+test("a run that begins in another conversation than the empty one that is open shows there", async ({
+  page,
+  errors,
+}) => {
+  await page.goto("/#/chat/__vozud__");
+  const begin = async (title: string) => {
+    await card(page, title).getByRole("button", { name: title }).click();
+    await dialog(page).getByRole("button", { name: "马上开始" }).click();
+    await expect(page.locator(".scn-quote").last()).toContainText(title);
+  };
+  await page.getByRole("button", { name: "新聊天", exact: true }).click();
+  await expect(page).toHaveURL(/#\/s\//);
+  const empty = page.url();
+  // Nothing was said in it, so the other one stays the current one when its owner comes back.
+  await page.getByRole("button", { name: /明天要带伞吗/ }).click();
+  await expect(page).toHaveURL(/talk-/);
+  await page.goBack();
+  await expect(page).toHaveURL(empty);
+  await begin("把十二月的发票理好");
+  await expect(page).toHaveURL(/#\/chat\/__vozud__$/);
+
+  await page.getByRole("button", { name: "新聊天", exact: true }).click();
+  await begin("接妈妈去看牙");
+  await expect(page).toHaveURL(/#\/s\//);
+  // An empty conversation can't be made the current one.
+  for (const error of errors.splice(0)) expect(error).toContain("404");
+});
+
+test("under an empty conversation nothing asks for a source that was connected since", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.play("blank");
+  await page.goto("/#/chat/__vozud__");
+  const reply = card(page, "帮我回复微信消息");
+  await expect(reply).toContainText("接上微信聊天记录");
+  await daemon.play("connector", { id: "wechat", status: "connected" });
+  await reply.click();
+  await expect(dialog(page).getByRole("button", { name: "马上开始" })).toBeEnabled();
+  await dialog(page).getByRole("button", { name: "取消" }).click();
+  await expect(reply).not.toContainText("接上微信聊天记录");
+
+  await daemon.play("connector", { id: "wechat", status: "off" });
+  await follow(page, "#/changelog");
+  await follow(page, "#/chat/__vozud__");
+  await expect(reply).toContainText("接上微信聊天记录");
+});
+
+test("a source that a scene can do without doesn't hold it up when it was disconnected since", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.play("blank");
+  const pool = (wechat: boolean) =>
+    daemon.overrule({ path: "/api/scenes", body: { conns: { wechat, cal: true } } });
+  await pool(true);
+  await page.goto("/#/scenes");
+  const brief = card(page, "每天早上 8 点");
+  await expect(brief).toBeVisible();
+  await pool(false);
+  await brief.click();
+  await expect(dialog(page)).toContainText("接上微信聊天记录");
+  await expect(dialog(page).getByRole("button", { name: "马上开始" })).toBeEnabled();
 });
 
 test("a missing source is named on the card and leads to where it is connected", async ({ page }) => {

@@ -162,6 +162,27 @@ test("double clicks begin one session, and one that was ended inside isn't opene
   await expect(page.locator("#wx-main")).toHaveText("选择左侧会话，或点「+ 新建」开始");
 });
 
+test("a session that didn't begin isn't taken for one that another device has begun", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/agent");
+  const old = page.locator("#wx-list").getByRole("button", { name: /账本的月末小结/ });
+  await expect(old).toBeVisible();
+  await page.request.post("/api/agent/sessions/new", { data: { cwd: "/home/acheng/notes" } });
+  await daemon.overrule({ path: "/api/agent/sessions/new", cut: true, times: 1 });
+  await old.click();
+  await expect(page.getByText("续聊失败: 连不上澄枢")).toBeVisible();
+  await expect(page.locator(".term-frame")).toHaveCount(0);
+});
+
+test("a session begins in the usual folder when the others can't be read", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/agent/dirs", status: 500 });
+  await page.goto("/#/agent");
+  await page.getByRole("button", { name: "+ 新建" }).click();
+  await expect(screen(page.frameLocator(".term-frame"))).toContainText("notes $");
+});
+
 test("a session is over when the daemon no longer lists any", async ({ page, daemon }) => {
   await openTerminal(page);
   await daemon.overrule({ path: "/api/agent/sessions", body: { runner: "claude-code" } });

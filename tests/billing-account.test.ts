@@ -1,7 +1,7 @@
 // The account that pays for the models: how its money is written, how it is topped up, and who thinks with whose key.
 
 import type { Page } from "@playwright/test";
-import { expect, phone, test } from "./panel";
+import { asTimePasses, expect, follow, phone, test } from "./panel";
 
 declare function bvFmtCny(cny: unknown, grains: unknown, rates: object): string;
 
@@ -196,6 +196,35 @@ test("money that comes after the window was closed appears in the bill by itself
   expect(await asked()).toBe(atTheEnd);
 });
 
+for (const [way, says] of Object.entries({ 重新登录: "已到账 ¥50.00", 去账单确认: "+¥50.00" }))
+  test(`a paid order that the account doesn't know just then is followed after ${way}`, async ({
+    page,
+    daemon,
+  }) => {
+    await page.clock.install();
+    await daemon.play("pay", { outcome: "late" });
+    await page.goto("/#/brivora-bill");
+    await page.getByRole("button", { name: "充值", exact: true }).click();
+    await dialog(page)
+      .getByRole("button", { name: /^50 元/ })
+      .click();
+    await dialog(page).getByRole("button", { name: "微信支付" }).click();
+    await expect(dialog(page)).toContainText("订单号");
+    await daemon.overrule({
+      path: "/api/brivora/orders/*",
+      status: 403,
+      body: { error: "订单不属于当前账户", code: "ORDER_OWNER_MISMATCH" },
+    });
+    const press = dialog(page).getByRole("button", { name: way });
+    await asTimePasses(page, () => dialog(page).textContent()).toContain("这个订单不属于当前账户");
+    await daemon.clear();
+    await press.click();
+    await expect(dialog(page).getByRole("button", { name: "微信支付" })).toHaveCount(0);
+    await daemon.wait(8 * 60_000);
+    await asTimePasses(page, () => page.locator("h3, .bv-row", { hasText: says }).count()).toBe(1);
+    expect(await orders(daemon)).toBe(1);
+  });
+
 test("packages that were read too long ago are read again, without an order", async ({
   page,
   daemon,
@@ -289,6 +318,53 @@ test("of two sources chosen quickly the last one counts", async ({ page, daemon 
   await expect(account!.getByRole("radio")).toBeChecked();
   const sent = (await daemon.requests("/api/brivora/source")).map(({ body }) => body);
   expect(sent).toEqual([{ source: "own_key" }, { source: "brivora" }]);
+});
+
+test("in English a source that nobody knows is told in English", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/brivora/source", body: { source: "host" } });
+  await page.goto("/?lang=en#/brain");
+  await page.locator(".bv-sources label", { hasText: "Your own DeepSeek key" }).click();
+  await expect(page.getByText("The service named an unknown source: host")).toBeVisible();
+  await expect(page.locator(".toast")).not.toContainText("后端");
+});
+
+test("the card of a turn that ran out of money tells the balance of now", async ({ page, daemon }) => {
+  const [spent, later] = [
+    [-4.98, "-¥4.98"],
+    [20, "¥20.00"],
+  ] as const;
+  const balance = (available_cny: number) =>
+    daemon.overrule({
+      path: "/api/brivora/balance",
+      body: { available_cny, available_grains: available_cny * 1000, updated_at: "2026-12-22T08:00:00Z" },
+    });
+  await balance(12);
+  await page.goto("/#/brivora-bill");
+  await expect(page.locator(".bv-hero")).toContainText("¥12.00");
+  const failed = { dir: "out", kind: "text", body: "账户余额不足", error_kind: "brivora_quota_exhausted" };
+  for (const [i, [yuan, text]] of [spent, later].entries()) {
+    await balance(yuan);
+    await daemon.overrule({
+      path: "/api/autonomy/chat",
+      method: "GET",
+      body: { conv_id: "c-1", messages: [{ ...failed, ts: `2026-12-22T08:0${i}:00Z`, error_data: {} }] },
+    });
+    await follow(page, "#/chat/__vozud__");
+    await expect(page.locator(".account-card")).toContainText(`可用 ${text}`);
+    await follow(page, "#/changelog");
+  }
+});
+
+test("what the own key still has is asked for at every visit", async ({ page, daemon }) => {
+  await daemon.play("account", { source: "own_key", has_own_key: true });
+  await page.goto("/#/changelog");
+  for (const text of ["¥30.00", "¥0.12"]) {
+    const body = { key_set: true, supported: true, text };
+    await daemon.overrule({ path: "/api/config/velagent/balance", body });
+    await follow(page, "#/brain");
+    await expect(page.locator(".bv-own")).toContainText(text);
+    await follow(page, "#/changelog");
+  }
 });
 
 test("an own key that isn't there yet is asked for", async ({ page }) => {

@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, test } from "./panel";
+import { expect, phone, test } from "./panel";
 
 declare function usageSetQuery(text: string): void;
 declare function usageSetSort(key: string): void;
@@ -204,5 +204,18 @@ test.describe("after a busy year", () => {
     expect(found[2]!.every((row) => row.includes("Codex"))).toBe(false);
     await page.getByPlaceholder("搜类型 / 模型 / 会话 ID").fill("没有这样的会话");
     await expect(page.locator("#usage-rows")).toContainText("没有符合条件的会话");
+  });
+
+  test.describe("on the phone, in English", () => {
+    test.use(phone);
+
+    test("sessions are counted in English, and found by the words that stand there", async ({ page }) => {
+      await page.goto("/?lang=en#/me/settings/usage");
+      await page.getByRole("button", { name: "All", exact: true }).first().click();
+      const list = page.locator("#usage-rows");
+      await expect(list).toContainText(/^\d+,\d{3} items/, { timeout: 20_000 });
+      await page.getByPlaceholder("Search kind, model or session ID").fill("your chats");
+      await expect(list.locator(".usage-card").first()).toContainText("Your chats");
+    });
   });
 });

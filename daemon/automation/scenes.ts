@@ -216,6 +216,19 @@ const SCRIPTS: Readonly<Record<string, readonly Stage[]>> = {
     { steps: [step(SEND, "ok"), step("付定金", "ask")], asking: "定金 200 元，现在付？" },
     { status: "ok", steps: [step(SEND, "ok"), step("付定金", "ok")], asking: "", output: "付好了。" },
   ],
+  choosesTwice: [
+    { status: "scoping", scope: { auto_n: 0, clusters: CLUSTERS } },
+    {
+      scope: {
+        auto_n: 0,
+        clusters: [
+          { id: "k1", who: "房屋中介", title: "签新合同", n: 1, whys: ["牵涉钱"], eg: "", on: true },
+          CLUSTERS[1]!,
+        ],
+      },
+    },
+    { status: "ok", output: "都回了。" },
+  ],
   chooses: [
     {
       ms: 2000,

@@ -1,7 +1,7 @@
 // The panel's side of the model account: reading its balance and models, choosing the source, connecting again, a new key.
 // Whoever shows any of it says how it is drawn again.
 
-import { lastWish } from "../core/asking";
+import { lastWish, once } from "../core/asking";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -57,6 +57,7 @@ export async function bvLoadBalance(): Promise<void> {
 export async function bvRefreshAll(): Promise<void> {
   // Neither waits for the other.
   const balance = bvLoadBalance().then(() => shown.bvRepaint());
+  if (models._bvOwnBal) bvLoadOwnBal();
   const before = bvSourceOf();
   const { state } = await bvLoadStatus();
   // Another device may have switched it.
@@ -255,22 +256,21 @@ async function readModels(): Promise<void> {
   }
 }
 
-let filling: Promise<void> | undefined;
-
-/** Writes the balance into the cards of a conversation that lack it, without drawing the conversation again. */
-async function bvQuotaCardsFill(): Promise<void> {
+/**
+ * Writes the balance into the cards of a conversation that lack it, without drawing the conversation again. Each asks for it
+ * once: what was known before is from when there was money.
+ */
+const bvQuotaCardsFill = once(async () => {
   const cards = () => document.querySelectorAll("[data-bv-avail]");
   if (!cards().length) return;
-  if (!account._bvBalance?.updated_at) {
-    filling ??= bvLoadBalance().finally(() => {
-      filling = undefined;
-    });
-    await filling;
+  await bvLoadBalance();
+  const { available_cny, available_grains, stale } = account._bvBalance!;
+  if (available_grains == null || stale) return;
+  for (const card of cards()) {
+    card.textContent = bvFmtCny(available_cny, available_grains);
+    card.removeAttribute("data-bv-avail");
   }
-  const { available_cny, available_grains } = account._bvBalance!;
-  if (available_grains == null) return;
-  for (const card of cards()) card.textContent = bvFmtCny(available_cny, available_grains);
-}
+});
 
 const bvModelsAgain = (): Promise<void> => bvModelsLoad(true);
 

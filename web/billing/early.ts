@@ -92,20 +92,9 @@ export async function bvLoadStatus(): Promise<BrivoraStatus> {
   return account._bvStatus;
 }
 
-let reading: Promise<BrivoraStatus> | undefined;
-
-/** Reads it once, for those who only want to know. */
-function bvEnsureStatus(): Promise<BrivoraStatus> {
-  if (account._bvStatus) return Promise.resolve(account._bvStatus);
-  reading ??= bvLoadStatus().finally(() => {
-    reading = undefined;
-  });
-  return reading;
-}
-
 const bvStatusNow = (): BrivoraStatus | undefined => account._bvStatus;
 
-const on = expose({ bvFmtCny, bvSourceOf, bvRunnerUsesSource, bvEnsureStatus, bvLoadStatus, bvStatusNow });
+const on = expose({ bvFmtCny, bvSourceOf, bvRunnerUsesSource, bvLoadStatus, bvStatusNow });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

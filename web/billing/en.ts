@@ -329,8 +329,10 @@ export const rules: Rule[] = [
   [/^重新生成失败：(.+)$/, "Couldn't make a new key: $1"],
   [/^充值没成：(.+)$/, "Not topped up: $1"],
   [/^重新登录失败：(.+)$/, "Couldn't sign in: $1"],
-  [/^后端返回未知来源：(.+)$/, "The service named an unknown source: $1"],
-  [/^切换结果异常：(.+)$/, "Something went wrong in switching: $1"],
+  [
+    /^切换结果异常：后端返回未知来源：(.+)$/,
+    (_, source = "") => `The service named an unknown source: ${source === "（空）" ? "none" : source}`,
+  ],
   [/^切换未生效：后端仍是澄枢账户$/, "Not switched: it is still the Quazel account"],
   [/^切换未生效：后端仍是自带 key$/, "Not switched: it is still your own key"],
   [

@@ -48,6 +48,10 @@ export const bvRechargeInit = (): RechargeState => ({
   tradeState: "",
 });
 
+/** An order that the account doesn't know since another device has made a new key. It may be paid all the same. */
+export const disownedOrder = ({ order, error }: RechargeState): RechargeOrder | null =>
+  error?.kind === "owner_mismatch" ? order : null;
+
 /** What a failure means for the owner; the service tells by a code, a text, or only a status. */
 export function bvRcErrorKind(error: unknown): ErrorKind {
   const { data, code } = (error ?? {}) as { data?: { code?: string; error_code?: string }; code?: string };
@@ -91,8 +95,10 @@ export function bvRechargeReduce(s: RechargeState, event: RechargeEvent): Rechar
       const isOver = s.step === "qr" && s.started > 0 && now - s.started >= BV_RC_TIMEOUT_MS;
       return isOver ? { ...s, step: "timeout" } : { ...s };
     }
-    case "recheck":
-      return s.step === "timeout" ? { ...s, step: "qr", started: event.now ?? Date.now() } : { ...s };
+    case "recheck": {
+      const isOpen = s.step === "timeout" || disownedOrder(s);
+      return isOpen ? { ...s, step: "qr", started: event.now ?? Date.now(), error: null } : { ...s };
+    }
     default:
       return { ...s };
   }

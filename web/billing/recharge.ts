@@ -27,6 +27,7 @@ import {
   bvRcErrorKind,
   bvRechargeInit,
   bvRechargeReduce,
+  disownedOrder,
   type RechargeEvent,
   type RechargeState,
 } from "./recharge-state";
@@ -98,7 +99,8 @@ function bvRcClose(force = false): void {
   if (!open) return;
   const order = waitingOrder();
   if (order && !force) return askFirst(order);
-  if (order) left = { number: order.out_trade_no, until: Date.now() + COMES_MS };
+  const unsettled = order ?? disownedOrder(s);
+  if (unsettled) left = { number: unsettled.out_trade_no, until: Date.now() + COMES_MS };
   closeQuestion();
   stopPoll();
   open.close();
@@ -233,16 +235,19 @@ async function bvRcAskNow(): Promise<void> {
   toast(s.error ? NOT_ASKED : "还没有到账，会继续查询");
 }
 
-/** Asks after the order that there is; it never makes another one. */
+/** Asks after the order that there is, which may be paid; it never makes another one. */
 function bvRcRecheck(): void {
   dispatch({ type: "recheck", now: Date.now() });
   startPoll();
 }
 
 async function bvRcRelogin(): Promise<void> {
+  const mine = open;
   if (!(await reconnect("重新登录失败：{message}"))) return;
   toast("已重新登录澄枢账户", "success");
-  await bvRcAgain();
+  if (open !== mine) return;
+  if (disownedOrder(s)) bvRcRecheck();
+  else await bvRcAgain();
 }
 
 async function bvRcCopy(text: string, place: HTMLElement): Promise<void> {
@@ -289,7 +294,7 @@ function pickHTML(): Markup {
     !!account._bvBalance && html`<span class="bv-now"><span>当前可用</span> ${availableText()}</span>`;
   const off = (!picked || busy) && html`disabled`;
   return html`${expired}${_bvPackages ? all : html`<div class="spin">载入套餐…</div>`}<p class="bv-soft"><span>套餐由服务端下发；实际支付金额以下单后的订单为准。</span> ${now}</p>
-    <footer class="btns">${btn("取消", on.bvRcClose())}${btn(busy ? "下单中…" : "微信支付", on.bvRcCheckout(), "main", undefined, off)}</footer>`;
+    <footer class="btns">${btn("取消", on.bvRcClose())}${btn(busy ? "下单中…" : "微信支付", on.bvRcCheckout(), "main", undefined, html`data-for-good ${off}`)}</footer>`;
 }
 
 /** The code is only ever a picture: what the service sends never becomes a part of the page. */

@@ -1,5 +1,6 @@
 // The scenes page, and the scenes under an empty conversation: jobs that the Vozud can do at one tap.
 
+import { once } from "../../core/asking";
 import { on as nav } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
@@ -158,11 +159,21 @@ function waitForPicks(): void {
 export const scnRefetchNow = (): Promise<void> => readPool().then(scnRepaint, () => {});
 export const scnRefetchSoon = (): unknown => setTimeout(scnRefetchNow, SOON_MS);
 
+/** The place that has been filled last. */
+let filled: Element | null = null;
+
 /** The scenes under an empty conversation, once the folder is there. The first ones stay while nothing is known. */
-async function scnFillEmpty(): Promise<void> {
-  if (!scenes._scn) await scnFetch().catch(() => {});
+const scnFillEmpty = once(async () => {
   scnRepaint();
-}
+  const place = block("scn-empty");
+  if (place === filled) return;
+  // Sources may have been connected since the conversation was open last.
+  await scnFetch().then(
+    () => (filled = place),
+    () => {},
+  );
+  scnRepaint();
+});
 
 /** In both layouts. */
 export async function viewScenes(): Promise<void> {

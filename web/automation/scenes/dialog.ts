@@ -21,7 +21,7 @@ import { scnDismiss, scnFetch, scnRefetchNow } from "./catalogue";
 import { SCENE_KINDS } from "./kinds";
 import { scenes, scnConnected, scnConnText, scnFind, scnMissing, scnPbStat, scnRunning } from "./pool";
 import type { SceneCheck } from "./records";
-import { goToChat, readCheck, scnRunStart, startTemplate } from "./start";
+import { goToChat, isCurrentOpen, readCheck, scnRunStart, startTemplate } from "./start";
 import type { SceneCard } from "./templates";
 
 interface SceneDialogState {
@@ -84,19 +84,28 @@ function scnClose(): void {
   if (state?.host.isConnected) state.close();
 }
 
-/** Under an empty conversation a card can be tapped before anything is known of the sources. */
+/** How it stands now: a source may have been connected or disconnected since the cards were drawn. */
 async function learn(state: SceneDialogState): Promise<void> {
   const { s, sel } = state;
-  try {
-    if (!scenes._scn) {
-      await scnFetch();
-      for (const i of ticked(s)) sel.add(i);
-    }
+  const drawAgain = () => _scnOpen === state && scnRenderDlg();
+  const learnSources = async () => {
+    const known = ticked(s);
+    await (scenes._scn ? scnRefetchNow() : scnFetch());
+    const now = ticked(s);
+    for (const i of known) if (!now.has(i)) sel.delete(i);
+    for (const i of now) if (!known.has(i)) sel.add(i);
+    drawAgain();
+  };
+  const learnCheck = async () => {
     if (s.pick) state.check = await readCheck(s.id);
+    drawAgain();
+  };
+  try {
+    await Promise.all([learnSources(), learnCheck()]);
   } catch (failure) {
     state.failure = messageOf(failure);
+    drawAgain();
   }
-  if (_scnOpen === state) scnRenderDlg();
 }
 
 async function scnLearnAgain(): Promise<void> {
@@ -210,7 +219,7 @@ function dialogHTML(state: SceneDialogState): Markup {
       html`<li class="${!ok && "err"}">${icon(ok ? "check" : "x")}<span data-no-i18n>${ok ? label : fix}</span></li>`,
   );
   const consent = !!next.starts && html`<p class="scn-consent">点「马上开始」即表示同意以上授权</p>`;
-  const off = !next.act && html`disabled`;
+  const marks = html`${!next.act && "disabled"} ${next.starts && "data-for-good"}`;
   return html`<div><header><h2 ${own}>${s.t}</h2>${!isMobileMode() && cross(on.scnClose())}</header>
     <div class="scn-dlg-body">${!!s.why && html`<p ${own}>${s.why}</p>`}${usesHTML(state, own)}
     ${allowed.length > 0 && part("需要你授权", html`<ul class="scn-list">${allowed}</ul>${consent}`)}
@@ -219,7 +228,7 @@ function dialogHTML(state: SceneDialogState): Markup {
     <footer>${s.pick && !s.pinned && btn("不感兴趣", on.scnNotForMe(s.id), "quiet")}${
       !!check?.runs.length &&
       btn(showRuns ? "收起记录" : `运行记录 ${check.runs.length}`, on.scnRunsToggle(), "quiet")
-    }<i></i>${btn("取消", on.scnClose())}${btn(next.word, next.act ?? html``, next.plain ? "plain" : "main", undefined, off)}</footer></div>`;
+    }<i></i>${btn("取消", on.scnClose())}${btn(next.word, next.act ?? html``, next.plain ? "plain" : "main", undefined, marks)}</footer></div>`;
 }
 
 /** Changes what the open dialog knows and draws it again. */
@@ -265,18 +274,18 @@ async function scnStart(id: string): Promise<void> {
   const off = s.uses.flatMap((_, i) => (isOptional(s, i) && !sel.has(i) ? [i] : []));
   state.starting = true;
   scnRenderDlg();
-  const begun = await scnRunStart(s, off, mkApp, check);
-  state.starting = false;
-  if (!begun) {
+  if (!(await scnRunStart(s, off, mkApp, check))) {
+    state.starting = false;
     // It may have been started or put away elsewhere. If not, the dialog shows again what stands in its way.
     await scnRefetchNow();
     if (!scnFind(id) && _scnOpen === state) return scnClose();
     return learn(state);
   }
+  const isShown = fromEmpty && (await isCurrentOpen());
   // Whoever has closed it meanwhile does something else by now.
   if (_scnOpen !== state || !state.host.isConnected) return toast("已经在办了，进度在聊天里");
   scnClose();
-  if (!fromEmpty) goToChat();
+  if (!isShown) goToChat();
 }
 
 /** From the quote of a started scene; one that ran once may have left the pool. */

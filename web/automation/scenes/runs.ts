@@ -5,8 +5,9 @@ import { waitingDots } from "../../chat/message/streaming";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { type ApiError, api } from "../../core/daemon";
-import { deed, hasBecome } from "../../core/deed";
+import { deed, hasBecome, type Send } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
+import { t } from "../../core/labels";
 import { mdActivity } from "../../core/markdown";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { fit } from "../../core/shape";
@@ -79,9 +80,9 @@ function scnRunPaint(id: string): void {
   const run = runs.get(id);
   if (!run) return;
   for (const block of blocksOf(id)) {
-    // The owner may be in the middle of choosing.
-    const isChoosing = run.status === "scoping" && block.querySelector(".scn-scope");
-    if (!isChoosing) drawChanged(block, runHTML(run));
+    // The owner may be in the middle of choosing among the very same.
+    const choice = block.querySelector<HTMLElement>(".scn-scope");
+    if (choice?.dataset.question !== questionOf(run)) drawChanged(block, runHTML(run));
   }
 }
 
@@ -115,20 +116,24 @@ function runningHTML(run: SceneRun): Markup {
     ? html`<span class="cut" title="${step}" data-no-i18n>${step}</span>`
     : html`<span class="cut">开始前检查</span>`;
   const lines = html`<div class="scn-live" data-no-i18n>${live.map((line) => html`<p>${line}</p>`)}</div>`;
-  return html`<div class="ma-handoff-wait has-step" data-unsaid>${waitingDots}${now}${toggleHTML(id)}<button type="button" class="link-btn ma-handoff-stop" data-again onclick="${on.scnRunStop(id)}">停止</button></div>${live.length > 0 && lines}`;
+  return html`<div class="ma-handoff-wait has-step" data-unsaid>${waitingDots}${now}${toggleHTML(id)}<button type="button" class="link-btn ma-handoff-stop" onclick="${on.scnRunStop(id)}">停止</button></div>${live.length > 0 && lines}`;
 }
 
 const prepared = (text: string): Part => !!text && html`<div data-no-i18n>${mdActivity(text)}</div>`;
 
-/** Tells the questions of a run apart: two of them may have the same words. */
-const questionOf = ({ steps, asking }: SceneRun): string =>
-  `${steps.findIndex(({ status }) => status === "ask")} ${asking}`;
+/** Tells what a run asks apart: two questions may have the same words. */
+const questionOf = ({ status, steps, asking, scope }: SceneRun): string =>
+  JSON.stringify(
+    status === "scoping"
+      ? scope.clusters
+      : [status, steps.findIndex((step) => step.status === "ask"), asking],
+  );
 
 function askingHTML(run: SceneRun): Markup {
   const { id, output, asking } = run;
   const say = (word: string, ok: boolean, look?: "main") =>
     btn(word, on.scnRunConfirm(id, ok, questionOf(run)), look);
-  return html`${prepared(output)}<p class="scn-asks" ${!!asking && "data-no-i18n"}>${asking || "要继续吗？"}</p><div class="btns">${say("不了", false)}${say("确认", true, "main")}</div>`;
+  return html`${prepared(output)}<p class="scn-asks" ${!!asking && "data-no-i18n"}>${asking || "要继续吗？"}</p><div class="btns" data-for-good>${say("不了", false)}${say("确认", true, "main")}</div>`;
 }
 
 function doneHTML({ id, output, app, app_label, draft, draft_state }: SceneRun): Markup {
@@ -146,7 +151,9 @@ function failedHTML({ id, reason, steps, shot }: SceneRun): Markup {
   return html`${shot && picture}${prepared(why)}<p>${shot ? "我先停下了，没有再往下点。你看一眼手机。" : "我先停下了。"}</p>`;
 }
 
-function scopeHTML({ id, scope: { auto_n, clusters } }: SceneRun): Markup {
+function scopeHTML(run: SceneRun): Markup {
+  const { id, scope } = run;
+  const { auto_n, clusters } = scope;
   const single = clusters.length === 1;
   const sync = on.scnScopeSync(id);
   const head = html`${auto_n > 0 && html`<span>已按你以前的规矩理好了 <b>${auto_n}</b> 条，</span>`}<span>${single ? "这条拿不准，处理吗：" : "这几条拿不准，先处理哪些："}</span>`;
@@ -170,8 +177,8 @@ function scopeHTML({ id, scope: { auto_n, clusters } }: SceneRun): Markup {
   const buttons = single
     ? html`${btn("先不管", on.scnRunStop(id))}${btn("处理", on.scnScopeSubmit(id, true), "main")}`
     : html`${btn("这次全处理", on.scnScopeSubmit(id, true))}${btn("就处理选中的", on.scnScopeSubmit(id, false), "main", undefined, html`data-chosen`)}`;
-  return html`<div class="scn-scope" data-about="scene ${id}"><p>${head}</p>${clusters.map(cluster)}<input class="inp" id="scn-refine-${id}" placeholder="${hint}" aria-label="${hint}" oninput="${sync}" autocomplete="off">
-    <label class="scn-learn"><span>以后这类照我这次选的办，不用再问我</span><input type="checkbox" role="switch" class="sw"></label><div class="btns">${buttons}</div></div>`;
+  return html`<div class="scn-scope" data-about="scene ${id}" data-question="${questionOf(run)}"><p>${head}</p>${clusters.map(cluster)}<input class="inp" id="scn-refine-${id}" placeholder="${hint}" aria-label="${hint}" oninput="${sync}" autocomplete="off">
+    <label class="scn-learn"><span>以后这类照我这次选的办，不用再问我</span><input type="checkbox" role="switch" class="sw"></label><div class="btns" data-for-good>${buttons}</div></div>`;
 }
 
 const STATES: Readonly<Record<string, (run: SceneRun) => Markup>> = {
@@ -227,13 +234,8 @@ function scnScopeSync(id: string): void {
 
 const UNHEARD = "你的决定没送到";
 
-/** Sends the owner's word. The run then tells what came of it; without an answer, `isHeard` sees there whether it arrived. */
-async function answer(
-  id: string,
-  path: "scope" | "confirm" | "stop",
-  body: object,
-  isHeard: (run: SceneRun) => boolean,
-): Promise<void> {
+/** Sends the owner's word. The run then tells what came of it, and without an answer whether it has arrived. */
+async function answer(id: string, path: "scope" | "confirm" | "stop", body: object): Promise<void> {
   const before = runs.get(id);
   let run: SceneRun | undefined;
   const read = async () => {
@@ -243,26 +245,30 @@ async function answer(
     run = runs.get(id);
     return run;
   };
-  await deed(UNHEARD, (send) => send(`/api/scenes/run/${path}`, "POST", { id, ...body }), {
-    look: hasBecome(before, read, isHeard),
-    stops: path === "stop",
-  });
+  const tell = async (send: Send) => {
+    // The daemon takes an answer for whatever it asks by now, and that was never on this page.
+    if (path !== "stop" && questionOf(await readRun(id)) !== (before && questionOf(before)))
+      throw new Error(t("这一问已经在别处答了"));
+    return send(`/api/scenes/run/${path}`, "POST", { id, ...body });
+  };
+  const isHeard = (now: SceneRun, was: SceneRun) =>
+    path === "stop" ? isDone(now) : questionOf(now) !== questionOf(was);
+  await deed(UNHEARD, tell, { look: hasBecome(before, read, isHeard), stops: path === "stop" });
   if (!run) await read();
 }
 
 async function scnScopeSubmit(id: string, all: boolean): Promise<void> {
   const choice = choiceIn(id);
   if (!all && isEmpty(choice)) return toast("先挑几簇，或补一句细化", "error");
-  await answer(id, "scope", { ...choice, all }, ({ status }) => status !== "scoping");
+  await answer(id, "scope", { ...choice, all });
 }
 
 async function scnRunConfirm(id: string, ok: boolean, question: string): Promise<void> {
-  const isOpen = (run: SceneRun) => run.status === "asking" && questionOf(run) === question;
   const run = runs.get(id);
-  if (run && isOpen(run)) await answer(id, "confirm", { ok }, (later) => !isOpen(later));
+  if (run && questionOf(run) === question) await answer(id, "confirm", { ok });
 }
 
-const scnRunStop = (id: string): Promise<void> => answer(id, "stop", {}, isDone);
+const scnRunStop = (id: string): Promise<void> => answer(id, "stop", {});
 
 async function scnRunDraft(id: string, save: boolean): Promise<void> {
   const run = await deed(

@@ -1,11 +1,14 @@
 // Starting a scene. One that the daemon has picked becomes a run, which the conversation shows; one that everybody has
 // becomes an ordinary sentence to the Vozud.
 
-import { a2aSendVozud } from "../../chat/pages/desktop-vozud";
-import { mSendVozud } from "../../chat/pages/phone-vozud";
+import { a2aRenderVozudConv, a2aSendVozud } from "../../chat/pages/desktop-vozud";
+import { mRenderVozudConv, mSendVozud } from "../../chat/pages/phone-vozud";
+import { chatDraftKey, sessIdFor } from "../../chat/people/conversations";
 import { mConvNew } from "../../chat/sidebar/phone-drawer";
 import { sessNew } from "../../chat/sidebar/session-window";
+import { currentOwn } from "../../chat/sidebar/switching";
 import { chat, VOZUD } from "../../chat/state";
+import { conversationKept, keepTo } from "../../chat/vozud/read";
 import { currentAddress } from "../../core/address";
 import { mGo } from "../../core/back-stack";
 import { api, quietly } from "../../core/daemon";
@@ -66,9 +69,16 @@ export async function scnRunStart(
   return true;
 }
 
-/** Where the run shows. */
+/** Whether the daemon's current conversation, in which runs begin, is the one that is open here. */
+export const isCurrentOpen = async (): Promise<boolean> =>
+  (await currentOwn().catch(() => "")) === sessIdFor(VOZUD, conversationKept());
+
+/** Opens the current conversation. */
 export function goToChat(): void {
-  if (currentAddress() !== MAIN_CHAT) mGo(MAIN_CHAT);
+  if (currentAddress() !== MAIN_CHAT) return mGo(MAIN_CHAT);
+  keepTo();
+  const draw = isMobileMode() ? mRenderVozudConv : a2aRenderVozudConv;
+  draw(false);
 }
 
 /** What is asked of the Vozud, with what the owner has left out. */
@@ -109,19 +119,17 @@ async function scnWaitFor(there: () => boolean): Promise<boolean> {
 const composer = (): HTMLElement | null =>
   document.getElementById(isPhonePage() ? "m-vozud-input" : "vozud-input");
 
-/** Makes a conversation for it; false when there is none, or when the owner has gone on to another page. */
+/** Makes a conversation for it and waits until one can write there; false when its owner has gone elsewhere, too. */
 async function freshConversation(): Promise<boolean> {
-  if (!isMobileMode()) {
-    const before = chat._sessDraft?.id;
-    await sessNew(VOZUD);
-    const made = chat._sessDraft?.id;
-    return made !== undefined && made !== before && scnWaitFor(() => chat._sessCur === made);
+  if (isMobileMode()) {
+    if (currentAddress() !== MAIN_CHAT) goToChat();
+    await scnWaitFor(() => composer() !== null && chat._vozudConvId !== "");
+    // Elsewhere another one may be open by now, and would make way for it.
+    if (currentAddress() !== MAIN_CHAT) return false;
   }
-  goToChat();
-  await scnWaitFor(() => composer() !== null && chat._vozudConvId !== "");
-  const before = chat._vozudConvId;
-  await mConvNew();
-  return chat._vozudConvId !== before;
+  if (!(await (isMobileMode() ? mConvNew() : sessNew()))) return false;
+  const made = chatDraftKey(VOZUD, conversationKept());
+  return scnWaitFor(() => composer()?.dataset.draftKey === made);
 }
 
 /** What the owner was writing stays in the composer. */
@@ -131,9 +139,8 @@ export async function startTemplate(
   fromEmpty: boolean,
 ): Promise<void> {
   const message = scnMessage(card, sel);
-  const isThere = fromEmpty || (await freshConversation());
-  if (!isThere || !(await scnWaitFor(() => composer() !== null)))
-    return toast("没打开聊天，稍后再试", "error");
+  const isThere = await (fromEmpty ? scnWaitFor(() => composer() !== null) : freshConversation());
+  if (!isThere) return toast("没打开聊天，稍后再试", "error");
   const { id, t: title, cat } = card;
   quietly("/api/scenes/start", { id, title, cat });
   await (isPhonePage() ? mSendVozud(message) : a2aSendVozud(message));

@@ -149,7 +149,7 @@ async function agentNew(): Promise<void> {
   const isWanted = asksForPane();
   const dirs = await readDirs();
   const main = pane();
-  if (!dirs || !main || !alive() || !isWanted()) return;
+  if (!main || !alive() || !isWanted()) return;
   if (dirs.length < 2) return agentNewIn(dirs[0]?.path ?? "");
   const row = ({ path, name, default: usual, count }: AgentDir) =>
     listRow({

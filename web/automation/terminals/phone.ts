@@ -53,7 +53,6 @@ function listHTML({ mine, others, runner }: Sessions): Markup {
     icon: "plus",
     soft: html`<span>选个目录，起一个新的</span> <span data-no-i18n>${runnerLabel(runner)}</span>`,
     act: on.mAgentNew(),
-    acts: true,
     opens: true,
   });
   const rows = (sessions: readonly AgentSession[], none: string, ends = false): Part =>
@@ -106,7 +105,7 @@ async function mAgentNew(): Promise<void> {
   const alive = viewGuard();
   const isWanted = asksForPage();
   const dirs = await readDirs();
-  if (!dirs || !alive() || !isWanted()) return;
+  if (!alive() || !isWanted()) return;
   if (dirs.length < 2) return mAgentNewIn(dirs[0]?.path ?? "");
   const row = ({ path, name, default: usual, count }: AgentDir) =>
     listRow({

@@ -4,6 +4,7 @@
 import { iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
 import { fmtMs, fmtTimeSec, uKfmt } from "../../core/format";
+import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { choiceChips, options, searchField, section } from "../../core/pages";
@@ -64,11 +65,11 @@ function matched(): readonly UsageSession[] {
   if (matchedFor?.report === report && matchedFor.key === key) return matchedFor.sessions;
   const phone = isMobileMode();
   const names = new Map(
-    sourcesIn(report.sessions).map((source) => [source, uSourceMeta(source, report).label]),
+    sourcesIn(report.sessions).map((source) => [source, t(uSourceMeta(source, report).label)]),
   );
   const finds = (session: UsageSession) =>
     [
-      labelOf(session),
+      t(labelOf(session)),
       session.model,
       !phone && runnerLabel(session.runner),
       session.runner,
