@@ -89,6 +89,27 @@ test("the apps' data follows in the background, and a failure there can be close
   await expect(pill(page)).toHaveCount(0);
 });
 
+test("a failure that was closed is news again after a time without one, also after a reload", async ({
+  page,
+  daemon,
+}) => {
+  const failed = { state: "failed", error: "磁盘满了" };
+  const standing = (bg_sync?: object) =>
+    daemon.overrule({ path: "/api/account/status", body: { role: "active", bg_sync } });
+  await standing(failed);
+  await page.goto("/#/matters");
+  await press(page, "关闭");
+  await expect(pill(page)).toHaveCount(0);
+  await standing();
+  await page.reload();
+  await expect(page.getByRole("heading", { name: "事项" })).toBeVisible();
+  await beat(page);
+  await expect.poll(() => page.evaluate(() => localStorage.getItem("qz.syncPill.dismissed"))).toBeNull();
+  await standing(failed);
+  await beat(page);
+  await expect(pill(page)).toContainText("同步未完成");
+});
+
 test("what a takeover has missed can be fetched", async ({ page, daemon }) => {
   await takeOver(page, daemon, { incomplete: true });
   await daemon.wait(41_000);
@@ -127,6 +148,28 @@ test("the panel waits for the daemon's restart and begins anew, once", async ({ 
   await beat(page);
   await expect(page.getByRole("heading", { name: "事项" })).toBeVisible();
   await expect(pill(page)).toHaveCount(0);
+});
+
+test("whoever stays with half-typed words after a restart isn't told of it for good", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await takeOver(page, daemon, { restart: true });
+  await page.goto("/#/devices");
+  await press(page, "本机设备名");
+  const name = page.getByPlaceholder("1–32 字符");
+  await name.fill("还没写完");
+  daemon.troubled = true;
+  let stays = false;
+  page.on("dialog", (question) => {
+    stays = true;
+    return question.dismiss();
+  });
+  await daemon.wait(40_000);
+  await asTimePasses(page, async () => stays).toBe(true);
+  await asTimePasses(page, () => pill(page).getByText("正在重启…").count()).toBe(0);
+  await expect(name).toHaveValue("还没写完");
 });
 
 test("a lost connection is no restart when nothing was moving", async ({ page, daemon }) => {

@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, phone, readIsOver, test } from "./panel";
+import { asTimePasses, expect, phone, readIsOver, test } from "./panel";
 
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 const toggle = (page: Page, name: string) => page.getByRole("switch", { name });
@@ -285,6 +285,31 @@ test.describe("the heartbeat", () => {
       await page.evaluate("acctPollStatus()");
       await expect(page.locator("#acct-status")).toContainText("上使用。本机是节点");
     }
+  });
+
+  test("goes on for whoever stays with half-typed words, and leads them to sign-in later", async ({
+    page,
+    daemon,
+  }) => {
+    await page.clock.install();
+    await open(page);
+    await press(page, "本机设备名");
+    const field = page.getByPlaceholder("1–32 字符");
+    await field.fill("还没写完");
+    const questions: string[] = [];
+    let stays = true;
+    page.on("dialog", (question) => {
+      questions.push(question.type());
+      return stays ? question.dismiss() : question.accept();
+    });
+    await daemon.play("standing", { frozen: { active_name: "我的手机" } });
+    await daemon.overrule(status("frozen"));
+    await asTimePasses(page, async () => questions.length).toBe(1);
+    await expect(page.getByText("要重新登录才能继续")).toBeVisible();
+    await expect(field).toHaveValue("还没写完");
+    stays = false;
+    await asTimePasses(page, async () => page.url()).toContain("/login.html#/devices");
+    expect(questions).toEqual(["beforeunload", "beforeunload"]);
   });
 
   test("asks again before it believes that nobody is signed in", async ({ page, daemon }) => {

@@ -195,6 +195,18 @@ test.describe("the way back", () => {
     await expect.poll(async () => (await (await page.request.get(STATUS)).json()).state).toBe("idle");
   });
 
+  test("by another address calls the join off as well, and says so", async ({ page }) => {
+    const said = page.getByText("离开了加入页面，这次加入已取消");
+    for (const address of ["/#/matters", "/login.html"]) {
+      await page.goto("/join.html");
+      await code(page).fill("482091");
+      await expect(button(page, "查看详情")).toBeVisible();
+      await page.goto(address);
+      await expect(said).toBeVisible();
+      await page.request.post("/api/auth/logout");
+    }
+  });
+
   test.describe("on a new machine", () => {
     test.use({ daemonOptions: ["--new"] });
 

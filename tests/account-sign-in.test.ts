@@ -289,6 +289,45 @@ test.describe("a Vozud that runs elsewhere", () => {
     expect(await sentTo(daemon, restore)).toEqual([{}, {}]);
     expect(await sentTo(daemon, activate)).toEqual([]);
   });
+
+  test("on a device that is back meanwhile stays there, with all that the cloud hasn't got", async ({
+    page,
+    daemon,
+  }) => {
+    const gone = { pinned: { here: false }, cloud_restore: { state: "ok", name: "书房的电脑" } };
+    const back = { pinned: { here: false }, cloud_restore: { state: "online", name: "书房的电脑" } };
+    await daemon.overrule(centre("http://192.168.1.4:8420"));
+    const wish = page.getByRole("button", { name: "从云端恢复到这台设备" });
+    const seen = async () => {
+      const looked = readIsOver(page, "/api/auth/status");
+      await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
+      await looked;
+    };
+    await insideAndroidApp(page);
+
+    // Seen before signing in, it isn't even asked about.
+    await standing(daemon, gone);
+    await page.goto("/login.html");
+    await wish.click();
+    await standing(daemon, back);
+    await seen();
+    await expect(message(page)).toBeHidden();
+    await signIn(page);
+    await expect.poll(() => sentTo(daemon, activate)).toHaveLength(1);
+
+    // It comes back while the owner thinks about the question.
+    await page.request.post("/api/auth/logout");
+    await standing(daemon, gone);
+    await page.goto("/login.html");
+    await wish.click();
+    page.once("dialog", async (question) => {
+      await standing(daemon, back);
+      await question.accept();
+    });
+    await signIn(page);
+    await expect.poll(() => sentTo(daemon, activate)).toHaveLength(2);
+    expect(await sentTo(daemon, restore)).toEqual([]);
+  });
 });
 
 test.describe("a finger", () => {

@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import { GARDEN, READERS } from "./organizations-page";
-import { expect, phone, test } from "./panel";
+import { expect, follow, phone, test } from "./panel";
 
 const LIST = "/#/organizations?list=1";
 const JOIN = "/api/organizations/join";
@@ -204,6 +204,20 @@ test("an invitation that is typed again isn't used up, however many joins are op
   await expect(field(page, "一次性邀请")).toHaveValue("brav-2027");
 });
 
+test("a page that comes by itself doesn't cost what is typed in the dialog", async ({ page }) => {
+  await page.goto(LIST);
+  await discover(page);
+  await fillIn(page);
+  await follow(page, "#/changelog");
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  await follow(page, "#/organizations?list=1");
+  await press(page, "＋ 加入组织");
+  await expect(field(page, "组织节点地址")).toHaveValue(/choir/);
+  await press(page, "发现组织");
+  await expect(field(page, "一次性邀请")).toHaveValue("brav-2026 ");
+  await expect(field(page, "责任人")).toHaveValue("阿澄");
+});
+
 test("an invitation goes only to the node whose address is in the field", async ({ page, daemon }) => {
   await page.goto(LIST);
   await daemon.overrule({ path: "/api/organizations/discover", delay: 500, times: 1 });
@@ -257,6 +271,51 @@ test("leaving closes the organization's page first, and is repeated until it is 
   await expect(page.getByRole("navigation", { name: "会话" }).getByText("云上读书会")).toHaveCount(0);
   const ids = (await daemon.requests(path)).map(({ body }) => (body as { request_id: string }).request_id);
   expect(ids).toEqual([ids[0], ids[0], ids[0]]);
+});
+
+test("whoever joins again isn't on the way out any more", async ({ page, daemon }) => {
+  const join = async (invite: string) => {
+    await discover(page);
+    await fillIn(page);
+    await field(page, "一次性邀请").fill(invite);
+    await press(page, "确认加入组织");
+    await expect(page.getByText("管谱子")).toBeVisible();
+  };
+  await page.goto(LIST);
+  await join("brav-2026");
+  const { organization_id } = (await joins(daemon))[0]!;
+  // On another device it was left already.
+  const elsewhere = { data: { request_id: "elsewhere" } };
+  await page.request.post(`/api/organizations/${organization_id}/leave`, elsewhere);
+  daemon.troubled = true;
+  await press(page, "组织选项");
+  await page.getByRole("menuitem", { name: "退出组织" }).click();
+  await press(page, "确认退出组织");
+  await expect(page.getByRole("heading", { name: "尚未确认退出结果" })).toBeVisible();
+  await page.getByRole("link", { name: "返回组织列表" }).click();
+  await expect(page.getByText("退出结果待确认")).toBeVisible();
+  await join("brav-2027");
+  await page.goto(LIST);
+  await expect(page.getByRole("link", { name: "北岸合唱团" })).toBeVisible();
+  await expect(page.getByText("退出结果待确认")).toHaveCount(0);
+});
+
+test("the list shows that one is out, also to whoever went on before that was certain", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto(`/#/organizations/${GARDEN}`);
+  await daemon.overrule({ path: `/api/organizations/${GARDEN}/leave`, held: true });
+  await press(page, "组织选项");
+  await page.getByRole("menuitem", { name: "退出组织" }).click();
+  await press(page, "确认退出组织");
+  await expect(page.getByText("正在确认退出结果…")).toBeVisible();
+  await follow(page, "#/organizations?list=1");
+  const open = page.getByText("青苗社区花园 · 退出结果待确认");
+  await expect(open).toBeVisible();
+  await daemon.release();
+  await expect(page.getByText("已退出组织")).toBeVisible();
+  await expect(open).toHaveCount(0);
 });
 
 test("while leaving isn't certain, nothing of the organization opens", async ({ page, daemon }) => {

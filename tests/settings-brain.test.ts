@@ -139,6 +139,27 @@ test("after a save the page says who pays by now, also when another window has c
   await expect(saved, "until they choose something else").toBeHidden();
 });
 
+test("who pays by now is said to whoever looks again, also with a half-typed key", async ({
+  page,
+  daemon,
+}) => {
+  await openWithOwnKey(page);
+  await key(page).fill("sk-sec");
+  const account = body(page).getByRole("radio", { name: /^澄枢账户/ });
+  const changeElsewhere = async (source: string) => {
+    await page.request.post("/api/brivora/source", { data: { source } });
+    await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")) && undefined);
+  };
+  await changeElsewhere("brivora");
+  await expect(account).toBeChecked();
+  await changeElsewhere("own_key");
+  await expect(key(page)).toHaveValue("sk-sec");
+  await account.check();
+  await expect
+    .poll(async () => (await daemon.requests("/api/brivora/source")).at(-1)?.body)
+    .toEqual({ source: "brivora" });
+});
+
 test("the models come also when another device has switched to the account", async ({ page }) => {
   await openWithOwnKey(page);
   await page.goto("/#/changelog");
@@ -220,6 +241,21 @@ test("models that were chosen on another device meanwhile stay", async ({ page }
     default: "deep-4",
     stages: [{ override: "" }, { override: "fast-4" }, { override: "even-4" }, { override: "" }],
   });
+});
+
+test("the models that another device has chosen show at the next visit", async ({ page }) => {
+  await page.goto("/#/wiki");
+  const choose = (model: string) =>
+    page.request.post("/api/config/models", { data: { runner: "codex", default: model, stages: {} } });
+  await page.request.post("/api/config/velagent/runner", { data: { runner: "codex" } });
+  await choose("codex-mini");
+  await page.goto("/#/brain");
+  const model = body(page).locator("#va-mdl-default :checked");
+  await expect(model).toHaveText("codex-mini");
+  await page.goto("/#/changelog");
+  await choose("codex-tiny");
+  await page.goto("/#/brain");
+  await expect(model).toHaveText("codex-tiny");
 });
 
 for (const [runner, ids] of Object.entries({

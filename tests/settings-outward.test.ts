@@ -207,6 +207,61 @@ test("nothing is shown to others that its owner hasn't read", async ({ page, dae
   expect(await visit(daemon)).not.toContain("理行程");
 });
 
+test("what is new stays hidden also on a card that another device has published", async ({
+  page,
+  daemon,
+}) => {
+  await openCard(page);
+  await press(page, "⊗ 下架");
+  await expect(dialog(page).getByText("未上架")).toBeVisible();
+  await page.request.post("/api/a2a/profile/publish");
+  await dialog(page).getByLabel("跟分身说怎么改").fill("理行程写具体点");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => daemon.requests("/api/a2a/profile/revise")).toHaveLength(1);
+  await daemon.wait(3000);
+  await expect(item(page, "理行程")).toContainText("新写的，先隐藏");
+  expect(await visit(daemon)).not.toContain("做完给你一份说明");
+});
+
+test("whether others see the card is true also when another device has changed it", async ({ page }) => {
+  await openCard(page);
+  await press(page, "⊗ 下架");
+  await expect(dialog(page).getByText("未上架")).toBeVisible();
+  await page.request.post("/api/a2a/profile/publish");
+  await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")) && undefined);
+  await expect(dialog(page).getByText("已上架广场")).toBeVisible();
+  await press(page, "关闭");
+  await page.request.post("/api/a2a/profile/unpublish");
+  await page.getByRole("button", { name: "能力名片", exact: true }).click();
+  await expect(dialog(page).getByText("未上架")).toBeVisible();
+});
+
+test("what is new and couldn't be hidden is said to be public", async ({ page, daemon }) => {
+  await openCard(page);
+  await expect(hide(page, "理行程")).toBeVisible();
+  const path = "/api/a2a/profile";
+  await daemon.overrule({ path, method: "POST", status: 500, body: { error: "磁盘满了" } });
+  await dialog(page).getByLabel("跟分身说怎么改").fill("理行程写具体点");
+  await page.keyboard.press("Enter");
+  await daemon.wait(3000);
+  await expect(page.getByText("新写的已经公开，没能先隐藏: 磁盘满了")).toBeVisible();
+  await expect(item(page, "理行程")).toContainText("做完给你一份说明");
+  await expect(hide(page, "理行程")).toBeVisible();
+  expect(await visit(daemon)).toContain("做完给你一份说明");
+});
+
+test("a card that came after its page was drawn isn't written anew", async ({ page, daemon }) => {
+  await page.goto("/#/me");
+  const card = await readCard(page);
+  await daemon.play("blank");
+  await page.reload();
+  await expect(page.locator("#me-profile-sub")).toHaveText("还没生成");
+  await page.request.post("/api/a2a/profile", { data: card });
+  await page.getByRole("button", { name: "能力名片", exact: true }).click();
+  await expect(hide(page, "约时间")).toBeVisible();
+  expect(await daemon.requests("/api/a2a/profile/draft")).toEqual([]);
+});
+
 test("the first card is written at once, then put on the plaza and taken off", async ({ page, daemon }) => {
   await daemon.play("blank");
   await openCard(page);

@@ -57,6 +57,23 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       expect((await signIn("月亮湖边12")).ok()).toBe(true);
     });
 
+    test("where the default password stands is said to whoever can look there", async ({ page, daemon }) => {
+      const hint = page.getByText("默认密码写在登录页上");
+      const status = { authed: true, default_password: true };
+      for (const [remote_login_blocked, isSaid] of [
+        ["", true],
+        ["先在本机改掉默认密码", false],
+      ] as const) {
+        await daemon.overrule({ path: "/api/auth/status", body: { ...status, remote_login_blocked } });
+        await page.goto("/#/me/settings/account");
+        await page.reload();
+        await expect(page.getByText("还在用默认密码，建议改一个")).toBeVisible();
+        await row(page).click();
+        await expect(page.getByLabel("当前密码")).toBeVisible();
+        await expect(hint).toHaveCount(isSaid ? 1 : 0);
+      }
+    });
+
     test("a new password whose answer got lost counts if it holds", async ({ page, daemon }) => {
       await page.goto("/#/me/settings/account");
       await row(page).click();

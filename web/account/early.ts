@@ -4,9 +4,11 @@
 
 import { byName, type Exposed, expose } from "../core/by-name";
 import { type ApiError, api, isRecord } from "../core/daemon";
+import { toast } from "../core/feedback";
 import { timeOf } from "../core/format";
 import { fit } from "../core/shape";
 import { isSignedOut, leaveForSignIn } from "../core/signed-out";
+import { stored } from "../core/stored";
 import { joinBegun } from "./join/begun";
 import { ACCOUNT_STATUS, type AccountStatus } from "./records";
 
@@ -52,12 +54,21 @@ const acctActivating = ({ op }: AccountStatus): boolean =>
 const acctSyncActive = ({ op, bg_sync }: AccountStatus): boolean =>
   op?.state === "running" || bg_sync?.state === "receiving" || bg_sync?.state === "applying";
 
-let isLeaving = false;
+const STAYS_MS = 30_000;
+const LEAVES_WITHIN_MS = 1000;
+let staysUntil = 0;
 
+/** Whoever has half-typed words may stay, and is asked again once there was time to save them. */
 function leave(): void {
-  isLeaving = true;
+  if (Date.now() < staysUntil) return;
   leaveForSignIn();
+  // The browser's question doesn't count: nothing can be saved while it stands.
+  staysUntil = Date.now() + STAYS_MS;
+  setTimeout(() => toast("要重新登录才能继续，没写完的先复制到别处", "error"), LEAVES_WITHIN_MS);
 }
+
+/** The failure that the owner has closed. It stays closed until there was none for once, which the capsule has to see. */
+export const dismissed = stored("qz.syncPill.dismissed", "");
 
 /** There is something that the capsule may have to tell; from then on it hears every beat. */
 let isTold = false;
@@ -77,7 +88,6 @@ function beatSoon(ms: number): void {
 }
 
 async function acctPollStatus(): Promise<void> {
-  if (isLeaving) return;
   let status: AccountStatus | undefined;
   try {
     status = await acctRead();
@@ -89,7 +99,7 @@ async function acctPollStatus(): Promise<void> {
   }
   if (status?.role === "frozen" && !acctActivating(status)) return leave();
   byName.acctRefreshParts?.();
-  isTold ||= joinBegun.get() !== "" || (!!status && isNews(status));
+  isTold ||= joinBegun.get() !== "" || dismissed.get() !== "" || (!!status && isNews(status));
   if (isTold) byName.syncIndicatorTick?.(status);
   if (!status) return;
   if (acctSyncActive(status)) beatSoon(MOVES_MS);

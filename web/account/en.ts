@@ -26,6 +26,9 @@ export const en: Record<string, string> = {
   "还没有设备在使用分身（邮局暂时连不上，这是上次的结果）。本机第一次收发消息时会自动成为中心。":
     "No device uses your Vozud yet (the relay can't be reached; this is the last answer). This one becomes the center with its first message.",
   另一台设备: "another device",
+  "要重新登录才能继续，没写完的先复制到别处":
+    "Sign in again to go on. Copy what you haven't finished to somewhere else first.",
+  "离开了加入页面，这次加入已取消": "You left the page for joining, so joining was called off",
   // The devices
   已加入的设备: "Devices",
   未命名设备: "Unnamed device",

@@ -25,6 +25,7 @@ import {
 } from "./records";
 import {
   forgetJoin,
+  forgetLeave,
   organizationPending,
   organizationPendingJoin,
   type PendingJoin,
@@ -180,7 +181,7 @@ function organizationRenderJoinDetails(): void {
       ${field("个人 Agent 名称", "org-agent-name", pending?.name ?? identity?.name, name("你的 Agent 在组织中的名字", "off"))}
       ${field("责任人", "org-owner-name", pending?.owner_name, name("负责这位 Agent 的人", "name"))}
       <p>${pending ? "上次结果尚未确认。重试会沿用同一邀请和请求编号。" : "邀请决定加入的岗位。确认后以你已有的个人 Agent 身份加入。"}</p>
-      <button class="btn">${pending ? "重试并确认加入结果" : "确认加入组织"}</button></form>`,
+      <button class="btn" data-for-good>${pending ? "重试并确认加入结果" : "确认加入组织"}</button></form>`,
   );
 }
 
@@ -256,6 +257,8 @@ async function organizationSubmitJoin(event: Event): Promise<void> {
   if (!reply) return;
   forgetJoin(join);
   const { organization } = fit({ organization: { id: "", name: "" } }, reply);
+  // Whoever joins again doesn't wait to be out any more.
+  forgetLeave(organization.id || join.organization_id);
   toast(t("已加入 {name}", { name: organization.name || name }), "success");
   if (isShown()) organizationNavigate(organization.id || join.organization_id);
   else refreshList();

@@ -76,7 +76,10 @@ async function organizationRetryLeave(id: string, button?: HTMLButtonElement): P
     if (organizationLastVisited() === id) organizationRemember("");
     toast("已退出组织", "success");
   }
-  if (view && organizationIsActive(view) && (done || !content())) organizationNavigate("");
+  // The owner may have gone on meanwhile, perhaps to join another one.
+  const shown = organizations._organizationView;
+  const isOld = shown?.id === id ? done : shown?.id === "" && !shown.host.querySelector("[aria-modal=true]");
+  if (shown && isOld && organizationIsActive(shown)) organizationNavigate("");
   if (button) button.disabled = false;
 }
 

@@ -422,6 +422,7 @@ export const rules: Rule[] = [
   [/^改失败: (.*)$/, "Couldn't revise it: $1"],
   [/^生成失败: (.*)$/, "Couldn't make it: $1"],
   [/^保存失败: (.*)$/, "Couldn't save: $1"],
+  [/^新写的已经公开，没能先隐藏: (.*)$/, "What is new is public already, and couldn't be hidden first: $1"],
   [/^· 今天 (\d\d:\d\d)$/, "· today $1"],
   [/^开发构建（(.+)），不参与升级 · 线上最新$/, "Development build ($1), takes no updates · latest:"],
   [/^发现新版本 v(.+)$/, "New version v$1"],

@@ -93,7 +93,7 @@ function visibilityHTML({ settings: { homepage_visible_to: chosen } }: Homepage)
       on.uhSetVisible(id),
       id === chosen ? "main" : "plain",
       undefined,
-      html`aria-pressed="${String(id === chosen)}"`,
+      html`aria-pressed="${String(id === chosen)}" ${id === "public" && "data-for-good"}`,
     );
   const later = html`<button type="button" class="btn ghost" disabled title="要认出「你是我的好友」得靠对方用私钥签的访问票，这一层排在下一期">仅好友（下一期）</button>`;
   return html`<h3>谁能看我的主页</h3><div class="btns">${one("public")}${one("off")}${!isMobileMode() && later}</div><p>${(isMobileMode() ? HINTS_PHONE : HINTS)[chosen]}</p>`;

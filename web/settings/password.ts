@@ -6,7 +6,7 @@ import { type Exposed, expose, theElement } from "../core/by-name";
 import { type ApiError, query } from "../core/daemon";
 import { complainOn, deed, Look } from "../core/deed";
 import { toast } from "../core/feedback";
-import { hasDefaultPwd, refreshDefaultPwdMark } from "../core/frame/password-mark";
+import { isDefaultPwdTold, refreshDefaultPwdMark } from "../core/frame/password-mark";
 import { html, type Markup } from "../core/markup";
 import { openBox } from "../core/surfaces/dialogs";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
@@ -20,7 +20,7 @@ const field = (id: string, label: string, autocomplete: string): Markup =>
 
 /** A new owner was signed in by the first run and has never seen it. */
 const oldField = (): Markup =>
-  html`${field("pwd-old", "当前密码", "current-password")}${hasDefaultPwd() && html`<small>默认密码写在登录页上，退出登录就能看到。</small>`}`;
+  html`${field("pwd-old", "当前密码", "current-password")}${isDefaultPwdTold() && html`<small>默认密码写在登录页上，退出登录就能看到。</small>`}`;
 
 let closeChangePwd = () => {};
 

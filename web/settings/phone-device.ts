@@ -48,7 +48,7 @@ function mLocSub(state: Shaped<typeof LOCATION> | null): string {
 export function mLocRowHTML(): Markup | false {
   if (!app()?.locationState || !app()?.setLocationAllowed) return false;
   const state = mLocState();
-  const controls = html`<input type="checkbox" role="switch" class="sw" id="m-loc-en" aria-label="允许分身获取位置" ${state?.allowed && "checked"} onchange="${on.mLocToggle(theElement)}">`;
+  const controls = html`<input type="checkbox" role="switch" class="sw" id="m-loc-en" aria-label="允许分身获取位置" ${state?.allowed ? "checked" : "data-for-good"} onchange="${on.mLocToggle(theElement)}">`;
   const soft = html`<span id="m-loc-sub">${mLocSub(state)}</span>`;
   return listRow({ name: "允许分身获取位置", face: mChip("target", "teal"), soft, controls });
 }

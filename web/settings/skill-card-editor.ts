@@ -6,6 +6,7 @@ import { type Exposed, expose, theEvent } from "../core/by-name";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { openPage, section } from "../core/pages";
 import { listRow, rowList, statusPill } from "../core/pieces";
+import { onSeenAgain } from "../core/seen-again";
 import { show } from "../core/show";
 import { openBox } from "../core/surfaces/dialogs";
 import { chatEnterSends } from "../core/typing";
@@ -35,10 +36,16 @@ import {
 const standing = (hasCard: boolean, published: boolean): string =>
   hasCard ? (published ? "已上架广场" : "未上架") : "还没生成";
 
-/** Reads the card for its row on the owner's page. */
-export async function _loadProfileEditor(): Promise<void> {
+/** The Vozud, or another device, may have changed it, or put it on the plaza. */
+async function readAgain(): Promise<void> {
   await loadSkillCard().catch(() => {});
   renderProfileViews();
+}
+
+/** Reads the card for its row on the owner's page. */
+export function _loadProfileEditor(): Promise<void> {
+  onSeenAgain(readAgain);
+  return readAgain();
 }
 
 /** Leaves alone what hasn't changed, so that the button which was pressed goes on saying so. */
@@ -77,7 +84,7 @@ function actionsHTML(hasCard: boolean): Markup {
   const waits = (isStoring() || skillCard.writes !== "") && html`disabled`;
   const publish = skillCard.published
     ? btn("⊗ 下架", on.profileUnpublish(), "plain", undefined, waits)
-    : btn("↑ 上架广场", on.profilePublish(), "main", undefined, waits);
+    : btn("↑ 上架广场", on.profilePublish(), "main", undefined, html`data-for-good ${waits}`);
   return html`${btn("✨ 重新生成", on.profileRegen(), "plain", undefined, waits)}${hasCard && publish}`;
 }
 
@@ -87,7 +94,7 @@ function newHTML(): Markup {
   if (ready === 0) return nothing;
   const others = careful > 0 && html`<small>另外 ${careful} 条可能是你隐藏过的，要一条条看过再公开</small>`;
   const waits = skillCard.writes !== "" && html`disabled`;
-  return html`${btn(`公开新写的 ${ready} 条`, on.profileShowNew(), "plain", undefined, html`id="profile-show-new" ${waits}`)}${others}`;
+  return html`${btn(`公开新写的 ${ready} 条`, on.profileShowNew(), "plain", undefined, html`id="profile-show-new" data-for-good ${waits}`)}${others}`;
 }
 
 function profileOpenEditor(): void {
@@ -98,8 +105,11 @@ function profileOpenEditor(): void {
   box.id = "profile-editor";
   box.querySelector("[data-leave]")!.addEventListener("click", close);
   const body = box.querySelector<HTMLElement>(".ui-modal-body")!;
-  if (skillCard.loaded) beginEditing();
-  else show(body, loadSkillCard, editorHTML, { fill: beginEditing });
+  // The page may have been drawn before there was a card, and a new one would take its place.
+  if (shownCard()) {
+    renderProfileViews();
+    readAgain();
+  } else show(body, loadSkillCard, editorHTML, { fill: beginEditing });
 }
 
 /** The first card is written at once, for whoever still wants to see it. */
@@ -200,7 +210,7 @@ const eyeHTML = (id: string, hidden: boolean, act: Act): Markup => {
     act,
     "icon-btn",
     hidden ? "🚫" : "👁",
-    html`id="${id}" ${hidden && "data-hidden"} title="${says}" aria-label="${says}"`,
+    html`id="${id}" ${hidden && "data-hidden data-for-good"} title="${says}" aria-label="${says}"`,
   );
 };
 

@@ -258,6 +258,8 @@ const REVISES_MS = 5000;
 export async function reviseCard(instruction: string): Promise<boolean> {
   skillCard.writes = "revision";
   await storing;
+  // Another device may have put it on the plaza.
+  await loadAgain();
   const before = { profile: stored, published: skillCard.published };
   const card = await deed(
     "改失败: {message}",
@@ -277,7 +279,7 @@ export async function reviseCard(instruction: string): Promise<boolean> {
   if (card) stored = card;
   // The daemon has stored it as it is, which puts it on the plaza.
   if (card && before.published)
-    await storeWritten("保存失败: {message}", async () => {
+    await storeWritten("新写的已经公开，没能先隐藏: {message}", async () => {
       return { card, before, known: entriesOf(before.profile), marks: {} };
     });
   skillCard.writes = "";

@@ -10,7 +10,7 @@ import { timeOf } from "../../core/format";
 import { fit } from "../../core/shape";
 import { beganJustNow } from "../early";
 import { joinBegun } from "../join/begun";
-import { callOffLeftJoin } from "../join/left";
+import { CALLED_OFF_TEXT, callOffLeftJoin } from "../join/left";
 import type { AccountStatus } from "../records";
 import { capsule, syncIndicatorRender } from "./capsule";
 import { awaitRestart, awaitRestartOnce } from "./restart";
@@ -42,7 +42,9 @@ function syncIndicatorOffline(): void {
 
 /** The owner has come back from joining another Vozud. If that can't be undone any more, it is shown. */
 async function followLeftJoin(): Promise<void> {
-  if (!(await callOffLeftJoin().catch(() => false))) return;
+  const outcome = await callOffLeftJoin().catch(() => undefined);
+  if (outcome === "called off") toast(CALLED_OFF_TEXT);
+  if (outcome !== "restarts") return;
   // Once: the daemon may go on telling of a join that is over.
   joinBegun.clear();
   awaitRestart();

@@ -11,9 +11,8 @@ import { isMobileMode } from "../../core/layout";
 import { drawChanged, element, html } from "../../core/markup";
 import { every, type Stop } from "../../core/page";
 import { addSheet } from "../../core/sheets";
-import { stored } from "../../core/stored";
 import { type Layer, openLayer } from "../../core/surfaces/layers";
-import { account, acctExpect, acctRead } from "../early";
+import { account, acctExpect, acctRead, dismissed } from "../early";
 import { partsHTML } from "../progress";
 import sheet from "./capsule.css" with { type: "text" };
 import { detailsOf, elapsedText } from "./details";
@@ -29,8 +28,6 @@ let isRetrying = false;
 
 type Failure = Extract<SyncPillState, { kind: "failed" }>;
 
-/** The failure that the owner has closed. It stays closed until there was none for once. */
-const dismissed = stored("qz.syncPill.dismissed", "");
 const signatureOf = ({ via, err }: Failure): string => `${via}|${err.slice(0, 300)}`;
 
 function shown(): SyncPillState | undefined {

@@ -29,6 +29,8 @@ export function awaitRestart(): void {
     else if (wasDown || Date.now() - since > SURELY_UP_MS) {
       stop();
       location.reload();
+      // Whoever has half-typed words may stay, and has waited long enough.
+      restart.isAwaited = false;
     }
   });
 }

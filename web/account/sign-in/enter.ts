@@ -56,9 +56,17 @@ export async function enter(): Promise<void> {
   page.undone = false;
   setButtons();
   try {
+    const { wantsRestore } = page;
+    page.wantsRestore = false;
+    if (wantsRestore && !confirm(RESTORE_QUESTION)) {
+      await signOut();
+      return say("");
+    }
     const status = (await readStanding(2 * LIMIT_MS))?.status;
     const isPinnedAway = status?.pinned !== undefined && !status.pinned.here;
-    if (page.wantsRestore && isPinnedAway) return await restoreFromCloud();
+    // The other device may be back by now, with what it hasn't uploaded.
+    const isGone = status?.cloud_restore?.state === "ok";
+    if (wantsRestore && isPinnedAway && isGone) return await restoreFromCloud();
     if (status) page.frozen = Boolean(status.frozen) || isPinnedAway;
     if (page.frozen) await takeOver();
     else unlock();
@@ -119,11 +127,6 @@ const RESTORE_QUESTION = `从云端恢复后：分身会改到这台设备上运
 确定恢复？`;
 
 async function restoreFromCloud(): Promise<void> {
-  page.wantsRestore = false;
-  if (!confirm(RESTORE_QUESTION)) {
-    await signOut();
-    return say("");
-  }
   say("正在从云端恢复…", false);
   const button = $<HTMLButtonElement>("restore");
   button.disabled = true;

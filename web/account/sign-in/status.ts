@@ -3,7 +3,7 @@
 
 import { fmtHM } from "../../core/format";
 import { every, type Stop } from "../../core/page";
-import { callOffLeftJoin } from "../join/left";
+import { CALLED_OFF_TEXT, callOffLeftJoin } from "../join/left";
 import { leave } from "./enter";
 import { offerFinger } from "./finger";
 import { $, LIMIT_MS, page, readStanding, say, setButtons, showLine, signOut } from "./page";
@@ -32,7 +32,10 @@ export function startPolling(): void {
 }
 
 async function look(): Promise<void> {
-  callOffLeftJoin().catch(() => {});
+  callOffLeftJoin().then(
+    (outcome) => outcome === "called off" && !page.busy && say(CALLED_OFF_TEXT, false),
+    () => {},
+  );
   const standing = await readStanding(LIMIT_MS);
   if (page.busy || page.leaving) return;
   if (!standing) return showForm();
@@ -91,6 +94,10 @@ function backupTime(text: string): string {
 
 function showRestore(restore: AuthStatus["cloud_restore"]): void {
   const { state = "", name = "", backup_at = "" } = restore ?? {};
+  if (page.wantsRestore && state !== "ok") {
+    page.wantsRestore = false;
+    say("");
+  }
   $("restoreBox").hidden = state === "" || state === "online";
   $("restore").hidden = state !== "ok";
   $("restore-title").textContent = `主设备「${name || "中心"}」已下线，已退出登录`;

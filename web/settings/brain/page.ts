@@ -12,12 +12,14 @@ import { btn } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { formLine, type Option, openingChoice } from "../../core/forms";
+import { holdStill } from "../../core/hold-still";
 import { drawRows, keepFocus, keepTyped } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
 import { openPage, section } from "../../core/pages";
+import { onSeenAgain } from "../../core/seen-again";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { nothingUnsaved } from "../../core/unsaved";
@@ -147,7 +149,7 @@ export async function viewBrain(): Promise<void> {
     back: "#/me/settings",
     phone: { back: "#/me" },
   });
-  shown.bvRepaint = repaint;
+  shown.bvRepaint = () => holdStill(() => repaint());
   shown.bvSourcePressed = () => {
     brain.said = nothing;
     repaint();
@@ -160,6 +162,8 @@ export async function viewBrain(): Promise<void> {
     const isUntouched = fields.every(({ value, defaultValue }) => value === defaultValue);
     if (fields.length > 0 && isUntouched) Object.assign(brain, NOTHING_CHOSEN);
   });
+  // Another device may have changed who pays.
+  onSeenAgain(bvRefreshAll);
   let known = false;
   await show(body, read, () => frame, {
     fill: (config) => {
@@ -167,7 +171,8 @@ export async function viewBrain(): Promise<void> {
       if (!known) showUsage();
       known = true;
       repaint();
-      syncModels();
+      // Another device may have chosen others since the last visit.
+      syncModels(true);
       bvRefreshAll();
       bvModelsLoad();
     },
