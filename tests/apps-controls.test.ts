@@ -385,7 +385,10 @@ for (const [layout, options, says] of [
     });
   });
 
-test("a limit that wasn't taken names its app, and is there again", async ({ page, daemon }) => {
+test("a limit that wasn't taken names its app, and is there again as what isn't saved yet", async ({
+  page,
+  daemon,
+}) => {
   await daemon.overrule({
     path: "/api/apps/morning-brief/token-budget",
     status: 500,
@@ -394,11 +397,14 @@ test("a limit that wasn't taken names its app, and is there again", async ({ pag
   await page.goto("/#/apps");
   const limit = page.locator("[data-app=morning-brief]").getByRole("button", { name: "上限" });
   await limit.click();
+  await expect(page.getByRole("dialog")).toBeVisible();
+  await expect(page.getByRole("dialog")).not.toContainText("还没保存");
   await page.getByRole("dialog").getByRole("textbox").fill("3");
   await page.keyboard.press("Enter");
   await expect(page.getByText("「晨间简报」的上限没存上：磁盘满了")).toBeVisible();
   await limit.click();
   await expect(page.getByRole("dialog").getByRole("textbox")).toHaveValue("3");
+  await expect(page.getByRole("dialog")).toContainText("还没保存");
 });
 
 test("what fails after its owner has left the app is told with the name that people read", async ({

@@ -214,7 +214,10 @@ test("drawers show what an app reads, writes and keeps", async ({ page }) => {
   await see("完整 Run Context", '"status": "running"');
 });
 
-test("a prompt that is saved as it stood shows what another device has written", async ({ page }) => {
+test("a prompt that is saved as it stood shows what another device has written, and is never emptied", async ({
+  page,
+  daemon,
+}) => {
   await open(page, "pills");
   await unfold(page);
   await button(page, /蒸馏 prompt/).click();
@@ -225,6 +228,11 @@ test("a prompt that is saved as it stood shows what another device has written",
   await button(page, "💾 保存").click();
   await expect(page.getByText("✓ 已保存 · 下次运行生效")).toBeVisible();
   await expect(prompt).toHaveValue("只看药单");
+  await change(daemon, page, "pills", { flows: [] });
+  await button(page, "💾 保存").click();
+  await expect(page.getByRole("dialog")).toContainText("保存失败: 未找到该阶段");
+  const sent = (await daemon.requests("/api/apps/pills/prompts")).map(({ body }) => body);
+  expect(sent).toEqual([news, news]);
 });
 
 test("an app that can't be read says why, and is there when the connection is back", async ({

@@ -1,7 +1,7 @@
 // The apps' own interfaces inside the panel, and the one that opens in place of it.
 
 import type { Page } from "@playwright/test";
-import { expect, laterAnswer, phone, test } from "./panel";
+import { expect, laterAnswer, phone, test, unfold } from "./panel";
 
 const BRIEF = "/#/appui/morning-brief";
 const frame = (page: Page) => page.frameLocator("iframe");
@@ -174,4 +174,14 @@ test("the home app opens at the root, and the panel stays in reach", async ({ pa
   await expect(entry).toBeHidden();
   const root = await page.request.get("/", { maxRedirects: 0 });
   expect(root.status()).toBe(200);
+
+  // Nothing leads to an app that is gone.
+  await choose("设为首页");
+  await dialog.getByRole("button", { name: "设为首页" }).click();
+  await expect(entry).toBeVisible();
+  await unfold(page);
+  await page.getByRole("button", { name: "删除应用" }).click();
+  await page.getByRole("button", { name: "确认删除应用" }).click();
+  await expect(page).toHaveURL(/#\/apps$/);
+  await expect(entry).toBeHidden();
 });

@@ -150,6 +150,26 @@ test("a question that needs an answer first isn't asked on another page", async 
   await expect(page.getByRole("dialog")).toHaveCount(0);
 });
 
+test("whoever goes down the list is asked about the app that they pressed last", async ({ page, daemon }) => {
+  await open(page);
+  const limit = (name: string) => card(page, name).getByRole("button", { name: "上限" });
+  for (const name of ["agenda", "ledger"]) {
+    await daemon.overrule({ path: `/api/apps/${name}`, held: true, body: { daily_token_limit: 5 } });
+    await limit(name).click();
+    await expect.poll(() => daemon.requests(`/api/apps/${name}`)).toHaveLength(1);
+  }
+  await daemon.release();
+  await expect(page.getByRole("dialog")).toContainText("每日 Token 上限 · 家庭账本");
+});
+
+test("a tablet that is turned keeps the cards that it had", async ({ page }) => {
+  await open(page);
+  await page.setViewportSize({ width: 768, height: 1024 });
+  await search(page).fill("账本");
+  await expect(cards(page)).not.toHaveCount(60);
+  await expect(card(page, "ledger").getByRole("button", { name: "上限" })).toBeVisible();
+});
+
 test("tags are given, filtered by, renamed and taken away", async ({ page, daemon }) => {
   await open(page);
   await press(card(page, "invoices"), "改标签");
@@ -165,6 +185,7 @@ test("tags are given, filtered by, renamed and taken away", async ({ page, daemo
   // What was typed is still there.
   await press(card(page, "invoices"), "改标签");
   await expect(dialog.getByRole("textbox")).toHaveValue("每月, <b>税</b>，，家里");
+  await expect(dialog).toContainText("还没保存");
   await press(dialog, "确定");
   await press(card(page, "invoices"), "<b>税</b>");
   await expect(cards(page)).toHaveCount(1);

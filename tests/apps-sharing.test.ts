@@ -42,6 +42,38 @@ for (const [layout, options, open] of [
       await expect(page.locator("#fs-list")).toHaveCount(0);
       await expect(page).toHaveURL(/#\/me$/);
     });
+
+    test("what others can open by now is shown so, also in a dialog that was opened before", async ({
+      page,
+      daemon,
+    }) => {
+      const link = block(page, "公开分享");
+      const begin = page.getByText(open, { exact: true });
+      await page.goto(BRIEF);
+      await begin.click();
+      for (const path of ["/api/friendshare/public/morning-brief", "/api/friendshare/grant"])
+        await daemon.overrule({ path, method: "POST", held: true });
+      await press(page, "开启公开分享");
+      await row(page, "陈屿").getByRole("button", { name: "分享" }).click();
+      await page.keyboard.press("Escape");
+      await expect(row(page, "陈屿")).toHaveCount(0);
+      await begin.click();
+      await expect(link).toContainText("未开启");
+      await expect(row(page, "陈屿")).toContainText("未分享");
+      const sent = async () => (await daemon.requests("/api/friendshare/*")).map(({ method }) => method);
+      await expect.poll(async () => (await sent()).filter((method) => method === "POST")).toHaveLength(2);
+      await daemon.release();
+      await expect(link).toContainText("✅ 已开启 · 任何人");
+      await expect(row(page, "陈屿")).toContainText("已分享 · 尚未访问");
+
+      // Nobody gets here without remote access, whatever is shared.
+      await daemon.play("tunnel", { state: "error" });
+      await page.keyboard.press("Escape");
+      await begin.click();
+      await expect(link).toContainText("对方无法访问共享应用");
+      await expect(link).not.toContainText("任何人打开");
+      await expect(link.getByRole("button", { name: "关闭公开分享" })).toBeEnabled();
+    });
   });
 
 test("a part of the dialog that can't be read can be asked for again", async ({ page, daemon }) => {

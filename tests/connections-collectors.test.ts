@@ -4,7 +4,7 @@
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { withModules } from "./modules";
-import { expect, laterAnswer, phone, test, unfold } from "./panel";
+import { expect, follow, laterAnswer, phone, test, unfold } from "./panel";
 
 declare const modules: typeof import("../web/connections/collectors/coverage") &
   typeof import("../web/connections/collectors/placement");
@@ -529,6 +529,19 @@ test.describe("filling in a period", () => {
     await left.press("ArrowRight");
     await expect(left).toHaveAttribute("aria-valuenow", "1");
     await expect(readout(page)).toContainText("含未知区，采时探测最早边界");
+  });
+
+  test("whoever leaves with an end still in hand finds the next collector", async ({ page }) => {
+    await open(page);
+    const end = (await ends(page).last().boundingBox())!;
+    await page.mouse.move(end.x + end.width / 2, end.y + 5);
+    await page.mouse.down();
+    await page.mouse.move(end.x - 50, end.y + 5);
+    await follow(page, "#/collector/mail");
+    await expect(page.locator("#collector-state")).toContainText("上次采集");
+    await page.mouse.up();
+    await follow(page, "#/collector/wechat");
+    await expect(page.locator("#collector-state")).toContainText("上次采集");
   });
 
   test("a shorter span keeps the period the right way round", async ({ page, daemon }) => {

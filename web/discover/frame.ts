@@ -3,7 +3,7 @@
 import { currentAddress } from "../core/address";
 import { enteredFrom, mGo } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
-import { isMobileMode } from "../core/layout";
+import { isPhonePage } from "../core/layout";
 import { element, html, type Markup } from "../core/markup";
 import { openPage, tabBar } from "../core/pages";
 import { mBackButton, mShell } from "../core/phone-frame";
@@ -28,7 +28,7 @@ export const isPlaza = (id: string): id is ReturnType<typeof plaza.get> =>
 
 /** Draws the empty page in either layout and returns the part for the plaza. */
 export function openFrame(): HTMLElement {
-  if (!isMobileMode()) return openPage({ title: "发现", tabs: tabsHTML() });
+  if (!isPhonePage()) return openPage({ title: "发现", tabs: tabsHTML() });
   const screen = mShell({ noTop: true, tab: "discover" });
   const back = mBackButton(on.mDiscoverBack());
   screen.before(element(html`<header class="m-top discover-top">${back}<h1>发现</h1>${tabsHTML()}</header>`));
@@ -40,7 +40,7 @@ export function openFrame(): HTMLElement {
 }
 
 function tabsHTML(): Markup {
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const tabs = PLAZAS.map(({ short, ...tab }) => {
     if (!phone) return tab;
     return { id: tab.id, label: short, count: tab.id === "req" ? "·即将" : undefined };

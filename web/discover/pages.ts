@@ -1,6 +1,6 @@
 // What there is beyond this panel, on one page: apps to install, other Vozuds, and what became of reported faults.
 
-import { isMobileMode } from "../core/layout";
+import { isPhonePage } from "../core/layout";
 import { draw, html } from "../core/markup";
 import { addSheet } from "../core/sheets";
 import sheet from "./discover.css" with { type: "text" };
@@ -21,7 +21,7 @@ export function viewDiscover(sub: string, id: string): unknown {
     plaza.set(sub);
     return discRenderApp(id);
   }
-  if (isPlaza(sub) && !isMobileMode()) {
+  if (isPlaza(sub) && !isPhonePage()) {
     plaza.set(sub);
     if (sub === "app") openApp.clear();
   }

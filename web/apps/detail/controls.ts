@@ -13,6 +13,7 @@ import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { replacePage } from "../../core/surfaces/layers";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
+import { refreshHomeAppEntry } from "../home-entry";
 import { isOpen, refreshApp } from "../open-app";
 import { apps, titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";
@@ -141,6 +142,8 @@ const uninstall =
       look: isGone(() => readDetail(name)),
     });
     if (deleted === undefined) return;
+    // It may have been the home app.
+    refreshHomeAppEntry();
     const { deleted_collectors: gone } = fit({ deleted_collectors: [""] }, deleted);
     toast(gone.length > 0 ? t(doneWith, { gone: gone.join("、") }) : done, "success");
     if (isOpen(name)) replacePage("#/apps");

@@ -94,7 +94,7 @@ const logoHTML = (name: string, detail: AppDetail): Markup =>
 
 function actionRows(name: string, { ui, home, published, from_market }: AppDetail): Markup[] {
   const row = (sign: PhoneIconName, title: string, act: Markup, soft?: Part, warns = false) =>
-    listRow({ name: title, soft, face: mChip(sign), act, acts: true, warns, opens: true });
+    listRow({ name: title, soft, face: mChip(sign), act, warns, opens: true });
   const publish = callUp("shareApp", name, published);
   const market = published
     ? [

@@ -72,7 +72,9 @@ async function saveAppPrompt(name: string, flow: string, stage: string): Promise
       at: hint,
       sets: `${pathOf(name)}/prompts ${flow} ${stage}`,
       read: async () => ({ ...stepOf(await readDetail(name), flow, stage) }),
-      save(send, { prompt = "" }) {
+      save(send, { prompt }) {
+        // The stage is gone, and so is what stood in it.
+        if (prompt === undefined) throw new Error(t("未找到该阶段"));
         saved = prompt;
         return send(`${pathOf(name)}/prompts`, "POST", { flow, stage, prompt });
       },

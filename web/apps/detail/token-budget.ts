@@ -74,7 +74,7 @@ async function editAppTokenBudget(
   const title = titleKnownOf(name);
   const entry = await uiPrompt({
     title: t("每日 Token 上限 · {name}", { name: title }),
-    body: html`<p>单位 <b>M</b> = 100 万非缓存 token（输入 + 输出 + 缓存写，缓存读取不算），可填小数：0.2 = 20 万。填 0 或留空 = 不限。<br>参考：deepseek-v4-flash 每 1M 约 ¥3–9。</p>`,
+    body: html`<p>单位 <b>M</b> = 100 万非缓存 token（输入 + 输出 + 缓存写，缓存读取不算），可填小数：0.2 = 20 万。填 0 或留空 = 不限。<br>参考：deepseek-v4-flash 每 1M 约 ¥3–9。</p>${typed !== tokToMega(current) && html`<small class="unsaved">还没保存</small>`}`,
     placeholder: "例：0.2（= 20 万 token）",
     value: typed,
     okText: "保存",

@@ -7,7 +7,7 @@ import { deed, holds } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { confirmed } from "../../core/surfaces/confirmed";
 import { readHomeApp, refreshHomeAppEntry } from "../home-entry";
@@ -46,7 +46,7 @@ async function sayWhatIsReplaced(name: string, place: Element): Promise<void> {
 
 /** What the owner hears; the phone says it shorter. */
 function success(set: boolean): string {
-  if (isMobileMode()) return set ? "已把「{name}」设为首页" : "已取消首页";
+  if (isPhonePage()) return set ? "已把「{name}」设为首页" : "已取消首页";
   return set ? "已把「{name}」设为首页 · 打开 / 直接进应用" : "已取消首页 · / 恢复为澄枢面板";
 }
 

@@ -7,7 +7,7 @@ import { type Exposed, expose } from "../../core/by-name";
 import { icon } from "../../core/icons";
 import { keepFocus, type Row } from "../../core/keyed";
 import { LANG, t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { drawManyRows } from "../../core/long-list";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
 import { section } from "../../core/pages";
@@ -63,7 +63,7 @@ function carryOver(old: Element, fresh: Element): void {
 function rowsOf(arranged: Arrangement): Row[] {
   const { pinned, rest, shown } = arranged;
   if (shown === 0) return [{ key: "none", markup: noneHTML(arranged) }];
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const grid = appsView().layout === "grid";
   const draw = phone ? (app: AppListItem) => mAppsRowHTML(app, !grid) : grid ? appsCardHTML : appsRowHTML;
   const row = (app: AppListItem, place: Place) => ({
@@ -84,7 +84,7 @@ const MARKET = "#/discover/app";
 
 /** Why no app is shown. */
 function noneHTML({ total, hidden }: Arrangement): Markup {
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   if (appsView().source === "friend") {
     const where = phone ? "好友共享给我的应用在下面" : "好友分享给我的应用在下面";
     const soft = !phone && html`<p>这类应用跑在好友机器上，你只是有权打开它的界面。</p>`;
@@ -114,7 +114,7 @@ function noAppsHTML(phone: boolean): Markup {
 }
 
 function headOf({ pinned, rest, hidden }: Arrangement, of: "pinned" | "rest"): Row[] {
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const count = of === "pinned" ? pinned.length : rest.length;
   if (count === 0) return [];
   const row = (title: Part, more: Part) => [

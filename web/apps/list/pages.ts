@@ -4,7 +4,7 @@
 import { addressQuery } from "../../core/address";
 import { btn } from "../../core/buttons";
 import { byName } from "../../core/by-name";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { element, html, type Markup } from "../../core/markup";
 import { pageAfter } from "../../core/page";
 import { openPage } from "../../core/pages";
@@ -97,6 +97,6 @@ function say(id: string, words: string): void {
 
 function countsOf(list: readonly AppListItem[]): string {
   const count = `${list.length} 个应用 · `;
-  if (isMobileMode()) return count;
+  if (isPhonePage()) return count;
   return `${count}累计 ${list.reduce((sum, { runs }) => sum + runs, 0)} 次运行`;
 }

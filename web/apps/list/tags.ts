@@ -32,10 +32,12 @@ async function appsTagEditor(name: string): Promise<void> {
     known.length > 0
       ? html`<p>已有标签（点一下加进去）：</p><div class="apps-tags">${known.map((tag) => pressable(on.appsTagSuggest(theElement, tag), "chip over", tag, html`data-no-i18n`))}</div>`
       : html`<p class="soft">还没有别的标签——你打的第一个会成为以后的备选。</p>`;
+  const stored = before.join("，");
+  const typed = unsaved.get(name) ?? stored;
   const answer = await uiPrompt({
     title: t("给「{name}」打标签", { name: titleKnownOf(name) }),
-    body: html`<p>多个标签用逗号分隔，最多 8 个。标签只存在这台机器上，不会随应用分享出去。</p>${suggestions}`,
-    value: unsaved.get(name) ?? before.join("，"),
+    body: html`<p>多个标签用逗号分隔，最多 8 个。标签只存在这台机器上，不会随应用分享出去。</p>${suggestions}${typed !== stored && html`<small class="unsaved">还没保存</small>`}`,
+    value: typed,
     placeholder: "如：工作，每日",
   });
   unsaved.delete(name);

@@ -5,7 +5,7 @@ import { btn, iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement, theValue } from "../../core/by-name";
 import { type IconName, icon } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { choiceChips, searchField, toolbar, viewSwitch, wordChoice } from "../../core/pages";
 import { listRow, rowList } from "../../core/pieces";
@@ -33,7 +33,7 @@ const searchHTML = (id: string): Markup =>
 
 /** Draws the line of controls into its place. */
 export function openToolbar(host: Element): void {
-  draw(host, isMobileMode() ? mAppsToolbarHTML() : appsToolbarHTML());
+  draw(host, isPhonePage() ? mAppsToolbarHTML() : appsToolbarHTML());
   followTyping(searchBox()!.id, appsOnSearch);
   syncToolbar();
 }

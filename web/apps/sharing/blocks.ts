@@ -52,17 +52,9 @@ async function fillIn<T>(
   }
 }
 
-export const blockHTML = (id: string): Markup =>
-  html`<div id="${id}" class="fs-block"><div class="spin">载入中…</div></div>`;
+export const blockHTML = (id: string, app: string): Markup =>
+  html`<div id="${id}" class="fs-block" data-app="${app}"><div class="spin">载入中…</div></div>`;
 
-/** Reads a block again after its change, whatever came of that. */
-export async function changeBlock(
-  id: string,
-  work: () => Promise<unknown>,
-  reload: () => Promise<void>,
-): Promise<void> {
-  const block = document.getElementById(id);
-  await work();
-  // By now the dialog of another app may be open.
-  if (block?.isConnected) await reload();
-}
+/** By the time of an answer the dialog may be closed, open for another app, or open once more for this one. */
+export const blockOf = (id: string, app: string): Element | null =>
+  document.querySelector(`#${id}[data-app="${CSS.escape(app)}"]`);

@@ -8,7 +8,7 @@ import { api } from "../../core/daemon";
 import { deed, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { DAY_MS, fmtAgo } from "../../core/format";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { drawLong } from "../../core/long-list";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { reread } from "../../core/page";
@@ -78,7 +78,7 @@ async function fsCommentDelete(name: string, id: string): Promise<void> {
   const question = "删除后该留言立即从公开页消失。确定删除？";
   if (!(await confirmed("删除留言", question, { okText: "删除", danger: true }))) return;
   const done = await deed(
-    isMobileMode() ? "删除失败: {message}" : "留言没删除",
+    isPhonePage() ? "删除失败: {message}" : "留言没删除",
     (send) => send(publicPath(name, `/comments/${encodeURIComponent(id)}/delete`), "POST", {}),
     { look: hasEnded(async () => (await readComments(name)).some((comment) => comment.id === id)) },
   );

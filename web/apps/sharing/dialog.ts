@@ -4,7 +4,7 @@
 import { btn, leaves } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { section } from "../../core/pages";
 import { openBox } from "../../core/surfaces/dialogs";
@@ -20,7 +20,7 @@ import { on as authors } from "./transfer";
 /** `published`: this machine has listed the app on the market; `fromMarket`: it was installed from there. */
 function openFriendShare(name: string, published: boolean, fromMarket: boolean): void {
   const title = html`📤 把「<span data-no-i18n>${titleKnownOf(name)}</span>」分享出去`;
-  if (isMobileMode()) mSheet(html`<h2>${title}</h2>${phoneHTML()}`);
+  if (isPhonePage()) mSheet(html`<h2>${title}</h2>${phoneHTML(name)}`);
   else openDialog(title, name, published, fromMarket);
   // They don't wait for each other.
   fsRenderOrg(name);
@@ -28,19 +28,21 @@ function openFriendShare(name: string, published: boolean, fromMarket: boolean):
   fsRenderList(name);
 }
 
-const phoneHTML = (): Markup =>
+const phoneHTML = (name: string): Markup =>
   html`<div class="fs-blocks"><p>两种分享方式，互不影响、随时可关：<br><b>👥 分享给好友</b> = 好友凭身份访问实时数据；<br><b>🌐 公开分享</b> = 任何人打开公开链接即可访问（展示 + 引流）。</p>
-    ${blockHTML("fs-public-block")}${section("👥 分享给好友", blockHTML("fs-list"))}</div>`;
+    ${blockHTML("fs-public-block", name)}${section("👥 分享给好友", blockHTML("fs-list", name))}</div>`;
 
 let fsCloseDialog = (): void => {};
 
 function openDialog(title: Markup, name: string, published: boolean, fromMarket: boolean): void {
-  const friends = section("👥 分享给好友", blockHTML("fs-list"), { soft: "实时数据 · 验票访问 · 随时可撤" });
+  const friends = section("👥 分享给好友", blockHTML("fs-list", name), {
+    soft: "实时数据 · 验票访问 · 随时可撤",
+  });
   const listing = section("🛒 应用广场", fsMarketButtonsHTML(name, published, fromMarket), {
     soft: "模板上架 · 别人装上填自己的数据",
   });
   const content = html`<h2 class="ui-modal-head"><span>${title}</span></h2>
-    <div class="ui-modal-body fs-blocks" tabindex="0">${blockHTML("fs-org-block")}${blockHTML("fs-public-block")}${friends}${listing}</div>
+    <div class="ui-modal-body fs-blocks" tabindex="0">${blockHTML("fs-org-block", name)}${blockHTML("fs-public-block", name)}${friends}${listing}</div>
     <div class="ui-modal-foot">${btn("关闭", on.fsClose(), "plain", undefined, leaves)}</div>`;
   const { close } = openBox(t("分享"), content, { look: "wide", marks: html`id="fs-mask"` });
   fsCloseDialog = close;

@@ -13,7 +13,7 @@ import { html, type Markup } from "../../core/markup";
 import { section } from "../../core/pages";
 import { listRow, rowList } from "../../core/pieces";
 import { fit } from "../../core/shape";
-import { changeBlock, fillBlock } from "./blocks";
+import { blockOf, fillBlock } from "./blocks";
 import { ORG_SHARES, type OrgShareRow, type OrgShareState } from "./records";
 
 const BLOCK = "fs-org-block";
@@ -22,7 +22,7 @@ const readShares = async (app: string): Promise<OrgShareState> =>
   fit(ORG_SHARES, await api(`/api/orgapps/${encodeURIComponent(app)}`));
 
 export async function fsRenderOrg(name: string): Promise<void> {
-  const block = document.getElementById(BLOCK);
+  const block = blockOf(BLOCK, name);
   if (block)
     await fillBlock(
       block,
@@ -53,7 +53,7 @@ function rowHTML(app: string, { id, name, published, updated_at, last_error, url
       own: true,
       icon: "group",
       soft: "未发布",
-      controls: btn("发布", publish),
+      controls: btn("发布", publish, "plain", undefined, "data-for-good"),
     });
   const trouble =
     !!last_error &&
@@ -63,7 +63,7 @@ function rowHTML(app: string, { id, name, published, updated_at, last_error, url
     own: true,
     icon: "group",
     soft: html`<span>已发布 · 更新于 ${!!updated_at && fmtTimeSec(updated_at)}</span>${trouble}<code class="fs-url" data-no-i18n>${url}</code>`,
-    controls: html`${btn("复制链接", on.fsOrgCopy(url), "quiet")}${btn("更新", publish, "quiet")}${btn("取消发布", on.fsOrgUnpublish(app, id), "danger")}`,
+    controls: html`${btn("复制链接", on.fsOrgCopy(url), "quiet")}${btn("更新", publish, "quiet", undefined, "data-for-good")}${btn("取消发布", on.fsOrgUnpublish(app, id), "danger")}`,
   });
 }
 
@@ -71,49 +71,37 @@ const pathOf = (organization: string, app: string, what: string): string =>
   `/api/organizations/${encodeURIComponent(organization)}/apps/${encodeURIComponent(app)}/${what}`;
 
 /** `before` is when its data got there last. */
-const fsOrgPublish = (app: string, organization: string, before: string): Promise<void> =>
-  changeBlock(
-    BLOCK,
-    async () => {
-      toast("正在打包并发布到组织…");
-      const find = async () => {
-        const { organizations } = await readShares(app);
-        return organizations.find(({ id, updated_at }) => id === organization && updated_at !== before);
-      };
-      const look = hasBecome(
-        { updated_at: before },
-        () => whenOver(find),
-        (now) => now.updated_at !== before && now,
-      );
-      const reply = await deed<unknown>(
-        "发布失败：{message}",
-        (send) => send(pathOf(organization, app, "publish"), "POST", {}),
-        { look },
-      );
-      if (reply) toast(t("已发布到组织：{url}", fit({ url: "" }, reply)));
-    },
-    () => fsRenderOrg(app),
+async function fsOrgPublish(app: string, organization: string, before: string): Promise<void> {
+  toast("正在打包并发布到组织…");
+  const find = async () => {
+    const { organizations } = await readShares(app);
+    return organizations.find(({ id, updated_at }) => id === organization && updated_at !== before);
+  };
+  const look = hasBecome(
+    { updated_at: before },
+    () => whenOver(find),
+    (now) => now.updated_at !== before && now,
   );
+  const reply = await deed<unknown>(
+    "发布失败：{message}",
+    (send) => send(pathOf(organization, app, "publish"), "POST", {}),
+    { look },
+  );
+  if (reply) toast(t("已发布到组织：{url}", fit({ url: "" }, reply)));
+  await fsRenderOrg(app);
+}
 
-const fsOrgUnpublish = (app: string, organization: string): Promise<void> =>
-  changeBlock(
-    BLOCK,
-    async () => {
-      const done = await deed(
-        "取消失败：{message}",
-        (send) => send(pathOf(organization, app, "unpublish"), "POST", {}),
-        {
-          look: hasEnded(async () =>
-            (await readShares(app)).organizations.some(
-              ({ id, published }) => id === organization && published,
-            ),
-          ),
-        },
-      );
-      if (done) toast("已从组织取消发布");
-    },
-    () => fsRenderOrg(app),
+async function fsOrgUnpublish(app: string, organization: string): Promise<void> {
+  const isThere = async () =>
+    (await readShares(app)).organizations.some(({ id, published }) => id === organization && published);
+  const done = await deed(
+    "取消失败：{message}",
+    (send) => send(pathOf(organization, app, "unpublish"), "POST", {}),
+    { look: hasEnded(isThere) },
   );
+  if (done) toast("已从组织取消发布");
+  await fsRenderOrg(app);
+}
 
 async function fsOrgCopy(url: string): Promise<void> {
   if (await qzCopy(url)) toast("已复制链接", "success");

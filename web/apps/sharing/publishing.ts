@@ -7,7 +7,7 @@ import { deed, hasEnded, Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
 import { fit, type Shaped } from "../../core/shape";
 import { confirmed } from "../../core/surfaces/confirmed";
@@ -30,7 +30,7 @@ async function shareApp(name: string, published: boolean): Promise<void> {
   const waits = stillWaits();
   // The dialog may have been closed while the work went on.
   const before = readJob(name);
-  const isUnderWay = followed.has(name) || (!isMobileMode() && (await before)?.state === "running");
+  const isUnderWay = followed.has(name) || (!isPhonePage() && (await before)?.state === "running");
   if (!waits()) return;
   if (isUnderWay) return void shareFollow(name);
   samples = true;
@@ -47,7 +47,7 @@ const shareSamples = (wanted: boolean): void => {
 
 function questionHTML(name: string, published: boolean): Markup {
   const app = html`「<b data-no-i18n>${titleKnownOf(name)}</b>」`;
-  const what = isMobileMode()
+  const what = isPhonePage()
     ? html`<p>把应用${app}作为通用模板分享到应用广场？只分享界面与数据结构，你的数据不外流；分身会先体检个人信息、自动改成通用占位，然后上架。</p>`
     : html`<p>把应用${app}作为通用模板分享到应用广场？</p><ul><li>只分享界面与数据结构(Schema)，你的数据不外流</li><li>分身会先体检个人信息、自动改成通用占位，然后上架</li></ul>`;
   const hint = published
@@ -108,7 +108,7 @@ const BEGUN = { started: true };
 /** The first answer may already say what came of it. */
 function outcomeIn(reply: Shaped<typeof SHARE_START>): ShareOutcome | undefined {
   const { started, ok, published, error } = reply;
-  const saysAll = isMobileMode() ? ok || published || error || !started : error && !started;
+  const saysAll = isPhonePage() ? ok || published || error || !started : error && !started;
   return saysAll ? reply : undefined;
 }
 
@@ -125,7 +125,7 @@ async function outcomeOf(name: string, wasDone: boolean): Promise<ShareOutcome> 
 
 async function unpublishApp(name: string): Promise<void> {
   const app = html`「<b data-no-i18n>${titleKnownOf(name)}</b>」`;
-  const question = isMobileMode()
+  const question = isPhonePage()
     ? html`<p>确认下架${app}？本地副本不会删除，推荐状态会一并撤销。</p>`
     : html`<p>确认下架${app}？已安装的本地副本不会删除，但新用户将无法再安装，推荐状态也会一并撤销。</p>`;
   if (!(await confirmed("从应用广场下架", question, { okText: "确认下架" }))) return;

@@ -6,7 +6,7 @@ import { api } from "../../core/daemon";
 import { deed, type Send } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { draw, html, type Markup } from "../../core/markup";
 import { fit, type Shaped } from "../../core/shape";
 import { confirmed } from "../../core/surfaces/confirmed";
@@ -69,7 +69,7 @@ function pickFriend(name: string, friends: readonly Friend[]): Promise<string> {
       <div role="listbox" aria-label="好友" class="pick-friends" tabindex="-1"></div>
       <button type="button" class="link-btn">找不到？输入其他身份指纹</button>
       <input type="text" class="inp" placeholder="对方的完整 A2A 身份指纹" aria-label="对方的完整 A2A 身份指纹" autocomplete="off" spellcheck="false" hidden></div>
-      <div class="ui-modal-foot"><button type="button" class="btn ghost">取消</button><button type="button" class="btn" disabled>发起转交</button></div>`;
+      <div class="ui-modal-foot"><button type="button" class="btn ghost">取消</button><button type="button" class="btn" disabled data-for-good>发起转交</button></div>`;
     const { box, close } = openBox(t("转交作者"), content, { dismissed: () => resolve("") });
     const part = <E extends HTMLElement>(selector: string) => box.querySelector<E>(selector)!;
     const search = part<HTMLInputElement>('[type="search"]');
@@ -138,12 +138,12 @@ async function transferApp(name: string): Promise<void> {
   const done = await deed("发起转交失败: {message}", offer);
   if (!done) return;
   const more = "转交邀请已发起，请目标作者在其应用详情中点击“接受作者转交”";
-  toast(isMobileMode() ? "转交邀请已发起" : more, "success");
+  toast(isPhonePage() ? "转交邀请已发起" : more, "success");
 }
 
 async function acceptAppTransfer(name: string): Promise<void> {
   const app = html`「<b data-no-i18n>${titleKnownOf(name)}</b>」`;
-  const question = isMobileMode()
+  const question = isPhonePage()
     ? html`<p>接受后你将成为${app}的新作者，旧安装用户仍能继续更新。</p>`
     : html`<p>接受后，你将成为${app}的新作者。旧应用 ID 会安全迁移，原有安装用户仍能继续更新。</p>`;
   if (!(await confirmed("接受作者转交", question, { okText: "确认接受" }))) return;
@@ -151,7 +151,7 @@ async function acceptAppTransfer(name: string): Promise<void> {
   if (!reply) return;
   const { version, new_id } = fit(TRANSFERRED, reply);
   const upgraded = version && t(" · 版本已升级为 {version}", { version });
-  const id = isMobileMode() ? "" : t("，新应用 ID：{new_id}", { new_id });
+  const id = isPhonePage() ? "" : t("，新应用 ID：{new_id}", { new_id });
   toast(t("作者转交已完成") + upgraded + id, "success");
   await refreshApp(name);
 }

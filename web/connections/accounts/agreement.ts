@@ -108,7 +108,7 @@ function drawAgreement(busy = false): void {
     wide: true,
     body: html`<p>请务必仔细阅读，勾选同意后方可继续连接</p>${cxConsentHTML()}
       <label class="cx-agreed"><input type="checkbox" id="cx-agreed" onchange="${on.cxConsentCheck(theTick)}"><span>我已仔细阅读并同意${WX_CONSENT_TITLE}</span></label><div id="cx-agree-error"></div>`,
-    foot: html`${btn("拒绝", on.cxConsentRefuse())}${btn(html`${busy && spinner}同意并连接`, on.cxConsentGo(), "main", undefined, html`id="cx-agree"`)}`,
+    foot: html`${btn("拒绝", on.cxConsentRefuse())}${btn(html`${busy && spinner}同意并连接`, on.cxConsentGo(), "main", undefined, html`id="cx-agree" data-for-good`)}`,
   });
   box().disabled = busy;
   button().disabled = busy || !box().checked;

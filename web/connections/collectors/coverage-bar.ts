@@ -161,6 +161,9 @@ const STEPS: Readonly<Record<string, number>> = {
   End: -1,
 };
 
+/** The owner is dragging one end of the period. What is held as its page is left goes with the page. */
+export const isDragged = (): boolean => document.querySelector(".cov-handle.held") !== null;
+
 function covBind(): void {
   covRenderSel();
   const bar = byId("cov-bar");
@@ -177,16 +180,14 @@ function covBind(): void {
       handle.focus();
       // The handle then gets every move, wherever the pointer goes.
       handle.setPointerCapture(event.pointerId);
-      cov.drag = end;
+      handle.classList.add("held");
     };
     handle.onpointermove = ({ clientX }) => {
-      if (cov.drag !== end) return;
+      if (!handle.matches(".held")) return;
       const { left, width } = bar.getBoundingClientRect();
       move(monthsAt(Math.min(1, Math.max(0, (clientX - left) / width))));
     };
-    handle.onlostpointercapture = () => {
-      cov.drag = "";
-    };
+    handle.onlostpointercapture = () => handle.classList.remove("held");
     handle.onkeydown = (event) => {
       const step = STEPS[event.key];
       if (step === undefined) return;

@@ -35,8 +35,6 @@ export const cov = {
   hasOldest: false,
   oldestSeenMo: 0,
   selMo: CHOSEN,
-  /** The end that is being dragged. */
-  drag: "" as "" | "left" | "right",
   desOpen: false,
   collecting: false,
   collectingKind: "",
@@ -50,8 +48,7 @@ export function covLoadState(
   isFirst: boolean,
 ): void {
   const oldest = timeOf(coverage.oldest_seen);
-  if (isFirst)
-    Object.assign(cov, { spanMonths: SPAN, spanAll: false, selMo: CHOSEN, drag: "", desOpen: false });
+  if (isFirst) Object.assign(cov, { spanMonths: SPAN, spanAll: false, selMo: CHOSEN, desOpen: false });
   Object.assign(cov, {
     collecting,
     collectingKind: collecting_kind,

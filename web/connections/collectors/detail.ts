@@ -20,7 +20,7 @@ import { fit } from "../../core/shape";
 import { isOver, showFailure } from "../../core/show";
 import { on as actions } from "./actions";
 import { cov, covLoadState } from "./coverage";
-import { drawCoverage } from "./coverage-bar";
+import { drawCoverage, isDragged } from "./coverage-bar";
 import { drawHistory, logChannel } from "./history";
 import { modeOf } from "./modes";
 import { appKnownAs, nameKnownOf } from "./names";
@@ -35,8 +35,8 @@ const CLOCK_MS = 1000;
 const RUNNING_MS = 2000;
 const IDLE_MS = 10_000;
 
-/** The page on screen: since when a run has been going on, and how many there are. */
-const shown = { since: 0, runs: 0 };
+/** The page on screen: since when a run has been going on, and which runs it lists. */
+const shown = { since: 0, runs: "" };
 
 export async function viewCollector(id: string): Promise<void> {
   const alive = viewGuard();
@@ -55,7 +55,7 @@ export async function viewCollector(id: string): Promise<void> {
       return;
     }
     // The period that the owner is just dragging would be lost; the next time will do.
-    if (!alive() || !isLatest() || cov.drag) return;
+    if (!alive() || !isLatest() || isDragged()) return;
     paint(id, detail, !readAt);
     readAt = Date.now();
     if (detail.collecting) await showActivity(id);
@@ -77,7 +77,7 @@ function paint(id: string, detail: CollectorDetail, isFirst: boolean): void {
   if (isNew) {
     covLoadState(detail, isFirst);
     drawCoverage(id);
-    shown.runs = -1;
+    shown.runs = "";
   }
   patch(id, detail);
   shown.since = timeOf(collecting_since)?.getTime() ?? Date.now();
@@ -107,9 +107,11 @@ function patch(id: string, detail: CollectorDetail): void {
   );
   drawChanged(byId("collector-readers")!, subRowsHTML(subscribers));
   drawChanged(byId("collector-lake")!, lakeHTML(id, detail));
-  if (history.length === shown.runs) return;
+  // The daemon may keep only so many.
+  const runs = `${history.length} ${history[0]?.time}`;
+  if (runs === shown.runs) return;
   drawChanged(byId("collector-total")!, html`${totalOf(history)}`);
-  shown.runs = history.length;
+  shown.runs = runs;
   drawHistory(byId("collector-runs")!, id, detail);
 }
 

@@ -6,7 +6,7 @@ import { callUp, type Exposed, expose } from "../../core/by-name";
 import { host } from "../../core/host";
 import { locationState } from "../../core/host-answers";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
 import { on as dialog } from "../accounts/dialog";
 import { errorLine, itemHTML, pill } from "../accounts/look";
@@ -20,7 +20,7 @@ export { cxAdbWatchStart, cxPhGot, cxRemoteGot } from "./connecting";
 /** `remote` for a card of another device. */
 export function cxPhRow(card: SourceCard, remote: boolean): Markup {
   const more = !remote && cxAdbExtra(card);
-  return itemHTML(isMobileMode(), {
+  return itemHTML(isPhonePage(), {
     face: cxLogo(card, "cx-logo"),
     name: card.name,
     soft: card.say,

@@ -10,7 +10,7 @@ import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { onReread } from "../../core/page";
 import { type Choice, choiceChips, searchField, toolbar, wordChoice } from "../../core/pages";
@@ -73,13 +73,13 @@ export function discRenderBugPlaza(body: HTMLElement): Promise<void> {
 
 function guideHTML(): Markup {
   const talk = btn("去跟分身说", on.fbGoChat());
-  if (isMobileMode())
+  if (isPhonePage())
     return html`<aside class="fb-guide"><p><b>🤖 反馈由你的分身提报</b><span>跟分身说一句，它整理成结构化报告直接提交。</span></p>${talk}</aside>`;
   return html`<aside class="fb-guide"><span>🤖</span><p><b>反馈由你的分身提报</b><span>遇到问题跟分身说一句，它会整理成结构化报告（严格字段 + 自动脱敏）直接提交，进度在这里跟踪。</span></p>${talk}${btn("复制话术", on.fbCopyTalk(), "quiet")}</aside>`;
 }
 
 function toolsHTML(): Markup {
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const grades: Choice[] = [
     { id: ALL, label: phone ? "全部评级" : "全部" },
     ...[...GRADES].map(([id, label]) => ({ id, label })),
@@ -163,7 +163,7 @@ function toggle(label: string, isOn: boolean, act: Markup, count?: number): Mark
 function statusesHTML(among: readonly FeedbackEntry[]): Markup {
   const { status, mineOnly } = board;
   const count = (filter: string, mine: boolean) =>
-    isMobileMode() || !board.entries ? undefined : countUnder(among, filter, mine);
+    isPhonePage() || !board.entries ? undefined : countUnder(among, filter, mine);
   const all = STATUSES.map((choice) => ({ ...choice, count: count(choice.id, mineOnly) }));
   const mine = toggle("我提交的", mineOnly, on.fbSetFilter("mine"), count(status, true));
   return html`<div class="fb-line">${choiceChips("状态", status, all, (id) => on.fbSetFilter(id))}<div class="choice-chips">${mine}</div></div>`;
@@ -172,7 +172,7 @@ function statusesHTML(among: readonly FeedbackEntry[]): Markup {
 function datesHTML(): Markup {
   const { from, to } = board;
   const presets = PRESETS.map(([days, label]) => toggle(label, isLastDays(days), on.fbSetPreset(days)));
-  const clear = !isMobileMode() && !!(from || to) && iconBtn("x", "清除日期筛选", on.fbClearRange());
+  const clear = !isPhonePage() && !!(from || to) && iconBtn("x", "清除日期筛选", on.fbClearRange());
   const range = html`${dayHTML("fb-from", from, "开始日期")}—${dayHTML("fb-to", to, "结束日期")}`;
   return html`<div class="fb-line"><span title="按提交时间筛选">🕐</span><div class="choice-chips" role="group" aria-label="按提交时间筛选">${presets}</div>${range}${clear}</div>`;
 }
@@ -183,13 +183,13 @@ const dayHTML = (id: string, day: string, otherwise: string): Markup =>
 
 function countHTML(count: number): Markup {
   const isAway = board.offline && html`<span class="err">⚠ 官方反馈板暂不可达，显示本地缓存</span>`;
-  const total = !isMobileMode() && count > 0 && html`<span>共 ${count} 条</span>`;
+  const total = !isPhonePage() && count > 0 && html`<span>共 ${count} 条</span>`;
   return html`${isAway}${!!isAway && !!total && " · "}${total}`;
 }
 
 function nothingHTML(): Markup {
   const { keyword, entries = [] } = board;
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   if (entries.length > 0)
     return html`<div class="empty"><p>🔍</p><h2>没有符合筛选条件的反馈</h2><p>换个条件试试。</p></div>`;
   if (keyword)
@@ -209,7 +209,7 @@ function rowHTML(entry: FeedbackEntry): Markup {
     face: severityDot(severity),
     name: html`${fbGradeTag(grade, grade_code)} <span data-no-i18n>${title}</span>`,
     soft: aboutHTML(entry),
-    controls: html`${fbWaitLine(id, status, isMine(entry))}<span class="chip over">${kindHTML(category, isMobileMode() ? undefined : "其他")}</span>${statusTag(status)}`,
+    controls: html`${fbWaitLine(id, status, isMine(entry))}<span class="chip over">${kindHTML(category, isPhonePage() ? undefined : "其他")}</span>${statusTag(status)}`,
     act: reportAddress(id),
   });
 }
@@ -223,7 +223,7 @@ function aboutHTML(entry: FeedbackEntry): Markup {
     html`<span>${board.sort === "updated" ? "更新于" : "创建于"} ${time}</span>`,
     !!fixed_in && html`<span data-no-i18n>🔧 ${fixed_in}</span>`,
     reply_count !== 0 && html`<span>💬 ${reply_count}</span>`,
-    !isMobileMode() && status === "closed" && !!close_reason && closedBecause(close_reason),
+    !isPhonePage() && status === "closed" && !!close_reason && closedBecause(close_reason),
   ];
   return html`<span class="fb-facts">${facts}</span>`;
 }
@@ -283,12 +283,12 @@ function fbGoPage(page: number): void {
 async function fbCopyTalk(): Promise<void> {
   const copied = await qzCopy(t(TALK));
   if (copied) toast("话术已复制，发给你的分身即可");
-  else if (!isMobileMode()) toast("复制失败，请手动输入", "error");
+  else if (!isPhonePage()) toast("复制失败，请手动输入", "error");
 }
 
 function fbGoChat(): Promise<void> {
   const copied = fbCopyTalk();
-  location.hash = isMobileMode() ? "#/chat" : "#/friends";
+  location.hash = "#/chat";
   return copied;
 }
 

@@ -11,7 +11,8 @@ import { reread } from "../../core/page";
 import { statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
 
-export const confirmButton = (id: string): Markup => btn("确认已解决", on.fbConfirmFixed(id));
+export const confirmButton = (id: string): Markup =>
+  btn("确认已解决", on.fbConfirmFixed(id), "plain", undefined, "data-for-good");
 
 export const fbWaitLine = (id: string, status: string, mine: boolean): Markup =>
   status === "fixed" ? html`${statusPill("soon", "待确认")}${mine && confirmButton(id)}` : nothing;

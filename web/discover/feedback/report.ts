@@ -9,7 +9,7 @@ import { api, isMissing } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { LANG, t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { mdActivity } from "../../core/markdown";
 import { draw, drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
@@ -73,7 +73,7 @@ const backHTML = (): Markup =>
   pressable(
     nav.qzBack("#/discover"),
     "link-btn fb-back",
-    isMobileMode() ? "← 返回反馈列表" : "← 返回系统反馈",
+    isPhonePage() ? "← 返回反馈列表" : "← 返回系统反馈",
     "data-again",
   );
 
@@ -83,7 +83,7 @@ const authorOf = ({ report: { author } }: FeedbackReport): string =>
 
 function reportHTML(all: FeedbackReport): Markup {
   const { report, status, fixed_in, close_reason, dup_of, mine } = all;
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const outcome = html`${!!fixed_in && html`<p class="fb-outcome"><span>✓ 已在</span> <b data-no-i18n>${fixed_in}</b>${LANG === "zh" && " 修复"}${mine && status === "fixed" && confirmButton(report.id)}</p>`}${
     !!close_reason &&
     html`<p class="fb-outcome over"><span>已关闭</span> · ${closedBecause(close_reason)}${!phone && !!dup_of && html`<span data-no-i18n> → #${dup_of}</span>`}</p>`
@@ -100,7 +100,7 @@ function reportHTML(all: FeedbackReport): Markup {
 function headHTML(all: FeedbackReport): Markup {
   const { report, status, replies, grade } = all;
   const n = replies.length;
-  const filed = isMobileMode() ? `提交 · ${n} 条回复` : `于 ${fmtTime(report.created_at)} 提交 · ${n} 条回复`;
+  const filed = isPhonePage() ? `提交 · ${n} 条回复` : `于 ${fmtTime(report.created_at)} 提交 · ${n} 条回复`;
   const graded =
     GRADES.has(grade.level) &&
     html`<span><span>官方评级：</span>${fbGradeTag(grade.level, grade.code)}${!!grade.code && html`<span data-no-i18n> · ${grade.code}</span>`}</span>`;
@@ -135,7 +135,7 @@ function openingHTML(all: FeedbackReport): Markup {
   const text = html`${parts.map(([title, words]) => !!words && section(title, proseHTML(words)))}${_fbAttHtml(attachments)}${
     !!log_excerpt && section("补充日志（旧字段）", html`<pre data-no-i18n tabindex="0">${log_excerpt}</pre>`)
   }`;
-  const when = `${fmtTime(created_at)} ${isMobileMode() ? "创建" : "创建了此反馈"}`;
+  const when = `${fmtTime(created_at)} ${isPhonePage() ? "创建" : "创建了此反馈"}`;
   return postHTML({ face: [...author][0]!, name: author, own: true, when, tag: "提报者", text });
 }
 
@@ -150,7 +150,7 @@ function repliesHTML(all: FeedbackReport): Markup {
           face: t("官"),
           name: "澄枢官方",
           when,
-          tag: isMobileMode() ? "官方" : "官方回复",
+          tag: isPhonePage() ? "官方" : "官方回复",
           text: proseHTML(text),
         })
       : postHTML({ face: [...author][0]!, name: author, own: true, when, text: proseHTML(text) });
@@ -160,7 +160,7 @@ function repliesHTML(all: FeedbackReport): Markup {
 
 function factsHTML({ report, status }: FeedbackReport): Markup[] {
   const { id, category, severity, env } = report;
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const runner = env.runner && runnerLabel(env.runner);
   const version = env.version && `v${env.version}`;
   const places = [version, env.os, env.arch, runner, !phone && env.commit.slice(0, 8)].filter(Boolean);
@@ -187,7 +187,7 @@ function factsHTML({ report, status }: FeedbackReport): Markup[] {
 }
 
 const followHTML = (id: string): Markup =>
-  html`<section class="fb-follow"><h3>让分身继续跟进</h3><p>${isMobileMode() ? "补充信息或关闭反馈，请在聊天里告诉分身。" : "补充信息或关闭反馈，请在聊天里告诉分身，它会带上签名完成操作。"}</p>${btn("复制跟进话术", on.fbCopyFollowup(id))}</section>`;
+  html`<section class="fb-follow"><h3>让分身继续跟进</h3><p>${isPhonePage() ? "补充信息或关闭反馈，请在聊天里告诉分身。" : "补充信息或关闭反馈，请在聊天里告诉分身，它会带上签名完成操作。"}</p>${btn("复制跟进话术", on.fbCopyFollowup(id))}</section>`;
 
 async function copy(text: string, done: string): Promise<void> {
   if (await qzCopy(text)) toast(done);

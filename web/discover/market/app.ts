@@ -9,7 +9,7 @@ import { toast } from "../../core/feedback";
 import { fmtTime } from "../../core/format";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { LANG, t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { onPageEnd, onReread } from "../../core/page";
 import { mBackButton, mShell } from "../../core/phone-frame";
@@ -57,7 +57,7 @@ export function discRenderApp(id: string): Promise<void> {
     openApp.clear();
     market.left = id;
   });
-  const host = isMobileMode() ? phoneHost() : desktopHost();
+  const host = isPhonePage() ? phoneHost() : desktopHost();
   if (buttons.get(id) !== WORKING) buttons.delete(id);
   const read = async () => {
     try {
@@ -107,7 +107,7 @@ const discBackToMarket = (): void => mGo(LIST);
 function drawApp(): void {
   if (!shown?.entry || !shown.host.isConnected) return;
   const { id, host, entry } = shown;
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   if (phone)
     draw(
       document.querySelector(".m-title")!,
@@ -122,14 +122,14 @@ function drawApp(): void {
 }
 
 function figureHTML(entry: MarketEntry): Markup {
-  const caption = isMobileMode()
+  const caption = isPhonePage()
     ? html`<span>📸 应用界面预览（示例数据）</span> · <span>上架时分身用示例数据给真实界面截的图</span>`
     : html`📸 <b>应用界面预览（示例数据）</b> <span>· 上架时分身用示例数据给真实界面截的图（装上后跑你自己的数据）</span>`;
   return html`<figure>${pictureHTML(entry)}<figcaption>${caption}</figcaption></figure>`;
 }
 
 function aboutHTML(entry: MarketEntry): Markup {
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const face =
     !phone && html`<span class="market-face" data-no-i18n aria-hidden="true">${emojiOf(entry)}</span>`;
   const by = html`<small>by <span data-no-i18n>${authorOf(entry) || "—"}</span> · ${versionOf(entry) || "v1"} · <span>通用模板</span></small>`;
@@ -147,7 +147,7 @@ const block = (title: string, chips: Part): Markup =>
   html`<h3>${title}</h3><div class="market-chips">${chips}</div>`;
 
 function needsHTML({ deps, local_missing: missing }: MarketEntry, tables: number): Part {
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const kind = (names: readonly string[], lacking: readonly string[]): Part =>
     names.length === 0
       ? !phone && html`<small>无</small>`
@@ -158,7 +158,7 @@ function needsHTML({ deps, local_missing: missing }: MarketEntry, tables: number
 }
 
 function needHTML(name: string, isHere: boolean): Markup {
-  const more = !isMobileMode() && html` <span>${isHere ? "你已有" : "缺 → 安装时引导"}</span>`;
+  const more = !isPhonePage() && html` <span>${isHere ? "你已有" : "缺 → 安装时引导"}</span>`;
   return statusPill(
     isHere ? "fine" : "failed",
     html`<span data-no-i18n>${isHere ? "✓" : "✗"} ${name}</span>${more}`,
@@ -181,7 +181,7 @@ function systemsHTML({ deps, platforms, unsupported_os, unsupported_note }: Mark
 }
 
 function installHTML(id: string, entry: MarketEntry): Markup {
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const { label, off, hint, confirms } = buttons.get(id) ?? installButton(entry);
   const attributes = html`id="${phone ? "m-install-btn" : "disc-install-btn"}" ${off && "disabled"} ${!!hint && !phone && html`title="${hint}"`}`;
   const button = pressable(on.discInstallApp(id, confirms === true), "btn", label, attributes);
@@ -206,9 +206,9 @@ function standingHTML(entry: MarketEntry): Part {
   const facts = [
     installed && here,
     installs > 0 && `${installs} 人已装`,
-    isMobileMode() ? "通用模板 · 装上跑你自己的数据" : !!created_at && `上架于 ${fmtTime(created_at)}`,
+    isPhonePage() ? "通用模板 · 装上跑你自己的数据" : !!created_at && `上架于 ${fmtTime(created_at)}`,
   ].filter((fact) => fact !== false);
-  const said = isMobileMode() ? facts.slice(0, 1) : facts;
+  const said = isPhonePage() ? facts.slice(0, 1) : facts;
   return said.map((fact, i) => html`${i > 0 && " · "}<span>${fact}</span>`);
 }
 
@@ -217,7 +217,7 @@ async function discInstallApp(id: string, confirmed: boolean): Promise<void> {
   const before = buttons.get(id);
   const isShown = () => shown?.id === id && shown.host.isConnected;
   // On the phone the button keeps its words when something is missing.
-  const label = isMobileMode() && shown?.entry && (before ?? installButton(shown.entry)).label;
+  const label = isPhonePage() && shown?.entry && (before ?? installButton(shown.entry)).label;
   const say = (button: InstallButton | undefined) => {
     if (button) buttons.set(id, button);
     else buttons.delete(id);
@@ -243,7 +243,7 @@ async function discInstallApp(id: string, confirmed: boolean): Promise<void> {
   } else {
     say({ label: outcome === "upgraded" ? "✓ 已更新" : "✓ 已安装", off: true });
     if (isShown()) await shown!.read();
-    if (!isMobileMode()) say(undefined);
+    if (!isPhonePage()) say(undefined);
   }
   // A button that is switched off loses the focus. After an install it stays off, and the way back is next.
   if (document.activeElement !== document.body || !isShown()) return;

@@ -6,7 +6,7 @@ import { installApp } from "../../apps/installing";
 import { api } from "../../core/daemon";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { html } from "../../core/markup";
 import { refreshPage } from "../../core/redraw";
 import { fit } from "../../core/shape";
@@ -46,7 +46,7 @@ export function installButton(entry: MarketEntry): InstallButton {
     return { label: "我的作品 · 本机未安装", off: true, hint };
   }
   if (installed) return { label: `✓ 已安装${onMarket("最新")}`, off: true };
-  return { label: isMobileMode() || local_missing.collectors.length > 0 ? FILL_IN : "安装" };
+  return { label: isPhonePage() || local_missing.collectors.length > 0 ? FILL_IN : "安装" };
 }
 
 /** What is done with the files that the owner has changed: saved beside the new ones, left alone, or replaced. */
@@ -98,7 +98,7 @@ export async function install(
       toast(t("「{name}」还没更新：你改过它的文件，请回到它的页面选怎么处理", { name: app.title }), "error");
       return "unchanged";
     }
-    const chosen = await (isMobileMode() ? askForBackup : pickPolicy)(reply.upgrade);
+    const chosen = await (isPhonePage() ? askForBackup : pickPolicy)(reply.upgrade);
     return chosen ? install(id, app, isShown, true, chosen) : "unchanged";
   }
   if (reply.ok) {
@@ -110,7 +110,7 @@ export async function install(
     toast(reply.error || "安装未完成", "error");
     return "unchanged";
   }
-  const again = isMobileMode()
+  const again = isPhonePage()
     ? "缺依赖（{missing}）——再点一次补齐并安装"
     : "缺依赖（{missing}）——再点一次将补齐并安装";
   toast(t(again, { missing }), "error");
@@ -127,7 +127,7 @@ const namesOf = ({ collectors, skills }: Needs): string =>
 
 function whatWasDone({ receipt }: MarketInstall, confirmed: boolean): string {
   const { action, from_version: from, to_version: to, backed_up, kept } = receipt;
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   if (action === "upgraded") {
     const done = from ? t("✅ 已更新 v{from} → v{to}", { from, to }) : t("✅ 已更新 → v{to}", { to });
     const n = backed_up.length;

@@ -5,7 +5,7 @@ import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { deed } from "../../core/deed";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { drawManyRows } from "../../core/long-list";
 import { draw, html, type Markup } from "../../core/markup";
 import { onReread } from "../../core/page";
@@ -34,7 +34,7 @@ const byId = (id: string) => document.getElementById(id);
 export function discRenderAppPlaza(body: HTMLElement): Promise<void> {
   openApp.clear();
   const grid = html`<div id="market-grid"><div class="spin">加载中…</div></div>`;
-  draw(body, html`<div class="market">${isMobileMode() ? phoneHead() : head()}${grid}</div>`);
+  draw(body, html`<div class="market">${isPhonePage() ? phoneHead() : head()}${grid}</div>`);
   followTyping("market-q", (text) => {
     market.search = text;
     showCards();
@@ -116,14 +116,14 @@ function found(): readonly MarketEntry[] {
 }
 
 function nothingHTML(): Markup {
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const title = market.search.trim() && !phone ? "没有匹配的应用" : SOON;
   return html`<div class="empty"><span aria-hidden="true">📦</span><h2>${title}</h2><p>装上通用模板，跑你自己的数据。封面是 📸 应用界面预览（示例数据）${!phone && "，点卡看大图预览"}。</p></div>`;
 }
 
 function cardHTML(entry: MarketEntry): Markup {
   const [name, author, installs] = [nameOf(entry), authorOf(entry), installsOf(entry)];
-  const cover = coverHTML(entry, isMobileMode() ? "" : `${name} 封面预览`);
+  const cover = coverHTML(entry, isPhonePage() ? "" : `${name} 封面预览`);
   const who = html`<span data-no-i18n><i>${emojiOf(entry)}</i> <b>${name}</b>${!!author && html` <small>· ${author}</small>`}</span>`;
   const tail = installs > 0 && html` <small>· ${installs} 装</small>`;
   return html`<article class="market-card">${pressable(on.discOpenApp(entry.id), "", html`${cover}<span>${who}${tail}</span>`)}</article>`;

@@ -4,7 +4,7 @@ import { btn, cross, leaves, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { openByApp } from "../../core/host";
 import { icon } from "../../core/icons";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 import { section } from "../../core/pages";
 import { rowList, statusDot, statusPill } from "../../core/pieces";
@@ -22,7 +22,7 @@ export function faceHTML({ id, name, ground, homepage }: PlazaCard, below?: Part
 export function standingHTML({ accepting }: PlazaCard): Markup {
   const word = accepting ? "接单中" : "暂停接单";
   const tone = accepting ? "fine" : "over";
-  return isMobileMode() ? statusDot(tone, word) : statusPill(tone, word);
+  return isPhonePage() ? statusDot(tone, word) : statusPill(tone, word);
 }
 
 export const tagsHTML = (tags: readonly string[]): Markup | false =>
@@ -36,7 +36,7 @@ const scoreHTML = ({ distill_score: score }: PlazaCard): Markup | false =>
 export function discOpenCard(id: string): void {
   const card = cardOf(id);
   if (!card) return;
-  if (isMobileMode()) {
+  if (isPhonePage()) {
     mSheet(html`<div class="cap-detail">${sheetHTML(card)}</div>`);
     return;
   }
@@ -74,7 +74,7 @@ const titled = ({ title, desc }: { title: string; desc: string }): Item => ({ na
 
 function aboutHTML(card: PlazaCard): Markup {
   const { tags, summary, services, skills, own, contexts, friend_count: friends, friend_tags } = card;
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const general = skills.length - own.length;
   const others = general > 0 && html`<p>+ ${general} 个通用 skill${!phone && "（文档 / 设计 / 工具…）"}</p>`;
   return html`${tagsHTML(tags)}<p data-no-i18n>${summary}</p>

@@ -7,7 +7,7 @@ import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { distillRing } from "../../core/frame/rail";
 import { drawRows, keepFocus } from "../../core/keyed";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { drawManyRows } from "../../core/long-list";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { onReread } from "../../core/page";
@@ -28,9 +28,9 @@ const byId = (id: string) => document.getElementById(id);
 export function discRenderCapPlaza(body: HTMLElement): Promise<void> {
   draw(
     body,
-    html`<div class="cap-plaza">${isMobileMode() ? PHONE_HEAD : headHTML()}<div id="cap-grid"></div></div>`,
+    html`<div class="cap-plaza">${isPhonePage() ? PHONE_HEAD : headHTML()}<div id="cap-grid"></div></div>`,
   );
-  if (!isMobileMode())
+  if (!isPhonePage())
     followTyping("cap-q", (text) => {
       plaza.search = text;
       showCards();
@@ -51,7 +51,7 @@ const PHONE_HEAD = html`<div class="search-field"><input type="search" placehold
 function discSetFilter(tag: string): Promise<void> {
   plaza.tag = tag;
   plaza.cards = undefined;
-  const all = (isMobileMode() ? PHONE_TAGS : TAGS).map((id) => ({ id, label: id }));
+  const all = (isPhonePage() ? PHONE_TAGS : TAGS).map((id) => ({ id, label: id }));
   const markup = choiceChips("标签", tag, all, (id) => on.discSetFilter(id));
   drawRows(byId("cap-filter")!, [{ key: "tags", markup }], keepFocus);
   showCards();
@@ -94,7 +94,7 @@ function showCards(): void {
 
 /** On the phone the directory alone decides. */
 function isWanted(card: PlazaCard): boolean {
-  if (isMobileMode()) return true;
+  if (isPhonePage()) return true;
   const { name, summary, intro, skillTags, tags, skills } = card;
   if (plaza.tag !== ALL && !skillTags.includes(plaza.tag)) return false;
   const about = skills.flatMap(({ title, desc }) => [title, desc]);
@@ -105,7 +105,7 @@ function isWanted(card: PlazaCard): boolean {
 const LOADING = html`<div class="spin">加载中…</div>`;
 
 const nobodyHTML = (): Markup =>
-  html`<div class="empty"><p>广场上还没有人上架能力</p>${isMobileMode() && html`<p>让你的分身上架名片，或邀请好友加入</p>`}</div>`;
+  html`<div class="empty"><p>广场上还没有人上架能力</p>${isPhonePage() && html`<p>让你的分身上架名片，或邀请好友加入</p>`}</div>`;
 
 function cardHTML(card: PlazaCard): Markup {
   const { id, name, summary, tags, skillTags } = card;
@@ -118,7 +118,7 @@ function cardHTML(card: PlazaCard): Markup {
   );
   const chips = tagsHTML((tags.length > 0 ? tags : skillTags).slice(0, 4));
   const about = html`<p data-no-i18n>${summary}</p><small>${figuresHTML(card)}</small>${chips}`;
-  if (isMobileMode())
+  if (isPhonePage())
     return html`<article class="cap-card">${open}<header>${faceHTML(card)}${standingHTML(card)}</header>${scoreBar(card)}${about}<footer><span data-no-i18n>${print}</span> ›</footer></article>`;
   return html`<article class="cap-card">${open}<header>${faceHTML(card, html`<small>🔑 ${print}</small>`)}${scoreRing(card)}</header><div>${standingHTML(card)}</div>${about}</article>`;
 }
@@ -130,7 +130,7 @@ const scoreBar = ({ distill_score: score }: PlazaCard): Markup | false =>
   score > 0 && html`<div class="cap-bar">${progress(score)}<small>🌱 ${score}%</small></div>`;
 
 function figuresHTML({ services, own, skills, contexts, friend_count }: PlazaCard): Markup[] {
-  const skill = isMobileMode() ? "私有" : "私有skill";
+  const skill = isPhonePage() ? "私有" : "私有skill";
   const figures = [
     `${services.length} 服务`,
     `${own.length}/${skills.length} ${skill}`,
