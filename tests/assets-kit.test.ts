@@ -220,6 +220,28 @@ test("a narrow screen gets a sheet, and a tap beside it goes no further", async 
   await expect(list(page)).not.toHaveClass(/is-sheet/);
 });
 
+test("a select in a dialog can be used, and only the dialog's own Escape closes that", async ({ page }) => {
+  const head =
+    '<script src="/assets/quazel-ui.js" defer></script><style>dialog { transform: scale(1) }</style>';
+  await open(page, `<dialog>${FORM}</dialog>`, head);
+  await page.locator("dialog").evaluate((dialog) => (dialog as HTMLDialogElement).showModal());
+  for (const [width, chosen, next] of [
+    [1000, "北京", "成都"],
+    [600, "成都", "上海"],
+  ] as const) {
+    await page.setViewportSize({ width, height: 500 });
+    await trigger(page, `城市：${chosen}`).click();
+    await page.keyboard.press("Escape");
+    await expect(list(page)).toHaveCount(0);
+    await trigger(page, `城市：${chosen}`).click();
+    await expect(list(page)).toBeInViewport({ ratio: 1 });
+    await list(page).getByRole("option", { name: next }).click();
+    await expect(trigger(page, `城市：${next}`)).toBeFocused();
+  }
+  await page.keyboard.press("Escape");
+  await expect(page.locator("dialog")).toBeHidden();
+});
+
 test("the style sheet comes with the script, once", async ({ page }) => {
   const script = '<script src="/assets/quazel-ui.js" defer></script>';
   const sheets = () => page.locator('link[rel="stylesheet"]').count();

@@ -52,6 +52,20 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await expect(page.getByText("这一页没能载入")).toHaveCount(0);
     });
 
+    test("a folder that gets no answer is given up after a minute", async ({ page, daemon }) => {
+      await page.clock.install();
+      await open(page, daemon, "/#/shop");
+      await daemon.overrule({ path: BAKERY.path, hang: true });
+      await page.getByRole("button", { name: "烤两个" }).click();
+      await follow(page, "#/bread/黑麦");
+      await expect(page.getByText("载入中…")).toBeVisible();
+      await page.clock.runFor(60_000);
+      await expect(page.getByText("澄枢没有回答")).toHaveCount(2);
+      await daemon.overrule(BAKERY);
+      await page.getByRole("button", { name: "再试一次" }).click();
+      await expect(page.getByText("一个黑麦面包")).toBeVisible();
+    });
+
     test("a page that takes long says so, after a moment in which the last one stays", async ({
       page,
       daemon,
@@ -131,5 +145,22 @@ test("the owner is told when what they asked for can't be loaded, and can ask ag
   await expect(page.getByRole("alert")).toContainText("没能打开");
   await daemon.overrule(BAKERY);
   await bake.click();
+  await expect(page.getByText("烤好了2个")).toBeVisible();
+});
+
+test("what a page asks for by itself is told of only once, and comes when it is asked for again", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await open(page, daemon, "/#/shop");
+  await expect(page.getByRole("button", { name: "烤两个" })).toBeVisible();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await daemon.overrule({ path: BAKERY.path, status: 500 });
+  const bake = () => page.evaluate(() => (globalThis as unknown as { bake(n: number): unknown }).bake(2));
+  for (const _ of [1, 2]) await bake();
+  expect(await page.getByRole("alert").count()).toBe(1);
+  await daemon.overrule(BAKERY);
+  await bake();
   await expect(page.getByText("烤好了2个")).toBeVisible();
 });

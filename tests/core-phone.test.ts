@@ -115,6 +115,25 @@ test("while the owner's computer is offline nothing is asked, pages can be left,
   await expect(banner).toHaveCount(0);
 });
 
+test("the computer is found again although a question for it never got an answer", async ({
+  page,
+  daemon,
+}) => {
+  await page.addInitScript(() => {
+    const timeout = AbortSignal.timeout.bind(AbortSignal);
+    AbortSignal.timeout = (ms) => timeout(ms / 20);
+  });
+  await page.goto("/#/me");
+  await expect(title(page)).toHaveText("我的");
+  const banner = page.locator("#tunnel-offline-banner");
+  await daemon.offline(true);
+  await follow(page, "#/wiki");
+  await expect(banner).toHaveCount(1);
+  await daemon.overrule({ path: "/api/health", hang: true, times: 1 });
+  await daemon.offline(false);
+  await expect(banner).toHaveCount(0);
+});
+
 test("the tabs show where the owner is and what waits", async ({ page, daemon }) => {
   const unread = page.locator("#m-chat-tab-badge");
   const lit = page.locator(".m-tab[aria-current]");

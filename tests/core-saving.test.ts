@@ -3,7 +3,10 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { asTimePasses, desktop, expect, knowsThePage, phone, test } from "./panel";
+import { withModules } from "./modules";
+import { asTimePasses, desktop, expect, phone, test } from "./panel";
+
+declare const modules: typeof import("../web/core/keyed") & typeof import("../web/core/markup");
 
 /** Another device with the same owner. */
 async function second(page: Page): Promise<Page> {
@@ -16,7 +19,6 @@ async function second(page: Page): Promise<Page> {
       viewport: page.viewportSize(),
       storageState,
     });
-  await context.addInitScript(knowsThePage);
   return context.newPage();
 }
 
@@ -276,3 +278,48 @@ for (const [what, path, address, set, shows] of SHOWN)
     await refused;
     await shows(page);
   });
+
+test("a model that is typed while no list can be had stays when one comes, and is saved", async ({
+  page,
+}) => {
+  await page.goto("/#/wiki");
+  await page.request.post("/api/config/velagent/runner", { data: { runner: "workbuddy" } });
+  await page.goto("/#/brain");
+  const form = page.locator("#velagent-body");
+  const model = form.locator("#va-mdl-default");
+  await model.fill("wb-9");
+  // Its list comes with the key.
+  await form.locator("#va-wb-key").fill("wb-secret-1");
+  await form.getByRole("button", { name: "保存配置" }).click();
+  await expect(form).toContainText("已保存，即时生效");
+  await expect(model).toHaveValue("wb-9");
+  const { models } = await (await page.request.get("/api/config/models?runner=workbuddy")).json();
+  expect(models.default).toBe("wb-9");
+});
+
+test("what is chosen stays while its list is read anew, and what is typed however often that comes", async ({
+  page,
+}) => {
+  await withModules(page, "core/keyed", "core/markup");
+  await page.goto("/#/changelog");
+  const list = '<select id="model"><option>usual</option><option>large</option></select>';
+  const waits = '<select id="model" disabled><option>…</option></select>';
+  const drawForm = (markup: string) =>
+    page.evaluate((text) => {
+      const form =
+        document.getElementById("form") ?? document.body.appendChild(document.createElement("form"));
+      form.id = "form";
+      const row = { key: "model", markup: modules.trusted(`<div>${text}</div>`), made: `${Math.random()}` };
+      modules.drawRows(form, [row], modules.keepTyped);
+    }, markup);
+  const model = page.locator("#model");
+  await drawForm(list);
+  await model.selectOption("large");
+  for (const markup of [waits, waits, list]) await drawForm(markup);
+  await expect(model).toHaveValue("large");
+
+  await drawForm('<input id="model">');
+  await model.fill("my-own");
+  for (const markup of [waits, list, list]) await drawForm(markup);
+  await expect(model).toHaveValue("my-own");
+});

@@ -123,6 +123,17 @@ test("what a notice led to is read", async ({ page, daemon }) => {
   expect(await told()).toEqual(expect.arrayContaining([{ id: "n1" }, { id: "n2" }, { target: run }]));
 });
 
+test("a list that fails a second time says so again", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/discover*", status: 500 });
+  await page.goto("/#/discover/cap");
+  const failed = page.locator("#cap-grid").getByText("载入失败");
+  for (const tag of ["写作", "代码"]) {
+    await expect(failed).toBeVisible();
+    await page.getByRole("button", { name: tag, exact: true }).click();
+  }
+  await expect(failed).toBeVisible();
+});
+
 for (const [layout, options] of Object.entries({ desktop: {}, phone })) {
   test.describe(`on the ${layout}`, () => {
     test.use(options);

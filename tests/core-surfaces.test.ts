@@ -8,6 +8,7 @@ import { expect, follow, test } from "./panel";
 declare const modules: typeof import("../web/core/surfaces/dialogs") &
   typeof import("../web/core/surfaces/drawer") &
   typeof import("../web/core/surfaces/layers") &
+  typeof import("../web/core/surfaces/phone-sheets") &
   typeof import("../web/core/markup") &
   typeof import("../web/core/panel-actions");
 declare const answers: unknown[];
@@ -427,6 +428,48 @@ test.describe("the drawer", () => {
     await page.clock.runFor(1000);
     expect(await ticks()).toBe(atTheEnd);
   });
+});
+
+test("what is typed in a drawer or a sheet is there again when another one has come in its place", async ({
+  page,
+}) => {
+  await withModules(page, "core/surfaces/drawer", "core/surfaces/phone-sheets", "core/markup");
+  await page.goto("/#/changelog");
+  for (const surface of ["drawer", "sheet"] as const) {
+    const open = (title: string) =>
+      page.evaluate(
+        ([surface, title]) => {
+          const form = modules.html`<label>${title}<textarea id="words"></textarea></label>`;
+          if (surface === "drawer") modules.openDrawer(title, "", form);
+          else modules.mSheet(modules.html`<h2>${title}</h2>${form}`);
+        },
+        [surface, title] as const,
+      );
+    const words = page.locator("#words");
+    await open("留言");
+    await words.fill("周六三点见");
+    await open("新的朋友");
+    await expect(words).toHaveValue("");
+    await open("留言");
+    await expect(words).toHaveValue("周六三点见");
+    await expect(page.getByRole("dialog")).toContainText("还没保存");
+    await words.fill("");
+    await page.getByRole("dialog").getByRole("button", { name: "关闭" }).click();
+    await expect(words).toHaveCount(0);
+  }
+});
+
+test("what is typed in a dialog on a page is there again when its owner comes back", async ({ page }) => {
+  await page.goto("/#/organizations");
+  const join = page.getByRole("button", { name: "加入组织" }).first();
+  const address = page.getByLabel("组织节点地址");
+  await join.click();
+  await address.fill("https://lab.example.com");
+  await follow(page, "#/changelog");
+  await expect(address).toHaveCount(0);
+  await follow(page, "#/organizations");
+  await join.click();
+  await expect(address).toHaveValue("https://lab.example.com");
 });
 
 test.describe("更多 in the rail", () => {

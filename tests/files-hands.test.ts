@@ -224,6 +224,18 @@ test("a film waits for its owner, and its bar goes away while they watch", async
   await page.getByRole("slider", { name: "进度" }).fill("500");
   await expect.poll(time).toBe(12);
   await expect(bar).toContainText("0:12");
+  // Dragged away and back, it hasn't changed, and follows the film again.
+  const slider = page.getByRole("slider", { name: "进度" });
+  const { x, y, width, height } = (await slider.boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down();
+  for (const to of [0.8, 0.5]) await page.mouse.move(x + width * to, y + height / 2);
+  await page.mouse.up();
+  await video.evaluate((film: HTMLVideoElement) => {
+    film.currentTime = 18;
+  });
+  await expect(slider).toHaveValue("750");
+  await slider.fill("500");
   await page.getByTitle("静音", { exact: true }).click();
   await expect(page.getByTitle("取消静音")).toBeVisible();
   await expect(video).toHaveJSProperty("muted", true);

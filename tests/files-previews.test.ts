@@ -114,12 +114,19 @@ test("a document that is too large for a phone isn't taken apart, nor fetched to
 });
 
 test("a reader that can't be loaded is asked for again with the next file", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.reload();
   for (const [reader, path, shown] of [
     ["/vendor/office/*", "文档/读书会.pptx", "h2"],
     ["/vendor/pdf/*", "行程/稳达搬家-报价单.pdf", "canvas"],
   ] as const) {
     await daemon.overrule({ path: reader, status: 503 });
     await openFile(page, path);
+    await expect(body(page)).toContainText("打不开");
+    await daemon.overrule({ path: reader, hang: true });
+    await openFile(page, path);
+    await expect.poll(() => daemon.requests(reader).then((all) => all.length)).toBe(2);
+    await page.clock.runFor(60_000);
     await expect(body(page)).toContainText("打不开");
     await daemon.clear();
     await openFile(page, path);

@@ -165,11 +165,13 @@ test("without a name nobody can sign, and a wrong fingerprint is left out", asyn
     await expect(sheet(page).getByText("的澄枢分身")).toHaveCount(0);
     await expect.poll(async () => (await daemon.requests("/api/qr.svg")).at(-1)?.query).toBe(code);
   }
-  // The next picture asks again.
-  await daemon.clear();
-  await page.keyboard.press("Escape");
-  await openPreview(page);
-  await expect(preview(page).getByRole("button", { name: "署名" })).toBeEnabled();
+  // The next picture asks again, and so does one after the owner has taken another name.
+  for (const name of ["阿橙", "小满"]) {
+    await daemon.overrule({ path: "/api/a2a/status", body: { name } });
+    await page.keyboard.press("Escape");
+    await openPreview(page);
+    await expect(sheet(page).getByText(`${name}的澄枢分身`)).toBeVisible();
+  }
 });
 
 test("it closes by itself alone, and with the document that it shows", async ({ page }) => {

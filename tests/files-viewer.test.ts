@@ -88,6 +88,11 @@ test("a file that somebody has sent never opens as a page, however its link is s
       const [download] = await Promise.all([page.waitForEvent("download"), click()]);
       expect(download.suggestedFilename(), address).toBe("邀请函.html");
     }
+    // The mouse's own button for a step back.
+    const isPrevented = await link.evaluate(
+      (it) => !it.dispatchEvent(new MouseEvent("auxclick", { button: 3, bubbles: true, cancelable: true })),
+    );
+    expect(isPrevented).toBe(false);
     await link.click();
     await expect(page.getByRole("dialog", { name: "邀请函.html" }), address).toBeVisible();
     await page.keyboard.press("Escape");
@@ -281,6 +286,15 @@ test("a file that didn't come is asked for again", async ({ page, daemon }) => {
     await page.getByRole("button", { name: "重试" }).click();
     await expect(page.locator(".fv-body").locator(shown), path).toBeVisible();
   }
+  await page.clock.install();
+  const silent = addressOf("文档/便条.txt");
+  await daemon.overrule({ path: silent, hang: true });
+  await openFile(page, "文档/便条.txt");
+  await expect
+    .poll(async () => (await daemon.requests("/api/files/dl")).at(-1)?.query)
+    .toContain(silent.split("?")[1]);
+  await page.clock.runFor(60_000);
+  await expect(page.locator(".fv-body")).toContainText("打不开");
 });
 
 test("a file is downloaded under its name, by the app where there is one", async ({

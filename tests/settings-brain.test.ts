@@ -243,11 +243,12 @@ test("models that were chosen on another device meanwhile stay", async ({ page }
   });
 });
 
-test("the models that another device has chosen show at the next visit", async ({ page }) => {
+test("what another device has chosen shows at the next visit, and to whoever looks again", async ({ page }) => {
   await page.goto("/#/wiki");
+  const use = (runner: string) => page.request.post("/api/config/velagent/runner", { data: { runner } });
   const choose = (model: string) =>
     page.request.post("/api/config/models", { data: { runner: "codex", default: model, stages: {} } });
-  await page.request.post("/api/config/velagent/runner", { data: { runner: "codex" } });
+  await use("codex");
   await choose("codex-mini");
   await page.goto("/#/brain");
   const model = body(page).locator("#va-mdl-default :checked");
@@ -256,6 +257,10 @@ test("the models that another device has chosen show at the next visit", async (
   await choose("codex-tiny");
   await page.goto("/#/brain");
   await expect(model).toHaveText("codex-tiny");
+  await use("zod");
+  await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")) && undefined);
+  await expect(body(page).getByRole("radio", { name: /^ZOD/ })).toBeChecked();
+  await expect(model).toBeAttached();
 });
 
 for (const [runner, ids] of Object.entries({

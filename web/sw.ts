@@ -72,20 +72,29 @@ function notify(data: Events["push"]["data"]): Promise<void> {
   return self.registration.showNotification(texts(title) ? title : "澄枢", options);
 }
 
-/** The windows that can show an address, the panel's own before others, such as an organization's office. */
+/** Not another page, nor an organization's office. */
+function isPanel({ url }: Page): boolean {
+  const { pathname, searchParams } = new URL(url);
+  return ["/", PANEL_PAGE].includes(pathname) && !searchParams.has("org_office");
+}
+
+/** The windows that can show an address, the panel's own before others. */
 async function windows(): Promise<readonly Page[]> {
   const all = await self.clients.matchAll({ type: "window", includeUncontrolled: true });
-  const isPanel = ({ url }: Page) => {
-    const { pathname, searchParams } = new URL(url);
-    return ["/", PANEL_PAGE].includes(pathname) && !searchParams.has("org_office");
-  };
   const usable = all.filter((page) => page.frameType !== "nested" && page.navigate && page.focus);
   return [...usable.filter(isPanel), ...usable.filter((page) => !isPanel(page))];
 }
 
+/** An open panel only changes its page, wherever it was opened: loaded anew, it would lose what is half typed. */
+function addressIn(page: Page, address: string): string {
+  const { pathname, search, hash } = new URL(address, page.url);
+  if (!isPanel(page) || pathname !== PANEL_PAGE || search) return address;
+  return Object.assign(new URL(page.url), { hash: hash || "#/" }).href;
+}
+
 async function openAddress(address: string): Promise<void> {
   for (const page of await windows()) {
-    const there = await page.navigate!(address).catch(() => null);
+    const there = await page.navigate!(addressIn(page, address)).catch(() => null);
     if (there) return void (await there.focus?.());
   }
   await self.clients.openWindow(address);

@@ -241,13 +241,13 @@ class CfSelect {
     if (this.sheet) {
       this.mask = make("div", "cf-select-mask");
       this.mask.addEventListener("click", () => this.close(false));
-      document.body.append(this.mask);
+      this.layOver(this.mask);
     }
     const chosen = sel.options[this.nativeIndex];
     this.active =
       chosen && !chosen.disabled ? this.nativeIndex : [...sel.options].findIndex((o) => !isDisabled(o));
     this.renderList();
-    document.body.append(this.pop);
+    this.layOver(this.pop);
     this.place();
     this.setActive(this.active, true);
     wrap.classList.add("is-open");
@@ -256,6 +256,16 @@ class CfSelect {
     document.addEventListener("touchstart", this.onDoc, { capture: true, passive: true });
     addEventListener("scroll", this.onScroll, true);
     addEventListener("resize", this.onResize);
+  }
+
+  /** Nothing outside of a modal dialog can be seen above it or pressed, and the dialog may cut off what it holds. */
+  private layOver(surface: HTMLElement): void {
+    const dialog = this.sel.closest("dialog");
+    (dialog ?? document.body).append(surface);
+    if (!dialog) return;
+    surface.popover = "manual";
+    // Older browsers show it as it is.
+    surface.showPopover?.();
   }
 
   private close(refocus: boolean): void {

@@ -21,7 +21,7 @@ const isFile = ({ origin, pathname, search }: HTMLAnchorElement): boolean =>
 function follow(event: MouseEvent): void {
   // A Word document has a tree of its own.
   const link = (event.composedPath()[0] as Element).closest<HTMLAnchorElement>("a[href]");
-  if (event.defaultPrevented || event.button === 2 || !link || !isFile(link)) return;
+  if (event.defaultPrevented || event.button > 1 || !link || !isFile(link)) return;
   if (event.button !== 0 || event.ctrlKey || event.metaKey || event.shiftKey) {
     const address = link.getAttribute("href")!;
     event.preventDefault();

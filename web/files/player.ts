@@ -35,7 +35,6 @@ export function wirePlayer(file: FvState, box: HTMLElement): void {
   const bar = part<HTMLElement>(".fv-qt-bar");
   const range = part<HTMLInputElement>(".fv-qt-range");
   const elapsed = part<HTMLElement>(".fv-qt-cur");
-  let dragging = false;
   let idle: ReturnType<typeof setTimeout> | undefined;
   const isPlaying = () => !video.paused && !video.ended;
   /** 0 for a stream, which has no end. */
@@ -73,7 +72,8 @@ export function wirePlayer(file: FvState, box: HTMLElement): void {
   const paint = () => {
     elapsed.textContent = timeText(video.currentTime);
     part<HTMLElement>(".fv-qt-left").textContent = grows ? "" : `-${timeText(length() - video.currentTime)}`;
-    if (dragging) return;
+    // It belongs to the hand that drags it.
+    if (range.matches(":active")) return;
     range.value = String(length() && Math.round((video.currentTime / length()) * STEPS));
     fill();
   };
@@ -112,14 +112,10 @@ export function wirePlayer(file: FvState, box: HTMLElement): void {
   };
 
   range.oninput = () => {
-    dragging = true;
     fill();
     if (!length()) return;
     video.currentTime = (Number(range.value) / STEPS) * length();
     elapsed.textContent = timeText(video.currentTime);
-  };
-  range.onchange = () => {
-    dragging = false;
   };
 
   box.addEventListener("mousemove", wake);

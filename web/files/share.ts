@@ -33,18 +33,16 @@ interface ShareDoc {
 const ME = { name: "", name_placeholder: false, fingerprint: "" };
 /** The preview doesn't wait longer for a name. */
 const PATIENCE_MS = 3000;
-let me: Promise<Shaped<typeof ME>> | undefined;
 
-/** The owner as others know them. Without an answer the picture goes without them, and the next one asks again. */
-async function readMe(): Promise<Shaped<typeof ME>> {
+/** The owner as others know them by now; nobody without an answer, and then the picture goes without them. */
+async function readMe(): Promise<Shaped<typeof ME> | undefined> {
+  const signal = AbortSignal.timeout(PATIENCE_MS);
   try {
-    const reply = await fetch("/api/a2a/status", { signal: AbortSignal.timeout(PATIENCE_MS) });
-    if (reply.ok) return fit(ME, await reply.json());
+    const reply = await fetch("/api/a2a/status", { cache: "no-store", signal });
+    return reply.ok ? fit(ME, await reply.json()) : undefined;
   } catch {
-    // No answer, or a refusal: either way nobody is known.
+    return undefined;
   }
-  me = undefined;
-  return ME;
 }
 
 const signed = stored("qz.mdshare.signed", oneOf("1", "0"));
@@ -54,6 +52,7 @@ let layer: Layer | undefined;
 let title = "";
 /** Nothing while the owner has no name that they chose. */
 let name = "";
+let isNameRead = false;
 
 const overlay = () => document.getElementById("fvshare");
 
@@ -63,9 +62,11 @@ export async function mdShareOpen(doc: ShareDoc): Promise<void> {
   const cover = overlay() ?? openCover();
   cover.className = "fvs";
   draw(cover, html`${barHTML()}<div class="spin">载入中…</div>`);
-  const owner = await (me ??= readMe());
+  const me = await readMe();
   if (!cover.isConnected) return;
   title = doc.title || "文档";
+  isNameRead = me !== undefined;
+  const owner = me ?? ME;
   name = owner.name_placeholder ? "" : owner.name;
   const actions = html`${signButton()}${btn("分享", on.fvShareGo(), "main", "share")}`;
   draw(
@@ -97,7 +98,7 @@ const isSigned = () => name !== "" && signed.get() === "1";
 
 function signButton(): Markup {
   const hint = !name
-    ? me
+    ? isNameRead
       ? "还没设置名字，长图上署不了名"
       : "没能读到你的名字，这次署不了名"
     : isSigned()

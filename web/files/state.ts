@@ -1,5 +1,6 @@
 // The file that is open in the viewer, and everything that ends with it.
 
+import { inTime } from "../core/asking";
 import { type FileKind, fileViewKind } from "./kinds";
 
 /** Several pictures of one message, and which of them is shown. */
@@ -65,7 +66,8 @@ export class FvState {
 
   /** Asks for the file or a range of it; nothing comes of an answer that arrives after the end. */
   async request(range?: string): Promise<Response> {
-    const reply = await fetch(this.url, { signal: this.ended, headers: range ? { Range: range } : {} });
+    const asked = fetch(this.url, { signal: this.ended, headers: range ? { Range: range } : {} });
+    const reply = await inTime(asked);
     // An empty file has no range.
     if (!reply.ok && !(range && reply.status === 416)) throw new Error(`HTTP ${reply.status}`);
     return reply;

@@ -6,6 +6,7 @@ import type * as Word from "docx-preview";
 import type Zip from "jszip";
 import type * as Pdf from "pdfjs-dist";
 import { version } from "pdfjs-dist/package.json";
+import { inTime } from "../core/asking";
 
 /** Browsers keep the readers for ever: another version of them needs another number. */
 const FV_OFFICE_V = "20261113";
@@ -19,23 +20,30 @@ interface Readers {
 }
 const published = globalThis as unknown as Readers;
 
+/** Browsers remember what couldn't be loaded, or still wait for it, so it is asked for by another address. */
+let failures = 0;
+const addressOf = (path: string, version: string): string =>
+  `${path}?v=${version}${failures ? `&again=${failures}` : ""}`;
+
 const scripts = new Map<string, Promise<void>>();
 
-function runScript(address: string): Promise<void> {
-  const known = scripts.get(address);
+function runScript(path: string): Promise<void> {
+  const known = scripts.get(path);
   if (known) return known;
   const script = document.createElement("script");
-  script.src = address;
-  const running = new Promise<void>((done, failed) => {
+  script.src = addressOf(path, FV_OFFICE_V);
+  const loading = new Promise<void>((done, failed) => {
     script.onload = () => done();
-    script.onerror = () => {
-      // The next file asks again.
-      scripts.delete(address);
-      script.remove();
-      failed(new Error(`load ${address}`));
-    };
+    script.onerror = () => failed(new Error(`load ${path}`));
   });
-  scripts.set(address, running);
+  const running = inTime(loading).catch((failure) => {
+    // The next file asks again.
+    scripts.delete(path);
+    script.remove();
+    failures++;
+    throw failure;
+  });
+  scripts.set(path, running);
   document.head.append(script);
   return running;
 }
@@ -44,7 +52,7 @@ function runScript(address: string): Promise<void> {
 export async function reader<N extends keyof Readers>(name: N): Promise<Readers[N]> {
   // Word documents are ZIP archives.
   if (name === "docx") await reader("JSZip");
-  await runScript(`/vendor/office/${READERS[name]}.js?v=${FV_OFFICE_V}`);
+  await runScript(`/vendor/office/${READERS[name]}.js`);
   return published[name];
 }
 
@@ -52,10 +60,9 @@ export async function reader<N extends keyof Readers>(name: N): Promise<Readers[
 export const PDF_FOLDER = "/vendor/pdf/";
 
 let pdf: Promise<typeof Pdf> | undefined;
-let failures = 0;
 
 export function pdfLibrary(): Promise<typeof Pdf> {
-  pdf ??= loadPdfLibrary().catch((failure) => {
+  pdf ??= inTime(loadPdfLibrary()).catch((failure) => {
     pdf = undefined;
     failures++;
     throw failure;
@@ -64,9 +71,7 @@ export function pdfLibrary(): Promise<typeof Pdf> {
 }
 
 async function loadPdfLibrary(): Promise<typeof Pdf> {
-  // Browsers remember that a module couldn't be loaded, so it is asked for by another address.
-  const again = failures ? `&again=${failures}` : "";
-  const library: typeof Pdf = await import(`${PDF_FOLDER}pdf.mjs?v=${version}${again}`);
+  const library: typeof Pdf = await import(addressOf(`${PDF_FOLDER}pdf.mjs`, version));
   library.GlobalWorkerOptions.workerSrc = `${PDF_FOLDER}pdf.worker.mjs?v=${version}`;
   return library;
 }
