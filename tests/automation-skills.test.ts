@@ -60,6 +60,19 @@ test("what was done unheard counts as done, and isn't done twice", async ({ page
   await expect(page.getByPlaceholder(/^地址/)).toHaveValue("");
 });
 
+test("a skill that is there isn't being installed any more, though the list can't be read again", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/skills/discover");
+  const radar = row(page, "路况雷达").first();
+  await radar.getByRole("button", { name: "安装" }).waitFor();
+  await daemon.overrule({ path: "/api/skills", status: 500 });
+  await radar.getByRole("button", { name: "安装" }).click();
+  await expect(page.getByText("「路况雷达」装好了")).toBeVisible();
+  await expect(radar.getByRole("button", { name: "已装" })).toBeDisabled();
+});
+
 test("the owner can look for something while an input method is at work", async ({ page }) => {
   await page.goto("/#/skills");
   const field = page.getByPlaceholder("搜索", { exact: true });

@@ -48,8 +48,10 @@ async function skLoad(): Promise<void> {
   try {
     replies = await Promise.all([readSkills(), readSources()]);
   } catch (failure) {
+    // What was known stays, and whatever was being done to it is over.
+    if (_sk.data) return skRender();
     const place = card();
-    if (alive() && place && !_sk.data) showFailure(place, failure, skLoad);
+    if (alive() && place) showFailure(place, failure, skLoad);
     return;
   }
   // An older answer may not know what was done since.

@@ -113,7 +113,7 @@ function refreshOpen(): Promise<void> | undefined {
   return chat._a2aView === "chat" && reachable ? untilLeft(drawConversation(key, true)) : undefined;
 }
 
-const addressOf = (key: string) => (key === VOZUD ? "#/chat" : `#/chat/${encodeURIComponent(key)}`);
+const addressOf = (key: string) => `#/chat/${encodeURIComponent(key)}`;
 
 /** Whose conversation the address opens. */
 function named(): string {
@@ -126,7 +126,7 @@ function named(): string {
  * open, so that a link to any other leads there.
  */
 export async function a2aOpenConv(key: string): Promise<void> {
-  if (isMobileMode()) return mGo(`#/chat/${encodeURIComponent(key)}`);
+  if (isMobileMode()) return mGo(addressOf(key));
   byName.chClose?.();
   if (opensByAddress(key)) return;
   if (named() !== key) renamePage(addressOf(key));
