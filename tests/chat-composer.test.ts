@@ -208,7 +208,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         await page.goto("/#/matters");
         await daemon.release();
         await expect(page.locator(".toast-error").last()).toContainText(
-          new RegExp(`^给「${name}」的.*磁盘满了`),
+          new RegExp(`给「${name}」的.*磁盘满了`),
         );
       }
     });

@@ -911,7 +911,9 @@ test("the chip names the program and the model that answer", async ({ page, daem
 });
 
 test("the chip follows who pays, also when another device has changed that", async ({ page, daemon }) => {
-  await page.goto("/#/brain");
+  await page.goto("/#/chat");
+  await expect(page.locator("#vozud-host")).toHaveText("澄枢账户 · 均衡");
+  await follow(page, "#/brain");
   await expect(page.getByText("已就绪")).toBeVisible();
   await daemon.play("account", { source: "own_key", has_own_key: true });
   await follow(page, "#/chat");

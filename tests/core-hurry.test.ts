@@ -145,6 +145,11 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await page.goBack();
       await expect(page.locator("#today")).toHaveValue("多云");
       await expect(page.getByText("还没保存")).toBeVisible();
+      await page.locator("#today").fill("晴");
+      await expect(page.getByText("还没保存"), "that is what stood there").toHaveCount(0);
+      await page.locator("#today").fill("多云");
+      await page.goto("/#/discover");
+      await page.goBack();
       await page.getByRole("button", { name: "记下" }).click();
       await expect(page.getByText("还没保存")).toHaveCount(0);
       await page.goto("/#/discover");

@@ -33,6 +33,10 @@ const CASES: Record<string, readonly [happens: () => unknown, counts: boolean]> 
     false,
   ],
   "what has covered it goes": [() => part("cover").remove(), false],
+  "its tab is shown again": [
+    () => document.dispatchEvent(new Event("visibilitychange", { bubbles: true })),
+    false,
+  ],
 };
 
 /** From now on time passes only where the test lets it. */

@@ -231,6 +231,25 @@ test("who may visit and come in from elsewhere shows when it is looked at again"
   await expect(page.locator(".budget")).toContainText("总量上限 47M");
 });
 
+test("a long text from before the phone dropped its page is there, whatever another device has saved since", async ({
+  page,
+}) => {
+  const open = row("陌生人接待");
+  await open(page);
+  const rule = page.getByLabel(/^接待规则/);
+  await rule.fill("只说主页上的");
+  page.once("dialog", (dialog) => dialog.accept());
+  await page.reload();
+  await page.request.post(STRANGERS, { data: { max_turns: 3, rule: "先问是谁" } });
+  await open(page);
+  await expect(rule).toHaveValue("只说主页上的");
+  await expect(over(page)).toContainText("还没保存");
+  await save(page).click();
+  await expect(over(page)).toHaveCount(0);
+  const stored = await (await page.request.get(STRANGERS)).json();
+  expect(stored).toMatchObject({ max_turns: 3, rule: "只说主页上的" });
+});
+
 /** What is set, how, and what then shows it. */
 const SHOWN: [
   what: string,

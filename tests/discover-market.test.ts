@@ -300,6 +300,9 @@ test("a listing that can't be read shows what the list knew, or why, and can be 
   await page.goto("/#/discover");
   await button(page, /家务轮值表/).click();
   await expect(page.getByText("谁洗碗，谁倒垃圾，一周一换。")).toBeVisible();
+  await installButton(page).click();
+  await daemon.wait(2000);
+  await expect(installButton(page)).toHaveText("✓ 已安装（最新 v1.2.0）");
   await page.reload();
   await expect(page.getByText("载入失败: 广场连不上")).toBeVisible();
   await daemon.clear();

@@ -118,6 +118,30 @@ test("a conversation stays with its address, and whole, whatever another window 
   await expect(own(page, ORDER)).toHaveCount(1);
 });
 
+test("the first words of a conversation go on in another one, if another device has left it", async ({
+  page,
+  daemon,
+}) => {
+  daemon.troubled = true;
+  await page.goto("/#/chat");
+  const { sessions } = await (await page.request.get("/api/chat/sessions?limit=50")).json();
+  const { id } = sessions.find(({ agent }: { agent: string }) => agent === `ag_${AGENT}`);
+  await page.evaluate(
+    (agent) => (window as unknown as { sessNew(agent: string): void }).sessNew(agent),
+    `ag_${AGENT}`,
+  );
+  await expect(page.getByText(/^还没吩咐过/)).toBeVisible();
+  const left = page.url();
+  await page.request.post(`/api/chat/sessions/${encodeURIComponent(id)}/switch`);
+  await composer(page).fill(ORDER);
+  await page.keyboard.press("Enter");
+  await expect(page).not.toHaveURL(left);
+  await expect(composer(page)).toHaveValue(ORDER);
+  await page.getByRole("button", { name: "发送", exact: true }).click();
+  await expect(own(page, ORDER)).toHaveCount(1);
+  await expect(composer(page)).toHaveValue("");
+});
+
 test("a message that a search has found is shown, however far back it is", async ({ page, daemon }) => {
   const at = (i: number) => new Date(Date.UTC(2026, 0, 5, 3, i)).toISOString();
   const messages = Array.from({ length: 200 }, (_, i) => ({ ts: at(i), role: "owner", body: `第 ${i} 句` }));

@@ -496,6 +496,18 @@ test.describe("on the desktop", () => {
     }
   });
 
+  test("a link to one of several files opens the group, however little of it is read", async ({
+    page,
+    daemon,
+  }) => {
+    const file = (id: string) => ({ id, from: LIN, dir: "in", batch: "b1-2", artifact_name: `${id}.pdf` });
+    const messages = [file("二"), file("三")];
+    const body = { messages, offset: 30, total: 32 };
+    await daemon.overrule({ path: `/api/a2a/groups/${HIKE}/messages`, body });
+    await page.goto(`/#/chat/g_${HIKE}?message=二`);
+    await expect(page.getByText("三.pdf")).toBeVisible();
+  });
+
   test("the list of names lets the focus go on", async ({ page }) => {
     await talkIn(page, HIKE);
     const list = page.getByRole("listbox", { name: "点名" });

@@ -229,12 +229,19 @@ test("on a phone whose Vozud lives elsewhere, the centre's matters are stopped t
   page,
   daemon,
 }) => {
+  await page.clock.install();
   await daemon.overrule({ path: STATE, body: { enabled: true, running: [item("x", "不是这里的")] } });
   await daemon.overrule({ path: "/api/float/state?scope=center", body: { running: [item("c1", "订餐")] } });
   await openWindow(page, { node: true });
   await expect(page.locator(".pill")).toContainText("订餐");
   await asked(page);
-  await page.getByTitle("停下这件事（暂停，不删）").click();
+  const stop = page.getByTitle("停下这件事（暂停，不删）");
+  await stop.click();
+  expect(await asked(page)).toEqual(["float-stop:c1"]);
+  await expect(stop).toBeDisabled();
+  // It didn't get there.
+  await page.clock.runFor(10_000);
+  await stop.click();
   expect(await asked(page)).toEqual(["float-stop:c1"]);
   // Matters of this machine are only read.
   const changed = (await daemon.requests("/api/matters/*")).filter(({ method }) => method !== "GET");

@@ -60,6 +60,8 @@ for (const [name, layout] of Object.entries({ desktop, phone }))
     test("takes a quick answer to what it asks", async ({ page, daemon }) => {
       await page.goto("/#/chat/__vozud__?conv=everything");
       await expect(page.getByRole("link", { name: /返回当前对话/ })).toBeVisible();
+      // The last card to come moves the others.
+      await expect(letter(page)).toBeVisible();
       await page.getByRole("button", { name: "38 元的" }).click();
       const sent = async () =>
         (await daemon.requests("/api/autonomy/chat")).flatMap(({ method, body }) =>
@@ -661,7 +663,10 @@ test("by keyboard, one goes on from where one was", async ({ page }) => {
   await detail(page).getByRole("button", { name: "取消" }).press("Enter");
   await expect(more).toBeFocused();
 
-  await detail(page).getByRole("button", { name: "38 元的" }).press("Enter");
+  const answer = detail(page).getByRole("button", { name: "38 元的" });
+  // It has just moved up.
+  await expect(answer).toBeEnabled();
+  await answer.press("Enter");
   await expect(detail(page).locator(".matter-step").first()).toContainText("38 元的");
   await expect(detail(page).getByRole("heading", { name: "经过" })).toBeFocused();
 });
@@ -871,6 +876,8 @@ test("a page that nothing happens on writes nothing", async ({ page, daemon }) =
   await page.goto("/#/matters/m8");
   await expect(detail(page).locator(".matter-files")).toContainText("无");
   await laterAnswer(page);
+  // By then every button takes a press.
+  await page.clock.runFor(1000);
   await page.evaluate(() => {
     const writes: string[] = [];
     Object.assign(window, { writes });

@@ -243,7 +243,9 @@ test("models that were chosen on another device meanwhile stay", async ({ page }
   });
 });
 
-test("what another device has chosen shows at the next visit, and to whoever looks again", async ({ page }) => {
+test("what another device has chosen shows at the next visit, and to whoever looks again", async ({
+  page,
+}) => {
   await page.goto("/#/wiki");
   const use = (runner: string) => page.request.post("/api/config/velagent/runner", { data: { runner } });
   const choose = (model: string) =>

@@ -4,6 +4,7 @@
 // parent.
 
 import { currentAddress, setShownAddress } from "./address";
+import { latest } from "./asking";
 import { byName, type Exposed, expose } from "./by-name";
 import { panel } from "./state";
 import { perTab, stored } from "./stored";
@@ -54,12 +55,16 @@ function recordAddress({ oldURL }: HashChangeEvent): void {
   storedStack.set(_mNav);
 }
 
+const names = latest();
+
 /** The page stays and only its address changes: a step back still leads away from it. */
 export function renamePage(address: string): void {
   const { href } = location;
+  const isLatest = names();
   // What lies over the page steps back as it closes (surfaces/layers.ts), and only the entry below has the page's name.
   if (history.state?.layers && history.state.at === href) {
-    addEventListener("popstate", () => location.href === href && renamePage(address), { once: true });
+    const rename = () => isLatest() && location.href === href && renamePage(address);
+    addEventListener("popstate", rename, { once: true });
     return;
   }
   try {

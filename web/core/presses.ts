@@ -21,7 +21,7 @@ interface Stands {
   readonly length: number;
   readonly since: number;
 }
-const standing = new WeakMap<Element, Stands>();
+let standing = new WeakMap<Element, Stands>();
 
 const isWaiting = (control: Element): boolean => control.ariaDisabled === "true";
 
@@ -85,6 +85,10 @@ function begin({ target }: Event): void {
   look();
   const control = forGoodAt(target);
   pressed = control && !isWaiting(control) ? control : null;
+  if (!control || pressed) return;
+  // Whoever goes on tapping hasn't read it, also when the tap is the second half of a double one (double-click.ts).
+  standing.delete(control);
+  look();
 }
 
 function end(press: MouseEvent): void {
@@ -95,9 +99,6 @@ function end(press: MouseEvent): void {
   press.preventDefault();
   press.stopImmediatePropagation();
   nothingHappens("it has only just come here", control);
-  // Whoever goes on tapping hasn't read it.
-  standing.delete(control);
-  look();
   control.animate({ opacity: [0.5, 0.5] }, MOMENT_MS);
 }
 
@@ -112,6 +113,11 @@ function listen(): void {
   const passive = { capture: true, passive: true };
   for (const change of ["resize", "load", "transitionend", "animationend"])
     addEventListener(change, lookSoon, passive);
+  addEventListener("visibilitychange", () => {
+    // Nothing has stood in sight while the page was hidden.
+    standing = new WeakMap();
+    lookSoon();
+  });
   addEventListener("scroll", look, passive);
   addEventListener("pointerdown", begin, passive);
   addEventListener("click", end, true);

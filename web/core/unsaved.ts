@@ -95,6 +95,15 @@ function forget(field: Field): void {
   touched.get(surfaceOf(field)!)?.delete(keyOf(field));
   lineOf(field)?.querySelector(":scope > .unsaved")?.remove();
 }
+addEventListener(
+  "input",
+  ({ target }) => {
+    const isAsBefore =
+      isField(target) && touched.get(surfaceOf(target)!)?.get(keyOf(target)) === target.value;
+    if (isAsBefore) forget(target);
+  },
+  true,
+);
 
 /** What stands in a layer or a page, or in a part of one, in place of something else. */
 function changedIn(part: Element): Left[] {
@@ -230,11 +239,13 @@ function fillIn(field: Field, word: Left): void {
   const isEmptyYet = field.value === "" && before !== "" && typed !== "";
   if (isEmptyYet) return;
   left = left.filter((other) => other !== word);
-  // The page may have kept them by itself. Any other value was saved meanwhile.
+  // The page may have kept them by itself.
   const isHere = field.value === typed;
-  // Or what stands there was sent before them.
-  const isSent = [...underWay].some((texts) => texts.has(field.value.trim()));
-  if (isHere ? word.isOld : field.value !== before && !isSent) return;
+  // Any other value is what has become of them, such as a limit that is written in another way. Unless it was sent before them,
+  // or is a long text, which another device has changed.
+  const isOther =
+    field instanceof HTMLTextAreaElement || [...underWay].some((texts) => texts.has(field.value.trim()));
+  if (isHere ? word.isOld : field.value !== before && !isOther) return;
   touch(field, isHere ? before : field.value);
   returned.add(field);
   if (!isHere) {

@@ -62,7 +62,7 @@ import {
   groupMemberName,
   groupNameSaid,
   groupNamesMerge,
-  leaving,
+  leftAt,
   whyMute,
 } from "./names";
 import {
@@ -142,18 +142,21 @@ function groupIn(phone: boolean): ConversationKind<Read> {
         const [first] = d.messages;
         const isPart = d.offset > 0 && !!first?.batch && first.id === wantedMessage();
         // Its row may begin earlier, and would be another one as soon as that is read.
-        if (isPart) _grPage.limit = d.total - d.offset + chatAttOpts("g:").maxCount;
-        return pages.apply(d) || isPart;
+        const needed = isPart ? d.total - d.offset + chatAttOpts("g:").maxCount : 0;
+        const readsOn = _grPage.limit < needed;
+        if (readsOn) _grPage.limit = needed;
+        return pages.apply(d) || readsOn;
       },
     },
     async read(key, limit) {
+      const began = performance.now();
       try {
         return await read(key, limit);
       } catch (failure) {
         // One that was never seen here says why it can't be read.
         const wasHere = _grpView?.gid === groupOf(key);
         if (!wasHere || !isMissing(failure)) throw failure;
-        if (leaving.has(groupOf(key))) return null;
+        if (began < (leftAt.get(groupOf(key)) ?? 0)) return null;
         await conversationGone(key, _grpView!.name);
         return null;
       }

@@ -7,8 +7,10 @@ import { t } from "../core/labels";
 import { nameOnCard } from "../friends/names";
 import type { GroupView } from "./records";
 
-/** The groups that their owner is just leaving. Nobody has to tell them that these are gone. */
-export const leaving = new Set<string>();
+/** When their owner has left a group. Nobody has to tell them that it is gone because of a read that began before. */
+export const leftAt = new Map<string, number>();
+/** They are just leaving it. */
+export const LEAVING = Number.POSITIVE_INFINITY;
 
 const _grpNames = new Map<string, Map<string, string>>();
 

@@ -218,7 +218,7 @@ function workHTML({ isChanging, error }: WorkPanel, status: OrgWorkState["status
   return html`<div class="org-work-state" data-work="state"><b role="status">${title}</b><p>${explanation}</p>
     ${!!runner && html`<small data-no-i18n>${[runner, model].filter(Boolean).join(" · ")}</small>`}
     ${!!error && html`<p class="err" role="alert">${error}</p>`}
-    ${btn(word, on.organizationSwitchWork(!enabled), "plain", undefined, isChanging && "disabled")}</div>`;
+    ${btn(word, on.organizationSwitchWork(!enabled), "plain", undefined, html`${!enabled && "data-for-good"} ${isChanging && "disabled"}`)}</div>`;
 }
 
 const isOpen = new Script<boolean>("this.open");

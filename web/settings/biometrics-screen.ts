@@ -97,7 +97,7 @@ function rowHTML(kind: MeansKind, { id, name, created, last_used }: Means, where
     on: isHere,
     pills: isHere && statusPill("fine", "本设备"),
     soft: html`<span>${where}</span>${used && html` · ${whenHTML(used)}`}`,
-    controls: btn(isHere ? "停用" : "删除", on.bioRemoveRow(kind, id), "quiet"),
+    controls: btn(isHere ? "停用" : "删除", on.bioRemoveRow(kind, id), "quiet", undefined, "data-for-good"),
   });
 }
 

@@ -245,7 +245,7 @@ export const mMeDetailCard = (): Promise<void> =>
         : html`<div class="empty"><p>分身还没生成能力名片</p><p>在聊天里跟分身说「给我生成能力名片」</p></div>`;
       return html`<div class="skill-card">${body}</div><p class="skill-foot">名片由分身自己维护——想改，在聊天里跟它说</p>`;
     },
-    { picture: true },
+    { picture: true, givesLeave: true },
   );
 
 export const on = expose({

@@ -3,6 +3,7 @@
 import { byName, type Exposed, expose } from "../core/by-name";
 import { deed } from "../core/deed";
 import { toast } from "../core/feedback";
+import { viewGuard } from "../core/page";
 import { refreshPage } from "../core/redraw";
 import { stripFrontmatter, withoutLinks } from "./markdown";
 import { readDocument } from "./read";
@@ -10,8 +11,9 @@ import { wpStem } from "./state";
 
 /** Shares the document as it is by now: since it was opened, another device may have hidden it. */
 async function wikiShareLongImage(path: string): Promise<void> {
+  const alive = viewGuard();
   const doc = await deed("载入失败: {message}", () => readDocument(path));
-  if (!doc) return;
+  if (!doc || !alive()) return;
   if (doc.visible)
     return byName.mdShareOpen?.({
       text: withoutLinks(stripFrontmatter(doc.content)),

@@ -138,7 +138,7 @@ export const forgetReason = ({ entry_id }: WikiUpdate): boolean => reasons.delet
 export function questionHTML(step: Step, item: WikiUpdate, cancel: Markup, go: Markup): Markup {
   const { title, entry_id } = item;
   const ask = (question: Markup, word: string) =>
-    html`<div class="wu-ask">${question}<div class="btns">${btn("取消", cancel)}${btn(word, go, "danger")}</div></div>`;
+    html`<div class="wu-ask">${question}<div class="btns">${btn("取消", cancel)}${btn(word, go, "danger", undefined, "data-for-good")}</div></div>`;
   if (step === "revert")
     return ask(
       html`<p data-no-i18n>${t("撤回这次修改，「{title}」回到改之前的样子？", { title })}</p>`,

@@ -34,7 +34,7 @@ export function logoButtons(name: string, { logo }: AppDetail, look: Look, first
     "上传图片",
     on.appLogoPick(name),
     look,
-  )}${!!logo && btn("恢复默认", on.appLogoReset(name), look)}`;
+  )}${!!logo && btn("恢复默认", on.appLogoReset(name), look, undefined, "data-for-good")}`;
 }
 
 /** Says on the app's page that its picture is on the way, and how that ended. */

@@ -18,6 +18,11 @@ const KEPT_MS = 60_000;
 let _composerHost: { text: string; icon: Markup } | null = null;
 let _composerHostAt = 0;
 
+// Its owner comes back from where both are chosen.
+addEventListener("hashchange", ({ oldURL }) => {
+  if (oldURL.includes("#/brain")) _composerHostAt = 0;
+});
+
 const inner = (): Markup =>
   html`${_composerHost?.icon ?? icon("brain")}<span class="cut" data-no-i18n>${_composerHost?.text ?? "—"}</span>`;
 

@@ -73,7 +73,7 @@ export async function sessNew(agent = VOZUD, from = ""): Promise<boolean> {
   typeAhead(unnamed);
   const id = await whileBeginning(unnamed, begin(agent, isLast));
   // What was said for this one belongs to the next with the same partner.
-  if (isBeginning(unnamed)) return false;
+  if (!isLast() && isBeginning(unnamed)) return false;
   if (!id) {
     giveUpTypeAhead(unnamed);
     if (from) chatDraftMove(unnamed, from);

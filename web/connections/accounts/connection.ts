@@ -105,7 +105,7 @@ const collectorLink = (id: string, name: string): Markup =>
 const cxReplRows = ({ replaceable }: ConnectorConn): Part =>
   replaceable.map(
     ({ old, old_name, connection, template }) =>
-      html`<p class="cx-part"><span>${old_name}</span>${btn("换成连接器采集", collector.cxReplace(connection, template, old))}</p>`,
+      html`<p class="cx-part"><span>${old_name}</span>${btn("换成连接器采集", collector.cxReplace(connection, template, old), "plain", undefined, "data-for-good")}</p>`,
   );
 
 const detailLink = (): Markup =>

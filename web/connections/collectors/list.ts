@@ -131,7 +131,9 @@ function stateHTML(collector: CollectorItem): Markup {
 }
 
 function replaceBtn({ id, replace_with: other }: CollectorItem): Markup | false {
-  return !!other && btn("换成连接器采集", connections.cxReplace(other.connection, other.template, id));
+  if (!other) return false;
+  const replace = connections.cxReplace(other.connection, other.template, id);
+  return btn("换成连接器采集", replace, "plain", undefined, "data-for-good");
 }
 
 function connModeTag(id: string): Markup {

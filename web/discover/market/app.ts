@@ -241,6 +241,9 @@ async function discInstallApp(id: string, confirmed: boolean): Promise<void> {
       drawApp();
     }
   } else {
+    // It is there, whether or not its page can be read again.
+    if (isShown())
+      shown!.entry = { ...shown!.entry!, installed: true, installed_version: "", updatable: false };
     say({ label: outcome === "upgraded" ? "✓ 已更新" : "✓ 已安装", off: true });
     if (isShown()) await shown!.read();
     if (!isPhonePage()) say(undefined);

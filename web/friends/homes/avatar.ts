@@ -37,7 +37,7 @@ function editorHTML(): Markup {
       "plain",
       undefined,
       off,
-    )}${btn("恢复默认", on.myAvatarReset(), "plain", undefined, off)}</div>
+    )}${btn("恢复默认", on.myAvatarReset(), "plain", undefined, html`data-for-good ${off}`)}</div>
     <p><small>别人要看到，你这台中心得开着远程访问</small></p>`;
 }
 

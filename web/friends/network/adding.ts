@@ -46,7 +46,7 @@ function a2aAddFriendDrawer(): Promise<void> {
     html`<p>对方在 TA 的澄枢「新的朋友」里通过验证后，你们即成为好友</p>
       <label class="field"><span>对方的名片链接（quazel://card?...）</span><textarea class="inp code" id="${CARD}" rows="4" spellcheck="false" placeholder="quazel://card?v=2&pk=..."></textarea></label>
       <label class="field"><span>验证消息</span><input class="inp" id="${NOTE}" placeholder="我是分会活动上认识你的…" autocomplete="off"></label>
-      <p class="err" id="a2a-add-error" role="alert"></p>${btn("发申请", on.a2aSendRequest(), "main", undefined, html`data-busy="发送中…"`)}`,
+      <p class="err" id="a2a-add-error" role="alert"></p>${btn("发申请", on.a2aSendRequest(), "main", undefined, html`data-for-good data-busy="发送中…"`)}`,
   );
   const body = openDrawer(
     "加好友",

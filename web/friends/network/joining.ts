@@ -24,7 +24,7 @@ function a2aOnboard({ name, name_placeholder, default_proxy }: A2aStatus): void 
       <p>之后你会得到一张<b>名片</b>，把它发给朋友、或扫朋友的名片来加好友。</p>
       <input class="inp" id="${FIELD}" maxlength="32" value="${chosen}" placeholder="例如 小舟" aria-label="分身的昵称" aria-describedby="a2a-join-hint" autocomplete="off">
       <p class="err" id="a2a-join-hint" role="alert"></p>
-      ${btn("生成身份并启用", on.a2aRegister(), "main")}
+      ${btn("生成身份并启用", on.a2aRegister(), "main", undefined, "data-for-good")}
       <p><small>默认邮局（中转）：<span data-no-i18n>${default_proxy}</span>${!default_proxy && "(未配置 a2a_relay)"}</small></p>
       <p class="warns">启用后请备份 <code>~/.quazel/a2a/identity.json</code> —— 丢了私钥就丢了身份，无法找回。</p></form>`,
   );

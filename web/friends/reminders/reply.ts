@@ -81,7 +81,7 @@ function dialogHTML(id: string, { peer, name, msgs }: DmRemind["items"][number],
     <textarea class="inp" id="dmr-text" rows="5" data-draft-key="${keyOf(id, peer)}" data-no-i18n aria-label="${title}"></textarea>
     <p class="err" id="dmr-answered" role="alert"></p><p class="err" id="dmr-err" role="alert"></p>
     <div class="btns"><button type="button" class="link-btn" id="dmr-redraft" onclick="${on.dmRemindRedraft(id, peer)}">重新起草</button>
-      ${btn("取消", on.dmRemindClose(), "quiet")}${btn("发送", on.dmRemindSend(id, peer), "main", undefined, html`id="dmr-send"`)}</div></div>`;
+      ${btn("取消", on.dmRemindClose(), "quiet")}${btn("发送", on.dmRemindSend(id, peer), "main", undefined, html`id="dmr-send" data-for-good`)}</div></div>`;
 }
 
 async function dmRemindLoadDraft(id: string, peer: string, fresh: boolean): Promise<void> {

@@ -5,19 +5,19 @@ import { conversationEnded } from "../../chat/pages/desktop";
 import { groupKey } from "../../chat/people/conversations";
 import { GROUPS } from "../../chat/records";
 import { btn } from "../../core/buttons";
-import { type Exposed, expose, PATIENCE_MS, theElement } from "../../core/by-name";
+import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { deed, hasBecome, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isPhonePage } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
-import { viewGuard } from "../../core/page";
+import { onPageEnd, viewGuard } from "../../core/page";
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { closeDrawer } from "../../core/surfaces/drawer";
 import { mCloseSheet } from "../../core/surfaces/phone-sheets";
-import { groupLeftWords, leaving } from "../names";
+import { groupLeftWords, LEAVING, leftAt } from "../names";
 import type { GroupView } from "../records";
 import { pathOf, settings } from "./changes";
 
@@ -43,8 +43,10 @@ async function isThere(gid: string): Promise<boolean> {
 }
 
 function gone(gid: string, button: HTMLElement, isHere: () => boolean): void {
-  // What is read of it just now still fails.
-  setTimeout(() => leaving.delete(gid), PATIENCE_MS);
+  const end = () => void leftAt.set(gid, performance.now());
+  // Until then it is still being read.
+  if (isHere()) onPageEnd(end);
+  else end();
   const isOpen = button.isConnected;
   if (isOpen && isPhonePage()) mCloseSheet();
   else if (isOpen) closeDrawer();
@@ -56,7 +58,7 @@ async function groupDissolve(gid: string, button: HTMLButtonElement): Promise<vo
   const body = html`<p>${t("本群共 {n} 位成员（除你之外 {others} 位）。解散后：全体成员被移出，他们本机的群与历史只读保留；你这边的群记录删除、聊天存档保留在本机。此操作不可撤销。", { n, others: Math.max(0, n - 1) })}</p>`;
   if (!(await uiConfirm({ title: "解散群", body, okText: "解散群", danger: true }))) return;
   const isHere = viewGuard();
-  leaving.add(gid);
+  leftAt.set(gid, LEAVING);
   const reply = await deed(
     isPhonePage() ? "解散失败" : "解散失败：{message}",
     async (send) => fit({ removed: 0 }, await send(`${pathOf(gid)}/dissolve`, "POST")),
@@ -69,7 +71,7 @@ async function groupDissolve(gid: string, button: HTMLButtonElement): Promise<vo
       ),
     },
   );
-  if (!reply) return void leaving.delete(gid);
+  if (!reply) return void leftAt.delete(gid);
   toast(t("群已解散，移出 {n} 位成员", { n: reply.removed }), "success");
   gone(gid, button, isHere);
 }
@@ -97,14 +99,14 @@ async function groupLeave(gid: string, left: string, button: HTMLButtonElement):
   const [title, body, okText, said] = QUESTIONS[left]!;
   if (!(await uiConfirm({ title, body: html`<p>${body}</p>`, okText, danger: true }))) return;
   const isHere = viewGuard();
-  leaving.add(gid);
+  leftAt.set(gid, LEAVING);
   const { name } = settings.view!;
   const done = await deed<unknown>(
     left ? `群「${name}」的记录没删除` : `没退出群「${name}」`,
     (send) => send(`${pathOf(gid)}/leave`, "POST"),
     { at: button, look: hasEnded(() => isThere(gid)) },
   );
-  if (!done) return void leaving.delete(gid);
+  if (!done) return void leftAt.delete(gid);
   toast(said, "success");
   gone(gid, button, isHere);
 }

@@ -219,7 +219,7 @@ const LOOKS: Readonly<Record<string, string>> = { auto: "ok", ask: "soon", deny:
 function exceptionHTML({ ref, text, decide, source, at }: Exception): Markup {
   const says = decide === "ask" ? "继续问" : AB_LV[decide];
   const from = Object.hasOwn(AB_SRC, source) && html`<small>${dayOf(at)} ${AB_SRC[source]}</small>`;
-  return html`<p><span data-no-i18n>${text}</span>${!!says && html`<span class="chip ${LOOKS[decide]}">${says}</span>`}${from}${iconBtn("x", "去掉", on.abExRemove(ref))}</p>`;
+  return html`<p><span data-no-i18n>${text}</span>${!!says && html`<span class="chip ${LOOKS[decide]}">${says}</span>`}${from}${iconBtn("x", "去掉", on.abExRemove(ref), "data-for-good")}</p>`;
 }
 
 /** As it was written down: another time zone doesn't move the day. */

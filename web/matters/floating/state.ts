@@ -241,6 +241,11 @@ export async function stop(id: string): Promise<void> {
     toHost(`float-stop:${id}`);
     centerAt = 0;
     setTimeout(poll, CENTER_SOON_MS);
+    // Nobody says whether that has got there. What still goes on by then can be stopped again.
+    setTimeout(() => {
+      float.stopping.delete(id);
+      draw();
+    }, BUBBLE_MS);
     return;
   }
   const body = { intent: "pause", note: "在悬浮框点了停" };

@@ -162,8 +162,13 @@ export async function viewBrain(): Promise<void> {
     const isUntouched = fields.every(({ value, defaultValue }) => value === defaultValue);
     if (fields.length > 0 && isUntouched) Object.assign(brain, NOTHING_CHOSEN);
   });
-  // Another device may have changed who pays.
-  onSeenAgain(bvRefreshAll);
+  // Another device may have changed who thinks, and who pays.
+  onSeenAgain(async () => {
+    account.config = await read().catch(() => account.config);
+    if (!account.config) return;
+    syncModels(true);
+    bvRefreshAll();
+  });
   let known = false;
   await show(body, read, () => frame, {
     fill: (config) => {
