@@ -106,6 +106,21 @@ test("an owner who has never talked to anybody can begin", async ({ page, daemon
   await expect(rows(page)).toHaveText([/新会话/]);
 });
 
+test("leads to what the address names already, whatever lies over it by now", async ({ page, daemon }) => {
+  const item = { id: "internal/worldview.md", title: "世界观" };
+  await daemon.overrule({ path: "/api/search", body: group("wiki", [item]) });
+  await open(page, `/#/wiki/${encodeURIComponent(item.id)}`);
+  await page.keyboard.press("Escape");
+  const document = page.locator("#wk-doc").getByRole("heading", { name: "worldview.md" });
+  await expect(document).toBeVisible();
+  await page.getByRole("button", { name: "动态" }).click();
+  await expect(document).toBeHidden();
+  await page.keyboard.press("Control+k");
+  await field(page).fill("世界");
+  await rows(page).filter({ hasText: "世界观" }).click();
+  await expect(document).toBeVisible();
+});
+
 test("finds while the owner types, and leads to the very message", async ({ page, daemon }) => {
   await page.clock.install();
   await open(page);

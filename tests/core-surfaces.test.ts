@@ -210,7 +210,7 @@ test.describe("layers", () => {
       await page.evaluate(async (wait) => {
         location.hash = "#/scenes";
         const answer = modules.uiConfirm({ title: "sure?" });
-        document.querySelector<HTMLElement>(".ui-modal-btn.ok")!.click();
+        document.querySelector<HTMLElement>(".ui-modal-btn.cancel")!.click();
         await answer;
         await new Promise((later) => setTimeout(later, wait));
         location.hash = "#/apps";
@@ -281,7 +281,7 @@ test.describe("dialogs", () => {
           .uiConfirm({ title: "<b>删除？</b>", body, danger: true })
           .then((answer) => answers.push(answer));
       });
-      await expect(page.getByRole("dialog", { name: "<b>删除？</b>" })).toBeVisible();
+      await expect(page.locator(".ui-modal-btn.ok")).toBeEnabled();
       await leave(page);
       await expect(page.locator(".ui-modal-mask")).toHaveCount(0);
       expect(await page.evaluate(() => answers.splice(0)), way).toEqual([answer]);

@@ -1,5 +1,7 @@
 // Scrolls a conversation to one of its messages.
 
+import { scrollsAlong } from "./presses";
+
 const FRAMES = 30;
 
 export function bringToMiddle(row: Element): void {
@@ -20,5 +22,6 @@ function approach(area: Element, row: Element, framesLeft: number): void {
     return top + height / 2;
   };
   area.scrollTop += (middle(row) - middle(area)) / Math.min(framesLeft, 5);
+  scrollsAlong();
   requestAnimationFrame(() => approach(area, row, framesLeft - 1));
 }

@@ -1,6 +1,7 @@
 // Drawing the current address again, whichever of the two layouts is on screen. It stands apart from the
 // routers so that files below them can ask for it.
 
+import { currentAddress } from "./address";
 import { byName } from "./by-name";
 import { isMobileMode } from "./layout";
 import { pageAfter, reread } from "./page";
@@ -15,6 +16,12 @@ export function redrawPage(): void {
   } catch (failure) {
     console.warn("redraw failed", failure);
   }
+}
+
+/** Leads to an address, also to the one that is open: its page may show something else by now. */
+export function goTo(address: string): void {
+  if (currentAddress() === address) redrawPage();
+  else location.hash = address;
 }
 
 /** The page reads its data again. One that can't is drawn anew, as soon as nothing lies over it. */

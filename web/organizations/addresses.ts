@@ -1,9 +1,9 @@
 // Where organizations are found inside the panel.
 
-import { addressQuery, currentAddress } from "../core/address";
+import { addressQuery } from "../core/address";
 import { renamePage } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
-import { redrawPage } from "../core/redraw";
+import { goTo } from "../core/redraw";
 import { LONGEST_TARGET, ORGANIZATION_TAB_RE } from "./records";
 import { organizations } from "./state";
 
@@ -15,9 +15,7 @@ export const organizationRoute = (id: string): string =>
 
 /** Opens an organization, or the list without one. What is open already is verified and drawn anew. */
 export function organizationNavigate(id: string): void {
-  const address = id ? organizationRoute(id) : ORGANIZATION_LIST;
-  if (currentAddress() === address) redrawPage();
-  else location.hash = address;
+  goTo(id ? organizationRoute(id) : ORGANIZATION_LIST);
 }
 
 /** Takes from the address where the organization's page is to open: this once, and not again after a reload. */

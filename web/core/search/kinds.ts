@@ -4,6 +4,7 @@ import { byName } from "../by-name";
 import { hlMark } from "../highlight";
 import { type IconName, icon } from "../icons";
 import { html, type Markup, nothing } from "../markup";
+import { goTo } from "../redraw";
 import { optional, type Shaped } from "../shape";
 
 /** Something that was found; which fields it has depends on its kind. */
@@ -88,11 +89,10 @@ const CONNECTION_STATES = new Map([
   ["catalog", "可添加"],
 ]);
 
-const goTo =
+const pageOf =
   (page: string, key: "id" | "agent" = "id") =>
-  (item: SearchItem) => {
-    location.hash = `#/${page}/${encodeURIComponent(item[key])}`;
-  };
+  (item: SearchItem) =>
+    goTo(`#/${page}/${encodeURIComponent(item[key])}`);
 
 /** In the order of their tabs. */
 export const GS_KINDS: Readonly<Record<string, SearchKind>> = {
@@ -104,7 +104,7 @@ export const GS_KINDS: Readonly<Record<string, SearchKind>> = {
       title: item.title ? words(item.title, query) : html`未命名事项`,
       line: passage(item, query),
     }),
-    open: goTo("matters"),
+    open: pageOf("matters"),
   },
   wiki: {
     label: "Wiki",
@@ -113,7 +113,7 @@ export const GS_KINDS: Readonly<Record<string, SearchKind>> = {
       title: words(item.title || item.id, query),
       line: passage(item, query),
     }),
-    open: goTo("wiki"),
+    open: pageOf("wiki"),
   },
   vozud: {
     label: "分身",
@@ -123,7 +123,7 @@ export const GS_KINDS: Readonly<Record<string, SearchKind>> = {
       title: words(item.name || item.title, query),
       line: html`${item.agent === VOZUD ? "我的分身" : item.agent.startsWith("ag_") ? "Agent" : "好友"}`,
     }),
-    open: goTo("chat", "agent"),
+    open: pageOf("chat", "agent"),
   },
   file: { label: "文件", look: gsAttachRow, open: gsAttachOpen },
   media: { label: "图片与视频", look: gsAttachRow, open: gsAttachOpen },
@@ -135,8 +135,6 @@ export const GS_KINDS: Readonly<Record<string, SearchKind>> = {
       title: words(item.title, query),
       line: html`${CONNECTION_STATES.get(item.sub) ?? item.sub}`,
     }),
-    open: () => {
-      location.hash = "#/collectors/connectors";
-    },
+    open: () => goTo("#/collectors/connectors"),
   },
 };
