@@ -351,8 +351,19 @@ test("the card of a turn that ran out of money tells the balance of now", async 
     });
     await follow(page, "#/chat/__vozud__");
     await expect(page.locator(".account-card")).toContainText(`可用 ${text}`);
-    await follow(page, "#/changelog");
+    if (yuan === spent[0]) await follow(page, "#/changelog");
   }
+  // Its owner tops up from there.
+  await balance(70);
+  await page.getByRole("button", { name: "去充值" }).click();
+  await dialog(page)
+    .getByRole("button", { name: /^50 元/ })
+    .click();
+  await dialog(page).getByRole("button", { name: "微信支付" }).click();
+  await expect(dialog(page).getByRole("img", { name: "微信支付二维码" })).toBeVisible();
+  await daemon.wait(7 * 60_000);
+  await expect(dialog(page)).toContainText("已到账");
+  await expect(page.locator(".account-card")).toContainText("可用 ¥70.00");
 });
 
 test("what the own key still has is asked for at every visit", async ({ page, daemon }) => {

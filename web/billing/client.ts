@@ -56,7 +56,10 @@ export async function bvLoadBalance(): Promise<void> {
 
 export async function bvRefreshAll(): Promise<void> {
   // Neither waits for the other.
-  const balance = bvLoadBalance().then(() => shown.bvRepaint());
+  const balance = bvLoadBalance().then(() => {
+    shown.bvRepaint();
+    fillQuotaCards();
+  });
   if (models._bvOwnBal) bvLoadOwnBal();
   const before = bvSourceOf();
   const { state } = await bvLoadStatus();
@@ -256,20 +259,23 @@ async function readModels(): Promise<void> {
   }
 }
 
-/**
- * Writes the balance into the cards of a conversation that lack it, without drawing the conversation again. Each asks for it
- * once: what was known before is from when there was money.
- */
-const bvQuotaCardsFill = once(async () => {
-  const cards = () => document.querySelectorAll("[data-bv-avail]");
-  if (!cards().length) return;
-  await bvLoadBalance();
+const quotaCards = () => [...document.querySelectorAll<HTMLElement>("[data-bv-avail]")];
+
+/** Writes the balance into the cards of a conversation, without drawing the conversation again. */
+function fillQuotaCards(): void {
   const { available_cny, available_grains, stale } = account._bvBalance!;
   if (available_grains == null || stale) return;
-  for (const card of cards()) {
+  for (const card of quotaCards()) {
     card.textContent = bvFmtCny(available_cny, available_grains);
-    card.removeAttribute("data-bv-avail");
+    card.dataset.bvAvail = "known";
   }
+}
+
+/** Each new card asks for it once: what was known before is from when there was money. */
+const bvQuotaCardsFill = once(async () => {
+  if (quotaCards().every(({ dataset }) => dataset.bvAvail)) return;
+  await bvLoadBalance();
+  fillQuotaCards();
 });
 
 const bvModelsAgain = (): Promise<void> => bvModelsLoad(true);

@@ -5,7 +5,7 @@ import { btn, iconBtn } from "../core/buttons";
 import { type Exposed, expose, theElement, theEvent, theValue } from "../core/by-name";
 import { type IconName, icon } from "../core/icons";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
-import { isMobileMode } from "../core/layout";
+import { isPhonePage } from "../core/layout";
 import { drawLong } from "../core/long-list";
 import { html, type Markup, type Part } from "../core/markup";
 import { options } from "../core/pages";
@@ -36,7 +36,7 @@ export function drawList(host: HTMLElement, all: MatterList): void {
   const list = ofOrigin(all);
   const groups = GROUPS.filter(([key]) => list[key].length > 0);
   const skeleton: Row[] = [
-    ...(isMobileMode() ? [] : [TITLE]),
+    ...(isPhonePage() ? [] : [TITLE]),
     ...originRow(all),
     ...list.groups.filter(({ id, items }) => id && items.length > 0).map(proposalRow),
     ...groups.map(([key, word]) => {
@@ -65,7 +65,7 @@ export const elementOf = (host: ParentNode, id: string): HTMLElement | null =>
   host.querySelector(`[data-id="${CSS.escape(id)}"]`);
 
 const emptyHTML = (): Markup =>
-  html`<div class="empty">${icon("target")}<p>还没有事项</p>${btn("跟分身说一件事", isMobileMode() ? "#/chat/__vozud__" : "#/chat", "main")}</div>`;
+  html`<div class="empty">${icon("target")}<p>还没有事项</p>${btn("跟分身说一件事", isPhonePage() ? "#/chat/__vozud__" : "#/chat", "main")}</div>`;
 
 /** The older ones stand in a list of their own, which is there only when it is open. */
 function drawDone(section: HTMLElement, rows: readonly MatterRow[]): void {
@@ -75,7 +75,7 @@ function drawDone(section: HTMLElement, rows: readonly MatterRow[]): void {
   const chosen = older.find(({ id, kids }) =>
     [id, ...(kids ?? []).map((kid) => kid.id)].includes(matters.sel),
   );
-  const open = matters.doneOpen || (!!chosen && !isMobileMode());
+  const open = matters.doneOpen || (!!chosen && !isPhonePage());
   const fold = html`<button type="button" class="link-btn matter-older" aria-expanded="${String(open)}" onclick="${on.mattersOlder(!open)}">更早 ${older.length}${icon("chev")}</button>`;
   const visible = [
     ...shown.flatMap(rowsOf),
@@ -143,7 +143,7 @@ interface RowParts {
 
 /** A click anywhere on a row is one on its name; its other controls lie above that. */
 function rowHTML({ id, look, click, top, title, system, sub, more, fold, state }: RowParts): Markup {
-  const chosen = id === matters.sel && !isMobileMode();
+  const chosen = id === matters.sel && !isPhonePage();
   return html`<div class="matter-row ${look} ${chosen && "on"}" data-id="${id}">${fold}${!!top && html`<div class="matter-top">${top}</div>`}
     <div class="matter-title"><button type="button" data-no-i18n onclick="${click}" ${chosen && html`aria-current="true"`} ${state}>${title}</button>${system && SYSTEM}${more}</div>${
       !!sub && html`<p data-no-i18n>${sub}</p>`
@@ -273,7 +273,7 @@ const matterOpen = (id: string): void => choose(id);
 function matterParent(id: string): void {
   const row = topOf(id);
   if (!row) return;
-  const chosen = isMobileMode() || matters.sel === id;
+  const chosen = isPhonePage() || matters.sel === id;
   if (chosen || !isOpen(row)) setOpen(id, !isOpen(row));
   if (chosen) redrawMatters();
   else choose(id);

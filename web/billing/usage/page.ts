@@ -8,7 +8,7 @@ import { uKfmt } from "../../core/format";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, keepTyped } from "../../core/keyed";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
 import { choiceChips, openPage, section, viewSwitch } from "../../core/pages";
@@ -28,7 +28,7 @@ const tokensOf = ({ billed_tokens, tokens }: { billed_tokens: number; tokens: nu
   billed_tokens || tokens;
 
 function cardsHTML(summary: Summary): Markup {
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const billed = summary.billed_tokens || summary.total_tokens;
   const { session_count: count, unpriced_count: unpriced, by_kind } = summary;
   const cached = uKfmt(summary.cache_read_tokens + summary.cache_create_tokens);
@@ -73,7 +73,7 @@ function cardsHTML(summary: Summary): Markup {
 
 function sourcesHTML({ by_source }: Summary): Part {
   if (!by_source.length) return false;
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const whole = by_source.reduce((sum, { est_cost_cny }) => sum + est_cost_cny, 0);
   const row = (entry: Summary["by_source"][number]) => {
     const { source, count, est_cost_cny: cost, unpriced_count: unpriced, bill_cny, bill_note } = entry;
@@ -126,7 +126,7 @@ function splitHTML({ by_kind }: Summary): Markup {
 
 function trendHTML({ trend, by_source }: Summary): Part {
   const days = trend.slice(-7);
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   if (!days.length) return !phone && section("近 7 天 Token 趋势", html`<p class="bv-soft">暂无趋势数据</p>`);
   const place = (source: string) => {
     const at = by_source.findIndex((entry) => entry.source === source);
@@ -180,7 +180,7 @@ function trendHTML({ trend, by_source }: Summary): Part {
 
 function reportHTML(): Markup {
   const { report, failed } = usage;
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   if (failed)
     return errCard(
       failed,
@@ -204,7 +204,7 @@ function paint(keep = true): void {
     viewSwitch("时间范围", usage.range, RANGES, (id) => on.usageSetRange(id)),
   );
   const rows = [
-    ...(isMobileMode() ? [] : [{ key: "budget", markup: html`<div>${budgetHTML()}</div>` }]),
+    ...(isPhonePage() ? [] : [{ key: "budget", markup: html`<div>${budgetHTML()}</div>` }]),
     { key: "report", markup: html`<div class="usage-report">${reportHTML()}</div>` },
   ];
   drawRows(host, rows, (old, fresh) => {
@@ -230,7 +230,7 @@ async function readReport(): Promise<void> {
 
 /** The figures don't wait for the limits, which the phone doesn't show. */
 async function load(): Promise<void> {
-  await Promise.all([readReport(), isMobileMode() || readBudget()]);
+  await Promise.all([readReport(), isPhonePage() || readBudget()]);
 }
 
 Object.assign(usage, { paint, load });
@@ -241,7 +241,7 @@ async function begin(isPicture = false): Promise<void> {
   resetSessions();
   if (!isPicture) paint();
   onReread(load);
-  if (!isMobileMode()) onSeenAgain(readBudget);
+  if (!isPhonePage()) onSeenAgain(readBudget);
   await load();
 }
 
@@ -269,7 +269,7 @@ export async function mMeDetailUsage(): Promise<void> {
 
 function usageSetRange(range: string): void {
   if (range === usage.range) return;
-  if (!isMobileMode()) {
+  if (!isPhonePage()) {
     location.hash = `#/usage/${range}`;
     return;
   }

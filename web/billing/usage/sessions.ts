@@ -5,7 +5,7 @@ import { iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
 import { fmtMs, fmtTimeSec, uKfmt } from "../../core/format";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isPhonePage } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { choiceChips, options, searchField, section } from "../../core/pages";
 import { dataTable, pageSteps, type TableRow } from "../../core/pieces";
@@ -63,7 +63,7 @@ function matched(): readonly UsageSession[] {
   const text = query.trim().toLowerCase();
   const key = [kind, usage.source, text, sort, dir].join("|");
   if (matchedFor?.report === report && matchedFor.key === key) return matchedFor.sessions;
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const names = new Map(
     sourcesIn(report.sessions).map((source) => [source, t(uSourceMeta(source, report).label)]),
   );
@@ -99,7 +99,7 @@ function matched(): readonly UsageSession[] {
   return sessions;
 }
 
-const sizeNow = (): number => (isMobileMode() ? PHONE_SIZE : list.size);
+const sizeNow = (): number => (isPhonePage() ? PHONE_SIZE : list.size);
 const pagesOf = (count: number): number => Math.max(1, Math.ceil(count / sizeNow()));
 
 const kindsIn = (sessions: readonly UsageSession[]) => [...new Set(sessions.map(({ kind }) => kind))];
@@ -144,7 +144,7 @@ function detailHTML(session: UsageSession): Markup {
   const fact = (name: string, value: Part) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`;
   const share =
     input_tokens + output_tokens ? ((input_tokens / (input_tokens + output_tokens)) * 100).toFixed(1) : "0";
-  return html`<dl class="usage-facts">${fact("会话 ID", html`<code data-no-i18n>${session_id || "—"}</code>`)}${!isMobileMode() && fact("类型", kindBadge(session))}${fact("时长", fmtMs(duration_ms) || "—")}${fact("模型 / Runner", html`<span data-no-i18n>${model || "—"}${!!runner && ` · ${runnerLabel(runner)}`}</span>`)}${fact(
+  return html`<dl class="usage-facts">${fact("会话 ID", html`<code data-no-i18n>${session_id || "—"}</code>`)}${!isPhonePage() && fact("类型", kindBadge(session))}${fact("时长", fmtMs(duration_ms) || "—")}${fact("模型 / Runner", html`<span data-no-i18n>${model || "—"}${!!runner && ` · ${runnerLabel(runner)}`}</span>`)}${fact(
     "智能来源",
     html`${dot(source.colour)}<span>${source.label}</span>${!!source.soft && html` · <span>${source.soft}</span>`}`,
   )}${fact("输入 token", html`<span class="usage-in">${number(input_tokens)}</span>`)}${fact("输出 token", html`<span class="usage-out">${number(output_tokens)}</span>`)}${fact("缓存读 / 写", `${number(cache_read_tokens)} / ${number(cache_create_tokens)}`)}${fact("估算成本", costOf(session, true))}${fact(
@@ -239,7 +239,7 @@ function phonePager(pages: number): Markup {
 function pagerHTML(count: number): Part {
   if (count <= PHONE_SIZE) return false;
   const pages = pagesOf(count);
-  if (isMobileMode()) return phonePager(pages);
+  if (isPhonePage()) return phonePager(pages);
   const { page, size } = list;
   const near = Array.from({ length: pages }, (_, i) => i + 1).filter(
     (n) => n === 1 || n === pages || Math.abs(n - page) <= 2,
@@ -262,7 +262,7 @@ export function paintSessions(): void {
   const size = sizeNow();
   const rows = all.slice((list.page - 1) * size, list.page * size);
   const none = html`<p class="bv-soft">没有符合条件的会话</p>`;
-  const phone = isMobileMode();
+  const phone = isPhonePage();
   const body = !rows.length
     ? none
     : phone
@@ -293,14 +293,14 @@ function usageSetSource(source: string): void {
 const usageSetQuery = (query: string): void => again({ query });
 
 function usageSetSort(key: string): void {
-  const same = key === list.sort && !isMobileMode();
+  const same = key === list.sort && !isPhonePage();
   again({ sort: key as SortKey, dir: same ? (-list.dir as 1 | -1) : -1 });
 }
 const usageFlipSort = (): void => again({ dir: -list.dir as 1 | -1 });
 
 function usageGoPage(n: number): void {
   if (Number.isNaN(n)) return;
-  again({ page: isMobileMode() ? Math.trunc(n) : Math.round(n) });
+  again({ page: isPhonePage() ? Math.trunc(n) : Math.round(n) });
   document.getElementById("usage-filters")?.closest(".section")?.scrollIntoView();
 }
 
