@@ -46,6 +46,17 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(card.getByText("已回复")).toBeVisible();
     });
 
+    test("also when their answer is open already", async ({ page }) => {
+      await page.goto("/#/chat/__vozud__?conv=everything");
+      await page.locator(`.dmr-one[data-peer="${LIN}"]`).getByRole("button", { name: "一键回复" }).click();
+      await expect(page.getByRole("textbox", { name: "回复 林晚" })).toHaveValue(/./);
+      await page.clock.install();
+      await page.request.post(`/api/a2a/conversations/${LIN}/send`, { data: { body: "三点见" } });
+      await page.clock.fastForward(10_000);
+      await page.evaluate(() => void document.dispatchEvent(new Event("visibilitychange")));
+      await expect(page.getByText("你已经在别处回过 TA 了")).toBeVisible();
+    });
+
     test("it is certain when a conversation is handed back, also without an answer", async ({
       page,
       daemon,

@@ -95,12 +95,16 @@ const COMES_MS = 10 * 60_000;
 export const isMoneyAwaited = (booked: BrivoraBill["transactions"]): boolean =>
   Date.now() < left.until && !booked.some(({ external_id }) => external_id === left.number);
 
+/** The bill goes on looking for its money. */
+function leaveOrder(order: RechargeOrder | null | undefined): void {
+  if (order) left = { number: order.out_trade_no, until: Date.now() + COMES_MS };
+}
+
 function bvRcClose(force = false): void {
   if (!open) return;
   const order = waitingOrder();
   if (order && !force) return askFirst(order);
-  const unsettled = order ?? disownedOrder(s);
-  if (unsettled) left = { number: unsettled.out_trade_no, until: Date.now() + COMES_MS };
+  leaveOrder(order ?? disownedOrder(s));
   closeQuestion();
   stopPoll();
   open.close();
@@ -392,6 +396,7 @@ function bvRcBill(): void {
 /** Fresh packages; a new order is only made by paying again. */
 async function bvRcAgain(): Promise<void> {
   const { picked } = s;
+  leaveOrder(disownedOrder(s));
   s = bvRechargeInit();
   _bvPackages = undefined;
   render();

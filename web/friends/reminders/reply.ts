@@ -10,6 +10,7 @@ import { fmtDayHM } from "../../core/format";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
+import { onSeenAgain } from "../../core/seen-again";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { openBox } from "../../core/surfaces/dialogs";
@@ -48,6 +49,7 @@ function dmRemindReply(id: string, peer: string): void {
   const text = field()!;
   text.focus();
   sayAnswered(id, peer);
+  const stop = onSeenAgain(() => (text.isConnected ? sayAnswered(id, peer) : stop()));
   if (showGoing(text)) return showState();
   chatRestoreDraft(text.id, null);
   if (text.value) showState();
