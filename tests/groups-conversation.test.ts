@@ -504,8 +504,10 @@ test.describe("on the desktop", () => {
     const messages = [file("二"), file("三")];
     const body = { messages, offset: 30, total: 32 };
     await daemon.overrule({ path: `/api/a2a/groups/${HIKE}/messages`, body });
-    await page.goto(`/#/chat/g_${HIKE}?message=二`);
-    await expect(page.getByText("三.pdf")).toBeVisible();
+    for (const wanted of ["二", "三"]) {
+      await page.goto(`/#/chat/g_${HIKE}?message=${wanted}`);
+      await expect(page.locator(".notification-focus")).toContainText("三.pdf");
+    }
   });
 
   test("the list of names lets the focus go on", async ({ page }) => {

@@ -296,7 +296,7 @@ function messageRow(
   const isSilent = m.status === "stopped" || !inner.html.text;
   const bubble = isSilent
     ? nothing
-    : html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n data-name="${said}" ${at} ${chatRecallAttr("group", view.gid, m)}>${inner.html}</div>`;
+    : html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n data-name="${said}" data-holds="${all.map(({ id }) => id).join(" ")}" ${at} ${chatRecallAttr("group", view.gid, m)}>${inner.html}</div>`;
   const failed =
     ours && m.status === "error" && chatFailHTML("other", on.groupRetry(view.gid, m.id, theElement));
   return bubbleRow({

@@ -58,7 +58,9 @@ function findMessage(message: string, notice: string): void {
   const stopLooking = pageEvery(LOOK_EVERY_MS, () => {
     const row =
       document.getElementById(`msg-${message}`) ??
-      document.querySelector(`[data-message-ts="${CSS.escape(message)}"]`);
+      document.querySelector(
+        `[data-message-ts="${CSS.escape(message)}"], [data-holds~="${CSS.escape(message)}"]`,
+      );
     if (!row) return;
     stopLooking();
     stopWaiting();
