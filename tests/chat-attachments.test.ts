@@ -35,6 +35,8 @@ async function openComposer(page: Page, key: string): Promise<void> {
     "core/markup",
   );
   await page.goto("/#/following");
+  // Whatever the page itself has to draw is there.
+  await page.getByText(/^关注了/).waitFor();
   await drawComposer(page, key);
 }
 
