@@ -317,6 +317,21 @@ test.describe("what is typed before a conversation is there waits for it", () =>
     ]);
   });
 
+  test("also in an older one, where it is kept", async ({ page, daemon }) => {
+    await page.goto("/#/chat");
+    await expect(page.locator("#vozud-input")).toBeVisible();
+    await daemon.overrule({ method: "GET", path: "/api/autonomy/chat", held: true });
+    await follow(page, "#/chat/__vozud__?conv=weekly");
+    await expect(page.locator("#type-ahead")).toBeFocused();
+    await page.keyboard.type("abc");
+    await daemon.release();
+    await daemon.clear();
+    await expect(page.getByText("正在查看通知所在会话")).toBeVisible();
+    await page.keyboard.type("def");
+    await follow(page, "#/s/vozud:weekly");
+    await expect(page.locator("#vozud-input")).toHaveValue("abcdef");
+  });
+
   test("also while nobody can write in the one behind it", async ({ page, daemon }) => {
     await page.goto("/#/chat/linwan0000000000000000");
     await expect(page.locator("#a2a-direct-input")).toBeDisabled();

@@ -371,10 +371,12 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       });
       await say(page, "第三条");
       await expect(lines).toHaveCount(3);
-      for (const left of [2, 1, 0]) {
-        await lines.first().getByRole("button", { name: "删除" }).click();
-        await expect(lines).toHaveCount(left);
-      }
+      for (const left of [2, 1, 0])
+        await expect(async () => {
+          // The conversation may move just then, and a press on what has only just come there is held back.
+          if ((await lines.count()) > left) await lines.first().getByRole("button", { name: "删除" }).click();
+          await expect(lines).toHaveCount(left, { timeout: 1000 });
+        }).toPass();
     });
 
     test("what an earlier version of the panel has kept is there", async ({ page }) => {

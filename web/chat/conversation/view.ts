@@ -261,9 +261,10 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
         <div class="wx-convb ${phone && "mconv-body"}" id="${bodyId}" tabindex="-1"><div></div></div></div>
         <div id="${name}-bar"></div>${markup()}<div id="${name}-note"></div>`,
     );
+    // Nobody may be able to write there any more, and whoever is writing elsewhere goes on with that.
+    built?.();
     chatRestoreDraft(input, typed);
     chatWireComposition(input);
-    built?.();
     const area = document.getElementById(bodyId)!;
     area.addEventListener("scroll", markSeen, { passive: true });
     paging.wire(area, () => render(key, true));
