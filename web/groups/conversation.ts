@@ -287,6 +287,7 @@ function messageRow(
   const name = ours ? ownName(view) : groupMemberName(view, m.from);
   const said = ours ? name : groupNameSaid(view, m.from);
   if (m.recalled) return chatRecalledHTML(m, ours ? "" : name, phone);
+  const holds = all.length > 1 && html`data-holds="${all.map(({ id }) => id).join(" ")}"`;
   const attachments = all.map((one) => chatAttOfGroupMsg(one, peer, pending, d.artifacts_progress));
   const text = m.body ? chatQuoteHTML(collapseB64(m.body), mdActivity) : nothing;
   const inner = chatAttsBubbleInner(attachments, text);
@@ -296,7 +297,7 @@ function messageRow(
   const isSilent = m.status === "stopped" || !inner.html.text;
   const bubble = isSilent
     ? nothing
-    : html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n data-name="${said}" data-holds="${all.map(({ id }) => id).join(" ")}" ${at} ${chatRecallAttr("group", view.gid, m)}>${inner.html}</div>`;
+    : html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n data-name="${said}" ${holds} ${at} ${chatRecallAttr("group", view.gid, m)}>${inner.html}</div>`;
   const failed =
     ours && m.status === "error" && chatFailHTML("other", on.groupRetry(view.gid, m.id, theElement));
   return bubbleRow({

@@ -107,7 +107,7 @@ export const poll = once(async () => {
 function take(reply: Shaped<typeof STATE>, wasBusy: boolean): void {
   const { at, enabled, running, screen } = reply;
   if (at) float.offset = Date.parse(at) - Date.now();
-  if (screen?.id !== float.screen?.id || screen?.state !== float.screen?.state) cameAt = Date.now();
+  if (screen?.id !== float.screen?.id || screen?.state !== float.screen?.state) cameAt = performance.now();
   float.on = enabled;
   float.running = enabled ? (isNode() ? center : running) : [];
   float.screen = screen?.id ? screen : undefined;
@@ -210,14 +210,14 @@ let cameAt = 0;
  * there for a moment, as the panel does (core/presses.ts). What says no never waits.
  */
 export const isTooEarly = (choice: string | undefined): boolean =>
-  choice === "allow" && Date.now() < cameAt + MOMENT_MS;
+  choice === "allow" && performance.now() < cameAt + MOMENT_MS;
 
 /** The owner's answer to a request for the screen. */
 export async function decide(choice: string): Promise<void> {
   const { screen } = float;
   if (!screen) return;
   const isEarly = isTooEarly(choice);
-  cameAt = Date.now();
+  cameAt = performance.now();
   if (isEarly) return nothingHappens("the request has only just come here");
   if (choice === "stop" || choice === "terminate") float.screen = undefined;
   float.refused = { id: "", why: "" };
