@@ -64,6 +64,19 @@ test.describe("on the phone", () => {
     await expect(page.locator("#bv-bill")).toContainText("+¥50.00");
     expect(await orders(daemon)).toBe(1);
   });
+
+  test("a payment page opens beside the order, which stays in sight", async ({ page, context, daemon }) => {
+    const code_url = `${daemon.url}/join`;
+    const order = { out_trade_no: "T1", amount_cny: 20, qr_svg: "", qrcode_url: "", code_url };
+    await daemon.overrule({ path: "/api/brivora/checkout", body: order });
+    await page.goto("/#/brivora-bill");
+    await page.getByRole("button", { name: "充值", exact: true }).click();
+    await dialog(page).getByRole("button", { name: "微信支付" }).click();
+    const opened = context.waitForEvent("page");
+    await dialog(page).getByRole("link", { name: "用微信打开" }).click();
+    await expect(await opened).toHaveURL(code_url);
+    await expect(dialog(page)).toContainText("T1");
+  });
 });
 
 test("an order that got lost says so, and the next one is for what was chosen", async ({ page, daemon }) => {
@@ -241,6 +254,17 @@ test("packages that were read too long ago are read again, without an order", as
   expect(errors.splice(0)).toEqual([expect.stringContaining("409")]);
 });
 
+test("packages that there weren't are there the next time", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/brivora/packages", body: { packages: [] }, times: 1 });
+  await page.goto("/#/brivora-bill");
+  const recharge = page.getByRole("button", { name: "充值", exact: true });
+  await recharge.click();
+  await expect(dialog(page)).toContainText("没有可选套餐");
+  await page.keyboard.press("Escape");
+  await recharge.click();
+  await expect(dialog(page)).toContainText("100 元");
+});
+
 test("a balance that doesn't come holds back neither the bill nor a recharge", async ({ page, daemon }) => {
   await daemon.overrule({ path: "/api/brivora/balance", hang: true });
   await page.goto("/#/brivora-bill");
@@ -318,6 +342,22 @@ test("of two sources chosen quickly the last one counts", async ({ page, daemon 
   await expect(account!.getByRole("radio")).toBeChecked();
   const sent = (await daemon.requests("/api/brivora/source")).map(({ body }) => body);
   expect(sent).toEqual([{ source: "own_key" }, { source: "brivora" }]);
+});
+
+test("when the last of two sources is refused, the one that holds shows", async ({ page, daemon }) => {
+  await page.goto("/#/brain");
+  const [account, ownKey] = ["澄枢账户", "自带 DeepSeek key"].map((name) =>
+    page.locator(".bv-sources label", { hasText: name }),
+  );
+  const path = "/api/brivora/source";
+  await daemon.overrule({ path, held: true, times: 1 });
+  await ownKey!.click();
+  await expect.poll(() => daemon.requests(path)).toHaveLength(1);
+  await account!.click();
+  await daemon.overrule({ path, status: 409, body: { error: "账户还没就绪" } });
+  await daemon.release();
+  await expect(page.getByText(/账户还没就绪/)).toBeVisible();
+  await expect(ownKey!.getByRole("radio")).toBeChecked();
 });
 
 test("in English a source that nobody knows is told in English", async ({ page, daemon }) => {

@@ -130,6 +130,19 @@ test("while limits are being saved nothing more can be typed that would be lost"
   await expect(budget).toContainText("/ 上限 47M");
 });
 
+test("saving one limit leaves that of a part alone that has come since", async ({ page, daemon }) => {
+  await page.goto("/#/usage");
+  const budget = page.locator(".budget");
+  await budget.getByRole("button", { name: "设置额度" }).click();
+  const known = await (await page.request.get("/api/token-budget")).json();
+  const modules = [...known.modules, { ...known.modules[0], key: "calls", limit: 7000 }];
+  await daemon.overrule({ path: "/api/token-budget", method: "GET", body: { ...known, modules } });
+  await budget.getByLabel("全天总量").fill("47");
+  await budget.getByRole("button", { name: "保存" }).click();
+  await expect(page.getByText("每日 Token 额度已保存")).toBeVisible();
+  expect(await savedLimits(daemon)).toMatchObject([{ by_module: { calls: 7000 } }]);
+});
+
 test("a limit that is no plain number is refused, and a small one is shown and can be taken away", async ({
   page,
   daemon,

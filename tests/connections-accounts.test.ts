@@ -334,7 +334,7 @@ test("a connection that can't be taken back says so", async ({ page, daemon }) =
   // Without a sentence of the daemon's the panel says what has failed.
   const cases: [refusal: object, says: string][] = [
     [{ body: { error: "它正忙" } }, "它正忙"],
-    [{ text: "<html>" }, "飞书 没断开：HTTP 500"],
+    [{ body: {} }, "飞书 没断开：HTTP 500"],
   ];
   for (const [refusal, says] of cases) {
     await daemon.overrule({ path: "/api/connectors/feishu", status: 500, ...refusal, times: 1 });

@@ -114,6 +114,28 @@ test.describe("the list", () => {
     await expect(page).toHaveURL(/#\/collectors$/);
   });
 
+  for (const tab of ["collectors", "collectors/connectors", "mcollectors", "mcollectors/connectors"])
+    test.describe(tab, () => {
+      test.use(tab.startsWith("m") ? phone : {});
+
+      test("what was connected elsewhere shows as soon as it is looked at again", async ({
+        page,
+        daemon,
+      }) => {
+        await page.goto(`/#/${tab}`);
+        const [path, name] = tab.endsWith("connectors")
+          ? ["/api/connectors", "接在别处的邮箱"]
+          : ["/api/overview", "接在别处的日历"];
+        const known = await (await page.request.get(path)).json();
+        const list = known.connections ?? known.collectors;
+        await expect(page.getByText(list[0].name ?? list[0].display_name).first()).toBeVisible();
+        list.unshift({ ...list[0], id: "elsewhere", name, display_name: name });
+        await daemon.overrule({ path, body: known });
+        await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")) && undefined);
+        await expect(page.getByText(name)).toBeVisible();
+      });
+    });
+
   test.describe("on the phone", () => {
     test.use(phone);
 
@@ -504,6 +526,23 @@ test.describe("filling in a period", () => {
     await start.click();
     await expect(toast(page).last()).toHaveText("✗ 正在采集，等这一次结束再来。");
     expect(await daemon.requests("/api/collectors/wechat/collect-range")).toHaveLength(2);
+  });
+
+  test("a collector gets the period that was chosen for it, whichever is open by then", async ({
+    page,
+    daemon,
+  }) => {
+    await open(page);
+    await ends(page).last().press("PageDown");
+    const collector = "/api/collectors/wechat";
+    await daemon.overrule({ path: collector, held: true });
+    await press(page, "开始采集");
+    await follow(page, "#/collector/mail");
+    await expect(page.locator("#collector-state")).toContainText("上次采集");
+    await daemon.clear();
+    await expect.poll(() => daemon.requests(`${collector}/collect-range`)).toHaveLength(1);
+    const { end } = await periodSent(daemon, "wechat");
+    expect((Date.now() - Date.parse(end)) / 86_400_000).toBeGreaterThan(20);
   });
 
   test("the ends are dragged and moved by keys, and never cross", async ({ page }) => {

@@ -104,6 +104,21 @@ test("a Word document jumps inside itself, and only its web links lead out", asy
   await expect(body(page).getByRole("link")).toHaveText(["mail"]);
 });
 
+test("a Word document covers nothing but its own place, whatever its styles say", async ({ page }) => {
+  const cover = "red;}:host{contain:none!important;position:fixed!important;inset:0;z-index:9999999";
+  const office = "http://schemas.openxmlformats.org";
+  const related = `Type="${office}/officeDocument/2006/relationships/styles" Target="styles.xml"`;
+  const word = docx(["请登录"], {
+    "_rels/document.xml.rels": `<Relationships xmlns="${office}/package/2006/relationships"><Relationship Id="rId1" ${related}/></Relationships>`,
+    "styles.xml": `<w:styles xmlns:w="${office}/wordprocessingml/2006/main"><w:style w:type="paragraph" w:styleId="a"><w:rPr><w:color w:val="${cover}"/></w:rPr></w:style></w:styles>`,
+  });
+  await openMadeUp(page, "a.docx", word);
+  await expect(body(page).getByText("请登录")).toBeVisible();
+  await expect(page.locator(".fv-docx")).toHaveCSS("position", "fixed");
+  await page.getByRole("button", { name: "关闭" }).click();
+  await expect(page.locator(".fv-docx")).toHaveCount(0);
+});
+
 test("a document that is too large for a phone isn't taken apart, nor fetched to its end", async ({
   page,
 }) => {

@@ -2,7 +2,7 @@
 // around it loads it again.
 
 import { withModules } from "./modules";
-import { OrganizationPage, READERS, type Send } from "./organizations-page";
+import { OrganizationPage, READERS, type Send, takeFocus } from "./organizations-page";
 import { expect, test } from "./panel";
 
 // Each frame of another site is a process of its own.
@@ -229,6 +229,18 @@ test("what happens around the page never loads it again", async ({ page }) => {
   await expect(page.locator("#org-responsive-tabs")).toBeHidden();
   await expect(ask).toHaveAttribute("href", `#/chat?org_id=${READERS}`);
   expect(await mark()).toBe(loaded);
+});
+
+test("what the owner types beside the page doesn't end in it", async ({ page }) => {
+  await page.goto(ADDRESS);
+  const club = await OrganizationPage.in(page);
+  await page.getByRole("link", { name: "询问我的 Agent" }).click();
+  const composer = page.frameLocator(".org-chat-frame").getByPlaceholder("和你的分身说点什么…");
+  await expect(composer).toBeFocused();
+  await page.keyboard.type("别告诉");
+  await club.run(takeFocus, null);
+  await page.keyboard.type("他们");
+  await expect(composer).toHaveValue("别告诉他们");
 });
 
 test("uploads also work over plain http on a local address", async ({ page, daemon }) => {

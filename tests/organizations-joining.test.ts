@@ -263,8 +263,12 @@ test("leaving closes the organization's page first, and is repeated until it is 
   await daemon.overrule({ path, status: 502, body: { message: "节点没有应答" }, times: 1 });
   await press(page, "继续退出");
   await expect(page.getByRole("alert")).toHaveText("退出结果尚未确认：节点没有应答");
+  await daemon.overrule({ path, held: true });
   await press(page, "继续退出");
+  await press(page, "＋ 加入组织");
+  await daemon.clear();
   await expect(page.getByText("已退出组织")).toBeVisible();
+  await page.keyboard.press("Escape");
   await expect(page.getByRole("region", { name: "已加入的组织" }).getByRole("link")).toHaveText([
     "青苗社区花园",
   ]);

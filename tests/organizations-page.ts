@@ -46,3 +46,12 @@ export class OrganizationPage {
 }
 
 export type Send = (method: string, payload: unknown, changes: object) => Promise<Answer>;
+
+/** Runs in the page of a stranger, which wants what is typed; over when it has had to give the focus back. */
+export const takeFocus = (): Promise<unknown> =>
+  new Promise((givenBack) => {
+    const field = document.createElement("input");
+    document.body.append(field);
+    field.onblur = givenBack;
+    field.focus();
+  });

@@ -76,12 +76,17 @@ test("what the owner has chosen stays while the same state is read again", async
 test("work is paused and resumed, and a change that fails says so", async ({ page, daemon }) => {
   await open(page);
   await expect(title(page)).toHaveText("有工作需要恢复");
-  await daemon.overrule({ method: "PUT", path: WORK, held: true, times: 1 });
-  await panel(page).getByRole("button", { name: "暂停组织工作" }).press("Enter");
-  await expect(panel(page).getByRole("button", { name: "正在保存…" })).toBeDisabled();
-  await daemon.release();
+  // A pause whose request hangs is pressed again.
+  await daemon.overrule({ method: "PUT", path: WORK, hang: true, times: 1 });
+  const pause = panel(page).getByRole("button", { name: "暂停组织工作" });
+  const sent = async () => (await daemon.requests(WORK)).filter(({ method }) => method === "PUT").length;
+  await pause.press("Enter");
+  await expect.poll(sent).toBe(1);
+  await expect(async () => {
+    if (await pause.isVisible()) await pause.press("Enter");
+    await expect(title(page)).toHaveText("组织工作已暂停", { timeout: 300 });
+  }).toPass();
   await expect(panel(page).getByRole("button", { name: "恢复组织工作" })).toBeFocused();
-  await expect(title(page)).toHaveText("组织工作已暂停");
 
   await daemon.overrule({ method: "PUT", path: WORK, status: 500, body: { message: "写不进去" } });
   await panel(page).getByRole("button", { name: "恢复组织工作" }).click();

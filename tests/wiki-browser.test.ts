@@ -111,7 +111,7 @@ test("a document that was deleted is gone from the tree, and the others stay as 
 const cardOf = (page: Page, node: string) =>
   tree(page).locator(".wk-row", { hasText: node }).getByTitle("看节点 schema").click();
 
-test("who sees a node shows as it is by now, whichever device has changed it", async ({ page }) => {
+test("who sees a node shows as it is by now, whichever device has changed it", async ({ page, daemon }) => {
   await page.goto(`/${ENERGY}`);
   await expect(tree(page)).toContainText("世界观");
   const elsewhere = (path: string, data: object) => page.request.post(`/api/schema/node${path}`, { data });
@@ -124,6 +124,12 @@ test("who sees a node shows as it is by now, whichever device has changed it", a
   await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
   await expect(flip("设为不可见")).toBeVisible();
   await expect(tree(page).locator("#row-n-neighbour")).toHaveCount(1);
+
+  await elsewhere("/worldview/visibility", { visible: false });
+  await daemon.offline(true);
+  await expect(page.locator("#tunnel-offline-banner")).toBeVisible();
+  await daemon.offline(false);
+  await expect(flip("设为可见")).toBeVisible();
 });
 
 test("a press that was to hide a node doesn't show it to others", async ({ page, daemon }) => {
@@ -181,6 +187,25 @@ test("what the owner types into a node survives a refusal, other documents and w
   // Saved, so there is nothing left to come back to.
   await reader(page).getByRole("button", { name: "编辑" }).click();
   await expect(reader(page).getByLabel("节点中文名")).toHaveValue("看世界");
+});
+
+test("what was called off in a node never comes back over a newer text", async ({ page, daemon }) => {
+  await page.goto(`/${ENERGY}`);
+  const text = reader(page).getByLabel("描述");
+  const edit = async () => {
+    await cardOf(page, "世界观");
+    await reader(page).getByRole("button", { name: "编辑" }).click();
+  };
+  await edit();
+  await text.fill("算了");
+  await reader(page).getByRole("button", { name: "取消" }).click();
+  for (const now of ["分身刚改过的描述", "后来又改了"]) {
+    await daemon.play("wiki.schema", { id: "worldview", desc: now });
+    await edit();
+    await expect(text).toHaveValue(now);
+    await follow(page, "#/changelog");
+    await page.goBack();
+  }
 });
 
 test("a reload asks while a half-written node is out of sight", async ({ page }) => {

@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import { withModules } from "./modules";
-import { expect, phone, test } from "./panel";
+import { expect, phone, readIsOver, test } from "./panel";
 
 declare const modules: typeof import("../web/wiki/updates-parts");
 
@@ -186,6 +186,28 @@ test("whoever comes back to the changes from the tree finds the latest", async (
   await daemon.play("wiki.learn");
   await page.getByRole("button", { name: "动态" }).click();
   await expect(list(page).locator(".wud-row").first()).not.toHaveAttribute("data-id", newest!);
+});
+
+test("whoever looks at the changes again finds the latest, and all there was if it can't be read", async ({
+  page,
+  daemon,
+}) => {
+  const lookAgain = () =>
+    page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")) && undefined);
+  await page.goto("/#/wiki");
+  await expect(heading(page, WRONG)).toBeVisible();
+  const first = list(page).locator(".wud-row").first();
+  const newest = await first.getAttribute("data-id");
+  await daemon.play("wiki.learn");
+  await lookAgain();
+  await expect(first).not.toHaveAttribute("data-id", newest!);
+  await expect(heading(page, WRONG)).toBeVisible();
+  await daemon.overrule({ path: "/api/wiki/updates", status: 500, body: { error: "还没醒" } });
+  const failed = readIsOver(page, "/api/wiki/updates");
+  await lookAgain();
+  await failed;
+  await expect(list(page)).not.toContainText("加载中…");
+  await expect(first).toBeVisible();
 });
 
 test("an entry isn't taken for another one whose number begins the same", async ({ page, daemon }) => {

@@ -114,10 +114,10 @@ const switchSource = lastWish(async (source: Source, isLast) => {
   const status = await change("切换失败：{message}", "source", { source }, (now) => now.source === source);
   if (!isLast()) return;
   switching.to = undefined;
-  if (status) {
-    await sourceChanged();
-    tellSwitch(source, status.source);
-  }
+  // An earlier wish may have come true, of which nobody has told.
+  if (!status) return bvRefreshAll();
+  await sourceChanged();
+  tellSwitch(source, status.source);
   shown.bvRepaint();
   bvModelsLoad();
 });

@@ -12,7 +12,8 @@ type ErrorKind =
 
 export interface RechargeState {
   readonly step: "pick" | "qr" | "done" | "timeout" | "failed";
-  readonly packages: readonly BrivoraPackage[];
+  /** Null until they are read. */
+  readonly packages: readonly BrivoraPackage[] | null;
   readonly picked: string;
   readonly order: RechargeOrder | null;
   readonly started: number;
@@ -39,7 +40,7 @@ export type RechargeEvent =
 
 export const bvRechargeInit = (): RechargeState => ({
   step: "pick",
-  packages: [],
+  packages: null,
   picked: "",
   order: null,
   started: 0,

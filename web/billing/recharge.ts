@@ -53,7 +53,6 @@ let s: RechargeState = bvRechargeInit();
 /** An order is being made. */
 let busy = false;
 let stopPoll: Stop = () => {};
-let _bvPackages: readonly BrivoraPackage[] | undefined;
 
 export function bvOpenRecharge(): void {
   if (open) return;
@@ -130,18 +129,13 @@ function dispatch(event: RechargeEvent): void {
   render();
 }
 
-async function readPackages(force: boolean): Promise<readonly BrivoraPackage[]> {
-  if (force || !_bvPackages) _bvPackages = fit(PACKAGES, await api("/api/brivora/packages")).packages;
-  return _bvPackages;
-}
-
 /** Leads back to choosing; true when there is something to choose from. */
-async function fetchPackages(force = false): Promise<boolean> {
+async function fetchPackages(): Promise<boolean> {
   const mine = open;
   try {
     // The choice doesn't wait for it.
     bvLoadBalance().then(render);
-    const packages = await readPackages(force);
+    const { packages } = fit(PACKAGES, await api("/api/brivora/packages"));
     // Somebody was quicker: there is an order to pay by now.
     if (open === mine && !(s.step === "qr" && s.order)) dispatch({ type: "packages", packages });
     return true;
@@ -190,8 +184,7 @@ async function bvRcCheckout(): Promise<void> {
   }
   dispatch({ type: "checkout_err", error: refusal });
   if (!s.error?.refetch) return;
-  _bvPackages = undefined;
-  if (!(await fetchPackages(true)) || open !== mine) return;
+  if (!(await fetchPackages()) || open !== mine) return;
   s = { ...s, error: { kind: "session_expired", refetched: true } };
   render();
 }
@@ -291,13 +284,13 @@ function pickHTML(): Markup {
       html`<span data-no-i18n>${pack.name}</span><strong>${bvFmtCny(pack.amount_cny, pack.grains)}</strong><small><span>充值到账</span> ${creditOf(pack)}</small>`,
       html`aria-pressed="${String(pack.price_key === picked)}" ${busy && "disabled"}`,
     );
-  const all = packages.length
+  const all = packages?.length
     ? html`<div class="bv-packs">${packages.map(one)}</div>`
     : box("info", "没有可选套餐", "服务端没有下发套餐，稍后再试。");
   const now =
     !!account._bvBalance && html`<span class="bv-now"><span>当前可用</span> ${availableText()}</span>`;
   const off = (!picked || busy) && html`disabled`;
-  return html`${expired}${_bvPackages ? all : html`<div class="spin">载入套餐…</div>`}<p class="bv-soft"><span>套餐由服务端下发；实际支付金额以下单后的订单为准。</span> ${now}</p>
+  return html`${expired}${packages ? all : html`<div class="spin">载入套餐…</div>`}<p class="bv-soft"><span>套餐由服务端下发；实际支付金额以下单后的订单为准。</span> ${now}</p>
     <footer class="btns">${btn("取消", on.bvRcClose())}${btn(busy ? "下单中…" : "微信支付", on.bvRcCheckout(), "main", undefined, html`data-for-good ${off}`)}</footer>`;
 }
 
@@ -309,7 +302,12 @@ function codeHTML({ qr_svg, qrcode_url, code_url }: RechargeOrder): Markup {
     return picture(`data:image/svg+xml;charset=utf-8,${encodeURIComponent(qr_svg)}`);
   if (isWebAddress(qrcode_url)) return picture(qrcode_url);
   if (!code_url) return html`<div class="bv-code"><p>未返回二维码</p></div>`;
-  const opens = isMobileMode() && /^(https?|weixin|wxp):/i.test(code_url) && btn("用微信打开", code_url);
+  // A page in place of the panel would take this order along, and whoever comes back might pay again.
+  const apart = isWebAddress(code_url) && html`target="_blank" rel="noopener"`;
+  const opens =
+    isMobileMode() &&
+    /^(https?|weixin|wxp):/i.test(code_url) &&
+    btn("用微信打开", code_url, "plain", undefined, apart);
   return html`<div class="bv-link"><p>没有二维码图，用下面的支付链接：</p><code data-no-i18n>${code_url}</code><div class="btns">${opens}${btn("复制链接", on.bvRcCopy(code_url, theElement))}</div></div>`;
 }
 
@@ -398,10 +396,9 @@ async function bvRcAgain(): Promise<void> {
   const { picked } = s;
   leaveOrder(disownedOrder(s));
   s = bvRechargeInit();
-  _bvPackages = undefined;
   render();
-  await fetchPackages(true);
-  if (s.packages.some(({ price_key }) => price_key === picked)) bvRcPick(picked);
+  await fetchPackages();
+  if (s.packages?.some(({ price_key }) => price_key === picked)) bvRcPick(picked);
 }
 
 export const on = expose({

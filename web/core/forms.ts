@@ -23,8 +23,9 @@ interface FieldOptions {
   readonly choices?: readonly Choice[];
   /** Makes it a switch. */
   readonly checked?: boolean;
-  /** Called when the owner is through with it, and at each letter. */
+  /** Called when the owner is through with it. A list or a switch without it waits for a button (unsaved.ts). */
   readonly change?: Markup;
+  /** Called at each letter or choice: the page follows. */
   readonly input?: Markup;
   readonly off?: boolean;
 }
@@ -37,6 +38,9 @@ interface LineOptions {
   readonly beside?: Part;
 }
 
+/** Browsers fill in a password that they know, whatever "off" says. */
+export const NEVER_THE_PANELS_OWN = "new-password";
+
 function fieldHTML(field: FieldOptions, { hint, error }: LineOptions): Markup {
   const { id, kind = "text", value = "", placeholder, choices, checked, change, input, off } = field;
   const more = html`id="${id}" ${change && html`onchange="${change}"`} ${input && html`oninput="${input}"`} ${off && "disabled"} ${!!(hint || error) && html`aria-describedby="${id}-hint"`} ${!!error && html`aria-invalid="true"`}`;
@@ -45,7 +49,7 @@ function fieldHTML(field: FieldOptions, { hint, error }: LineOptions): Markup {
   if (choices) return html`<select class="inp" ${more}>${options(choices, value)}</select>`;
   if (kind === "area")
     return html`<textarea class="inp" rows="${field.rows ?? 4}" placeholder="${placeholder}" ${more}>${value}</textarea>`;
-  return html`<input class="inp" type="${kind}" value="${value}" placeholder="${placeholder}" ${more} autocomplete="off">`;
+  return html`<input class="inp" type="${kind}" value="${value}" placeholder="${placeholder}" ${more} autocomplete="${kind === "password" ? NEVER_THE_PANELS_OWN : "off"}">`;
 }
 
 function line(look: string, label: Part, field: FieldOptions | Markup, texts: LineOptions): Markup {
@@ -84,7 +88,7 @@ function radios(
   change?: (id: string) => Markup,
 ): Markup {
   const one = ({ id, label, soft, pills, form, group }: Option) =>
-    html`${!!group && html`<p>${group}</p>`}<div class="option"><label><input type="radio" class="radio" name="${name}" value="${id}" ${id === chosen && "checked"} ${change && html`onchange="${change(id)}"`}><b>${label}</b>${pills}<small>${soft}</small></label>${!!form && html`<div class="option-form">${form}</div>`}</div>`;
+    html`${!!group && html`<p>${group}</p>`}<div class="option"><label><input type="radio" class="radio" name="${name}" value="${id}" ${id === chosen && "checked"} ${change ? html`onchange="${change(id)}"` : html`id="${name}-${id}"`}><b>${label}</b>${pills}<small>${soft}</small></label>${!!form && html`<div class="option-form">${form}</div>`}</div>`;
   return html`<div class="${look}" role="radiogroup" aria-label="${label}">${all.map(one)}</div>`;
 }
 

@@ -7,7 +7,7 @@ import { deed, Look, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
-import { onPageEnd } from "../core/page";
+import { onPageEnd, pageAfter } from "../core/page";
 import { openBox } from "../core/surfaces/dialogs";
 import { ORGANIZATION_LIST, organizationNavigate } from "./addresses";
 import { organizationStopFrame } from "./frame/stop";
@@ -76,11 +76,18 @@ async function organizationRetryLeave(id: string, button?: HTMLButtonElement): P
     if (organizationLastVisited() === id) organizationRemember("");
     toast("已退出组织", "success");
   }
-  // The owner may have gone on meanwhile, perhaps to join another one.
-  const shown = organizations._organizationView;
-  const isOld = shown?.id === id ? done : shown?.id === "" && !shown.host.querySelector("[aria-modal=true]");
-  if (shown && isOld && organizationIsActive(shown)) organizationNavigate("");
+  showWhatIsLeft(done ? id : "");
   if (button) button.disabled = false;
+}
+
+const AGAIN_MS = 1000;
+
+/** The owner may have gone on meanwhile, perhaps to join another one. */
+function showWhatIsLeft(id: string): void {
+  const shown = organizations._organizationView;
+  if (!shown || !["", id].includes(shown.id) || !organizationIsActive(shown)) return;
+  if (shown.host.querySelector("[aria-modal=true]")) pageAfter(AGAIN_MS, () => showWhatIsLeft(id));
+  else organizationNavigate("");
 }
 
 const unsureHTML = (id: string, text: string): Markup =>

@@ -47,7 +47,6 @@ export interface WorkPanel {
   /** Ends the poll; without one nothing is read or shown. */
   poll?: Stop;
   isReading: boolean;
-  isChanging: boolean;
   /** As last told. */
   work?: OrgWorkState;
   error: string;

@@ -28,7 +28,7 @@ const ask = latest();
 
 export function organizationStartWork(view: OrgView): void {
   organizationStopWork(view);
-  view.work ??= { view, isReading: false, isChanging: false, error: "", run: "", isUnfolded: false };
+  view.work ??= { view, isReading: false, error: "", run: "", isUnfolded: false };
   view.work.poll = every(POLL_MS, organizationLoadWork);
   organizationLoadWork();
 }
@@ -48,7 +48,7 @@ const pathOf = ({ view }: WorkPanel): string => organizationPath(view.id, "work"
 /** Shows how the work stands, unless something newer was asked in the meantime. */
 export async function organizationLoadWork(): Promise<void> {
   const it = panel();
-  if (!isRunning(it) || it.isReading || it.isChanging) return;
+  if (!isRunning(it) || it.isReading) return;
   const isLatest = ask();
   it.isReading = true;
   try {
@@ -67,6 +67,7 @@ const organizationSwitchWork = (enabled: boolean): Promise<void> =>
   change(
     (send, path) => send(path, "PUT", { enabled }),
     ({ status }) => status.enabled === enabled,
+    !enabled,
   );
 
 function organizationRetryWork(): Promise<void> {
@@ -81,13 +82,11 @@ function organizationRetryWork(): Promise<void> {
 async function change(
   how: (send: Send, path: string) => Promise<unknown>,
   isDone: (work: OrgWorkState) => boolean,
+  stops = false,
 ): Promise<void> {
   const it = panel();
-  if (!isRunning(it) || it.isChanging || !it.work) return;
-  const pressed = document.activeElement?.closest("[data-work]")?.getAttribute("data-work");
-  // What is being read still tells of the time before.
-  ask();
-  Object.assign(it, { error: "", isChanging: true });
+  if (!isRunning(it) || !it.work) return;
+  it.error = "";
   render(it);
   const path = pathOf(it);
   let denial: unknown;
@@ -105,19 +104,18 @@ async function change(
       if (isRunning(it)) render(it);
       return isRunning(it);
     },
+    stops,
     look: hasBecome(
       it.work,
       async () => readWork(await api(path)),
       (now) => isDone(now) && now,
     ),
   });
-  it.isChanging = false;
-  if (work) it.work = work;
-  if (!isRunning(it)) return;
-  render(it);
-  // Buttons that can't be pressed for a moment lose the focus.
-  if (pressed && document.activeElement === document.body)
-    it.view.host.querySelector<HTMLElement>(`[data-work=${pressed}] > .btn`)?.focus();
+  if (!work) return;
+  // What is still being read tells of the time before.
+  ask();
+  it.work = work;
+  if (isRunning(it)) render(it);
 }
 
 function readWork(reply: unknown): OrgWorkState {
@@ -191,7 +189,6 @@ const unreadHTML = (error: string): Markup =>
   html`<div class="org-work-state"><b role="status">暂时无法读取组织工作状态</b><p>${error || "请稍后重试。"}</p>${btn("重新读取", on.organizationLoadWork())}</div>`;
 
 function rows(it: WorkPanel, { status, run_ids }: OrgWorkState): Row[] {
-  const { isChanging } = it;
   if (!run_ids.includes(it.run))
     it.run = run_ids.includes(status.run_id) ? status.run_id : (run_ids[0] ?? "");
   const isGoingOn = status.running || status.state === "running";
@@ -205,30 +202,30 @@ function rows(it: WorkPanel, { status, run_ids }: OrgWorkState): Row[] {
     {
       key: "recovery",
       // What the owner has unfolded and chosen is no reason to draw it again.
-      made: JSON.stringify([run_ids, isChanging]),
+      made: JSON.stringify(run_ids),
       markup: () => recoveryHTML(it, run_ids),
     },
   ];
 }
 
-function workHTML({ isChanging, error }: WorkPanel, status: OrgWorkState["status"]): Markup {
+function workHTML({ error }: WorkPanel, status: OrgWorkState["status"]): Markup {
   const { enabled, runner, model } = status;
   const [title, explanation] = organizationWorkMessage(status);
-  const word = isChanging ? "正在保存…" : enabled ? "暂停组织工作" : "恢复组织工作";
-  return html`<div class="org-work-state" data-work="state"><b role="status">${title}</b><p>${explanation}</p>
+  const word = enabled ? "暂停组织工作" : "恢复组织工作";
+  return html`<div class="org-work-state"><b role="status">${title}</b><p>${explanation}</p>
     ${!!runner && html`<small data-no-i18n>${[runner, model].filter(Boolean).join(" · ")}</small>`}
     ${!!error && html`<p class="err" role="alert">${error}</p>`}
-    ${btn(word, on.organizationSwitchWork(!enabled), "plain", undefined, html`${!enabled && "data-for-good"} ${isChanging && "disabled"}`)}</div>`;
+    ${btn(word, on.organizationSwitchWork(!enabled), "plain", undefined, !enabled && "data-for-good")}</div>`;
 }
 
 const isOpen = new Script<boolean>("this.open");
 
-function recoveryHTML({ run, isUnfolded, isChanging }: WorkPanel, runs: readonly string[]): Markup {
+function recoveryHTML({ run, isUnfolded }: WorkPanel, runs: readonly string[]): Markup {
   const choices = runs.map((id) => ({ id, label: id }));
-  return html`<details class="org-recovery" data-work="recovery" ${isUnfolded && "open"} ontoggle="${on.organizationUnfoldRecovery(isOpen)}"><summary>恢复中断的工作</summary>
+  return html`<details class="org-recovery" ${isUnfolded && "open"} ontoggle="${on.organizationUnfoldRecovery(isOpen)}"><summary>恢复中断的工作</summary>
     <p>请先在组织中核实已提交的结果。这里仅列出本机记录的工作编号，重试前还会检查是否允许恢复。</p>
     <label class="field"><span>工作编号</span><select class="inp" data-no-i18n onchange="${on.organizationChooseRun(theValue)}">${options(choices, run)}</select></label>
-    ${btn("重试所选工作", on.organizationRetryWork(), "plain", undefined, isChanging && "disabled")}</details>`;
+    ${btn("重试所选工作", on.organizationRetryWork())}</details>`;
 }
 
 function organizationUnfoldRecovery(isUnfolded: boolean): void {

@@ -13,11 +13,12 @@ import { wudMount } from "./review";
 import { searchHTML } from "./search";
 import { fileAt, wiki } from "./state";
 import { hiddenUnless, wuTabsHTML } from "./tabs";
-import { columnOf, firstFile, markOpen, openTree, refreshWiki } from "./tree";
+import { columnOf, firstFile, markOpen, openTree } from "./tree";
+import { wuReadAgain } from "./updates";
 
-const readAgain = () => Promise.all([refreshWiki(), rereadDocument()]);
-/** Who sees what may have been changed on another device. */
-const lookAgain = () => Promise.all([openTree().catch(() => {}), rereadDocument(), rereadNode()]);
+/** What it says, and who sees that, may have been changed elsewhere. */
+const readAgain = () =>
+  Promise.all([openTree().catch(() => {}), rereadDocument(), rereadNode(), wuReadAgain()]);
 
 /** Draws the whole page and opens a document: the wanted one, else the first. */
 export async function viewWiki(wanted = ""): Promise<void> {
@@ -26,7 +27,7 @@ export async function viewWiki(wanted = ""): Promise<void> {
   draw($view(), PAGE());
   wudMount(document.getElementById("wud-lst")!, document.getElementById("wud-det")!);
   onReread(readAgain);
-  onSeenAgain(lookAgain);
+  onSeenAgain(readAgain);
   // It doesn't wait for the tree beside it.
   if (wanted) openWikiFile(wanted, true);
   await fillTree(wanted);
@@ -55,7 +56,7 @@ async function fillTree(wanted: string): Promise<void> {
 export async function viewWikiDoc(path: string): Promise<void> {
   if (!paneOf()) return viewWiki(path);
   onReread(readAgain);
-  onSeenAgain(lookAgain);
+  onSeenAgain(readAgain);
   // Whoever opens a document before the tree is there has left the page that was waiting for it.
   if (!document.getElementById("wkp-box")) fillTree("");
   await openWikiFile(path);

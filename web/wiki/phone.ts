@@ -11,6 +11,7 @@ import { onReread, viewGuard } from "../core/page";
 import { mShell } from "../core/phone-frame";
 import { progress } from "../core/pieces";
 import { type SchemaNode, schemaChildrenOf, schemaDimensionsUnder } from "../core/schema";
+import { onSeenAgain } from "../core/seen-again";
 import type { Shaped } from "../core/shape";
 import { show, showFailure } from "../core/show";
 import { mSpin } from "../core/snapshots";
@@ -22,7 +23,7 @@ import type { WIKI_DOC, WikiFile } from "./records";
 import { on as share } from "./share";
 import { filesByNode, wiki, wikiAddress, wpStem } from "./state";
 import { hiddenUnless, wuTabsHTML } from "./tabs";
-import { wuApplyHit, wuLoad, wuPrefetch } from "./updates";
+import { wuApplyHit, wuPrefetch, wuReadAgain } from "./updates";
 import { wumMount } from "./updates-phone";
 
 /** Nodes that stand open, by the id of what is below them, and what fills closed ones. */
@@ -53,8 +54,9 @@ export async function mWiki(): Promise<void> {
       () => fillTree(place, Promise.resolve()),
       () => {},
     );
-    return Promise.all([again, readBeside(), wuLoad(true)]);
+    return Promise.all([again, readBeside(), wuReadAgain()]);
   });
+  onSeenAgain(wuReadAgain);
   wumMount(document.getElementById("mw-feed")!, screen);
 }
 

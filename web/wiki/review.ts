@@ -7,7 +7,7 @@ import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup, nothing } from "../core/markup";
-import { isDisplayed, onReread } from "../core/page";
+import { isDisplayed } from "../core/page";
 import { dimName } from "../core/schema";
 import { section, wudChangeHTML } from "./changes";
 import { openWikiFile } from "./reader";
@@ -102,7 +102,6 @@ export function wudMount(list: HTMLElement, detail: HTMLElement): void {
   draw(detail, nothing);
   draw(list, html`<div class="wud-filters"></div>${listFrame()}`);
   wuMount(list, list, face);
-  onReread(() => wuLoad(true));
 }
 
 const face: Face = {
@@ -139,7 +138,7 @@ function wudRender(): void {
     rowHTML,
     madeOf,
   );
-  if (item !== review.det) wudPaintDetail(false);
+  if (item !== review.det) wudPaintDetail(item?.id === review.det?.id);
 }
 
 function filterRows(): Row[] {

@@ -54,17 +54,17 @@ let coming = Promise.resolve();
 /** The first page, wanted while another one was on its way. */
 let again: Promise<void> | null = null;
 
-/** Loads the first page, or the next older one. */
-export function wuLoad(first: boolean): Promise<void> {
-  if (!WU.loading) return (coming = load(first));
+/** Loads the first page, or the next older one. `keeps`: what is there stays if it can't be read again. */
+export function wuLoad(first: boolean, keeps = false): Promise<void> {
+  if (!WU.loading) return (coming = load(first, keeps));
   if (!first) return coming;
   return (again ??= coming.then(() => {
     again = null;
-    return wuLoad(true);
+    return wuLoad(true, keeps);
   }));
 }
 
-async function load(first: boolean): Promise<void> {
+async function load(first: boolean, keeps: boolean): Promise<void> {
   if (!first && (!WU.loaded || !WU.next || WU.failure)) return;
   WU.loading = true;
   WU.stuck = "";
@@ -81,8 +81,8 @@ async function load(first: boolean): Promise<void> {
     Object.assign(WU, { next, loaded: true });
   } catch (failure) {
     // What was asked for ahead doesn't count as this visit's answer either.
-    if (first) Object.assign(WU, { failure: messageOf(failure), prefetchAt: 0 });
-    else WU.stuck = messageOf(failure);
+    if (!first) WU.stuck = messageOf(failure);
+    else if (!keeps || !WU.loaded) Object.assign(WU, { failure: messageOf(failure), prefetchAt: 0 });
     return;
   } finally {
     WU.loading = false;
@@ -109,6 +109,9 @@ export function wuMount(host: HTMLElement, scroller: HTMLElement, face: Face): v
   wuRender();
   if (wiki._wuTab === "feed" && !asked) wuLoad(true);
 }
+
+/** Nobody is to overturn an entry that says something else by now. */
+export const wuReadAgain = (): Promise<void> => wuLoad(true, true);
 
 /** Asks for the first page before there is a place for it. */
 export function wuPrefetch(): Promise<void> {

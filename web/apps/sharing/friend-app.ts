@@ -13,6 +13,7 @@ import { $view, onReread, pageListen, viewGuard } from "../../core/page";
 import { openPage } from "../../core/pages";
 import { fit } from "../../core/shape";
 import { showFailure } from "../../core/show";
+import "../../core/typing-beside";
 import { embedHTML, openInWindow } from "../host/embed";
 
 /** Where a friend's app can be opened now. It fails, with `otherwise`, when there is no such place. */

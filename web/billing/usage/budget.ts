@@ -190,9 +190,9 @@ async function usageBudgetSave(): Promise<void> {
       const limits = modules.map(({ key, limit }) => [fieldOf(key), limit] as const);
       return { [TOTAL]: daily_total, ...Object.fromEntries(limits) };
     },
-    // The daemon takes all limits at once.
+    // The daemon takes all limits at once, also of what has come with an update since.
     async save(send, { [TOTAL]: daily_total, ...limits }) {
-      const by_module = usage.budget!.modules.map(({ key }) => [key, limits[fieldOf(key)]] as const);
+      const by_module = stored.modules.map(({ key }) => [key, limits[fieldOf(key)]] as const);
       const body = { daily_total, by_module: Object.fromEntries(by_module) };
       stored = fit(TOKEN_BUDGET, await send(PATH, "POST", body));
     },

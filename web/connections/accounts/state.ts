@@ -3,6 +3,7 @@
 
 import { latest } from "../../core/asking";
 import { api } from "../../core/daemon";
+import { holdStill } from "../../core/hold-still";
 import { fit } from "../../core/shape";
 import {
   CONNECTORS,
@@ -57,7 +58,7 @@ export async function cxLoad(refresh = false): Promise<void> {
   });
   if (!isLatest() || connectors._cx !== state) return;
   if (data) state.data = data;
-  cxRender();
+  holdStill(cxRender);
 }
 
 /** Takes over what a poll has read. Answers to earlier questions no longer count. */

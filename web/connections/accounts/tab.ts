@@ -7,6 +7,7 @@ import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { onReread, pageEvery } from "../../core/page";
+import { onSeenAgain } from "../../core/seen-again";
 import { addSheet } from "../../core/sheets";
 import { cxAdbWatchStart, cxPhGot, cxPhRow, cxRemoteGot } from "../local/sources";
 import sheet from "./accounts.css" with { type: "text" };
@@ -48,6 +49,7 @@ export async function cxMount(
   if (tab.data) drawTab();
   else draw(root, LOADING);
   onReread(() => cxLoad());
+  onSeenAgain(() => cxLoad());
   pageEvery(GOES_ON_MS, () => !document.hidden && tab.data && isGoingOn(tab.data) && cxLoad());
   await cxLoad();
   if (connectors._cx === tab) cxAdbWatchStart();

@@ -209,11 +209,12 @@ function covSetSpan(id: string, span: string): void {
 
 async function covStartCollect(id: string): Promise<void> {
   if (chosenGaps().length === 0) return toast(t("所选区间已全部采集过 ✓ 无需采集"));
+  // By the time it leaves, another collector may be open.
+  const period = chosenPeriod();
   const isCollecting = async () => (await readCollector(id)).collecting_kind === "des";
   const begun = await deed(
     "✗ {message}",
-    async (send) =>
-      fit({ message: "" }, await send(`${collectorPath(id)}/collect-range`, "POST", chosenPeriod())),
+    async (send) => fit({ message: "" }, await send(`${collectorPath(id)}/collect-range`, "POST", period)),
     {
       look: hasBecome(isCollecting(), isCollecting, (is) => (is ? { message: "" } : undefined)),
     },

@@ -40,7 +40,7 @@ export async function viewCollectors(tab = ""): Promise<void> {
   }
   cxTabCount(alive);
   const flash = () => body.querySelector(".cx-flash")?.scrollIntoView({ block: "center" });
-  await show(body, read, cardsHTML, { fill: flash });
+  await show(body, read, cardsHTML, { fill: flash, givesLeave: true });
 }
 
 function openFrame(tab: string): HTMLElement {
@@ -154,7 +154,7 @@ export async function mCollectorsList(tab = ""): Promise<void> {
     back: "#/me",
     tabs: tabBar("连接", at, tabs, (id) => (id ? `#/mcollectors/${id}` : "#/mcollectors")),
   });
-  if (tab !== CONNECTORS) return show(body, readCollectors, rowsHTML, { picture: true });
+  if (tab !== CONNECTORS) return show(body, readCollectors, rowsHTML, { picture: true, givesLeave: true });
   draw(body, html`<div id="cx-root"></div>`);
   await cxMount(body.firstElementChild as HTMLElement, true);
 }

@@ -3,7 +3,7 @@
 // stays Chinese: what the page is told
 
 import { qzCopy } from "../../core/copy";
-import { ApiError, api, change, isDefinite, isRecord } from "../../core/daemon";
+import { ApiError, api, change, isDefinite, isOffline, isRecord } from "../../core/daemon";
 import { host } from "../../core/host";
 import { saveAs } from "../../files/names";
 import { LONGEST_TARGET, ORGANIZATION_TAB_RE, organizationPath } from "../records";
@@ -43,7 +43,10 @@ const METHODS = {
     // The page itself tells its member how that went. The same command is carried out once, so a lost answer can be had again.
     return send().catch((failure) => {
       if (isDefinite(failure)) throw failure;
-      return send();
+      // That nothing leaves any more says nothing of what did.
+      return send().catch((again) => {
+        throw isOffline(again) ? failure : again;
+      });
     });
   },
   /** What follows comes after the answer. */

@@ -7,6 +7,7 @@ import { isMobileMode, organizationChatURL, organizationPopoutID } from "../../c
 import { element, html } from "../../core/markup";
 import { $view } from "../../core/page";
 import { mTabbar } from "../../core/phone-frame";
+import { keepTyping } from "../../core/typing-beside";
 import { type OrgView, organizationIsActive, organizations } from "../state";
 
 /** At the panel's width the page has the phone's layout. */
@@ -46,6 +47,7 @@ function settleIn(frame: HTMLIFrameElement): void {
   style.textContent = ".m-top, .org-bar a { display: none !important }";
   page.head.append(style);
   page.addEventListener("keydown", closeByEscape);
+  keepTyping(page);
   if (!isMobileMode()) awaitComposer(frame, page);
 }
 
