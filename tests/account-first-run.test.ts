@@ -349,6 +349,22 @@ test.describe("the name", () => {
     await expect.poll(() => daemon.requests("/api/homepage/avatar")).toHaveLength(1);
   });
 
+  test("a picture that is taken back is gone for everybody", async ({ page }) => {
+    const typeShown = async () => (await page.request.get("/u/avatar")).headers()["content-type"];
+    await page.goto("/onboarding.html#s2");
+    const before = await typeShown();
+    await name(page).fill("小北");
+    await page
+      .getByLabel("上传一张图片")
+      .setInputFiles({ ...picture(9), name: "me.gif", mimeType: "image/gif" });
+    await button(page, "就这样").click();
+    await expect.poll(typeShown).toBe("image/gif");
+    await button(page, "返回").click();
+    await avatars(page).first().click();
+    await button(page, "就这样").click();
+    await expect.poll(typeShown).toBe(before);
+  });
+
   test("is saved also when nobody can sign in, and the avatar waits", async ({ page, daemon }) => {
     await daemon.overrule({ path: "/api/auth/login", status: 401, body: { error: "密码不对" } });
     await page.goto("/onboarding.html#s2");

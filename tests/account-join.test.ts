@@ -126,13 +126,17 @@ test("older daemons tell less, and ask for a session when they are through", asy
   await expect(page.getByText("正在进入…")).toBeVisible();
 });
 
-test("a join whose answer got lost is followed all the same", async ({ page, daemon }) => {
-  await page.goto("/join.html");
-  await daemon.overrule({ path: START, after: true, cut: true, times: 1 });
-  await code(page).fill("482091");
-  await expect(button(page, "查看详情")).toBeVisible();
-  expect(await sentTo(daemon, START)).toHaveLength(1);
-});
+for (const [how, lost] of Object.entries({
+  breaks: { cut: true },
+  "is a proxy's": { status: 504, text: "<html>" },
+}))
+  test(`a join whose answer ${how} is followed all the same`, async ({ page, daemon }) => {
+    await page.goto("/join.html");
+    await daemon.overrule({ path: START, after: true, ...lost, times: 1 });
+    await code(page).fill("482091");
+    await expect(button(page, "查看详情")).toBeVisible();
+    expect(await sentTo(daemon, START)).toHaveLength(1);
+  });
 
 test.describe("the way back", () => {
   test("leads to the panel for who is signed in, and calls the join off", async ({ page, daemon }) => {
@@ -193,6 +197,23 @@ test.describe("the way back", () => {
     await daemon.overrule({ path: "/api/account/join/cancel", status: 500, times: 1 });
     await page.goBack();
     await expect.poll(async () => (await (await page.request.get(STATUS)).json()).state).toBe("idle");
+  });
+
+  test("says nothing of a cancelled join when that came too late", async ({ page, daemon }) => {
+    const cancel = "/api/account/join/cancel";
+    await page.goto("/join.html");
+    await code(page).fill("482091");
+    await expect(button(page, "查看详情")).toBeVisible();
+    await daemon.overrule({ path: cancel, held: true, status: 409, body: { error: "已经到了" } });
+    await page.goto("/#/matters");
+    await expect.poll(() => daemon.requests(cancel)).toHaveLength(1);
+    // The join has gone through, and the daemon has restarted with what came.
+    await daemon.overrule({ path: STATUS, body: { state: "idle" } });
+    const looks = (await daemon.requests(STATUS)).length;
+    await daemon.release();
+    await expect.poll(async () => (await daemon.requests(STATUS)).length).toBeGreaterThan(looks);
+    await laterAnswer(page);
+    expect(await page.getByText("这次加入已取消").count()).toBe(0);
   });
 
   test("by another address calls the join off as well, and says so", async ({ page }) => {

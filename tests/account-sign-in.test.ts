@@ -269,6 +269,17 @@ test.describe("a Vozud that runs elsewhere", () => {
     await expect(unlock(page)).toBeEnabled();
     expect(await sentTo(daemon, restore)).toEqual([]);
 
+    // Nobody takes the panel for a restored one when it can't be asked how things stand.
+    await wish.click();
+    page.once("dialog", async (question) => {
+      await daemon.overrule({ path: "/api/auth/status", cut: true, times: 1 });
+      await question.accept();
+    });
+    await signIn(page);
+    await expect(message(page)).toHaveText(/^无法连接服务/);
+    await expect(page).toHaveURL(/\/login\.html$/);
+    expect(await sentTo(daemon, restore)).toEqual([]);
+
     // What didn't get there is offered again, also to somebody who is still signed in.
     await daemon.overrule({ path: restore, cut: true, times: 1 });
     await standing(daemon, { ...away, authed: true });

@@ -140,6 +140,27 @@ test.describe("phone", () => {
     });
 });
 
+test("an update that can't leave isn't taken for the one before", async ({ page, daemon }) => {
+  await page.goto("/#/changelog");
+  await daemon.overrule({ path: STATUS, body: { state: "done", result: { ok: true } } });
+  await daemon.overrule({ path: "/api/apps/agenda/share*", cut: true, times: 3 });
+  await call(page, "shareApp", "agenda", true);
+  await press(page, "确认分享");
+  await expect(panel(page)).toContainText("❌ 上架失败");
+  await expect(panel(page)).toContainText("连不上澄枢");
+  expect(await daemon.requests("/api/apps/agenda/share")).toEqual([]);
+});
+
+test("an app doesn't come off the market while it is being put there", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/apps/morning-brief/share/status", body: { state: "running" } });
+  await page.goto("/#/app/morning-brief");
+  await press(page, "📤 分享");
+  await press(page, "⊗ 下架");
+  await press(page, "确认下架");
+  await expect(page.getByText("它正在上架，完成后才能下架")).toBeVisible();
+  expect(await daemon.requests("/api/apps/morning-brief/unpublish")).toEqual([]);
+});
+
 test("an app comes off the market only after a yes", async ({ page, daemon }) => {
   await page.goto("/#/app/morning-brief");
   await press(page, "📤 分享");
@@ -179,6 +200,31 @@ test("a fingerprint can be typed although the friends couldn't be read", async (
   await press(page, "继续转交");
   await expect(page.getByText("转交邀请已发起")).toBeVisible();
   expect((await daemon.requests(path)).map(({ body }) => body)).toEqual([{ target_fp: "feedface" }]);
+});
+
+test("an address that comes back from an earlier offer doesn't replace who is chosen now", async ({
+  page,
+  daemon,
+}) => {
+  const path = "/api/apps/agenda/transfer/initiate";
+  const dialog = page.getByRole("dialog", { name: "转交作者" });
+  const go = dialog.getByRole("button", { name: "发起转交" });
+  await daemon.overrule({ path, status: 500, body: { error: "找不到这个身份" }, held: true, times: 1 });
+  await page.goto("/#/changelog");
+  await call(page, "transferApp", "agenda");
+  await press(page, "找不到？输入其他身份指纹");
+  await dialog.getByPlaceholder("对方的完整 A2A 身份指纹").fill("feedface");
+  await go.click();
+  await expect.poll(() => daemon.requests(path)).toHaveLength(1);
+  await call(page, "transferApp", "agenda");
+  await dialog.getByRole("option", { name: "林晚" }).click();
+  await daemon.release();
+  await expect(page.getByText("找不到这个身份")).toBeVisible();
+  await expect(go).toHaveText("发起转交给林晚");
+  await go.click();
+  await expect(page.getByText("转交邀请已发起")).toBeVisible();
+  const [, second] = await daemon.requests(path);
+  expect(second!.body).toEqual({ target_fp: "linwan0000000000000000" });
 });
 
 test("the new author is a friend, or whoever has the fingerprint", async ({ page, daemon }) => {

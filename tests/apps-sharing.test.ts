@@ -2,6 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import { insideAndroidApp } from "./host-shells";
+import { takeFocus } from "./organizations-page";
 import { desktop, expect, follow, phone, readIsOver, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
@@ -179,6 +180,27 @@ test("an organization gets the app, its latest data, and loses it", async ({ pag
   await expect(readers).toContainText("未发布");
 });
 
+test("an organization that loses the app while an update is on its way doesn't have it afterwards", async ({
+  page,
+  daemon,
+}) => {
+  await openDialog(page, "/#/app/reading");
+  const readers = page.locator("#fs-org-block .list-row", { hasText: "云上读书会" });
+  await daemon.overrule({ path: "/api/organizations/*", method: "POST", held: true, times: 1 });
+  await readers.getByRole("button", { name: "更新" }).click();
+  await expect(page.getByText("正在打包并发布到组织…")).toBeVisible();
+  await readers.getByRole("button", { name: "取消发布" }).click();
+  const published = page.waitForResponse("**/apps/reading/publish");
+  await daemon.release();
+  await published;
+  const isThere = async () => {
+    const { organizations } = await (await page.request.get("/api/orgapps/reading")).json();
+    return organizations.some((one: { name: string; published: boolean }) => one.published);
+  };
+  await expect.poll(isThere).toBe(false);
+  await expect(readers).toContainText("未发布");
+});
+
 test("a late answer about one app doesn't show for another", async ({ page, daemon }) => {
   await openDialog(page);
   await expect(row(page, "林晚")).toContainText("已分享");
@@ -218,6 +240,18 @@ test("a friend's app opens from the list, as a guest", async ({ page, errors }) 
     .poll(() => errors.splice(0))
     .toEqual([expect.stringContaining("Unsafe attempt to initiate navigation")]);
   expect(page.url()).toBe(panel);
+});
+
+test("what is searched over a friend's app doesn't end in it", async ({ page }) => {
+  await page.goto("/#/friendapp/linwan0000000000000000/agenda");
+  await expect(theirs(page).getByText("旧海报展")).toBeVisible();
+  await page.keyboard.press("Control+k");
+  const search = page.getByRole("combobox", { name: "搜索" });
+  await expect(search).toBeFocused();
+  await page.keyboard.type("体检");
+  await theirs(page).locator("body").evaluate(takeFocus);
+  await page.keyboard.type("报告");
+  await expect(search).toHaveValue("体检报告");
 });
 
 test("only the friend's own page can say that it lets nobody in", async ({ page }) => {

@@ -126,6 +126,7 @@ test("a session that ends when its owner has gone on leaves the conversation the
   await page.goto("/#/agent");
   const list = page.locator("#wx-list");
   await list.getByRole("button", { name: /账本的月末小结/ }).click();
+  await expect(list.locator(".term-row.on")).toContainText("运行中");
   const path = "/api/agent/sessions/*";
   await daemon.overrule({ path, method: "POST", held: true, times: 1 });
   await list.locator(".term-row.on").getByRole("button", { name: "结束" }).click();

@@ -338,6 +338,18 @@ test("emoji go to the caret, and the latest stand first next time", async ({ pag
   await expect(popup).toHaveCount(0);
 });
 
+test("what other apps share on a tablet waits in the composer that is there", async ({ page }) => {
+  const shared = JSON.stringify([{ text: "周六的票" }, { id: "1", name: "票.pdf", mime: "" }]);
+  const app = await insideAndroidApp(page, { answers: { shareInTake: shared } });
+  await page.route("/__sharein/*", (request) => request.fulfill({ body: "内容" }));
+  await page.goto("/#/chat");
+  const input = page.locator("#vozud-input");
+  await input.fill("帮我看看");
+  await app.event("qz-share-in");
+  await expect(input).toHaveValue("帮我看看\n周六的票");
+  await expect(page.locator(".composer", { has: input }).getByText("票.pdf")).toBeVisible();
+});
+
 test.describe("on the phone", () => {
   test.use(phone);
 

@@ -84,6 +84,33 @@ test.describe("two tabs with one conversation", () => {
     await expect(composer(page)).toHaveValue("一封长信");
   });
 
+  test("what one was refused, and the other has sent, can't be sent once more", async ({
+    page,
+    context,
+    daemon,
+  }) => {
+    const [, address, path] = PARTNERS["a group"];
+    const input = (tab: Page) => tab.locator("#grp-input");
+    const refused = page.locator(".wx-convb").getByText("发送失败");
+    await page.goto(`/#/chat/${address}`);
+    await daemon.overrule({ method: "POST", path, status: 500, times: 1 });
+    await input(page).fill("周六三点见");
+    await input(page).press("Enter");
+    await expect(refused).toBeVisible();
+    await expect(input(page)).toHaveValue("周六三点见");
+    await page.goto("/#/wiki");
+    await expect(input(page)).toHaveCount(0);
+    const other = await context.newPage();
+    await other.goto(`/#/chat/${address}`);
+    await expect(input(other)).toHaveValue("周六三点见");
+    await input(other).press("Enter");
+    await expect(other.locator(".wx-convb .me", { hasText: "周六三点见" })).toHaveCount(1);
+    await page.goto(`/#/chat/${address}`);
+    await expect(page.locator(".wx-convb .me", { hasText: "周六三点见" })).toHaveCount(1);
+    await expect(refused).toHaveCount(0);
+    await expect(input(page)).toHaveValue("");
+  });
+
   test("each keeps its own words, and those of a closed one go on in the other", async ({
     page,
     context,

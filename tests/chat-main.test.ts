@@ -3,7 +3,7 @@
 
 import type { Page, Request } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { asTimePasses, expect, readIsOver, test } from "./panel";
+import { asTimePasses, expect, laterAnswer, readIsOver, test } from "./panel";
 
 const WORDS = "把第 4 页补上";
 const NEWER = "还有一件事";
@@ -42,6 +42,12 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
   const path = "/api/autonomy/chat";
   const refused = (status: number) => (_: Page, daemon: Daemon) =>
     daemon.overrule({ method: "POST", path, status, body: { error: "这会儿不行" }, times: 1 });
+  const unread = async (page: Page, seconds: number) => {
+    for (let passed = 0; passed < seconds; passed += 5) {
+      await page.clock.runFor(5000);
+      await laterAnswer(page);
+    }
+  };
   const leave = (page: Page) => page.goto("/#/wiki");
   const back = (page: Page) => page.goto("/#/chat");
 
@@ -52,6 +58,29 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
     {
       name: "the connection breaks after it has arrived",
       before: (_, daemon) => daemon.overrule({ method: "POST", path, cut: true, after: true, times: 1 }),
+      end: "history",
+    },
+    {
+      name: "its conversation can't be read for a minute",
+      before: (_, daemon) => daemon.overrule({ method: "GET", path, status: 500 }),
+      after: async (page, daemon) => {
+        await unread(page, 60);
+        await expect(composer(page)).toHaveValue("");
+        await expect(page.locator(".toast")).toHaveCount(0);
+        await daemon.clear();
+      },
+      end: "history",
+    },
+    {
+      name: "its conversation can't be read for so long that nobody knows, and then it can",
+      before: (_, daemon) => daemon.overrule({ method: "GET", path, status: 500 }),
+      after: async (page, daemon) => {
+        await unread(page, 100);
+        await asTimePasses(page, () => page.getByText("不知道给「我的分身」的这句送到没有").count()).toBe(1);
+        await expect(composer(page)).toHaveValue(WORDS);
+        await daemon.clear();
+        await asTimePasses(page, () => composer(page).inputValue()).toBe("");
+      },
       end: "history",
     },
     {

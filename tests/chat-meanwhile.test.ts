@@ -173,6 +173,10 @@ test("after one turn was stopped the next can be stopped too", async ({ page, da
   await stop.click();
   await expect(messages(page).locator(".me", { hasText: "第二件事" })).not.toContainText("排队中");
   await expect(stop).toBeVisible();
+  // The second half of a double click was meant for the first.
+  await stop.hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
   await stop.click();
   await expect(page.locator("#vozud-loading")).toHaveCount(0);
   await expect.poll(async () => (await posts(daemon, "/api/autonomy/chat/stop")).length).toBe(2);

@@ -56,6 +56,8 @@ async function openConversation(page: Page): Promise<void> {
   }, PICTURE);
 }
 
+const isPost = ({ method }: { method: string }) => method === "POST";
+
 const menu = (page: Page) => page.locator(".pc-ctxmenu");
 const item = (page: Page, name: string) => menu(page).getByRole("menuitem", { name, exact: true });
 
@@ -287,6 +289,26 @@ test("another window shows the quote that goes along, and loses it when it has g
   await other.locator("#a2a-direct-input").fill("好");
   await other.locator("#a2a-direct-input").press("Enter");
   await expect(page.locator(".pc-quote")).toHaveCount(0);
+});
+
+test("a refused message comes back as it was typed, also if it begins like a quote", async ({
+  page,
+  daemon,
+}) => {
+  daemon.troubled = true;
+  const path = "/api/autonomy/chat";
+  await daemon.overrule({ method: "POST", path, status: 409 });
+  await page.goto("/#/chat");
+  const input = page.locator("#vozud-input");
+  const long = "这是王姐上周说的原话，".repeat(9);
+  const texts = [`> 王姐：${long}\n\n照这个回她`, "> 王姐：六点见\n> 带上伞\n\n好吗", "> 王姐：六点见\n好吗"];
+  for (const [i, typed] of texts.entries()) {
+    await input.fill(typed);
+    await input.press("Enter");
+    await expect.poll(async () => (await daemon.requests(path)).filter(isPost).length).toBe(i + 1);
+    await expect(input).toHaveValue(typed);
+    await expect(page.locator(".pc-quote")).toHaveCount(0);
+  }
 });
 
 test("a message answers one question at most, and a quick reply is never left for the next", async ({

@@ -86,7 +86,7 @@ const CASES: Case[] = [
       await daemon.play("matters.close", { id: "new" });
       await daemon.release();
     },
-    says: "你写的没发出去",
+    says: "不知道你写的发出去没有",
     lies: /已发/,
     field: (page) => page.locator(".question-card textarea"),
   },

@@ -81,6 +81,12 @@ for (const [name, refusal, said] of refusals) {
 const losses: Record<string, Partial<Overrule>> = {
   "never comes": { cut: true },
   "breaks off in its middle": { text: '{"ok": tr' },
+  "a proxy gives up waiting for": { status: 504, text: "<html>" },
+  "is lost with the computer that was to give it": {
+    delay: 700,
+    status: 503,
+    headers: { "X-Quazel-Tunnel": "offline" },
+  },
 };
 for (const [name, loss] of Object.entries(losses)) {
   test(`an answer that ${name} is looked up, or the page shows how things stand`, async ({

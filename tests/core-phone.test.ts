@@ -21,9 +21,11 @@ test("every address opens a phone page, and one that has none opens the chat lis
   await page.goto("/");
   const pages = {
     "#/": "聊天",
-    "#/usage": "聊天",
-    "#/s/vozud:c1": "聊天",
-    "#/collectors": "聊天",
+    "#/usage": "成本中心",
+    "#/s/vozud:weekly": "周报怎么写得短一点",
+    "#/s/c1": "聊天",
+    "#/collectors": "连接 · 数据源",
+    "#/agent": "分身会话",
     "#/app": "聊天",
     "#/friendapp/lin": "聊天",
     "#/contacts/new": "聊天",
@@ -381,5 +383,34 @@ test.describe("on the desktop", () => {
     await follow(page, "#/brain");
     await expect(rail).toBeVisible();
     await expect(title(page)).toHaveCount(0);
+  });
+
+  test("in a window cut in half a new conversation opens with what was typed for it", async ({
+    page,
+    daemon,
+  }) => {
+    await page.goto("/#/chat");
+    await expect(page.locator("#vozud-input")).toBeVisible();
+    await page.setViewportSize({ width: 700, height: 800 });
+    await daemon.overrule({ path: "/api/chat/sessions/new", held: true });
+    await page.getByTitle("新聊天").click();
+    await page.keyboard.type("明天去哪里吃饭");
+    await daemon.release();
+    const input = page.locator("#m-vozud-input");
+    await expect(input).toHaveValue("明天去哪里吃饭");
+    await page.keyboard.type("？");
+    await page.reload();
+    await expect(input).toHaveValue("明天去哪里吃饭？");
+    await expect(title(page)).toHaveText("新会话");
+  });
+
+  test("in one made whole again the phone's drawer leads to the desktop's page", async ({ page }) => {
+    await page.setViewportSize({ width: 700, height: 800 });
+    await page.goto("/#/chat/__vozud__?conv=weekly");
+    await expect(title(page)).toHaveText("周报怎么写得短一点");
+    await page.setViewportSize(desktop.viewport);
+    await page.getByTitle("会话", { exact: true }).last().click();
+    await page.locator("#m-conv-list button", { hasText: "明天要带伞吗" }).click();
+    await expect(page.locator("#vozud-body")).toContainText("下午四点以后有雨");
   });
 });

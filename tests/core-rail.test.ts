@@ -76,6 +76,8 @@ test("the rail marks the page that is open, and 更多 when its entry stands in 
     "#/appui/agenda": ["应用"],
     "#/friendapp/linwan/agenda?from=chat": ["应用"],
     "#/collector/calendar": ["更多", "连接"],
+    "#/mcollectors": ["更多", "连接"],
+    "#/me/settings/usage": [/^我的/],
     "#/cron/1": [/^我的/],
     "#/nowhere": [],
   })) {

@@ -67,8 +67,6 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         await page.goto(`/#/chat/ag_${encodeURIComponent(AGENT)}`);
         await composer(page).fill(ORDER);
         await daemon.overrule({ method: "POST", path: `${PATH}/chat`, cut: true, after, times: 1 });
-        // Without what came of it, the conversation can't be read either.
-        if (!after) await daemon.overrule({ method: "GET", path: `${PATH}/messages`, status: 502 });
         await page.getByRole("button", { name: "发送", exact: true }).click();
         if (after) await expect(page.getByText("正在干活…")).toBeVisible();
         await expect(composer(page)).toHaveValue(ends === "composer" ? ORDER : "");
@@ -78,6 +76,28 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
     }
   });
 }
+
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("half an order is there again, whatever conversation another device has begun", async ({ page }) => {
+    const begin = async () => {
+      await page.request.post(`${PATH}/chat`, { data: { body: "另一件事" } });
+      await page.request.post("/api/chat/sessions/new", { data: { agent: `ag_${AGENT}` } });
+    };
+    await page.goto(`/#/chat/ag_${encodeURIComponent(AGENT)}`);
+    await composer(page).fill(ORDER);
+    await composer(page).blur();
+    await begin();
+    await expect(page.getByText(/^还没吩咐过/)).toBeVisible();
+    await expect(composer(page)).toHaveValue(ORDER);
+    await page.getByRole("button", { name: "返回" }).tap();
+    await begin();
+    await page.goto(`/#/chat/ag_${encodeURIComponent(AGENT)}`);
+    await expect(page.getByText(/^还没吩咐过/)).toBeVisible();
+    await expect(composer(page)).toHaveValue(ORDER);
+  });
+});
 
 test("a conversation stays with its address, and whole, whatever another window opens", async ({ page }) => {
   await page.goto("/#/chat");
@@ -116,6 +136,75 @@ test("a conversation stays with its address, and whole, whatever another window 
   await page.evaluate(() => dispatchEvent(new Event("focus")));
   await expect.poll(current).toMatchObject({ conv_id: first });
   await expect(own(page, ORDER)).toHaveCount(1);
+});
+
+test("an order that is still leaving arrives before another conversation with the agent opens", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto(`/#/chat/ag_${encodeURIComponent(AGENT)}`);
+  const current = async () => (await page.request.get(`${PATH}/messages`)).json();
+  const { conv_id: first } = await current();
+  await daemon.overrule({ method: "POST", path: `${PATH}/chat`, held: true, times: 1 });
+  const chooser = page.waitForEvent("filechooser");
+  await page.getByTitle("发送文件").click();
+  await (await chooser).setFiles({
+    name: "附件二.txt",
+    mimeType: "text/plain",
+    buffer: Buffer.from("第一条"),
+  });
+  await composer(page).fill(ORDER);
+  await composer(page).press("Enter");
+  await expect.poll(() => daemon.requests(`${PATH}/chat`)).toHaveLength(1);
+  await page.evaluate((agent) => {
+    (window as unknown as { sessNew(agent: string): Promise<boolean> }).sessNew(agent);
+  }, `ag_${AGENT}`);
+  await page.keyboard.type("再写个摘要");
+  await daemon.release();
+  await expect(composer(page)).toHaveValue("再写个摘要");
+  await expect(own(page, ORDER)).toHaveCount(0);
+  expect((await current()).messages).toEqual([]);
+  await page.goto(`/#/s/ag:${Buffer.from(AGENT).toString("hex")}:${first}`);
+  await expect(own(page, ORDER)).toHaveCount(1);
+});
+
+test("the first order for a new agent outlives a name that is refused", async ({ page, daemon }) => {
+  daemon.troubled = true;
+  const drawer = page.locator("#drawer");
+  const name = drawer.getByRole("textbox", { name: "名字" });
+  const create = async (called: string, order: string) => {
+    await name.fill(called);
+    await daemon.overrule({ method: "POST", path: "/api/a2a/agents", held: true, times: 1 });
+    await drawer.getByRole("button", { name: "创建", exact: true }).click();
+    await page.keyboard.type(order);
+    await daemon.release();
+  };
+  await page.goto("/#/chat");
+  await page.getByTitle("加好友 / 发起群聊 / 加入群 / 创建 Agent").click();
+  await page.getByRole("menuitem", { name: "创建 Agent" }).click();
+  await create(AGENT, "先查三家，");
+  await expect(name).toBeFocused();
+  await create("调研员", "再比价");
+  await expect(composer(page)).toHaveValue("先查三家，再比价");
+});
+
+test("whoever steps back from a form that is still being sent writes on where they are", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/chat/chenyu0000000000000000");
+  const chen = page.locator("#a2a-direct-input");
+  await expect(chen).toBeFocused();
+  await page.getByTitle("加好友 / 发起群聊 / 加入群 / 创建 Agent").click();
+  await page.getByRole("menuitem", { name: "创建 Agent" }).click();
+  await page.locator("#drawer").getByRole("textbox", { name: "名字" }).fill("调研员");
+  await daemon.overrule({ method: "POST", path: "/api/a2a/agents", held: true, times: 1 });
+  await page.locator("#drawer").getByRole("button", { name: "创建", exact: true }).click();
+  await page.goBack();
+  await expect(page.locator("#drawer")).toHaveCount(0);
+  await page.keyboard.type("ok");
+  await expect(chen).toHaveValue("ok");
+  await daemon.release();
 });
 
 test("the first words of a conversation go on in another one, if another device has left it", async ({

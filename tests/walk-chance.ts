@@ -20,6 +20,7 @@ type Troubles = Readonly<Record<string, readonly Trouble[]>>;
 const refuses: Trouble = { status: 500, body: { error: "磁盘满了" } };
 /** So the relay answers for it. */
 const isOffline: Trouble = { status: 503, headers: { "X-Quazel-Tunnel": "offline" }, body: {} };
+const proxy: Trouble = { status: 504, text: "<html>" };
 
 /** What may become of the next message. Of several rules the last one counts first. */
 const WHEN_SENT: Troubles = {
@@ -31,6 +32,9 @@ const WHEN_SENT: Troubles = {
   "refuses what comes second": [refuses, { after: true }],
   "loses the answer": [{ after: true, cut: true }],
   "never hears it": [{ cut: true }],
+  "is given up by a proxy once it has heard it": [{ after: true, ...proxy }],
+  "is given up by a proxy before it hears it": [proxy],
+  "goes offline once it has heard it": [{ after: true, delay: 700, ...isOffline }],
   hangs: [{ held: true, cut: true }],
   "hangs once it has heard it": [{ after: true, held: true, cut: true }],
 };

@@ -18,7 +18,7 @@ import { openOnceMore, wordFieldsIn } from "./walk-slip";
 import { ask, traffic } from "./walk-traffic";
 
 /** How the panel names the reason when it takes a lost answer for a failure. */
-const FAILED = /连不上澄枢|澄枢没有回答/;
+const FAILED = /连不上澄枢|澄枢没有回答|HTTP 504/;
 
 /** How it says that something was done. */
 const DONE = /^[^没未]*(已|✅|✓|成功|好了)/;

@@ -55,6 +55,8 @@ async function lose(request: Parameters<typeof fetch>): Promise<Response> {
   traffic.open--;
   // What was refused did fail, and so did what the daemon has to ask about first.
   if (answer && (!answer.ok || (await answer.clone().json()).ok === false)) return answer;
+  // In every other case a proxy has given up waiting for it, and says so in its own way.
+  if (traffic.loses === "answers" && everLost.size % 2 === 0) return new Response("<html>", { status: 504 });
   throw new TypeError("Failed to fetch");
 }
 

@@ -219,8 +219,8 @@ async function submitCode(): Promise<void> {
     // Otherwise the next look tells.
     enterJoin(fit(JOIN_STATUS, isStatus ? reply : { state: "waiting" }));
   } catch (failure) {
-    // Without an answer it may have begun all the same.
-    const status = failure instanceof Refused ? undefined : await readStatus().catch(() => undefined);
+    // It may have begun all the same, and only the answer was lost.
+    const status = await readStatus().catch(() => undefined);
     if (status && goesOn(status)) enterJoin(status);
     else if (asksSignIn(failure)) askToSignIn();
     else showInput(whyNot(failure));

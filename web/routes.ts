@@ -4,7 +4,7 @@
 import { viewFriends } from "./chat/pages/desktop";
 import { mChatConv } from "./chat/pages/phone-dispatch";
 import { mChat } from "./chat/pages/phone-home";
-import { viewSession } from "./chat/sidebar/session-window";
+import { mSession, viewSession } from "./chat/sidebar/session-window";
 import { chat, VOZUD } from "./chat/state";
 import { route } from "./core/address";
 import { byName } from "./core/by-name";
@@ -129,10 +129,21 @@ const sharing = folder(
 const ME_GROUPS = ["vozud", "model", "connect", "tools", "ui", "account", "about"];
 
 const chatLights = () => chat._a2aView;
+const terminalPages = {
+  lights: chatLights,
+  enter: () => Object.assign(chat, { _a2aView: "agent" }),
+  desktop: viewFriends,
+  phone: terminals((pages) => pages.mAgents()),
+};
 const phoneChat = ({ key }: { key: string }) => (key ? mChatConv(key) : mChat());
 
 export const routes = [
-  route("s/:id", { title: "会话", visit: ["#/s/vozud:today"], desktop: ({ id }) => viewSession(id) }),
+  route("s/:id", {
+    title: "会话",
+    visit: ["#/s/vozud:today"],
+    desktop: ({ id }) => viewSession(id),
+    phone: ({ id }) => mSession(id),
+  }),
   route("organizations/:id?", {
     title: "组织",
     notices: true,
@@ -279,13 +290,8 @@ export const routes = [
     desktop: viewFriends,
     phone: phoneChat,
   }),
-  route("agent", {
-    title: "终端会话",
-    lights: chatLights,
-    visit: ["#/agent"],
-    enter: () => Object.assign(chat, { _a2aView: "agent" }),
-    desktop: viewFriends,
-  }),
+  route("agent", { ...terminalPages, title: "终端会话", visit: ["#/agent"] }),
+  route("agents", { ...terminalPages, title: "分身会话", visit: ["#/agents"] }),
   route("contacts/:sub?", {
     title: "通讯录",
     notices: true,
@@ -298,11 +304,6 @@ export const routes = [
       mChat();
       if (sub === "new") byName.mFriendRequests?.();
     },
-  }),
-  route("agents", {
-    title: "分身会话",
-    visit: ["#/agents"],
-    phone: terminals((pages) => pages.mAgents()),
   }),
   route("discover/=sub?/:id?", {
     title: "发现",
@@ -360,6 +361,7 @@ export const routes = [
     notices: true,
     lights: "me",
     visit: ["#/me/settings/usage"],
+    desktop: billing((pages) => pages.viewUsage("")),
     phone: billing((pages) => pages.mMeDetailUsage()),
   }),
   route("me/settings/=group?", {
@@ -419,6 +421,7 @@ export const routes = [
     title: "成本中心",
     visit: ["#/usage", "#/usage/7d"],
     desktop: billing((pages, { range }) => pages.viewUsage(range)),
+    phone: billing((pages) => pages.mMeDetailUsage()),
   }),
   route("brivora-bill", {
     title: "账单",
@@ -452,10 +455,13 @@ export const routes = [
     lights: "collectors",
     visit: ["#/collectors", "#/collectors/connectors"],
     desktop: connections((pages, { tab }) => pages.viewCollectors(tab)),
+    phone: connections((pages, { tab }) => pages.mCollectorsList(tab)),
   }),
   route("mcollectors/=tab?", {
     title: "连接 · 数据源",
+    lights: "collectors",
     visit: ["#/mcollectors", "#/mcollectors/connectors"],
+    desktop: connections((pages, { tab }) => pages.viewCollectors(tab)),
     phone: connections((pages, { tab }) => pages.mCollectorsList(tab)),
   }),
   route("scenes", {
@@ -482,6 +488,7 @@ export const routes = [
   route("mskills/=tab?", {
     title: "技能",
     visit: ["#/mskills"],
+    desktop: skills((pages, { tab }) => pages.viewSkills(tab)),
     phone: skills((pages, { tab }) => pages.viewSkills(tab)),
   }),
   route("", {

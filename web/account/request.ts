@@ -40,6 +40,8 @@ export async function ask(path: string, { method = "GET", body, ms }: Asking = {
   );
 }
 
-/** The limit has passed: whether it began, nobody knows. Older browsers only say that it was stopped. */
+/** The limit has passed, or that of a proxy: whether it began, nobody knows. Older browsers only say that it was stopped. */
 export const isTimeout = (failure: unknown): boolean =>
-  failure instanceof DOMException && /^(Timeout|Abort)Error$/.test(failure.name);
+  failure instanceof Refused
+    ? failure.status === 504
+    : failure instanceof DOMException && /^(Timeout|Abort)Error$/.test(failure.name);

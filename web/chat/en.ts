@@ -185,6 +185,7 @@ export const en: Record<string, string> = {
     "An unsent message was waiting here. Both are in the text box now: check them, then send",
   "刚才那句其实送到了，已经从输入框里拿掉":
     "That message did arrive after all, so it was taken out of the text box",
+  不知道送到没有: "Nobody knows if it arrived",
   这里不能引用: "You can't quote here",
   "发出超过时间了，不能撤回": "It was sent too long ago to be recalled",
 
@@ -355,6 +356,10 @@ export const rules: Rule[] = [
   [
     /^给「(.+)」的这句还没发出去，留在那边的草稿里了$/,
     "Your message to $1 hasn't been sent. It is kept there as a draft",
+  ],
+  [
+    /^会话一直读不到，不知道给「(.+)」的这句送到没有$/,
+    "The conversation with $1 can't be read, so nobody knows if your message arrived",
   ],
   [
     /^给「(.+)」的这句没发出去，放回输入框了：(.+)$/,

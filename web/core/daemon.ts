@@ -1,16 +1,17 @@
 // The one client for the daemon's JSON interface. What the daemon refuses reaches the caller as an `ApiError`, and a broken
-// connection as the browser names it. While the relay reports that the owner's computer is offline nothing is sent at all, and
-// a probe that asks ever more rarely finds out when it is back.
+// connection as the browser names it. What a proxy says in the daemon's place is no answer to a change. While the relay reports
+// that the owner's computer is offline nothing is sent at all, and a probe that asks ever more rarely finds out when it is back.
 
 import { PATIENCE_MS } from "./by-name";
 import { holdStill } from "./hold-still";
 import { need } from "./idle";
+import { t } from "./labels";
 import { nothingHappens } from "./nothing-happens";
 import { onPageEnd } from "./page";
 import { refreshPage } from "./redraw";
 
 export class ApiError extends Error {
-  /** The HTTP status; missing when no answer came, so the request may or may not have arrived. */
+  /** The HTTP status; missing when the daemon gave no answer, so the request may or may not have arrived. */
   status?: number;
   /** The whole error body; empty when it wasn't JSON. */
   data?: Record<string, unknown>;
@@ -29,7 +30,7 @@ export function whenMissing<T>(inItsPlace: T): (failure: unknown) => T {
   };
 }
 
-const NO_ANSWER_TEXT = "澄枢没有回答";
+const noAnswer = (): ApiError => new ApiError(t("澄枢没有回答"));
 const TUNNEL_OFFLINE_HEADER = "X-Quazel-Tunnel";
 const TUNNEL_OFFLINE_TEXT = "你的电脑当前离线，连上后自动恢复";
 const TUNNEL_PROBE_FIRST = 1000;
@@ -76,7 +77,7 @@ async function connected<T>(
   if (part.inUse < READS_AT_ONCE) part.inUse++;
   else await new Promise<void>((goOn) => part[canWait ? "patient" : "waiting"].push(goOn));
   try {
-    if (isOver?.()) throw new ApiError(NO_ANSWER_TEXT);
+    if (isOver?.()) throw noAnswer();
     return await read();
   } finally {
     // The next one takes over the connection.
@@ -117,7 +118,7 @@ async function read(path: string, request: RequestInit, how: typeof need): Promi
   });
   const giveUp = () => {
     reads.delete(mine);
-    stop.abort(new ApiError(NO_ANSWER_TEXT));
+    stop.abort(noAnswer());
   };
   const mine: Read = { left: false, giveUp };
   reads.add(mine);
@@ -170,6 +171,15 @@ const unanswered = new WeakSet<Error>();
 export const isDefinite = (failure: unknown): boolean =>
   !(failure instanceof Error && unanswered.has(failure));
 
+/** A relay that can't pass a request on says so at once. Later on, the computer may have heard it before it was gone. */
+const AT_ONCE_MS = 500;
+
+function lost(): ApiError {
+  const failure = noAnswer();
+  unanswered.add(failure);
+  return failure;
+}
+
 /** Nothing was sent: the owner's computer is offline. */
 export const isOffline = (failure: unknown): boolean => (failure as ApiError).tunnelOffline === true;
 
@@ -188,8 +198,8 @@ async function write(path: string, request: RequestInit): Promise<Response> {
   request.signal?.throwIfAborted();
   const stop = new AbortController();
   const patience = CHANGE_MS + String(request.body ?? "").length / LETTERS_PER_MS;
-  const timer = setTimeout(() => stop.abort(new ApiError(NO_ANSWER_TEXT)), patience);
-  request.signal?.addEventListener("abort", () => stop.abort(new ApiError(NO_ANSWER_TEXT)));
+  const timer = setTimeout(() => stop.abort(noAnswer()), patience);
+  request.signal?.addEventListener("abort", () => stop.abort(noAnswer()));
   try {
     return await whole(await fetch(path, { ...request, keepalive, signal: stop.signal }));
   } catch (failure) {
@@ -258,16 +268,18 @@ async function ask<T>(path: string, how: RequestInit = {}): Promise<T> {
   const request: RequestInit = { ...how, cache: "no-store" };
   if (how.body !== undefined) request.headers = { ...how.headers, "Content-Type": "application/json" };
   const send = () => (reads ? read(path, request, urgency) : write(path, request));
+  const leftAt = performance.now();
   const answer = await (urgency.canWait && reads ? inTurn(send) : send());
   if (isTunnelOfflineResponse(answer)) {
+    const isLate = performance.now() > leftAt + AT_ONCE_MS;
     enterTunnelOffline();
-    throw tunnelOfflineError();
+    throw isLate && !reads ? lost() : tunnelOfflineError();
   }
   const parsed = await answer.json().catch((failure: unknown) => {
-    if (!answer.ok) return {};
-    // It may have broken off in its middle.
-    if (!reads) unanswered.add(failure as Error);
-    throw failure;
+    // It may have broken off in its middle, or a proxy has given up waiting for it.
+    if (!reads && (answer.ok || answer.status >= 500)) throw lost();
+    if (answer.ok) throw failure;
+    return {};
   });
   if (answer.ok) return parsed as T;
   const data = isRecord(parsed) ? parsed : {};
@@ -287,11 +299,15 @@ function isTunnelOfflineResponse(answer: Response): boolean {
   return answer.status === 503 && answer.headers.get(TUNNEL_OFFLINE_HEADER) === "offline";
 }
 
-async function enterTunnelOffline(): Promise<void> {
+function enterTunnelOffline(): void {
   if (_tunnelOffline) return;
   _tunnelOffline = true;
   showTunnelOfflineBanner(true);
-  await untilBack(TUNNEL_PROBE_FIRST);
+  untilBack(TUNNEL_PROBE_FIRST);
+}
+
+function leaveTunnelOffline(): void {
+  if (!_tunnelOffline) return;
   _tunnelOffline = false;
   showTunnelOfflineBanner(false);
   for (const read of missed) read();
@@ -312,7 +328,7 @@ export async function untilBack(firstMs = 0): Promise<void> {
     // Straight to the relay: `api` may be closed, and a cached answer would prove nothing.
     const signal = AbortSignal.timeout(PROBE_MS);
     const answer = await fetch("/api/health", { cache: "no-store", signal }).catch(() => null);
-    if (answer?.ok) return;
+    if (answer?.ok) return leaveTunnelOffline();
   }
 }
 

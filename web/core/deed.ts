@@ -274,6 +274,7 @@ const reasonFor = (failure: unknown): string =>
 const isSentence = (failure: unknown): boolean =>
   failure instanceof Error &&
   failure.name === "Error" &&
+  isDefinite(failure) &&
   !/^HTTP \d+$/.test(failure.message) &&
   !isOffline(failure);
 

@@ -8,6 +8,7 @@ import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
 import { fit } from "../../core/shape";
+import { ask } from "../request";
 import { read, tell, tellStep } from "./requests";
 import { $, go, isShowing, onScreen, say } from "./screens";
 
@@ -101,15 +102,21 @@ async function ensureSession(name: string): Promise<boolean> {
   }
 }
 
+const PICTURE = "/api/homepage/avatar";
 const PICTURE_MS = 20_000;
+/** Others may see one that was chosen before. */
+let isShown = false;
 
 /** The avatar can be changed later, so it never holds anybody up; by then the next screen shows. */
 async function saveAvatar(hasSession: boolean): Promise<void> {
-  if (avatar.kind === "default") return;
+  const chosen = avatar;
+  if (chosen.kind === "default" && !isShown) return;
   if (!hasSession) return toast(t("头像先没存，进去后在「我的」里再换"));
-  const picture = avatar.kind === "svg" ? { svg: drawnAvatar(avatar.palette) } : { data_url: avatar.address };
   try {
-    await tell("/api/homepage/avatar", picture, PICTURE_MS);
+    if (chosen.kind === "default") await ask(PICTURE, { method: "DELETE", ms: PICTURE_MS });
+    isShown = chosen.kind !== "default";
+    if (chosen.kind === "svg") await tell(PICTURE, { svg: drawnAvatar(chosen.palette) }, PICTURE_MS);
+    if (chosen.kind === "file") await tell(PICTURE, { data_url: chosen.address }, PICTURE_MS);
   } catch (failure) {
     toast(t("头像没存上：{message}", { message: messageOf(failure) }), "error");
   }

@@ -18,5 +18,8 @@ export const JOIN_STATUS = {
 };
 export type JoinStatus = Shaped<typeof JOIN_STATUS>;
 
+/** What has come can't be called off any more. */
+export const isThrough = ({ state }: JoinStatus): boolean => ["done", "restarting"].includes(state);
+
 /** It is under way, or the daemon is about to restart with what has come. */
 export const goesOn = ({ state }: JoinStatus): boolean => !["idle", "expired", "failed"].includes(state);

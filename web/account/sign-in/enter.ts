@@ -62,7 +62,9 @@ export async function enter(): Promise<void> {
       await signOut();
       return say("");
     }
-    const status = (await readStanding(2 * LIMIT_MS))?.status;
+    const { status, isWhole } = (await readStanding(2 * LIMIT_MS)) ?? {};
+    // The panel would open as if it had been done.
+    if (wantsRestore && !isWhole) return await giveUp(UNREACHABLE);
     const isPinnedAway = status?.pinned !== undefined && !status.pinned.here;
     // The other device may be back by now, with what it hasn't uploaded.
     const isGone = status?.cloud_restore?.state === "ok";
@@ -76,15 +78,19 @@ export async function enter(): Promise<void> {
   }
 }
 
+async function giveUp(why: string): Promise<void> {
+  page.undone = true;
+  await signOut();
+  fail(why);
+}
+
 /** Asks for a move of the Vozud. Without an answer in time it may well have begun, so that is no failure. */
 async function begin(path: string, body: object, ms: number): Promise<{ reply: unknown } | null> {
   try {
     return { reply: await ask(path, { method: "POST", body, ms }) };
   } catch (failure) {
     if (isTimeout(failure)) return { reply: null };
-    page.undone = true;
-    await signOut();
-    fail(failure instanceof Refused ? failure.message : UNREACHABLE);
+    await giveUp(failure instanceof Refused ? failure.message : UNREACHABLE);
     return null;
   }
 }

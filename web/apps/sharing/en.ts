@@ -123,6 +123,7 @@ export const en: Record<string, string> = {
     "” off the market? Copies that are installed stay. It is no longer recommended.",
   确认下架: "Take it off",
   已从应用广场下架: "Taken off the app market",
+  "它正在上架，完成后才能下架": "It is being published. You can take it off once that is done",
 
   转交作者: "Hand over the authorship",
   "转交「": "Hand over the authorship of “",

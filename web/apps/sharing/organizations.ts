@@ -70,6 +70,9 @@ function rowHTML(app: string, { id, name, published, updated_at, last_error, url
 const pathOf = (organization: string, app: string, what: string): string =>
   `/api/organizations/${encodeURIComponent(organization)}/apps/${encodeURIComponent(app)}/${what}`;
 
+/** Whoever takes it back while an update is on its way has the last word. */
+const copyOf = (app: string, organization: string): string => `${app} at ${organization}`;
+
 /** `before` is when its data got there last. */
 async function fsOrgPublish(app: string, organization: string, before: string): Promise<void> {
   toast("正在打包并发布到组织…");
@@ -85,7 +88,7 @@ async function fsOrgPublish(app: string, organization: string, before: string): 
   const reply = await deed<unknown>(
     "发布失败：{message}",
     (send) => send(pathOf(organization, app, "publish"), "POST", {}),
-    { look },
+    { look, sets: copyOf(app, organization) },
   );
   if (reply) toast(t("已发布到组织：{url}", fit({ url: "" }, reply)));
   await fsRenderOrg(app);
@@ -97,7 +100,7 @@ async function fsOrgUnpublish(app: string, organization: string): Promise<void> 
   const done = await deed(
     "取消失败：{message}",
     (send) => send(pathOf(organization, app, "unpublish"), "POST", {}),
-    { look: hasEnded(isThere) },
+    { look: hasEnded(isThere), sets: copyOf(app, organization) },
   );
   if (done) toast("已从组织取消发布");
   await fsRenderOrg(app);

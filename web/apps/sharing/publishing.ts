@@ -3,7 +3,7 @@
 
 import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { deed, hasEnded, Look } from "../../core/deed";
+import { deed, hasEnded, Look, type Send } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { theTick } from "../../core/forms";
 import { t } from "../../core/labels";
@@ -18,18 +18,16 @@ import { stillWaits } from "../still-waits";
 import { type Progress, shareProgressOpen } from "./progress";
 import { SHARE_JOB, SHARE_OUTCOME, SHARE_START, type ShareJobStatus, type ShareOutcome } from "./records";
 
+const readJob = async (name: string): Promise<ShareJobStatus> =>
+  fit(SHARE_JOB, await api(`${pathOf(name)}/share/status`));
 /** Nothing when it can't be read. */
-const readJob = (name: string): Promise<ShareJobStatus | undefined> =>
-  api(`${pathOf(name)}/share/status`).then(
-    (reply) => fit(SHARE_JOB, reply),
-    () => undefined,
-  );
+const lookAtJob = (name: string): Promise<ShareJobStatus | undefined> => readJob(name).catch(() => undefined);
 
 /** `published`: this machine has listed the app before, so this is an update. */
 async function shareApp(name: string, published: boolean): Promise<void> {
   const waits = stillWaits();
   // The dialog may have been closed while the work went on.
-  const before = readJob(name);
+  const before = lookAtJob(name);
   const isUnderWay = followed.has(name) || (!isPhonePage() && (await before)?.state === "running");
   if (!waits()) return;
   if (isUnderWay) return void shareFollow(name);
@@ -75,16 +73,21 @@ async function shareFollow(
   if (isFollowed) return;
   const title = titleKnownOf(name);
   const show = (isDone: boolean, says: string) => followed.get(name)!.end(isDone, says);
+  let was: ShareJobStatus | undefined;
   let wasDone = false;
   const begin = () =>
     deed<unknown>(
       `「${title}」上架失败`,
-      (send) => send(`${pathOf(name)}/share`, "POST", { mock_data: withMock }),
+      async (send) => {
+        // Without it an earlier one could be taken for this one.
+        was = (await before) ?? (await readJob(name));
+        return send(`${pathOf(name)}/share`, "POST", { mock_data: withMock });
+      },
       {
         at: (why) => show(false, why),
         // Without an answer it may have begun all the same, which its state will say.
         look: new Look(async () => {
-          wasDone = (await before)?.state === "done";
+          wasDone = was?.state === "done";
           return BEGUN;
         }),
       },
@@ -115,7 +118,7 @@ function outcomeIn(reply: Shaped<typeof SHARE_START>): ShareOutcome | undefined 
 /** While the state is still that of the time before (`wasDone`), it says nothing of this one. */
 async function outcomeOf(name: string, wasDone: boolean): Promise<ShareOutcome> {
   for (let misses = 0; ; await wait(STATUS_EVERY_MS)) {
-    const job = await readJob(name);
+    const job = await lookAtJob(name);
     if (job) wasDone &&= job.state === "done";
     if (job?.state === "done" && !wasDone) return fit(SHARE_OUTCOME, job.result);
     if (job) misses = job.state === "running" ? 0 : misses + 1;
@@ -129,10 +132,14 @@ async function unpublishApp(name: string): Promise<void> {
     ? html`<p>确认下架${app}？本地副本不会删除，推荐状态会一并撤销。</p>`
     : html`<p>确认下架${app}？已安装的本地副本不会删除，但新用户将无法再安装，推荐状态也会一并撤销。</p>`;
   if (!(await confirmed("从应用广场下架", question, { okText: "确认下架" }))) return;
-  const done = await deed("下架失败: {message}", (send) => send(`${pathOf(name)}/unpublish`, "POST"), {
-    look: hasEnded(async () => (await readDetail(name)).published),
-  });
-  if (!done) return;
+  const work = async (send: Send): Promise<unknown> => {
+    // It would be there again as soon as that is through.
+    if (followed.has(name) || (await lookAtJob(name))?.state === "running")
+      throw new Error(t("它正在上架，完成后才能下架"));
+    return send(`${pathOf(name)}/unpublish`, "POST");
+  };
+  const look = hasEnded(async () => (await readDetail(name)).published);
+  if (!(await deed("下架失败: {message}", work, { look }))) return;
   toast("已从应用广场下架", "success");
   await refreshApp(name);
 }

@@ -103,8 +103,8 @@ function pickFriend(name: string, friends: readonly Friend[]): Promise<string> {
 
     search.oninput = paint;
     field.oninput = () => {
-      // What couldn't be sent the last time stands in it again.
-      field.hidden = false;
+      // What couldn't be sent the last time stands in it again, which is nothing against a choice made since.
+      field.hidden = chosen !== "";
       paint();
     };
     list.onclick = ({ target: clicked }) => {

@@ -115,11 +115,8 @@ otherTabs.onmessage = ({ data }: MessageEvent<{ key: string; texts: string[] }>)
   // It was only offered here, and finished there.
   const isBegun = (draft: string) =>
     draft === offered.get(data.key) && data.texts.some((text) => text.includes(draft.trim()));
-  for (const input of composersOf(data.key)) {
-    if (!isIt(input.value) && !isBegun(input.value)) continue;
-    for (const { saidElsewhere } of watchers) saidElsewhere?.(data.key);
-    fill(input, "");
-  }
+  for (const { saidElsewhere } of watchers) saidElsewhere?.(data.key, isIt);
+  for (const input of composersOf(data.key)) if (isIt(input.value) || isBegun(input.value)) fill(input, "");
   if (isIt(chatDraftGet(data.key))) chatDraftTaken(data.key);
 };
 
@@ -152,8 +149,8 @@ interface ComposerWatcher {
   serves(input: HTMLTextAreaElement): void;
   /** What waited in a deleted conversation belongs to another one now. */
   moved?(from: string, to: string): void;
-  /** Another tab has said what the composer holds. */
-  saidElsewhere?(draftKey: string): void;
+  /** Another tab has said something, which may be what the composer holds. */
+  saidElsewhere?(draftKey: string, isIt: (text: string) => boolean): void;
   /** What waits there beside the text, as lists name it. */
   beside?(draftKey: string): readonly string[];
 }

@@ -46,8 +46,9 @@ export function pcQuoteSet(input: HTMLTextAreaElement, quoted: Quoted): void {
 /** Puts the quote at the head of a text back, unless there is another one, and returns the rest. */
 export function pcQuoteBack(draftKey: string, text: string, about: object = {}): string {
   const { quote, rest } = chatQuoteSplit(text);
-  const [, name = "", said] = /^(.*?)：(.*)$/s.exec(quote) ?? [];
-  if (!said || quotes.get(draftKey)) return text;
+  const [, name = "", said = ""] = /^(.*?)：(.*)$/s.exec(quote) ?? [];
+  // One that the owner has typed may be longer than a quote can be.
+  if (!said || !text.startsWith(chatQuotePrefix(name, said)) || quotes.get(draftKey)) return text;
   const { question_id: qid, matter_id: mid } = fit({ question_id: "", matter_id: "" }, about);
   quotes.set(draftKey, { name, text: said, qid, mid });
   showQuotesOf(draftKey);

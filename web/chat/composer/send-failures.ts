@@ -59,7 +59,8 @@ export function chatFailHTML(
   { busy, more, hint }: FailRow = {},
 ): Markup {
   const reason = reasonOf(kind) || trunc(message, SHOWN_MESSAGE);
-  const words = reason ? t("发送失败：{message}", { message: reason }) : t("发送失败");
+  const failed = reason ? t("发送失败：{message}", { message: reason }) : t("发送失败");
+  const words = kind === "unread" ? t("不知道送到没有") : failed;
   return html`<div class="chat-fail" data-kind="${kind}" onclick="event.stopPropagation()">${hint ?? html`${icon("warn")}<span data-no-i18n>${words}</span>`}<div>${
     retry &&
     html`<button type="button" class="chat-fail-retry" onclick="${retry}"${busy && html` disabled`}>${retryLabel(!!busy)}</button>`

@@ -1,11 +1,11 @@
-// What other apps share into the Android app lands in the phone's conversation with the Vozud, unsent: the owner adds
+// What other apps share into the Android app lands in the owner's conversation with the Vozud, unsent: the owner adds
 // what is to be done with it.
 
 import { mGo } from "../../core/back-stack";
 import { toast } from "../../core/feedback";
 import { host } from "../../core/host";
 import { t } from "../../core/labels";
-import { isMobileMode } from "../../core/layout";
+import { isMobileMode, isPhonePage } from "../../core/layout";
 import { fit } from "../../core/shape";
 import { VOZUD } from "../state";
 import { chatImgAddTo, trayPlace } from "./tray";
@@ -37,7 +37,7 @@ function parsed(json: string): unknown {
 
 async function takeIn(items: readonly (typeof SHARED)[]): Promise<void> {
   const input = await ownComposer();
-  const tray = trayPlace("m-vozud");
+  const tray = trayPlace(isPhonePage() ? "m-vozud" : "vozud");
   const texts = items.map(({ text }) => text).filter(Boolean);
   if (input && texts.length > 0) {
     input.value = [input.value, ...texts].filter(Boolean).join("\n");
@@ -87,8 +87,10 @@ export async function ownComposer(): Promise<HTMLTextAreaElement | null> {
   const phone = isMobileMode();
   const id = phone ? "m-vozud-input" : "vozud-input";
   const composer = () => document.getElementById(id) as HTMLTextAreaElement | null;
-  const before = composer();
-  mGo(phone ? `#/chat/${VOZUD}` : "#/chat");
+  const address = phone ? `#/chat/${VOZUD}` : "#/chat";
+  // The desktop doesn't draw anew what is open.
+  const before = phone || location.hash !== address ? composer() : null;
+  mGo(address);
   for (let tries = 0; tries < 100; tries++) {
     const input = composer();
     if (input && input !== before) return input;

@@ -13,8 +13,8 @@
 // and its composer sends with `chatSend`.
 
 import { onceEach } from "../../core/asking";
-import { beginAnother, type Exposed, expose } from "../../core/by-name";
-import { isDefinite, untilBack } from "../../core/daemon";
+import { beginAnother, type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
+import { isDefinite, isMissing, untilBack } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import type { Markup } from "../../core/markup";
@@ -388,6 +388,7 @@ async function getToKnow({ to, isUnseen }: Message, how: Channel): Promise<unkno
 const LOOKS = 3;
 /** Nobody may write there. An error that is made as the panel starts has the browser read all of its script once more. */
 class Shut extends Error {}
+const NOBODY_KNOWS = "会话一直读不到，不知道给「{name}」的这句送到没有";
 const LEFT_THERE = "给「{name}」的这句还没发出去，留在那边的草稿里了";
 
 async function request(message: Message, how: Channel): Promise<void> {
@@ -452,17 +453,23 @@ async function historyFor(message: Message, how: Channel): Promise<History> {
 const isInDoubt = (message: Message) =>
   messages.includes(message) && ["leaving", "unsure", "taken"].includes(message.state);
 
+/** A conversation that isn't there any more holds nothing. Any other read that fails proves nothing. */
+const whenUnread = (failure: unknown): History | undefined =>
+  isMissing(failure) ? { end: 0, said: [] } : undefined;
+
 async function lookFor(message: Message): Promise<void> {
   const how = channelOf(message.to);
   if (!how) return;
   if (how.showsWithin) await wait(LOOKS_SELDOM_MS);
   while (isInDoubt(message)) {
     await untilBack();
-    const history = await historyFor(message, how).catch(() => undefined);
+    const history = await historyFor(message, how).catch(whenUnread);
     if (!isInDoubt(message)) return;
     if (history && placesIn(history, sentTo(message.to)).has(message)) return isTaken(message);
-    const isLate = Date.now() > message.due && !history?.isBusy;
-    if (message.isLeftOver ? history : isLate) refuse(message, message.failure);
+    const lateMs = Date.now() - message.due;
+    const isLost = history && (message.isLeftOver || (lateMs > 0 && !history.isBusy));
+    if (isLost) refuse(message, message.failure);
+    else if (!history && lateMs > PATIENCE_MS) refuse(message, message.failure, "unread");
     else await wait(how.showsWithin ? LOOKS_SELDOM_MS : LOOKS_EVERY_MS);
   }
 }
@@ -545,14 +552,14 @@ function takeOut({ state, to, words, files, part, isQuoted }: Message): boolean 
 }
 
 /** It won't leave any more: its words are back in the composer as soon as that is free, or stay where they were said. */
-function refuse(message: Message, failure?: unknown): void {
+function refuse(message: Message, failure?: unknown, kind: string = chatFailKind(failure)): void {
   const { to, isAgain, isMoved, isLeftOver } = message;
   if (!enter(message, "refused")) return;
   message.stop.abort();
   joinRest(message);
   const how = channelOf(to);
-  const kind = chatFailKind(failure);
-  const says = how?.says?.(failure);
+  const isUnread = kind === "unread";
+  const says = isUnread ? undefined : how?.says?.(failure);
   const whole = message.files.filter(({ b64 }) => b64);
   Object.assign(message, {
     why: { kind, text: failure && kind === "other" ? messageOf(failure) : "" },
@@ -568,6 +575,7 @@ function refuse(message: Message, failure?: unknown): void {
   if (isMoved || isLeftOver) return;
   const name = partnerName(partnerOf(to));
   const where = isOnScreen(to) ? "" : inConversation(to);
+  if (isUnread) return toast(where + t(NOBODY_KNOWS, { name }), "error");
   if (failure instanceof Shut) return toast(where + t(LEFT_THERE, { name }), "error");
   if (how?.lost && message.mayArrive) toast(where + t(how.lost(message.state === "back")), "error");
   else if (how?.isAside && !isOnScreen(to)) toast(t(LEFT_THERE, { name }), "error");
@@ -642,8 +650,8 @@ onComposer({
     if (!input.disabled) follow(input, (part, { value }) => partIn(part, value));
     putBack();
   },
-  saidElsewhere(to) {
-    forget(...sentTo(to).filter(({ state }) => state === "back"));
+  saidElsewhere(to, isIt) {
+    forget(...sentTo(to).filter(({ state, words }) => state === "back" && isIt(words)));
   },
   moved(from, to) {
     const isName = to.startsWith(`${from}:`);
@@ -708,6 +716,7 @@ function adopt(left = takeOver()): void {
     const { state } = kept;
     const isLeftOver = state === "leaving" || state === "unsure";
     return Object.assign(made(kept, [], ""), {
+      due: Date.now(),
       state: state === "leaving" ? "unsure" : state === "waiting" ? "refused" : state,
       isLeftOver,
       isTold: state !== "refused",

@@ -7,6 +7,7 @@ import { api } from "../../core/daemon";
 import { fmtTime } from "../../core/format";
 import { mIcon } from "../../core/icons";
 import { t } from "../../core/labels";
+import { isPhonePage } from "../../core/layout";
 import { draw, element, html, type Markup } from "../../core/markup";
 import { viewGuard } from "../../core/page";
 import { countText } from "../../core/phone-frame";
@@ -206,7 +207,8 @@ async function changeOver(
   const { conv } = sessParseId(id)!;
   keepTo(conv);
   refreshChatBadge();
-  await byName.mRenderVozudConv?.(false);
+  // An address that has changed may have brought the desktop's page.
+  await (isPhonePage() ? byName.mRenderVozudConv : byName.a2aRenderVozudConv)?.(false);
   drawList();
   return isWanted() && chat._vozudConvId === conv;
 }

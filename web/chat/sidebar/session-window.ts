@@ -9,17 +9,27 @@ import { deed, hasBecome } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { render } from "../../core/frame/router";
 import { icon } from "../../core/icons";
+import { isMobileMode } from "../../core/layout";
 import { draw, html } from "../../core/markup";
 import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../../core/page";
+import { openPage } from "../../core/pages";
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
+import { replacePage } from "../../core/surfaces/layers";
 import { openMenu } from "../../core/surfaces/menu";
 import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
 import { leaveConversation, showUnread, untilOneOpens } from "../conversation/view";
 import { myAgentsRefresh } from "../list/agent-fold";
 import { isBeginning, whileBeginning } from "../message/outbox";
 import { refreshChatBadge } from "../people/badges";
-import { agentKey, agentOf, chatDraftKey, sessIdFor, sessParseId } from "../people/conversations";
+import {
+  agentKey,
+  agentOf,
+  chatDraftKey,
+  sessAgentName,
+  sessIdFor,
+  sessParseId,
+} from "../people/conversations";
 import { chat, VOZUD } from "../state";
 import { hasBegun, keepTo } from "../vozud/read";
 import { sessRefresh, sessRenderList, sessShowGroup } from "./sidebar";
@@ -90,7 +100,7 @@ export async function sessNew(agent = VOZUD, from = ""): Promise<boolean> {
     return false;
   }
   chat._sessDraft = { id, agent };
-  if (agent === VOZUD) hasBegun(sessParseId(id)!.conv);
+  if (agent === VOZUD && !isMobileMode()) hasBegun(sessParseId(id)!.conv);
   await open(addressOf(id));
   return chat._sessMode && chat._sessCur === id;
 }
@@ -144,6 +154,18 @@ export async function viewSession(id: string): Promise<void> {
   }
   // What was unread here has now been seen.
   if (alive()) sessRefresh();
+}
+
+/** The phone has one page for each partner, which shows their current conversation. */
+export async function mSession(id: string): Promise<void> {
+  const session = sessParseId(id);
+  if (!session) return leave("会话 id 不合法");
+  const { partner } = session;
+  const alive = viewGuard();
+  unopened.delete(id);
+  draw(openPage({ title: sessAgentName(partner), back: "#/chat" }), html`<div class="spin">载入中…</div>`);
+  await makeCurrent(id, partner).catch(() => {});
+  if (alive()) replacePage(`#/chat/${encodeURIComponent(partner)}`);
 }
 
 /** The Vozud's conversations are read by their names, whichever is the current one. */

@@ -9,6 +9,7 @@ import { t } from "../../core/labels";
 import { fit } from "../../core/shape";
 import { chatDraftMove, chatDraftsBegun } from "../composer/drafts";
 import { noteHistory } from "../composer/history";
+import { inOrder } from "../composer/in-order";
 import { chatImgNames } from "../composer/tray";
 import { begunIn } from "../message/outbox";
 import { agentOf, chatDraftKey, conversationOf, sessIdFor, sessParseId } from "../people/conversations";
@@ -22,11 +23,14 @@ const QUICK_MS = 4000;
 
 let underWay: { readonly deed: string; readonly answer: Promise<unknown> } | undefined;
 
-/** Asked for once more after something else, the same has to be told again. */
-function tell(path: string, body?: object, isSlow = () => {}): Promise<unknown> {
+/**
+ * Asked for once more after something else, the same has to be told again. An agent hears its owner only in its current
+ * conversation: what is on its way there arrives first.
+ */
+function tell(agent: string, path: string, body?: object, isSlow = () => {}): Promise<unknown> {
   const deed = JSON.stringify([path, body]);
   if (underWay?.deed === deed) return underWay.answer;
-  const mine = { deed, answer: say(path, body) };
+  const mine = { deed, answer: inOrder(agent, async () => {}, 0).then(() => say(path, body)) };
   underWay = mine;
   const end = () => {
     clearTimeout(timer);
@@ -43,7 +47,7 @@ function tell(path: string, body?: object, isSlow = () => {}): Promise<unknown> 
 /** Makes a conversation the current one. */
 export async function switchTo(id: string): Promise<void> {
   try {
-    await tell(`/api/chat/sessions/${encodeURIComponent(id)}/switch`);
+    await tell(sessParseId(id)!.partner, `/api/chat/sessions/${encodeURIComponent(id)}/switch`);
   } catch (failure) {
     // Without an answer it may be the current one all the same.
     if (isDefinite(failure) || !(await canBeUsed(id))) throw failure;
@@ -82,7 +86,7 @@ export async function begin(agent: string, isWanted: () => boolean): Promise<str
   const id = await conversationWanted(
     "新会话失败：{message}",
     isWanted,
-    async () => fit({ id: "" }, await tell("/api/chat/sessions/new", { agent }, isSlow)).id,
+    async () => fit({ id: "" }, await tell(agent, "/api/chat/sessions/new", { agent }, isSlow)).id,
     new Look(async () => {
       // Nothing was said in the current one, which is all that the owner has asked for.
       const { conv_id, messages } = await readLatest(agent);

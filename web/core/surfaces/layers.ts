@@ -55,7 +55,13 @@ export function openLayer(options: LayerOptions): Layer {
   const { element, modal = true, history = modal } = options;
   const layer: OpenLayer = {
     ...options,
-    close: (asked) => slipOut(element, () => options.close(asked)),
+    close: (asked) =>
+      slipOut(element, () => {
+        // What is typed ahead, for something that is being made in it, isn't for the page below.
+        const focused = document.activeElement as HTMLElement | null;
+        if (modal && !element.contains(focused)) focused?.blur();
+        options.close(asked);
+      }),
     modal,
     history,
     openedFrom: document.activeElement,

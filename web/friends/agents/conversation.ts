@@ -2,9 +2,10 @@
 // while it is busy, and it reports back, also about what it did in a group that woke it.
 
 import { desktopComposer } from "../../chat/composer/desktop";
-import { chatDraftMove } from "../../chat/composer/drafts";
+import { chatDraftMove, chatDraftsFor } from "../../chat/composer/drafts";
 import { historyOf } from "../../chat/composer/history";
 import { composerHostFill, composerHostHTML } from "../../chat/composer/host-chip";
+import { inOrder } from "../../chat/composer/in-order";
 import { phoneComposer } from "../../chat/composer/phone";
 import { chatQuoteHTML } from "../../chat/composer/quotes";
 import { chatOwnerAttPayload } from "../../chat/composer/tray";
@@ -104,7 +105,7 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
     },
     taken(d, key) {
       followLinkedMessage();
-      keepSentence(draftKeyOf(agentOf(key), d));
+      keepSentence(draftKeyOf(agentOf(key), d), phone);
       if (phone) drawTitle(d, key);
     },
     said: ownWordsIn,
@@ -155,12 +156,16 @@ addEventListener("focus", () => {
   if (agentOf(chat._a2aPeer)) makeCurrent(chat._sessCur).catch(() => {});
 });
 
-/** Any other address shows the current one, and whoever is writing meanwhile writes on there. */
-function keepSentence(draftKey: string): void {
+/**
+ * Any other address shows the current one, and whoever is writing meanwhile writes on there. The phone shows none but that one:
+ * whatever was written for the agent waits there.
+ */
+function keepSentence(draftKey: string, phone: boolean): void {
   const input = composerOn();
-  const before = input?.dataset.draftKey ?? "";
-  const isWritten = input === document.activeElement && partnerOf(before) === partnerOf(draftKey);
-  if (isWritten && before !== draftKey) chatDraftMove(before, draftKey);
+  const written = input === document.activeElement ? [input?.dataset.draftKey ?? ""] : [];
+  const agent = partnerOf(draftKey);
+  for (const before of phone ? chatDraftsFor(agent) : written)
+    if (before !== draftKey && partnerOf(before) === agent) chatDraftMove(before, draftKey);
 }
 
 const myAgentGone = (name: string): Promise<void> => conversationGone(agentKey(name), name);
@@ -315,12 +320,18 @@ function composerOf(d: AgentConversation, name: string, phone: boolean): Compose
   return { draftKey, input: phone ? "m-ag-input" : "myag-input", form: name, ...form };
 }
 
+/** As long as no other conversation with the agent opens while a message leaves. */
+const ARRIVES_MS = 3000;
+const UPLOADS_MS = 60_000;
+
 /** While the agent works on something else a message waits its turn there. */
 channel("ag", {
   async post({ to, body, files }, stop) {
     const { partner, conv } = conversationOf(to);
     await makeCurrent(sessIdFor(partner, conv));
-    return say(`${pathOf(agentOf(partner))}/chat`, { body, ...chatOwnerAttPayload(files) }, stop);
+    const order = { body, ...chatOwnerAttPayload(files) };
+    const leave = () => say(`${pathOf(agentOf(partner))}/chat`, order, stop);
+    return inOrder(partner, leave, files.length > 0 ? UPLOADS_MS : ARRIVES_MS);
   },
   async history(to, limit = 50) {
     const name = agentOf(partnerOf(to));

@@ -1,6 +1,7 @@
 // The forms in which the owner makes a named agent, changes what it works by, and deletes it: a drawer on the desktop, a
 // sheet on the phone. The name stays what it was; what is changed holds from the agent's next turn.
 
+import { chatDraftMove, chatDraftPut } from "../../chat/composer/drafts";
 import { isOpen, leaveConversation } from "../../chat/conversation/view";
 import { myAgentsRefresh, readAgents } from "../../chat/list/agent-fold";
 import { a2aRenderList } from "../../chat/list/column";
@@ -161,7 +162,11 @@ async function remove(name: string, at?: Element): Promise<boolean> {
   return !!done;
 }
 
+/** Holds the first order for an agent that wasn't made, for as long as its form is open. */
+const UNMADE = "ag";
+
 function myAgentCreateDrawer(): void {
+  chatDraftPut(UNMADE, "");
   formDrawer(
     "创建 Agent",
     "独立干活的智能体",
@@ -181,9 +186,12 @@ async function myAgentCreateSubmit(): Promise<void> {
   }
   // Whoever has made an agent begins to tell it what to do at once.
   const ahead = chatDraftKey(agentKey(name));
+  chatDraftMove(UNMADE, ahead);
   typeAhead(ahead);
-  if (!(await create(name, standingIn(fieldsOf(FORM)), hint)))
-    return giveUpTypeAhead(ahead, document.getElementById(`${FORM}-name`));
+  if (!(await create(name, standingIn(fieldsOf(FORM)), hint))) {
+    giveUpTypeAhead(ahead, document.getElementById(`${FORM}-name`));
+    return chatDraftMove(ahead, UNMADE);
+  }
   nameTypeAhead(ahead, ahead);
   // By now another form may be open in its place, or the owner be elsewhere.
   const closed = closeSaved(hint.parentElement!, closeDrawer);
