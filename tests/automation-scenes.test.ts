@@ -147,6 +147,82 @@ test("what the owner is choosing outlives every read of the run and of the conve
   expect(choice!.body).toMatchObject({ picks: ["k2"], refine: "只回认识的", learn: false, all: false });
 });
 
+for (const [layout, device] of Object.entries({ desktop: {}, phone }))
+  test.describe(`on the ${layout}`, () => {
+    test.use(device);
+
+    test("what is chosen and half written is there after another page, and after one more message", async ({
+      page,
+      daemon,
+    }) => {
+      await page.goto("/#/chat/__vozud__");
+      const { id } = (await daemon.play("scenes.begin", { id: "scene-clients", script: "choosesTwice" })) as {
+        id: string;
+      };
+      const landlord = run(page).getByRole("checkbox", { name: /房东老许/ });
+      const line = run(page).getByPlaceholder(/补一句细化/);
+      await landlord.uncheck();
+      await line.fill("只回认识的");
+      await follow(page, "#/changelog");
+      await follow(page, "#/chat/__vozud__");
+      await expect(line).toHaveValue("只回认识的");
+      await expect(landlord).not.toBeChecked();
+
+      const asks = await (await page.request.get(`/api/scenes/run?id=${id}`)).json();
+      const [first, ...others] = asks.scope.clusters;
+      const says = (...clusters: object[]) =>
+        daemon.overrule({
+          path: "/api/scenes/run",
+          method: "GET",
+          body: { ...asks, scope: { ...asks.scope, clusters } },
+        });
+      await line.focus();
+      await says({ ...first, n: 47 }, ...others);
+      await expect(run(page)).toContainText("47 条");
+      await expect(line).toBeFocused();
+      await expect(line).toHaveValue("只回认识的");
+      await expect(landlord).not.toBeChecked();
+      // Another row is another question, and what was chosen in it still holds.
+      await says({ ...first, id: "k9", who: "物业", on: true }, first, ...others);
+      await expect(run(page)).toContainText("物业");
+      await expect(line).toHaveValue("只回认识的");
+      await expect(landlord).not.toBeChecked();
+      await expect(run(page).getByRole("checkbox", { name: /物业/ })).toBeChecked();
+    });
+  });
+
+test("what a run has prepared may be another draft under the same words: that is to be read first", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/chat/__vozud__");
+  const { id } = (await daemon.play("scenes.begin", { id: "scene-invoices", script: "asksTwice" })) as {
+    id: string;
+  };
+  await expect(button(page, "确认")).toBeVisible();
+  const asks = await (await page.request.get(`/api/scenes/run?id=${id}`)).json();
+  const held = { path: "/api/scenes/run", method: "GET", held: true };
+  await daemon.overrule({ ...held, body: { ...asks, output: "另一份草稿" } });
+  await button(page, "确认").click();
+  await daemon.release();
+  await expect(page.getByText("这里刚有变化，看过再决定")).toBeVisible();
+  expect(await daemon.requests("/api/scenes/run/confirm")).toEqual([]);
+});
+
+test("a scene that is under way isn't begun once more, however slow its check is", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/scenes");
+  await page.request.post("/api/scenes/run", { data: { id: "scene-clients" } });
+  await daemon.overrule({ path: "/api/scenes/check", held: true });
+  await card(page, "客户的微信过一天没回").click();
+  await dialog(page).getByRole("button", { name: "马上开始" }).click();
+  await daemon.clear();
+  await expect(page).toHaveURL(/#\/chat\/__vozud__$/);
+  expect(await starts(daemon)).toHaveLength(1);
+});
+
 test("a consent is for one question, however quickly the next one comes", async ({ page, daemon }) => {
   await page.goto("/#/chat/__vozud__");
   await daemon.play("scenes.begin", { id: "scene-invoices", script: "asksTwice" });
@@ -197,7 +273,7 @@ test("an answer is for what stood on this page, though another device has answer
     await daemon.clear();
     await expect(run(page)).toContainText(next);
     await expect(run(page)).not.toContainText(first);
-    await expect(page.getByText("这一问已经在别处答了").last()).toBeVisible();
+    await expect(page.getByText("这里刚有变化，看过再决定").last()).toBeVisible();
     expect(await daemon.requests(`/api/scenes/run/${step}`)).toHaveLength(1);
     await button(page, press).click();
     await expect(run(page)).toContainText(end);

@@ -1,7 +1,7 @@
 // Skills: found, installed, shared between agents, and got from elsewhere.
 
 import type { Page } from "@playwright/test";
-import { expect, test } from "./panel";
+import { expect, follow, test } from "./panel";
 
 const row = (page: Page, name: string) => page.locator("#sk-card .list-row", { hasText: name });
 
@@ -107,6 +107,23 @@ test("a source that is refused stays in the form, and one that is off offers not
   // By keyboard, one stays at the switch.
   await row(page, "澄枢技能中心").getByRole("button", { name: "Turn on" }).press("Enter");
   await expect(row(page, "澄枢技能中心").getByRole("button", { name: "Turn off" })).toBeFocused();
+});
+
+test("what kind of source it is stays with its address while its owner looks elsewhere", async ({ page }) => {
+  await page.goto("/#/skills/sources");
+  const [address, kind] = [page.getByPlaceholder(/^地址/), page.getByLabel("类型")];
+  await address.fill("https://one.example");
+  await kind.selectOption("索引 JSON");
+  for (const elsewhere of ["#/changelog", "#/skills/installed"]) {
+    await follow(page, elsewhere);
+    await follow(page, "#/skills/sources");
+    await expect(address).toHaveValue("https://one.example");
+    await expect(kind).toHaveValue("index");
+  }
+  await page.getByRole("button", { name: "添加来源" }).click();
+  await expect(address).toHaveValue("");
+  await expect(kind).toHaveValue("");
+  await expect(page.getByText("还没保存")).toHaveCount(0);
 });
 
 test("a double click adds a source once, and what is typed meanwhile stays", async ({ page, daemon }) => {

@@ -93,17 +93,24 @@ for (const [name, change] of Object.entries(changes)) {
 test("a card stays where it is while its owner is about to press what holds for good", async ({ page }) => {
   await page.evaluate(() => {
     const card = modules.html`<p data-about="letter" style="height:100px">付 8,000 元<button type="button" data-for-good>发</button></p><p style="height:100px">好</p>`;
+    // As in the panel.
+    document.getElementById("area")!.style.overflowAnchor = "none";
     modules.draw(document.getElementById("area")!, card);
     for (let i = 0; i < 8; i++)
       document.getElementById("area")!.prepend(modules.element(modules.html`<p style="height:100px">行</p>`));
   });
   await expect.poll(() => below(page)).toBe(0);
-  await page.getByRole("button", { name: "发", exact: true }).hover();
+  const pay = page.getByRole("button", { name: "发", exact: true });
+  await pay.hover();
+  const before = await pay.boundingBox();
   const grow = changes["a message grows"]!;
   await grow(page);
+  // What stands above it has loaded late.
   await page.evaluate(async () => {
+    document.querySelector<HTMLElement>("#area > :first-child")!.style.height = "412px";
     for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
   });
+  expect(await pay.boundingBox()).toEqual(before);
   expect(await below(page)).toBe(300);
   await page.mouse.move(0, 0);
   await expect.poll(() => below(page), "then it goes on").toBe(0);

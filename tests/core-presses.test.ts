@@ -21,7 +21,11 @@ const draw = (page: Page): Promise<void> =>
 /** What happens 0.3 s before a press, and whether that counts. */
 const CASES: Record<string, readonly [happens: () => unknown, counts: boolean]> = {
   nothing: [() => {}, true],
-  "it is drawn anew": [() => (part("buttons").innerHTML += ""), false],
+  "it is drawn anew": [() => (part("buttons").innerHTML += ""), true],
+  "another takes its place": [
+    () => (part("buttons").innerHTML = part("buttons").innerHTML.replace("'付款'", "'付款', 2")),
+    false,
+  ],
   "it moves": [() => (part("buttons").style.paddingTop = "130px"), false],
   "it moves by a few pixels": [() => (part("buttons").style.paddingTop = "108px"), true],
   "its owner scrolls": [() => part("around").scrollBy(0, 50), true],
@@ -127,6 +131,57 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       expect(await approved()).toEqual(["/api/asks/a/approve"]);
     });
 
+    test("what comes under the finger as a row goes takes no press", async ({ page, daemon }) => {
+      page.on("dialog", (question) => question.accept());
+      const club = `bookclub${"0".repeat(24)}`;
+      const settings = async (tab: string) => {
+        await page.getByRole("button", { name: /^群(信息|设置)$/ }).click();
+        await page.getByRole("group", { name: "群设置" }).getByRole("button", { name: tab }).click();
+      };
+      const rows: readonly (readonly [address: string, word: string, deed: RegExp, open?: () => unknown])[] =
+        [
+          ["#/proposals", "删除", /outbox.dead/],
+          ["#/contacts/new", "忽略", /friends.reject$/],
+          [`#/chat/g_${club}`, "拒绝", /applications.reject$/, () => settings("进群与链接")],
+          [`#/chat/g_${club}`, "撤下", /unpin$/, () => settings("公告与座席")],
+          ["#/cron", "停止", /cron.tasks.*(run|stop)$/],
+        ];
+      await page.goto("/#/changelog");
+      for (const body of ["周五七点", "带上书"])
+        await page.request.post(`/api/a2a/groups/${club}/pin`, { data: { body } });
+      for (const [address, word, deed, open] of rows) {
+        // The phone has no such page.
+        if (name === "phone" && word === "忽略") continue;
+        await page.clock.resume();
+        await page.goto(`/${address}`);
+        await open?.();
+        const button = page.getByRole("button", { name: word, exact: true });
+        await button.first().waitFor();
+        await button.first().scrollIntoViewIfNeeded();
+        await stopClock(page);
+        await page.clock.runFor(1000);
+        const { x, y, width, height } = (await button.first().boundingBox())!;
+        const place = [x + width / 2, y + height / 2] as const;
+        const tap = () => (name === "phone" ? page.touchscreen.tap(...place) : page.mouse.click(...place));
+        const count = await button.count();
+        const deeds = async () => {
+          const all = await daemon.requests();
+          return all.filter(({ method, path }) => method === "POST" && deed.test(path));
+        };
+        const before = (await deeds()).length;
+        await tap();
+        await expect(async () => {
+          await page.clock.runFor(20);
+          await expect(button).toHaveCount(count - 1, { timeout: 100 });
+        }).toPass();
+        await page.clock.runFor(300);
+        await tap();
+        await page.clock.runFor(300);
+        await laterAnswer(page);
+        expect((await deeds()).slice(before), word).toHaveLength(1);
+      }
+    });
+
     test("the Vozud can be stopped above whatever is open", async ({ page, daemon }) => {
       await page.goto(`/#/chat/g_${"bookclub".padEnd(32, "0")}`);
       await page.getByRole("button", { name: name === "phone" ? "群信息" : "群设置" }).click();
@@ -213,6 +268,19 @@ test.describe("on the phone", () => {
       }
     });
     await expect(page.locator(".m-sheet")).toBeVisible();
+  });
+
+  test("an answer takes the tap that ends the typing", async ({ page, daemon }) => {
+    await page.goto("/#/chat/__vozud__");
+    const answer = page.getByRole("button", { name: "先放着" });
+    await answer.waitFor();
+    await page.locator("#m-screen textarea[data-draft-key]").tap();
+    await expect(page.locator(".m-head-line")).toBeHidden();
+    await answer.tap();
+    await expect
+      .poll(() => daemon.requests("/api/autonomy/chat"))
+      .toContainEqual(expect.objectContaining({ body: expect.objectContaining({ body: "先放着" }) }));
+    await expect(page.locator(".m-head-line")).toBeVisible();
   });
 
   test("a whole word that was put in at once can be sent at once", async ({ page }) => {

@@ -209,6 +209,50 @@ for (const [layout, options] of Object.entries({ desktop, phone }))
     });
   });
 
+for (const [layout, options] of Object.entries({ desktop, phone }))
+  test.describe(`a switch that waits for its button, on the ${layout}`, () => {
+    test.use(options);
+
+    test("is asked about like a word, unless it is back where it was, or on its way", async ({
+      page,
+      daemon,
+    }) => {
+      const group = "bookclub".padEnd(32, "0");
+      const open = async () => {
+        await page.goto(`/#/chat/g_${group}`);
+        await page.getByRole("button", { name: layout === "phone" ? "群信息" : "群设置" }).click();
+        await over(page).getByRole("button", { name: "群规矩", exact: true }).click();
+      };
+      const speaks = page.getByRole("switch", { name: "允许分身发言" });
+      const slip = () => page.mouse.click(5, 5);
+      const question = page.getByText("现在关掉，刚写的就没了。");
+      await open();
+      await speaks.uncheck();
+      await slip();
+      await expect(question).toBeVisible();
+      await page.getByRole("button", { name: "接着写" }).click();
+      await expect(speaks).not.toBeChecked();
+      await speaks.check();
+      await slip();
+      await expect(over(page)).toHaveCount(0);
+
+      await open();
+      await speaks.uncheck();
+      const path = `/api/a2a/groups/${group}/profile`;
+      await daemon.overrule({ path, method: "POST", held: true, times: 1 });
+      await page.getByRole("button", { name: "保存群规矩" }).click();
+      await expect.poll(() => sentTo(daemon, path)).toHaveLength(1);
+      await slip();
+      await expect(over(page)).toHaveCount(0);
+      await daemon.release();
+      await expect(page.getByText("群规矩已保存（全群生效）")).toBeVisible();
+      await open();
+      await expect(speaks).not.toBeChecked();
+      await slip();
+      await expect(over(page)).toHaveCount(0);
+    });
+  });
+
 test("who may visit and come in from elsewhere shows when it is looked at again", async ({ page }) => {
   await row("陌生人接待")(page);
   const turns = page.getByLabel("每个陌生会话的访客句数上限");
@@ -248,6 +292,30 @@ test("a long text from before the phone dropped its page is there, whatever anot
   await expect(over(page)).toHaveCount(0);
   const stored = await (await page.request.get(STRANGERS)).json();
   expect(stored).toMatchObject({ max_turns: 3, rule: "只说主页上的" });
+});
+
+test("what was saved while the phone was in the pocket isn't offered once more", async ({ page, daemon }) => {
+  const open = row("陌生人接待");
+  await open(page);
+  const rule = page.getByLabel(/^接待规则/);
+  await rule.fill("只说主页上的");
+  await daemon.overrule({ method: "POST", path: STRANGERS, held: true, times: 1 });
+  await save(page).click();
+  await expect.poll(() => sentTo(daemon, STRANGERS)).toHaveLength(1);
+  await page.evaluate(() => {
+    Object.defineProperty(document, "hidden", { value: true });
+    Object.defineProperty(document, "visibilityState", { value: "hidden" });
+    document.dispatchEvent(new Event("visibilitychange"));
+  });
+  await daemon.release();
+  await expect(over(page)).toHaveCount(0);
+  // The phone drops the page without a word to it.
+  const again = await page.context().newPage();
+  const kept = await page.evaluate(() => ({ ...sessionStorage }));
+  await again.addInitScript((kept) => Object.assign(sessionStorage, kept), kept);
+  await page.request.post(STRANGERS, { data: { max_turns: 3, rule: "先问是谁" } });
+  await open(again);
+  await expect(again.getByLabel(/^接待规则/)).toHaveValue("先问是谁");
 });
 
 /** What is set, how, and what then shows it. */

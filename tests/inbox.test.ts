@@ -4,7 +4,7 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "@playwright/test";
 import { insideAndroidApp } from "./host-shells";
-import { asTimePasses, expect, phone, test } from "./panel";
+import { asTimePasses, expect, laterAnswer, phone, test } from "./panel";
 
 const notice = (page: Page, text: string) => page.locator(".notice", { hasText: text });
 
@@ -38,6 +38,21 @@ for (const [layout, device] of Object.entries({ desktop: {}, phone })) {
 
 test.describe("on the phone", () => {
   test.use(phone);
+
+  test("a friend's app stays as it is when the owner's computer comes back", async ({ page, daemon }) => {
+    await page.goto("/#/friendapp/linwan0000000000000000/agenda");
+    const app = page.frameLocator(".friendapp-frame").locator("body");
+    await expect(app).toContainText("旧海报展");
+    const opened = await app.elementHandle();
+    const banner = page.locator("#tunnel-offline-banner");
+    await daemon.offline(true);
+    await page.evaluate(() => dispatchEvent(new Event("online")));
+    await expect(banner).toBeVisible({ timeout: 20_000 });
+    await daemon.offline(false);
+    await expect(banner).toHaveCount(0, { timeout: 20_000 });
+    await laterAnswer(page);
+    expect(await opened!.evaluate((body) => body.isConnected)).toBe(true);
+  });
 
   test("the app that a friend shares opens in its frame", async ({ page }) => {
     await page.goto("/#/proposals");
@@ -87,7 +102,10 @@ test("a message that couldn't be sent is sent again or given up", async ({ page,
   const [again, twice] = await daemon.requests("/api/a2a/outbox/dead/*");
   expect(twice).toBeUndefined();
   expect(again!.path).toBe("/api/a2a/outbox/dead/letter%201%2F%E6%9E%97/retry");
-  page.once("dialog", (asked) => asked.dismiss());
+  page.once("dialog", (asked) => {
+    expect(asked.message()).toMatch(/^发给 房东老许\n确定放弃/);
+    return asked.dismiss();
+  });
   await letters.getByRole("button", { name: "删除" }).click();
   page.once("dialog", (asked) => asked.accept());
   await letters.getByRole("button", { name: "删除" }).click();
@@ -269,22 +287,33 @@ test("a push message shows, and its click turns an open panel to what it speaks 
         data.url,
       ]);
     });
-  await push(JSON.stringify({ title: "林晚", body: "到了", url: "/#/chat/__vozud__" }));
   await push("只有几个字");
+  await push(JSON.stringify({ title: "林晚", body: "到了", url: "/#/chat/__vozud__" }));
   await expect.poll(shown).toEqual([
-    ["林晚", "到了", "/index.html#/chat/__vozud__"],
     ["澄枢", "只有几个字", "/index.html"],
+    ["林晚", "到了", "/index.html#/chat/__vozud__"],
   ]);
 
+  const clickLatest = () =>
+    worker.evaluate(async () => {
+      const self = globalThis as unknown as { registration: ServiceWorkerRegistration } & EventTarget;
+      const notification = (await self.registration.getNotifications()).at(-1);
+      let opens: unknown;
+      const waitUntil = (work: unknown) => {
+        opens = work;
+      };
+      self.dispatchEvent(Object.assign(new Event("notificationclick"), { notification, waitUntil }));
+      await Promise.resolve(opens).catch(() => {});
+    });
   // A panel that is loaded anew loses what is half typed.
   const panel = await page.evaluateHandle(() => document.body);
-  await worker.evaluate(async () => {
-    const self = globalThis as unknown as { registration: ServiceWorkerRegistration } & EventTarget;
-    const [notification] = await self.registration.getNotifications();
-    const event = Object.assign(new Event("notificationclick"), { notification, waitUntil: () => {} });
-    self.dispatchEvent(event);
-  });
+  await clickLatest();
   await expect(page).toHaveURL(/#\/chat\/__vozud__$/);
   expect(await panel.evaluate((body) => body.isConnected)).toBe(true);
   expect(await shown()).toHaveLength(1);
+
+  await push(JSON.stringify({ title: "林晚", body: "人呢", url: "/#/chat/__vozud__" }));
+  await expect.poll(shown).toHaveLength(2);
+  await clickLatest();
+  expect(await panel.evaluate((body) => body.isConnected), "about the page that is open").toBe(true);
 });

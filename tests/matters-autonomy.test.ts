@@ -34,9 +34,18 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await item(page, "花钱").getByRole("button", { name: "直接办" }).click();
       await expect(page.locator(".toast-error")).toHaveText("磁盘满了");
       await expect(chosen(page, "花钱")).toHaveText("问我");
+      const settings = await (await page.request.get("/api/agency")).json();
+      for (const one of settings.checklist) if (one.id === "spend") one.value = "deny";
+      await daemon.overrule({ method: "GET", path: "/api/agency", body: settings });
       await daemon.overrule({ path: "/api/agency/item", body: { value: "deny" }, times: 1 });
       await item(page, "花钱").getByRole("button", { name: "直接办" }).click();
       await expect(chosen(page, "花钱"), "the daemon has the last word").toHaveText("不许");
+      await daemon.clear();
+
+      // The other device lets the Vozud do everything.
+      await page.request.post("/api/agency", { data: { mode: "full" } });
+      await item(page, "花钱").getByRole("button", { name: "问我" }).click();
+      await expect(chosen(page, "办事方式")).toHaveText("全权");
 
       await item(page, "办事方式").getByRole("button", { name: "都先问我" }).click();
       await expect(page.locator("[data-dim=act]")).toHaveAttribute("inert", "");

@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, pressAt, test } from "./panel";
+import { asTimePasses, expect, laterAnswer, pressAt, test } from "./panel";
 
 /** Stands in for a host shell, and keeps what it was asked for. */
 const openWindow = async (page: Page, { node = false, query = "" } = {}) => {
@@ -61,6 +61,25 @@ test("a window that is switched off is hidden, and a request for the screen brin
       { id: "s1", choice: "shown" },
       { id: "s1", choice: "terminate" },
     ]);
+});
+
+test("a window that its owner has hidden comes back with each request for the screen", async ({
+  page,
+  daemon,
+}) => {
+  const running = [item("m7", "车票")];
+  await daemon.overrule({ path: STATE, body: { enabled: true, running } });
+  await openWindow(page);
+  await expect(page.locator(".pill")).toContainText("车票");
+  await asked(page);
+  for (const id of ["s1", "s2"]) {
+    const screen = { id, state: "asking", title: id, what: "打开微信" };
+    await daemon.overrule({ path: STATE, body: { enabled: true, running, screen } });
+    await expect(page.locator(".ask")).toContainText(id);
+    expect(await asked(page)).toContain("float-show");
+  }
+  await readAgain(daemon);
+  expect(await asked(page)).toEqual([]);
 });
 
 test("a press that takes longer than a second of the countdown counts", async ({ page, daemon }) => {
@@ -206,6 +225,21 @@ test("a press opens, a pull carries, and a stop stops once", async ({ page, daem
   await daemon.overrule({ path: "/api/matters/m7/change", status: 500, body: { error: "磁盘满了" } });
   await pill.getByRole("button", { name: "停下这件事" }).click();
   await expect(page.getByRole("alert").first()).toHaveText("没停下：磁盘满了");
+});
+
+test("nobody says that a matter goes on when the answer to its stop got lost", async ({ page, daemon }) => {
+  await page.clock.install();
+  await daemon.overrule({ path: STATE, body: { enabled: true, running: [item("m7", "车票")] } });
+  await daemon.overrule({ path: "/api/matters/m7/change", status: 504, text: "<html>" });
+  await openWindow(page);
+  const pill = page.locator(".pill");
+  const isAnswered = page.waitForResponse("**/api/matters/m7/change");
+  await pill.getByRole("button", { name: "停下这件事" }).click();
+  await isAnswered;
+  await laterAnswer(page);
+  await expect(pill).toContainText("正在停：车票…");
+  await asTimePasses(page, () => pill.textContent()).toContain("在办：车票");
+  await expect(page.getByRole("alert")).toHaveCount(0);
 });
 
 test("only what is new pops up, and goes by itself when nothing waits", async ({ page, daemon }) => {

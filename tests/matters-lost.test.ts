@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { desktop, expect, phone, test } from "./panel";
+import { asTimePasses, desktop, expect, laterAnswer, phone, test } from "./panel";
 
 const lose = (daemon: Daemon, path: string) =>
   daemon.overrule({ method: "POST", path, after: true, cut: true, times: 1 });
@@ -188,6 +188,40 @@ test("a rule that comes of an approval is kept once", async ({ page, daemon }) =
   const { exceptions } = await (await page.request.get("/api/agency")).json();
   const rules = (exceptions as { text: string }[]).filter(({ text }) => text === "给物业回信");
   expect(rules).toHaveLength(1);
+});
+
+test("a pause that takes its time is no failure", async ({ page, daemon }) => {
+  const path = "/api/matters/m7";
+  await page.clock.install();
+  await page.goto("/#/matters/m7");
+  const matter = page.locator(".matter");
+  await matter.getByTitle("更多").click();
+  await page.getByRole("menuitem", { name: "暂停" }).click();
+  const before = await (await page.request.get(path)).json();
+  await lose(daemon, `${path}/change`);
+  await daemon.overrule({ method: "GET", path, body: before });
+  await matter.getByRole("button", { name: "确定" }).click();
+  await expect.poll(() => sent(daemon, `${path}/change`)).toBe(1);
+  for (let seconds = 0; seconds < 7; seconds++) {
+    await page.clock.runFor(1000);
+    await laterAnswer(page);
+  }
+  await expect(matter).toContainText("正在暂停，停下手上这一轮…");
+  await daemon.clear();
+  await asTimePasses(page, () => matter.getByText("已暂停").count()).toBeGreaterThan(0);
+  await expect(page.locator(".matter-failed, .toast")).toHaveCount(0);
+});
+
+test("nobody claims to know about a letter that belongs to no matter", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.goto("/#/s/vozud:everything");
+  const letter = page.locator("[data-ask-slot] .question-card");
+  await letter.getByRole("button", { name: "改了再发" }).click();
+  await letter.getByLabel("改了再发").fill("水表读数是 1186。");
+  await lose(daemon, "/api/asks/q4/approve");
+  await letter.getByRole("button", { name: "发", exact: true }).click();
+  await asTimePasses(page, () => letter.innerText()).toContain("不知道你写的发出去没有");
+  await expect(letter.getByLabel("你写的")).toHaveValue("水表读数是 1186。");
 });
 
 test("the floating window stops again what goes on", async ({ page, daemon }) => {

@@ -62,15 +62,38 @@ for (const [name, layout] of Object.entries({ desktop, phone }))
       await expect(page.getByRole("link", { name: /返回当前对话/ })).toBeVisible();
       // The last card to come moves the others.
       await expect(letter(page)).toBeVisible();
+      const path = "/api/autonomy/chat";
+      await daemon.overrule({ method: "POST", path, status: 500, body: { error: "磁盘满了" }, times: 1 });
+      await page.getByRole("button", { name: "38 元的" }).click();
+      await expect(page.locator(".toast-error")).toContainText("磁盘满了");
       await page.getByRole("button", { name: "38 元的" }).click();
       const sent = async () =>
         (await daemon.requests("/api/autonomy/chat")).flatMap(({ method, body }) =>
           method === "POST" ? [body] : [],
         );
-      await expect
-        .poll(sent)
-        .toMatchObject([{ body: "38 元的", conv_id: "everything", question_id: "q2", matter_id: "m6" }]);
+      const answer = { body: "38 元的", conv_id: "everything", question_id: "q2", matter_id: "m6" };
+      await expect.poll(sent).toMatchObject([answer, answer]);
     });
+
+    const said = { body: "就按你说的", conv_id: "everything" };
+    for (const { way, tap, path, data } of [
+      { way: "in words", tap: "59 元的", path: "/api/autonomy/chat", data: { ...said, question_id: "q2" } },
+      { way: "on its card", tap: "59 元的", path: "/api/asks/q2/answer", data: { answer: "38 元的" } },
+      { way: "below the Vozud's own words", tap: "清单", path: "/api/autonomy/chat", data: said },
+    ])
+      test(`offers no answers to what was answered on another device, ${way}`, async ({ page, daemon }) => {
+        await page.clock.install();
+        await page.goto("/#/chat/__vozud__?conv=everything");
+        await expect(letter(page)).toBeVisible();
+        // Something else was said in between.
+        await daemon.play("chat.say", { conv: "everything", kind: "system", body: "分身换到了新的版本。" });
+        const news = page.getByText("分身换到了新的版本。");
+        await asTimePasses(page, () => news.count()).toBe(1);
+        const answer = page.getByRole("button", { name: tap });
+        await expect(answer).toHaveCount(1);
+        await page.request.post(path, { data });
+        await asTimePasses(page, () => answer.count()).toBe(0);
+      });
   });
 
 test("all that will go out can be read before it does, also a long address", async ({ page, daemon }) => {
@@ -163,12 +186,91 @@ test("a sum that has changed shows, and isn't approved before it was read", asyn
     await ask("q4", "付 50,000 元", { ...more, detail: "付 50,000 元" });
     await letter(page).getByRole("button", { name: yes, exact: true }).click();
     await daemon.clear();
-    await expect(page.locator(".toast-error")).toContainText("分身刚改过，看过再答");
+    await expect(page.locator(".toast-error")).toContainText("这里刚有变化，看过再决定");
     await expect(letter(page)).toContainText("50,000 元");
     expect(await daemon.requests(`/api/asks/q4/${path}`)).toHaveLength(0);
     await letter(page).getByRole("button", { name: yes, exact: true }).click();
     await expect.poll(() => daemon.requests(`/api/asks/q4/${path}`)).toHaveLength(1);
   }
+});
+
+test("a result that has changed, or a rule, is agreed to only when it was read", async ({ page, daemon }) => {
+  await page.goto("/#/matters/m5");
+  const yes = detail(page).getByRole("button", { name: "确认" });
+  await yes.waitFor();
+  const path = "/api/matters/m5";
+  const matter = await (await page.request.get(path)).json();
+  const line = "待你确认，约好了：周日，私立医院，4,800 元";
+  await daemon.overrule({ method: "GET", path, body: { ...matter, line } });
+  await yes.click();
+  await expect(detail(page)).toContainText("这里刚有变化，看过再决定");
+  await expect(detail(page)).toContainText("4,800 元");
+  expect(await daemon.requests(`${path}/change`)).toEqual([]);
+  await yes.click();
+  await expect.poll(() => daemon.requests(`${path}/change`)).toHaveLength(1);
+
+  await page.goto("/#/s/vozud:everything");
+  const rule = letter(page).getByRole("button", { name: "直接办" });
+  await rule.waitFor();
+  const { items } = await (await page.request.get("/api/asks?status=open&ids=q4")).json();
+  await daemon.overrule({
+    method: "GET",
+    path: "/api/asks",
+    body: { items: [{ ...items[0], cell: "花钱" }] },
+  });
+  await rule.click();
+  await expect(page.locator(".toast-error")).toContainText("这里刚有变化，看过再决定");
+  await expect(letter(page)).toContainText("以后这类 花钱");
+  expect(await daemon.requests("/api/agency/learn")).toEqual([]);
+});
+
+test("two messages about one letter show what is typed on either, and what is asked by now", async ({
+  page,
+  daemon,
+}) => {
+  const say = "付 500 元给装修队？";
+  const pay = (text: string) =>
+    daemon.play("matters.ask", { ask: { id: "pay", reply: "approve", say: text, body: "尾款" } });
+  const remind = (text: string) => {
+    const card = { say: text, decision: true, question_id: "pay" };
+    return daemon.play("chat.say", { conv: "weekly", kind: "matter-card", card });
+  };
+  await pay(say);
+  await remind(say);
+  await remind(`还等你点头：${say}`);
+  await page.goto("/#/s/vozud:weekly");
+  await expect(letter(page)).toHaveCount(2);
+  await expect(letter(page).getByRole("heading"), "the message is the heading").toHaveCount(0);
+  await letter(page).last().getByRole("button", { name: "改了再发" }).click();
+  await expect(letter(page).last().getByLabel("改了再发")).toBeFocused();
+  await letter(page).first().getByLabel("改了再发").fill("尾款，谢谢");
+  await expect(letter(page).last().getByLabel("改了再发")).toHaveValue("尾款，谢谢");
+
+  await daemon.play("matters.close", { id: "pay" });
+  await pay("付 50,000 元给装修队？");
+  await remind("这笔改过了。");
+  await expect(letter(page).getByRole("heading")).toHaveText(Array(3).fill("付 50,000 元给装修队？"));
+});
+
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("leave for good isn't given where a letter was just sent", async ({ page, daemon }) => {
+    const about = { reply: "approve", to: "陈屿", body: "好", matter_id: "m7", cell: "给朋友发消息" };
+    await page.goto("/#/wiki");
+    for (const id of ["a", "b", "c"]) {
+      await daemon.play("matters.ask", { ask: { ...about, id, pending_id: id } });
+      if (id !== "c") await page.request.post(`/api/asks/${id}/approve`, { data: {} });
+    }
+    await page.goto("/#/matters/m7");
+    const send = detail(page).getByRole("button", { name: "发", exact: true });
+    await expect(send).toHaveCount(1);
+    const sent = (await send.boundingBox())!;
+    await send.click();
+    const rule = detail(page).getByRole("button", { name: "直接办" });
+    await expect(detail(page)).toContainText("这类已连批 3 次");
+    expect((await rule.boundingBox())!.x).toBeGreaterThan(sent.x + sent.width);
+  });
 });
 
 test("a question that was answered on another device is over here as well", async ({

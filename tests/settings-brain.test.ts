@@ -2,7 +2,7 @@
 // account (billing-account.test.ts).
 
 import type { Page } from "@playwright/test";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, follow, phone, test } from "./panel";
 
 const body = (page: Page) => page.locator("#velagent-body");
 const key = (page: Page) => body(page).getByLabel("DeepSeek API Key");
@@ -42,6 +42,35 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await page.goto("/#/brain");
       await expect(key(page)).toHaveValue("sk-secret-5678");
       await expect(page.getByText("还没保存")).toBeVisible();
+    });
+
+    test("a chosen model is there again with the key beside it, and isn't offered to another program", async ({
+      page,
+    }) => {
+      const path = "/api/config/velagent";
+      await openWithOwnKey(page);
+      await page.request.post(path, { data: { api_key: "sk-first-1234" } });
+      const thinks = async (runner: string) => {
+        await follow(page, "#/wiki");
+        await page.request.post(`${path}/runner`, { data: { runner } });
+        await follow(page, "#/brain");
+      };
+      await thinks("zod");
+      const model = body(page).locator("#va-mdl-default");
+      await body(page).getByRole("button", { name: "更换" }).click();
+      await key(page).fill("sk-secret-5678");
+      await model.selectOption("deepseek-reasoner");
+      await follow(page, "#/wiki");
+      await follow(page, "#/brain");
+      await expect(key(page)).toHaveValue("sk-secret-5678");
+      await expect(model).toHaveValue("deepseek-reasoner");
+
+      await thinks("claude-code");
+      await body(page)
+        .getByRole("radio", { name: /Claude/ })
+        .check();
+      await expect(model).toBeVisible();
+      await expect(model).toHaveValue("");
     });
 
     for (const [what, [away, back]] of Object.entries(WAYS_ROUND))
@@ -88,6 +117,35 @@ test.describe("on the phone", () => {
     await daemon.release();
     await expect(page.getByText("保存失败：磁盘满了").last()).toBeInViewport();
   });
+});
+
+test("what is saved for a program that was replaced elsewhere isn't said to be in effect", async ({
+  page,
+  daemon,
+}) => {
+  const path = "/api/config/velagent";
+  await openWithOwnKey(page);
+  await key(page).fill("sk-secret-5678");
+  await daemon.overrule({ path, method: "POST", held: true, times: 1 });
+  await save(page).click();
+  await expect.poll(async () => (await daemon.requests(path)).at(-1)!.method).toBe("POST");
+  await page.request.post(`${path}/runner`, { data: { runner: "zod" } });
+  await daemon.release();
+  await expect(page.locator(".brain-saved")).toHaveText("已保存");
+  await expect(body(page).getByRole("radio", { name: "ZOD" })).toBeChecked();
+});
+
+test("after a dearer model was saved, the stages that follow it name it", async ({ page }) => {
+  await page.goto("/#/wiki");
+  await page.request.post("/api/config/velagent/runner", { data: { runner: "zod" } });
+  await page.goto("/#/brain");
+  const model = body(page).locator("#va-mdl-default");
+  await expect(model).toBeEnabled();
+  const dearer = (await model.locator("option").last().getAttribute("value"))!;
+  await model.selectOption(dearer);
+  await save(page).click();
+  await expect(page.getByText("已保存，即时生效")).toBeVisible();
+  await expect(body(page).locator(".brain-stages")).toContainText(`生效：${dearer}`);
 });
 
 test("models that couldn't be read say so, and can be asked for again", async ({ page, daemon }) => {

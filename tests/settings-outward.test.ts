@@ -184,7 +184,7 @@ test("nothing is shown to others that its owner hasn't read", async ({ page, dae
   };
   await changeElsewhere({ desc: "查哪些项目", hidden: false });
   await press(page, "↑ 上架广场");
-  await expect(page.getByText("上架失败: 名片刚改过，看过再上架")).toBeVisible();
+  await expect(page.getByText("上架失败: 这里刚有变化，看过再决定")).toBeVisible();
   await expect(item(page, "妈妈的体检")).toContainText("查哪些项目");
   expect(await visit(daemon)).not.toContain("妈妈的体检");
   await hide(page, "妈妈的体检").click();
@@ -205,6 +205,17 @@ test("nothing is shown to others that its owner hasn't read", async ({ page, dae
   await expect(page.getByText("新写的 1 条先隐藏着，看过再公开")).toBeVisible();
   await expect(item(page, "理行程")).toContainText("做完给你一份说明");
   expect(await visit(daemon)).not.toContain("理行程");
+});
+
+test("what was hidden stays so when the answer to a wish doesn't say it", async ({ page, daemon }) => {
+  await openCard(page);
+  const card = await readCard(page);
+  const shown = card.contexts.map(({ hidden, ...context }) => context);
+  await daemon.overrule({ path: "/api/a2a/profile/revise", body: { ...card, contexts: shown } });
+  await dialog(page).getByLabel("跟分身说怎么改").fill("写短一点");
+  await page.keyboard.press("Enter");
+  await expect(item(page, "妈妈的体检")).toContainText("新写的，先隐藏");
+  expect(await visit(daemon)).not.toContain("妈妈的体检");
 });
 
 test("what is new stays hidden also on a card that another device has published", async ({

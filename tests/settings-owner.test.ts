@@ -187,3 +187,28 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
     });
   });
 }
+
+test("what waits for a button stays chosen when the owner's name arrives late", async ({ page, daemon }) => {
+  const flips = {
+    account: () => page.getByRole("switch", { name: "开启远程访问" }).uncheck(),
+    async vozud() {
+      await page.getByRole("button", { name: "办事方式" }).click();
+      await page.getByRole("button", { name: "加例外" }).click();
+      await page.getByLabel("怎么办").selectOption("不许");
+    },
+  };
+  const holds = {
+    account: () => expect(page.getByRole("switch", { name: "开启远程访问" })).not.toBeChecked(),
+    vozud: () => expect(page.getByLabel("怎么办")).toHaveValue("deny"),
+  };
+  for (const group of ["account", "vozud"] as const) {
+    await daemon.overrule({ path: "/api/a2a/status", held: true });
+    await page.goto(`/#/me/settings/${group}`);
+    await page.reload();
+    await flips[group]();
+    const answered = readIsOver(page, "/api/a2a/status");
+    await daemon.clear();
+    await answered;
+    await holds[group]();
+  }
+});

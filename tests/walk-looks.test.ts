@@ -121,7 +121,7 @@ const HASTY: [address: string, look: Look, fault?: string][] = [
   ["#/late", "hurry", "readLate “读”: its late answer draws into the next page"],
   ["#/in-time", "hurry"],
   ["#/boasting", "unheard", "“已记下” is a lie, after #/boasting: boast “记下”"],
-  ["#/careless", "unheard", "forget “记下” loses “慢慢来”, which never arrived"],
+  ["#/careless", "unheard", "forget “记下” loses “慢慢来"],
   ["#/modest", "unheard"],
   ["#/pretending", "failing", "says “还没有日记” though it couldn't be read"],
   ["#/honest", "failing"],

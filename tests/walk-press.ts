@@ -255,16 +255,23 @@ export const fieldsIn = (surface: Element): HTMLInputElement[] =>
     (field) => isShown(field) && !field.disabled && !field.readOnly,
   );
 
-const WORDS: Record<string, string> = {
-  url: "https://example.com/",
-  email: "a@example.com",
-  number: "37",
-  tel: "13800000000",
+const WORDS: Record<string, (nth: number) => string> = {
+  url: (nth) => `https://example.com/${nth}`,
+  email: (nth) => `a${nth}@example.com`,
+  number: (nth) => `${nth % 100}`,
+  tel: (nth) => `13800000${nth}`,
 };
+
+/** Fields by what they are called. Each has a word of its own, so that none passes for another that has arrived. */
+const named: string[] = [];
+const FIRST = 137;
 
 /** Types a word in the place of what stands there, as a person does: the page hears of it. */
 export function typeInto(field: HTMLInputElement): void {
-  const data = WORDS[field.type] ?? "慢慢来";
+  const name = field.id || field.name || field.placeholder;
+  if (!named.includes(name)) named.push(name);
+  const nth = FIRST + named.indexOf(name);
+  const data = WORDS[field.type]?.(nth) ?? `慢慢来${nth}`;
   field.focus({ preventScroll: true });
   field.select();
   // The command itself tells only that it has happened.

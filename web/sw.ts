@@ -5,11 +5,13 @@
 import { PANEL_PAGE, parsed } from "./core/address";
 
 interface Page {
+  /** As it was opened; a panel may show something else by now. */
   readonly url: string;
   /** "nested" for pages inside others, such as an app's own. */
   readonly frameType?: string;
   navigate?(address: string): Promise<Page | null>;
   focus?(): Promise<unknown>;
+  postMessage(address: string): void;
 }
 interface Events {
   install: Event;
@@ -85,16 +87,17 @@ async function windows(): Promise<readonly Page[]> {
   return [...usable.filter(isPanel), ...usable.filter((page) => !isPanel(page))];
 }
 
-/** An open panel only changes its page, wherever it was opened: loaded anew, it would lose what is half typed. */
-function addressIn(page: Page, address: string): string {
+/** Where an open panel goes by itself (index.html): loaded anew, it would lose what is half typed. Empty for all else. */
+function hashIn(page: Page, address: string): string {
   const { pathname, search, hash } = new URL(address, page.url);
-  if (!isPanel(page) || pathname !== PANEL_PAGE || search) return address;
-  return Object.assign(new URL(page.url), { hash: hash || "#/" }).href;
+  return isPanel(page) && pathname === PANEL_PAGE && !search ? hash || "#/" : "";
 }
 
 async function openAddress(address: string): Promise<void> {
   for (const page of await windows()) {
-    const there = await page.navigate!(addressIn(page, address)).catch(() => null);
+    const hash = hashIn(page, address);
+    if (hash) page.postMessage(hash);
+    const there = hash ? page : await page.navigate!(address).catch(() => null);
     if (there) return void (await there.focus?.());
   }
   await self.clients.openWindow(address);

@@ -20,6 +20,7 @@ export const en: Record<string, string> = {
   "连接断了一下，不知道办成没有。先看看现在的样子，再决定要不要重来。":
     "The connection broke, so this may or may not have been done. Check how things stand before you try again.",
   "先前那一次到得更晚，现在以它为准": "an earlier change arrived later and holds now",
+  "这里刚有变化，看过再决定": "This has just changed. Read it first.",
   澄枢没有回答: "Quazel isn't answering",
   这一页没能载入: "This page couldn't be loaded",
   再试一次: "Try again",

@@ -3,7 +3,7 @@
 
 export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
-const isTick = (field: Field): field is HTMLInputElement => field.type === "checkbox";
+const isTick = (field: Field): field is HTMLInputElement => ["checkbox", "radio"].includes(field.type);
 export const contentOf = (field: Field): string => (isTick(field) ? String(field.checked) : field.value);
 
 export function fill(field: Field, content: string): void {
@@ -33,6 +33,10 @@ export function store(field: Field, content: string): void {
 
 /** By field, the saves that may have arrived and aren't stored for certain; without `content` nobody knows of one. */
 export const sent = new WeakMap<Element, Set<{ content?: string }>>();
+
+/** What stands in the field is on its way. */
+export const isBeingSaved = (field: Field): boolean =>
+  [...(sent.get(field) ?? [])].at(-1)?.content === contentOf(field);
 
 /** Back to what it was, a field is a change as well while something else is on its way, or may have arrived. */
 export const isChanged = (field: Field): boolean =>

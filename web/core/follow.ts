@@ -6,6 +6,7 @@
 //   chatScrollApply(area, before);
 
 import { byName } from "./by-name";
+import { nowOf } from "./controls";
 import { scrollsAlong } from "./presses";
 
 const CHAT_STICK_PX = 80;
@@ -19,10 +20,6 @@ interface Follower {
   stuck: boolean;
   /** Where the panel has scrolled to last, or has seen the owner scroll to. */
   knownTop: number;
-  /** What has pointed at it last, and when a finger has come down on a card with such buttons. */
-  isMouse: boolean;
-  fingerAt: number;
-  later?: ReturnType<typeof setTimeout>;
 }
 
 const followers = new WeakMap<Element, Follower>();
@@ -65,22 +62,42 @@ export function chatStickBottom(area: Element): void {
   setOwnScroll(area, area.scrollHeight);
 }
 
-const LATER_MS = 200;
-const FINGER_MS = 2000;
+/**
+ * What holds for good takes no press while it moves (presses.ts). So what its owner points at stays where it is, whatever comes
+ * above or below, until they point elsewhere or scroll.
+ */
+let aimed: Element | null | undefined;
+let aimedTop: number | undefined;
 
-/** What holds for good (presses.ts) takes no press while it moves, so it stays as long as its owner is about to press it. */
-function isAimedAt(area: Element, { isMouse, fingerAt }: Follower): boolean {
-  if (!isMouse) return performance.now() < fingerAt + FINGER_MS;
-  return !!area.querySelector("button:hover:is([data-for-good], [data-for-good] *)");
+const AIMED_AT = "[data-follows] :is(button[data-for-good], [data-for-good] button)";
+
+/** Undefined when nothing in the area is aimed at any more. It may have been drawn anew. */
+function topOfAimed(area: Element): number | undefined {
+  aimed &&= nowOf(aimed);
+  return aimed && area.contains(aimed) ? aimed.getClientRects()[0]?.top : undefined;
 }
+
+function aim({ type, target, movementX, movementY }: PointerEvent): void {
+  // The page may move below a mouse that lies there.
+  if (type === "pointermove" && !movementX && !movementY) return;
+  const pointed = target as Element;
+  const control = pointed.closest(AIMED_AT);
+  // On the way to the button beside it.
+  if (control === aimed || (!control && aimed?.closest("[data-for-good]")?.contains(pointed))) return;
+  const area = (control ?? aimed)?.closest("[data-follows]");
+  aimed = control;
+  if (!area) return;
+  aimedTop = topOfAimed(area);
+  if (!aimed && stillFollows(area, followers.get(area)!)) scrollAlong(area);
+}
+for (const pointing of ["pointermove", "pointerdown"] as const)
+  globalThis.document?.addEventListener(pointing, aim, { capture: true, passive: true });
 
 /** Shows the newest message in a conversation that follows it. */
 function scrollAlong(area: Element): void {
-  const follower = followers.get(area)!;
-  clearTimeout(follower.later);
-  if (!follower.stuck) return;
-  if (isAimedAt(area, follower)) follower.later = setTimeout(() => scrollAlong(area), LATER_MS);
-  else setOwnScroll(area, area.scrollHeight);
+  const top = topOfAimed(area);
+  if (top !== undefined) setOwnScroll(area, area.scrollTop + Math.round(top - (aimedTop ?? top)));
+  else if (followers.get(area)!.stuck) setOwnScroll(area, area.scrollHeight);
 }
 
 /** Scrolls without that counting as the owner's scrolling. */
@@ -92,6 +109,7 @@ export function setOwnScroll(area: Element, top: number): void {
   }
   const follower = followers.get(area);
   if (follower) follower.knownTop = area.scrollTop;
+  aimedTop = topOfAimed(area);
 }
 
 /**
@@ -104,7 +122,7 @@ function chatStickWire(area: Element, stuck: boolean): void {
     known.stuck = stuck;
     return;
   }
-  const follower: Follower = { stuck, knownTop: area.scrollTop, isMouse: false, fingerAt: -FINGER_MS };
+  const follower: Follower = { stuck, knownTop: area.scrollTop };
   followers.set(area, follower);
   (area as HTMLElement).dataset.follows = "";
 
@@ -112,13 +130,13 @@ function chatStickWire(area: Element, stuck: boolean): void {
   /** When a phone is turned the browser may scroll by itself. */
   const isTurned = () => area.clientWidth !== width;
   const follow = () => {
-    const follows = (isTurned() && follower.stuck) || stillFollows(area, follower);
+    follower.stuck = (isTurned() && follower.stuck) || stillFollows(area, follower);
     width = area.clientWidth;
     if (!area.isConnected) {
       // The observers would keep the whole conversation in memory.
       sizes.disconnect();
       children.disconnect();
-    } else if (follows) scrollAlong(area);
+    } else scrollAlong(area);
   };
   const sizes = new ResizeObserver(follow);
   const children = new MutationObserver((changes) => {
@@ -131,19 +149,15 @@ function chatStickWire(area: Element, stuck: boolean): void {
   for (const element of [area, ...area.children]) sizes.observe(element);
   children.observe(area, { childList: true });
   area.addEventListener("load", follow, true);
-  area.addEventListener("pointerover", (event) => {
-    const { pointerType, target } = event as PointerEvent;
-    follower.isMouse = pointerType === "mouse";
-    if ((target as Element).closest("[data-for-good], [data-about]:has([data-for-good])"))
-      follower.fingerAt = performance.now();
-  });
   area.addEventListener(
     "scroll",
     () => {
       if (isTurned()) return;
-      if (chatNearBottom(area)) follower.stuck = true;
       // Content may have grown between the panel's own scrolling and this event.
-      else if (area.scrollTop !== follower.knownTop) follower.stuck = false;
+      const byOwner = area.scrollTop !== follower.knownTop;
+      if (byOwner) aimed = undefined;
+      if (chatNearBottom(area)) follower.stuck = true;
+      else if (byOwner) follower.stuck = false;
       follower.knownTop = area.scrollTop;
     },
     { passive: true },

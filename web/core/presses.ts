@@ -21,7 +21,20 @@ interface Stands {
   readonly length: number;
   readonly since: number;
 }
-let standing = new WeakMap<Element, Stands>();
+let standing = new Map<Element, Stands>();
+
+/** What a button says and does, if that says all: with `this` in it, the next row's may read the same. */
+function wordOf(control: Element): string | undefined {
+  const call = control.getAttribute("onclick");
+  return call && !/\bthis\b/.test(call) ? control.textContent + call : undefined;
+}
+
+/** Drawn anew in its place, a button that says and does the very same has stood there all the time. */
+function drawnBefore(control: Element, last: typeof standing): Stands | undefined {
+  const word = wordOf(control);
+  const isSame = (one: Element) => !one.isConnected && wordOf(one) === word;
+  return word ? [...last].find(([one]) => isSame(one))?.[1] : undefined;
+}
 
 const isWaiting = (control: Element): boolean => control.ariaDisabled === "true";
 
@@ -31,6 +44,8 @@ let scrollsByItself = false;
 /** Sees what is new, what has moved, what was covered until now, and what has stood there for long enough. */
 function look(): void {
   const now = performance.now();
+  const last = standing;
+  standing = new Map();
   for (const control of document.querySelectorAll(FOR_GOOD)) {
     const { x, y, width, height } = control.getBoundingClientRect();
     const hit = document.elementFromPoint(x + width / 2, y + height / 2);
@@ -40,7 +55,7 @@ function look(): void {
       scrolled += area.scrollTop + area.scrollLeft;
       length += area.scrollHeight;
     }
-    const before = standing.get(control);
+    const before = last.get(control) ?? drawnBefore(control, last);
     const isNear = before && Math.abs(x - before.x) < STEP && Math.abs(y - before.y) < STEP;
     // What scrolls along with a change is part of it.
     const byOwner = before && scrolled !== before.scrolled && length === before.length && !scrollsByItself;
@@ -56,14 +71,16 @@ function look(): void {
   scrollsByItself = false;
 }
 
-/** With the next frame, when everything has its place. A page that nobody sees has none. */
+/** After the next frame, when everything has its place, also what is held there (follow.ts). A page that nobody sees has none. */
 function lookSoon(): void {
   if (willLook) return;
   willLook = true;
-  requestAnimationFrame(() => {
-    willLook = false;
-    look();
-  });
+  requestAnimationFrame(() =>
+    setTimeout(() => {
+      willLook = false;
+      look();
+    }),
+  );
 }
 
 /** The panel scrolls, and not its owner. */
@@ -115,7 +132,7 @@ function listen(): void {
     addEventListener(change, lookSoon, passive);
   addEventListener("visibilitychange", () => {
     // Nothing has stood in sight while the page was hidden.
-    standing = new WeakMap();
+    standing.clear();
     lookSoon();
   });
   addEventListener("scroll", look, passive);

@@ -1,5 +1,7 @@
-// Words that the owner has typed and that are nowhere else yet. Nobody has to announce them: a text field counts from
-// its first letter, and its words are safe as soon as a request that holds them has arrived at the daemon.
+// What the owner has typed or chosen and that is nowhere else yet. Nobody has to announce it: a text field counts from its
+// first letter, and its words are safe as soon as a request that holds them has arrived at the daemon. A list, a switch or a
+// tick counts if it has an id and no `onchange`: then it waits for a button, and goes by what is stored (fields.ts). What acts
+// at once has an `onchange`; what only follows on the page goes into `oninput`.
 //
 // Before a slip closes a layer with such words, layers.ts asks. What is typed on a page stays when the owner goes elsewhere,
 // and so do the words of a dialog whose saving fails behind the owner's back: where the same field appears again, it holds
@@ -7,23 +9,21 @@
 // its own: `data-about="${gid}"`.
 
 import { shownAddress } from "./address";
+import { contentOf, type Field, fill, isBeingSaved, storedIn } from "./fields";
 import { element, html } from "./markup";
 import { perTab, stored } from "./stored";
 
-type Field = HTMLInputElement | HTMLTextAreaElement;
+const CHOICES = ":is(select, [type=checkbox], [type=radio])[id]:enabled:not([onchange], [hidden])";
 
 /**
  * What only looks for something (`data-passing`) is quickly typed again, and composers keep their drafts by themselves. The
  * current password proves who is there, so it never comes back by itself.
  */
-const FIELDS =
-  ":is(textarea, input:not([type=search], [type=checkbox], [type=radio], [type=range], [type=color], [type=file])):not([data-draft-key], [data-passing], [autocomplete=current-password])";
+const FIELDS = `:is(${CHOICES}, textarea, input:not([type=search], [type=checkbox], [type=radio], [type=range], [type=color], [type=file])):not([data-draft-key], [data-passing], [autocomplete=current-password])`;
 
-/** What is chosen in a form belongs to the words beside it. Switches act at once. */
-const CHOICES = "select, [type=radio], [type=checkbox]:not(.sw)";
-
-/** Fewer are quickly ticked again. */
-const MANY_TICKS = 3;
+const isChoice = (field: Field) => field.matches("select, [type=checkbox], [type=radio]");
+/** Ticks come back as well, but are quickly ticked again: nobody is asked about them. */
+const isTick = (field: Field) => field.matches("[type=radio], [type=checkbox]:not(.sw)");
 
 /** A request that only tries what was typed doesn't save it. */
 const ONLY_TRIES = /\/trigger-test$/;
@@ -33,7 +33,7 @@ const touched = new Map<Element, Map<string, string>>();
 const choices = new WeakMap<Element, () => boolean>();
 const keepers = new Set<() => boolean>();
 
-/** Words that lost their field before they were saved. */
+/** What lost its field before it was saved. */
 interface Left {
   readonly key: string;
   /** The layer or page of its field. */
@@ -42,8 +42,8 @@ interface Left {
   readonly typed: string;
   /** The element that held them, which may still be there for a moment. */
   readonly in: Field;
-  /** What was chosen in the same form, in its order. */
-  readonly chosen: readonly (string | boolean)[];
+  /** What a request holds that saves it. A choice such as "auto" tells nothing, and goes with the words beside it. */
+  readonly words: readonly string[];
   /** From before the panel was loaded again: where it stands in its field by now, it has been saved. */
   readonly isOld?: boolean;
 }
@@ -58,12 +58,6 @@ const isField = (target: EventTarget | null): target is Field =>
   target instanceof Element && target.matches(FIELDS);
 const fieldsOf = (part: Element) => [...part.querySelectorAll<Field>(FIELDS)];
 
-type Choice = HTMLSelectElement | HTMLInputElement;
-const choicesBeside = ({ form }: Field) => [...(form?.querySelectorAll<Choice>(CHOICES) ?? [])];
-const chosenIn = (choice: Choice) => (choice instanceof HTMLSelectElement ? choice.value : choice.checked);
-
-const ticksIn = (part: Element) => [...part.querySelectorAll<HTMLInputElement>("[type=checkbox]:not(.sw)")];
-
 const lineOf = (field: Field) => field.closest(".form-line, .setting-row") ?? field.parentElement;
 const surfaceOf = (part: Element) => part.closest("[aria-modal=true], #view");
 
@@ -72,7 +66,7 @@ function keyOf(field: Field): string {
   const about = field.closest<HTMLElement>("[data-about]")?.dataset.about;
   const surface = surfaceOf(field)!;
   const place = about ?? (surface.id === "view" ? shownAddress() : titleOf(surface) || surface.className);
-  return `${place} ${field.id || field.name || field.placeholder}`;
+  return `${place} ${field.id || field.name || field.getAttribute("placeholder")}`;
 }
 
 export function titleOf(layer: Element): string {
@@ -82,7 +76,7 @@ export function titleOf(layer: Element): string {
 }
 
 /** The owner begins to change what stands in the field. */
-function touch(field: Field, before = field.value): void {
+function touch(field: Field, before = contentOf(field)): void {
   const surface = surfaceOf(field);
   if (!surface) return;
   const known = touched.get(surface) ?? new Map<string, string>();
@@ -98,45 +92,55 @@ function forget(field: Field): void {
 addEventListener(
   "input",
   ({ target }) => {
-    const isAsBefore =
-      isField(target) && touched.get(surfaceOf(target)!)?.get(keyOf(target)) === target.value;
-    if (isAsBefore) forget(target);
+    if (!isField(target)) return;
+    if (isChoice(target)) touch(target, storedIn(target));
+    if (beforeIn(target) === contentOf(target)) forget(target);
   },
   true,
 );
 
+/** What stood in a field that its owner has touched. */
+function beforeIn(field: Field): string | undefined {
+  const before = touched.get(surfaceOf(field)!)?.get(keyOf(field));
+  return before !== undefined && isChoice(field) ? storedIn(field) : before;
+}
+
 /** What stands in a layer or a page, or in a part of one, in place of something else. */
 function changedIn(part: Element): Left[] {
   const from = surfaceOf(part) ?? part;
-  const known = touched.get(from);
-  if (!known?.size) return [];
-  return fieldsOf(part).flatMap((field) => {
-    const key = keyOf(field);
-    const before = known.get(key);
-    return before === undefined || before === field.value
-      ? []
-      : [{ key, from, before, typed: field.value, in: field, chosen: choicesBeside(field).map(chosenIn) }];
+  if (!touched.get(from)?.size) return [];
+  const changed = fieldsOf(part).filter((field) => ![undefined, contentOf(field)].includes(beforeIn(field)));
+  const words = changed.filter((field) => !isChoice(field)).map(contentOf);
+  return changed.map((field) => {
+    const typed = contentOf(field);
+    const goesWith = isChoice(field) ? words : [typed];
+    return { key: keyOf(field), from, before: beforeIn(field)!, typed, in: field, words: goesWith };
   });
 }
 
 /** Tags and conditions stand in one field, and travel one by one. */
 const BETWEEN = [/\n/, /[,，、]/, /[,，、\s]/];
-const holds = (texts: ReadonlySet<string>, { typed }: Left): boolean =>
-  texts.has(typed.trim()) ||
-  BETWEEN.some((mark) => {
-    const parts = typed.split(mark).flatMap((part) => part.trim() || []);
-    return parts.length > 1 && parts.every((part) => texts.has(part));
-  });
+const holds = (texts: ReadonlySet<string>, { words }: Left): boolean =>
+  words.some(
+    (typed) =>
+      texts.has(typed.trim()) ||
+      BETWEEN.some((mark) => {
+        const parts = typed.split(mark).flatMap((part) => part.trim() || []);
+        return parts.length > 1 && parts.every((part) => texts.has(part));
+      }),
+  );
 
 const isOnItsWay = (word: Left) => [...underWay].some((texts) => holds(texts, word));
+const isAskedAbout = ({ in: field, isOld }: Left) => !isOld && !isTick(field);
 
 /** Whether something would be lost if this layer or page, or this part of one, were gone now. */
 export function isUnsaved(part: Element): boolean {
   return (
     left.some(({ from }) => from === part) ||
-    changedIn(part).some((word) => !isOnItsWay(word)) ||
-    choices.get(part)?.() === true ||
-    ticksIn(part).filter(({ checked, defaultChecked }) => checked !== defaultChecked).length >= MANY_TICKS
+    changedIn(part).some(
+      (word) => isAskedAbout(word) && !isOnItsWay(word) && !(isChoice(word.in) && isBeingSaved(word.in)),
+    ) ||
+    choices.get(part)?.() === true
   );
 }
 
@@ -161,7 +165,6 @@ export function nothingUnsaved(part: Element): void {
   const isLayer = part.closest("[aria-modal=true]") !== null;
   left = left.filter(({ key, from }) => from !== part && (isLayer || !keys.has(key)));
   for (const field of fields) forget(field);
-  for (const tick of ticksIn(part)) tick.defaultChecked = tick.checked;
   choices.delete(part);
 }
 
@@ -236,24 +239,28 @@ function giveBack(): void {
 
 function fillIn(field: Field, word: Left): void {
   const { before, typed } = word;
-  const isEmptyYet = field.value === "" && before !== "" && typed !== "";
-  if (isEmptyYet) return;
+  const standing = contentOf(field);
+  // Another device has chosen since.
+  const isOver = isChoice(field) && storedIn(field) !== before;
+  const isEmptyYet = standing === "" && before !== "" && typed !== "";
+  if (isEmptyYet && !isOver) return;
   left = left.filter((other) => other !== word);
+  if (isOver) return;
   // The page may have kept them by itself.
-  const isHere = field.value === typed;
+  const isHere = standing === typed;
   // Any other value is what has become of them, such as a limit that is written in another way. Unless it was sent before them,
   // or is a long text, which another device has changed.
   const isOther =
     field instanceof HTMLTextAreaElement || [...underWay].some((texts) => texts.has(field.value.trim()));
-  if (isHere ? word.isOld : field.value !== before && !isOther) return;
-  touch(field, isHere ? before : field.value);
+  if (isHere ? word.isOld : standing !== before && !isOther) return;
+  touch(field, isHere ? before : standing);
   returned.add(field);
-  if (!isHere) {
-    field.value = typed;
-    field.dispatchEvent(new Event("input", { bubbles: true }));
-    choose(choicesBeside(field), word.chosen);
-  }
-  mark(field);
+  fill(field, typed);
+  // There may be no such choice any more.
+  if (contentOf(field) !== typed) return;
+  // Never `change`, which could send something.
+  if (!isHere) field.dispatchEvent(new Event("input", { bubbles: true }));
+  if (!isTick(field)) mark(field);
 }
 
 function mark(field: Field): void {
@@ -262,20 +269,6 @@ function mark(field: Field): void {
   const says = element(html`<small class="unsaved">还没保存</small>`);
   if (line === field.parentElement) field.after(says);
   else line?.append(says);
-}
-
-function choose(choices: readonly Choice[], chosen: Left["chosen"]): void {
-  if (choices.length !== chosen.length) return;
-  for (const [i, choice] of choices.entries()) {
-    const before = chosenIn(choice);
-    const wanted = chosen[i]!;
-    if (before === wanted) continue;
-    if (typeof wanted === "boolean") (choice as HTMLInputElement).checked = wanted;
-    else choice.value = wanted;
-    // There may be no such choice any more.
-    if (chosenIn(choice) === wanted) choice.dispatchEvent(new Event("change", { bubbles: true }));
-    else choice.value = String(before);
-  }
 }
 
 function* textsIn(value: unknown): Generator<string> {
@@ -294,7 +287,9 @@ export function wordsLeave(path: string, body: unknown, isSet: boolean): (arrive
   const texts: ReadonlySet<string> = new Set(textsIn(body));
   underWay.add(texts);
   const isIn = (word: Left) => holds(texts, word);
-  const sent = isSet ? [...touched.keys()].flatMap(changedIn).filter(isIn) : [];
+  const typedIn = () =>
+    [...touched.keys()].flatMap(changedIn).filter((word) => !isChoice(word.in) && isIn(word));
+  const sent = isSet ? typedIn() : [];
   return (arrived) => {
     underWay.delete(texts);
     if (arrived) {
@@ -305,14 +300,14 @@ export function wordsLeave(path: string, body: unknown, isSet: boolean): (arrive
         touch(field, typed);
         mark(field);
       }
-      for (const surface of touched.keys())
-        for (const word of changedIn(surface).filter(isIn)) forget(word.in);
+      for (const word of typedIn()) forget(word.in);
       // Who typed on and then left finds it in place of what was saved.
       left = left
         .filter((word) => !isIn(word))
         .map((word) => ({ ...word, before: sent.find((one) => one.in === word.in)?.typed ?? word.before }));
     } else keep(sentOff.filter(isIn));
     sentOff = sentOff.filter((word) => !isIn(word));
+    if (document.hidden) fallAsleep();
   };
 }
 
@@ -320,9 +315,9 @@ export function wordsLeave(path: string, body: unknown, isSet: boolean): (arrive
 addEventListener("beforeunload", (event) => {
   const isOpen = [...document.querySelectorAll("[aria-modal=true]")].some(isUnsaved);
   const view = document.getElementById("view");
-  const isTyped = view !== null && changedIn(view).length > 0;
+  const isTyped = view !== null && changedIn(view).some(isAskedAbout);
   const isKept = [...keepers].some((has) => has());
-  const isLeft = left.some(({ isOld }) => !isOld);
+  const isLeft = left.some(isAskedAbout);
   if (!isOpen && !isTyped && !isKept && !isLeft && sentOff.length === 0) return;
   event.preventDefault();
   // Older browsers ask only then.
@@ -334,14 +329,15 @@ const LONG = { key: "", before: "", typed: "" };
 const asleep = stored("qz.unsaved", [LONG], perTab);
 
 function fallAsleep(): void {
+  // A panel within the panel shares the storage of its tab.
+  if (parent !== window) return;
   const words = [...left, ...sentOff, ...[...touched.keys()].flatMap(changedIn)];
   const long = words.filter(({ in: field }) => field instanceof HTMLTextAreaElement);
   asleep.set(long.map(({ key, before, typed }) => ({ key, before, typed })));
 }
-// A panel within the panel shares the storage of its tab.
+document.addEventListener("visibilitychange", fallAsleep);
+addEventListener("pagehide", fallAsleep);
 if (parent === window) {
-  document.addEventListener("visibilitychange", fallAsleep);
-  addEventListener("pagehide", fallAsleep);
   const field = document.createElement("textarea");
-  keep(asleep.get().map((word) => ({ ...word, in: field, from: field, chosen: [], isOld: true })));
+  keep(asleep.get().map((word) => ({ ...word, in: field, from: field, words: [word.typed], isOld: true })));
 }

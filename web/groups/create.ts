@@ -140,7 +140,7 @@ function formHTML(words: Words, joinChanged: Markup): Markup {
     ${formLine("群名", { id: words.name, placeholder: "例如：供需对接冲刺组" })}
     <h3>选好友（至少 1 位）</h3><div class="grp-friends"></div>
     <h3>${words.rules}</h3>${openingChoice(`${prefix}-tmpl`, words.rules, "standard", rules)}
-    <h3>${words.joining}</h3>${formLine("怎么进群", { id: `${prefix}-join`, value: "invite", choices: ways, change: joinChanged })}
+    <h3>${words.joining}</h3>${formLine("怎么进群", { id: `${prefix}-join`, value: "invite", choices: ways, input: joinChanged })}
     <label class="grp-tick"><input type="checkbox" id="${prefix}-public"><span>${words.listed}</span></label>
     <div class="grp-paid hidden" id="${prefix}-paid">${money}</div>
     ${formLine(words.tags, { id: `${prefix}-tags`, placeholder: "例如：AI、跨境电商" })}`;
@@ -210,8 +210,8 @@ let leftOver: readonly string[] = [];
 const layerOf = (form: Element) => form.closest("[aria-modal=true]")!;
 const keepsChosen = (form: Element) => keepsChoices(layerOf(form), () => chosenFriends().length > 0);
 
-/** Holds what was written for a group that couldn't be founded, for the next one. */
-const UNFOUNDED = "g";
+/** Holds what was written for a group that couldn't be founded, until the same people are chosen again. */
+const unfounded = ({ members }: NewGroup): string => `g:${[...members].sort().join(" ")}`;
 
 const readGroups = async () => fit(GROUPS, await api("/api/a2a/groups")).groups;
 
@@ -235,7 +235,7 @@ async function create(group: NewGroup, button: HTMLButtonElement, at: Element = 
   // Whoever founds a group begins to write in it at once.
   const isAhead = !isPhonePage();
   if (isAhead) {
-    chatDraftMove(UNFOUNDED, unnamed);
+    chatDraftMove(unfounded(group), unnamed);
     typeAhead(unnamed);
   }
   // Pressed once more, it is still one group: the daemon knows the key.
@@ -247,7 +247,7 @@ async function create(group: NewGroup, button: HTMLButtonElement, at: Element = 
     nameTypeAhead(unnamed, named);
   } else if (isAhead) {
     giveUpTypeAhead(unnamed, button);
-    chatDraftMove(unnamed, UNFOUNDED);
+    chatDraftMove(unnamed, unfounded(group));
   }
   if (made && lastTry.key === key) lastTry = NO_TRY;
   if (made) opened(made, button);

@@ -47,6 +47,7 @@ export const en: Record<string, string> = {
 };
 
 export const rules: Rule[] = [
+  [/^发给 (.+[^…])$/, "To $1"],
   [
     /^有 (\d+) 条消息发不出去（已停止重试，不会再打扰邮局）$/,
     (_, n) => `${counted("message")(_, n)} can't be delivered (no longer retrying)`,

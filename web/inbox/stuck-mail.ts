@@ -22,11 +22,11 @@ function renderStuckMailStrip({ dead, bad_cards }: Outbox): Markup {
     ? `有 ${dead.length} 条消息发不出去（已停止重试，不会再打扰邮局）`
     : `发现 ${bad_cards.length} 条名片数据有问题`;
   const row = (name: Part, controls?: Part) => listRow({ name, controls });
-  return html`<section class="trouble stuck-mail"><header><h2>⚠ <span>${head}</span></h2></header>${dead.map(
+  return html`<section class="trouble stuck-mail" data-for-good><header><h2>⚠ <span>${head}</span></h2></header>${dead.map(
     ({ name, peer_name, to, reason, retriable }) =>
       row(
         html`<span>发给 </span>${peer_name || to ? bold(peer_name || to) : html`<b>未知收件人</b>`}<span> 的一条消息发不出去 —— </span>${own(reason)}`,
-        html`${retriable && btn("重发", on.retryStuckMail(name))}${btn("删除", on.deleteStuckMail(name), "danger")}`,
+        html`${retriable && btn("重发", on.retryStuckMail(name))}${btn("删除", on.deleteStuckMail(name, peer_name || to), "danger")}`,
       ),
   )}${bad_cards.map(({ where, group, name, fp, reason }) =>
     row(
@@ -76,8 +76,9 @@ async function tell(name: string, action: "retry" | "delete", says: string, fail
 
 const retryStuckMail = (name: string): Promise<void> => tell(name, "retry", "已放回待发队列", "消息没重发");
 
-async function deleteStuckMail(name: string): Promise<void> {
-  if (confirm("确定放弃这条发不出去的消息？删了就找不回来了。"))
+async function deleteStuckMail(name: string, to: string): Promise<void> {
+  const whose = to ? `发给 ${to}` : "未知收件人";
+  if (confirm([whose, "确定放弃这条发不出去的消息？删了就找不回来了。"].join("\n")))
     await tell(name, "delete", "已删除", "消息没删除");
 }
 

@@ -97,9 +97,11 @@ function viewNotificationRun(id: string, run: string): Promise<void> {
 /** On the phone; the desktop has a page of its own for it. */
 export function viewMobileNotificationApp(friend: string, app: string): Promise<void> {
   const toApps = backLink("#/apps", "应用列表");
+  let address = "";
   return show(
     surface("好友共享应用"),
-    () => readFriendApp(friend, app),
+    // The page stays, whatever becomes of the connection to our own machine.
+    async () => (address ||= await readFriendApp(friend, app)),
     (address) => html`${toApps}<div class="notice-app">${friendFrame(address)}</div>`,
     { failed: lost("应用无法打开", toApps) },
   );

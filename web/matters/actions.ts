@@ -3,11 +3,12 @@
 // one at a time. What is typed there is kept here until it has arrived or is called off, so that no redraw and no other
 // action can lose it.
 
+import { asRead } from "../core/as-read";
 import { mGo } from "../core/back-stack";
 import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, theValue } from "../core/by-name";
 import { isMissing, whenMissing } from "../core/daemon";
-import { deed, hasBecome, hasEnded } from "../core/deed";
+import { deed, hasBecome, hasEnded, whenOver } from "../core/deed";
 import type { Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
@@ -256,6 +257,9 @@ interface Said {
   readonly to?: string;
 }
 
+/** The Vozud stops what it is at before it answers. */
+const STOPS_MS = 18_000;
+
 /** Changes a matter. Why it wasn't done stands below the buttons that `key` names. */
 function change(
   intent: Deed,
@@ -264,6 +268,11 @@ function change(
   say: () => Promise<Said>,
 ): Promise<boolean | undefined> {
   const read = () => readOrGone(id);
+  const isSo = async () => {
+    const found = await read();
+    return !found.matter || AFTER[intent]!(found.matter, {}) ? found : undefined;
+  };
+  const readOnceStopped = async () => (await whenOver(isSo, STOPS_MS)) ?? read();
   const before = matters.cur?.id === id ? { matter: matters.cur } : read();
   let said: Said = {};
   return deed(
@@ -283,7 +292,9 @@ function change(
     {
       at: sayAt(key),
       sets: intent === "promote" || intent === "drop" ? `suggestion ${id}` : undefined,
-      look: hasBecome(before, read, (now, was) => hasArrived(now, was, intent, said)),
+      look: hasBecome(before, KINDS[intent]?.waits ? readOnceStopped : read, (now, was) =>
+        hasArrived(now, was, intent, said),
+      ),
     },
   );
 }
@@ -341,21 +352,36 @@ async function afterwards(id: string, intent: string): Promise<void> {
   await byName.matterReload?.();
 }
 
-/** What needs no word: a yes to what is done, and what becomes of a suggestion. */
+/** What needs no word: what becomes of a suggestion. */
 const matterDo = (intent: Deed, id: string): Promise<void> => doAtOnce(intent, id, async () => ({}));
+
+/** A yes to what is done, in the sentence that its owner has read. */
+const matterConfirm = (id: string, line: string): Promise<void> =>
+  doAtOnce("confirm", id, async () => {
+    const read = async () => {
+      const now = await matterGet(id);
+      return AFTER.confirm!(now, {}) ? line : now.line;
+    };
+    await asRead(line, read);
+    return {};
+  });
 
 async function doAtOnce(intent: Deed, id: string, say: () => Promise<Said>): Promise<void> {
   whys.delete(id);
   const opened = action;
-  if (!(await change(intent, id, id, say))) return;
+  if (!(await change(intent, id, id, say))) return byName.matterReload?.();
   // What was opened for the other answer before, and left empty.
   if (opened?.id === id && action === opened && !words.has(keyOf(opened))) close(opened);
   await afterwards(id, intent);
 }
 
 /** The buttons of a matter that waits for the owner's word, and those of a suggestion. */
-export const confirmButtons = (id: string, inList: boolean, canConfirm = true): Markup =>
-  html`<div class="btns" data-for-good>${canConfirm && btn("确认", on.matterDo("confirm", id), "main", "check")}${btn("不对", on.matterAsk("reject", id, inList), "danger")}</div>${whyHTML(id)}`;
+export const confirmButtons = (
+  { id, line }: Pick<MatterRow, "id" | "line">,
+  inList: boolean,
+  canConfirm = true,
+): Markup =>
+  html`<div class="btns" data-for-good>${canConfirm && btn("确认", on.matterConfirm(id, line), "main", "check")}${btn("不对", on.matterAsk("reject", id, inList), "danger")}</div>${whyHTML(id)}`;
 
 export const candidateButtons = (id: string): Markup =>
   html`<div class="btns" data-for-good>${btn("转正", on.matterDo("promote", id))}${btn("不要", on.matterDo("drop", id), "quiet")}</div>${whyHTML(id)}`;
@@ -439,7 +465,6 @@ function matterMoveTo(kid: string, from: string, to: string): Promise<void> {
     const { unplaced, parent_id, parent_title } = await matterGet(kid);
     const isPlaced = unplaced === false || parent_id !== from;
     if (!isPlaced || parent_id === (to || from)) return { to };
-    byName.matterReload?.();
     throw new Error(t("已经在别处归到「{name}」了", { name: parent_title }));
   });
 }
@@ -450,6 +475,7 @@ export const on = expose({
   matterActionTyped,
   matterSend,
   matterDo,
+  matterConfirm,
   matterGroupDecide,
   matterFocusParent,
   matterMenu,

@@ -26,9 +26,9 @@ import {
 import type { Ask } from "./records";
 import { writeOn } from "./write-on";
 
-/** Under a message of the conversation the message itself is the head. */
 interface Place {
-  readonly chat: boolean;
+  /** What the message says under which it stands in the conversation. */
+  readonly said?: string;
 }
 
 export const AB_LV: Readonly<Record<string, string>> = { auto: "直接办", ask: "问我", deny: "不许" };
@@ -46,7 +46,7 @@ const AB_RES: Readonly<Record<AskOutcome["result"], string>> = {
 const kindOf = ({ reply }: Ask) => (reply === "choose" || reply === "approve" ? reply : "say");
 
 /** The card as a row; it keeps its element, and with it the focus, until it looks different. */
-export function askRow(ask: Ask, place: Place): Row {
+export function askRow(ask: Ask, place: Place = {}): Row {
   const { draft, reason, otext, say, ...state } = begunOf(ask.id);
   const made = JSON.stringify([ask, state, _ab.learned.get(ask.id), place, timeText(ask.at)]);
   return { key: `ask ${ask.id}`, made, markup: () => askHTML(ask, place) };
@@ -59,28 +59,34 @@ export function doneRow(outcome: AskOutcome): Row {
 }
 
 /** In the place of its card, so that the owner can write on or take the words along. */
-export const missedRow = (ask: Ask, place: Place): Row => ({
+export const missedRow = (ask: Ask, place: Place = {}): Row => ({
   key: `ask ${ask.id}`,
   made: `missed ${JSON.stringify([ask, place])}`,
   markup: () => missedHTML(ask, place),
 });
 
-function missedHTML(ask: Ask, { chat }: Place): Markup {
+function missedHTML(ask: Ask, place: Place): Markup {
   const { id } = ask;
+  const why = begunOf(id).unsure
+    ? "这一问已经结了。连接断过，不知道你写的发出去没有："
+    : "这一问已经在别处答了，或者过期了。你写的没发出去：";
   const words = writtenIn(id).map(
     (field) =>
       html`<textarea class="inp" id="${fieldId(ask.id, field)}" rows="2" aria-label="你写的" oninput="${on.abTyped(id, field, theValue)}">${begunOf(id)[field]}</textarea>`,
   );
-  return html`<section class="question-card ask over say" data-about="${id}" data-fold="0" data-i18n>${!chat && headHTML(ask)}<p>${icon("warn")}<span>这一问已经在别处答了，或者过期了。你写的没发出去：</span></p>${words}<div class="btns">${btn("知道了", on.abDismiss(id))}</div></section>`;
+  return html`<section class="question-card ask over say" data-about="${id}" data-fold="0" data-i18n>${!isSaid(ask, place) && headHTML(ask, place)}<p>${icon("warn")}<span>${why}</span></p>${words}<div class="btns">${btn("知道了", on.abDismiss(id))}</div></section>`;
 }
 
 function askHTML(ask: Ask, place: Place): Markup {
   const kind = kindOf(ask);
   const answers = { say: sayHTML, choose: chooseHTML, approve: approveHTML }[kind];
-  return html`<section class="question-card ask ${kind} ${place.chat && "in-chat"}" data-about="${ask.id}" data-fold="0" data-i18n data-for-good ${begunOf(ask.id).busy && "inert"}>${place.chat ? toHTML(ask) : headHTML(ask)}${textHTML(ask, place)}${filesHTML(ask)}${answers(ask)}</section>`;
+  return html`<section class="question-card ask ${kind} ${place.said !== undefined && "in-chat"}" data-about="${ask.id}" data-fold="0" data-i18n data-for-good ${begunOf(ask.id).busy && "inert"}>${isSaid(ask, place) ? toHTML(ask) : headHTML(ask, place)}${textHTML(ask, place)}${filesHTML(ask)}${answers(ask)}</section>`;
 }
 
 const titleOf = ({ say, title }: Ask): string => say || title;
+
+/** The message above is the head, unless the Vozud asks for something else by now. */
+const isSaid = (ask: Ask, { said }: Place): boolean => said?.includes(titleOf(ask)) ?? false;
 
 const CHANNELS: Readonly<Record<string, IconName>> = {
   group: "group",
@@ -101,8 +107,8 @@ function timeText(at: string): string {
   return time && daysAgo(time) === 0 ? `${t("今天")} ${fmtHM(time)}` : fmtDayHM(at);
 }
 
-const headHTML = (ask: Ask): Markup =>
-  html`<header>${icon(signOf(ask))}<h3>${!titleOf(ask) && !!ask.to && "发给 "}<span data-no-i18n>${titleOf(ask) || ask.to}</span></h3><time>${timeText(ask.at)}</time></header>${toHTML(ask, !titleOf(ask))}${sourceHTML(ask)}`;
+const headHTML = (ask: Ask, { said }: Place = {}): Markup =>
+  html`<header>${icon(signOf(ask))}<h3>${!titleOf(ask) && !!ask.to && "发给 "}<span data-no-i18n>${titleOf(ask) || ask.to}</span></h3><time>${timeText(ask.at)}</time></header>${toHTML(ask, !titleOf(ask))}${said === undefined && sourceHTML(ask)}`;
 
 /** Who gets what goes out. The Vozud's sentence needn't name them, and a heading without one `isSaid` to be for them. */
 function toHTML(ask: Ask, isSaid = false): Part {
@@ -126,12 +132,12 @@ function sourceHTML({ source }: Ask): Markup {
 
 const textOf = (ask: Ask): string => (kindOf(ask) === "approve" ? ask.body || ask.detail : ask.detail);
 
-function textHTML(ask: Ask, { chat }: Place): Markup {
+function textHTML(ask: Ask, place: Place): Markup {
   const { edit, draft } = begunOf(ask.id);
   const text = textOf(ask);
   if (edit)
     return html`<textarea class="inp" id="${fieldId(ask.id, "draft")}" rows="4" aria-label="改了再发" oninput="${on.abTyped(ask.id, "draft", theValue)}">${draft ?? text}</textarea>`;
-  if (!text || (text === titleOf(ask) && !chat)) return nothing;
+  if (!text || (text === titleOf(ask) && !isSaid(ask, place))) return nothing;
   return kindOf(ask) === "approve"
     ? html`<blockquote data-no-i18n>${text}</blockquote>`
     : html`<p data-no-i18n>${text}</p>`;
@@ -165,10 +171,10 @@ function lineHTML(ask: Ask, { field, placeholder, go }: FieldOptions): Markup {
 
 function sayHTML(ask: Ask): Markup {
   const quick = ask.quick.map((text) => text.trim()).filter(Boolean);
-  const chips = quick.map((text) => btn(text, on.abAnswer(ask.id, text), "plain", undefined, "data-no-i18n"));
+  const chips = quick.map((text) => btn(text, on.abAnswer(ask, text), "plain", undefined, "data-no-i18n"));
   const placeholder = "直接回一句";
   return html`${chips.length > 0 && html`<div class="btns">${chips}</div>`}<textarea class="inp" id="${fieldId(ask.id, "say")}" rows="2" placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.abTyped(ask.id, "say", theValue)}">${begunOf(ask.id).say}</textarea>
-    <div class="btns">${btn("回复", on.abSayGo(ask.id, "say"), "main")}</div>`;
+    <div class="btns">${btn("回复", on.abSayGo(ask, "say"), "main")}</div>`;
 }
 
 const OPTION = { id: "", label: "", text: "", title: "" };
@@ -190,7 +196,7 @@ function chooseHTML(ask: Ask): Markup {
   const { id } = ask;
   const answers = optionsOf(ask).map(({ key, label }) =>
     pressable(
-      on.abAnswer(id, label),
+      on.abAnswer(ask, label),
       "btn ghost",
       html`${!!key && html`<b>${key}</b>`}<span>${label}</span>`,
       "data-no-i18n",
@@ -202,11 +208,11 @@ function chooseHTML(ask: Ask): Markup {
     lineHTML(ask, {
       field: "otext",
       placeholder: "写下你自己的意思",
-      go: btn("提交", on.abSayGo(id, "otext"), "main"),
+      go: btn("提交", on.abSayGo(ask, "otext"), "main"),
     });
   const no =
     drop &&
-    html`<p>为什么否决？</p>${lineHTML(ask, { field: "reason", placeholder: "说一句为什么（可空）", go: btn("否决", on.abDrop(id), "danger") })}`;
+    html`<p>为什么否决？</p>${lineHTML(ask, { field: "reason", placeholder: "说一句为什么（可空）", go: btn("否决", on.abDrop(ask), "danger") })}`;
   return html`${answers}${toggles}${own}${no}`;
 }
 
@@ -218,51 +224,50 @@ function approveHTML(ask: Ask): Markup {
   const sends = !!(textOf(ask) || to || channel);
   const [yes, no] = sends ? ["发", "不发"] : ["批准", "否决"];
   const why = !!because && html`<p>${icon("shield")}因为：<span data-no-i18n>${because}</span></p>`;
-  const go = btn(yes, on.abSend(id), "main");
+  const go = btn(yes, on.abSend(ask), "main");
   const buttons = edit
     ? html`${go}${btn("取消", on.abEdit(id, false), "quiet")}`
     : html`${go}${!!textOf(ask) && btn("改了再发", on.abEdit(id, true))}${btn(no, on.abDropAsk(id), "danger", undefined, pressed(drop))}`;
-  const reasons = AB_REASONS.map((reason) => btn(reason, on.abDrop(id, reason), "quiet"));
+  const reasons = AB_REASONS.map((reason) => btn(reason, on.abDrop(ask, reason), "quiet"));
   const refusal =
     drop &&
     !edit &&
-    html`<p>为什么不发？</p><div class="btns">${reasons}</div>${lineHTML(ask, { field: "reason", placeholder: "说一句为什么（可空）", go: btn(no, on.abDrop(id), "danger") })}`;
+    html`<p>为什么不发？</p><div class="btns">${reasons}</div>${lineHTML(ask, { field: "reason", placeholder: "说一句为什么（可空）", go: btn(no, on.abDrop(ask), "danger") })}`;
   return html`${why}<div class="btns">${buttons}</div>${refusal}${ruleHTML(ask)}`;
 }
 
 /** What has become a rule, or the way to make it one. */
-function ruleHTML({ id, cell, pending_id }: Ask): Markup {
+function ruleHTML(ask: Ask): Markup {
+  const { id, cell, pending_id } = ask;
   const learned = _ab.learned.get(id);
   if (learned) {
     const label = learned.decide === "ask" ? "继续问" : AB_LV[learned.decide];
     return html`<small>已记成例外：<span data-no-i18n>${learned.text}</span> · <span>${label}</span></small>`;
   }
   if (!cell || !pending_id) return nothing;
-  return html`<small>以后这类 <b data-no-i18n>${cell}</b> ${pressable(on.abLearn(id, "auto"), "link-btn", "直接办")}</small>`;
+  return html`<small>以后这类 <b data-no-i18n>${cell}</b> ${pressable(on.abLearn(ask, "auto"), "link-btn", "直接办")}</small>`;
 }
 
 function outcomeHTML(outcome: AskOutcome): Markup {
   const { a, result, reason, askLearn, learnDone, cell } = outcome;
   const dropped = result === "dropped";
   const says = dropped && kindOf(a) !== "approve" ? "否决了" : AB_RES[result];
-  const prompt = html`<p>这类已连批 3 次。以后<span data-no-i18n>${cell}</span>：</p><div class="btns" data-for-good>${btn("直接办", on.abLearn(a.id, "auto"))}${btn("继续问", on.abLearn(a.id, "ask"), "quiet")}</div>`;
+  const prompt = html`<p>这类已连批 3 次。以后<span data-no-i18n>${cell}</span>：</p><div class="btns ask-rule" data-for-good>${btn("继续问", on.abLearn(a, "ask"), "quiet")}${btn("直接办", on.abLearn(a, "auto"))}</div>`;
   const rule = _ab.learned.has(a.id) ? ruleHTML(a) : askLearn && !learnDone && prompt;
   return html`<section class="question-card ask over ${dropped ? "approve" : "say"}" data-fold="0" data-i18n>${headHTML(a)}<p>${icon(dropped ? "x" : "check")}<span>${says}</span>${!!reason && html` <i ${!AB_REASONS.includes(reason) && "data-no-i18n"}>${reason}</i>`}</p>${rule}</section>`;
 }
 
-function answerWith(id: string, text: string, field?: "say" | "otext"): Promise<void> | undefined {
+function abAnswer(ask: Ask, text: string, field?: "say" | "otext"): Promise<void> | undefined {
   const answer = text.trim();
   if (!answer) return;
-  return settle(id, { path: "answer", body: { answer }, result: "answered", reason: answer, field });
+  return settle(ask, { path: "answer", body: { answer }, result: "answered", reason: answer, field });
 }
 
-const abAnswer = (id: string, text: string): Promise<void> | undefined => answerWith(id, text);
-
 /** Answers in the owner's words; without any, the field waits for them. */
-function abSayGo(id: string, field: "say" | "otext"): Promise<void> | undefined {
-  const answer = begunOf(id)[field] ?? "";
-  if (!answer.trim()) writeOn(fieldId(id, field));
-  return answerWith(id, answer, field);
+function abSayGo(ask: Ask, field: "say" | "otext"): Promise<void> | undefined {
+  const answer = begunOf(ask.id)[field] ?? "";
+  if (!answer.trim()) writeOn(fieldId(ask.id, field));
+  return abAnswer(ask, answer, field);
 }
 
 function abOther(id: string): void {
@@ -280,22 +285,20 @@ function abEdit(id: string, edit: boolean): void {
   writeOn(fieldId(id, "draft"));
 }
 
-function abSend(id: string): Promise<void> | undefined {
-  const ask = _ab.open.get(id);
-  if (!ask) return;
-  const { edit, draft } = begunOf(id);
+function abSend(ask: Ask): Promise<void> | undefined {
+  const { edit, draft } = begunOf(ask.id);
   // A text that was emptied is no text to send, and least of all the former one.
-  if (edit && draft?.trim() === "") return void writeOn(fieldId(id, "draft"));
+  if (edit && draft?.trim() === "") return void writeOn(fieldId(ask.id, "draft"));
   const edited = edit && draft !== undefined && draft !== textOf(ask);
   const result = ask.grant ? "granted" : edited ? "edited" : "sent";
-  return settle(id, { path: "approve", body: edited ? { body: draft } : {}, result, field: "draft" });
+  return settle(ask, { path: "approve", body: edited ? { body: draft } : {}, result, field: "draft" });
 }
 
 /** Without a `reason` of the panel's, the owner's own goes along. */
-function abDrop(id: string, reason?: string): Promise<void> {
-  const note = (reason ?? begunOf(id).reason ?? "").trim();
+function abDrop(ask: Ask, reason?: string): Promise<void> {
+  const note = (reason ?? begunOf(ask.id).reason ?? "").trim();
   const field = reason === undefined ? "reason" : undefined;
-  return settle(id, { path: "reject", body: note ? { note } : {}, result: "dropped", reason: note, field });
+  return settle(ask, { path: "reject", body: note ? { note } : {}, result: "dropped", reason: note, field });
 }
 
 const on = expose({

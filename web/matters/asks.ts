@@ -1,10 +1,10 @@
 // The questions that the Vozud has put to the owner, as far as they are on this page: what the owner has begun to answer,
 // and what came of those that are answered. A question can stand in two places; both show the same.
 
+import { asRead } from "../core/as-read";
 import { byName } from "../core/by-name";
 import { api } from "../core/daemon";
-import { deed, hasBecome } from "../core/deed";
-import { t } from "../core/labels";
+import { attempt, deed, hasBecome } from "../core/deed";
 import { html } from "../core/markup";
 import { refreshBells } from "../core/phone-frame";
 import { fit } from "../core/shape";
@@ -12,7 +12,7 @@ import { asked } from "../core/surfaces/confirmed";
 import { keepsWords } from "../core/unsaved";
 import { ASKS, type Ask } from "./records";
 import { countIn, matterGet } from "./state";
-import { writeOnAgain } from "./write-on";
+import { fieldsOf, writeOnAgain } from "./write-on";
 
 /** What the owner has begun. Words are kept here from the first letter: the card may be drawn again at any time. */
 interface Begun {
@@ -28,6 +28,8 @@ interface Begun {
   say?: string;
   /** The answer is under way. */
   busy?: boolean;
+  /** The connection broke, so it may have arrived. */
+  unsure?: boolean;
 }
 
 export interface AskOutcome {
@@ -78,9 +80,10 @@ export function begin(id: string, more: Begun): void {
   changed();
 }
 
-/** Notes what is typed; the card shows it already. */
+/** Notes what is typed. Its card shows it already, and two messages may ask about the same letter. */
 export function typed(id: string, field: Field, text: string): void {
   _ab.begun.set(id, { ...begunOf(id), [field]: text });
+  for (const other of fieldsOf(fieldId(id, field))) if (other.value !== text) other.value = text;
 }
 
 /** The open questions that `query` names: only these can be answered. `isAsked` says which the daemon would have named. */
@@ -108,10 +111,10 @@ export async function readAsks(query: string, isAsked: (ask: Ask) => boolean): P
 const isOther = (before: Ask | undefined, now: Ask | undefined): boolean =>
   !!before && !!now && JSON.stringify(before) !== JSON.stringify(now);
 
-/** Whoever says yes means what they have seen. */
-async function asSeen(ask: Ask): Promise<void> {
+/** What the Vozud asks for by now. An answer to what is over the daemon refuses in its own words. */
+async function askNow(ask: Ask): Promise<Ask> {
   const [now] = await readAsks(`ids=${encodeURIComponent(ask.id)}`, ({ id }) => id === ask.id);
-  if (isOther(ask, now)) throw new Error(t("分身刚改过，看过再答"));
+  return now ?? ask;
 }
 
 /** What the owner was writing stays in sight. */
@@ -180,36 +183,41 @@ const isOver = (id: string) =>
     (is) => !is && OVER,
   );
 
-/** A question may be withdrawn just then: what the owner has written to it has arrived when its matter holds it. */
+/**
+ * A question may be withdrawn just then: what the owner has written to it has arrived when its matter holds it. Without a matter
+ * nobody can know.
+ */
 function hasArrived(ask: Ask, words: string) {
   const matter = matterOfAsk(ask);
-  if (!matter) return undefined;
   const read = async () => {
-    const [isAsked, now] = await Promise.all([isOpen(ask.id), matterGet(matter)]);
+    const [isAsked, now] = await Promise.all([isOpen(ask.id), matter ? matterGet(matter) : undefined]);
     return { isAsked, count: countIn(now, words) };
   };
   return hasBecome(read(), read, (now, before) => !now.isAsked && (now.count > before.count || undefined));
 }
 
-/** Sends one answer. Whatever is pressed until it has arrived changes nothing: an approval goes out once. */
-export async function settle(id: string, { path, body, result, reason = "", field }: Answer): Promise<void> {
-  const ask = _ab.open.get(id);
-  if (!ask || !(await losesNothing(id, field))) return;
+/**
+ * Sends one answer, to `ask` as its owner has read it. Whatever is pressed until it has arrived changes nothing: an approval goes
+ * out once.
+ */
+export async function settle(ask: Ask, { path, body, result, reason = "", field }: Answer): Promise<void> {
+  const { id } = ask;
+  if (!(await losesNothing(id, field))) return;
   // It may have been answered elsewhere while the owner was asked.
   if (!_ab.open.has(id) || begunOf(id).busy) return;
   begin(id, { busy: true });
   const { source, say, title, to } = ask;
   const written = Object.values(body).join();
-  const reply = await deed<unknown>(
+  const { done: reply, arrived } = await attempt<unknown>(
     `给「${source.matter_title || say || title || to}」的答复没送到：{message}`,
     async (send) => {
-      if (path !== "reject") await asSeen(ask);
+      if (path !== "reject") await asRead(ask, () => askNow(ask));
       return send(`/api/asks/${encodeURIComponent(id)}/${path}`, "POST", body);
     },
     { look: field && written ? hasArrived(ask, written) : isOver(id) },
   );
   if (reply === undefined) {
-    begin(id, { busy: false });
+    begin(id, { busy: false, unsure: begunOf(id).unsure || arrived });
     if (field) writeOnAgain(fieldId(id, field));
     // It may have been answered elsewhere.
     return showElsewhere();
@@ -241,14 +249,15 @@ const RULES = { exceptions: [{ ref: "", text: "", decide: "", source: "" }] };
 const readRules = async () => fit(RULES, await api("/api/agency")).exceptions;
 
 /** Makes a rule for this kind of action. */
-export async function learn(id: string, decide: string): Promise<void> {
-  const outcome = _ab.done.get(id);
-  const ask = _ab.open.get(id) ?? outcome?.a;
-  if (!ask?.pending_id) return;
-  const { pending_id } = ask;
+export async function learn(ask: Ask, decide: string): Promise<void> {
+  const { id, pending_id } = ask;
+  if (!pending_id) return;
   const reply = await deed<unknown>(
     "这条规矩没记下",
-    (send) => send("/api/agency/learn", "POST", { id: pending_id, pending_id, decide }),
+    async (send) => {
+      await asRead(ask, () => askNow(ask));
+      return send("/api/agency/learn", "POST", { id: pending_id, pending_id, decide });
+    },
     {
       sets: `rule ${pending_id}`,
       look: hasBecome(
@@ -265,6 +274,7 @@ export async function learn(id: string, decide: string): Promise<void> {
     },
   );
   if (reply === undefined) return;
+  const outcome = _ab.done.get(id);
   if (outcome) outcome.learnDone = true;
   _ab.learned.set(id, { decide, text: fit({ text: "" }, reply).text || outcome?.cell || ask.cell });
   changed();

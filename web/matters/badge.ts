@@ -1,6 +1,6 @@
 // How many matters wait for the owner, on the rail and on the phone's tab. There from the start.
 
-import { type Exposed, expose } from "../core/by-name";
+import { byName, type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { showCount } from "../core/phone-frame";
 import { fit } from "../core/shape";
@@ -8,13 +8,19 @@ import { panel } from "../core/state";
 
 const EVERY_MS = 5000;
 let _mtpYouAt = 0;
+let waiting = "";
 
 async function refreshMattersBadge(force = false): Promise<void> {
   if (force || Date.now() - _mtpYouAt >= EVERY_MS) {
     _mtpYouAt = Date.now();
     const reply = await api("/api/matters/list").catch(() => null);
     if (!reply) return;
-    panel._mtpYouN = fit({ you: [{}] }, reply).you.length;
+    const { you } = fit({ you: [{}] }, reply);
+    panel._mtpYouN = you.length;
+    // A question in a conversation may have been answered elsewhere.
+    const before = waiting;
+    waiting = JSON.stringify(you);
+    if (waiting !== before) byName.matterCardsHydrate?.();
   }
   for (const id of ["matters-badge", "m-matters-tab-badge"]) showCount(id, panel._mtpYouN);
 }

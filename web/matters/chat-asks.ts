@@ -41,7 +41,8 @@ function paint(): void {
     const failed = failure !== undefined && !done && isOpenQuestion(id);
     const markup = () => failedHTML(failure, on.matterChatAsksHydrate(false));
     const instead = failed ? [{ key: "failed", markup }] : [];
-    const open = ask ? [askRow(ask, { chat: true })] : missed && [missedRow(missed, { chat: true })];
+    const place = { said: slot.dataset.said! };
+    const open = ask ? [askRow(ask, place)] : missed && [missedRow(missed, place)];
     drawRows(slot, open ?? (isNews ? [doneRow(done)] : instead), keepFocus);
   }
 }

@@ -90,7 +90,8 @@ function matterCardOf(m: OwnerMsg): Markup {
     opened: card.type === "opened",
     decision: card.decision || card.type === "decision",
   };
-  schedule();
+  isDrawn = true;
+  readSoon();
   const text = (card.say || m.body || card.title)
     .replace(/\r\n?/g, "\n")
     .replace(/\n([ \t]*\n)+/g, "\n\n")
@@ -99,7 +100,11 @@ function matterCardOf(m: OwnerMsg): Markup {
     ({ name, url, size }) =>
       html`<p class="catt-line">${fileTypeIcon(name)}${/^(\/(?!\/)|https?:)/.test(url) ? html`<a data-no-i18n href="${url}" data-name="${name}" onclick="return ${files.fileLinkOpen(theElement, theEvent)}">${name}</a>` : html`<span data-no-i18n>${name}</span>`}<small>${sizeText(size)}</small></p>`,
   );
-  const slot = about.decision && !!about.qid && !about.mid && html`<div data-ask-slot="${about.qid}"></div>`;
+  const slot =
+    about.decision &&
+    !!about.qid &&
+    !about.mid &&
+    html`<div data-ask-slot="${about.qid}" data-said="${text}"></div>`;
   return html`<div class="ma-bubble matter-say ${lookOf(about)}" data-no-i18n data-fold="0" data-qid="${about.qid}" data-mid="${about.mid}" data-about="${JSON.stringify(about)}">${mdActivity(text)}${rows}${quickRow(card.quick, !isOpen(about))}${slot}<p class="matter-foot" data-i18n data-unsaid>${footHTML(about)}</p></div>`;
 }
 
@@ -140,34 +145,31 @@ function matterFromGo(parent: string): void {
   else location.hash = addressOf(parent);
 }
 
-let hydrating = false;
-let again = false;
+/** Messages were drawn since the last read. */
+let isDrawn = false;
+let willRead = false;
+let reading = Promise.resolve();
 
-/** After the drawing that is under way. */
-function schedule(): void {
-  if (hydrating) again = true;
-  else {
-    hydrating = true;
-    setTimeout(hydrate);
-  }
+/** After the drawing that is under way, and once at a time: whoever wants to know meanwhile shares the next answer. */
+function readSoon(): void {
+  if (willRead) return;
+  willRead = true;
+  reading = reading.then(() => {
+    willRead = false;
+    return readQuestions();
+  });
 }
 
-async function hydrate(): Promise<void> {
-  again = false;
-  await readQuestions(true);
-  hydrating = false;
-  if (again) schedule();
+/** Something may have been answered, here or on another device. */
+function matterCardsHydrate(): void {
+  if (document.querySelector(".matter-say")) readSoon();
 }
+document.addEventListener("visibilitychange", () => document.hidden || matterCardsHydrate());
 
-const matterCardsHydrate = (): Promise<void> => readQuestions(false);
-
-// Much may have been answered on another device.
-document.addEventListener("visibilitychange", () => {
-  if (!document.hidden && document.querySelector(".matter-say")) matterCardsHydrate();
-});
-
-/** Reads how the questions stand, and marks every message that is on the page, which may just have been `drawn`. */
-async function readQuestions(drawn: boolean): Promise<void> {
+/** Reads how the questions stand, and marks every message that is on the page. */
+async function readQuestions(): Promise<void> {
+  const drawn = isDrawn;
+  isDrawn = false;
   const reply = await api("/api/matters/questions").catch(() => null);
   if (reply) {
     const { questions, deleted_matters, kid_parents } = fit(STATE, reply);
@@ -187,7 +189,7 @@ const AGAIN_MS = 5000;
 async function fillSlots(drawn: boolean): Promise<void> {
   await byName.matterChatAsksHydrate?.(drawn);
   const isEmpty = () => document.querySelector("[data-ask-slot]:not([data-read])");
-  if (isEmpty()) pageAfter(AGAIN_MS, () => isEmpty() && schedule());
+  if (isEmpty()) pageAfter(AGAIN_MS, () => isEmpty() && readSoon());
 }
 
 function mark(bubble: HTMLElement): void {
@@ -219,11 +221,17 @@ function matterQuickReply(button: HTMLElement): void {
   const input = document.querySelector<HTMLTextAreaElement>(phone ? "#m-vozud-input" : "#vozud-input");
   const text = button.textContent?.trim();
   if (!input || !text) return;
+  const answers = button.parentElement!.querySelectorAll("button");
+  const enable = (enabled: boolean) => {
+    for (const answer of answers) answer.disabled = !enabled;
+  };
   const { qid = "", mid = "" } = button.closest<HTMLElement>("[data-qid]")?.dataset ?? {};
   if (input.disabled) {
     // In an earlier conversation nobody writes any more, but what it asks can still be answered.
     const about = qid ? { question_id: qid, matter_id: mid } : undefined;
-    send(take(aside(input.dataset.draftKey!, text), { before: "", about })!);
+    const said = send(take(aside(input.dataset.draftKey!, text), { before: "", about })!);
+    // Where nobody writes, nobody could say it again.
+    said.then((answer) => answer || enable(true));
   } else {
     const composer = input.closest(".composer, .mc")!;
     const begun = input.value.trim() || composer.querySelector(".pc-quote, .cimg-item");
@@ -235,7 +243,7 @@ function matterQuickReply(button: HTMLElement): void {
     else a2aSendVozud();
     _matterQuickRef = null;
   }
-  for (const other of button.parentElement!.querySelectorAll("button")) other.disabled = true;
+  enable(false);
 }
 
 /** Answers to tap under the newest of the Vozud's own messages, until the owner has said something. */

@@ -92,7 +92,7 @@ function decisionHTML(m: Matter, sub: string, phone: boolean): Part {
   const says = !!sub && html`<p data-no-i18n>${sub}</p>`;
   if (isUndecided(m)) return [says, candidateButtons(id)];
   if (can_confirm || (can_reject && phone))
-    return [can_confirm && says, confirmButtons(id, false, can_confirm)];
+    return [can_confirm && says, confirmButtons(m, false, can_confirm)];
   return group !== "you" && !question_id && says;
 }
 
@@ -124,15 +124,14 @@ function goalRows(m: Matter, phone: boolean): Row[] {
  */
 function askRows(m: Matter): Row[] {
   const { value: asks = [] } = matters.asks;
-  const place = { chat: false };
   const missed = [..._ab.missed.values()].filter((ask) => matterOfAsk(ask) === m.id);
   const open = asks
     .flatMap(({ id }) => _ab.open.get(id) ?? [])
     .sort((a, b) => Date.parse(b.at) - Date.parse(a.at));
   const cards = [
     ...decidedIn(m.id).map((outcome) => ({ id: outcome.a.id, row: doneRow(outcome) })),
-    ...missed.map((ask) => ({ id: ask.id, row: missedRow(ask, place) })),
-    ...open.map((ask) => ({ id: ask.id, row: askRow(ask, place) })),
+    ...missed.map((ask) => ({ id: ask.id, row: missedRow(ask) })),
+    ...open.map((ask) => ({ id: ask.id, row: askRow(ask) })),
   ];
   // Nothing moves away under a finger: what comes stands below, until the matter is opened again.
   const { askPlaces } = matters;

@@ -144,6 +144,8 @@ export const en: Record<string, string> = {
   回复: "Reply",
   "这一问已经在别处答了，或者过期了。你写的没发出去：":
     "This was answered elsewhere, or has passed. What you wrote wasn't sent:",
+  "这一问已经结了。连接断过，不知道你写的发出去没有：":
+    "This is settled. The connection broke, so what you wrote may or may not have been sent:",
   你写的: "What you wrote",
   你写的还没发出去: "What you wrote hasn't been sent",
   "这样答，不会带上你写的：": "This answer leaves out what you wrote:",
@@ -162,7 +164,6 @@ export const en: Record<string, string> = {
   拍板卡上定的: "decided on a card",
   设置页加的: "added in settings",
   和钱相关的要我先审: "Ask me first when money is involved",
-  "分身刚改过，看过再答": "Your Vozud has just changed it. Read it first.",
   时机不对: "Not the right moment",
   我自己发: "I'll send it myself",
   已答: "Answered",

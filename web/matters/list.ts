@@ -119,7 +119,7 @@ function rowsOf(row: MatterRow): Row[] {
   return [
     own,
     ...(confirm
-      ? [{ key: `yes ${id}`, markup: html`<div class="matter-confirm">${confirmButtons(id, true)}</div>` }]
+      ? [{ key: `yes ${id}`, markup: html`<div class="matter-confirm">${confirmButtons(row, true)}</div>` }]
       : []),
     ...actionRows(id, "list"),
     ...(parent && isOpen(row) ? kids.map((kid) => kidRow(kid, row)) : []),

@@ -49,9 +49,9 @@ export const matterListGet = async (): Promise<MatterList> =>
   fit(MATTER_LIST, await api("/api/matters/list"));
 export const matterGet = async (id: string, query = ""): Promise<Matter> =>
   fit(MATTER, await api(pathOf(id) + query));
-/** How often a text stands in a matter. */
+/** How often a text stands in the history of a matter, from which nothing goes. */
 export const countIn = (m: Matter | undefined, text: string): number =>
-  m ? JSON.stringify(m).split(JSON.stringify(text).slice(1, -1)).length - 1 : 0;
+  m ? JSON.stringify(m.timeline).split(JSON.stringify(text).slice(1, -1)).length - 1 : 0;
 export const matterFilesGet = async (id: string): Promise<MatterFiles> =>
   fit(MATTER_FILES, await api(`${pathOf(id)}/files`));
 

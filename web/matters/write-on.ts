@@ -1,8 +1,16 @@
 // Where the owner goes on writing.
 
+import { isInSight } from "../core/page";
+
+/** A question can stand in two places. */
+export const fieldsOf = (id: string) => [
+  ...document.querySelectorAll<HTMLTextAreaElement>(`#${CSS.escape(id)}`),
+];
+
 /** The next word goes behind what is written in a field. */
 export function writeOn(id: string, options?: FocusOptions): void {
-  const field = document.getElementById(id) as HTMLTextAreaElement | null;
+  const fields = fieldsOf(id);
+  const field = fields.findLast(isInSight) ?? fields[0];
   field?.focus(options);
   field?.setSelectionRange(field.value.length, field.value.length);
 }

@@ -363,7 +363,6 @@ export const en: Record<string, string> = {
   已上架: "Put on",
   已下架: "Taken off",
   已上架到发现广场: "The card is on the plaza",
-  "名片刚改过，看过再上架": "The card has just changed; read it first",
   "这条刚改过，看过再公开": "This has just changed; read it first",
   已从发现广场下架: "The card is off the plaza",
   "● 接单中": "● Taking on work",

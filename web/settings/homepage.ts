@@ -96,7 +96,8 @@ function visibilityHTML({ settings: { homepage_visible_to: chosen } }: Homepage)
       html`aria-pressed="${String(id === chosen)}" ${id === "public" && "data-for-good"}`,
     );
   const later = html`<button type="button" class="btn ghost" disabled title="要认出「你是我的好友」得靠对方用私钥签的访问票，这一层排在下一期">仅好友（下一期）</button>`;
-  return html`<h3>谁能看我的主页</h3><div class="btns">${one("public")}${one("off")}${!isMobileMode() && later}</div><p>${(isMobileMode() ? HINTS_PHONE : HINTS)[chosen]}</p>`;
+  // A sheet stands on its lower edge: with nothing below them that changes, the buttons stay under the finger.
+  return html`<h3>谁能看我的主页</h3><p>${(isMobileMode() ? HINTS_PHONE : HINTS)[chosen]}</p><div class="btns">${one("public")}${one("off")}${!isMobileMode() && later}</div>`;
 }
 
 const HINTS: Record<Visibility, string> = {

@@ -1,6 +1,7 @@
 // The owner's own skill card: what their Vozud offers others. The Vozud writes and revises it; the owner hides what shall
 // stay between the two of them, and decides whether the card is on the plaza at all.
 
+import { asRead } from "../core/as-read";
 import { lastWish, once } from "../core/asking";
 import { api, query } from "../core/daemon";
 import { deed, hasBecome, holds, type Send } from "../core/deed";
@@ -66,8 +67,8 @@ function withMarks(card: CapabilityProfile, marks: Marks): CapabilityProfile {
 }
 
 /**
- * What begins hidden on a card that takes the place of one with what was there `before`: on the plaza everything that the
- * owner hasn't read yet, and elsewhere what may be something hidden in other words. Which of it may be that is `doubtful`.
+ * What begins hidden on a card that takes the place of one with what was there `before`: what was hidden, on the plaza everything
+ * that the owner hasn't read yet, and elsewhere what may be something hidden in other words. Which of it may be that is `doubtful`.
  */
 function newOn(card: CapabilityProfile, before: readonly Entry[], published: boolean) {
   const now = entriesOf(card);
@@ -76,10 +77,12 @@ function newOn(card: CapabilityProfile, before: readonly Entry[], published: boo
   const gone = before.filter(({ key, hidden }) => hidden && !(key in there));
   /** Those whose name is gone as well. */
   const lost = gone.filter(({ named }) => !news.some((one) => one.named === named));
-  const isDoubtful = ({ part, named }: Entry) =>
+  const isDoubtful = ({ part, named, key }: Entry) =>
+    known[key] ||
     gone.some((one) => one.named === named) ||
     (lost.some((one) => one.part === part) && !before.some((one) => one.named === named));
-  const fresh = published || lost.length > 0 ? news.filter(({ hidden }) => !hidden) : [];
+  const isFresh = (key: string) => known[key] ?? (published || lost.length > 0);
+  const fresh = now.filter(({ key, hidden }) => !hidden && isFresh(key));
   return { fresh: keysOf(fresh), doubtful: keysOf(fresh.filter(isDoubtful)) };
 }
 
@@ -321,8 +324,7 @@ export async function publishCard(published: boolean): Promise<void> {
   const seen = textOf(stored);
   const work = async (send: Send): Promise<unknown> => {
     // The Vozud, or another device, may have changed it since. Nobody shows others what they haven't read.
-    if (published && textOf((await readSkillCard()).profile) !== seen)
-      throw new Error(t("名片刚改过，看过再上架"));
+    if (published) await asRead(seen, async () => textOf((await readSkillCard()).profile));
     return send(`/api/a2a/profile/${path}`, "POST");
   };
   const look = holds(readSkillCard, (now) => now.published === published);

@@ -22,7 +22,7 @@ import { type Fields, isUnsent, saveTouched, showStored, standingIn, takeBack } 
 import { onSeenAgain } from "../core/seen-again";
 import { fit, oneOf, type Shaped } from "../core/shape";
 import { confirmed } from "../core/surfaces/confirmed";
-import { keepsWords } from "../core/unsaved";
+import { wordsSaved } from "../core/unsaved";
 
 /** `error` is the relay's explanation of a conflict. */
 const TUNNEL = {
@@ -101,7 +101,7 @@ function cardHTML(status: TunnelStatus, word: Markup): Markup {
   const field = html`<span class="tunnel-handle">https://<input id="tunnel-handle" class="inp" value="${handle}" maxlength="40" placeholder="如 xiaolin" aria-label="你的网址名称（handle）" autocomplete="off" autocapitalize="none" spellcheck="false" oninput="${on.tunnelTyped(theElement)}"><span data-no-i18n>.${domain}</span></span>`;
   return html`<div class="tunnel">
     <p id="tunnel-intro">${introHTML()}</p>
-    ${settingRow("开启远程访问", { id: "tunnel-on", checked: enabled, change: on.tunnelSwitch() })}
+    ${settingRow("开启远程访问", { id: "tunnel-on", checked: enabled, input: on.tunnelSwitch() })}
     <div id="tunnel-address">${addressHTML(status)}</div>
     <div id="tunnel-area" ${!enabled && "inert"}>
       ${formLine("你的网址名称（handle）", field, { hint: phone ? HINT_PHONE : HINT, beside: !phone && check })}
@@ -152,27 +152,24 @@ const SWITCH: Fields<Pick<Wish, "enabled">> = { enabled: ({ ticked }) => ticked(
 const FIELDS: Fields<Wish> = { ...SWITCH, handle: ({ text }) => text("tunnel-handle").trim() };
 const handleTyped = (): string => standingIn(FIELDS).handle;
 
-/** The switch shows what isn't so yet. */
-let isFlipped = false;
 let isWatched = false;
-keepsWords(() => isFlipped);
 
 /** Flipping the switch saves nothing yet, and it says so. */
 function tunnelSwitch(): void {
   $("tunnel-area").inert = !standingIn(SWITCH).enabled;
-  isFlipped = isUnsent(SWITCH);
   const row = $("tunnel-on").closest(".setting-row")!;
   row.querySelector(".unsaved")?.remove();
-  if (isFlipped) row.append(element(html`<small class="unsaved">还没保存</small>`));
+  if (isUnsent(SWITCH)) row.append(element(html`<small class="unsaved">还没保存</small>`));
   if (!isWatched) onPageEnd(sayHowItStands);
   isWatched = true;
 }
 
-/** Nobody is to believe that others are shut out, or that they can get in. */
+/** Nobody is to believe that others are shut out, or that they can get in: the switch doesn't stay flipped. */
 function sayHowItStands(): void {
   isWatched = false;
-  if (isFlipped) toast(known?.enabled ? "远程访问还开着：关了没保存" : "远程访问还没开启：开了没保存");
-  isFlipped = false;
+  if (!isUnsent(SWITCH)) return;
+  toast(known?.enabled ? "远程访问还开着：关了没保存" : "远程访问还没开启：开了没保存");
+  wordsSaved($("tunnel-on"));
 }
 
 /** What the relay said holds for the name it was asked about. */

@@ -45,7 +45,13 @@ export function renderFsComments(name: string, box: HTMLElement, comments: reado
       pills: pill(comment),
       soft: html`<span class="fs-comment" data-no-i18n>${comment.text}</span>`,
       value: fsCmtTime(comment.ts),
-      controls: btn("删除", on.fsCommentDelete(name, comment.id), "quiet"),
+      controls: btn(
+        "删除",
+        on.fsCommentDelete(name, comment.id, comment.text),
+        "quiet",
+        undefined,
+        "data-for-good",
+      ),
     });
   drawLong(box, [...comments.filter(isWanted), ...comments.filter((one) => !isWanted(one))], row);
   if (comments.length === 0) draw(box, html`<div class="empty">还没有留言</div>`);
@@ -72,10 +78,10 @@ export async function fsPublicLoadComments(name: string): Promise<void> {
   }
 }
 
-async function fsCommentDelete(name: string, id: string): Promise<void> {
+async function fsCommentDelete(name: string, id: string, text: string): Promise<void> {
   const list = openList();
   const counts = document.getElementById("fs-public-counts");
-  const question = "删除后该留言立即从公开页消失。确定删除？";
+  const question = html`<p class="fs-comment"><b data-no-i18n>${text}</b></p><p>删除后该留言立即从公开页消失。确定删除？</p>`;
   if (!(await confirmed("删除留言", question, { okText: "删除", danger: true }))) return;
   const done = await deed(
     isPhonePage() ? "删除失败: {message}" : "留言没删除",

@@ -57,7 +57,6 @@ export const en: Record<string, string> = {
   "你点开始时同意：": "You agreed at the start: ",
   "要继续吗？": "Continue?",
   不了: "No",
-  这一问已经在别处答了: "This question was answered elsewhere",
   "办成了。": "Done.",
   "这次的做法记下来，下次照着办？": "Keep this way of doing it for next time?",
   记下: "Keep",

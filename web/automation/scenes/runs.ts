@@ -2,15 +2,16 @@
 // can stop them.
 
 import { waitingDots } from "../../chat/message/streaming";
+import { asRead } from "../../core/as-read";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { type ApiError, api } from "../../core/daemon";
 import { deed, hasBecome, type Send } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
-import { t } from "../../core/labels";
 import { mdActivity } from "../../core/markdown";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { fit } from "../../core/shape";
+import { keepWords, nothingUnsaved } from "../../core/unsaved";
 import { SCENE_RUN, type SceneRun } from "./records";
 
 /** Each as it was read last. */
@@ -82,7 +83,13 @@ function scnRunPaint(id: string): void {
   for (const block of blocksOf(id)) {
     // The owner may be in the middle of choosing among the very same.
     const choice = block.querySelector<HTMLElement>(".scn-scope");
-    if (choice?.dataset.question !== questionOf(run)) drawChanged(block, runHTML(run));
+    if (choice?.dataset.question === questionOf(run)) {
+      for (const one of run.scope.clusters)
+        drawChanged(choice.querySelector(`[data-cid="${CSS.escape(one.id)}"] + span`)!, clusterHTML(one));
+      continue;
+    }
+    if (choice && run.status === "scoping") keepWords(choice);
+    drawChanged(block, runHTML(run));
   }
 }
 
@@ -121,13 +128,21 @@ function runningHTML(run: SceneRun): Markup {
 
 const prepared = (text: string): Part => !!text && html`<div data-no-i18n>${mdActivity(text)}</div>`;
 
-/** Tells what a run asks apart: two questions may have the same words. */
-const questionOf = ({ status, steps, asking, scope }: SceneRun): string =>
+type Cluster = SceneRun["scope"]["clusters"][number];
+const nameOf = ({ id, who, title }: Cluster): string => [id, who, title].join(" ");
+
+/** Tells what a run asks apart: two questions may have the same words. One more message of the same kind is the same question. */
+const questionOf = ({ status, steps, asking, output, scope }: SceneRun): string =>
   JSON.stringify(
     status === "scoping"
-      ? scope.clusters
-      : [status, steps.findIndex((step) => step.status === "ask"), asking],
+      ? scope.clusters.map(nameOf)
+      : [status, steps.findIndex((step) => step.status === "ask"), asking, output],
   );
+
+function clusterHTML({ who, title, n, whys, eg }: Cluster): Markup {
+  const reasons = whys.filter(Boolean);
+  return html`<b data-no-i18n>${who}</b> ${own(title)}<small>${n} 条</small>${reasons.length > 0 && html`<small class="scn-whys" data-no-i18n>${reasons.map((why) => html`<i>${why}</i>`)}</small>`}${!!eg && html`<small class="cut" data-no-i18n>${eg}</small>`}`;
+}
 
 function askingHTML(run: SceneRun): Markup {
   const { id, output, asking } = run;
@@ -155,29 +170,20 @@ function scopeHTML(run: SceneRun): Markup {
   const { id, scope } = run;
   const { auto_n, clusters } = scope;
   const single = clusters.length === 1;
-  const sync = on.scnScopeSync(id);
+  const follow = html`oninput="${on.scnScopeSync(id)}"`;
   const head = html`${auto_n > 0 && html`<span>已按你以前的规矩理好了 <b>${auto_n}</b> 条，</span>`}<span>${single ? "这条拿不准，处理吗：" : "这几条拿不准，先处理哪些："}</span>`;
-  const cluster = ({
-    id: cid,
-    who,
-    title,
-    n,
-    whys,
-    eg,
-    on: ticked,
-  }: SceneRun["scope"]["clusters"][number]) => {
-    const reasons = whys.filter(Boolean);
-    const about = html`<span><b data-no-i18n>${who}</b> ${own(title)}<small>${n} 条</small>${reasons.length > 0 && html`<small class="scn-whys" data-no-i18n>${reasons.map((why) => html`<i>${why}</i>`)}</small>`}${!!eg && html`<small class="cut" data-no-i18n>${eg}</small>`}</span>`;
-    const box = html`<input type="checkbox" data-cid="${cid}" ${ticked && "checked"} ${single && "hidden"} onchange="${sync}">`;
+  const row = (one: Cluster) => {
+    const box = html`<input type="checkbox" id="scn-pick-${id}-${one.id}" data-about="scene ${id} ${nameOf(one)}" data-cid="${one.id}" ${one.on && "checked"} ${single && "hidden"} ${follow}>`;
+    const about = html`${box}<span>${clusterHTML(one)}</span>`;
     return single
-      ? html`<div class="scn-cluster">${box}${about}</div>`
-      : html`<label class="scn-cluster">${box}${about}</label>`;
+      ? html`<div class="scn-cluster">${about}</div>`
+      : html`<label class="scn-cluster">${about}</label>`;
   };
   const hint = single ? "补一句细化，比如：就说让我回来再谈" : "补一句细化，比如：客户的只挑报过价的";
   const buttons = single
     ? html`${btn("先不管", on.scnRunStop(id))}${btn("处理", on.scnScopeSubmit(id, true), "main")}`
     : html`${btn("这次全处理", on.scnScopeSubmit(id, true))}${btn("就处理选中的", on.scnScopeSubmit(id, false), "main", undefined, html`data-chosen`)}`;
-  return html`<div class="scn-scope" data-about="scene ${id}" data-question="${questionOf(run)}"><p>${head}</p>${clusters.map(cluster)}<input class="inp" id="scn-refine-${id}" placeholder="${hint}" aria-label="${hint}" oninput="${sync}" autocomplete="off">
+  return html`<div class="scn-scope" data-about="scene ${id}" data-question="${questionOf(run)}"><p>${head}</p>${clusters.map(row)}<input class="inp" id="scn-refine-${id}" placeholder="${hint}" aria-label="${hint}" ${follow} autocomplete="off">
     <label class="scn-learn"><span>以后这类照我这次选的办，不用再问我</span><input type="checkbox" role="switch" class="sw"></label><div class="btns" data-for-good>${buttons}</div></div>`;
 }
 
@@ -237,6 +243,7 @@ const UNHEARD = "你的决定没送到";
 /** Sends the owner's word. The run then tells what came of it, and without an answer whether it has arrived. */
 async function answer(id: string, path: "scope" | "confirm" | "stop", body: object): Promise<void> {
   const before = runs.get(id);
+  const seen = before && questionOf(before);
   let run: SceneRun | undefined;
   const read = async () => {
     // What stands there is over, and the next question isn't known yet: nothing must be agreed to meanwhile.
@@ -246,14 +253,13 @@ async function answer(id: string, path: "scope" | "confirm" | "stop", body: obje
     return run;
   };
   const tell = async (send: Send) => {
-    // The daemon takes an answer for whatever it asks by now, and that was never on this page.
-    if (path !== "stop" && questionOf(await readRun(id)) !== (before && questionOf(before)))
-      throw new Error(t("这一问已经在别处答了"));
+    if (path !== "stop") await asRead(seen, async () => questionOf(await readRun(id)));
     return send(`/api/scenes/run/${path}`, "POST", { id, ...body });
   };
   const isHeard = (now: SceneRun, was: SceneRun) =>
     path === "stop" ? isDone(now) : questionOf(now) !== questionOf(was);
-  await deed(UNHEARD, tell, { look: hasBecome(before, read, isHeard), stops: path === "stop" });
+  const done = await deed(UNHEARD, tell, { look: hasBecome(before, read, isHeard), stops: path === "stop" });
+  if (done) for (const block of blocksOf(id)) nothingUnsaved(block);
   if (!run) await read();
 }
 

@@ -45,7 +45,7 @@ function hasBegun({ id, freq }: SceneCard, before?: SceneCheck) {
   );
 }
 
-/** Begins a run; true when the daemon has. `before` is what was found when the owner pressed. */
+/** Begins a run, unless one is under way; true when there is one. `before` is what was found when the owner pressed. */
 export async function scnRunStart(
   card: SceneCard,
   off: readonly number[],
@@ -55,6 +55,7 @@ export async function scnRunStart(
   const begun = await deed(
     `「${scnTr(card, card.t)}」没开始`,
     async (send) => {
+      if ((before ?? (await readCheck(card.id))).busy) return true;
       const run = fit(SCENE_RUN, await send("/api/scenes/run", "POST", { id: card.id, off, mk_app }));
       // Its message is then drawn complete the moment it arrives.
       runs.set(run.id, run);

@@ -100,7 +100,7 @@ function cronCard(task: CronTask): Markup {
     <p class="cron-when">${icon(kind === "every" ? "clock" : "calendar")}<span>${describe}</span>${skills.map(skill)}${has_trigger && html`<span class="cron-chip" title="${trigger.command}">先脚本判断</span>`}</p>
     ${cronLastLine(task)}
     <p class="cron-counts">${boldNumbers(counts, today)}${today.failed > 0 && html`<span class="err">失败 ${today.failed} 次</span>`}${timingHTML(task)}<span>${cronPerDay(task)}</span></p>
-    <div class="btns">${running ? btn("停止", on.cronStop(id), "stop", undefined, stop) : btn("立即运行", on.cronRunNow(id), "plain", "play")}${btn("历史", history.cronHistory(id, name, describe), "quiet", "history")}${btn("编辑", editor.cronEdit(id), "quiet", "edit")}${iconBtn("trash", "删除", on.cronDelete(id, name))}</div></article>`;
+    <div class="btns">${running ? btn("停止", on.cronStop(id), "stop", undefined, stop) : btn("立即运行", on.cronRunNow(id), "plain", "play", "data-for-good")}${btn("历史", history.cronHistory(id, name, describe), "quiet", "history")}${btn("编辑", editor.cronEdit(id), "quiet", "edit")}${iconBtn("trash", "删除", on.cronDelete(id, name))}</div></article>`;
 }
 
 function cronEmpty(): Markup {

@@ -66,7 +66,7 @@ function lastLine({ last_run: run }: CronTask): Markup {
 function mCronRunBtn({ id, running }: CronTask, inSheet = false): Markup {
   return running
     ? btn("停止", on.mCronStop(id, inSheet), "stop")
-    : btn("立即运行", on.mCronRun(id, inSheet), "plain", "play");
+    : btn("立即运行", on.mCronRun(id, inSheet), "plain", "play", "data-for-good");
 }
 
 function rowHTML(task: CronTask): Markup {

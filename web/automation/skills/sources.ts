@@ -10,6 +10,7 @@ import { html, type Markup } from "../../core/markup";
 import { options, section } from "../../core/pages";
 import { listRow, rowList, statusPill } from "../../core/pieces";
 import { fit } from "../../core/shape";
+import { wordsSaved } from "../../core/unsaved";
 import { skLogo } from "./parts";
 import type { SkillSource } from "./records";
 import { _sk, pages, readSources } from "./state";
@@ -107,7 +108,9 @@ async function skSrcAdd(): Promise<void> {
   // The owner may be writing the next one by now.
   for (const [id, value] of Object.entries(typed)) {
     const field = fieldOf(id);
-    if (field?.value === value) field.value = "";
+    if (field?.value !== value) continue;
+    field.value = "";
+    wordsSaved(field);
   }
   _sk.src = added || _sk.src;
   await sourcesChanged();

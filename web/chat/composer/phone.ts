@@ -45,15 +45,17 @@ export function phoneComposer(composer: PhoneComposer): ComposerForm {
 function wire({ name, tray }: PhoneComposer): void {
   const input = document.getElementById(`${name}-input`) as HTMLTextAreaElement;
   input.addEventListener("input", () => chatAutoGrow(input));
-  // What stands above the messages makes room for the keyboard.
-  const typing = (on: boolean) => {
-    const area = document.getElementById("mconv-body");
-    const before = chatScrollSnap(area, true);
-    document.getElementById("m-screen")?.classList.toggle("typing", on);
-    chatScrollApply(area, before);
-  };
-  input.addEventListener("focus", () => typing(true));
-  input.addEventListener("blur", () => typing(false));
+  // What stands above the messages makes room for the keyboard, and is back only after the tap that has ended the typing.
+  const typing = () =>
+    setTimeout(() => {
+      const area = document.getElementById("mconv-body");
+      const before = chatScrollSnap(area, true);
+      const isTyping = document.activeElement === input;
+      document.getElementById("m-screen")?.classList.toggle("typing", isTyping);
+      chatScrollApply(area, before);
+    });
+  input.addEventListener("focus", typing);
+  input.addEventListener("blur", typing);
   chatWireComposition(input.id);
   chatImgWire(tray, input.id, `${name}-composer`);
   chatImgRenderTray(tray);

@@ -109,7 +109,7 @@ function keyCard(detail: string, hasOwn: boolean, uid: string): Markup {
     "info",
     title,
     html`${t("你可以先填一个自己的 DeepSeek key 继续——就在这里填，不用去设置页。")}${cause}`,
-    html`<input type="password" class="inp" id="${id}" data-about="own-key" placeholder="sk-…" aria-label="key" autocomplete="off" spellcheck="false" ${busy && "readonly"}><button type="button" class="btn" ${
+    html`<input type="password" class="inp" id="${id}" data-about="own-key" placeholder="sk-…" aria-label="key" autocomplete="new-password" spellcheck="false" ${busy && "readonly"}><button type="button" class="btn" ${
       busy && "disabled"
     } onclick="${on.bvKeyCardAct("bvsave", id)}">${busy ? t("保存中…") : t("保存并继续")}</button>`,
   );

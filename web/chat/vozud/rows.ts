@@ -53,19 +53,20 @@ export function messageRows(d: MainChatState, context: RowContext): PlacedRow[] 
   const always = `${context.phone} ${fmtDay(new Date())}`;
   const state = [always, context.offset, context.liveHandoff, accountState(), ...queued].join();
   if (context.liveHandoff < 0 && last.messages === d.messages && last.state === state) return [...last.rows];
-  const lastReply = d.messages.findLastIndex((m) => m.dir !== "in");
+  // What has been said since may have answered a question.
+  if (last.messages !== d.messages) byName.matterCardsHydrate?.();
   // What comes before the window decides whether a time bar stands at its top.
   let before = context.offset > 0 ? (d.messages[0]?.ts ?? "") : "";
   for (const [i, m] of d.messages.entries()) {
     const at = i + context.offset;
     const live = i === context.liveHandoff;
     const waits = queued.size > 0 && queued.has(timeOf(m.ts)?.getTime() ?? Number.NaN);
-    // Quick replies belong to the newest reply, and the account cards follow the account. Nothing else may draw a row
+    // Quick replies stand until something was answered, and the account cards follow the account. Nothing else may draw a row
     // again: the owner may be typing a key into it.
-    const newest = m.quick && [i === lastReply, i === d.messages.length - 1];
+    const quick = m.quick && byName.chatQuickHTML?.(d.messages, i).text;
     const around =
-      live || waits || newest || m.error_kind
-        ? [always, live, waits, newest, m.error_kind && accountState()].join()
+      live || waits || quick || m.error_kind
+        ? [always, live, waits, quick, m.error_kind && accountState()].join()
         : always;
     let known = made.get(m);
     if (live || known?.at !== at || known.before !== before || known.around !== around) {

@@ -76,9 +76,9 @@ async function seeItEnd(isRunning: () => Promise<boolean>, mayTakeTime: boolean)
   if (await isRunning()) throw new Error(t("分身还在处理"));
 }
 
-/** Each window stops only the conversation it shows. The next turn is stopped by itself, whatever became of this. */
-function stopOwn(words: typeof DESKTOP_WORDS): Promise<void> {
-  const [turn, organization, conv] = [running, vozudOrganizationID(), chat._vozudConvId];
+/** Each window stops only the conversation it shows. The turn after the one that has begun `since` is stopped by itself. */
+function stopOwn(since: number, words: typeof DESKTOP_WORDS): Promise<void> {
+  const [turn, organization, conv] = [turnOf("", since), vozudOrganizationID(), chat._vozudConvId];
   const isRunning = async () => {
     const { processing, processing_since } = await readConversation(organization, conv, 1);
     return processing && turnOf("", processing_since) === turn;
@@ -99,8 +99,8 @@ function stopAnswer(friend: string, since: number): Promise<void> {
 }
 
 const a2aStopProcessing = (friend = "", since = 0): Promise<void> =>
-  friend ? stopAnswer(friend, since) : stopOwn(DESKTOP_WORDS);
-const mVozudStop = (): Promise<void> => stopOwn(PHONE_WORDS);
+  friend ? stopAnswer(friend, since) : stopOwn(since, DESKTOP_WORDS);
+const mVozudStop = (since: number): Promise<void> => stopOwn(since, PHONE_WORDS);
 
 export const on = expose({ a2aStopProcessing, mVozudStop });
 declare module "../../core/by-name" {

@@ -115,7 +115,8 @@ function conversationRows(face: Face, d: MainChatState): PlacedRow[] {
   const { phone, prefix } = face;
   const liveHandoff = chatHandoffLiveIndex(d.messages, d.processing);
   if (liveHandoff < 0) chatHandoffEnded();
-  const stop = callUp(phone ? "mVozudStop" : "a2aStopProcessing");
+  const { processing_since: since } = d;
+  const stop = phone ? callUp("mVozudStop", since) : callUp("a2aStopProcessing", "", since);
   const stopping = isStopping();
   const offset = d.organization ? 0 : mainWindow.offset;
   const rows = messageRows(d, { phone, offset, liveHandoff, footer: footerOf(d), stop, stopping });

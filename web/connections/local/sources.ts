@@ -90,7 +90,9 @@ function cxPhBtn(card: SourceCard): Part {
   if (action === "adb")
     return state !== "ready" && markOf(card) !== "run" && btn(t("connect"), source.cxAdbConnect(id));
   return (
-    !!host.QuazelLocal?.requestPermissions && !cxPhGot(card) && btn(t("connect"), source.cxPhConnect(id))
+    !!host.QuazelLocal?.requestPermissions &&
+    !cxPhGot(card) &&
+    btn(t("connect"), source.cxPhConnect(id), "plain", undefined, "data-for-good")
   );
 }
 

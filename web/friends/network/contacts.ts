@@ -42,7 +42,7 @@ function requestRow({ id, name, from, note, at }: FriendRequest): Markup {
     own: true,
     face: face("", name || from),
     soft: html`<span>验证消息：</span>${note ? html`<span data-no-i18n>${note}</span>` : html`<span>（无）</span>`} · <time>${fmtTime(at)}</time><br>${fingerprintHTML(from)}`,
-    controls: html`${btn("通过验证", contacts.a2aAccept(id), "plain", undefined, "data-for-good")}${btn("忽略", contacts.a2aRejectFriendReq(id), "quiet")}`,
+    controls: html`${btn("通过验证", contacts.a2aAccept(id), "plain", undefined, "data-for-good")}${btn("忽略", contacts.a2aRejectFriendReq(id), "quiet", undefined, "data-for-good")}`,
   });
 }
 

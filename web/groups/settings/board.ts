@@ -38,7 +38,7 @@ export function boardHTML(view: GroupView): Markup {
   ];
   const part = html`${settingRow(answers, { id: own("grp-l-on"), checked: false, change })}
     ${settingRow("应答策略", { id: own("grp-l-mode"), choices: modes, change }, { hint: html`<span id="grp-ceiling"></span>` })}`;
-  return html`${block("megaphone", "群公告", html`<div id="grp-pins"></div>${form}`)}
+  return html`${block("megaphone", "群公告", html`<div id="grp-pins" data-for-good></div>${form}`)}
     ${block("bot", "我的分身在本群", part)}<div id="grp-seats"></div>
     ${block("mute", "提醒", settingRow(mute, { id: own("grp-l-mute"), checked: false, change }))}`;
 }

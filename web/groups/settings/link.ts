@@ -85,7 +85,7 @@ function applicationRow(gid: string, { fp, name, note, payment }: JoinApplicatio
     name: named(name, fp),
     own: true,
     soft: (note || hash) && html`<span data-no-i18n>${note}</span> ${paid}`,
-    controls: html`${btn("拒绝", on.groupRejectApp(gid, fp), "quiet")}${btn("通过", on.groupApproveApp(gid, fp), "plain", undefined, "data-for-good")}`,
+    controls: html`${btn("拒绝", on.groupRejectApp(gid, fp), "quiet", undefined, "data-for-good")}${btn("通过", on.groupApproveApp(gid, fp), "plain", undefined, "data-for-good")}`,
   });
 }
 

@@ -111,7 +111,7 @@ export function joiningHTML({ gid, my_role }: GroupView): Markup {
   const shared = html`<section class="card" id="grp-link-sec"></section>`;
   if (my_role !== "owner") return html`<div id="grp-joins"></div>${shared}`;
   const { listed, price, address, remark } = words();
-  const change = on.groupProfileJoinChanged();
+  const input = on.groupProfileJoinChanged();
   const money = Object.entries({ price, addr: address, paynote: remark }).map(([name, [label, example]]) =>
     field(
       label,
@@ -119,8 +119,8 @@ export function joiningHTML({ gid, my_role }: GroupView): Markup {
     ),
   );
   const tags = html`<input class="inp" id="${id("tags")}" placeholder="例如：AI、跨境电商" autocomplete="off">`;
-  const ways = html`${settingRow("怎么进群", { id: id("join"), choices: choicesOf(GRP_JOIN_NAME), change })}
-    ${settingRow(listed, { id: id("public"), checked: false, change })}
+  const ways = html`${settingRow("怎么进群", { id: id("join"), choices: choicesOf(GRP_JOIN_NAME), input })}
+    ${settingRow(listed, { id: id("public"), checked: false, input })}
     <div class="card-b">${field("群标签（顿号/逗号分隔，最多 8 个——公开群卡供搜索）", tags)}<div class="grp-paid hidden" id="${id("paid")}">${money}</div></div>`;
   return html`${block("enter", "进群", ways)}${shared}${saveBar(gid)}<div id="grp-applications"></div>`;
 }

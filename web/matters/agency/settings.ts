@@ -288,8 +288,8 @@ const itemSaver = ({ id, short, label }: Item) =>
     }
     if (isLast()) _abSet.wished.delete(id);
     paint(side);
-    // Another device may have set it.
-    if (reply === undefined && isLast()) reload(side);
+    // Another device may have set it, or the Vozud free to do all of it.
+    if (isLast()) reload(side);
   });
 const itemSavers = new Map<string, ReturnType<typeof itemSaver>>();
 

@@ -107,14 +107,16 @@ export const poll = once(async () => {
 function take(reply: Shaped<typeof STATE>, wasBusy: boolean): void {
   const { at, enabled, running, screen } = reply;
   if (at) float.offset = Date.parse(at) - Date.now();
-  if (screen?.id !== float.screen?.id || screen?.state !== float.screen?.state) cameAt = performance.now();
+  const isOther = screen?.id !== float.screen?.id || screen?.state !== float.screen?.state;
+  if (isOther) cameAt = performance.now();
   float.on = enabled;
   float.running = enabled ? (isNode() ? center : running) : [];
   float.screen = screen?.id ? screen : undefined;
   const wanted = enabled || !!float.screen;
   const isBusy = float.running.length > 0 || !!float.screen;
-  // A window that the owner has hidden comes back with something new.
-  if (wanted !== visible || (isBusy && !wasBusy)) toHost(wanted ? "float-show" : "float-hide");
+  // A window that the owner has hidden comes back with something new. The time to answer a request runs by itself.
+  const isNews = (isBusy && !wasBusy) || (isOther && screen?.state === "asking");
+  if (wanted !== visible || isNews) toHost(wanted ? "float-show" : "float-hide");
   visible = wanted;
   for (const id of float.stopping)
     if (!float.running.some((item) => item.id === id && item.active)) float.stopping.delete(id);
@@ -237,21 +239,22 @@ export async function stop(id: string): Promise<void> {
   if (float.stopping.has(id)) return nothingHappens(`${id} is being stopped`);
   float.stopping.add(id);
   draw();
+  const letGo = () => {
+    float.stopping.delete(id);
+    draw();
+  };
   if (float.running.find((item) => item.id === id)?.remote) {
     toHost(`float-stop:${id}`);
     centerAt = 0;
     setTimeout(poll, CENTER_SOON_MS);
     // Nobody says whether that has got there. What still goes on by then can be stopped again.
-    setTimeout(() => {
-      float.stopping.delete(id);
-      draw();
-    }, BUBBLE_MS);
-    return;
+    return void setTimeout(letGo, BUBBLE_MS);
   }
   const body = { intent: "pause", note: "在悬浮框点了停" };
   float.refused = { id: "", why: "" };
   const failure = await send(`/api/matters/${encodeURIComponent(id)}/change`, body);
   if (!failure) return;
+  if (!isDefinite(failure)) return void setTimeout(letGo, BUBBLE_MS);
   // If it goes on, it can be stopped again.
   await poll();
   float.stopping.delete(id);

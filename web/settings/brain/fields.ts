@@ -3,7 +3,7 @@
 import { KEY_PREFIX, RELAY_EXAMPLE, WORKBUDDY_KEYS } from "../../billing/site";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { formLine } from "../../core/forms";
+import { formLine, NEVER_THE_PANELS_OWN } from "../../core/forms";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 import { statusDot } from "../../core/pieces";
@@ -72,7 +72,7 @@ interface KeyRow {
 
 function keyRow({ id, label, set, masked, editing, hint, placeholder, edit, cancel }: KeyRow): Markup {
   const stored = html`<input class="inp" value="${masked}" aria-label="${label}" readonly>${btn("更换", edit)}`;
-  const fresh = html`<input class="inp" type="password" id="${id}" placeholder="${placeholder}" aria-label="${label}" autocomplete="off" spellcheck="false">${set && btn("取消", cancel, "quiet")}`;
+  const fresh = html`<input class="inp" type="password" id="${id}" placeholder="${placeholder}" aria-label="${label}" autocomplete="${NEVER_THE_PANELS_OWN}" spellcheck="false">${set && btn("取消", cancel, "quiet")}`;
   const showsStored = set && !editing;
   return formLine(
     html`<span>${label}</span> <span class="brain-state">${state(set)}</span>`,

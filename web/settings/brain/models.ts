@@ -135,7 +135,7 @@ function control(id: string, host: string, value: string, follows: string): Mark
   if (list === undefined) return waiting(id);
   if (!list) return typed(id, value, `留空 = ${follows}；或手填模型 ID`);
   const all = [...list, ...(account ? [] : [{ id: CUSTOM, label: "自定义模型 ID…" }])];
-  return html`<select class="inp" id="${id}" aria-label="模型" onchange="${on.vaModelCustom(theElement)}">${firstOptions(follows, value, list, account && bvModelRetired(value))}${options(all, value)}</select>`;
+  return html`<select class="inp" id="${id}" aria-label="模型" oninput="${on.vaModelCustom(theElement)}">${firstOptions(follows, value, list, account && bvModelRetired(value))}${options(all, value)}</select>`;
 }
 
 const unreadHTML = (): Markup =>

@@ -11,6 +11,7 @@ import { bvUsageLinesHTML } from "../../billing/usage-lines";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { type Field, isChanged } from "../../core/fields";
 import { formLine, type Option, openingChoice } from "../../core/forms";
 import { holdStill } from "../../core/hold-still";
 import { drawRows, keepFocus, keepTyped } from "../../core/keyed";
@@ -133,7 +134,9 @@ function repaint(keep = true): void {
   const host = document.getElementById("velagent-body");
   if (!host || !account.config) return;
   carryKeys(() => {
-    const markup = html`<div>${section("运行模式", choicesHTML())}${restartHTML()}</div>`;
+    // The fields of all programs have the same names.
+    const { mode, host: program } = selected();
+    const markup = html`<div data-about="brain ${mode} ${program}">${section("运行模式", choicesHTML())}${restartHTML()}</div>`;
     drawRows(host, [{ key: "brain", markup }], (old, fresh) => {
       if (keep) keepTyped(old, fresh);
       keepFocus(old, fresh);
@@ -158,9 +161,8 @@ export async function viewBrain(): Promise<void> {
   const frame = html`<div id="velagent-body"></div><section class="section"><header><h2>用量与成本</h2></header><div id="va-usage"></div></section>`;
   // What was typed comes back by itself, into the form that it was typed in.
   onPageEnd(() => {
-    const fields = [...document.querySelectorAll<HTMLInputElement>("#velagent-body input")];
-    const isUntouched = fields.every(({ value, defaultValue }) => value === defaultValue);
-    if (fields.length > 0 && isUntouched) Object.assign(brain, NOTHING_CHOSEN);
+    const fields = [...document.querySelectorAll<Field>("#velagent-body :is(input, select)")];
+    if (fields.length > 0 && !fields.some(isChanged)) Object.assign(brain, NOTHING_CHOSEN);
   });
   // Another device may have changed who thinks, and who pays.
   onSeenAgain(async () => {
@@ -193,7 +195,7 @@ function showUsage(): void {
 /** Another card: nothing is sent. */
 function choose(selection: BrainSelection): void {
   Object.assign(brain, { sel: selection, said: nothing });
-  // The fields of all of them have the same names. Keys are carried over by themselves.
+  // Keys are carried over by themselves.
   nothingUnsaved(document.getElementById("velagent-body")!);
   repaint(false);
   syncModels();

@@ -18,6 +18,7 @@ import { loadOptions, onAccount, page, readModels, syncModels } from "./models";
 import { MODELS_VIEW } from "./records";
 
 type Field = HTMLInputElement | HTMLSelectElement | null;
+const readConfig = async () => fit(BRAIN_CONFIG, await api("/api/config/velagent"));
 const fieldOf = (id: string) => document.getElementById(id) as Field;
 const textIn = (id: string): string => fieldOf(id)?.value.trim() ?? "";
 
@@ -68,7 +69,7 @@ function velWork(): Work | string {
   const model = fieldOf("va-model");
   if (model) store(model, config()[name].trim());
   return {
-    read: async () => ({ builtin: fit(BRAIN_CONFIG, await api("/api/config/velagent"))[name] }),
+    read: async () => ({ builtin: (await readConfig())[name] }),
     async save(send, _, { builtin }) {
       if (!config().builtin) await switchTo(send, "velagent");
       await keep(send, { ...body, ...(builtin !== undefined && { [name]: builtin }) });
@@ -149,14 +150,19 @@ async function vaSave(): Promise<void> {
   });
   if (!done) return;
   // What was chosen or typed meanwhile isn't saved, and stays.
+  // Another device may have chosen another program.
+  account.config = await readConfig().catch(config);
   const isAll = brain.sel === chosen && !isTypingKeys() && !isTouched(modelFields());
   if (brain.sel === chosen) brain.sel = undefined;
   page.repaint();
   // Who pays may have been changed in another window.
   bvRefreshAll();
-  await syncModels();
+  // What follows the usual model follows another one now.
+  await syncModels(true);
   if (!isAll) return void say(html`<span>已保存；之后改的还没有</span>`);
-  say(html`<span class="brain-saved">已保存，即时生效</span>`);
+  const { builtin, runner, restart_required } = config();
+  const isInForce = !restart_required && (mode === "vel" ? builtin : runner === host);
+  say(html`<span class="brain-saved">${isInForce ? "已保存，即时生效" : "已保存"}</span>`);
 }
 
 export const on = expose({ vaSave });

@@ -1,0 +1,17 @@
+// An answer goes only to what its owner has read. The daemon takes it for whatever it asks by then, and that may have changed, or
+// been answered elsewhere, since it was drawn.
+
+import { t } from "./labels";
+
+/**
+ * Comes before `send` in the deed that answers a question. `seen` is what its owner has read of it, `read` brings how it stands
+ * now, and shows it on the page.
+ *
+ *   await deed("没送到", async (send) => {
+ *     await asRead(questionOf(seen), async () => questionOf(await readRun(id)));
+ *     return send("/api/…/confirm", "POST", { id, ok });
+ *   });
+ */
+export async function asRead<T>(seen: T, read: () => Promise<T | undefined>): Promise<void> {
+  if (JSON.stringify(await read()) !== JSON.stringify(seen)) throw new Error(t("这里刚有变化，看过再决定"));
+}
