@@ -107,7 +107,7 @@ test("a scene that was started elsewhere is gone here, too, once the owner tries
   await expect(page.getByText("这张场景卡已经不在了")).toBeVisible();
   await expect(dialog(page)).toHaveCount(0);
   await expect(card(page, "问房东暖气")).toHaveCount(0);
-  expect(await starts(daemon)).toHaveLength(2);
+  expect(await starts(daemon)).toHaveLength(1);
   expect(errors.splice(0)).toEqual([expect.stringContaining("404")]);
 });
 
@@ -219,6 +219,19 @@ test("a scene that is under way isn't begun once more, however slow its check is
   await card(page, "客户的微信过一天没回").click();
   await dialog(page).getByRole("button", { name: "马上开始" }).click();
   await daemon.clear();
+  await expect(page).toHaveURL(/#\/chat\/__vozud__$/);
+  expect(await starts(daemon)).toHaveLength(1);
+});
+
+test("nor is one that another device has begun while its dialog stood open here", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/scenes");
+  await card(page, "客户的微信过一天没回").click();
+  await expect(dialog(page).getByText("要用到的都连着")).toBeVisible();
+  await page.request.post("/api/scenes/run", { data: { id: "scene-clients" } });
+  await dialog(page).getByRole("button", { name: "马上开始" }).click();
   await expect(page).toHaveURL(/#\/chat\/__vozud__$/);
   expect(await starts(daemon)).toHaveLength(1);
 });

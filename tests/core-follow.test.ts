@@ -114,4 +114,35 @@ test("a card stays where it is while its owner is about to press what holds for 
   expect(await below(page)).toBe(300);
   await page.mouse.move(0, 0);
   await expect.poll(() => below(page), "then it goes on").toBe(0);
+
+  await page.clock.install();
+  await pay.hover();
+  await grow(page);
+  await page.clock.fastForward(60_000);
+  await expect.poll(() => below(page), "also when the mouse is left lying there").toBe(0);
+});
+
+test("whoever has answered, or goes to the end, sees what comes then", async ({ page }) => {
+  await page.evaluate(() => {
+    const asks = (id: string) =>
+      modules.html`<p id="${id}" style="height:100px">办吗？<button type="button" data-for-good onclick="void this">好</button></p>`;
+    const rows = Array.from({ length: 8 }, () => modules.html`<p style="height:100px">行</p>`);
+    modules.draw(document.getElementById("area")!, modules.html`${asks("first")}${rows}${asks("last")}`);
+  });
+  const grow = changes["a message grows"]!;
+  const answer = page.locator("#last button");
+  await answer.hover();
+  await grow(page);
+  await expect.poll(() => below(page)).toBe(300);
+  await page.evaluate(() => modules.chatStickBottom(document.getElementById("area")!));
+  await grow(page);
+  await expect.poll(() => below(page), "the mouse only lies there").toBe(0);
+
+  await page.locator("#last").evaluate((row) => (row.style.height = "100px"));
+  await answer.hover({ position: { x: 3, y: 3 } });
+  await answer.click();
+  // An earlier question has an answer in the same words.
+  await page.evaluate(() => document.querySelector("#last button")!.remove());
+  await grow(page);
+  await expect.poll(() => below(page)).toBe(0);
 });

@@ -385,24 +385,35 @@ test.describe("on the desktop", () => {
     await expect(title(page)).toHaveCount(0);
   });
 
-  test("in a window cut in half a new conversation opens with what was typed for it", async ({
-    page,
-    daemon,
-  }) => {
-    await page.goto("/#/chat");
-    await expect(page.locator("#vozud-input")).toBeVisible();
-    await page.setViewportSize({ width: 700, height: 800 });
-    await daemon.overrule({ path: "/api/chat/sessions/new", held: true });
-    await page.getByTitle("新聊天").click();
-    await page.keyboard.type("明天去哪里吃饭");
-    await daemon.release();
-    const input = page.locator("#m-vozud-input");
-    await expect(input).toHaveValue("明天去哪里吃饭");
-    await page.keyboard.type("？");
-    await page.reload();
-    await expect(input).toHaveValue("明天去哪里吃饭？");
-    await expect(title(page)).toHaveText("新会话");
-  });
+  for (const { it, press, path, called } of [
+    {
+      it: "a new conversation",
+      press: (page: Page) => page.getByTitle("新聊天"),
+      path: "/api/chat/sessions/new",
+      called: "新会话",
+    },
+    {
+      it: "an earlier one",
+      press: (page: Page) => page.locator("#sess-list .sess-row", { hasText: "周报怎么写得短一点" }),
+      path: "/api/chat/sessions/*",
+      called: "周报怎么写得短一点",
+    },
+  ])
+    test(`in a window cut in half ${it} opens with what was typed for it`, async ({ page, daemon }) => {
+      await page.goto("/#/chat");
+      await expect(page.locator("#vozud-input")).toBeVisible();
+      await page.setViewportSize({ width: 700, height: 800 });
+      await daemon.overrule({ method: "POST", path, held: true });
+      await press(page).click();
+      await page.keyboard.type("明天去哪里吃饭");
+      await daemon.release();
+      const input = page.locator("#m-vozud-input");
+      await expect(input).toHaveValue("明天去哪里吃饭");
+      await page.keyboard.type("？");
+      await page.reload();
+      await expect(input).toHaveValue("明天去哪里吃饭？");
+      await expect(title(page)).toHaveText(called);
+    });
 
   test("in one made whole again the phone's drawer leads to the desktop's page", async ({ page }) => {
     await page.setViewportSize({ width: 700, height: 800 });

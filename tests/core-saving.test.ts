@@ -250,6 +250,25 @@ for (const [layout, options] of Object.entries({ desktop, phone }))
       await expect(speaks).not.toBeChecked();
       await slip();
       await expect(over(page)).toHaveCount(0);
+
+      // What was refused after its drawer was closed is there again.
+      await open();
+      await speaks.check();
+      const body = { error: "硬盘满了" };
+      await daemon.overrule({ path, method: "POST", held: true, times: 1, status: 500, body });
+      await page.getByRole("button", { name: "保存群规矩" }).click();
+      await expect.poll(() => sentTo(daemon, path)).toHaveLength(2);
+      await slip();
+      await expect(over(page)).toHaveCount(0);
+      await daemon.release();
+      await expect(page.getByText("保存失败：硬盘满了")).toBeVisible();
+      await open();
+      await expect(speaks).toBeChecked();
+      await expect(page.getByText("还没保存")).toBeVisible();
+      // Until another device sets the very same.
+      await page.request.post(path, { data: { profile: { speak_agents: true } } });
+      await seenAgain(page);
+      await expect(page.getByText("还没保存")).toHaveCount(0);
     });
   });
 

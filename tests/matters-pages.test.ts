@@ -75,6 +75,20 @@ for (const [name, layout] of Object.entries({ desktop, phone }))
       await expect.poll(sent).toMatchObject([answer, answer]);
     });
 
+    test("and so does the one that goes on, once more if it wasn't sent", async ({ page, daemon }) => {
+      const path = "/api/autonomy/chat";
+      await page.goto("/#/chat/__vozud__");
+      await daemon.overrule({ method: "POST", path, status: 500, body: { error: "磁盘满了" }, times: 1 });
+      const answer = page.getByRole("button", { name: "先放着" });
+      for (const times of [1, 2]) {
+        await answer.click();
+        const posts = async () => (await daemon.requests(path)).filter(({ method }) => method === "POST");
+        await expect.poll(posts).toHaveLength(times);
+        expect((await posts()).at(-1)!.body).toMatchObject({ body: "先放着" });
+      }
+      await expect(answer).toHaveCount(0);
+    });
+
     const said = { body: "就按你说的", conv_id: "everything" };
     for (const { way, tap, path, data } of [
       { way: "in words", tap: "59 元的", path: "/api/autonomy/chat", data: { ...said, question_id: "q2" } },

@@ -243,6 +243,25 @@ test("what the owner types beside the page doesn't end in it", async ({ page }) 
   await expect(composer).toHaveValue("别告诉他们");
 });
 
+test.describe("on a tablet", () => {
+  test.use({ hasTouch: true });
+
+  test("a finger leads from what the owner writes into the page", async ({ page }) => {
+    await page.goto(ADDRESS);
+    const club = await OrganizationPage.in(page);
+    await page.getByRole("link", { name: "询问我的 Agent" }).click();
+    const composer = page.frameLocator(".org-chat-frame").getByPlaceholder("和你的分身说点什么…");
+    await composer.tap();
+    await page.keyboard.type("别告诉他们");
+    // Whoever has just pressed a key is still writing.
+    await page.waitForTimeout(500);
+    await club.run(() => document.body.append(document.createElement("input")), null);
+    await club.locator("input").last().tap();
+    await page.keyboard.type("你好");
+    await expect(club.locator("input").last()).toHaveValue("你好");
+  });
+});
+
 test("uploads also work over plain http on a local address", async ({ page, daemon }) => {
   await page.goto(`http://panel.test:${new URL(daemon.url).port}${ADDRESS}`);
   expect(await page.evaluate(() => [isSecureContext, typeof crypto.subtle])).toEqual([false, "undefined"]);

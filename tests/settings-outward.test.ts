@@ -384,7 +384,7 @@ for (const [name, layout] of Object.entries({ desktop: {}, phone })) {
       await lose("/api/moments/settings");
       await page.evaluate("myHomepage()");
       await page.getByRole("button", { name: "只有我自己" }).click();
-      await expect(page.getByText("主页已对外关闭")).toBeVisible();
+      await expect(page.getByText("主页已对外关闭", { exact: true })).toBeVisible();
     });
 
     test("visitors get as many sentences as the owner says", async ({ page, daemon }) => {
@@ -426,6 +426,8 @@ test("a wish for the card is kept until it came true, wherever the owner is", as
   await wish.fill("把周报隐藏");
   await wish.press("Enter");
   await expect(dialog(page).getByText("分身在改…（约 10s）")).toBeVisible();
+  // The card is read before it leaves, and until then the panel would ask about it.
+  await expect.poll(() => daemon.requests("/api/a2a/profile/revise")).toHaveLength(1);
   await page.keyboard.press("Escape");
   await expect(dialog(page)).toHaveCount(0);
   await daemon.release();

@@ -8,7 +8,7 @@ import { api, quietly } from "../web/core/daemon";
 import { deed } from "../web/core/deed";
 import { toast } from "../web/core/feedback";
 import { boot } from "../web/core/frame/boot";
-import { draw, element, html, type Markup } from "../web/core/markup";
+import { draw, element, html, type Part } from "../web/core/markup";
 import { $view, pageEvery, viewGuard } from "../web/core/page";
 import { openPage } from "../web/core/pages";
 import { show } from "../web/core/show";
@@ -81,11 +81,11 @@ async function viewPretending(): Promise<void> {
   draw(body, answer ? days : html`<p>还没有日记</p>`);
 }
 
-const forGood = btn("寄出", on.send(), "main", undefined, "data-for-good");
+const forGood = (word: string) => btn(word, on.send(), "main", undefined, "data-for-good");
 
 /** Draws itself anew with every second. */
-function tick(clock: HTMLElement, beside?: Markup): void {
-  const paint = () => draw(clock, html`${Date.now()}${beside}`);
+function tick(clock: HTMLElement, saying: (now: string) => Part): void {
+  const paint = () => draw(clock, html`${saying(String(Date.now()))}`);
   paint();
   pageEvery(1000, paint);
 }
@@ -119,8 +119,8 @@ boot(
     page("restless", () => tick(openPage({ title: "日记" }), forGood)),
     page("ticking", () => {
       const body = openPage({ title: "日记" });
-      draw(body, html`<p></p>${forGood}`);
-      tick(body.querySelector("p")!);
+      draw(body, html`<p></p>${forGood("寄出")}`);
+      tick(body.querySelector("p")!, (now) => now);
     }),
     ...routes,
   ],

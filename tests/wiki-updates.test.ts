@@ -202,6 +202,20 @@ test("whoever looks at the changes again finds the latest, and all there was if 
   await lookAgain();
   await expect(first).not.toHaveAttribute("data-id", newest!);
   await expect(heading(page, WRONG)).toBeVisible();
+  // The owner has read on to the last one, and now there is one more before it.
+  const rows = list(page).locator(".wud-row");
+  const { items } = await (await page.request.get("/api/wiki/updates?limit=200")).json();
+  await expect(async () => {
+    await rows.last().scrollIntoViewIfNeeded();
+    await expect(rows).toHaveCount(items.length, { timeout: 300 });
+  }).toPass();
+  await rows.last().click();
+  const title = await detail(page).locator("h1").textContent();
+  await daemon.play("wiki.learn");
+  const read = readIsOver(page, "/api/wiki/updates");
+  await lookAgain();
+  await read;
+  await expect(detail(page).locator("h1")).toHaveText(title!);
   await daemon.overrule({ path: "/api/wiki/updates", status: 500, body: { error: "还没醒" } });
   const failed = readIsOver(page, "/api/wiki/updates");
   await lookAgain();

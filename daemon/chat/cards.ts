@@ -80,7 +80,7 @@ export const matterDecision: Said = {
   kind: "matter-card",
   body: "这封信要发出去，你看一眼。",
   card: {
-    say: "回给物业的信写好了，**发出去就收不回来**，你点个头我再发。",
+    say: "回给物业的信写好了，你点个头我再发。**发出去就收不回来。**",
     decision: true,
     question_id: questions.letter.id,
     matter_id: "",

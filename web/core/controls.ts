@@ -33,11 +33,11 @@ export function doesWhat(control: Element): string {
 }
 
 /** The element that a control is by now: drawn anew, it still does the same. Undefined when there is none any more. */
-export function nowOf(control: Element): Element | undefined {
+export function nowOf(control: Element, within: ParentNode = document): Element | undefined {
   if (control.isConnected) return control;
   const does = doesWhat(control);
   const deed = deedOf(control);
   // There may be thousands of others.
   const alike = deed ? DEEDS.map((name) => `[${name}="${CSS.escape(deed)}"]`).join() : CONTROLS;
-  return [...document.querySelectorAll(alike)].find((one) => doesWhat(one) === does);
+  return [...within.querySelectorAll(alike)].find((one) => doesWhat(one) === does);
 }

@@ -58,34 +58,47 @@ export function chatScrollApply(area: Element | null, before?: ScrollSnap): void
 
 /** Goes to the newest message and follows from there. */
 export function chatStickBottom(area: Element): void {
+  aimed = undefined;
   chatStickWire(area, true);
   setOwnScroll(area, area.scrollHeight);
 }
 
 /**
  * What holds for good takes no press while it moves (presses.ts). So what its owner points at stays where it is, whatever comes
- * above or below, until they point elsewhere or scroll.
+ * above or below, until they point elsewhere, scroll, or let the pointer lie.
  */
 let aimed: Element | null | undefined;
 let aimedTop: number | undefined;
+let lies: ReturnType<typeof setTimeout> | undefined;
+const LIES_MS = 5000;
+/** The id of its message. Another one may offer an answer in the same words. */
+let aimedIn = "";
 
 const AIMED_AT = "[data-follows] :is(button[data-for-good], [data-for-good] button)";
 
 /** Undefined when nothing in the area is aimed at any more. It may have been drawn anew. */
 function topOfAimed(area: Element): number | undefined {
-  aimed &&= nowOf(aimed);
+  const message = document.getElementById(aimedIn);
+  aimed &&= message && nowOf(aimed, message);
   return aimed && area.contains(aimed) ? aimed.getClientRects()[0]?.top : undefined;
 }
 
 function aim({ type, target, movementX, movementY }: PointerEvent): void {
   // The page may move below a mouse that lies there.
   if (type === "pointermove" && !movementX && !movementY) return;
+  clearTimeout(lies);
+  lies = setTimeout(aimAt, LIES_MS, null);
   const pointed = target as Element;
   const control = pointed.closest(AIMED_AT);
   // On the way to the button beside it.
   if (control === aimed || (!control && aimed?.closest("[data-for-good]")?.contains(pointed))) return;
+  aimAt(control);
+}
+
+function aimAt(control: Element | null): void {
   const area = (control ?? aimed)?.closest("[data-follows]");
   aimed = control;
+  aimedIn = control?.parentElement?.closest("[id]")?.id ?? "";
   if (!area) return;
   aimedTop = topOfAimed(area);
   if (!aimed && stillFollows(area, followers.get(area)!)) scrollAlong(area);

@@ -10,7 +10,7 @@
 
 import { attempt, type DeedOptions, Look, type Send } from "./deed";
 import { contentOf, type Field, fill, isChanged, sent, standingFor, store, storedIn } from "./fields";
-import { keepsWords, wordsSaved } from "./unsaved";
+import { keepsWords, wordsRefused, wordsSaved } from "./unsaved";
 
 /** What stands in the fields, by their ids. */
 export interface Standing {
@@ -32,6 +32,8 @@ export function showStored(id: string, stored: string | boolean): void {
     field.add(new Option(content));
   store(field, content);
   if (!isKept) fill(field, content);
+  // Another device may have set the very same.
+  if (contentOf(field) === content) wordsSaved(field);
 }
 
 function read<T extends object>(fields: Fields<T>) {
@@ -155,8 +157,11 @@ export async function saveTouched<T extends object, S extends object>(
       for (const one of [...all].slice(0, [...all].indexOf(mine) + 1)) all.delete(one);
       store(field, content);
       if (contentOf(field) === content) wordsSaved(field);
-    } else if (!arrived) all.delete(mine);
-    else delete mine.content;
+      continue;
+    }
+    if (arrived) delete mine.content;
+    else all.delete(mine);
+    wordsRefused(field);
   }
   return done !== undefined;
 }

@@ -3,6 +3,8 @@
 
 const MOMENT_MS = 300;
 let pressed = { key: "", at: 0 };
+/** What the owner points with. Nobody here feels a finger that comes down in such a frame. */
+let isFinger = matchMedia("(hover: none)").matches;
 
 /** Whether the focus has gone into such a frame by itself. */
 function isTaken(): boolean {
@@ -11,6 +13,7 @@ function isTaken(): boolean {
   if (!(frame instanceof HTMLIFrameElement) || frame.contentDocument?.hasFocus() || !document.hasFocus())
     return false;
   if (Date.now() - pressed.at < MOMENT_MS) return pressed.key !== "Tab";
+  if (isFinger) return false;
   // Only the documents of others are out of reach.
   return document.querySelector<HTMLIFrameElement>("iframe:hover")?.contentDocument !== null;
 }
@@ -18,6 +21,7 @@ function isTaken(): boolean {
 /** For the panel, and for what it shows of itself in a frame. */
 export function keepTyping(page: Document): void {
   page.addEventListener("keydown", ({ key }) => (pressed = { key, at: Date.now() }), true);
+  page.addEventListener("pointerdown", ({ pointerType }) => (isFinger = pointerType === "touch"), true);
   page.addEventListener("focusout", ({ target }) => {
     const field = target as HTMLElement;
     if (field.matches("input, textarea, [contenteditable]")) setTimeout(() => isTaken() && field.focus());

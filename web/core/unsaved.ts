@@ -130,16 +130,15 @@ const holds = (texts: ReadonlySet<string>, { words }: Left): boolean =>
       }),
   );
 
-const isOnItsWay = (word: Left) => [...underWay].some((texts) => holds(texts, word));
+const isOnItsWay = (word: Left) =>
+  (isChoice(word.in) && isBeingSaved(word.in)) || [...underWay].some((texts) => holds(texts, word));
 const isAskedAbout = ({ in: field, isOld }: Left) => !isOld && !isTick(field);
 
 /** Whether something would be lost if this layer or page, or this part of one, were gone now. */
 export function isUnsaved(part: Element): boolean {
   return (
     left.some(({ from }) => from === part) ||
-    changedIn(part).some(
-      (word) => isAskedAbout(word) && !isOnItsWay(word) && !(isChoice(word.in) && isBeingSaved(word.in)),
-    ) ||
+    changedIn(part).some((word) => isAskedAbout(word) && !isOnItsWay(word)) ||
     choices.get(part)?.() === true
   );
 }
@@ -171,7 +170,14 @@ export function nothingUnsaved(part: Element): void {
 /** What stands in this field is saved, and nothing was written in it since. */
 export function wordsSaved(field: Element): void {
   left = left.filter((word) => word.in !== field);
+  sentOff = sentOff.filter((word) => word.in !== field);
   if (isField(field)) forget(field);
+}
+
+/** What was sent from this field isn't saved: if its layer is closed by now, it is there again when that opens. */
+export function wordsRefused(field: Element): void {
+  keep(sentOff.filter((word) => word.in === field));
+  sentOff = sentOff.filter((word) => word.in !== field);
 }
 
 /** A layer closes. Its words matter only if they are being sent, or will be in a moment. */
@@ -230,7 +236,10 @@ function giveBack(): void {
     // A form that was begun for something else has words of its own; the others wait for the next one.
     if (surface.id !== "view" && changedIn(surface).some(({ in: field }) => !returned.has(field))) continue;
     for (const field of fieldsOf(surface)) {
-      const word = left.find(({ key, in: old }) => old !== field && key === keyOf(field));
+      // A list may stand where a word was typed: it waits until there is a field again.
+      const isIts = ({ key, in: old }: Left) =>
+        old !== field && key === keyOf(field) && isChoice(old) === isChoice(field);
+      const word = left.find(isIts);
       if (word) fillIn(field, word);
     }
   }

@@ -270,20 +270,17 @@ function abSayGo(ask: Ask, field: "say" | "otext"): Promise<void> | undefined {
   return abAnswer(ask, answer, field);
 }
 
-function abOther(id: string): void {
-  begin(id, { other: !begunOf(id).other, drop: false });
-  writeOn(fieldId(id, "otext"));
+/** Opens a field on the card on which its owner has pressed. */
+function open(id: string, field: "otext" | "reason" | "draft", more: Parameters<typeof begin>[1]): void {
+  const place = document.activeElement?.closest("[data-ask-slot]");
+  begin(id, more);
+  writeOn(fieldId(id, field), { place });
 }
 
-function abDropAsk(id: string): void {
-  begin(id, { drop: !begunOf(id).drop, other: false });
-  writeOn(fieldId(id, "reason"));
-}
-
-function abEdit(id: string, edit: boolean): void {
-  begin(id, { edit, drop: false, draft: undefined });
-  writeOn(fieldId(id, "draft"));
-}
+const abOther = (id: string): void => open(id, "otext", { other: !begunOf(id).other, drop: false });
+const abDropAsk = (id: string): void => open(id, "reason", { drop: !begunOf(id).drop, other: false });
+const abEdit = (id: string, edit: boolean): void =>
+  open(id, "draft", { edit, drop: false, draft: undefined });
 
 function abSend(ask: Ask): Promise<void> | undefined {
   const { edit, draft } = begunOf(ask.id);

@@ -154,10 +154,12 @@ let reading = Promise.resolve();
 function readSoon(): void {
   if (willRead) return;
   willRead = true;
-  reading = reading.then(() => {
+  const read = () => {
     willRead = false;
     return readQuestions();
-  });
+  };
+  // One that fails ends no other.
+  reading = reading.then(read, read);
 }
 
 /** Something may have been answered, here or on another device. */
@@ -226,24 +228,25 @@ function matterQuickReply(button: HTMLElement): void {
     for (const answer of answers) answer.disabled = !enabled;
   };
   const { qid = "", mid = "" } = button.closest<HTMLElement>("[data-qid]")?.dataset ?? {};
+  let said: Promise<unknown>;
   if (input.disabled) {
     // In an earlier conversation nobody writes any more, but what it asks can still be answered.
     const about = qid ? { question_id: qid, matter_id: mid } : undefined;
-    const said = send(take(aside(input.dataset.draftKey!, text), { before: "", about })!);
-    // Where nobody writes, nobody could say it again.
-    said.then((answer) => answer || enable(true));
+    said = send(take(aside(input.dataset.draftKey!, text), { before: "", about })!);
   } else {
     const composer = input.closest(".composer, .mc")!;
-    const begun = input.value.trim() || composer.querySelector(".pc-quote, .cimg-item");
-    input.value = input.value.trim() ? `${input.value.trimEnd()} ${text}` : text;
+    // The same words have come back if they couldn't be sent.
+    const words = input.value.trim() === text ? "" : input.value.trimEnd();
+    const begun = words || composer.querySelector(".pc-quote, .cimg-item");
+    input.value = words ? `${words} ${text}` : text;
     input.dispatchEvent(new Event("input", { bubbles: true }));
     if (begun) return input.focus();
     if (qid) _matterQuickRef = { qid, mid, prefix: "", raw: null };
-    if (phone) mSendVozud();
-    else a2aSendVozud();
+    said = phone ? mSendVozud() : a2aSendVozud();
     _matterQuickRef = null;
   }
   enable(false);
+  said.then((answer) => answer || enable(true));
 }
 
 /** Answers to tap under the newest of the Vozud's own messages, until the owner has said something. */

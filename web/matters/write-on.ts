@@ -7,10 +7,15 @@ export const fieldsOf = (id: string) => [
   ...document.querySelectorAll<HTMLTextAreaElement>(`#${CSS.escape(id)}`),
 ];
 
+interface Options extends FocusOptions {
+  /** The one of these places where it was asked for. */
+  readonly place?: Element | null;
+}
+
 /** The next word goes behind what is written in a field. */
-export function writeOn(id: string, options?: FocusOptions): void {
+export function writeOn(id: string, { place, ...options }: Options = {}): void {
   const fields = fieldsOf(id);
-  const field = fields.findLast(isInSight) ?? fields[0];
+  const field = fields.find((one) => place?.contains(one)) ?? fields.findLast(isInSight) ?? fields[0];
   field?.focus(options);
   field?.setSelectionRange(field.value.length, field.value.length);
 }

@@ -119,14 +119,15 @@ const visible = () =>
 
 /** The question about the selected change. */
 const question = () => (review.asked?.item.id === review.sel ? review.asked : null);
-/** The selected change. While the owner is asked about it, it stays, even if the list has lost it. */
-const selected = () => wuFind(review.sel) ?? question()?.item;
+/** The selected change. It stays, even if what is new has pushed it off the list. */
+const selected = () =>
+  wuFind(review.sel) ?? [question()?.item, review.det].find((item) => item?.id === review.sel);
 
 function wudRender(): void {
   const list = listOf();
   if (!list) return;
   const items = visible();
-  const stays = items.some(({ id }) => id === review.sel) || (question() && !wuFind(review.sel));
+  const stays = items.some(({ id }) => id === review.sel) || (selected() && !wuFind(review.sel));
   if (WU.loaded && !stays) review.sel = items[0]?.id ?? "";
   const item = selected();
   if (item && isDisplayed(list)) wuMarkRead(item);

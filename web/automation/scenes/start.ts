@@ -55,7 +55,8 @@ export async function scnRunStart(
   const begun = await deed(
     `「${scnTr(card, card.t)}」没开始`,
     async (send) => {
-      if ((before ?? (await readCheck(card.id))).busy) return true;
+      // Another device may have begun it since.
+      if ((await readCheck(card.id)).busy) return true;
       const run = fit(SCENE_RUN, await send("/api/scenes/run", "POST", { id: card.id, off, mk_app }));
       // Its message is then drawn complete the moment it arrives.
       runs.set(run.id, run);

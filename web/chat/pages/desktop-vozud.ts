@@ -53,7 +53,7 @@ const desktop: Face = {
 /** Draws the conversation; a soft drawing is a refresh, a hard one opens it. */
 export const a2aRenderVozudConv = (soft: boolean): Promise<void> => renderMainChat(desktop, soft);
 
-export const a2aSendVozud = (words?: string): Promise<void> => sendFrom(desktop, words);
+export const a2aSendVozud = (words?: string): Promise<unknown> => sendFrom(desktop, words);
 
 const vozudFillInput = (text: string): void => suggest(desktop, text);
 

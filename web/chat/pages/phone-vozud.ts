@@ -48,7 +48,7 @@ export async function mVozudConv(): Promise<void> {
 export const mRenderVozudConv = (soft: boolean): Promise<void> => renderMainChat(phone, soft);
 
 /** Without words it sends what the composer holds. */
-export const mSendVozud = (words?: string): Promise<void> => sendFrom(phone, words);
+export const mSendVozud = (words?: string): Promise<unknown> => sendFrom(phone, words);
 
 const mVozudFillInput = (text: string): void => suggest(phone, text);
 

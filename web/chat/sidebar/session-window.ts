@@ -9,7 +9,7 @@ import { deed, hasBecome } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
 import { render } from "../../core/frame/router";
 import { icon } from "../../core/icons";
-import { isMobileMode } from "../../core/layout";
+import { isMobileMode, isPhonePage } from "../../core/layout";
 import { draw, html } from "../../core/markup";
 import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../../core/page";
 import { openPage } from "../../core/pages";
@@ -108,6 +108,8 @@ export async function sessNew(agent = VOZUD, from = ""): Promise<boolean> {
 /** Opens a segment; with the anchor of a message it scrolls there. */
 export function sessOpen(id: string, anchor = ""): void {
   chat._flashMsgId = anchor;
+  // The window has become narrow: the phone's page, which comes now, waits for no words by itself.
+  if (isMobileMode() && !isPhonePage()) typeAhead(draftKeyOf(id), false);
   open(addressOf(id));
 }
 

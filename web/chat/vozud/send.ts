@@ -20,9 +20,10 @@ import { isWorking } from "./stop";
 
 /**
  * Sends what the composer holds. Given words of their own, it sends those alone and leaves the composer as it is, with its
- * text, its files and its quote. Everything before the request happens at once, which other folders rely on.
+ * text, its files and its quote. Everything before the request happens at once, which other folders rely on. Returns nothing when
+ * it wasn't sent.
  */
-export async function sendFrom(face: Face, words?: string): Promise<void> {
+export async function sendFrom(face: Face, words?: string): Promise<unknown> {
   const composer = inputOf(face);
   if (!composer || composer.disabled) return;
   const input = words ? aside(composer.dataset.draftKey!, words) : composer;
@@ -38,6 +39,7 @@ export async function sendFrom(face: Face, words?: string): Promise<void> {
   const message = take(input, { before: quote + (reply?.prefix ?? ""), back: quote, about })!;
   const isSent = await send(message);
   if (!isSent && matterReply && composer.isConnected) byName.matterReplySet?.(matterReply.raw);
+  return isSent;
 }
 
 /** How the daemon calls a conversation, or that in an organization. */
