@@ -29,11 +29,11 @@ function wordOf(control: Element): string | undefined {
   return call && !/\bthis\b/.test(call) ? control.textContent + call : undefined;
 }
 
-/** Drawn anew in its place, a button that says and does the very same has stood there all the time. */
-function drawnBefore(control: Element, last: typeof standing): Stands | undefined {
-  const word = wordOf(control);
-  const isSame = (one: Element) => !one.isConnected && wordOf(one) === word;
-  return word ? [...last].find(([one]) => isSame(one))?.[1] : undefined;
+/** Those that are gone, by their word: drawn anew in its place, a button that says and does the very same has stood there all along. */
+function goneFrom(last: typeof standing) {
+  const gone = new Map([...last].flatMap(([one, was]) => (one.isConnected ? [] : [[wordOf(one), was]])));
+  gone.delete(undefined);
+  return gone;
 }
 
 const isWaiting = (control: Element): boolean => control.ariaDisabled === "true";
@@ -45,6 +45,7 @@ let scrollsByItself = false;
 function look(): void {
   const now = performance.now();
   const last = standing;
+  const gone = goneFrom(last);
   standing = new Map();
   for (const control of document.querySelectorAll(FOR_GOOD)) {
     const { x, y, width, height } = control.getBoundingClientRect();
@@ -55,7 +56,7 @@ function look(): void {
       scrolled += area.scrollTop + area.scrollLeft;
       length += area.scrollHeight;
     }
-    const before = last.get(control) ?? drawnBefore(control, last);
+    const before = last.get(control) ?? gone.get(wordOf(control));
     const isNear = before && Math.abs(x - before.x) < STEP && Math.abs(y - before.y) < STEP;
     // What scrolls along with a change is part of it.
     const byOwner = before && scrolled !== before.scrolled && length === before.length && !scrollsByItself;

@@ -149,9 +149,9 @@ async function vaSave(): Promise<void> {
     ...work,
   });
   if (!done) return;
-  // What was chosen or typed meanwhile isn't saved, and stays.
   // Another device may have chosen another program.
   account.config = await readConfig().catch(config);
+  // What was chosen or typed meanwhile isn't saved, and stays.
   const isAll = brain.sel === chosen && !isTypingKeys() && !isTouched(modelFields());
   if (brain.sel === chosen) brain.sel = undefined;
   page.repaint();
