@@ -32,8 +32,11 @@ function uiModal(options: ModalOptions): Promise<boolean> {
     // A focused cancel button answers for itself.
     const enterIsOk = () => document.activeElement !== dialog.cancelButton;
     const dialog = openDialog(options, options.body, enterIsOk, resolve);
-    // What is only shown asks for nothing.
-    if (options.cancelText) dialog.okButton.dataset.forGood = "";
+    // What is only shown asks for nothing. The moment for reading begins before the first frame (presses.ts).
+    if (options.cancelText) {
+      dialog.okButton.dataset.forGood = "";
+      dialog.okButton.ariaDisabled = "true";
+    }
     ((options.unasked && dialog.cancelButton) || dialog.okButton).focus();
   });
 }
