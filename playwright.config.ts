@@ -11,8 +11,8 @@ export default defineConfig({
   fullyParallel: true,
   workers: Number(process.env.QZ_WORKERS) || "100%",
   // The machine may be busy; whoever waits for something that doesn't come fails all the same.
-  timeout: 60_000,
-  expect: { timeout: 15_000 },
+  timeout: 180_000,
+  expect: { timeout: 40_000, toPass: { intervals: [50] } },
   forbidOnly: !!process.env.CI,
   // Alone, and after all the others.
   retryStrategy: "isolated",

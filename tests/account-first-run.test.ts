@@ -11,8 +11,6 @@ declare const __walk: Walk;
 
 test.use({ daemonOptions: ["--new"] });
 
-test.setTimeout(90_000);
-
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const source = (page: Page, name: string) =>
   page.locator(".source").filter({ has: page.getByText(name, { exact: true }) });

@@ -24,8 +24,6 @@ const sentTo = async (daemon: Daemon, path: string) =>
   (await daemon.requests(path)).filter(({ method }) => method === "POST").map(({ body }) => body);
 
 test("the sixth digit brings the Vozud here, and a reload doesn't stop it", async ({ page, daemon }) => {
-  // Through to the restart, which takes its time.
-  test.slow();
   await page.goto("/join.html");
   await expect(page.getByText("本机已有的分身会被替换（旧数据自动进备份）。")).toBeVisible();
   await expect(code(page)).toBeFocused();
@@ -52,7 +50,7 @@ test("the sixth digit brings the Vozud here, and a reload doesn't stop it", asyn
   await expect(page.getByText("正在进入…")).toBeVisible();
   await daemon.play("restart", { ms: 2000 });
   await expect(back(page)).toBeHidden();
-  await expect(page).toHaveURL(/\/login\.html(#|$)/, { timeout: 20_000 });
+  await expect(page).toHaveURL(/\/login\.html(#|$)/);
   await expect(page.getByLabel("密码", { exact: true })).toBeVisible();
 });
 

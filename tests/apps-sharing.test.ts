@@ -327,7 +327,6 @@ for (const [i, layout] of [desktop, { ...phone, viewport: { width: 360, height: 
     test.describe(`${i ? "phone" : "desktop"}, ${disguise}`, () => {
       // What is still fading in has less contrast.
       test.use({ ...layout, daemonOptions: [disguise], contextOptions: { reducedMotion: "reduce" } });
-      test.setTimeout(90_000);
 
       test("every dialog about an app is safe, in English, and fits", async ({ page }) => {
         await prepareWalk(page);

@@ -17,7 +17,6 @@ test("what is typed arrives letter for letter, also wide ones and while it flood
   page,
   daemon,
 }) => {
-  test.slow();
   await openTerminal(page);
   await page.keyboard.type("echo 山路 ok");
   await page.keyboard.press("Enter");

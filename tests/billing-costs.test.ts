@@ -201,7 +201,7 @@ test.describe("after a busy year", () => {
 
   test("ten thousand sessions are searched and sorted at once", async ({ page }) => {
     await page.goto("/#/usage/all");
-    await expect(rows(page)).toHaveCount(50, { timeout: 20_000 });
+    await expect(rows(page)).toHaveCount(50);
     // Within the press itself, however busy the machine is, and never more rows than one can look through.
     const found = await page.evaluate(() => {
       const steps = [() => usageSetQuery("codex"), () => usageSetSort("cost"), () => usageSetQuery("")];
@@ -226,7 +226,7 @@ test.describe("after a busy year", () => {
       await page.goto("/?lang=en#/me/settings/usage");
       await page.getByRole("button", { name: "All", exact: true }).first().click();
       const list = page.locator("#usage-rows");
-      await expect(list).toContainText(/^\d+,\d{3} items/, { timeout: 20_000 });
+      await expect(list).toContainText(/^\d+,\d{3} items/);
       await page.getByPlaceholder("Search kind, model or session ID").fill("your chats");
       await expect(list.locator(".usage-card").first()).toContainText("Your chats");
     });

@@ -39,7 +39,6 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         page,
         daemon,
       }) => {
-        test.slow();
         const owner = new Owner(page, daemon, chance(seed), steps);
         await owner.begin();
         for (let step = 0; step < STEPS; step++) await owner.act();

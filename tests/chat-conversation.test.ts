@@ -62,9 +62,9 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         [3000, all[3000].ts],
       ]) {
         await page.goto(`/#/chat/__vozud__?conv=moving&message=${encodeURIComponent(name)}`);
-        await expect(page.locator(`#msg-__vozud__-${place}`)).toBeInViewport({ timeout: 20_000 });
+        await expect(page.locator(`#msg-__vozud__-${place}`)).toBeInViewport();
         await page.reload();
-        await expect(page.locator(`#msg-__vozud__-${place}`)).toBeInViewport({ timeout: 20_000 });
+        await expect(page.locator(`#msg-__vozud__-${place}`)).toBeInViewport();
       }
     });
 

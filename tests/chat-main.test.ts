@@ -476,7 +476,6 @@ test("a streamed word touches one bubble", async ({ page, daemon }) => {
 });
 
 test("the panel answers however many tabs are open", async ({ page, context }) => {
-  test.slow();
   const look = async (tab: Page) => {
     await tab.goto("/#/chat");
     await expect(composer(tab)).toBeVisible();

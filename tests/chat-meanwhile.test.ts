@@ -45,7 +45,7 @@ for (const address of ["/#/chat", "/#/s/vozud%3Atoday"]) {
     const before = await place();
     const reads = (await daemon.requests("/api/autonomy/chat")).length;
     await daemon.offline(false);
-    await expect(page.locator("#tunnel-offline-banner")).toHaveCount(0, { timeout: 20_000 });
+    await expect(page.locator("#tunnel-offline-banner")).toHaveCount(0);
     await expect
       .poll(async () => (await daemon.requests("/api/autonomy/chat")).length)
       .toBeGreaterThan(reads);
@@ -63,7 +63,7 @@ test("the connection comes back, and a half-filled drawer stays", async ({ page,
   await daemon.offline(true);
   await expect(page.locator("#tunnel-offline-banner")).toBeVisible();
   await daemon.offline(false);
-  await expect(page.locator("#tunnel-offline-banner")).toHaveCount(0, { timeout: 20_000 });
+  await expect(page.locator("#tunnel-offline-banner")).toHaveCount(0);
   await expect(rules).toHaveValue("先问我");
 });
 

@@ -25,8 +25,6 @@ async function open(page: Page, mobile = false): Promise<void> {
 
 /** Presses a button that opens a page of the provider, and returns that page. */
 async function provider(page: Page, button: Locator): Promise<Page> {
-  // Another page, and the panel's wait for what happens there.
-  test.slow();
   const [opened] = await Promise.all([page.context().waitForEvent("page"), button.click()]);
   await opened.getByRole("heading", { name: "授权" }).waitFor();
   return opened;

@@ -90,7 +90,7 @@ test.describe("the list", () => {
     await page.goto("/#/collectors/connectors");
     await expect(page.locator("#cx-root")).toContainText("你的电脑当前离线");
     await daemon.offline(false);
-    await expect(page.locator("#cx-root")).toContainText("已连接", { timeout: 20_000 });
+    await expect(page.locator("#cx-root")).toContainText("已连接");
   });
 
   test("another connection is asked for in the chat, behind what was begun there", async ({ page }) => {

@@ -24,7 +24,6 @@ test("who is added comes from the chosen day on, and the import is found again f
   page,
   daemon,
 }) => {
-  test.slow();
   await open(page);
   await press(page, "展开全部 (240)");
   for (const name of [ZHOU, "何雨桐", "阿哲", "三号楼"]) await row(page, name).click();
@@ -64,7 +63,7 @@ test("who is added comes from the chosen day on, and the import is found again f
   await press(page, "后台继续");
   await expect(page.getByRole("button", { name: /正在导入 \d\/4 人/ })).toBeVisible();
   await daemon.wait(11_000);
-  await page.getByRole("button", { name: "导入有 1 个失败" }).click({ timeout: 20_000 });
+  await page.getByRole("button", { name: "导入有 1 个失败" }).click();
   await expect(page.getByRole("heading", { name: "采集完成，有几个没读成" })).toBeVisible();
   await expect(page.getByText("3 个读完，1 个失败")).toBeVisible();
   await press(page, "重试");

@@ -89,7 +89,6 @@ test("search, filter and tags work together, and all that are found can be chose
   page,
   daemon,
 }) => {
-  test.slow();
   await daemon.overrule({ path: "/api/connectors/wechat/sessions", body: SOME });
   await open(page);
   await search(page).fill(" ID_丙");
@@ -186,7 +185,6 @@ test.describe("with 20,000 conversations", () => {
     page,
     daemon,
   }) => {
-    test.slow();
     await open(page);
     await expect(row(page, "林晚").first()).toContainText("统计中");
     await search(page).fill("林");
@@ -200,7 +198,7 @@ test.describe("with 20,000 conversations", () => {
     await page.getByText("全选").click();
     await expect(count(page)).toHaveText("已选 20000 个");
     const added = page.locator("#wxi-a > *");
-    await expect(added).toHaveCount(300, { timeout: 30_000 });
+    await expect(added).toHaveCount(300);
     await page.locator("#wxi-scroll-a").evaluate((list) => list.scrollTo(0, list.scrollHeight));
     await expect.poll(() => added.count()).toBeGreaterThan(300);
 

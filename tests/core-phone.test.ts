@@ -311,7 +311,6 @@ test("a page opens with its last picture while its data is on the way", async ({
 });
 
 test("only pages that ask for it leave a picture in the browser", async ({ page }) => {
-  test.slow();
   const asking = [
     ...["#/wiki", "#/wiki/internal/worldview.md", "#/matters", "#/matters/m2", "#/data", "#/data-matters"],
     ...["#/apps", "#/app/agenda", "#/mcollectors", "#/me/settings/usage", "#/portrait", "#/changelog"],

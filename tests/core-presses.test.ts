@@ -173,7 +173,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
         await expect(async () => {
           await page.clock.runFor(20);
           await expect(button).toHaveCount(count - 1, { timeout: 100 });
-        }).toPass({ intervals: [0] });
+        }).toPass();
         await page.clock.runFor(300);
         await tap();
         await page.clock.runFor(300);

@@ -253,8 +253,6 @@ test("an owner who has just begun has nobody yet", async ({ panel, daemon }) => 
 
 test.describe("in the longest life", () => {
   test.use({ daemonOptions: ["--many"] });
-  // Thousands of everything, also on a machine that has much else to do.
-  test.describe.configure({ timeout: 90_000 });
 
   test("there are thousands of friends", async ({ panel }) => {
     const { friends } = await panel.get<A2aData>("/api/a2a/friends");

@@ -28,8 +28,7 @@ const drawn = (page: Page) =>
 
 const talkTo = async (page: Page, friend: string) => {
   await page.goto(`/#/chat/${friend}`);
-  // After a conversation of thousands the next one takes a while on a busy machine.
-  await expect(composer(page)).toHaveAttribute("data-draft-key", `peer:${friend}`, { timeout: 20_000 });
+  await expect(composer(page)).toHaveAttribute("data-draft-key", `peer:${friend}`);
 };
 
 async function say(page: Page, text: string): Promise<void> {
@@ -577,8 +576,6 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
 
   test.describe(`on the ${layout}, with thousands`, () => {
     test.use({ ...options, daemonOptions: ["--many"] });
-    // Thousands of everything, also on a machine that has much else to do.
-    test.describe.configure({ timeout: 90_000 });
 
     test("a conversation of thousands opens at its end, and reads back", async ({ page, daemon }) => {
       await talkTo(page, MAMA);
@@ -604,10 +601,10 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       const read = await (await page.request.get(`/api/a2a/conversations/${MAMA}?limit=6000`)).json();
       const [linked, found] = [100, 2500].map((place): string => read.messages[place].id);
       await page.goto(`/#/chat/${MAMA}?message=${linked}`);
-      await expect(page.locator(`#msg-${linked}`)).toBeInViewport({ timeout: 40_000 });
+      await expect(page.locator(`#msg-${linked}`)).toBeInViewport();
       await talkTo(page, LIN);
       await page.evaluate(([key, id]) => a2aGotoHit(key!, id!), [MAMA, found]);
-      await expect(page.locator(`#msg-${found}`)).toBeInViewport({ timeout: 40_000 });
+      await expect(page.locator(`#msg-${found}`)).toBeInViewport();
     });
   });
 }

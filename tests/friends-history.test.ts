@@ -150,8 +150,6 @@ test("a group's history is searched in the same way", async ({ page }) => {
 
 test.describe("in a conversation of 5,000 messages", () => {
   test.use({ daemonOptions: ["--many"] });
-  // Thousands of everything, also on a machine that has much else to do.
-  test.describe.configure({ timeout: 90_000 });
 
   test("the very first one is a search away, also while the latest are being read", async ({
     page,

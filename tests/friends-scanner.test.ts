@@ -270,7 +270,7 @@ test("the camera's own zoom searches by itself until the owner takes over", asyn
     expect(async () => {
       await after(250);
       expect(await scanner(page).textContent()).toContain(text);
-    }).toPass({ intervals: [0] });
+    }).toPass();
   await passUntil("2.0×");
   await passUntil("1.0×");
   await passUntil("前后挪一挪，拿稳一点");

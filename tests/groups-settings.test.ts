@@ -264,7 +264,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
 
       const onlyMe = () => agent.getByLabel("谁能指挥它").selectOption("仅我自己");
       await elsewhere(onlyMe, { agents: [], commanders: {} });
-      await expect(settings(page).getByRole("switch", { name: "译者" })).not.toBeChecked({ timeout: 10_000 });
+      await expect(settings(page).getByRole("switch", { name: "译者" })).not.toBeChecked();
       expect(await seats()).toMatchObject({ agents: [], commanders: {} });
     });
 

@@ -47,9 +47,9 @@ test.describe("on the phone", () => {
     const banner = page.locator("#tunnel-offline-banner");
     await daemon.offline(true);
     await page.evaluate(() => dispatchEvent(new Event("online")));
-    await expect(banner).toBeVisible({ timeout: 20_000 });
+    await expect(banner).toBeVisible();
     await daemon.offline(false);
-    await expect(banner).toHaveCount(0, { timeout: 20_000 });
+    await expect(banner).toHaveCount(0);
     await laterAnswer(page);
     expect(await opened!.evaluate((body) => body.isConnected)).toBe(true);
   });

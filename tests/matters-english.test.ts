@@ -16,7 +16,6 @@ const read = async (page: Page, what: Locator) => {
 for (const [layout, options] of Object.entries({ desktop, phone }))
   test.describe(`in English, ${layout}`, () => {
     test.use({ ...options, daemonOptions: ["--latin"] });
-    test.setTimeout(90_000);
 
     const menuOf = async (page: Page, item?: string) => {
       await page.getByTitle("More").last().click();

@@ -5,9 +5,6 @@ import { withModules } from "./modules";
 import { OrganizationPage, READERS, type Send, takeFocus } from "./organizations-page";
 import { expect, test } from "./panel";
 
-// Each frame of another site is a process of its own.
-test.describe.configure({ timeout: 90_000 });
-
 const ADDRESS = `/#/organizations/${READERS}`;
 
 // A name that isn't the machine's own: browsers then count the connection as insecure.

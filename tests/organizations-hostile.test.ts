@@ -3,9 +3,6 @@
 import { OrganizationPage, READERS, type Send } from "./organizations-page";
 import { expect, test } from "./panel";
 
-// Each frame of another site is a process of its own.
-test.describe.configure({ timeout: 90_000 });
-
 const ADDRESS = `/#/organizations/${READERS}`;
 
 /** What each attempt of the hostile page (daemon/organizations/node/hostile.js) has to meet. */

@@ -6,9 +6,6 @@ import { insideDesktopShell } from "./host-shells";
 import { GARDEN, OrganizationPage, READERS } from "./organizations-page";
 import { expect, test } from "./panel";
 
-// Each frame of another site is a process of its own.
-test.describe.configure({ timeout: 90_000 });
-
 const ADDRESS = `/#/organizations/${READERS}`;
 const office = (id: string) => `/?org_office=${id}`;
 

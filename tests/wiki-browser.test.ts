@@ -265,7 +265,7 @@ test("when the computer was away, a form keeps its text and a document comes aft
     await meanwhile();
     await expect(page.locator("#tunnel-offline-banner")).toBeVisible();
     await daemon.offline(false);
-    await expect(page.locator("#tunnel-offline-banner")).toHaveCount(0, { timeout: 20_000 });
+    await expect(page.locator("#tunnel-offline-banner")).toHaveCount(0);
   };
   await page.goto(`/${ENERGY}`);
   await cardOf(page, "健康");
@@ -455,8 +455,6 @@ test.describe("on the phone", () => {
 
 test.describe("with 2,000 documents", () => {
   test.use({ daemonOptions: ["--many"] });
-  // Thousands of everything, also on a machine that has much else to do.
-  test.describe.configure({ timeout: 90_000 });
 
   test("the search finds any of them, and the tree shows where it is", async ({ page }) => {
     await page.goto(`/${ENERGY}`);

@@ -252,8 +252,6 @@ test("a first page that didn't come is asked for again; one that never comes say
 
 test.describe("with thousands of changes", () => {
   test.use({ daemonOptions: ["--many"], viewport: { width: 1280, height: 1800 } });
-  // Thousands of everything, also on a machine that has much else to do.
-  test.describe.configure({ timeout: 90_000 });
 
   test("pages come while their end is in sight, and never out of sight", async ({ page, daemon }) => {
     const asked = async () => (await daemon.requests("/api/wiki/updates")).length;
@@ -334,16 +332,16 @@ test.describe("one after the other on the phone", () => {
 
 test.describe("far down on the phone", () => {
   test.use({ ...phone, daemonOptions: ["--many"] });
-  // Thousands of everything, also on a machine that has much else to do.
-  test.describe.configure({ timeout: 90_000 });
 
-  test("whoever comes back from a document finds the change that led there", async ({ page }) => {
+  test("whoever comes back from a document finds the change that led there", async ({ page, daemon }) => {
     await page.goto("/#/wiki");
     const items = page.locator(".wu-item");
     for (const last of [9, 19, 29]) await items.nth(last).scrollIntoViewIfNeeded();
     await items.nth(28).getByRole("button").tap();
     await page.getByRole("button", { name: "打开 Wiki 页面" }).tap();
     await expect(page.locator(".wu-hit")).toBeInViewport();
+    // Until it has its answer, the page stands there as its last picture, and takes presses.
+    await daemon.overrule({ path: "/api/wiki/updates", held: true });
     await page.getByRole("button", { name: "返回" }).tap();
     await expect(page.locator(".wu-open")).toBeInViewport();
     await expect(page.locator(".m-seg")).toBeInViewport();

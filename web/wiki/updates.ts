@@ -151,7 +151,8 @@ export function wuSetTab(tab: "feed" | "tree"): void {
 function toTop(tab: string): void {
   const below = document.querySelector(".m-seg:has(.wkd-tab)")?.getBoundingClientRect().bottom ?? 0;
   const top = document.querySelector(`[data-wu-pane=${tab}]`)?.getBoundingClientRect().top ?? 0;
-  if (WU.scroller && top < below) WU.scroller.scrollTop -= below - top;
+  // The last picture of the page can be pressed as well, before there is a list.
+  if (top < below) document.getElementById("m-screen")?.scrollBy(0, top - below);
 }
 
 export async function wuMarkRead(item: WikiUpdate): Promise<void> {
