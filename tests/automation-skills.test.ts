@@ -58,6 +58,13 @@ test("what was done unheard counts as done, and isn't done twice", async ({ page
   await expect(page.getByText("已添加")).toBeVisible();
   await expect(page.getByText("https://one.example")).toHaveCount(1);
   await expect(page.getByPlaceholder(/^地址/)).toHaveValue("");
+
+  // What isn't there afterwards never got there.
+  await daemon.overrule({ path: "/api/skills/sources", method: "POST", status: 502, text: "", times: 1 });
+  await page.getByPlaceholder(/^地址/).fill("https://two.example");
+  await page.getByRole("button", { name: "添加来源" }).click();
+  await expect(page.getByText(/^来源没添加/)).toBeVisible();
+  await expect(page.getByPlaceholder(/^地址/)).toHaveValue("https://two.example");
 });
 
 test("a skill that is there isn't being installed any more, though the list can't be read again", async ({

@@ -46,14 +46,22 @@ for (const [name, refusal, said] of refusals) {
       await openPost(page);
       await press(page, "寄信");
       await expect(toast(page).getByText(said.here, { exact: true })).toBeVisible();
+      // It isn't said any more while it is tried again.
+      await daemon.overrule({ path: "/api/post/letter", ...refusal, held: true, times: 1 });
+      await press(page, "寄信");
+      await expect.poll(() => sent(daemon, "letter")).toHaveLength(2);
+      expect(await toast(page).getByText(said.here, { exact: true }).count()).toBe(0);
+      await daemon.release();
+      await expect(toast(page).getByText(said.here, { exact: true })).toBeVisible();
       await press(page, "寄挂号");
       await expect(page.locator("#why")).toHaveText(said.here);
 
       await daemon.overrule({ path: "/api/post/letter", ...refusal, held: true });
       for (const button of ["寄信", "寄挂号"]) {
         await openPost(page);
+        const before = (await sent(daemon, "letter")).length;
         await press(page, button);
-        await expect.poll(async () => (await sent(daemon, "letter")).length).toBeGreaterThan(2);
+        await expect.poll(() => sent(daemon, "letter")).toHaveLength(before + 1);
         await follow(page, "#/changelog");
         await expect(page.getByRole("heading", { name: "邮局" })).toHaveCount(0);
         await daemon.release();

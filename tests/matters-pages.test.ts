@@ -96,8 +96,12 @@ for (const [name, layout] of Object.entries({ desktop, phone }))
       { way: "below the Vozud's own words", tap: "清单", path: "/api/autonomy/chat", data: said },
     ])
       test(`offers no answers to what was answered on another device, ${way}`, async ({ page, daemon }) => {
+        // Its matter went on with the answer to something else, and waits no more.
+        await page.goto("/#/wiki");
+        await daemon.play("matters.ask", { ask: { id: "other", source: { matter_id: "m6" } } });
+        await page.request.post("/api/asks/other/answer", { data: { answer: "好" } });
         await page.clock.install();
-        await page.goto("/#/chat/__vozud__?conv=everything");
+        await page.goto("/?anew#/chat/__vozud__?conv=everything");
         await expect(letter(page)).toBeVisible();
         // Something else was said in between.
         await daemon.play("chat.say", { conv: "everything", kind: "system", body: "分身换到了新的版本。" });
@@ -264,6 +268,24 @@ test("two messages about one letter show what is typed on either, and what is as
   await pay("付 50,000 元给装修队？");
   await remind("这笔改过了。");
   await expect(letter(page).getByRole("heading")).toHaveText(Array(3).fill("付 50,000 元给装修队？"));
+});
+
+test("what the Vozud has changed in a letter stands above what its owner has made of it", async ({
+  page,
+  daemon,
+}) => {
+  const write = (body: string) =>
+    daemon.play("matters.ask", { ask: { id: "letter", matter_id: "m7", reply: "approve", body } });
+  await write("付 500 元");
+  await page.goto("/#/matters/m7");
+  await detail(page).getByRole("button", { name: "改了再发" }).click();
+  const own = detail(page).getByLabel("改了再发");
+  await own.fill("付 500 元，谢谢");
+  await expect(detail(page).locator("blockquote"), "it would stand there twice").toHaveCount(0);
+  await daemon.play("matters.close", { id: "letter" });
+  await write("付 50,000 元");
+  await expect(detail(page).locator("blockquote")).toHaveText("付 50,000 元");
+  await expect(own).toHaveValue("付 500 元，谢谢");
 });
 
 test.describe("on the phone", () => {
@@ -543,9 +565,17 @@ for (const [name, layout] of Object.entries({ desktop, phone }))
       await page.goto("/#/matters/m10");
       const promote = detail(page).getByRole("button", { name: "转正" });
       await expect(promote).toBeVisible();
+      // A page that nobody sees doesn't look again.
+      const see = (isSeen: boolean) =>
+        page.evaluate(
+          (hidden) => Object.defineProperty(document, "hidden", { value: hidden, configurable: true }),
+          !isSeen,
+        );
+      await see(false);
       await elsewhere(page, "m10", "drop");
       await promote.click();
       await expect(detail(page).getByRole("alert")).toContainText("「转正」没办成：没有这件事");
+      await see(true);
 
       const note = page.locator("#mtp-note");
       await page.goto("/#/matters/m7");

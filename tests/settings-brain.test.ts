@@ -256,6 +256,27 @@ test("a program's own model isn't gone because the account doesn't have it", asy
     await expect(body(page).locator(`#va-mdl-${id} :checked`)).toHaveText(model);
 });
 
+test("a field for another model is no loss as long as nothing is typed there", async ({ page }) => {
+  await page.goto("/#/wiki");
+  const stages = { collect: "", distill: "", reply: "", review: "" };
+  await page.request.post("/api/config/velagent/runner", { data: { runner: "codex" } });
+  await page.request.post("/api/config/models", { data: { runner: "codex", default: "codex-mini", stages } });
+  await page.goto("/#/brain");
+  const model = body(page).locator("#va-mdl-default");
+  const asked: string[] = [];
+  page.on("dialog", (dialog) => {
+    asked.push(dialog.type());
+    dialog.accept();
+  });
+  await model.selectOption("自定义模型 ID…");
+  await page.reload();
+  expect(asked).toEqual([]);
+  await model.selectOption("自定义模型 ID…");
+  await model.fill("codex-9");
+  await page.reload();
+  expect(asked).toEqual(["beforeunload"]);
+});
+
 test("a program that isn't there any more doesn't stand in the way of the only other one", async ({
   page,
   daemon,

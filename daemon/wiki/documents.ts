@@ -172,7 +172,7 @@ onBlank(() => notYetKnown.push(...documents.splice(0)));
 /** Writes down the next things that the Vozud learns of an owner who has just begun. */
 export const learn = (howMany: number): void => void documents.push(...notYetKnown.splice(0, howMany));
 
-export const documentAt = (path: string): Document =>
+const documentAt = (path: string): Document =>
   known(
     documents.find((one) => one.path === path),
     "没有这篇文档",

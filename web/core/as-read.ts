@@ -5,13 +5,13 @@ import { t } from "./labels";
 
 /**
  * Comes before `send` in the deed that answers a question. `seen` is what its owner has read of it, `read` brings how it stands
- * now, and shows it on the page.
+ * now. If that is something else, the page has to show it next.
  *
  *   await deed("没送到", async (send) => {
  *     await asRead(questionOf(seen), async () => questionOf(await readRun(id)));
  *     return send("/api/…/confirm", "POST", { id, ok });
  *   });
  */
-export async function asRead<T>(seen: T, read: () => Promise<T | undefined>): Promise<void> {
+export async function asRead<T>(seen: T, read: () => Promise<T>): Promise<void> {
   if (JSON.stringify(await read()) !== JSON.stringify(seen)) throw new Error(t("这里刚有变化，看过再决定"));
 }

@@ -9,7 +9,7 @@
 import { lastWord, once } from "./asking";
 import { beginAnother, PATIENCE_MS } from "./by-name";
 import { ApiError, change, isDefinite, isMissing, isOffline, untilBack } from "./daemon";
-import { messageOf, toast } from "./feedback";
+import { messageOf, toast, toasts } from "./feedback";
 import { t } from "./labels";
 import { isPhonePage } from "./layout";
 import { isInSight, reread, viewGuard } from "./page";
@@ -115,6 +115,9 @@ type Done<T> = [T] extends [void] ? true : T;
 export const deed = async <T>(...wanted: Parameters<typeof attempt<T>>): Promise<Done<T> | undefined> =>
   (await attempt(...wanted)).done;
 
+/** The last failure that was told, and the request that had failed. */
+let told: { readonly request: string; readonly line: Element | null } | undefined;
+
 /** A deed that also tells whether anything of it may have arrived. */
 export async function attempt<T>(
   failed: string,
@@ -126,11 +129,15 @@ export async function attempt<T>(
   const isOvertaken = () => word?.isLast === false;
   /** What has left, and whether it has arrived, as far as anybody knows. */
   const sent: { readonly settle: (arrived: boolean) => void; arrived?: boolean }[] = [];
+  let request = "";
   // What was set otherwise meanwhile has to leave once more, though the same is still out.
   const hangs = stops ? STOP_MS : word && 0;
   const send: Send = async (path, method, body, headers, hangsAfterMs = hangs) => {
     // While it was read how things stand, its owner has decided otherwise.
     if (isOvertaken()) throw new TypeError();
+    request = `${method} ${path} ${JSON.stringify(body)}`;
+    // Whoever tries again has read it, and it may not be so in a moment.
+    if (told?.request === request) told.line?.remove();
     const one: (typeof sent)[number] = { settle: wordsLeave(path, body, sets !== undefined) };
     sent.push(one);
     try {
@@ -169,7 +176,7 @@ export async function attempt<T>(
     if (isDone(found) || isOvertaken()) return end(true, isDone(found) ? (found as Done<T>) : undefined);
     // What the page does about it comes first, and then how things stand.
     if (found === undefined) setTimeout(() => showHowItStands(at, asker));
-    else tell(at, failed, found || failure, asker);
+    else told = { request, line: tell(at, failed, found || failure, asker) };
     // It may have been deleted elsewhere, and the page can say so. A reason that stands in the page itself stays there.
     const isInPage = at && !(at instanceof HTMLButtonElement);
     if (isMissing(failure) && !isInPage && asker.isHere()) reread();
@@ -301,14 +308,16 @@ function saysAt(at: Place, why: string): boolean {
   return true;
 }
 
-function tell(at: Place, failed: string, failure: unknown, asker: Asker): void {
+/** Gives the line that says it, unless the page does. */
+function tell(at: Place, failed: string, failure: unknown, asker: Asker): Element | null {
   // A button has to say itself that it has failed.
   const onButton = at instanceof HTMLButtonElement && !HAS_PLACE.test(failed);
   const there = onButton ? reasonIn("失败", failure, false) : reasonIn(failed, failure, true);
-  if (saysAt(at, there)) return;
+  if (saysAt(at, there)) return null;
   // A form that is gone no longer says what was being done.
   const isSeen = asker.isHere() && asker.layer?.isConnected !== false && (!at || isShown(at));
   toast(fromItsPage(reasonIn(failed, failure, isSeen), asker), "error");
+  return toasts().lastElementChild;
 }
 const isShown = (at: Place): boolean => at instanceof Element && at.isConnected;
 

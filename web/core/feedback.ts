@@ -31,8 +31,12 @@ export function toasts(): Element {
 export function toast(message: string, kind?: "error" | "success"): void {
   const role = kind === "error" ? "alert" : "status";
   const line = element(
-    html`<div class="${kind ? `toast toast-${kind}` : "toast"}" role="${role}">${message}</div>`,
+    html`<div class="${kind ? `toast toast-${kind}` : "toast"}" role="${role}" data-says="${message}">${message}</div>`,
   );
+  // What is said again stands there once.
+  toasts()
+    .querySelector(`[data-says="${CSS.escape(message)}"]`)
+    ?.remove();
   toasts().append(line);
   setTimeout(() => line.remove(), kind === "error" ? ERROR_TOAST_MS : TOAST_MS);
 }

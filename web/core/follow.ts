@@ -65,12 +65,12 @@ export function chatStickBottom(area: Element): void {
 
 /**
  * What holds for good takes no press while it moves (presses.ts). So what its owner points at stays where it is, whatever comes
- * above or below, until they point elsewhere, scroll, or let the pointer lie.
+ * above or below, until they point elsewhere, scroll, or let the pointer rest.
  */
 let aimed: Element | null | undefined;
 let aimedTop: number | undefined;
-let lies: ReturnType<typeof setTimeout> | undefined;
-const LIES_MS = 5000;
+let resting: ReturnType<typeof setTimeout> | undefined;
+const RESTS_MS = 5000;
 /** The id of its message. Another one may offer an answer in the same words. */
 let aimedIn = "";
 
@@ -84,10 +84,10 @@ function topOfAimed(area: Element): number | undefined {
 }
 
 function aim({ type, target, movementX, movementY }: PointerEvent): void {
-  // The page may move below a mouse that lies there.
+  // The page may move below a mouse that rests.
   if (type === "pointermove" && !movementX && !movementY) return;
-  clearTimeout(lies);
-  lies = setTimeout(aimAt, LIES_MS, null);
+  clearTimeout(resting);
+  resting = setTimeout(aimAt, RESTS_MS, null);
   const pointed = target as Element;
   const control = pointed.closest(AIMED_AT);
   // On the way to the button beside it.
@@ -110,7 +110,8 @@ for (const pointing of ["pointermove", "pointerdown"] as const)
 function scrollAlong(area: Element): void {
   const top = topOfAimed(area);
   if (top !== undefined) setOwnScroll(area, area.scrollTop + Math.round(top - (aimedTop ?? top)));
-  else if (followers.get(area)!.stuck) setOwnScroll(area, area.scrollHeight);
+  // WebKit leaves a reader below the end of what has become shorter, where nothing is.
+  else if (followers.get(area)!.stuck || restBelow(area) < 0) setOwnScroll(area, area.scrollHeight);
 }
 
 /** Scrolls without that counting as the owner's scrolling. */

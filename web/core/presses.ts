@@ -29,7 +29,7 @@ function wordOf(control: Element): string | undefined {
   return call && !/\bthis\b/.test(call) ? control.textContent + call : undefined;
 }
 
-/** Those that are gone, by their word: drawn anew in its place, a button that says and does the very same has stood there all along. */
+/** Where those stood that are gone. What takes the place of one, and says and does the very same, has stood there all along. */
 function goneFrom(last: typeof standing) {
   const gone = new Map([...last].flatMap(([one, was]) => (one.isConnected ? [] : [[wordOf(one), was]])));
   gone.delete(undefined);

@@ -9,7 +9,17 @@
 //   });
 
 import { attempt, type DeedOptions, Look, type Send } from "./deed";
-import { contentOf, type Field, fill, isChanged, sent, standingFor, store, storedIn } from "./fields";
+import {
+  contentOf,
+  type Field,
+  fill,
+  isBeingSaved,
+  isChanged,
+  sent,
+  standingFor,
+  store,
+  storedIn,
+} from "./fields";
 import { keepsWords, wordsRefused, wordsSaved } from "./unsaved";
 
 /** What stands in the fields, by their ids. */
@@ -81,10 +91,7 @@ export function takeBack<T extends object>(fields: Fields<T>): void {
 
 /** Whether something stands there that is neither stored nor on its way. */
 export const isUnsent = <T extends object>(fields: Fields<T>): boolean =>
-  read(fields).touched.some((field) => {
-    const [last] = [...(sent.get(field) ?? [])].slice(-1);
-    return contentOf(field) !== (last ? last.content : storedIn(field));
-  });
+  read(fields).touched.some((field) => !isBeingSaved(field));
 
 const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);
 

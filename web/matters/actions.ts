@@ -360,7 +360,9 @@ const matterConfirm = (id: string, line: string): Promise<void> =>
   doAtOnce("confirm", id, async () => {
     const read = async () => {
       const now = await matterGet(id);
-      return AFTER.confirm!(now, {}) ? line : now.line;
+      if (now.line === line || AFTER.confirm!(now, {})) return line;
+      byName.matterReload?.();
+      return now.line;
     };
     await asRead(line, read);
     return {};
@@ -369,7 +371,7 @@ const matterConfirm = (id: string, line: string): Promise<void> =>
 async function doAtOnce(intent: Deed, id: string, say: () => Promise<Said>): Promise<void> {
   whys.delete(id);
   const opened = action;
-  if (!(await change(intent, id, id, say))) return byName.matterReload?.();
+  if (!(await change(intent, id, id, say))) return;
   // What was opened for the other answer before, and left empty.
   if (opened?.id === id && action === opened && !words.has(keyOf(opened))) close(opened);
   await afterwards(id, intent);

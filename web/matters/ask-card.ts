@@ -110,14 +110,14 @@ function timeText(at: string): string {
 const headHTML = (ask: Ask, { said }: Place = {}): Markup =>
   html`<header>${icon(signOf(ask))}<h3>${!titleOf(ask) && !!ask.to && "发给 "}<span data-no-i18n>${titleOf(ask) || ask.to}</span></h3><time>${timeText(ask.at)}</time></header>${toHTML(ask, !titleOf(ask))}${said === undefined && sourceHTML(ask)}`;
 
-/** Who gets what goes out. The Vozud's sentence needn't name them, and a heading without one `isSaid` to be for them. */
-function toHTML(ask: Ask, isSaid = false): Part {
+/** Who gets what goes out. The Vozud's sentence needn't name them; a heading without one does (`isNamed`). */
+function toHTML(ask: Ask, isNamed = false): Part {
   const { to, to_label } = ask;
-  const names = [!isSaid && !to_label.includes(to) && to, to_label].filter(Boolean);
+  const names = [!isNamed && !to_label.includes(to) && to, to_label].filter(Boolean);
   return (
     kindOf(ask) === "approve" &&
     names.length > 0 &&
-    html`<p>${!isSaid && "给："}<b data-no-i18n>${names.join(" · ")}</b></p>`
+    html`<p>${!isNamed && "给："}<b data-no-i18n>${names.join(" · ")}</b></p>`
   );
 }
 
@@ -133,10 +133,12 @@ function sourceHTML({ source }: Ask): Markup {
 const textOf = (ask: Ask): string => (kindOf(ask) === "approve" ? ask.body || ask.detail : ask.detail);
 
 function textHTML(ask: Ask, place: Place): Markup {
-  const { edit, draft } = begunOf(ask.id);
+  const { edit, draft, from } = begunOf(ask.id);
   const text = textOf(ask);
+  // What the Vozud has changed meanwhile would be hidden by the owner's own.
+  const isOther = draft !== undefined && text !== from;
   if (edit)
-    return html`<textarea class="inp" id="${fieldId(ask.id, "draft")}" rows="4" aria-label="改了再发" oninput="${on.abTyped(ask.id, "draft", theValue)}">${draft ?? text}</textarea>`;
+    return html`${isOther && html`<blockquote data-no-i18n>${text}</blockquote>`}<textarea class="inp" id="${fieldId(ask.id, "draft")}" rows="4" aria-label="改了再发" oninput="${on.abTyped(ask.id, "draft", theValue)}">${draft ?? text}</textarea>`;
   if (!text || (text === titleOf(ask) && !isSaid(ask, place))) return nothing;
   return kindOf(ask) === "approve"
     ? html`<blockquote data-no-i18n>${text}</blockquote>`
@@ -226,8 +228,8 @@ function approveHTML(ask: Ask): Markup {
   const why = !!because && html`<p>${icon("shield")}因为：<span data-no-i18n>${because}</span></p>`;
   const go = btn(yes, on.abSend(ask), "main");
   const buttons = edit
-    ? html`${go}${btn("取消", on.abEdit(id, false), "quiet")}`
-    : html`${go}${!!textOf(ask) && btn("改了再发", on.abEdit(id, true))}${btn(no, on.abDropAsk(id), "danger", undefined, pressed(drop))}`;
+    ? html`${go}${btn("取消", on.abEdit(ask, false), "quiet")}`
+    : html`${go}${!!textOf(ask) && btn("改了再发", on.abEdit(ask, true))}${btn(no, on.abDropAsk(id), "danger", undefined, pressed(drop))}`;
   const reasons = AB_REASONS.map((reason) => btn(reason, on.abDrop(ask, reason), "quiet"));
   const refusal =
     drop &&
@@ -279,8 +281,8 @@ function open(id: string, field: "otext" | "reason" | "draft", more: Parameters<
 
 const abOther = (id: string): void => open(id, "otext", { other: !begunOf(id).other, drop: false });
 const abDropAsk = (id: string): void => open(id, "reason", { drop: !begunOf(id).drop, other: false });
-const abEdit = (id: string, edit: boolean): void =>
-  open(id, "draft", { edit, drop: false, draft: undefined });
+const abEdit = (ask: Ask, edit: boolean): void =>
+  open(ask.id, "draft", { edit, drop: false, draft: undefined, from: textOf(ask) });
 
 function abSend(ask: Ask): Promise<void> | undefined {
   const { edit, draft } = begunOf(ask.id);

@@ -19,6 +19,8 @@ interface Begun {
   /** The text that will go out is being changed; `draft` is what it is now. */
   edit?: boolean;
   draft?: string;
+  /** What it was when they began. */
+  from?: string;
   /** The row for a no is open, with the reason so far. */
   drop?: boolean;
   reason?: string;

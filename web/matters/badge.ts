@@ -8,7 +8,7 @@ import { panel } from "../core/state";
 
 const EVERY_MS = 5000;
 let _mtpYouAt = 0;
-let waiting = "";
+let last = "";
 
 async function refreshMattersBadge(force = false): Promise<void> {
   if (force || Date.now() - _mtpYouAt >= EVERY_MS) {
@@ -17,10 +17,10 @@ async function refreshMattersBadge(force = false): Promise<void> {
     if (!reply) return;
     const { you } = fit({ you: [{}] }, reply);
     panel._mtpYouN = you.length;
-    // A question in a conversation may have been answered elsewhere.
-    const before = waiting;
-    waiting = JSON.stringify(you);
-    if (waiting !== before) byName.matterCardsHydrate?.();
+    // A question in a conversation may have been answered elsewhere, also one for which its matter doesn't wait.
+    const before = last;
+    last = JSON.stringify(reply);
+    if (last !== before) byName.matterCardsHydrate?.();
   }
   for (const id of ["matters-badge", "m-matters-tab-badge"]) showCount(id, panel._mtpYouN);
 }

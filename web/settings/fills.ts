@@ -1,13 +1,12 @@
 // What the rows of the owner's page say about themselves. Each is read whenever its row is drawn and written into its
 // place when it arrives. Until then the place keeps what was known; what was never read is "—".
 
-import { BRAIN_CONFIG } from "../billing/records";
 import { api } from "../core/daemon";
 import { distillRing } from "../core/frame/rail";
 import { LANG } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
 import { fit } from "../core/shape";
-import { isBuiltIn } from "./brain/choice";
+import { isBuiltIn, readConfig } from "./brain/choice";
 import { MODELS_VIEW } from "./brain/records";
 
 /** The places, in both layouts. */
@@ -99,7 +98,7 @@ export async function loadWallet(): Promise<void> {
 /** What thinks for the Vozud, and with which model. */
 export async function loadBrainLine(): Promise<void> {
   try {
-    const config = fit(BRAIN_CONFIG, await api("/api/config/velagent"));
+    const config = await readConfig();
     const { builtin, runner, product, hosts } = config;
     if (builtin) {
       const paid = config.intelligence_source === "brivora";

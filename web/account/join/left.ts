@@ -26,7 +26,8 @@ export async function callOffLeftJoin(): Promise<"restarts" | "called off" | und
     status = await look();
   }
   if (isThrough(status)) return "restarts";
-  if (goesOn(status)) return undefined;
+  // Another look may have been through with it before.
+  if (goesOn(status) || !joinBegun.get()) return undefined;
   joinBegun.clear();
   return isHeard && status.state === "idle" ? "called off" : undefined;
 }

@@ -79,7 +79,7 @@ async function shareFollow(
     deed<unknown>(
       `「${title}」上架失败`,
       async (send) => {
-        // Without it an earlier one could be taken for this one.
+        // Unless that is known, an earlier listing could be taken for this one.
         was = (await before) ?? (await readJob(name));
         return send(`${pathOf(name)}/share`, "POST", { mock_data: withMock });
       },

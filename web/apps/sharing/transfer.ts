@@ -103,7 +103,7 @@ function pickFriend(name: string, friends: readonly Friend[]): Promise<string> {
 
     search.oninput = paint;
     field.oninput = () => {
-      // What couldn't be sent the last time stands in it again, which is nothing against a choice made since.
+      // What couldn't be sent the last time comes back into it, perhaps after a friend was chosen.
       field.hidden = chosen !== "";
       paint();
     };

@@ -99,7 +99,7 @@ async function skSrcAdd(): Promise<void> {
   const reply = await deed("来源没添加", (send) => send("/api/skills/sources", "POST", typed), {
     look: hasBecome(_sk.sources, readSources, (all) => {
       const source = all.find((one) => one.url === url.trim());
-      return source && { source };
+      return source ? { source } : false;
     }),
   });
   if (!reply) return;

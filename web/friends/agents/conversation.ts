@@ -320,7 +320,7 @@ function composerOf(d: AgentConversation, name: string, phone: boolean): Compose
   return { draftKey, input: phone ? "m-ag-input" : "myag-input", form: name, ...form };
 }
 
-/** As long as no other conversation with the agent opens while a message leaves. */
+/** For how long a message that is leaving holds back every other conversation with the agent. */
 const ARRIVES_MS = 3000;
 const UPLOADS_MS = 60_000;
 

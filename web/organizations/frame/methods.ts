@@ -43,7 +43,7 @@ const METHODS = {
     // The page itself tells its member how that went. The same command is carried out once, so a lost answer can be had again.
     return send().catch((failure) => {
       if (isDefinite(failure)) throw failure;
-      // That nothing leaves any more says nothing of what did.
+      // That the computer is offline by now says nothing of the first try.
       return send().catch((again) => {
         throw isOffline(again) ? failure : again;
       });

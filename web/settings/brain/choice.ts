@@ -2,8 +2,10 @@
 // changes until it is saved.
 
 import { account } from "../../billing/early";
-import type { BrainConfig, RunnerChoice } from "../../billing/records";
+import { BRAIN_CONFIG, type BrainConfig, type RunnerChoice } from "../../billing/records";
+import { api } from "../../core/daemon";
 import { type Markup, nothing } from "../../core/markup";
+import { fit } from "../../core/shape";
 import type { ModelOptions, ModelsView } from "./records";
 
 export interface BrainSelection {
@@ -34,6 +36,8 @@ export const brain = {
 };
 
 export const config = (): BrainConfig => account.config!;
+export const readConfig = async (): Promise<BrainConfig> =>
+  fit(BRAIN_CONFIG, await api("/api/config/velagent"));
 
 export const isBuiltIn = ({ bundled, name, available }: RunnerChoice): boolean =>
   bundled || (name === "zod" && available);

@@ -22,6 +22,7 @@ import { formLine } from "../../core/forms";
 import { element, html, type Markup, type Part } from "../../core/markup";
 import { type Choice, options } from "../../core/pages";
 import { fit } from "../../core/shape";
+import { wordsSaved } from "../../core/unsaved";
 import { brain, config, selected } from "./choice";
 import { MODEL_OPTIONS, MODELS_VIEW, type ModelOptions, type ModelsView } from "./records";
 
@@ -173,6 +174,8 @@ export function runnerModelsHTML(host: string, save: (word: string, off: boolean
 function vaModelCustom(select: HTMLElement): void {
   if ((select as HTMLSelectElement).value !== CUSTOM) return;
   const field = element(typed(select.id, "", "手填模型 ID，如 deepseek-v4-flash"));
+  // Nothing is chosen until an id is typed.
+  wordsSaved(select);
   select.replaceWith(field);
   field.focus();
 }

@@ -4,7 +4,7 @@
 import { bvModelsLoad, bvRefreshAll, shown } from "../../billing/client";
 import { account, bvSourceOf } from "../../billing/early";
 import { bvModelValue, modelsTrouble, retiredHint } from "../../billing/model-choice";
-import { BRAIN_CONFIG, type RunnerChoice } from "../../billing/records";
+import type { RunnerChoice } from "../../billing/records";
 import { bvSourceBlockHTML } from "../../billing/source-block";
 import { USAGE } from "../../billing/usage/records";
 import { bvUsageLinesHTML } from "../../billing/usage-lines";
@@ -31,6 +31,7 @@ import {
   externalRunner,
   hostByName,
   NOTHING_CHOSEN,
+  readConfig,
   readyHosts,
   selected,
   userHosts,
@@ -157,7 +158,6 @@ export async function viewBrain(): Promise<void> {
     brain.said = nothing;
     repaint();
   };
-  const read = async () => fit(BRAIN_CONFIG, await api("/api/config/velagent"));
   const frame = html`<div id="velagent-body"></div><section class="section"><header><h2>用量与成本</h2></header><div id="va-usage"></div></section>`;
   // What was typed comes back by itself, into the form that it was typed in.
   onPageEnd(() => {
@@ -166,13 +166,13 @@ export async function viewBrain(): Promise<void> {
   });
   // Another device may have changed who thinks, and who pays.
   onSeenAgain(async () => {
-    account.config = await read().catch(() => account.config);
+    account.config = await readConfig().catch(() => account.config);
     if (!account.config) return;
     syncModels(true);
     bvRefreshAll();
   });
   let known = false;
-  await show(body, read, () => frame, {
+  await show(body, readConfig, () => frame, {
     fill: (config) => {
       account.config = config;
       if (!known) showUsage();
@@ -188,7 +188,7 @@ export async function viewBrain(): Promise<void> {
 
 function showUsage(): void {
   const read = async () => fit(USAGE, await api("/api/usage?range=all"));
-  const failed = () => html`<p>用量暂不可用</p>`;
+  const failed = (_: unknown, again: Markup) => html`<p>用量暂不可用 ${again}</p>`;
   show(document.getElementById("va-usage")!, read, bvUsageLinesHTML, { failed });
 }
 

@@ -6,19 +6,17 @@ import { bvOwnBalInvalidate, bvRefreshAll, shown } from "../../billing/client";
 import { account, bvSourceOf } from "../../billing/early";
 import { BRAIN_CONFIG } from "../../billing/records";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { Look, type Send } from "../../core/deed";
 import { store } from "../../core/fields";
 import { draw, html, type Markup } from "../../core/markup";
 import { type Fields, isTouched, type Standing, saveTouched } from "../../core/saving";
 import { fit } from "../../core/shape";
-import { brain, config, selected } from "./choice";
+import { brain, config, readConfig, selected } from "./choice";
 import { changedAddress, isTypingKeys, keysSaved } from "./fields";
 import { loadOptions, onAccount, page, readModels, syncModels } from "./models";
 import { MODELS_VIEW } from "./records";
 
 type Field = HTMLInputElement | HTMLSelectElement | null;
-const readConfig = async () => fit(BRAIN_CONFIG, await api("/api/config/velagent"));
 const fieldOf = (id: string) => document.getElementById(id) as Field;
 const textIn = (id: string): string => fieldOf(id)?.value.trim() ?? "";
 
