@@ -511,6 +511,8 @@ test("the push stream holds no connection when the owner has gone elsewhere", as
 test("scrolling back loads earlier messages under a steady eye", async ({ page }) => {
   await page.goto("/#/s/vozud:moving");
   await expect(messages(page).locator("#msg-__vozud__-4999")).toBeVisible();
+  // It comes later, above the conversation.
+  await expect(page.getByText("蒸馏度")).toBeVisible();
   const first = messages(page).locator("#msg-__vozud__-4900");
   await first.scrollIntoViewIfNeeded();
   const place = () => first.evaluate((row) => Math.round(row.getBoundingClientRect().top));

@@ -748,7 +748,7 @@ test.describe("the conversation that was left can be written in again, also whil
           await expect(page.getByText("补好了")).toHaveCount(0);
           await daemon.release();
         }
-        await expect(page.getByText("新会话失败：忙").nth(Number(held))).toBeVisible();
+        await expect(page.getByText("新会话失败：忙")).toBeVisible();
         await input.click();
         await page.keyboard.type("写着");
         await expect(input).toHaveValue(held ? "写着写着" : "写着");

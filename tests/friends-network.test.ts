@@ -75,7 +75,7 @@ test("who asks is accepted or ignored, and the others stay", async ({ page, daem
   await expect(contact(page, "乔一")).toContainText("往来 0 条");
   await requests.getByRole("button", { name: "忽略" }).click();
   await expect(pane(page)).toContainText("暂无新的好友申请");
-  await expect(page.getByRole("alert")).toHaveCount(1);
+  await expect(page.getByRole("alert")).toHaveCount(0);
 });
 
 test("a refusal that arrives on another page says what was refused", async ({ page, daemon }) => {
