@@ -5,7 +5,6 @@ import "./apps/home-entry";
 import "./automation/scenes/early";
 import "./billing/early";
 import "./chat/message/desktop-menu";
-import "./core/frame/offline-bar";
 import "./chat/composer/share-in";
 import { loadFolders } from "./core/folders";
 import { boot } from "./core/frame/boot";

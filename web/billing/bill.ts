@@ -125,9 +125,11 @@ function statsHTML(): Markup {
   const join = (words: readonly string[]) =>
     html`${words.map((word, i) => html`${i > 0 && " · "}<span>${word}</span>`)}`;
 
+  const { today: now, yesterday, last_7d, daily } = summary;
   const tile = (label: string, period: BillPeriod, value: string, soft: Markup, what = label, look = "") => {
-    const empty = label !== "今天" && isOutside(period);
-    const short = label !== "今天" && period.partial && !empty;
+    // Today's is always the newest that there is.
+    const empty = period !== now && isOutside(period);
+    const short = period !== now && period.partial && !empty;
     const tip = empty ? outside(what) : short ? inPart : "";
     const inside = html`<span>${label}${short && html` <i class="chip">不完整</i>`}</span><strong class="${look}">${empty ? "—" : value}</strong><small>${empty ? "无数据" : soft}</small>`;
     return pressable(
@@ -137,7 +139,6 @@ function statsHTML(): Markup {
       tip && html`title="${tip}"`,
     );
   };
-  const { today: now, yesterday, last_7d, daily } = summary;
   const requests = today.requests !== undefined && `${bvFmtInt(today.requests)} 次请求`;
   const [count, ...others] = parts(now, requests);
   const most = Math.max(...daily.map(({ spend_cny }) => bvCnyOf(spend_cny, undefined) ?? 0), 0);

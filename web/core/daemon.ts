@@ -2,8 +2,7 @@
 // connection as the browser names it. What a proxy says in the daemon's place is no answer to a change. While the relay reports
 // that the owner's computer is offline nothing is sent at all, and a probe that asks ever more rarely finds out when it is back.
 
-import { PATIENCE_MS } from "./by-name";
-import { holdStill } from "./hold-still";
+import { byName, PATIENCE_MS } from "./by-name";
 import { need } from "./idle";
 import { t } from "./labels";
 import { nothingHappens } from "./nothing-happens";
@@ -32,7 +31,7 @@ export function whenMissing<T>(inItsPlace: T): (failure: unknown) => T {
 
 const noAnswer = (): ApiError => new ApiError(t("澄枢没有回答"));
 const TUNNEL_OFFLINE_HEADER = "X-Quazel-Tunnel";
-const TUNNEL_OFFLINE_TEXT = "你的电脑当前离线，连上后自动恢复";
+export const TUNNEL_OFFLINE_TEXT = "你的电脑当前离线，连上后自动恢复";
 const TUNNEL_PROBE_FIRST = 1000;
 const TUNNEL_PROBE_MAX = 60000;
 /** A probe on a connection that has died unnoticed would be the last one. */
@@ -262,22 +261,22 @@ export const say = <T = unknown>(path: string, body: unknown, taken?: AbortSigna
 
 async function ask<T>(path: string, how: RequestInit = {}): Promise<T> {
   if (_tunnelOffline) throw tunnelOfflineError();
-  const reads = how.method === undefined;
+  const changes = how.method !== undefined;
   const urgency = need;
   // With its cache in use the browser would let a question wait for the answer to the same one before it.
   const request: RequestInit = { ...how, cache: "no-store" };
   if (how.body !== undefined) request.headers = { ...how.headers, "Content-Type": "application/json" };
-  const send = () => (reads ? read(path, request, urgency) : write(path, request));
+  const send = () => (changes ? write(path, request) : read(path, request, urgency));
   const leftAt = performance.now();
-  const answer = await (urgency.canWait && reads ? inTurn(send) : send());
+  const answer = await (urgency.canWait && !changes ? inTurn(send) : send());
   if (isTunnelOfflineResponse(answer)) {
     const isLate = performance.now() > leftAt + AT_ONCE_MS;
     enterTunnelOffline();
-    throw isLate && !reads ? lost() : tunnelOfflineError();
+    throw isLate && changes ? lost() : tunnelOfflineError();
   }
   const parsed = await answer.json().catch((failure: unknown) => {
     // It may have broken off in its middle, or a proxy has given up waiting for it.
-    if (!reads && (answer.ok || answer.status >= 500)) throw lost();
+    if (changes && (answer.ok || answer.status >= 500)) throw lost();
     if (answer.ok) throw failure;
     return {};
   });
@@ -302,14 +301,14 @@ function isTunnelOfflineResponse(answer: Response): boolean {
 function enterTunnelOffline(): void {
   if (_tunnelOffline) return;
   _tunnelOffline = true;
-  showTunnelOfflineBanner(true);
+  byName.showTunnelOfflineBanner?.(true);
   untilBack(TUNNEL_PROBE_FIRST);
 }
 
 function leaveTunnelOffline(): void {
   if (!_tunnelOffline) return;
   _tunnelOffline = false;
-  showTunnelOfflineBanner(false);
+  byName.showTunnelOfflineBanner?.(false);
   for (const read of missed) read();
   refreshPage();
 }
@@ -330,16 +329,4 @@ export async function untilBack(firstMs = 0): Promise<void> {
     const answer = await fetch("/api/health", { cache: "no-store", signal }).catch(() => null);
     if (answer?.ok) return leaveTunnelOffline();
   }
-}
-
-function showTunnelOfflineBanner(on: boolean): void {
-  const shown = document.getElementById("tunnel-offline-banner");
-  if (!on && shown) holdStill(() => shown.remove());
-  if (!on || shown) return;
-  const banner = document.createElement("div");
-  banner.id = banner.className = "tunnel-offline-banner";
-  banner.setAttribute("role", "status");
-  banner.textContent = TUNNEL_OFFLINE_TEXT;
-  // Above everything, which makes room: what a title bar holds is still needed.
-  holdStill(() => document.body.prepend(banner));
 }

@@ -7,6 +7,7 @@
 //   if (done) toast("已退出");
 
 import { lastWord, once } from "./asking";
+import { busy, complainOn } from "./button-words";
 import { beginAnother, PATIENCE_MS } from "./by-name";
 import { ApiError, change, isDefinite, isMissing, isOffline, untilBack } from "./daemon";
 import { messageOf, toast, toasts } from "./feedback";
@@ -112,8 +113,16 @@ type Done<T> = [T] extends [void] ? true : T;
  * `failed` names the deed: "群没建成". The daemon's own sentence needs nothing around it where the deed was done; `{message}`
  * in `failed` puts the reason there in any case: "保存失败：{message}".
  */
-export const deed = async <T>(...wanted: Parameters<typeof attempt<T>>): Promise<Done<T> | undefined> =>
-  (await attempt(...wanted)).done;
+export async function deed<T>(
+  failed: string,
+  work: (send: Send) => Promise<T>,
+  options?: DeedOptions<T>,
+): Promise<Done<T> | undefined> {
+  return (await attempt(failed, work, options)).done;
+}
+
+/** Nothing was sent: while it was read how things stand, the owner has decided otherwise. */
+class Overtaken extends Error {}
 
 /** The last failure that was told, and the request that had failed. */
 let told: { readonly request: string; readonly line: Element | null } | undefined;
@@ -133,8 +142,7 @@ export async function attempt<T>(
   // What was set otherwise meanwhile has to leave once more, though the same is still out.
   const hangs = stops ? STOP_MS : word && 0;
   const send: Send = async (path, method, body, headers, hangsAfterMs = hangs) => {
-    // While it was read how things stand, its owner has decided otherwise.
-    if (isOvertaken()) throw new TypeError();
+    if (isOvertaken()) throw new Overtaken();
     request = `${method} ${path} ${JSON.stringify(body)}`;
     // Whoever tries again has read it, and it may not be so in a moment.
     if (told?.request === request) told.line?.remove();
@@ -149,10 +157,10 @@ export async function attempt<T>(
       throw failure;
     }
   };
-  /** `unheard` says whether what had no answer has arrived, if anybody knows. */
-  const end = (unheard?: boolean, done?: Done<T>) => {
+  /** Ends all that was sent; `unanswered` is what has become of requests without an answer. */
+  const end = (unanswered: "arrived" | "lost" | "unknown", done?: Done<T>) => {
     for (const one of sent) {
-      one.arrived ??= unheard;
+      if (unanswered !== "unknown") one.arrived ??= unanswered === "arrived";
       one.settle(one.arrived === true);
     }
     return { done: isOvertaken() ? undefined : done, arrived: sent.some((one) => one.arrived !== false) };
@@ -162,10 +170,10 @@ export async function attempt<T>(
   try {
     const isAhead = word && (await wordsWait(word.turn));
     if (look?.before) await wordsWait(Promise.race([look.before, after(SOON_MS)]));
-    if (isOvertaken()) return end();
+    if (isOvertaken()) return end("unknown");
     const answer = ((await work(send)) ?? true) as Done<T>;
     if (isAhead) word.over.then(() => (isOvertaken() ? undefined : sayWhoWon(failed, look, asker)));
-    return end(true, answer);
+    return end("arrived", answer);
   } catch (failure) {
     const last = sent.at(-1);
     // The page has found a refusal in the answer. A read behind it that fails takes nothing back.
@@ -173,14 +181,14 @@ export async function attempt<T>(
     const find = async () => !isOvertaken() && (look ? look.find() : undefined);
     const found = isDefinite(failure) ? false : await lookUp(look && find);
     // Nobody needs words any more in whose place there are others.
-    if (isDone(found) || isOvertaken()) return end(true, isDone(found) ? (found as Done<T>) : undefined);
+    if (isDone(found) || isOvertaken()) return end("arrived", isDone(found) ? (found as Done<T>) : undefined);
     // What the page does about it comes first, and then how things stand.
     if (found === undefined) setTimeout(() => showHowItStands(at, asker));
     else told = { request, line: tell(at, failed, found || failure, asker) };
     // It may have been deleted elsewhere, and the page can say so. A reason that stands in the page itself stays there.
     const isInPage = at && !(at instanceof HTMLButtonElement);
     if (isMissing(failure) && !isInPage && asker.isHere()) reread();
-    return end(found === undefined ? undefined : false);
+    return end(found === undefined ? "unknown" : "lost");
   } finally {
     over();
     word?.end();
@@ -259,7 +267,7 @@ async function lookUp<T>(look?: () => Promise<Found<T>>): Promise<Found<T>> {
 
 /** What a page finds wrong in an answer; all others come from the daemon or the connection. */
 const isOwn = (failure: unknown): boolean =>
-  ![ApiError, TypeError, SyntaxError].some((kind) => failure instanceof kind);
+  ![ApiError, TypeError, SyntaxError, Overtaken].some((kind) => failure instanceof kind);
 
 /** Nobody says whether it was done. The page does, once it has been read again. */
 async function showHowItStands(at: Place, asker: Asker): Promise<void> {
@@ -329,48 +337,3 @@ function begin(at: Place, isSet: boolean): () => void {
   const button = at.closest("form, [aria-modal=true]")?.querySelector<HTMLButtonElement>("button[data-busy]");
   return button ? busy(button, isSet) : () => {};
 }
-
-/** What buttons say by themselves. */
-const ownWords = new WeakMap<HTMLButtonElement, readonly Node[]>();
-
-/** Lets a button say something else for now, or again what it says by itself. */
-function say(button: HTMLButtonElement, ...words: string[]): void {
-  const own = ownWords.get(button) ?? [...button.childNodes];
-  button.classList.remove("says-why");
-  button.replaceChildren(...(words.length > 0 ? words : own));
-  // Next time it may have others.
-  if (words.length > 0) ownWords.set(button, own);
-  else ownWords.delete(button);
-}
-
-/**
- * A button that says what it is doing while it does. What is set can be set anew as soon as the owner has typed or chosen
- * something else: the last word holds.
- */
-function busy(button: HTMLButtonElement, isSet: boolean): () => void {
-  const words = button.dataset.busy;
-  if (!words) return () => {};
-  const hadFocus = document.activeElement === button;
-  say(button, t(words));
-  button.disabled = true;
-  const heard = new AbortController();
-  const end = () => {
-    if (heard.signal.aborted) return;
-    heard.abort();
-    button.disabled = false;
-    if (!button.matches(".says-why")) say(button);
-    if (hadFocus && document.activeElement === document.body) button.focus({ preventScroll: true });
-  };
-  if (isSet) for (const change of ["input", "change"]) addEventListener(change, end, heard);
-  return end;
-}
-
-/** On the phone a button itself says what is wrong or missing, until its owner has typed something. */
-export function complainOn(button: HTMLButtonElement, why: string): void {
-  say(button, why);
-  button.classList.add("says-why");
-}
-
-addEventListener("input", () => {
-  for (const button of document.querySelectorAll<HTMLButtonElement>("button.says-why")) say(button);
-});

@@ -5,8 +5,8 @@
 //   drawRows(area, rows);
 //   chatScrollApply(area, before);
 
+import { aimNoMore, movedBy, staysHere, whenLetGo } from "./aimed-at";
 import { byName } from "./by-name";
-import { nowOf } from "./controls";
 import { scrollsAlong } from "./presses";
 
 const CHAT_STICK_PX = 80;
@@ -51,71 +51,32 @@ export function chatScrollApply(area: Element | null, before?: ScrollSnap): void
   byName.mFoldScan?.();
   const stick = before?.stick ?? true;
   chatStickWire(area, stick);
-  if (!stick) return setOwnScroll(area, before!.top);
+  if (!stick) return panelScrolls(area, before!.top);
   scrollAlong(area);
   requestAnimationFrame(() => scrollAlong(area));
 }
 
 /** Goes to the newest message and follows from there. */
 export function chatStickBottom(area: Element): void {
-  aimed = undefined;
+  aimNoMore();
   chatStickWire(area, true);
-  setOwnScroll(area, area.scrollHeight);
+  panelScrolls(area, area.scrollHeight);
 }
 
-/**
- * What holds for good takes no press while it moves (presses.ts). So what its owner points at stays where it is, whatever comes
- * above or below, until they point elsewhere, scroll, or let the pointer rest.
- */
-let aimed: Element | null | undefined;
-let aimedTop: number | undefined;
-let resting: ReturnType<typeof setTimeout> | undefined;
-const RESTS_MS = 5000;
-/** The id of its message. Another one may offer an answer in the same words. */
-let aimedIn = "";
-
-const AIMED_AT = "[data-follows] :is(button[data-for-good], [data-for-good] button)";
-
-/** Undefined when nothing in the area is aimed at any more. It may have been drawn anew. */
-function topOfAimed(area: Element): number | undefined {
-  const message = document.getElementById(aimedIn);
-  aimed &&= message && nowOf(aimed, message);
-  return aimed && area.contains(aimed) ? aimed.getClientRects()[0]?.top : undefined;
-}
-
-function aim({ type, target, movementX, movementY }: PointerEvent): void {
-  // The page may move below a mouse that rests.
-  if (type === "pointermove" && !movementX && !movementY) return;
-  clearTimeout(resting);
-  resting = setTimeout(aimAt, RESTS_MS, null);
-  const pointed = target as Element;
-  const control = pointed.closest(AIMED_AT);
-  // On the way to the button beside it.
-  if (control === aimed || (!control && aimed?.closest("[data-for-good]")?.contains(pointed))) return;
-  aimAt(control);
-}
-
-function aimAt(control: Element | null): void {
-  const area = (control ?? aimed)?.closest("[data-follows]");
-  aimed = control;
-  aimedIn = control?.parentElement?.closest("[id]")?.id ?? "";
-  if (!area) return;
-  aimedTop = topOfAimed(area);
-  if (!aimed && stillFollows(area, followers.get(area)!)) scrollAlong(area);
-}
-for (const pointing of ["pointermove", "pointerdown"] as const)
-  globalThis.document?.addEventListener(pointing, aim, { capture: true, passive: true });
+whenLetGo((area) => {
+  if (stillFollows(area, followers.get(area)!)) scrollAlong(area);
+});
 
 /** Shows the newest message in a conversation that follows it. */
 function scrollAlong(area: Element): void {
-  const top = topOfAimed(area);
-  if (top !== undefined) setOwnScroll(area, area.scrollTop + Math.round(top - (aimedTop ?? top)));
+  const moved = movedBy(area);
+  if (moved !== undefined) panelScrolls(area, area.scrollTop + moved);
   // WebKit leaves a reader below the end of what has become shorter, where nothing is.
-  else if (followers.get(area)!.stuck || restBelow(area) < 0) setOwnScroll(area, area.scrollHeight);
+  else if (followers.get(area)!.stuck || restBelow(area) < 0) panelScrolls(area, area.scrollHeight);
 }
 
-/** Scrolls without that counting as the owner's scrolling. */
-export function setOwnScroll(area: Element, top: number): void {
+/** The panel scrolls, and not its owner. */
+export function panelScrolls(area: Element, top: number): void {
   // Even to where it stands already, this would end a smooth scrolling that is under way.
   if (area.scrollTop !== top) {
     area.scrollTop = top;
@@ -123,7 +84,7 @@ export function setOwnScroll(area: Element, top: number): void {
   }
   const follower = followers.get(area);
   if (follower) follower.knownTop = area.scrollTop;
-  aimedTop = topOfAimed(area);
+  staysHere(area);
 }
 
 /**
@@ -169,7 +130,7 @@ function chatStickWire(area: Element, stuck: boolean): void {
       if (isTurned()) return;
       // Content may have grown between the panel's own scrolling and this event.
       const byOwner = area.scrollTop !== follower.knownTop;
-      if (byOwner) aimed = undefined;
+      if (byOwner) aimNoMore();
       if (chatNearBottom(area)) follower.stuck = true;
       else if (byOwner) follower.stuck = false;
       follower.knownTop = area.scrollTop;

@@ -1,10 +1,11 @@
 // Changing the panel's password. The panel can be reached from outside and its terminal may do anything, so both forms
 // ask for a strong one.
 
+import { complainOn } from "../core/button-words";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { type ApiError, query } from "../core/daemon";
-import { complainOn, deed, Look } from "../core/deed";
+import { deed, Look } from "../core/deed";
 import { toast } from "../core/feedback";
 import { isDefaultPwdTold, refreshDefaultPwdMark } from "../core/frame/password-mark";
 import { html, type Markup } from "../core/markup";

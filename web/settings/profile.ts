@@ -1,8 +1,8 @@
 // Who the Vozud is to others: its name, its picture, and the way to the owner's homepage.
 
+import { complainOn } from "../core/button-words";
 import { btn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
-import { complainOn } from "../core/deed";
 import { toast } from "../core/feedback";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";

@@ -3,7 +3,7 @@
 // of sight costs the browser nothing.
 
 import { byName } from "../../core/by-name";
-import { setOwnScroll } from "../../core/follow";
+import { panelScrolls } from "../../core/follow";
 import { drawRows, keepFocus, keepTyped, type Row } from "../../core/keyed";
 import { html } from "../../core/markup";
 import { onPageEnd, pageAfter, type Stop } from "../../core/page";
@@ -83,7 +83,7 @@ function drawWhenNear(area: HTMLElement, part: HTMLElement, rows: readonly Row[]
       drawPart(part, latest);
       byName.mFoldScan?.();
       measure(area.firstElementChild!, false);
-      if (isAbove) setOwnScroll(area, area.scrollHeight - below);
+      if (isAbove) panelScrolls(area, area.scrollHeight - below);
     },
     { root: area, rootMargin: "200% 0px" },
   );
@@ -163,7 +163,7 @@ function goOn(
     // The step may have filled one part and begun another.
     for (const [i, { rows }] of parts.slice(0, 2).entries()) drawPart(list.children[i] as HTMLElement, rows);
     byName.mFoldScan?.();
-    setOwnScroll(area, area.scrollHeight - below);
+    panelScrolls(area, area.scrollHeight - below);
     const quick = performance.now() - started < FRAME_MS;
     step = quick ? Math.min(step * 2, STEPS.most) : Math.max(step / 2, STEPS.least);
     goOn(area, conversation, rows, next);

@@ -11,6 +11,7 @@ import { organizationPopoutID } from "../layout";
 import { every } from "../page";
 import { refreshBells } from "../phone-frame";
 import { loadSchema } from "../schema";
+import "./offline-bar";
 import { startPhone } from "./phone-router";
 import { drawRail, qzExtLinkClick, type RailEntries, refreshVersion } from "./rail";
 import { render, useRoutes } from "./router";

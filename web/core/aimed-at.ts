@@ -1,0 +1,64 @@
+// What holds for good takes no press while it moves (presses.ts). So in a conversation, what its owner points at stays where it
+// is, whatever comes above or below, until they point elsewhere, scroll, or let the pointer rest: follow.ts scrolls along.
+
+import { nowOf } from "./controls";
+
+let aimed: Element | null | undefined;
+/** The id of its message. Another one may offer an answer in the same words. */
+let aimedIn = "";
+let aimedTop: number | undefined;
+let resting: ReturnType<typeof setTimeout> | undefined;
+const RESTS_MS = 5000;
+
+const AIMED_AT = "[data-follows] :is(button[data-for-good], [data-for-good] button)";
+
+/** Undefined when nothing in the area is aimed at any more. It may have been drawn anew. */
+function topIn(area: Element): number | undefined {
+  const message = document.getElementById(aimedIn);
+  aimed &&= message && nowOf(aimed, message);
+  return aimed && area.contains(aimed) ? aimed.getClientRects()[0]?.top : undefined;
+}
+
+/** By how much it has moved; undefined when nothing in the area is aimed at. */
+export function movedBy(area: Element): number | undefined {
+  const top = topIn(area);
+  return top === undefined ? undefined : Math.round(top - (aimedTop ?? top));
+}
+
+/** Where it stands now is its place. */
+export function staysHere(area: Element): void {
+  aimedTop = topIn(area);
+}
+
+export function aimNoMore(): void {
+  aimed = undefined;
+}
+
+let letGo: (area: Element) => void = () => {};
+/** What is to be done with a conversation in which nothing is aimed at any more. */
+export const whenLetGo = (then: typeof letGo): void => {
+  letGo = then;
+};
+
+function aim({ type, target, movementX, movementY }: PointerEvent): void {
+  // The page may move below a mouse that rests.
+  if (type === "pointermove" && !movementX && !movementY) return;
+  clearTimeout(resting);
+  resting = setTimeout(aimAt, RESTS_MS, null);
+  const pointed = target as Element;
+  const control = pointed.closest(AIMED_AT);
+  // On the way to the button beside it.
+  if (control === aimed || (!control && aimed?.closest("[data-for-good]")?.contains(pointed))) return;
+  aimAt(control);
+}
+
+function aimAt(control: Element | null): void {
+  const area = (control ?? aimed)?.closest("[data-follows]");
+  aimed = control;
+  aimedIn = control?.parentElement?.closest("[id]")?.id ?? "";
+  if (!area) return;
+  staysHere(area);
+  if (!aimed) letGo(area);
+}
+for (const pointing of ["pointermove", "pointerdown"] as const)
+  globalThis.document?.addEventListener(pointing, aim, { capture: true, passive: true });
