@@ -2,6 +2,7 @@
 // on any web page.
 
 import type { Locator, Page } from "@playwright/test";
+import type { Daemon } from "./daemon";
 import { desktop, expect, laterAnswer, phone, pressAt, test } from "./panel";
 
 /** What the page itself knows. */
@@ -24,6 +25,10 @@ const CASES: Record<string, readonly [happens: () => unknown, counts: boolean]> 
   "it is drawn anew": [() => (part("buttons").innerHTML += ""), true],
   "another takes its place": [
     () => (part("buttons").innerHTML = part("buttons").innerHTML.replace("'付款'", "'付款', 2")),
+    false,
+  ],
+  "what has to be read for it changes": [
+    () => (part("buttons").querySelector("button")!.dataset.forGood = "付 8,000 元"),
     false,
   ],
   "it moves": [() => (part("buttons").style.paddingTop = "130px"), false],
@@ -249,8 +254,93 @@ test("a key that is pressed twice deletes nothing", async ({ page, daemon }) => 
   await expect.poll(deleted).toHaveLength(1);
 });
 
+interface Late {
+  readonly button: Locator;
+  /** The deed that its press sends off. */
+  readonly deed: string;
+  readonly comes: () => Promise<unknown>;
+  readonly isThere: () => Promise<unknown>;
+}
+/** What comes beside a button that has long stood there. */
+const LATE: Record<string, (page: Page, daemon: Daemon) => Promise<Late>> = {
+  async "another question of a scene"(page, daemon) {
+    await page.goto("/#/chat/__vozud__");
+    const id = await daemon.play("scenes.begin", { id: "scene-clients", script: "choosesTwice" });
+    const question = page.locator(".scn-scope");
+    await question.waitFor();
+    const run = await (await page.request.get("/api/scenes/run", { params: id as { id: string } })).json();
+    run.scope.clusters[0].who = "物业";
+    return {
+      button: question.getByRole("button", { name: "这次全处理" }),
+      deed: "/api/scenes/run/scope",
+      comes: () => daemon.overrule({ path: "/api/scenes/run", method: "GET", body: run }),
+      isThere: () => expect(question).toContainText("物业", SOON),
+    };
+  },
+  async "a draft"(page, daemon) {
+    await page.goto("/#/chat/__vozud__?conv=everything");
+    await daemon.overrule({ path: "/api/a2a/dm-remind/*", method: "POST", held: true });
+    await page.getByRole("button", { name: "一键回复" }).first().click();
+    return {
+      button: page.locator("#dmr-send"),
+      deed: "/api/a2a/conversations/*",
+      comes: () => daemon.release(),
+      isThere: () => expect(page.locator("#dmr-text")).toHaveValue(/./, SOON),
+    };
+  },
+  async "what is for sale"(page, daemon) {
+    await page.goto("/#/brivora-bill");
+    await daemon.overrule({ path: "/api/brivora/packages", held: true });
+    await page.getByRole("button", { name: "充值", exact: true }).click();
+    return {
+      button: page.getByRole("button", { name: "微信支付" }),
+      deed: "/api/brivora/checkout",
+      comes: () => daemon.release(),
+      isThere: () => expect(page.getByText("充值到账").first()).toBeVisible(SOON),
+    };
+  },
+  async "another matter in a group"(page, daemon) {
+    await page.goto("/#/matters");
+    const proposal = page.locator(".matter-proposal");
+    await proposal.waitFor();
+    const list = await (await page.request.get("/api/matters/list")).json();
+    list.groups[0].items[0] = "卖掉老房子";
+    return {
+      button: proposal.getByRole("button", { name: "归组" }),
+      deed: "/api/matter-groups/*",
+      comes: () => daemon.overrule({ path: "/api/matters/list", body: list }),
+      isThere: () => expect(proposal).toContainText("卖掉老房子", SOON),
+    };
+  },
+};
+const SOON = { timeout: 500 };
+
 test.describe("on the phone", () => {
   test.use(phone);
+
+  for (const [what, prepare] of Object.entries(LATE))
+    test(`${what} that comes late is read before a press answers it`, async ({ page, daemon }) => {
+      await page.clock.install();
+      const { button, deed, comes, isThere } = await prepare(page, daemon);
+      await stopClock(page);
+      await page.clock.runFor(1000);
+      const { x, y } = (await button.boundingBox())!;
+      await comes();
+      await expect(async () => {
+        await page.clock.runFor(100);
+        await isThere();
+      }).toPass();
+      const sent = async () => {
+        await laterAnswer(page);
+        return (await daemon.requests(deed)).filter(({ method }) => method === "POST");
+      };
+      const before = (await sent()).length;
+      await page.touchscreen.tap(x + 9, y + 9);
+      expect(await sent()).toHaveLength(before);
+      await page.clock.runFor(700);
+      await button.tap();
+      await expect.poll(sent).toHaveLength(before + 1);
+    });
 
   test("a double tap opens a sheet and leaves it open, also where each half counts as the first", async ({
     page,

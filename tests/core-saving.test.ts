@@ -238,13 +238,14 @@ for (const [layout, options] of Object.entries({ desktop, phone }))
 
       await open();
       await speaks.uncheck();
+      await page.locator("[id$=grp-p-rules]").fill("先看再说");
       const path = `/api/a2a/groups/${group}/profile`;
-      await daemon.overrule({ path, method: "POST", held: true, times: 1 });
+      // It is still being read how things stand.
+      await daemon.overrule({ path: path.replace("/profile", ""), method: "GET", held: true });
       await page.getByRole("button", { name: "保存群规矩" }).click();
-      await expect.poll(() => sentTo(daemon, path)).toHaveLength(1);
       await slip();
       await expect(over(page)).toHaveCount(0);
-      await daemon.release();
+      await daemon.clear();
       await expect(page.getByText("群规矩已保存（全群生效）")).toBeVisible();
       await open();
       await expect(speaks).not.toBeChecked();

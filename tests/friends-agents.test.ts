@@ -156,6 +156,9 @@ test("an order that is still leaving arrives before another conversation with th
   await composer(page).fill(ORDER);
   await composer(page).press("Enter");
   await expect.poll(() => daemon.requests(`${PATH}/chat`)).toHaveLength(1);
+  // This one waits behind it.
+  await composer(page).fill("附件三也要");
+  await composer(page).press("Enter");
   await page.evaluate((agent) => {
     (window as unknown as { sessNew(agent: string): Promise<boolean> }).sessNew(agent);
   }, `ag_${AGENT}`);
@@ -166,6 +169,7 @@ test("an order that is still leaving arrives before another conversation with th
   expect((await current()).messages).toEqual([]);
   await page.goto(`/#/s/ag:${Buffer.from(AGENT).toString("hex")}:${first}`);
   await expect(own(page, ORDER)).toHaveCount(1);
+  await expect(own(page, "附件三也要")).toHaveCount(1);
 });
 
 test("the first order for a new agent outlives a name that is refused", async ({ page, daemon }) => {

@@ -117,6 +117,18 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(rule).toHaveCount(0);
     });
 
+    test("what was chosen for an exception stays out of the next one", async ({ page, daemon }) => {
+      await open(page);
+      await page.getByRole("button", { name: "加例外" }).click();
+      await page.getByLabel("例外", { exact: true }).fill("给老客户报价直接发");
+      await page.getByLabel("怎么办").selectOption("不许");
+      await daemon.overrule({ method: "GET", path: "/api/agency", status: 500, times: 1 });
+      await page.getByRole("button", { name: "加", exact: true }).click();
+      await page.getByRole("button", { name: "重试" }).click();
+      await page.getByRole("button", { name: "加例外" }).click();
+      await expect(page.getByLabel("怎么办")).toHaveValue("auto");
+    });
+
     test("an exception that was begun comes back with what was chosen for it", async ({ page }) => {
       await open(page);
       await page.getByRole("button", { name: "加例外" }).click();

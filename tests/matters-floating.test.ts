@@ -120,11 +120,11 @@ test("a request that has only just come is allowed by no press, and refused by t
     what: "打开微信",
     shown: true,
   });
-  const comes = async (id: string) => {
-    await daemon.overrule({ path: STATE, body: { enabled: true, screen: { ...request(id), title: id } } });
+  const comes = async (id: string, title = id) => {
+    await daemon.overrule({ path: STATE, body: { enabled: true, screen: { ...request(id), title } } });
     await expect(async () => {
       await page.clock.runFor(100);
-      await expect(page.locator("dd").first()).toHaveText(id, { timeout: 200 });
+      await expect(page.locator("dd").first()).toHaveText(title, { timeout: 200 });
     }).toPass();
   };
   await daemon.overrule({ path: STATE, body: { enabled: true, screen: request("s1") } });
@@ -141,6 +141,8 @@ test("a request that has only just come is allowed by no press, and refused by t
   await page.clock.runFor(700);
   await pressAt(page, allow);
   await expect.poll(choices).toEqual([{ id: "s2", choice: "allow" }]);
+  await comes("s2", "付 8,000 元");
+  await pressAt(page, allow);
   await comes("s3");
   await pressAt(page, allow);
   await pressAt(page, page.getByRole("button", { name: "终止" }));

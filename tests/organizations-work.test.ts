@@ -82,6 +82,8 @@ test("work is paused and resumed, and a change that fails says so", async ({ pag
   const sent = async () => (await daemon.requests(WORK)).filter(({ method }) => method === "PUT").length;
   await pause.press("Enter");
   await expect.poll(sent).toBe(1);
+  await expect(panel(page).getByRole("button", { name: "正在保存…" })).toBeDisabled();
+  await expect(panel(page).locator("details button")).toBeDisabled();
   await expect(async () => {
     if (await pause.isVisible()) await pause.press("Enter");
     await expect(title(page)).toHaveText("组织工作已暂停", { timeout: 300 });

@@ -148,6 +148,42 @@ test("after a dearer model was saved, the stages that follow it name it", async 
   await expect(body(page).locator(".brain-stages")).toContainText(`生效：${dearer}`);
 });
 
+test("a model that isn't saved says so whatever changes beside it, and nobody is asked about it elsewhere", async ({
+  page,
+  daemon,
+}) => {
+  page.on("dialog", () => expect(false, "asked").toBe(true));
+  await page.goto("/#/brain");
+  const model = body(page).getByLabel("模型");
+  await expect(model).toBeEnabled();
+  const other = (await model.locator("option").last().getAttribute("value"))!;
+  await model.selectOption(other);
+  await follow(page, "#/wiki");
+  const path = "/api/brivora/balance";
+  const balance = await (await page.request.get(path)).json();
+  await daemon.overrule({ path, held: true, body: { ...balance, available_cny: 5.5 } });
+  await follow(page, "#/brain");
+  await expect(page.getByText("还没保存")).toBeVisible();
+  await daemon.release();
+  await expect(body(page)).toContainText("¥5.50");
+  await expect(model).toHaveValue(other);
+  await expect(page.getByText("还没保存")).toBeVisible();
+  await follow(page, "#/wiki");
+  await page.reload();
+});
+
+test("what takes effect with a restart is saved all the same", async ({ page, daemon }) => {
+  const path = "/api/config/velagent";
+  await page.goto("/#/brain");
+  await expect(body(page).getByLabel("模型")).toBeEnabled();
+  const due = { ...(await (await page.request.get(path)).json()), restart_required: true };
+  await daemon.overrule({ path, method: "GET", body: due });
+  await daemon.overrule({ path, method: "POST", body: { velagent: due } });
+  await save(page).click();
+  await expect(page.locator(".brain-saved")).toHaveText("已保存，即时生效");
+  await expect(body(page)).toContainText("重启澄枢后生效");
+});
+
 test("models that couldn't be read say so, and can be asked for again", async ({ page, daemon }) => {
   await daemon.overrule({
     path: "/api/config/models",

@@ -150,9 +150,9 @@ test("on the plaza nothing new is shown before its owner has read it", async ({ 
   card.summary = "最近在忙妈妈的事。";
   await daemon.overrule({ path: "/api/a2a/profile/draft", body: card });
   await press(page, "✨ 重新生成");
-  await expect(page.getByText("新写的 3 条先隐藏着，看过再公开")).toBeVisible();
+  await expect(page.getByText("3 条先隐藏着，看过再公开")).toBeVisible();
   const reworded = item(page, "妈妈体检的安排");
-  await expect(reworded).toContainText("新写的，先隐藏");
+  await expect(reworded).toContainText("先隐藏，等你看过");
   expect(await visit(daemon)).not.toMatch(/妈妈|为什么没空/);
   expect(await visit(daemon)).toContain("理行程");
   await reveal(page, "约时间").click();
@@ -202,7 +202,7 @@ test("nothing is shown to others that its owner hasn't read", async ({ page, dae
   await dialog(page).getByLabel("跟分身说怎么改").fill("理行程写具体点");
   await page.keyboard.press("Enter");
   await daemon.wait(3000);
-  await expect(page.getByText("新写的 1 条先隐藏着，看过再公开")).toBeVisible();
+  await expect(page.getByText("1 条先隐藏着，看过再公开")).toBeVisible();
   await expect(item(page, "理行程")).toContainText("做完给你一份说明");
   expect(await visit(daemon)).not.toContain("理行程");
 });
@@ -214,7 +214,7 @@ test("what was hidden stays so when the answer to a wish doesn't say it", async 
   await daemon.overrule({ path: "/api/a2a/profile/revise", body: { ...card, contexts: shown } });
   await dialog(page).getByLabel("跟分身说怎么改").fill("写短一点");
   await page.keyboard.press("Enter");
-  await expect(item(page, "妈妈的体检")).toContainText("新写的，先隐藏");
+  await expect(item(page, "妈妈的体检")).toContainText("先隐藏，等你看过");
   expect(await visit(daemon)).not.toContain("妈妈的体检");
 });
 
@@ -230,7 +230,7 @@ test("what is new stays hidden also on a card that another device has published"
   await page.keyboard.press("Enter");
   await expect.poll(() => daemon.requests("/api/a2a/profile/revise")).toHaveLength(1);
   await daemon.wait(3000);
-  await expect(item(page, "理行程")).toContainText("新写的，先隐藏");
+  await expect(item(page, "理行程")).toContainText("先隐藏，等你看过");
   expect(await visit(daemon)).not.toContain("做完给你一份说明");
 });
 

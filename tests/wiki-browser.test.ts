@@ -172,6 +172,7 @@ test("what the owner types into a node survives a refusal, other documents and w
   await cardOf(page, "世界观");
   await reader(page).getByRole("button", { name: "编辑" }).click();
   await expect(reader(page).getByLabel("写什么")).toHaveValue("只记他自己说过的话");
+  await expect(reader(page).getByText("还没保存")).toHaveCount(2);
   await expect(reader(page).getByLabel("描述")).toHaveValue("分身刚改过的描述");
   await cardOf(page, "世界观");
   await reader(page).getByRole("button", { name: "编辑" }).click();

@@ -87,6 +87,7 @@ test("a file goes back to what it was, and a refusal is said", async ({ page, da
   await detail(page).getByRole("button", { name: "撤回", exact: true }).click();
   await expect(page.locator(".toast").last()).toHaveText("已撤回");
   await expect(row(page, "旧房的水电")).toHaveCount(0);
+  await expect(heading(page, "旧房的水电")).toHaveCount(0);
   await page.getByRole("button", { name: "目录" }).click();
   await page
     .locator(".wk-tree")
@@ -311,6 +312,17 @@ test.describe("on the phone", () => {
 
 test.describe("one after the other on the phone", () => {
   test.use(phone);
+
+  test("what is new moves nothing under the finger", async ({ page, daemon }) => {
+    await page.goto("/#/wiki");
+    const item = page.locator(".wu-item", { hasText: WRONG });
+    await expect(item).toBeVisible();
+    const { y } = (await item.boundingBox())!;
+    await daemon.play("wiki.learn");
+    await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")) && undefined);
+    await expect(page.locator(".wu-item").first()).not.toContainText(WRONG);
+    expect((await item.boundingBox())!.y).toBeCloseTo(y, -1);
+  });
 
   test("a late answer leaves the change open that is being read", async ({ page, daemon }) => {
     await page.goto("/#/wiki");

@@ -80,7 +80,9 @@ export function bvRechargeReduce(s: RechargeState, event: RechargeEvent): Rechar
     }
     case "checkout_err": {
       const kind = event.kind ?? bvRcErrorKind(event.error);
-      if (kind === "session_expired") return { ...s, step: "pick", error: { kind, refetch: true } };
+      // Its packages go with the session.
+      if (kind === "session_expired")
+        return { ...s, step: "pick", packages: null, error: { kind, refetch: true } };
       return { ...s, step: "failed", error: { kind, message: messageOf(event.error) } };
     }
     case "order":

@@ -65,7 +65,7 @@ export function bvOpenRecharge(): void {
 
 /** A sheet on the phone, a window on the desktop; both ask before they close on an order that waits. */
 function overlay(): Opening {
-  const look = isMobileMode() ? "m-sheet-mask bv-recharge" : "ui-modal-mask bv-recharge";
+  const look = isMobileMode() ? "m m-sheet-mask bv-recharge" : "ui-modal-mask bv-recharge";
   const mask = element(
     html`<div class="${look}"><div class="${isMobileMode() ? "m-sheet" : "ui-modal"}" aria-label="充值"></div></div>`,
   );
@@ -289,9 +289,9 @@ function pickHTML(): Markup {
     : box("info", "没有可选套餐", "服务端没有下发套餐，稍后再试。");
   const now =
     !!account._bvBalance && html`<span class="bv-now"><span>当前可用</span> ${availableText()}</span>`;
-  const off = (!picked || busy) && html`disabled`;
+  const off = (!packages || !picked || busy) && html`disabled`;
   return html`${expired}${packages ? all : html`<div class="spin">载入套餐…</div>`}<p class="bv-soft"><span>套餐由服务端下发；实际支付金额以下单后的订单为准。</span> ${now}</p>
-    <footer class="btns">${btn("取消", on.bvRcClose())}${btn(busy ? "下单中…" : "微信支付", on.bvRcCheckout(), "main", undefined, html`data-for-good ${off}`)}</footer>`;
+    <footer class="btns">${btn("取消", on.bvRcClose())}${btn(busy ? "下单中…" : "微信支付", on.bvRcCheckout(), "main", undefined, html`data-for-good="${JSON.stringify(packages)}" ${off}`)}</footer>`;
 }
 
 /** The code is only ever a picture: what the service sends never becomes a part of the page. */

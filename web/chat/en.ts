@@ -349,6 +349,7 @@ export const rules: Rule[] = [
     "Not sent: $1. The message stays in the conversation; press Retry later",
   ],
   [/^会话「(.+)」里$/, 'In "$1": '],
+  [/^还有文件在发给「(.+)」，发完就打开$/, "Opens once your files have reached $1"],
   [
     /^给「(.+)」的消息发送失败：(.+)，这句留在会话里了，好了点「重试」$/,
     "Not sent to $1: $2. The message stays in the conversation; press Retry later",

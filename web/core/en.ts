@@ -21,6 +21,7 @@ export const en: Record<string, string> = {
     "The connection broke, so this may or may not have been done. Check how things stand before you try again.",
   "先前那一次到得更晚，现在以它为准": "an earlier change arrived later and holds now",
   "这里刚有变化，看过再决定": "This has just changed. Read it first.",
+  "已经在别处定了，或者过期了": "It was decided elsewhere, or has expired.",
   澄枢没有回答: "Quazel isn't answering",
   这一页没能载入: "This page couldn't be loaded",
   再试一次: "Try again",

@@ -20,7 +20,7 @@ import {
   store,
   storedIn,
 } from "./fields";
-import { keepsWords, wordsRefused, wordsSaved } from "./unsaved";
+import { askBeforeReload, wordsRefused, wordsSaved } from "./unsaved";
 
 /** What stands in the fields, by their ids. */
 export interface Standing {
@@ -109,7 +109,7 @@ interface Saving<T, S> extends Pick<DeedOptions<unknown>, "at"> {
 
 /** How many saves are under way: what isn't read yet can't leave with a page that is closed, so its owner is asked. */
 let saves = 0;
-keepsWords(() => saves > 0);
+askBeforeReload(() => saves > 0);
 
 /** Sends what the owner has touched, as a deed (deed.ts), and says whether it is stored. */
 export async function saveTouched<T extends object, S extends object>(

@@ -28,8 +28,14 @@ const isTick = (field: Field) => field.matches("[type=radio], [type=checkbox]:no
 /** A request that only tries what was typed doesn't save it. */
 const ONLY_TRIES = /\/trigger-test$/;
 
-/** By surface (a layer, or the page): what its fields held before the owner typed in them. */
-const touched = new Map<Element, Map<string, string>>();
+interface Touched {
+  /** What the field held before its owner typed in it. */
+  readonly before: string;
+  /** Its words came back, or stand in place of what was saved meanwhile: they say that they aren't saved. */
+  readonly isMarked: boolean;
+}
+/** By surface (a layer, or the page), and by key: a field may be drawn anew at any time. */
+const touched = new Map<Element, Map<string, Touched>>();
 const choices = new WeakMap<Element, () => boolean>();
 const keepers = new Set<() => boolean>();
 
@@ -46,6 +52,8 @@ interface Left {
   readonly words: readonly string[];
   /** From before the panel was loaded again: where it stands in its field by now, it has been saved. */
   readonly isOld?: boolean;
+  /** It hasn't left, so whatever stands in its field by now comes from elsewhere. */
+  readonly isUnsent?: boolean;
 }
 let left: Left[] = [];
 /** Words from layers that have just closed. They come back only if they are sent off and don't arrive. */
@@ -75,25 +83,31 @@ export function titleOf(layer: Element): string {
   return layer.getAttribute("aria-label") || title?.textContent || "";
 }
 
-/** The owner begins to change what stands in the field. */
-function touch(field: Field, before = contentOf(field)): void {
+const touchedIn = (field: Field) => touched.get(surfaceOf(field)!)?.get(keyOf(field));
+
+function touch(field: Field, before: string, isMarked = false): void {
   const surface = surfaceOf(field);
   if (!surface) return;
-  const known = touched.get(surface) ?? new Map<string, string>();
-  touched.set(surface, known);
-  if (!known.has(keyOf(field))) known.set(keyOf(field), before);
+  const known = touched.get(surface) ?? new Map<string, Touched>();
+  touched.set(surface, known.set(keyOf(field), { before, isMarked }));
 }
-addEventListener("beforeinput", ({ target }) => isField(target) && touch(target), true);
 
 function forget(field: Field): void {
   touched.get(surfaceOf(field)!)?.delete(keyOf(field));
   lineOf(field)?.querySelector(":scope > .unsaved")?.remove();
 }
+
+// The owner begins to change what stands in the field.
+addEventListener(
+  "beforeinput",
+  ({ target }) => isField(target) && !touchedIn(target) && touch(target, contentOf(target)),
+  true,
+);
 addEventListener(
   "input",
   ({ target }) => {
     if (!isField(target)) return;
-    if (isChoice(target)) touch(target, storedIn(target));
+    if (isChoice(target) && !touchedIn(target)) touch(target, storedIn(target));
     if (beforeIn(target) === contentOf(target)) forget(target);
   },
   true,
@@ -101,8 +115,8 @@ addEventListener(
 
 /** What stood in a field that its owner has touched. */
 function beforeIn(field: Field): string | undefined {
-  const before = touched.get(surfaceOf(field)!)?.get(keyOf(field));
-  return before !== undefined && isChoice(field) ? storedIn(field) : before;
+  const known = touchedIn(field);
+  return known && isChoice(field) ? storedIn(field) : known?.before;
 }
 
 /** What stands in a layer or a page, or in a part of one, in place of something else. */
@@ -130,8 +144,7 @@ const holds = (texts: ReadonlySet<string>, { words }: Left): boolean =>
       }),
   );
 
-const isOnItsWay = (word: Left) =>
-  (isChoice(word.in) && isBeingSaved(word.in)) || [...underWay].some((texts) => holds(texts, word));
+const isOnItsWay = (word: Left) => isBeingSaved(word.in) || [...underWay].some((texts) => holds(texts, word));
 const isAskedAbout = ({ in: field, isOld }: Left) => !isOld && !isTick(field);
 
 /** Whether something would be lost if this layer or page, or this part of one, were gone now. */
@@ -146,18 +159,18 @@ export function isUnsaved(part: Element): boolean {
 /** Whether drawing this part anew could lose words, also those on their way: they may not arrive. */
 export const isWritten = (part: Element): boolean => changedIn(part).length > 0 || isUnsaved(part);
 
-/** A layer holds more than its fields show, such as people who were picked: `has` says whether it would be a loss. */
-export function keepsChoices(layer: Element, has: () => boolean): void {
-  choices.set(layer, has);
+/** A layer holds more than its fields show, such as people who were picked: `wouldLose` says whether that counts. */
+export function askBeforeClosing(layer: Element, wouldLose: () => boolean): void {
+  choices.set(layer, wouldLose);
 }
 
-/** A folder keeps words itself while their field isn't on screen: a reload asks for as long as `has` says so. */
-export function keepsWords(has: () => boolean): void {
-  keepers.add(has);
+/** A folder keeps something by itself that a reload would lose, for as long as `wouldLose` says so. */
+export function askBeforeReload(wouldLose: () => boolean): void {
+  keepers.add(wouldLose);
 }
 
-/** What stands in the fields is saved, or given up. Only for words that reach the daemon in another form. */
-export function nothingUnsaved(part: Element): void {
+/** What stands in this part is saved in another form than it was typed in, or given up. */
+export function forgetWords(part: Element): void {
   const fields = fieldsOf(part);
   const keys = new Set(fields.map(keyOf));
   // What was refused of a layer before this one waits for the next.
@@ -202,7 +215,8 @@ export function wordsWait<T>(until: Promise<T>): Promise<T> {
 }
 
 /** Something else stands in this part for a while; its words are back when their fields are. */
-export const keepWords = (part: Element): void => keep(changedIn(part));
+export const setAside = (part: Element): void =>
+  keep(changedIn(part).map((word) => ({ ...word, isUnsent: !isOnItsWay(word) })));
 
 /** A layer is about to close without its owner's doing, and nobody is asked: its words outlive it. */
 export const outlive = (layer: Element): void =>
@@ -221,20 +235,30 @@ export function leavePage(): void {
 function keep(words: readonly Left[]): void {
   if (words.length === 0) return;
   left = [...left.filter(({ key }) => !words.some((word) => word.key === key)), ...words];
-  returning.observe(document.body, { childList: true, subtree: true });
-  giveBack();
+  follow();
 }
 
-/** Looks for the fields of what was left; while nothing is, it rests. */
-const returning = new MutationObserver(giveBack);
+/** Whoever draws a field, it has back what was left for it, and its mark. While there can be neither, this rests. */
+const drawing = new MutationObserver(follow);
 
-/** What came back there, rather than from the owner's hands. */
-const returned = new WeakSet<Field>();
+function follow(): void {
+  if (left.length > 0) giveBack();
+  drawMarks();
+}
+
+function drawMarks(): void {
+  for (const field of [...touched.keys()].flatMap(markedIn)) if (!isTick(field)) mark(field);
+  if (left.length + touched.size > 0) drawing.observe(document.body, { childList: true, subtree: true });
+  else drawing.disconnect();
+}
+
+const markedIn = (surface: Element): Field[] =>
+  changedIn(surface).flatMap(({ in: field }) => (touchedIn(field)!.isMarked ? field : []));
 
 function giveBack(): void {
   for (const surface of document.querySelectorAll("#view, [aria-modal=true]")) {
     // A form that was begun for something else has words of its own; the others wait for the next one.
-    if (surface.id !== "view" && changedIn(surface).some(({ in: field }) => !returned.has(field))) continue;
+    if (surface.id !== "view" && changedIn(surface).length > markedIn(surface).length) continue;
     for (const field of fieldsOf(surface)) {
       // A list may stand where a word was typed: it waits until there is a field again.
       const isIts = ({ key, in: old }: Left) =>
@@ -243,7 +267,6 @@ function giveBack(): void {
       if (word) fillIn(field, word);
     }
   }
-  if (left.length === 0) returning.disconnect();
 }
 
 function fillIn(field: Field, word: Left): void {
@@ -260,21 +283,19 @@ function fillIn(field: Field, word: Left): void {
   // Any other value is what has become of them, such as a limit that is written in another way. Unless it was sent before them,
   // or is a long text, which another device has changed.
   const isOther =
-    field instanceof HTMLTextAreaElement || [...underWay].some((texts) => texts.has(field.value.trim()));
+    word.isUnsent ||
+    field instanceof HTMLTextAreaElement ||
+    [...underWay].some((texts) => texts.has(field.value.trim()));
   if (isHere ? word.isOld : standing !== before && !isOther) return;
-  touch(field, isHere ? before : standing);
-  returned.add(field);
+  touch(field, isHere ? before : standing, true);
   fill(field, typed);
-  // There may be no such choice any more.
-  if (contentOf(field) !== typed) return;
-  // Never `change`, which could send something.
-  if (!isHere) field.dispatchEvent(new Event("input", { bubbles: true }));
-  if (!isTick(field)) mark(field);
+  // There may be no such choice any more. Never `change`, which could send something.
+  if (!isHere && contentOf(field) === typed) field.dispatchEvent(new Event("input", { bubbles: true }));
 }
 
 function mark(field: Field): void {
   const line = lineOf(field);
-  if (line?.querySelector(":scope > .unsaved")) return;
+  if (line?.querySelector(".unsaved")) return;
   const says = element(html`<small class="unsaved">还没保存</small>`);
   if (line === field.parentElement) field.after(says);
   else line?.append(says);
@@ -304,16 +325,14 @@ export function wordsLeave(path: string, body: unknown, isSet: boolean): (arrive
     if (arrived) {
       for (const { in: field, typed } of sent.filter(
         ({ in: { isConnected, value }, typed }) => isConnected && value !== typed,
-      )) {
-        forget(field);
-        touch(field, typed);
-        mark(field);
-      }
+      ))
+        touch(field, typed, true);
       for (const word of typedIn()) forget(word.in);
       // Who typed on and then left finds it in place of what was saved.
       left = left
         .filter((word) => !isIn(word))
         .map((word) => ({ ...word, before: sent.find((one) => one.in === word.in)?.typed ?? word.before }));
+      drawMarks();
     } else keep(sentOff.filter(isIn));
     sentOff = sentOff.filter((word) => !isIn(word));
     if (document.hidden) fallAsleep();
@@ -326,7 +345,8 @@ addEventListener("beforeunload", (event) => {
   const view = document.getElementById("view");
   const isTyped = view !== null && changedIn(view).some(isAskedAbout);
   const isKept = [...keepers].some((has) => has());
-  const isLeft = left.some(isAskedAbout);
+  // What was chosen elsewhere is chosen again in a moment.
+  const isLeft = left.some((word) => isAskedAbout(word) && !isChoice(word.in));
   if (!isOpen && !isTyped && !isKept && !isLeft && sentOff.length === 0) return;
   event.preventDefault();
   // Older browsers ask only then.

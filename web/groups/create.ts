@@ -24,7 +24,7 @@ import { fit } from "../core/shape";
 import { show } from "../core/show";
 import { closeDrawer, openDrawer } from "../core/surfaces/drawer";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
-import { keepsChoices } from "../core/unsaved";
+import { askBeforeClosing } from "../core/unsaved";
 import { groupParseTags } from "./names";
 import {
   beginPicking,
@@ -209,7 +209,7 @@ const CREATED = { group: { gid: "" }, deduped: false };
 let leftOver: readonly string[] = [];
 
 const layerOf = (form: Element) => form.closest("[aria-modal=true]")!;
-const keepsChosen = (form: Element) => keepsChoices(layerOf(form), () => chosenFriends().length > 0);
+const keepsChosen = (form: Element) => askBeforeClosing(layerOf(form), () => chosenFriends().length > 0);
 
 /** Holds what was written for a group that couldn't be founded, until the same people are chosen again. */
 const unfounded = ({ members }: NewGroup): string => `g:${[...members].sort().join(" ")}`;
@@ -230,7 +230,7 @@ async function create(group: NewGroup, button: HTMLButtonElement, at: Element = 
   // What is written there before it has an id; another one may be founded meanwhile.
   const unnamed = chatDraftKey(groupKey(key));
   // They are on their way, and a slip may close the form.
-  keepsChoices(layerOf(button), () => false);
+  askBeforeClosing(layerOf(button), () => false);
   const found = async (send: Send) =>
     fit(CREATED, await send("/api/a2a/groups/create", "POST", group, { "Idempotency-Key": key }));
   // Whoever founds a group begins to write in it at once.

@@ -20,7 +20,7 @@ import { fit, type Shaped } from "../core/shape";
 import { closeDrawer, openDrawer } from "../core/surfaces/drawer";
 import { closeSaved } from "../core/surfaces/layers";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
-import { keepWords } from "../core/unsaved";
+import { setAside } from "../core/unsaved";
 
 const RESOLVED = {
   resolve: {
@@ -103,13 +103,13 @@ async function groupJoinResolve(button: HTMLButtonElement): Promise<void> {
   try {
     const res = await resolve(uri);
     if (!button.isConnected) return;
-    if (_grpJoinRes?.res.gid !== res.gid) keepWords(box());
+    if (_grpJoinRes?.res.gid !== res.gid) setAside(box());
     _grpJoinRes = { uri, res };
     drawRows(box(), [{ key: res.gid, markup: cardHTML(res) }], keepTyped);
   } catch (failure) {
     if (!button.isConnected) return;
     if (!isPhonePage() && _grpJoinRes?.uri !== uri) {
-      keepWords(box());
+      setAside(box());
       draw(box(), nothing);
     }
     say(messageOf(failure));

@@ -16,8 +16,8 @@ import { html, type Markup, type Part } from "../core/markup";
 import { isInSight } from "../core/page";
 import { fit } from "../core/shape";
 import { openMenu } from "../core/surfaces/menu";
-import { keepsWords } from "../core/unsaved";
-import type { Matter, MatterList, MatterRow } from "./records";
+import { askBeforeReload } from "../core/unsaved";
+import type { Matter, MatterGroupProposal, MatterList, MatterRow } from "./records";
 import {
   addressOf,
   countIn,
@@ -107,7 +107,7 @@ interface Words {
 /** What is typed and not sent yet, by action and matter. */
 const words = new Map<string, Words>();
 const unsent = (): Words | undefined => [...words.values()].findLast(({ text }) => text);
-keepsWords(() => unsent() !== undefined);
+askBeforeReload(() => unsent() !== undefined);
 
 /** The list as it was read, and in it whatever is gone but has words that aren't sent yet. */
 export function withWritten(read: MatterList): MatterList {
@@ -360,11 +360,9 @@ const matterConfirm = (id: string, line: string): Promise<void> =>
   doAtOnce("confirm", id, async () => {
     const read = async () => {
       const now = await matterGet(id);
-      if (now.line === line || AFTER.confirm!(now, {})) return line;
-      byName.matterReload?.();
-      return now.line;
+      return AFTER.confirm!(now, {}) ? line : now.line;
     };
-    await asRead(line, read);
+    await asRead(line, read, byName.matterReload);
     return {};
   });
 
@@ -385,21 +383,24 @@ export const confirmButtons = (
 ): Markup =>
   html`<div class="btns" data-for-good>${canConfirm && btn("确认", on.matterConfirm(id, line), "main", "check")}${btn("不对", on.matterAsk("reject", id, inList), "danger")}</div>${whyHTML(id)}`;
 
-export const candidateButtons = (id: string): Markup =>
-  html`<div class="btns" data-for-good>${btn("转正", on.matterDo("promote", id))}${btn("不要", on.matterDo("drop", id), "quiet")}</div>${whyHTML(id)}`;
+export const candidateButtons = ({ id, title, line }: Pick<MatterRow, "id" | "title" | "line">): Markup =>
+  html`<div class="btns" data-for-good="${title} ${line}">${btn("转正", on.matterDo("promote", id))}${btn("不要", on.matterDo("drop", id), "quiet")}</div>${whyHTML(id)}`;
 
 const parentIn = (reply: unknown): string =>
   fit({ parent: "" }, reply).parent || fit({ parent: { id: "" } }, reply).parent.id;
 
-async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
+async function matterGroupDecide(group: MatterGroupProposal, ok: boolean): Promise<void> {
+  const { id } = group;
   const chosen = matters.sel;
-  const isThere = async () => (await matterListGet()).groups.some((group) => group.id === id);
+  const read = async () => (await matterListGet()).groups.find((one) => one.id === id);
   whys.delete(id);
   const reply = await deed<unknown>(
     `「${nameOf(id)}」的「${t(WORDS[ok ? "group" : "alone"])}」没办成：{message}`,
-    async (send) =>
-      !(await isThere()) || send(`/api/matter-groups/${encodeURIComponent(id)}`, "POST", { ok }),
-    { at: sayAt(id), sets: `group ${id}`, look: hasEnded(isThere) },
+    async (send) => {
+      await asRead(group, read, byName.matterReload);
+      return send(`/api/matter-groups/${encodeURIComponent(id)}`, "POST", { ok });
+    },
+    { at: sayAt(id), sets: `group ${id}`, look: hasEnded(async () => !!(await read())) },
   );
   if (reply === undefined) return;
   const parent = parentIn(reply);
@@ -411,8 +412,8 @@ async function matterGroupDecide(id: string, ok: boolean): Promise<void> {
   await byName.matterReload?.();
 }
 
-export const groupButtons = (id: string): Markup =>
-  html`<div class="btns" data-for-good>${btn("归组", on.matterGroupDecide(id, true), "main")}${btn("不用", on.matterGroupDecide(id, false), "quiet")}</div>${whyHTML(id)}`;
+export const groupButtons = (group: MatterGroupProposal): Markup =>
+  html`<div class="btns" data-for-good>${btn("归组", on.matterGroupDecide(group, true), "main")}${btn("不用", on.matterGroupDecide(group, false), "quiet")}</div>${whyHTML(group.id)}`;
 
 /** Unfolds a matter and shows it with the next drawing. */
 export function matterFocusParent(id: string): void {

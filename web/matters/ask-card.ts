@@ -85,8 +85,10 @@ function askHTML(ask: Ask, place: Place): Markup {
 
 const titleOf = ({ say, title }: Ask): string => say || title;
 
+const inOneLine = (text: string): string => text.replace(/\s+/g, " ").trim();
 /** The message above is the head, unless the Vozud asks for something else by now. */
-const isSaid = (ask: Ask, { said }: Place): boolean => said?.includes(titleOf(ask)) ?? false;
+const isSaid = (ask: Ask, { said }: Place): boolean =>
+  said !== undefined && inOneLine(said).includes(inOneLine(titleOf(ask)));
 
 const CHANNELS: Readonly<Record<string, IconName>> = {
   group: "group",

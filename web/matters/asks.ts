@@ -9,7 +9,7 @@ import { html } from "../core/markup";
 import { refreshBells } from "../core/phone-frame";
 import { fit } from "../core/shape";
 import { asked } from "../core/surfaces/confirmed";
-import { keepsWords } from "../core/unsaved";
+import { askBeforeReload } from "../core/unsaved";
 import { ASKS, type Ask } from "./records";
 import { countIn, matterGet } from "./state";
 import { fieldsOf, writeOnAgain } from "./write-on";
@@ -67,7 +67,7 @@ export const fieldId = (id: string, field: Field): string => `ab-${field}-${id}`
 /** The fields that the owner has written in. */
 export const writtenIn = (id: string): Field[] => FIELDS.filter((field) => begunOf(id)[field]);
 
-keepsWords(() => [..._ab.begun.keys()].some((id) => writtenIn(id).length > 0));
+askBeforeReload(() => [..._ab.begun.keys()].some((id) => writtenIn(id).length > 0));
 
 const listeners = new Set<() => void>();
 /** Called whenever a card has to be drawn again. */

@@ -17,10 +17,11 @@ async function refreshMattersBadge(force = false): Promise<void> {
     if (!reply) return;
     const { you } = fit({ you: [{}] }, reply);
     panel._mtpYouN = you.length;
-    // A question in a conversation may have been answered elsewhere, also one for which its matter doesn't wait.
+    // A question in a conversation may have been answered elsewhere, also one for which its matter doesn't wait. What has no matter
+    // isn't in the list.
     const before = last;
     last = JSON.stringify(reply);
-    if (last !== before) byName.matterCardsHydrate?.();
+    if (last !== before || document.querySelector(".question-card.in-chat")) byName.matterCardsHydrate?.();
   }
   for (const id of ["matters-badge", "m-matters-tab-badge"]) showCount(id, panel._mtpYouN);
 }

@@ -88,9 +88,9 @@ function headRows(m: Matter, phone: boolean): Row[] {
 
 /** What the whole matter waits for, or how it stands. */
 function decisionHTML(m: Matter, sub: string, phone: boolean): Part {
-  const { id, can_confirm, can_reject, group, question_id } = m;
+  const { can_confirm, can_reject, group, question_id } = m;
   const says = !!sub && html`<p data-no-i18n>${sub}</p>`;
-  if (isUndecided(m)) return [says, candidateButtons(id)];
+  if (isUndecided(m)) return [says, candidateButtons(m)];
   if (can_confirm || (can_reject && phone))
     return [can_confirm && says, confirmButtons(m, false, can_confirm)];
   return group !== "you" && !question_id && says;

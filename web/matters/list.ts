@@ -174,7 +174,7 @@ function candidateHTML(row: MatterRow): Markup {
   const { id, title, system, line } = row;
   const top = html`${mtpPillHTML({ cls: "cand", text: "候选", sub: "" })}${when(row)}`;
   const click = on.matterOpen(id);
-  return html`<div class="matter-candidate">${rowHTML({ id, title, system, click, look: "", top, sub: line })}${candidateButtons(id)}</div>`;
+  return html`<div class="matter-candidate">${rowHTML({ id, title, system, click, look: "", top, sub: line })}${candidateButtons(row)}</div>`;
 }
 
 function parentHTML(row: MatterRow): Markup {
@@ -227,10 +227,11 @@ function matterTreeFold(event: Event, id: string): void {
   redrawMatters();
 }
 
-const proposalRow = ({ id, title, items }: MatterGroupProposal): Row => ({
-  key: `group ${id}`,
-  markup: html`<section class="matter-proposal"><b>这 ${items.length} 件像一家</b><ul data-no-i18n>${items.map((item) => html`<li>${item}</li>`)}</ul><p>归到 <b data-no-i18n>${title}</b></p>${groupButtons(id)}</section>`,
-});
+function proposalRow(group: MatterGroupProposal): Row {
+  const { id, title, items } = group;
+  const markup = html`<section class="matter-proposal"><b>这 ${items.length} 件像一家</b><ul data-no-i18n>${items.map((item) => html`<li>${item}</li>`)}</ul><p>归到 <b data-no-i18n>${title}</b></p>${groupButtons(group)}</section>`;
+  return { key: `group ${id}`, markup };
+}
 
 function originsOf(all: MatterList): Map<string, string> {
   const labels = new Map<string, string>();

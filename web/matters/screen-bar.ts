@@ -1,10 +1,11 @@
 // When the Vozud wants to use the owner's screen it asks first, and while it does there is a stop, on every page. There from
 // the start; the daemon waits only some seconds for its question to be seen.
 
+import { asRead } from "../core/as-read";
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api, isMissing, quietly } from "../core/daemon";
-import { deed, hasBecome } from "../core/deed";
+import { deed, hasBecome, type Send } from "../core/deed";
 import { two } from "../core/format";
 import { holdStill } from "../core/hold-still";
 import { host } from "../core/host";
@@ -122,13 +123,19 @@ function paint(cards: readonly ScreenCard[]): void {
 /** Marks of direction in a title or a purpose could turn the words behind them around, and amounts with them. */
 const plain = (text: string): string => text.replace(/\p{Bidi_Control}/gu, "");
 
-function cardHTML({ id, device, state, title, what }: ScreenCard): Markup {
+/** Who wants to do what. */
+const askedBy = ({ title, what }: ScreenCard): string => JSON.stringify([title, what]);
+
+function cardHTML(card: ScreenCard): Markup {
+  const { id, device, state, title, what } = card;
   const who = plain(title) || "主聊";
   const onPhone = device === "phone";
   const sign = icon(onPhone ? "phone" : "monitor");
   // What stops the Vozud works at once, always.
-  const choice = (word: string, choice: string, look?: "main" | "quiet" | "stop") =>
-    btn(word, on.abScreenDecide(id, choice), look, undefined, choice === "allow" && "data-for-good");
+  const choice = (word: string, choice: string, look?: "main" | "quiet" | "stop") => {
+    const decide = on.abScreenDecide(id, choice, askedBy(card));
+    return btn(word, decide, look, undefined, choice === "allow" && "data-for-good");
+  };
   if (state === "operating") {
     const says = onPhone ? `${who} 正在操作手机 ·` : `${who} 正在操作 ·`;
     return html`<section class="ab-pill" data-device="${device}">${sign}<span>${says}</span>${choice("停", "stop", "stop")}</section>`;
@@ -146,11 +153,15 @@ function abCountdown(until: string): string {
   return `${Math.floor(seconds / 60)}:${two(seconds % 60)}`;
 }
 
-async function abScreenDecide(id: string, choice: string): Promise<void> {
-  const read = async () => ({ card: (await readCards()).find((one) => one.id === id) });
-  await deed<unknown>("你的决定没送到", (send) => send("/api/screen/decide", "POST", { id, choice }), {
+async function abScreenDecide(id: string, choice: string, asked: string): Promise<void> {
+  const mine = async () => (await readCards()).filter((one) => one.id === id);
+  const decide = async (send: Send) => {
+    if (choice === "allow") await asRead(asked, async () => (await mine()).map(askedBy)[0]);
+    return send("/api/screen/decide", "POST", { id, choice });
+  };
+  await deed<unknown>("你的决定没送到", decide, {
     // What was permitted is under way, unless it is over already. Everything else leaves the bar.
-    look: hasBecome({ card: { state: "" } as ScreenCard | undefined }, read, ({ card }) =>
+    look: hasBecome([{ state: "" }], mine, ([card]) =>
       choice === "allow" ? card && card.state === "operating" : !card,
     ),
     stops: choice !== "allow",

@@ -140,6 +140,7 @@ export const en: Record<string, string> = {
   重新读取: "Read again",
   本机服务返回了无效的组织工作状态: "This machine's service gave an invalid answer about the work",
   暂停组织工作: "Pause the work",
+  "正在保存…": "Saving…",
   恢复组织工作: "Resume the work",
   恢复中断的工作: "Resume interrupted work",
   "请先在组织中核实已提交的结果。这里仅列出本机记录的工作编号，重试前还会检查是否允许恢复。":

@@ -14,7 +14,7 @@ import { onPageEnd } from "../core/page";
 import { redrawPage } from "../core/redraw";
 import { fit } from "../core/shape";
 import { openBox } from "../core/surfaces/dialogs";
-import { keepWords, nothingUnsaved } from "../core/unsaved";
+import { forgetWords, setAside } from "../core/unsaved";
 import { organizationNavigate } from "./addresses";
 import {
   connectionTo,
@@ -123,7 +123,7 @@ function organizationForgetDiscovery(): void {
   ask();
   dialog.discovery = undefined;
   // They are there again when the same organization answers.
-  keepWords($("org-join-details"));
+  setAside($("org-join-details"));
   $("org-join-details").replaceChildren();
   submitOf("org-discover-form").disabled = false;
 }
@@ -212,7 +212,7 @@ async function organizationSubmitJoin(event: Event): Promise<void> {
   if (!join.invite || !join.name || !join.owner_name) return;
   dialog.pending = join;
   rememberJoin(join);
-  nothingUnsaved($("org-discover-form"));
+  forgetWords($("org-discover-form"));
   holdAddress(true);
   submitOf("org-join-form").disabled = true;
   say();
@@ -279,7 +279,7 @@ function joinFailed(dialog: Joining, isRefused: boolean, message: string): void 
     holdAddress(dialog.isResumed);
   }
   organizationRenderJoinDetails();
-  if (!isRefused) nothingUnsaved(dialog.box);
+  if (!isRefused) forgetWords(dialog.box);
   if (isRefused) for (const [i, id] of FIELDS.entries()) $<HTMLInputElement>(id).value = values[i]!;
   (isRefused ? $("org-invite") : submitOf("org-join-form")).focus();
   const isOpen = message ? "{message}。结果尚未确认，请使用原请求重试。" : "结果尚未确认，请使用原请求重试。";

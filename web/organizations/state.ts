@@ -47,6 +47,8 @@ export interface WorkPanel {
   /** Ends the poll; without one nothing is read or shown. */
   poll?: Stop;
   isReading: boolean;
+  /** A change is under way. */
+  isSaving: boolean;
   /** As last told. */
   work?: OrgWorkState;
   error: string;

@@ -22,13 +22,15 @@ import {
 import { type OrgView, organizationIsActive, organizations, type WorkPanel } from "./state";
 
 const POLL_MS = 5000;
+/** A pause that hangs is pressed again. */
+const PAUSES_MS = 3000;
 
 const panel = (): WorkPanel | undefined => organizations._organizationView?.work;
 const ask = latest();
 
 export function organizationStartWork(view: OrgView): void {
   organizationStopWork(view);
-  view.work ??= { view, isReading: false, error: "", run: "", isUnfolded: false };
+  view.work ??= { view, isReading: false, isSaving: false, error: "", run: "", isUnfolded: false };
   view.work.poll = every(POLL_MS, organizationLoadWork);
   organizationLoadWork();
 }
@@ -48,7 +50,7 @@ const pathOf = ({ view }: WorkPanel): string => organizationPath(view.id, "work"
 /** Shows how the work stands, unless something newer was asked in the meantime. */
 export async function organizationLoadWork(): Promise<void> {
   const it = panel();
-  if (!isRunning(it) || it.isReading) return;
+  if (!isRunning(it) || it.isReading || it.isSaving) return;
   const isLatest = ask();
   it.isReading = true;
   try {
@@ -78,6 +80,23 @@ function organizationRetryWork(): Promise<void> {
   );
 }
 
+const save = latest();
+
+/** While a change is saved, the buttons rest. Returns what ends that. */
+function beginSaving(it: WorkPanel): () => void {
+  const button = () => it.view.host.querySelector<HTMLElement>(".org-work-state button");
+  const hadFocus = document.activeElement === button();
+  const isLast = save();
+  Object.assign(it, { error: "", isSaving: true });
+  render(it);
+  return () => {
+    if (isLast()) it.isSaving = false;
+    if (!isRunning(it)) return;
+    render(it);
+    if (hadFocus && document.activeElement === document.body) button()?.focus({ preventScroll: true });
+  };
+}
+
 /** `isDone` tells by how the work stands whether it was changed, for when the answer gets lost. */
 async function change(
   how: (send: Send, path: string) => Promise<unknown>,
@@ -86,8 +105,8 @@ async function change(
 ): Promise<void> {
   const it = panel();
   if (!isRunning(it) || !it.work) return;
-  it.error = "";
-  render(it);
+  const end = beginSaving(it);
+  if (stops) setTimeout(end, PAUSES_MS);
   const path = pathOf(it);
   let denial: unknown;
   const heard = (failure: unknown): never => {
@@ -111,11 +130,12 @@ async function change(
       (now) => isDone(now) && now,
     ),
   });
-  if (!work) return;
-  // What is still being read tells of the time before.
-  ask();
-  it.work = work;
-  if (isRunning(it)) render(it);
+  if (work) {
+    // What is still being read tells of the time before.
+    ask();
+    it.work = work;
+  }
+  end();
 }
 
 function readWork(reply: unknown): OrgWorkState {
@@ -202,30 +222,31 @@ function rows(it: WorkPanel, { status, run_ids }: OrgWorkState): Row[] {
     {
       key: "recovery",
       // What the owner has unfolded and chosen is no reason to draw it again.
-      made: JSON.stringify(run_ids),
+      made: JSON.stringify([run_ids, it.isSaving]),
       markup: () => recoveryHTML(it, run_ids),
     },
   ];
 }
 
-function workHTML({ error }: WorkPanel, status: OrgWorkState["status"]): Markup {
+function workHTML({ error, isSaving }: WorkPanel, status: OrgWorkState["status"]): Markup {
   const { enabled, runner, model } = status;
   const [title, explanation] = organizationWorkMessage(status);
-  const word = enabled ? "暂停组织工作" : "恢复组织工作";
+  const word = isSaving ? "正在保存…" : enabled ? "暂停组织工作" : "恢复组织工作";
+  const more = html`${!enabled && "data-for-good"} ${isSaving && "disabled"}`;
   return html`<div class="org-work-state"><b role="status">${title}</b><p>${explanation}</p>
     ${!!runner && html`<small data-no-i18n>${[runner, model].filter(Boolean).join(" · ")}</small>`}
     ${!!error && html`<p class="err" role="alert">${error}</p>`}
-    ${btn(word, on.organizationSwitchWork(!enabled), "plain", undefined, !enabled && "data-for-good")}</div>`;
+    ${btn(word, on.organizationSwitchWork(!enabled), "plain", undefined, more)}</div>`;
 }
 
 const isOpen = new Script<boolean>("this.open");
 
-function recoveryHTML({ run, isUnfolded }: WorkPanel, runs: readonly string[]): Markup {
+function recoveryHTML({ run, isUnfolded, isSaving }: WorkPanel, runs: readonly string[]): Markup {
   const choices = runs.map((id) => ({ id, label: id }));
   return html`<details class="org-recovery" ${isUnfolded && "open"} ontoggle="${on.organizationUnfoldRecovery(isOpen)}"><summary>恢复中断的工作</summary>
     <p>请先在组织中核实已提交的结果。这里仅列出本机记录的工作编号，重试前还会检查是否允许恢复。</p>
     <label class="field"><span>工作编号</span><select class="inp" data-no-i18n onchange="${on.organizationChooseRun(theValue)}">${options(choices, run)}</select></label>
-    ${btn("重试所选工作", on.organizationRetryWork())}</details>`;
+    ${btn("重试所选工作", on.organizationRetryWork(), "plain", undefined, isSaving && "disabled")}</details>`;
 }
 
 function organizationUnfoldRecovery(isUnfolded: boolean): void {

@@ -13,7 +13,7 @@ export const en: Record<string, string> = {
   未连接: "Not connected",
   网络不通: "No network",
   "澄枢 App": "Quazel app",
-  "新写的，先隐藏": "New, hidden for now",
+  "先隐藏，等你看过": "Hidden until you have read it",
   新的简介: "New introduction",
   "现在只有你自己能看，没有可以给别人的链接。": "Only you can see it now, so there is no link to give away.",
   "设一个自己的面板密码，才能从别处登录。": "Signing in from elsewhere takes a panel password of your own.",
@@ -391,10 +391,7 @@ export const rules: Rule[] = [
   [/^开启失败：(.*)$/, "Couldn't turn it on: $1"],
   [/^指纹 \/ 面容登录没启用：(.*)$/, "Sign-in by finger or face isn't on: $1"],
   [/^这台设备没删掉：(.*)$/, "The device wasn't removed: $1"],
-  [
-    /^新写的 (\d+) 条先隐藏着，看过再公开$/,
-    "What is new ($1) stays hidden until you have read it and show it",
-  ],
+  [/^(\d+) 条先隐藏着，看过再公开$/, "Hidden until you have read and shown them: $1"],
   [/^公开新写的 (\d+) 条$/, "Show what is new ($1)"],
   [
     /^另外 (\d+) 条可能是你隐藏过的，要一条条看过再公开$/,

@@ -13,7 +13,7 @@ import { chatEnterSends } from "../core/typing";
 import type { CapabilityProfile } from "../discover/capability-profile";
 import {
   type CardPart,
-  countNew,
+  hiddenNew,
   isStored,
   isStoring,
   isUnread,
@@ -24,10 +24,10 @@ import {
   publishCard,
   readSkillCard,
   reviseCard,
-  showAbout,
   showNew,
   shownCard,
   skillCard,
+  textOf,
   unreadAbout,
   writeCard,
 } from "./skill-card";
@@ -63,7 +63,7 @@ function renderProfileViews(): void {
   drawChanged(document.getElementById("profile-standing")!, standingHTML(Boolean(card)));
   document.getElementById("profile-foot")!.hidden = skillCard.writes === "new";
   drawChanged(document.getElementById("profile-new")!, newHTML());
-  drawChanged(document.getElementById("profile-actions")!, actionsHTML(Boolean(card)));
+  drawChanged(document.getElementById("profile-actions")!, actionsHTML(card));
   (document.getElementById("profile-wish") as HTMLInputElement).disabled = skillCard.writes !== "";
   if (focused) (document.getElementById(focused) ?? items).focus({ preventScroll: true });
 }
@@ -79,22 +79,24 @@ function standingHTML(hasCard: boolean): Markup {
   return hasCard ? standingPill(skillCard.published) : nothing;
 }
 
-function actionsHTML(hasCard: boolean): Markup {
+function actionsHTML(card: CapabilityProfile | undefined): Markup {
   // What was hidden a moment ago has to be stored before anybody else sees the card.
   const waits = (isStoring() || skillCard.writes !== "") && html`disabled`;
   const publish = skillCard.published
     ? btn("⊗ 下架", on.profileUnpublish(), "plain", undefined, waits)
-    : btn("↑ 上架广场", on.profilePublish(), "main", undefined, html`data-for-good ${waits}`);
-  return html`${btn("✨ 重新生成", on.profileRegen(), "plain", undefined, waits)}${hasCard && publish}`;
+    : btn("↑ 上架广场", on.profilePublish(textOf(card)), "main", undefined, html`data-for-good ${waits}`);
+  return html`${btn("✨ 重新生成", on.profileRegen(), "plain", undefined, waits)}${card && publish}`;
 }
 
 /** What a new card has brought is shown at once by whoever has read it all. */
 function newHTML(): Markup {
-  const { ready, careful } = countNew();
-  if (ready === 0) return nothing;
+  const { ready, careful } = hiddenNew();
+  const about = unreadAbout();
+  const count = ready.length + (about ? 1 : 0);
+  if (count === 0) return nothing;
   const others = careful > 0 && html`<small>另外 ${careful} 条可能是你隐藏过的，要一条条看过再公开</small>`;
   const waits = skillCard.writes !== "" && html`disabled`;
-  return html`${btn(`公开新写的 ${ready} 条`, on.profileShowNew(), "plain", undefined, html`id="profile-show-new" data-for-good ${waits}`)}${others}`;
+  return html`${btn(`公开新写的 ${count} 条`, on.profileShowNew(about, ready), "plain", undefined, html`id="profile-show-new" data-for-good ${waits}`)}${others}`;
 }
 
 function profileOpenEditor(): void {
@@ -127,9 +129,8 @@ async function thenShow(work: Promise<unknown>): Promise<void> {
 
 const profileToggle = (key: string, hidden: boolean) => thenShow(markItems({ [key]: hidden }));
 const profileRegen = () => thenShow(writeCard());
-const profileShowAbout = () => thenShow(showAbout());
-const profileShowNew = () => thenShow(showNew());
-const profilePublish = () => thenShow(publishCard(true));
+const profileShowNew = (...read: Parameters<typeof showNew>) => thenShow(showNew(...read));
+const profilePublish = (seen: string) => thenShow(publishCard(true, seen));
 const profileUnpublish = () => thenShow(publishCard(false));
 
 /** The wish stays in its field until the card has followed it. */
@@ -183,7 +184,8 @@ function itemsHTML(card: CapabilityProfile | undefined, edits: boolean): Markup 
   return html`${aboutHTML(card)}${edits && newAboutHTML()}${parts.map(partHTML)}${card.friend_count > 0 && section(`🤝 人脉 · ${card.friend_count}`, tagsHTML(card.friend_tags))}`;
 }
 
-const NEW = "新写的，先隐藏";
+/** It may be new, or what its owner wants to be public from now on. */
+const UNREAD = "先隐藏，等你看过";
 
 function itemHTML(part: CardPart, item: Item, eyeId: string | false): Markup {
   const { desc, hidden } = item;
@@ -198,7 +200,7 @@ function itemHTML(part: CardPart, item: Item, eyeId: string | false): Markup {
   return listRow({
     name: nameOf(item),
     own: true,
-    pills: html`${!!kind && statusPill("over", kind)}${hidden && isStored(key) && statusPill("soon", isUnread(key) ? NEW : "已隐藏")}`,
+    pills: html`${!!kind && statusPill("over", kind)}${hidden && isStored(key) && statusPill("soon", isUnread(key) ? UNREAD : "已隐藏")}`,
     soft: !!desc && html`<span data-no-i18n>${desc}</span>`,
     controls: eye,
   });
@@ -226,9 +228,9 @@ function newAboutHTML(): Markup | false {
   const { summary, intro, tags } = about;
   const row = listRow({
     name: "新的简介",
-    pills: statusPill("soon", NEW),
+    pills: statusPill("soon", UNREAD),
     soft: html`<span data-no-i18n>${[summary || intro, ...tags].join(" · ")}</span>`,
-    controls: eyeHTML("eye-about", true, on.profileShowAbout()),
+    controls: eyeHTML("eye-about", true, on.profileShowNew(about)),
   });
   return rowList([row]);
 }
@@ -252,7 +254,6 @@ export const on = expose({
   profileOpenEditor,
   profileToggle,
   profileRegen,
-  profileShowAbout,
   profileShowNew,
   profilePublish,
   profileUnpublish,

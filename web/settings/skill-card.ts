@@ -8,7 +8,7 @@ import { deed, hasBecome, holds, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
 import { fit, optional, type Shaped } from "../core/shape";
-import { keepsWords } from "../core/unsaved";
+import { askBeforeReload } from "../core/unsaved";
 import { CAPABILITY_PROFILE, type CapabilityProfile } from "../discover/capability-profile";
 
 const SKILL_CARD = { profile: optional(CAPABILITY_PROFILE), published: false };
@@ -90,7 +90,7 @@ function newOn(card: CapabilityProfile, before: readonly Entry[], published: boo
 const aboutOf = ({ summary, intro, tags }: CapabilityProfile) => ({ summary, intro, tags });
 
 /** All that others read on it, and what is hidden from them. */
-const textOf = (card: CapabilityProfile | undefined): string =>
+export const textOf = (card: CapabilityProfile | undefined): string =>
   card ? JSON.stringify([aboutOf(card), PARTS.map((part) => card[part])]) : "";
 
 /** What is known of the card. */
@@ -115,7 +115,7 @@ let pressedAbout: typeof newAbout;
 /** The card as the owner sees it. */
 export const shownCard = (): CapabilityProfile | undefined => stored && withMarks(stored, pressed);
 export const isStoring = (): boolean => Object.keys(pressed).length > 0 || pressedAbout !== undefined;
-keepsWords(isStoring);
+askBeforeReload(isStoring);
 /** Whether it is certain that nobody else sees the item. */
 export const isStored = (key: string): boolean => !(key in pressed);
 
@@ -187,10 +187,10 @@ export function markItems(marks: Marks): Promise<void> {
   return storing;
 }
 
-/** The owner has read what the Vozud now says of itself. */
-export function showAbout(): Promise<void> {
-  pressedAbout = newAbout;
-  return markItems({});
+/** Its owner has read `about`, which the Vozud now says of itself, and of the items those with these keys. */
+export function showNew(about: typeof newAbout, keys: readonly string[] = []): Promise<void> {
+  pressedAbout = about;
+  return markItems(markAll(keys.filter(isStored), false));
 }
 
 interface Pressed {
@@ -250,7 +250,7 @@ async function storeWritten(failed: string, write: () => Promise<Written>): Prom
   // A revision leaves what waits for its owner.
   if (about || skillCard.writes === "new") newAbout = about;
   const count = news!.fresh.length + (about ? 1 : 0);
-  if (count > 0) toast(t("新写的 {count} 条先隐藏着，看过再公开", { count }));
+  if (count > 0) toast(t("{count} 条先隐藏着，看过再公开", { count }));
   return true;
 }
 
@@ -302,26 +302,18 @@ export const writeCard = once(async () => {
   skillCard.writes = "";
 });
 
-/** Of what is hidden because it is new, how much can be shown at once, and how much its owner should look at one by one. */
-export function countNew() {
+/** Of what is hidden because it is new, what can be shown at once, and how much its owner should look at one by one. */
+export function hiddenNew() {
   const items = hiddenOn(stored).filter(isUnread);
-  const ready = items.filter(isOnlyNew).length;
-  return { ready: ready + (newAbout ? 1 : 0), careful: items.length - ready };
+  const ready = items.filter(isOnlyNew);
+  return { ready, careful: items.length - ready.length };
 }
 
-/** Shows others what is hidden only because it is new. */
-export function showNew(): Promise<void> {
-  pressedAbout = newAbout;
-  const ready = hiddenOn(stored).filter((key) => isOnlyNew(key) && isStored(key));
-  return markItems(markAll(ready, false));
-}
-
-/** Puts the card on the plaza, or takes it off. */
-export async function publishCard(published: boolean): Promise<void> {
+/** Puts the card on the plaza as its owner has `seen` it, or takes it off. */
+export async function publishCard(published: boolean, seen = ""): Promise<void> {
   const [path, done, failed] = published
     ? ["publish", "已上架到发现广场", "上架失败: {message}"]
     : ["unpublish", "已从发现广场下架", "下架失败: {message}"];
-  const seen = textOf(stored);
   const work = async (send: Send): Promise<unknown> => {
     // The Vozud, or another device, may have changed it since. Nobody shows others what they haven't read.
     if (published) await asRead(seen, async () => textOf((await readSkillCard()).profile));

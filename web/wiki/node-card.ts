@@ -2,16 +2,17 @@
 // adds children where there may be any; the daemon holds the schema and applies it the next time it tidies up.
 
 import { btn } from "../core/buttons";
-import { type Exposed, expose, theEvent } from "../core/by-name";
+import { type Exposed, expose } from "../core/by-name";
 import { deed, hasBecome, holds, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
+import { contentOf } from "../core/fields";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
-import { type Fields, isTouched, saveTouched, showStored } from "../core/saving";
+import { type Fields, saveTouched, showStored } from "../core/saving";
 import { MATURITY, readSchema, type SchemaNode, schemaChildrenOf, schemaNode } from "../core/schema";
 import { uiConfirm } from "../core/surfaces/dialogs";
-import { keepsWords } from "../core/unsaved";
-import { fillPane, takePane } from "./pane";
+import { forgetWords, isUnsaved } from "../core/unsaved";
+import { fillPane, paneOf, takePane } from "./pane";
 import { LEVELS, wiki } from "./state";
 import { markOpen, refreshWiki, revealNode } from "./tree";
 
@@ -30,12 +31,12 @@ function show(card: Markup, node = ""): void {
   fillPane(card);
 }
 
-const cardHTML = (type: string, title: Part, buttons: Markup, rows: Part, form: Part = false): Markup =>
-  html`<div class="wk-card" ${form}><header class="wk-doch"><h2><span class="chip plain">${type}</span>${title}</h2><div class="btns">${buttons}</div></header>${rows}</div>`;
+/** What is typed into a form is there again whenever the form is, whatever was shown in between. */
+const cardHTML = (type: string, title: Part, buttons: Markup, rows: Part, form = ""): Markup =>
+  html`<div class="wk-card" ${!!form && html`data-about="${form}"`}><header class="wk-doch"><h2><span class="chip plain">${type}</span>${title}</h2><div class="btns">${buttons}</div></header>${rows}</div>`;
 
 function formCard(type: string, title: Part, buttons: Markup, rows: Part, form: string): void {
-  const typed = html`data-about="${form}" oninput="${on.wksTyped(form, theEvent)}"`;
-  show(cardHTML(type, title, buttons, rows, typed));
+  show(cardHTML(type, title, buttons, rows, form));
   fieldsOf()[0]?.focus();
 }
 
@@ -96,30 +97,8 @@ function nodeHTML(node: SchemaNode): Markup {
   );
 }
 
-/**
- * What the owner has typed into a form and not saved yet, by form and field. It is there again whenever the form is,
- * whatever was shown in between.
- */
-const _typed = new Map<string, Readonly<Record<string, string>>>();
-keepsWords(() => _typed.size > 0);
-
-const editOf = (id: string) => `edit:${id}`;
-const addTo = (parent: string) => `add:${parent}`;
-const typedInto = (form: string) => _typed.get(form) ?? {};
-
-function wksTyped(form: string, event: Event): void {
-  const field = event.target as HTMLInputElement | HTMLTextAreaElement;
-  const value = field.type === "checkbox" ? String((field as HTMLInputElement).checked) : field.value;
-  const typed = new Map(Object.entries(typedInto(form))).set(field.name, value);
-  // Changed back to what is stored, a text was left alone.
-  if (form.startsWith(editOf("")) && !isTouched({ it: ({ text }) => text(field.id) }))
-    typed.delete(field.name);
-  if (typed.size > 0) _typed.set(form, Object.fromEntries(typed));
-  else _typed.delete(form);
-}
-
-function wksCancel(form: string, id: string): void {
-  _typed.delete(form);
+function wksCancel(id: string): void {
+  forgetWords(paneOf()!);
   showNodeSchema(id);
 }
 
@@ -135,7 +114,7 @@ type Texts = Readonly<Record<string, string>>;
 
 const idOf = (name: string): string => `wks-${name}`;
 
-function fieldHTML({ name, label, lines = 1, hint = "" }: Field, texts: Texts): Markup {
+function fieldHTML({ name, label, lines = 1, hint = "" }: Field, texts: Texts = {}): Markup {
   const more = html`id="${idOf(name)}" name="${name}" aria-label="${t(label)}" placeholder="${t(hint)}"`;
   const value = texts[name] ?? "";
   return lines > 0
@@ -143,7 +122,7 @@ function fieldHTML({ name, label, lines = 1, hint = "" }: Field, texts: Texts): 
     : html`<input class="inp" ${more} value="${value}" autocomplete="off">`;
 }
 
-const line = (field: Field, texts: Texts, label: Part = t(field.label)): Markup =>
+const line = (field: Field, texts?: Texts, label: Part = t(field.label)): Markup =>
   row(label, fieldHTML(field, texts));
 
 const HINTS = {
@@ -157,7 +136,7 @@ const HINTS = {
   },
 };
 
-const levelFields = (form: keyof typeof HINTS, texts: Texts): Markup =>
+const levelFields = (form: keyof typeof HINTS, texts?: Texts): Markup =>
   row(
     t("成熟度判定"),
     LEVELS.map(({ name, sign, key }) => {
@@ -179,8 +158,7 @@ const textsOf = ({ name, desc = "", content_hint = "", format_hint = "", maturit
 async function enterSchemaEdit(id: string): Promise<void> {
   const node = schemaNode(id);
   if (!node) return;
-  const form = editOf(id);
-  editForm(node, form);
+  editForm(node);
   const isOpen = isShown;
   await readSchema().catch(() => {});
   const now = schemaNode(id);
@@ -194,10 +172,10 @@ const FIELDS: Fields<Texts> = Object.fromEntries(TEXTS.map((name) => [name, ({ t
 const fieldsOf = () =>
   document.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(".wk-card :is(input, textarea)");
 
-function editForm(node: SchemaNode, form: string): void {
+function editForm(node: SchemaNode): void {
   const { id, type, write, scoring, multiplicity } = node;
   const texts = textsOf(node);
-  const buttons = html`${btn(t("✓ 保存"), on.saveSchemaEdit(id), "main")}${btn(t("✗ 取消"), on.wksCancel(form, id))}`;
+  const buttons = html`${btn(t("✓ 保存"), on.saveSchemaEdit(id), "main")}${btn(t("✗ 取消"), on.wksCancel(id))}`;
   const name = { name: "name", label: "节点中文名", lines: 0, hint: "节点中文名" };
   const what = {
     name: "content_hint",
@@ -218,9 +196,8 @@ function editForm(node: SchemaNode, form: string): void {
     html`${fieldHTML(name, texts)}${code(id)}`,
     buttons,
     html`${[desc, what, how].map((field) => line(field, texts))}${levelFields("edit", texts)}${row(t("只读"), fixed)}`,
-    form,
+    `edit ${id}`,
   );
-  for (const field of fieldsOf()) field.value = typedInto(form)[field.name] ?? field.value;
 }
 
 /** Whether the schema has it by now, when no answer came. */
@@ -236,21 +213,18 @@ interface Outcome {
   readonly look?: "success";
   /** The node whose card shows afterwards. */
   readonly shows: string;
-  /** The form that it was made in. */
-  readonly form?: string;
 }
 
 /** Once a change is made, shows the wiki as it is now. */
-async function changed(change: Promise<unknown>, { done, look, shows, form = "" }: Outcome): Promise<void> {
+async function changed(change: Promise<unknown>, { done, look, shows }: Outcome): Promise<void> {
   const isOpen = isShown;
-  const sent = _typed.get(form);
   if (!(await change)) return;
   toast(done, look);
   await refreshWiki();
   // The owner may have typed on in the meantime, or be reading something else.
-  if (_typed.get(form) !== sent) return;
-  _typed.delete(form);
-  if (!isOpen()) return;
+  const pane = paneOf();
+  if (!pane || !isOpen() || isUnsaved(pane)) return;
+  forgetWords(pane);
   showNodeSchema(shows);
   revealNode(shows);
 }
@@ -277,7 +251,7 @@ function saveSchemaEdit(id: string): Promise<void> {
     },
   });
   const done = t("已保存,下次 organize 用新规则");
-  return changed(save, { done, look: "success", shows: id, form: editOf(id) });
+  return changed(save, { done, look: "success", shows: id });
 }
 
 /** As it travels. */
@@ -287,10 +261,8 @@ function patchOf({ name = "", desc = "", content_hint = "", format_hint = "", ..
 }
 
 function openAddChild(parent: string): void {
-  const form = addTo(parent);
-  const texts = typedInto(form);
   const must = (label: string) => html`${t(label)} <span class="err">*</span>`;
-  const buttons = html`${btn(t("✓ 添加"), on.saveSchemaAdd(parent), "main")}${btn(t("✗ 取消"), on.wksCancel(form, parent))}`;
+  const buttons = html`${btn(t("✓ 添加"), on.saveSchemaAdd(parent), "main")}${btn(t("✗ 取消"), on.wksCancel(parent))}`;
   const fields: Field[] = [
     { name: "desc", label: "描述", lines: 0, hint: "一句话描述这个节点" },
     { name: "content_hint", label: "写什么", lines: 2, hint: "LLM 写这个节点要采什么信息" },
@@ -298,19 +270,19 @@ function openAddChild(parent: string): void {
   ];
   const id = { name: "id", label: "id", lines: 0, hint: "英文小写 + 数字 + 短横,如 friend" };
   const name = { name: "name", label: "中文名", lines: 0, hint: "如 朋友" };
-  const many = html`<label><input type="checkbox" name="many" ${texts.many === "true" && "checked"}> ${t("可有多个(如 工作经历 / 子女)")}</label>`;
+  const many = html`<label><input type="checkbox" id="${idOf("many")}" name="many"> ${t("可有多个(如 工作经历 / 子女)")}</label>`;
   formCard(
     "item",
     t("在 {parent} 下添加子节点", { parent }),
     buttons,
-    html`${line(id, texts, must("id"))}${line(name, texts, must("中文名"))}${fields.map((field) => line(field, texts))}${row(t("多实例"), many)}${levelFields("add", texts)}`,
-    form,
+    html`${line(id, undefined, must("id"))}${line(name, undefined, must("中文名"))}${fields.map((field) => line(field))}${row(t("多实例"), many)}${levelFields("add")}`,
+    `add ${parent}`,
   );
 }
 
 async function saveSchemaAdd(parent: string): Promise<void> {
-  const form = addTo(parent);
-  const { id = "", name = "", many, ...others } = typedInto(form);
+  const typed: Texts = Object.fromEntries([...fieldsOf()].map((field) => [field.name, contentOf(field)]));
+  const { id = "", name = "", many, ...others } = typed;
   const node = {
     id: id.trim(),
     ...patchOf({ ...others, name: name.trim() }),
@@ -320,7 +292,7 @@ async function saveSchemaAdd(parent: string): Promise<void> {
   const add = deed("添加失败:{message}", (send) => send("/api/schema/node", "POST", { parent, node }), {
     look: inSchema(() => schemaNode(node.id) !== undefined),
   });
-  await changed(add, { done: t("已添加 {id}", { id: node.id }), look: "success", shows: node.id, form });
+  await changed(add, { done: t("已添加 {id}", { id: node.id }), look: "success", shows: node.id });
 }
 
 async function confirmSchemaDelete(id: string): Promise<void> {
@@ -335,13 +307,10 @@ async function confirmSchemaDelete(id: string): Promise<void> {
   const remove = deed("删除失败:{message}", (send) => send(nodePath(id), "DELETE"), {
     look: inSchema(() => schemaNode(id) === undefined),
   });
-  // Nobody comes back to what was typed there.
-  const form = editOf(id);
   await changed(remove, {
     done: t("已删除 {name}", { name: id }),
     look: "success",
     shows: node.parent ?? "",
-    form,
   });
 }
 
@@ -360,7 +329,6 @@ function toggleNodeVisible(id: string, visible: boolean): Promise<void> {
 }
 
 export const on = expose({
-  wksTyped,
   wksCancel,
   showNodeSchema,
   enterSchemaEdit,

@@ -2,7 +2,7 @@
 
 import { latest } from "../core/asking";
 import { drawChanged, type Markup } from "../core/markup";
-import { nothingUnsaved } from "../core/unsaved";
+import { setAside } from "../core/unsaved";
 
 export const paneOf = (): HTMLElement | null => document.getElementById("wk-doc");
 
@@ -13,8 +13,7 @@ export const takePane = latest();
 export function fillPane(markup: Markup): HTMLElement | null {
   const pane = paneOf();
   if (!pane) return null;
-  // Its forms keep what is typed by themselves, and drop it when they are called off.
-  nothingUnsaved(pane);
+  setAside(pane);
   const hadFocus = pane.contains(document.activeElement);
   if (!drawChanged(pane, markup)) return pane;
   pane.scrollTop = 0;

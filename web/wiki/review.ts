@@ -14,7 +14,17 @@ import { openWikiFile } from "./reader";
 import type { WikiUpdate } from "./records";
 import { fileAt, wiki } from "./state";
 import { refreshWiki } from "./tree";
-import { type Face, WU, wuFind, wuLoad, wuLoadMore, wuMarkRead, wuMount, wuRender } from "./updates";
+import {
+  type Face,
+  WU,
+  wuFind,
+  wuIsFurtherDown,
+  wuLoad,
+  wuLoadMore,
+  wuMarkRead,
+  wuMount,
+  wuRender,
+} from "./updates";
 import {
   actionPill,
   actionsHTML,
@@ -121,7 +131,8 @@ const visible = () =>
 const question = () => (review.asked?.item.id === review.sel ? review.asked : null);
 /** The selected change. It stays, even if what is new has pushed it off the list. */
 const selected = () =>
-  wuFind(review.sel) ?? [question()?.item, review.det].find((item) => item?.id === review.sel);
+  wuFind(review.sel) ??
+  [question()?.item, review.det].find((item) => item?.id === review.sel && wuIsFurtherDown(item));
 
 function wudRender(): void {
   const list = listOf();

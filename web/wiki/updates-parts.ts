@@ -10,7 +10,7 @@ import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { statusPill, type Tone } from "../core/pieces";
-import { keepsWords } from "../core/unsaved";
+import { askBeforeReload } from "../core/unsaved";
 import type { WikiUpdate } from "./records";
 import { on as feed, WU, wuHasUnread, wuReject, wuRevert } from "./updates";
 
@@ -131,7 +131,7 @@ export function actionsHTML(item: WikiUpdate, ask: Record<Step, Markup>): Markup
 
 /** Why entries are wrong, as far as the owner has written it. It lasts until it is sent or called off. */
 const reasons = new Map<string, string>();
-keepsWords(() => [...reasons.values()].some(Boolean));
+askBeforeReload(() => [...reasons.values()].some(Boolean));
 const wuNoteReason = (entry: string, reason: string): void => void reasons.set(entry, reason);
 export const forgetReason = ({ entry_id }: WikiUpdate): boolean => reasons.delete(entry_id);
 

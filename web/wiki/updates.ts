@@ -7,6 +7,7 @@ import { api, quietly } from "../core/daemon";
 import { deed, hasBegun, hasEnded } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
 import { restBelow } from "../core/follow";
+import { holdStill } from "../core/hold-still";
 import { isMobileMode } from "../core/layout";
 import { element, html } from "../core/markup";
 import { isDisplayed } from "../core/page";
@@ -50,6 +51,12 @@ export const WU = {
 
 export const wuFind = (id: string): WikiUpdate | undefined => WU.items.find((item) => item.id === id);
 
+/** It stands further down than the list was read. What is missing anywhere else was taken back, perhaps on another device. */
+export function wuIsFurtherDown({ time }: WikiUpdate): boolean {
+  const last = WU.items.at(-1);
+  return WU.next !== "" && !!last && Date.parse(time) <= Date.parse(last.time);
+}
+
 let coming = Promise.resolve();
 /** The first page, wanted while another one was on its way. */
 let again: Promise<void> | null = null;
@@ -86,7 +93,8 @@ async function load(first: boolean, keeps: boolean): Promise<void> {
     return;
   } finally {
     WU.loading = false;
-    wuRender();
+    if (keeps) holdStill(wuRender);
+    else wuRender();
   }
   if (!again) wuLoadMore();
 }
@@ -149,7 +157,7 @@ export function wuSetTab(tab: "feed" | "tree"): void {
 
 /** The phone's two pages share one scroller: whoever is far down in one begins the other at its top. */
 function toTop(tab: string): void {
-  const below = document.querySelector(".m-seg:has(.wkd-tab)")?.getBoundingClientRect().bottom ?? 0;
+  const below = document.querySelector(".wkd-tab")?.closest(".m-seg")?.getBoundingClientRect().bottom ?? 0;
   const top = document.querySelector(`[data-wu-pane=${tab}]`)?.getBoundingClientRect().top ?? 0;
   // The last picture of the page can be pressed as well, before there is a list.
   if (top < below) document.getElementById("m-screen")?.scrollBy(0, top - below);

@@ -219,7 +219,9 @@ function dialogHTML(state: SceneDialogState): Markup {
       html`<li class="${!ok && "err"}">${icon(ok ? "check" : "x")}<span data-no-i18n>${ok ? label : fix}</span></li>`,
   );
   const consent = !!next.starts && html`<p class="scn-consent">点「马上开始」即表示同意以上授权</p>`;
-  const marks = html`${!next.act && "disabled"} ${next.starts && "data-for-good"}`;
+  // What has come or gone by itself. What they have ticked, its owner knows.
+  const news = JSON.stringify([check?.auth, [...ticked(s)]]);
+  const marks = html`${!next.act && "disabled"} ${next.starts && html`data-for-good="${news}"`}`;
   return html`<div><header><h2 ${own}>${s.t}</h2>${!isMobileMode() && cross(on.scnClose())}</header>
     <div class="scn-dlg-body">${!!s.why && html`<p ${own}>${s.why}</p>`}${usesHTML(state, own)}
     ${allowed.length > 0 && part("需要你授权", html`<ul class="scn-list">${allowed}</ul>${consent}`)}

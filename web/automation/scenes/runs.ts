@@ -11,7 +11,7 @@ import { messageOf, toast } from "../../core/feedback";
 import { mdActivity } from "../../core/markdown";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { fit } from "../../core/shape";
-import { keepWords, nothingUnsaved } from "../../core/unsaved";
+import { forgetWords, setAside } from "../../core/unsaved";
 import { SCENE_RUN, type SceneRun } from "./records";
 
 /** Each as it was read last. */
@@ -88,7 +88,7 @@ function scnRunPaint(id: string): void {
         drawChanged(choice.querySelector(`[data-cid="${CSS.escape(one.id)}"] + span`)!, clusterHTML(one));
       continue;
     }
-    if (choice && run.status === "scoping") keepWords(choice);
+    if (choice && run.status === "scoping") setAside(choice);
     drawChanged(block, runHTML(run));
   }
 }
@@ -180,10 +180,11 @@ function scopeHTML(run: SceneRun): Markup {
       : html`<label class="scn-cluster">${about}</label>`;
   };
   const hint = single ? "补一句细化，比如：就说让我回来再谈" : "补一句细化，比如：客户的只挑报过价的";
+  const question = questionOf(run);
   const buttons = single
-    ? html`${btn("先不管", on.scnRunStop(id))}${btn("处理", on.scnScopeSubmit(id, true), "main")}`
-    : html`${btn("这次全处理", on.scnScopeSubmit(id, true))}${btn("就处理选中的", on.scnScopeSubmit(id, false), "main", undefined, html`data-chosen`)}`;
-  return html`<div class="scn-scope" data-about="scene ${id}" data-question="${questionOf(run)}"><p>${head}</p>${clusters.map(row)}<input class="inp" id="scn-refine-${id}" placeholder="${hint}" aria-label="${hint}" ${follow} autocomplete="off">
+    ? html`${btn("先不管", on.scnRunStop(id))}${btn("处理", on.scnScopeSubmit(id, true, question), "main")}`
+    : html`${btn("这次全处理", on.scnScopeSubmit(id, true, question))}${btn("就处理选中的", on.scnScopeSubmit(id, false, question), "main", undefined, html`data-chosen`)}`;
+  return html`<div class="scn-scope" data-about="scene ${id}" data-question="${question}"><p>${head}</p>${clusters.map(row)}<input class="inp" id="scn-refine-${id}" placeholder="${hint}" aria-label="${hint}" ${follow} autocomplete="off">
     <label class="scn-learn"><span>以后这类照我这次选的办，不用再问我</span><input type="checkbox" role="switch" class="sw"></label><div class="btns" data-for-good>${buttons}</div></div>`;
 }
 
@@ -240,10 +241,18 @@ function scnScopeSync(id: string): void {
 
 const UNHEARD = "你的决定没送到";
 
-/** Sends the owner's word. The run then tells what came of it, and without an answer whether it has arrived. */
-async function answer(id: string, path: "scope" | "confirm" | "stop", body: object): Promise<void> {
+/**
+ * Sends the owner's word on a question as they have read it, or ends the run. The run then tells what came of it, and without an
+ * answer whether it has arrived.
+ */
+async function answer(
+  id: string,
+  path: "scope" | "confirm" | "stop",
+  body: object,
+  question?: string,
+): Promise<void> {
   const before = runs.get(id);
-  const seen = before && questionOf(before);
+  if (question !== undefined && (!before || questionOf(before) !== question)) return;
   let run: SceneRun | undefined;
   const read = async () => {
     // What stands there is over, and the next question isn't known yet: nothing must be agreed to meanwhile.
@@ -253,26 +262,24 @@ async function answer(id: string, path: "scope" | "confirm" | "stop", body: obje
     return run;
   };
   const tell = async (send: Send) => {
-    if (path !== "stop") await asRead(seen, async () => questionOf(await readRun(id)));
+    if (question !== undefined) await asRead(question, async () => questionOf(await readRun(id)));
     return send(`/api/scenes/run/${path}`, "POST", { id, ...body });
   };
   const isHeard = (now: SceneRun, was: SceneRun) =>
     path === "stop" ? isDone(now) : questionOf(now) !== questionOf(was);
   const done = await deed(UNHEARD, tell, { look: hasBecome(before, read, isHeard), stops: path === "stop" });
-  if (done) for (const block of blocksOf(id)) nothingUnsaved(block);
+  if (done) for (const block of blocksOf(id)) forgetWords(block);
   if (!run) await read();
 }
 
-async function scnScopeSubmit(id: string, all: boolean): Promise<void> {
+async function scnScopeSubmit(id: string, all: boolean, question: string): Promise<void> {
   const choice = choiceIn(id);
   if (!all && isEmpty(choice)) return toast("先挑几簇，或补一句细化", "error");
-  await answer(id, "scope", { ...choice, all });
+  await answer(id, "scope", { ...choice, all }, question);
 }
 
-async function scnRunConfirm(id: string, ok: boolean, question: string): Promise<void> {
-  const run = runs.get(id);
-  if (run && questionOf(run) === question) await answer(id, "confirm", { ok });
-}
+const scnRunConfirm = (id: string, ok: boolean, question: string): Promise<void> =>
+  answer(id, "confirm", { ok }, question);
 
 const scnRunStop = (id: string): Promise<void> => answer(id, "stop", {});
 

@@ -18,7 +18,7 @@ import { fit } from "../../core/shape";
 import { showOnce } from "../../core/show";
 import { uiPrompt } from "../../core/surfaces/dialogs";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
-import { keepsChoices } from "../../core/unsaved";
+import { askBeforeClosing } from "../../core/unsaved";
 import { readTask, readTasks, steerTask, taskPath, tasks } from "./actions";
 import {
   CRON_PREVIEW,
@@ -182,7 +182,7 @@ async function fillIn(body: HTMLElement, stored: CronTask): Promise<void> {
   unsaved.delete(stored.id);
   lightPreset();
   drawSkills();
-  keepsChoices(document.getElementById("drawer")!, () => isUnsent(FIELDS));
+  askBeforeClosing(document.getElementById("drawer")!, () => isUnsent(FIELDS));
   if (!stored.id) field("name").focus();
   cronPreviewNow();
   await cronReadSkills();

@@ -12,7 +12,7 @@ import { html, type Markup, type Part } from "../../core/markup";
 import { nameList } from "../../core/pieces";
 import { type Fields, saveTouched, standingIn } from "../../core/saving";
 import { fit } from "../../core/shape";
-import { nothingUnsaved } from "../../core/unsaved";
+import { forgetWords } from "../../core/unsaved";
 import { TOKEN_BUDGET, type TokenBudget } from "./records";
 import { percent, usage } from "./state";
 
@@ -143,7 +143,7 @@ const form = () => document.getElementById("usage-budget");
 function endEditing(): void {
   isEditing = false;
   const here = form();
-  if (here) nothingUnsaved(here);
+  if (here) forgetWords(here);
   usage.paint(false);
   // The button that was pressed is gone.
   if (document.activeElement === document.body)

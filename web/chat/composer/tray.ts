@@ -10,7 +10,7 @@ import { icon } from "../../core/icons";
 import { drawRows, type Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { element, html, type Markup } from "../../core/markup";
-import { keepsWords } from "../../core/unsaved";
+import { askBeforeReload } from "../../core/unsaved";
 import { composerOf } from "./composer";
 import { chatCopiedImages, chatCopiedMatch, isPictureOf } from "./copied-message";
 import { onComposer } from "./drafts";
@@ -81,7 +81,7 @@ onComposer({
   },
   beside: (draftKey) => chatImgNames(draftKey),
 });
-keepsWords(() => [...trays.values()].some((items) => items.length > 0));
+askBeforeReload(() => [...trays.values()].some((items) => items.length > 0));
 
 function move(from: TrayPlace, to: TrayPlace): void {
   const items = itemsIn(from);

@@ -35,7 +35,7 @@ import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup
 import { pageAfter, type Stop } from "../../core/page";
 import { showFailure } from "../../core/show";
 import { chatWireComposition, isComposing } from "../../core/typing";
-import { keepWords } from "../../core/unsaved";
+import { setAside } from "../../core/unsaved";
 import { chatCaptureDraft, chatDraftBind, chatRestoreDraft } from "../composer/drafts";
 import { type History, historyRead } from "../composer/history";
 import { face } from "../people/avatars";
@@ -332,7 +332,7 @@ function leaveBehind(pane: HTMLElement, stillThere: () => boolean): void {
 
 /** Its cards may have fields. What was typed there is back with them. */
 function drawAnew(pane: Element, markup: Markup): void {
-  keepWords(pane);
+  setAside(pane);
   draw(pane, markup);
 }
 

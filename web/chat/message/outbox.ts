@@ -19,7 +19,7 @@ import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import type { Markup } from "../../core/markup";
 import { chatAutoGrow } from "../../core/typing";
-import { keepsWords } from "../../core/unsaved";
+import { askBeforeReload } from "../../core/unsaved";
 import { inputOnScreen } from "../composer/composer";
 import {
   chatDraftGet,
@@ -54,7 +54,7 @@ import {
   trayOf,
 } from "../composer/tray";
 import { redrawConversation, refreshConversation } from "../conversation/view";
-import { chatDraftKey, inConversation, partnerName, partnerOf } from "../people/conversations";
+import { agentOf, chatDraftKey, inConversation, partnerName, partnerOf } from "../people/conversations";
 import {
   followPages,
   type KeptMessage,
@@ -311,6 +311,20 @@ export function release(unnamed: string, to?: string): void {
 const HANGS_MS = 3000;
 const UPLOAD_HANGS_MS = 60_000;
 
+/**
+ * What leaves in one order. An agent hears its owner only in its current conversation, so this is one for all of them, also for
+ * the wish to make another one the current one (switching.ts).
+ */
+const lineOf = (to: string): string => (agentOf(partnerOf(to)) ? partnerOf(to) : to);
+
+/** Whether files for an agent hold up its other conversations. */
+export const takesFiles = (partner: string): boolean =>
+  agentOf(partner) !== "" &&
+  messages.some(
+    ({ to, files, state }) =>
+      files.length > 0 && partnerOf(to) === partner && /^(waiting|leaving)$/.test(state),
+  );
+
 /** What the daemon has answered; null when it hasn't taken the message. */
 export type Answer = { readonly answer: unknown } | null;
 
@@ -320,7 +334,7 @@ export async function send(message: Message): Promise<Answer> {
   redrawConversation(true);
   const how = channelOf(to) ?? (await channelLoads(to));
   const hangsMs = files.length > 0 || message.isUnseen ? UPLOAD_HANGS_MS : HANGS_MS;
-  const last = await inOrder(to, () => leave(message, how), hangsMs);
+  const last = await inOrder(lineOf(to), () => leave(message, how), hangsMs);
   if (last.state === "unsure") await findOut(last);
   if (isOnScreen(last.to)) await refreshConversation();
   const isThere = last.state === "leaving" || last.state === "unsure" || last.state === "taken";
@@ -742,4 +756,4 @@ followPages(
 );
 
 // Unlike words, files are gone with the page.
-keepsWords(() => messages.some(({ files, state }) => files.length > 0 && state !== "taken"));
+askBeforeReload(() => messages.some(({ files, state }) => files.length > 0 && state !== "taken"));

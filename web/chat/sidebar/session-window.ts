@@ -40,6 +40,7 @@ import {
   currentOwn,
   draftKeyOf,
   isBegun,
+  openingHTML,
   switchTo,
   unopened,
   wish,
@@ -139,7 +140,7 @@ export async function viewSession(id: string): Promise<void> {
   byName.chClose?.();
   draw(
     $view(),
-    html`<div class="page wx-page sess-page"><section id="wx-main"><div class="spin">载入中…</div></section></div>`,
+    html`<div class="page wx-page sess-page"><section id="wx-main">${openingHTML(agent)}</section></div>`,
   );
   sessRenderList();
   takeWords(draftKeyOf(id));
@@ -165,7 +166,7 @@ export async function mSession(id: string): Promise<void> {
   const { partner } = session;
   const alive = viewGuard();
   unopened.delete(id);
-  draw(openPage({ title: sessAgentName(partner), back: "#/chat" }), html`<div class="spin">载入中…</div>`);
+  draw(openPage({ title: sessAgentName(partner), back: "#/chat" }), openingHTML(partner));
   await makeCurrent(id, partner).catch(() => {});
   if (alive()) replacePage(`#/chat/${encodeURIComponent(partner)}`);
 }

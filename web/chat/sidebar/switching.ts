@@ -6,13 +6,21 @@ import { api, isDefinite, say, whenMissing } from "../../core/daemon";
 import { deed, Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
+import { html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
 import { chatDraftMove, chatDraftsBegun } from "../composer/drafts";
 import { noteHistory } from "../composer/history";
 import { inOrder } from "../composer/in-order";
 import { chatImgNames } from "../composer/tray";
-import { begunIn } from "../message/outbox";
-import { agentOf, chatDraftKey, conversationOf, sessIdFor, sessParseId } from "../people/conversations";
+import { begunIn, takesFiles } from "../message/outbox";
+import {
+  agentOf,
+  chatDraftKey,
+  conversationOf,
+  partnerName,
+  sessIdFor,
+  sessParseId,
+} from "../people/conversations";
 import { VOZUD } from "../state";
 
 /** Of several conversations that the owner asks for one after another, only the last may open. */
@@ -44,10 +52,11 @@ function tell(agent: string, path: string, body?: object, isSlow = () => {}): Pr
   return mine.answer;
 }
 
-/** Makes a conversation the current one. */
-export async function switchTo(id: string): Promise<void> {
+/** Makes a conversation the current one. What is on its way to its agent arrives before, unless this is a part of it. */
+export async function switchTo(id: string, isInTurn = false): Promise<void> {
+  const path = `/api/chat/sessions/${encodeURIComponent(id)}/switch`;
   try {
-    await tell(sessParseId(id)!.partner, `/api/chat/sessions/${encodeURIComponent(id)}/switch`);
+    await (isInTurn ? say(path, undefined) : tell(sessParseId(id)!.partner, path));
   } catch (failure) {
     // Without an answer it may be the current one all the same.
     if (isDefinite(failure) || !(await canBeUsed(id))) throw failure;
@@ -57,6 +66,13 @@ export async function switchTo(id: string): Promise<void> {
 /** Waits only briefly: a conversation of the Vozud can be read whether or not the daemon answers. */
 export const switchSoon = (id: string): Promise<void> =>
   Promise.race([switchTo(id), new Promise<void>((goOn) => setTimeout(goOn, QUICK_MS))]);
+
+const whyItWaits = (partner: string): string | undefined =>
+  takesFiles(partner) ? t("还有文件在发给「{name}」，发完就打开", { name: partnerName(partner) }) : undefined;
+
+/** Stands in place of a conversation that opens. */
+export const openingHTML = (partner: string): Markup =>
+  html`<div class="spin">${whyItWaits(partner) ?? "载入中…"}</div>`;
 
 /** Finds the conversation that the owner has asked for. Nobody hears that it failed once they want something else. */
 export async function conversationWanted(
@@ -81,7 +97,7 @@ export async function begin(agent: string, isWanted: () => boolean): Promise<str
   const isSlow = () => {
     if (!isWanted()) return;
     beginAnother();
-    toast(t("新会话还没开好，还在等澄枢回答。也可以再点一次"));
+    toast(whyItWaits(agent) ?? t("新会话还没开好，还在等澄枢回答。也可以再点一次"));
   };
   const id = await conversationWanted(
     "新会话失败：{message}",

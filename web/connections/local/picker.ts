@@ -12,7 +12,7 @@ import { statusPill } from "../../core/pieces";
 import { addSheet } from "../../core/sheets";
 import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
 import { moveInMenu } from "../../core/surfaces/menu";
-import { keepsChoices, keepsWords } from "../../core/unsaved";
+import { askBeforeClosing, askBeforeReload } from "../../core/unsaved";
 import { changesHTML, drawChanges, moreBtn, takeBack, wxiStartImport } from "./changes";
 import { type Changes, type Conversation, Conversations, readSessions, wxiSortLoad } from "./conversations";
 import { wxiAvatarsWant, wxiAvHTML } from "./faces";
@@ -121,7 +121,7 @@ function openWindow(state: ImportPicker): void {
       if (menu && !(event.target as Element).matches("select")) moveInMenu(menu, event);
     },
   });
-  keepsChoices(surface, () => {
+  askBeforeClosing(surface, () => {
     const { added, removed } = state.all?.changes() ?? NO_CHANGES;
     return !onTheirWay.has(state) && added.length + removed.length > 0;
   });
@@ -341,7 +341,7 @@ function wxiListScroll(list: HTMLElement): void {
 
 /** Confirmed choices: closing the window no longer loses them, only a reload could. */
 const onTheirWay = new Set<ImportPicker>();
-keepsWords(() => onTheirWay.size > 0);
+askBeforeReload(() => onTheirWay.size > 0);
 
 /** What is being confirmed stays as it is until the answer. */
 async function wxiConfirm(): Promise<void> {

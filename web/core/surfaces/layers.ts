@@ -15,7 +15,7 @@ import { nothingHappens } from "../nothing-happens";
 import { isDisplayed } from "../page";
 import "../double-click";
 import { panel } from "../state";
-import { forgetLayer, isUnsaved, nothingUnsaved } from "../unsaved";
+import { forgetLayer, forgetWords, isUnsaved } from "../unsaved";
 
 interface LayerOptions {
   /** The surface, already in the document. It gets the focus, unless it isn't modal. */
@@ -127,7 +127,7 @@ export function slipOut(surface: Element, close: () => void): void {
     const isOpen = askedAbout === surface;
     askedAbout = undefined;
     if (!agreed || !isOpen) return;
-    nothingUnsaved(surface);
+    forgetWords(surface);
     close();
   });
 }

@@ -183,7 +183,7 @@ function systemsHTML({ deps, platforms, unsupported_os, unsupported_note }: Mark
 function installHTML(id: string, entry: MarketEntry): Markup {
   const phone = isPhonePage();
   const { label, off, hint, confirms } = buttons.get(id) ?? installButton(entry);
-  const attributes = html`id="${phone ? "m-install-btn" : "disc-install-btn"}" ${off && "disabled"} ${!!hint && !phone && html`title="${hint}"`}`;
+  const attributes = html`id="${phone ? "m-install-btn" : "disc-install-btn"}" ${off && "disabled"} ${confirms && "data-for-good"} ${!!hint && !phone && html`title="${hint}"`}`;
   const button = pressable(on.discInstallApp(id, confirms === true), "btn", label, attributes);
   return html`<footer class="market-install" ${phone && "data-foot"}>${button}${!phone && changedHTML(entry)}<small>${standingHTML(entry)}</small></footer>`;
 }

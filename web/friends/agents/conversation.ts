@@ -5,7 +5,6 @@ import { desktopComposer } from "../../chat/composer/desktop";
 import { chatDraftMove, chatDraftsFor } from "../../chat/composer/drafts";
 import { historyOf } from "../../chat/composer/history";
 import { composerHostFill, composerHostHTML } from "../../chat/composer/host-chip";
-import { inOrder } from "../../chat/composer/in-order";
 import { phoneComposer } from "../../chat/composer/phone";
 import { chatQuoteHTML } from "../../chat/composer/quotes";
 import { chatOwnerAttPayload } from "../../chat/composer/tray";
@@ -138,13 +137,13 @@ function isOvertaken({ conv_id }: AgentConversation, key: string): boolean {
   return chat._sessMode && isShown && conv_id !== own?.conv;
 }
 
-/** Agents hear and show only their current conversation, which may be another one by now. */
-async function makeCurrent(id: string): Promise<void> {
+/** Agents hear and show only their current conversation, which may be another one by now. An order does this in its turn. */
+async function makeCurrent(id: string, isInTurn = false): Promise<void> {
   const isHere = () => chat._sessMode && chat._sessCur === id;
   // What can't be known holds nobody up.
   if (!isHere() || (await canBeUsed(id).catch(() => true))) return;
   try {
-    await switchTo(id);
+    await switchTo(id, isInTurn);
   } catch (failure) {
     // One without messages can't be made the current one: opened anew, its words go on in another.
     if (isMissing(failure) && isHere()) sessOpen(id);
@@ -320,18 +319,12 @@ function composerOf(d: AgentConversation, name: string, phone: boolean): Compose
   return { draftKey, input: phone ? "m-ag-input" : "myag-input", form: name, ...form };
 }
 
-/** For how long a message that is leaving holds back every other conversation with the agent. */
-const ARRIVES_MS = 3000;
-const UPLOADS_MS = 60_000;
-
 /** While the agent works on something else a message waits its turn there. */
 channel("ag", {
   async post({ to, body, files }, stop) {
     const { partner, conv } = conversationOf(to);
-    await makeCurrent(sessIdFor(partner, conv));
-    const order = { body, ...chatOwnerAttPayload(files) };
-    const leave = () => say(`${pathOf(agentOf(partner))}/chat`, order, stop);
-    return inOrder(partner, leave, files.length > 0 ? UPLOADS_MS : ARRIVES_MS);
+    await makeCurrent(sessIdFor(partner, conv), true);
+    return say(`${pathOf(agentOf(partner))}/chat`, { body, ...chatOwnerAttPayload(files) }, stop);
   },
   async history(to, limit = 50) {
     const name = agentOf(partnerOf(to));

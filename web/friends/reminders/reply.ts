@@ -103,7 +103,10 @@ async function dmRemindLoadDraft(id: string, peer: string, fresh: boolean): Prom
   // Closed meanwhile, or open for somebody else.
   if (field() !== text) return;
   // The owner's own words are better than any draft.
-  if (draft && !text.readOnly && text.value === before) text.value = draft;
+  if (draft && !text.readOnly && text.value === before) {
+    text.value = draft;
+    button("send").dataset.forGood = draft;
+  }
   showState();
 }
 

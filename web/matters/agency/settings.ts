@@ -23,7 +23,7 @@ import { onSeenAgain } from "../../core/seen-again";
 import { fit, optional, type Shaped } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { showFailure } from "../../core/show";
-import { keepWords } from "../../core/unsaved";
+import { forgetWords, setAside } from "../../core/unsaved";
 import { AB_LV } from "../ask-card";
 import sheet from "./agency.css" with { type: "text" };
 import { drawWays, type Side } from "./row";
@@ -148,7 +148,7 @@ function paint(side: Side): void {
   const panel = panelOf(side);
   if (!panel) return;
   panel.hidden = !open;
-  if (!open || !d) keepWords(panel);
+  if (!open || !d) setAside(panel);
   if (!open) draw(panel, nothing);
   else if (d) drawSettings(panel, d, side);
   else if (_abSet.err) showFailure(panel, _abSet.err, () => reload(side));
@@ -323,6 +323,7 @@ async function abSetAddGo(side: Side): Promise<void> {
   if (done === undefined) return;
   // The owner may have written on meanwhile.
   _abSet.add[side] = field.isConnected && field.value.trim() !== text;
+  if (!_abSet.add[side]) forgetWords(field.form!);
   await reload(side);
   unfold(on, side);
 }

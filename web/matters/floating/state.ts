@@ -104,10 +104,13 @@ export const poll = once(async () => {
   draw();
 });
 
+const askedBy = (screen: ScreenCard | undefined): string =>
+  JSON.stringify(screen && [screen.id, screen.state, screen.title, screen.what]);
+
 function take(reply: Shaped<typeof STATE>, wasBusy: boolean): void {
   const { at, enabled, running, screen } = reply;
   if (at) float.offset = Date.parse(at) - Date.now();
-  const isOther = screen?.id !== float.screen?.id || screen?.state !== float.screen?.state;
+  const isOther = askedBy(screen) !== askedBy(float.screen);
   if (isOther) cameAt = performance.now();
   float.on = enabled;
   float.running = enabled ? (isNode() ? center : running) : [];

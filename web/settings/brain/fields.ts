@@ -7,7 +7,7 @@ import { formLine, NEVER_THE_PANELS_OWN } from "../../core/forms";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 import { statusDot } from "../../core/pieces";
-import { keepsWords } from "../../core/unsaved";
+import { askBeforeReload } from "../../core/unsaved";
 import { brain, config } from "./choice";
 import { page } from "./models";
 
@@ -26,7 +26,7 @@ export const isTypingKeys = (): boolean => typedFields().length > 0;
 
 /** By field, what was typed there and isn't saved, while the field isn't on screen. */
 const typed = new Map<string, string>();
-keepsWords(() => typed.size > 0);
+askBeforeReload(() => typed.size > 0);
 
 /** Keys and addresses belong to several cards: what was typed is there again wherever the next drawing has its field. */
 export function carryKeys(draw: () => void): void {

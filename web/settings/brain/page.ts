@@ -23,7 +23,7 @@ import { openPage, section } from "../../core/pages";
 import { onSeenAgain } from "../../core/seen-again";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
-import { nothingUnsaved } from "../../core/unsaved";
+import { forgetWords } from "../../core/unsaved";
 import {
   type BrainSelection,
   brain,
@@ -196,7 +196,7 @@ function showUsage(): void {
 function choose(selection: BrainSelection): void {
   Object.assign(brain, { sel: selection, said: nothing });
   // Keys are carried over by themselves.
-  nothingUnsaved(document.getElementById("velagent-body")!);
+  forgetWords(document.getElementById("velagent-body")!);
   repaint(false);
   syncModels();
 }

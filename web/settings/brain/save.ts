@@ -158,8 +158,8 @@ async function vaSave(): Promise<void> {
   // What follows the usual model follows another one now.
   await syncModels(true);
   if (!isAll) return void say(html`<span>已保存；之后改的还没有</span>`);
-  const { builtin, runner, restart_required } = config();
-  const isInForce = !restart_required && (mode === "vel" ? builtin : runner === host);
+  const { builtin, runner } = config();
+  const isInForce = mode === "vel" ? builtin : runner === host;
   say(html`<span class="brain-saved">${isInForce ? "已保存，即时生效" : "已保存"}</span>`);
 }
 
