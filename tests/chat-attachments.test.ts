@@ -187,6 +187,37 @@ test("a copied message is pasted with all its pictures, other pictures as themse
   await expect(thumbnails(page)).toHaveCount(0);
 });
 
+test("cells are pasted as their text, and pictures as pictures", async ({ page, context }) => {
+  await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+  await openComposer(page, "vozud");
+  const cells = "<table><tr><td>林晚</td><td>1200</td></tr></table>";
+  const picture = '<img src="https://example.com/a.png" alt="山">';
+  const copied: Record<string, [html: string, text: string, typed: string, pictures: number]> = {
+    "cells of a spreadsheet": [cells, "林晚\t1200", "林晚\t1200", 0],
+    "a picture on a web page": [picture, "", "", 1],
+    "one with its address": [picture, "https://example.com/a.png", "", 1],
+    "a picture in a document": [`<p>${picture}&nbsp;</p>`, " ", "", 1],
+    "a screenshot": ["", "", "", 1],
+  };
+  for (const [what, [html, text, typed, pictures]] of Object.entries(copied)) {
+    await page.evaluate(
+      async ([html, text, picture]) => {
+        const png = await fetch(`data:image/png;base64,${picture}`).then((it) => it.blob());
+        const beside = Object.entries({ "text/html": html, "text/plain": text }).filter(([, it]) => it);
+        await navigator.clipboard.write([
+          new ClipboardItem({ "image/png": png, ...Object.fromEntries(beside) }),
+        ]);
+        modules.chatImgClear("vozud");
+      },
+      [html, text, PICTURE] as const,
+    );
+    await page.locator("#typed").fill("");
+    await page.locator("#typed").press("ControlOrMeta+V");
+    await expect(thumbnails(page), what).toHaveCount(pictures);
+    await expect(page.locator("#typed"), what).toHaveValue(typed);
+  }
+});
+
 test("what a bubble holds decides its form", async ({ page }) => {
   await openComposer(page, "vozud");
   const results = await page.evaluate(() => {
@@ -249,6 +280,40 @@ test("what a bubble holds decides its form", async ({ page }) => {
       "5.2MB -",
     ],
   });
+});
+
+test("a phone's portrait photo stands upright, before and after it was sent", async ({ page }) => {
+  await page.goto("/#/chat");
+  const jpeg = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement("canvas"), { width: 120, height: 90 });
+    return canvas.toDataURL("image/jpeg").split(",")[1]!;
+  });
+  const lying = Buffer.from(jpeg, "base64");
+  // The note that it has to be turned.
+  const turn = "ffe100224578696600004d4d002a00000008000101120003000000010006000000000000";
+  const photo = Buffer.concat([lying.subarray(0, 2), Buffer.from(turn, "hex"), lying.subarray(2)]);
+  const chosen = page.waitForEvent("filechooser");
+  await page.getByTitle(/^发送图片/).click();
+  await (await chosen).setFiles({ name: "IMG_1.jpg", mimeType: "image/jpeg", buffer: photo });
+  await page.getByRole("button", { name: "发送", exact: true }).click();
+  const shown = page.getByAltText("IMG_1.jpg").last();
+  const size = () => shown.evaluate((img) => [img.clientWidth, img.clientHeight]);
+  await expect.poll(size).toEqual([90, 120]);
+  await expect(shown).toHaveAttribute("src", /^\/api/);
+  expect(await size()).toEqual([90, 120]);
+  await expect(shown, "as the daemon has measured it").toHaveAttribute("width", "90");
+});
+
+test("a picture has its own shape, whatever the daemon has measured", async ({ page }) => {
+  await openComposer(page, "vozud");
+  await page.evaluate(() => {
+    const { chatOwnerBubbleInner, draw, html } = modules;
+    const url = "/api/autonomy/chat/images/photo-90x120-1";
+    const wrong = { name: "b.jpg", url, image: true, w: 120, h: 90 };
+    draw(document.querySelector("#messages")!, chatOwnerBubbleInner([wrong], [], html``).html);
+  });
+  const other = page.getByAltText("b.jpg");
+  await expect.poll(() => other.evaluate((img) => [img.clientWidth, img.clientHeight])).toEqual([120, 160]);
 });
 
 test("what a member sends in one go becomes one message, unless a part of it has its own state", () => {

@@ -1,9 +1,10 @@
 // Hands on what the viewer shows: looking closer, moving about, paging through pictures, playing.
 
 import type { Page } from "@playwright/test";
+import { png } from "../daemon/files/pictures-and-sound";
 import type { Named } from "../web/core/by-name";
 import type {} from "../web/files/viewer";
-import { addressOf, openFile } from "./files-open";
+import { addressOf, openFile, openMadeUp } from "./files-open";
 import { expect, phone, test } from "./panel";
 
 type Wheel = Pick<WheelEventInit, "deltaX" | "deltaY" | "deltaMode" | "ctrlKey">;
@@ -60,6 +61,28 @@ test("pictures and pages zoom in steps, by the buttons, the keys and a double cl
   await expect(percent(page)).toHaveText("200%");
   await picture(page).dblclick();
   await expect(percent(page)).toHaveText("100%");
+});
+
+test("a long screenshot can be read, and closer never makes a picture smaller", async ({ page }) => {
+  await page.goto("/#/changelog");
+  await openMadeUp(
+    page,
+    "a.png",
+    png(200, 9000, (_, y) => [y / 40, 120, 90]),
+  );
+  await expect.poll(() => picture(page).evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(200);
+  const width = () => picture(page).evaluate((img) => img.clientWidth);
+  expect(await width()).toBeLessThan(30);
+  await picture(page).dblclick();
+  expect(await width()).toBe(200);
+  await picture(page).dblclick();
+  await expect(percent(page)).toHaveText("100%");
+  for (let i = 0, before = 0; i < 9; i++) {
+    await page.getByTitle(/^放大/).click();
+    expect(await width()).toBeGreaterThanOrEqual(before);
+    before = await width();
+  }
+  expect(await width()).toBe(200);
 });
 
 test("a wheel and a pinch zoom, two fingers on a trackpad move, and a drag holds the picture", async ({

@@ -2,6 +2,8 @@
 
 import type { Page } from "@playwright/test";
 import { docx, pptx, xlsx } from "../daemon/files/office";
+import { pdf } from "../daemon/files/pdf";
+import { zip } from "../daemon/files/zip";
 import { openFile, openMadeUp } from "./files-open";
 import { expect, phone, test } from "./panel";
 
@@ -40,6 +42,16 @@ test("slides keep their order, with their tables and pictures", async ({ page, d
   await expect(body(page)).toHaveText("没有幻灯片");
 });
 
+test("slides say where a chart is, and read what stands in newer forms", async ({ page }) => {
+  const run = (text: string, look = "") => `<a:r><a:rPr>${look}</a:rPr><a:t>${text}</a:t></a:r>`;
+  const formula =
+    '<m:oMath xmlns:m="m"><m:f><m:num><m:r><m:t>a</m:t></m:r></m:num><m:den><m:r><m:t>b+c</m:t></m:r></m:den></m:f></m:oMath>';
+  const raw = `<p:graphicFrame><a:graphic><a:graphicData><c:chart xmlns:c="c"/></a:graphicData></a:graphic></p:graphicFrame>
+    <mc:AlternateContent xmlns:mc="mc"><mc:Choice><p:sp><p:txBody><a:p>${run("利润")}${run("à", '<a:sym typeface="Wingdings"/>')}${formula}</a:p></p:txBody></p:sp></mc:Choice><mc:Fallback/></mc:AlternateContent>`;
+  await openMadeUp(page, "a.pptx", pptx([{ title: "销售", raw }]));
+  await expect(body(page).locator("section")).toHaveText(/销售\s*这里有图表\s*下载\s*利润→a\/\(b\+c\)/);
+});
+
 test("sheets show their cells under their letters, and say when there are more", async ({ page }) => {
   const rows = (count: number, width: number) =>
     Array.from({ length: count }, (_, i) => Array.from({ length: width }, (_, j) => (j ? "" : i + 1)));
@@ -73,6 +85,111 @@ test("sheets show their cells under their letters, and say when there are more",
   await expect(table.getByRole("row")).toHaveText([/^\s*A\s*B$/, /^1$/, /^2\s*1.5$/]);
 });
 
+/** A workbook as other programs write it: what its first sheet holds, the formats that a cell's `s` counts, and the rest. */
+function workbook(sheet: string, formats: readonly (string | number)[] = [], rest = ""): Buffer {
+  const office = "http://schemas.openxmlformats.org";
+  const names = `xmlns="${office}/spreadsheetml/2006/main" xmlns:r="${office}/officeDocument/2006/relationships"`;
+  const type = (part: string, kind: string) =>
+    `<Override PartName="/xl/${part}.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.${kind}+xml"/>`;
+  const text = (format: string | number, i: number) =>
+    typeof format === "string" &&
+    `<numFmt numFmtId="${200 + i}" formatCode="${format.replaceAll('"', "&quot;")}"/>`;
+  const look = (format: string | number, i: number) =>
+    `<xf numFmtId="${typeof format === "string" ? 200 + i : format}"/>`;
+  return zip({
+    "[Content_Types].xml": `<Types xmlns="${office}/package/2006/content-types">${type("workbook", "sheet.main")}${type("styles", "styles")}</Types>`,
+    "xl/workbook.xml": `<workbook ${names}><sheets><sheet name="一" sheetId="1"/><sheet name="二" sheetId="2" state="hidden"/></sheets>${rest}</workbook>`,
+    "xl/styles.xml": `<styleSheet ${names}><numFmts>${formats.map(text).filter(Boolean).join("")}</numFmts><cellXfs>${formats.map(look).join("")}</cellXfs></styleSheet>`,
+    "xl/worksheets/sheet1.xml": `<worksheet ${names}>${sheet}</worksheet>`,
+    "xl/worksheets/sheet2.xml": `<worksheet ${names}><sheetData/></worksheet>`,
+  });
+}
+
+/** The texts of the rows, without the letters and numbers around them. */
+const cellsOf = (page: Page) =>
+  body(page)
+    .locator("tbody tr")
+    .evaluateAll((rows) => rows.map((row) => [...row.children].slice(1).map((cell) => cell.textContent)));
+
+test("dates and numbers in a sheet look as they do in a Chinese Excel", async ({ page }) => {
+  const DAY = 46086.5882;
+  const cases: [format: string | number, value: number, shown: string][] = [
+    // Only a number stands for these.
+    [14, DAY, "2026/3/5"],
+    [22, DAY, "2026/3/5 14:07"],
+    [31, DAY, "2026年3月5日"],
+    [57, DAY, "2026年3月"],
+    [58, DAY, "3月5日"],
+    ["[$-F800]dddd, mmmm dd, yyyy", DAY, "2026年3月5日"],
+    ["[$-F400]h:mm:ss AM/PM", 0.5, "12:00:00"],
+    ["[$-804]aaaa;@", DAY, "星期四"],
+    ["上午/下午h:mm", DAY, "下午2:07"],
+    ["[h]:mm", 1.75, "42:00"],
+    // As scripts write them, without Excel's quotes.
+    ["yyyy年mm月dd日", DAY, "2026年03月05日"],
+    ["yyyy.m.d 周aaa", DAY, "2026.3.5 周四"],
+    ["¥#,##0.00", -1234.5, "-¥1,234.50"],
+    ['_ ¥* #,##0.00_ ;_ ¥* -#,##0.00_ ;_ ¥* "-"??_ ;_ @_ ', 1234.5, "¥1,234.50"],
+    ['0!.0,"万"', 123456, "12.3万"],
+    ['G/通用格式"人"', 15, "15人"],
+    ['[DBNum2][$-804]General"元整"', 100010805, "壹亿零壹万零捌佰零伍元整"],
+    ['[DBNum1][$-804]yyyy"年"m"月"d"日"', 46387, "二〇二六年十二月三十一日"],
+    // The number of an order is read to its last digit.
+    ["General", 202412010001, "202412010001"],
+    ["General", 0.1 + 0.2, "0.3"],
+  ];
+  const rows = cases.map(([, value], i) => `<row><c s="${i}"><v>${value}</v></c></row>`);
+  const formats = cases.map(([format]) => format);
+  await openMadeUp(page, "a.xlsx", workbook(`<sheetData>${rows.join("")}</sheetData>`, formats));
+  await expect(body(page).locator("td").first()).toBeVisible();
+  expect(await cellsOf(page)).toEqual(cases.map(([, , shown]) => [shown]));
+});
+
+test("a sheet hides what Excel hides, and shows what nobody has counted yet", async ({ page }) => {
+  const text = (words: string) => `<c t="inlineStr"><is><t>${words}</t></is></c>`;
+  const sheet = `<cols><col min="2" max="2" hidden="1"/></cols><sheetData>
+    <row r="1">${text("一张表的标题，比它下面的每一列都长")}</row>
+    <row r="2">${text("合计")}${text("藏起来的")}<c><f>SUM(A1:A9)</f><v></v></c><c><f>1-1</f><v>0</v></c></row>
+    <row r="3" hidden="1">${text("藏起来的")}</row>
+    <row r="4">${text("应发")}<c/><c/><c t="e"><f>1/0</f><v>#DIV/0!</v></c></row>
+    <row r="5"><c s="0"><v>-5</v></c></row></sheetData>
+    <mergeCells><mergeCell ref="A4:C4"/></mergeCells>`;
+  const red = ["0.00;[Red]0.00"];
+  await openMadeUp(page, "a.xlsx", workbook(sheet, red, '<calcPr fullCalcOnLoad="1"/>'));
+  await expect(body(page).locator("thead th")).toHaveText(["", "A", "C", "D"]);
+  await expect(body(page).getByRole("button", { name: "二" })).toHaveCount(0);
+  expect(await cellsOf(page)).toEqual([
+    ["一张表的标题，比它下面的每一列都长"],
+    ["合计", "=SUM(A1:A9)", "=1-1"],
+    ["应发", "#DIV/0!"],
+    ["5.00", "", ""],
+  ]);
+  const colour = (words: string) =>
+    body(page)
+      .getByText(words)
+      .evaluate((cell) => getComputedStyle(cell).color);
+  expect(await colour("5.00"), "red is all that says minus").not.toBe(await colour("合计"));
+});
+
+test("an .xls that is a web page or a text is shown as what it is", async ({ page, daemon }) => {
+  // 姓名 and 张三 in GBK, as a school's program writes them.
+  const [name, student] = ["d0d5c3fb", "d5c5c8fd"].map((hex) => Buffer.from(hex, "hex").toString("latin1"));
+  await openMadeUp(page, "a.xls", Buffer.from(`${name}\t95\r\n${student}\t8\r\n`, "latin1"));
+  await expect(body(page).locator("tr")).toHaveText(["姓名95", "张三8"]);
+  const table = `<table><tr><td>${name}</td><td>6222021234567890123</td></tr></table>`;
+  await openMadeUp(page, "b.xls", Buffer.from(table, "latin1"));
+  await expect(body(page).frameLocator("iframe").getByRole("cell")).toHaveText([
+    "姓名",
+    "6222021234567890123",
+  ]);
+  const sheet = `<?xml version="1.0"?><Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet" xmlns:ss="urn:schemas-microsoft-com:office:spreadsheet"><Worksheet ss:Name="一"><Table><Row><Cell><Data ss:Type="String">张三</Data></Cell></Row></Table></Worksheet></Workbook>`;
+  await openMadeUp(page, "c.xls", sheet);
+  await expect(body(page).getByRole("cell", { name: "张三" })).toBeVisible();
+  daemon.troubled = true;
+  await openMadeUp(page, "d.xls", Buffer.from(Array.from({ length: 600 }, (_, i) => i % 251)));
+  await expect(body(page)).toContainText("打不开");
+});
+
 test("a table in a text keeps commas, quotes and line ends inside its cells", async ({ page }) => {
   const text = '\ufeffa,"b, ""c""\r\nd"\r\n1\r2,3,4\n';
   await openMadeUp(page, "a.csv", text);
@@ -81,9 +198,13 @@ test("a table in a text keeps commas, quotes and line ends inside its cells", as
   expect(
     await rows.evaluateAll((all) => all.map((row) => [...row.children].map((cell) => cell.textContent))),
   ).toEqual([["a", 'b, "c"\nd'], ["1"], ["2", "3", "4"]]);
-  await openMadeUp(page, "b.tsv", "a,b\tc\n".repeat(5000));
+  await openMadeUp(page, "b.tsv", "a,b\tc\n".repeat(2001));
   await expect(rows).toHaveCount(2000);
   await expect(rows.last()).toHaveText("a,bc");
+  await expect(body(page)).toContainText("只显示前 2000 行");
+  await openMadeUp(page, "c.csv", "a;b,5\n".repeat(2000).replace(",", ""));
+  await expect(rows.last().getByRole("cell")).toHaveText(["a", "b,5"]);
+  await expect(body(page).locator(".fv-cut")).toHaveCount(0);
 });
 
 test("a Word document jumps inside itself, and only its web links lead out", async ({ page }) => {
@@ -102,6 +223,130 @@ test("a Word document jumps inside itself, and only its web links lead out", asy
   );
   await expect(body(page).getByText("server")).toBeVisible();
   await expect(body(page).getByRole("link")).toHaveText(["mail"]);
+});
+
+test("words in forms, fields, guides and groups of a Word document are all there", async ({ page }) => {
+  const run = (text: string, look = "") => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`;
+  const control = (content: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${content}</w:sdtContent></w:sdt>`;
+  const cell = (text: string) => `<w:tc><w:p>${run(text)}</w:p></w:tc>`;
+  const field = (code: string) =>
+    `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>${code}</w:instrText></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`;
+  const tick = (state: string) =>
+    `<w:r><w:fldChar w:fldCharType="begin"><w:ffData><w:checkBox>${state}</w:checkBox></w:ffData></w:fldChar></w:r>`;
+  const box = (text: string) =>
+    `<v:rect style="left:0;top:0;width:500;height:500"><v:textbox><w:txbxContent><w:p>${run(text)}</w:p></w:txbxContent></v:textbox></v:rect>`;
+  const picture = (data: string) =>
+    `<w:r><w:drawing><wp:inline><a:graphic><a:graphicData><pic:pic><pic:blipFill>${data}</pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
+  const cases: [xml: string, shown: string][] = [
+    [
+      `<w:tbl><w:tr>${control(cell("张三"))}</w:tr>${control(`<w:tr>${cell("经历")}</w:tr>`)}</w:tbl>`,
+      "张三经历",
+    ],
+    [`图<w:fldSimple w:instr="SEQ 图">${run("7")}</w:fldSimple>`, "7"],
+    [`${run("付给")}<w:moveTo>${run("乙方")}</w:moveTo><w:moveFrom>${run("甲方")}</w:moveFrom>`, "付给乙方"],
+    [
+      `<w:r><w:ruby><w:rt>${run("chūn")}</w:rt><w:rubyBase>${run("春")}</w:rubyBase></w:ruby></w:r>`,
+      "春chūn",
+    ],
+    [
+      `<w:r><w:pict><v:group style="width:200pt;height:50pt" coordsize="1000,1000">${box("李小明")}</v:group></w:pict></w:r>`,
+      "李小明",
+    ],
+    [`${tick("<w:checked/>")}${run("已婚")}${tick('<w:default w:val="0"/>')}${run("未婚")}`, "☑已婚☐未婚"],
+    [
+      `<w:r><w:sym w:font="Wingdings" w:char="F0FE"/></w:r>${run("是")}${run("£", '<w:rFonts w:ascii="Wingdings 2"/>')}${run("否")}`,
+      "☑是☐否",
+    ],
+    [`${field("eq \\f(1,2)")}${run("+")}${field("EQ \\r(3,8)")}`, "1/2+³√8"],
+    [
+      `<m:oMath xmlns:m="m"><m:sSubSup><m:e><m:r><m:t>x</m:t></m:r></m:e><m:sub><m:r><m:t>1</m:t></m:r></m:sub><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSubSup></m:oMath>`,
+      "x12",
+    ],
+    [`${run("010")}<w:r><w:noBreakHyphen/></w:r>${run("88")}`, "010\u201188"],
+    [`${run("九成")}<w:r><w:commentReference w:id="4"/></w:r>`, "九成〔批注 王律师：改成八成〕"],
+    // What nobody can draw leaves a word, and the rest of the document.
+    [picture(""), "〔图片，见原文件〕"],
+    [picture('<a:blip r:embed="rId99"/>'), "〔图片，见原文件〕"],
+    [
+      '<w:r><w:object><v:shape><v:imagedata r:id="rId9"/></v:shape><o:OLEObject xmlns:o="o" ProgID="Excel.Sheet.12"/></w:object></w:r>',
+      "〔表格，见原文件〕",
+    ],
+  ];
+  const paragraphs = cases.map(([xml]) => ({ raw: xml.startsWith("<w:tbl") ? xml : `<w:p>${xml}</w:p>` }));
+  const comments = `<w:comments xmlns:w="w"><w:comment w:id="4" w:author="王律师"><w:p>${run("改成八成")}</w:p></w:comment></w:comments>`;
+  await openMadeUp(page, "a.docx", docx([...paragraphs, "完"], { "comments.xml": comments }));
+  const parts = body(page).locator("article > *");
+  await expect(parts).toHaveText([...cases.map(([, shown]) => shown), "完"]);
+  await expect(page.locator("ruby > rt")).toHaveText("chūn");
+});
+
+test("lists in a Word document have bullets without their font, and go on counting", async ({ page }) => {
+  const office = "http://schemas.openxmlformats.org";
+  const related = `Type="${office}/officeDocument/2006/relationships/numbering" Target="numbering.xml"`;
+  const kind = (id: number, format: string, text: string, font: string) =>
+    `<w:abstractNum w:abstractNumId="${id}"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/><w:rPr><w:rFonts w:ascii="${font}"/></w:rPr></w:lvl></w:abstractNum>`;
+  const list = (id: number, kind: number, more = "") =>
+    `<w:num w:numId="${id}"><w:abstractNumId w:val="${kind}"/>${more}</w:num>`;
+  const again = '<w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride>';
+  const item = (id: number) => ({
+    raw: `<w:p><w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="${id}"/></w:numPr></w:pPr><w:r><w:t>-</w:t></w:r></w:p>`,
+  });
+  const word = docx([1, 2, 3, 3, 4, 5].map(item), {
+    "_rels/document.xml.rels": `<Relationships xmlns="${office}/package/2006/relationships"><Relationship Id="rId1" ${related}/></Relationships>`,
+    "numbering.xml": `<w:numbering xmlns:w="${office}/wordprocessingml/2006/main">${kind(1, "bullet", "\uf0b7", "Symbol")}${kind(2, "bullet", "\uf0d8", "Wingdings")}${kind(3, "decimal", "第%1条", "Arial")}${list(1, 1)}${list(2, 2)}${list(3, 3)}${list(4, 3)}${list(5, 3, again)}</w:numbering>`,
+  });
+  await openMadeUp(page, "a.docx", word);
+  const marks = () =>
+    body(page)
+      .locator("article > p")
+      .evaluateAll((all) =>
+        all.map((item) => getComputedStyle(item, "::before").content.replace(/docx-num-(\d+)-0.*/, "$1")),
+      );
+  await expect
+    .poll(marks)
+    .toEqual([/•/, /➢/, /第.*3/, /第.*3/, /第.*3/, /第.*5/].map((mark) => expect.stringMatching(mark)));
+});
+
+test("nobody learns from a Word document that it is read", async ({ page }) => {
+  const asked: string[] = [];
+  page.on("request", (request) => asked.push(request.url()));
+  const away = (name: string) => `url(http://example.com/${name}.png)`;
+  const word = docx([
+    {
+      raw: `<w:p><w:r><w:pict><v:rect style="width:9pt;height:9pt;background:${away("a")}"/></w:pict></w:r></w:p>`,
+    },
+    {
+      raw: `<w:p><w:r><w:pict><v:rect style="width:9pt;height:9pt;--a:\\75${away("b").slice(1)};background:var(--a)"/></w:pict></w:r></w:p>`,
+    },
+    "完",
+  ]);
+  await openMadeUp(page, "a.docx", word);
+  await expect(body(page).getByText("完")).toBeVisible();
+  await page.screenshot();
+  expect(asked.filter((url) => url.includes("example"))).toEqual([]);
+});
+
+test("a file with a password says so", async ({ page }) => {
+  const archive = (name: string, at: number) => {
+    const bytes = Buffer.alloc(2048);
+    bytes.write("d0cf11e0a1b11ae1", "hex");
+    bytes.write(name, at, "utf16le");
+    return bytes;
+  };
+  const oldWord = archive("WordDocument", 1024);
+  oldWord.write("eca5c1000000000000000001", 512, "hex");
+  const lock = `/Encrypt<</Filter/Standard/V 1/R 2/P -4/O<${"00".repeat(32)}>/U<${"00".repeat(32)}>>>/ID[<00><00>]`;
+  const locked = {
+    "a.docx": archive("EncryptedPackage", 1024),
+    "a.xlsx": archive("EncryptedPackage", 1024),
+    "a.pptx": archive("EncryptedPackage", 1024),
+    "a.doc": oldWord,
+    "a.pdf": Buffer.from(pdf([[]]).toString("latin1").replace("/Root", `${lock}/Root`), "latin1"),
+  };
+  for (const [name, bytes] of Object.entries(locked)) {
+    await openMadeUp(page, name, bytes);
+    await expect(body(page), name).toHaveText(/有密码，下载后打开\s*下载$/);
+  }
 });
 
 test("a Word document covers nothing but its own place, whatever its styles say", async ({ page }) => {
@@ -181,6 +426,23 @@ test("a PDF of 500 pages has them all at once, but draws only those that are nea
 
 test.describe("on the phone", () => {
   test.use(phone);
+
+  test("a long text in a sheet takes more lines, and leaves the other columns in sight", async ({ page }) => {
+    const note = "加班费按国家规定计算，".repeat(9);
+    const sheets = {
+      标题: [[note], ["一", "二", "三"]],
+      说明: [[note, "二"]],
+      分行: [["第一行\n第二行"], ["一"]],
+    };
+    await openMadeUp(page, "a.xlsx", xlsx(sheets));
+    const cell = (words: string) => body(page).getByRole("cell", { name: words, exact: true });
+    await expect(cell("三")).toBeInViewport({ ratio: 1 });
+    await page.getByRole("button", { name: "说明" }).click();
+    await expect(cell("二")).toBeInViewport({ ratio: 1 });
+    await page.getByRole("button", { name: "分行" }).click();
+    const height = async (words: string) => (await cell(words).boundingBox())!.height;
+    expect(await height("第一行 第二行")).toBeGreaterThan((await height("一")) + 10);
+  });
 
   test("pages are as wide as the screen", async ({ page }) => {
     for (const path of ["文档/租房合同.docx", "行程/稳达搬家-报价单.pdf"]) {

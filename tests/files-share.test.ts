@@ -111,6 +111,14 @@ test("whatever a document holds, there is a picture; what can't be had is missin
   expect(decodeQR(png)).toContain("quazel.invalid");
 });
 
+test("long lines of code are all on the picture", async ({ page }) => {
+  await page.goto("/#/changelog");
+  await openMadeUp(page, "a.md", `\`\`\`\n${"abc ".repeat(50)}${"x".repeat(200)}\n\`\`\`\n`);
+  await openPreview(page);
+  const code = sheet(page).locator("pre");
+  expect(await code.evaluate((pre) => pre.scrollWidth - pre.clientWidth)).toBe(0);
+});
+
 test("a picture that can't be made says why, and the next try works", async ({ page, daemon }) => {
   await page.goto("/#/changelog");
   await openFile(page, TRIP);

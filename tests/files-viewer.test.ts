@@ -153,6 +153,47 @@ test("of a long text both ends are shown, as fast as a short one", async ({ page
   }
 });
 
+test("a text is read as it was written, whatever a Chinese Windows writes", async ({ page }) => {
+  const gbk = Buffer.from("d5c5c8fd", "hex");
+  const utf16 = (text: string) => Buffer.from(text, "utf16le");
+  const drawing = (encoding: string) =>
+    `<?xml version="1.0" encoding="${encoding}"?><svg xmlns="http://www.w3.org/2000/svg" width="90" height="9"><text>张三</text></svg>`;
+  const [before, after] = drawing("GB2312").split("张三");
+  const cases: [name: string, content: Buffer, shown: string][] = [
+    ["a.csv", Buffer.concat([gbk, Buffer.from(",12")]), "th:text-is('张三')"],
+    ["a.txt", gbk, "pre div:text('张三')"],
+    ["b.txt", utf16("\ufeff张三"), "pre div:text('张三')"],
+    ["c.txt", utf16("上海一月\r\n1 张三"), "pre div:text('1 张三')"],
+    ["d.txt", utf16("上海一月\r\n1 张三").swap16(), "pre div:text('1 张三')"],
+    // A program has cut a line in the middle of a character.
+    [
+      "a.log",
+      Buffer.concat([Buffer.from("张三\n"), Buffer.from("李").subarray(0, 2)]),
+      "pre div:text('张三')",
+    ],
+    ["a.html", Buffer.concat([Buffer.from("<meta charset=gb2312><p>"), gbk]), "iframe[srcdoc$='张三']"],
+    ["a.svg", Buffer.concat([Buffer.from(before!), gbk, Buffer.from(after!)]), "img"],
+    ["b.svg", utf16(`\ufeff${drawing("UTF-16")}`), "img"],
+  ];
+  await page.goto("/#/changelog");
+  for (const [name, content, shown] of cases) {
+    await openMadeUp(page, name, content);
+    await expect(page.locator(".fv-body").locator(shown), name).toBeVisible();
+  }
+  // Of a long text the end is read as the beginning, though a cut may go through a character of either.
+  const line = "上海一月份的会议";
+  for (const [name, content] of [
+    ["e.txt", utf16(`${line}\n`.repeat(130_000))],
+    ["f.txt", Buffer.concat(Array(500_000).fill(Buffer.concat([gbk, Buffer.from("\n")])))],
+  ] as const) {
+    await openMadeUp(page, name, content);
+    const ends = page.locator(".fv-body pre");
+    await expect(ends, name).toHaveCount(2);
+    const words = name === "e.txt" ? line : "张三";
+    for (const text of await ends.allTextContents()) expect(text.replaceAll(`${words}\n`, ""), name).toBe("");
+  }
+});
+
 test("nothing in a file runs, nor does its name", async ({ page, errors }) => {
   const run = "window.__ran=1";
   const attack = `<img src=x onerror="${run}"><script>${run}</script><svg onload="${run}"></svg>`;
@@ -227,7 +268,7 @@ test("it closes by its button, by Escape and by the back button, and gives the f
   const composer = page.locator("#vozud-input");
   const ways = [
     [() => viewer.getByRole("button", { name: "关闭" }).click(), composer],
-    [() => page.keyboard.press("Escape"), link],
+    [() => page.keyboard.press("Escape"), composer],
     [() => page.goBack(), link],
   ] as const;
   for (const [close, before] of ways) {

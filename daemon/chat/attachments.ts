@@ -48,12 +48,29 @@ function measure(data: Buffer): { w: number; h: number } | undefined {
 }
 
 function measureJpeg(data: Buffer): { w: number; h: number } | undefined {
+  let lies = false;
   for (let at = 2; at + 9 < data.length; at += 2 + data.readUInt16BE(at + 2)) {
     const marker = data[at + 1]!;
+    if (marker === 0xe1) lies ||= liesOnItsSide(data.subarray(at + 10, at + 2 + data.readUInt16BE(at + 2)));
     const beginsFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
-    if (beginsFrame) return { w: data.readUInt16BE(at + 7), h: data.readUInt16BE(at + 5) };
+    if (!beginsFrame) continue;
+    const [h, w] = [data.readUInt16BE(at + 5), data.readUInt16BE(at + 7)];
+    return lies ? { w: h, h: w } : { w, h };
   }
   return undefined;
+}
+
+const ORIENTATION = 0x112;
+
+/** Phones save each photo as their sensor lies, and note how to turn it. */
+function liesOnItsSide(notes: Buffer): boolean {
+  const order = notes.toString("latin1", 0, 2);
+  if (notes.length < 10 || !/^(?:II|MM)$/.test(order)) return false;
+  const number = (at: number) => (order === "II" ? notes.readUInt16LE(at) : notes.readUInt16BE(at));
+  // The notes begin where their head says; phones put them right behind it.
+  for (let i = 0, at = 10; i < number(8) && at + 12 <= notes.length; i++, at += 12)
+    if (number(at) === ORIENTATION) return number(at + 8) >= 5;
+  return false;
 }
 
 /** An `images` entry of the sample data: a landscape of any shape, the same for the same number. */

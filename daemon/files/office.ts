@@ -120,6 +120,8 @@ export interface Slide {
   readonly lines?: readonly string[];
   readonly table?: Table;
   readonly picture?: Uint8Array;
+  /** XML as it is. */
+  readonly raw?: string;
 }
 
 export function pptx(slides: readonly Slide[]): Buffer {
@@ -127,7 +129,7 @@ export function pptx(slides: readonly Slide[]): Buffer {
     `<a:p><a:pPr lvl="${level}"/><a:r><a:t>${xml(text)}</a:t></a:r></a:p>`;
   const shape = (kind: string, text: string) =>
     `<p:sp><p:nvSpPr><p:nvPr><p:ph${kind}/></p:nvPr></p:nvSpPr><p:txBody>${text}</p:txBody></p:sp>`;
-  const written = ({ title, lines = [], table, picture }: Slide) => {
+  const written = ({ title, lines = [], table, picture, raw = "" }: Slide) => {
     const texts = lines.map((line) => paragraph(line.trim(), line.length - line.trimStart().length));
     const cells = table?.map(
       (row) =>
@@ -137,7 +139,7 @@ export function pptx(slides: readonly Slide[]): Buffer {
       texts.length > 0 ? `<p:grpSp>${shape("", texts.join(""))}</p:grpSp>` : ""
     }${cells ? `<p:graphicFrame><a:graphic><a:graphicData><a:tbl>${cells.join("")}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>` : ""}${
       picture ? '<p:pic><p:blipFill><a:blip r:embed="rId1"/></p:blipFill></p:pic>' : ""
-    }</p:spTree></p:cSld></p:sld>`;
+    }${raw}</p:spTree></p:cSld></p:sld>`;
   };
   // Programs number the parts as slides were made, not as they are shown: here backwards.
   const part = (i: number) => `slides/slide${slides.length - i}.xml`;

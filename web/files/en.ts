@@ -40,11 +40,21 @@ export const en: Record<string, string> = {
   没截成: "The app couldn't take the picture",
 
   打不开: "Can't be opened",
+  "有密码，下载后打开": "It has a password: download it to open it",
+  这里有图表: "There is a chart here",
+  这里有图片: "There is a picture here",
+  这里有视频: "There is a video here",
+  批注: "Comment",
+  "〔图片，见原文件〕": "[Picture: see the file itself]",
+  "〔图表，见原文件〕": "[Chart: see the file itself]",
+  "〔表格，见原文件〕": "[Table: see the file itself]",
+  "〔公式，见原文件〕": "[Formula: see the file itself]",
   "这个格式这里放不了，下载后用播放器打开":
     "This format can't be played here; download it and open it in a player",
   "老版 Word（.doc）暂不能预览，下载后用 Word / WPS 打开；另存为 .docx 就能在这里直接看":
     "Files of older Word versions (.doc) can't be shown here. Download it and open it in Word, or save it as .docx to see it here.",
   这一页是空的: "This sheet is empty",
+  图表和图片不在这里: "Charts and pictures aren't shown here",
   没有幻灯片: "No slides",
 
   播放: "Play",
@@ -68,5 +78,6 @@ export const rules: readonly Rule[] = [
   [/^中间 (.+) 未显示$/, "$1 in between left out"],
   [/^文件较大（(.+)），下载后查看$/, "This file is large ($1): download it to see it"],
   [/^只显示前 (\d+) 行、(\d+) 列$/, "Only the first $1 rows and $2 columns are shown"],
+  [/^只显示前 (\d+) 行$/, "Only the first $1 rows are shown"],
   [/^只显示前 (\d+) 页$/, "Only the first $1 slides are shown"],
 ];

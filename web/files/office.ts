@@ -7,6 +7,21 @@ import type { FvState } from "./state";
 
 const FV_OFFICE_MAX = 40 * 1024 * 1024;
 
+const OLD_ARCHIVE = 0xd0cf11e0;
+const SECTOR = 512;
+
+/** A newer document with a password is an older archive around a package; an older text says it in a bit of its head. */
+function hasPassword(bytes: ArrayBuffer): boolean {
+  const view = new DataView(bytes);
+  if (bytes.byteLength < SECTOR || view.getUint32(0) !== OLD_ARCHIVE) return false;
+  const names = new TextDecoder("utf-16le").decode(bytes);
+  const text = 2 * names.indexOf("WordDocument");
+  if (text < 0) return names.includes("EncryptedPackage");
+  // Behind the name stands the sector in which the text begins.
+  const head = SECTOR * (1 + view.getUint32(text + 116, true));
+  return head + 11 < bytes.byteLength && view.getUint8(head + 11) % 2 === 1;
+}
+
 /** The file's bytes; nothing when there are too many, which the viewer then says. */
 export async function readOffice(file: FvState, body: HTMLElement): Promise<ArrayBuffer | null> {
   const reply = await file.request();
@@ -15,7 +30,10 @@ export async function readOffice(file: FvState, body: HTMLElement): Promise<Arra
     reply.body?.cancel();
   } else {
     const bytes = await reply.arrayBuffer();
-    if (bytes.byteLength <= FV_OFFICE_MAX) return bytes;
+    if (bytes.byteLength <= FV_OFFICE_MAX) {
+      if (hasPassword(bytes)) throw new Error("password");
+      return bytes;
+    }
     size = bytes.byteLength;
   }
   draw(body, fileCard(file.name, `文件较大（${sizeText(size)}），下载后查看`));

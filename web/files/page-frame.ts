@@ -5,3 +5,8 @@ import { html, type Markup } from "../core/markup";
 
 export const pageHTML = (text: string): Markup =>
   html`<iframe class="fv-iframe" sandbox="" srcdoc="${text}" title="网页"></iframe>`;
+
+/** Offices send web pages under other names. */
+export const isPage = (text: string): boolean =>
+  /^\ufeff?\s*<(?:!doctype|html|\?xml|head|body|meta|div|table|style|p[\s>])/i.test(text) ||
+  /urn:schemas-microsoft-com:office/i.test(text);

@@ -1,5 +1,6 @@
 // Pictures and drawings: at 100 % all of one is in sight, and from there it can be looked at as closely as one likes.
 
+import { theEvent } from "../core/by-name";
 import { draw, html } from "../core/markup";
 import type { FvState } from "./state";
 import { on as zoom } from "./zoom";
@@ -14,7 +15,7 @@ const MARGIN = 24;
 export function showPicture(file: FvState, body: HTMLElement, address: string, failed: () => void): void {
   draw(
     body,
-    html`<div class="fv-pic"><div class="spin">载入中…</div><img src="${address}" alt="${file.name}" ondblclick="${zoom.fileViewerZoom(0)}" data-no-i18n></div>`,
+    html`<div class="fv-pic"><div class="spin">载入中…</div><img src="${address}" alt="${file.name}" ondblclick="${zoom.fileViewerZoom(0, theEvent)}" data-no-i18n></div>`,
   );
   const box = body.querySelector<HTMLElement>(".fv-pic")!;
   const picture = box.querySelector("img")!;
@@ -24,9 +25,14 @@ export function showPicture(file: FvState, body: HTMLElement, address: string, f
 
   /** The width at 100 %. */
   let base = 0;
-  file.zoomTo = (wanted, point) => {
-    file.aim = Math.min(FV_ZMAX, Math.max(FV_ZMIN, wanted));
+  const measure = () => {
     if (file.zoom === 1 || !base) base = picture.offsetWidth || picture.naturalWidth || 1;
+    return { own: picture.naturalWidth / base, viewer: (body.clientWidth - MARGIN) / base };
+  };
+  file.widths = measure;
+  file.zoomTo = (wanted, point) => {
+    // A long screenshot that fits is a thread: it gets at least as large as it was taken.
+    file.aim = Math.min(Math.max(FV_ZMAX, measure().own), Math.max(FV_ZMIN, wanted));
     const room = body.getBoundingClientRect();
     const { x, y } = point ?? { x: room.left + room.width / 2, y: room.top + room.height / 2 };
     const before = picture.getBoundingClientRect();

@@ -49,8 +49,10 @@ const SHOW: Record<FileKind, Show> = {
 export async function render(file: FvState, body: HTMLElement): Promise<void> {
   try {
     await SHOW[file.kind](file, body);
-  } catch {
-    fail(file, body);
+  } catch (failure) {
+    // The readers say so in words of their own.
+    if (!/password/i.test(String(failure))) fail(file, body);
+    else if (!file.ended.aborted) draw(body, fileCard(file.name, "有密码，下载后打开"));
   }
 }
 

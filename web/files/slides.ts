@@ -3,25 +3,15 @@
 
 import type Zip from "jszip";
 import { draw, html, type Markup, nothing } from "../core/markup";
-import { pathFrom } from "./addresses";
 import { cutLine } from "./cards";
-import { byExtension, fvExt } from "./names";
 import { readOffice } from "./office";
+import { children, pictureType, reference, targetsOf, within, xmlOf } from "./office-parts";
 import type { FvState } from "./state";
 import { reader } from "./vendor";
+import { raised, signs } from "./word-signs";
 
 const FV_PPT_MAX_SLIDES = 300;
 const DEEPEST_LEVEL = 4;
-const PICTURES = byExtension({
-  "image/png": "png",
-  "image/jpeg": "jpg jpeg",
-  "image/gif": "gif",
-  "image/bmp": "bmp",
-  "image/webp": "webp",
-  "image/svg+xml": "svg",
-});
-
-const RELATIONSHIPS = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
 
 /** What reading a slide needs: the file's parts, and which of them the slide refers to by which name. */
 interface Slide {
@@ -61,7 +51,9 @@ async function contentOf(tree: Element, slide: Slide): Promise<Markup> {
     if (shape.localName === "grpSp") return contentOf(shape, slide);
     if (shape.localName === "sp") return textHTML(shape);
     if (shape.localName === "pic") return pictureHTML(shape, slide);
-    return shape.localName === "graphicFrame" ? tableHTML(shape) : nothing;
+    // Newer forms, such as formulas, with an older one behind them that may be empty.
+    if (shape.localName === "AlternateContent") return contentOf(shape.firstElementChild!, slide);
+    return shape.localName === "graphicFrame" ? frameHTML(shape, slide) : nothing;
   });
   return html`${await Promise.all(shapes)}`;
 }
@@ -83,57 +75,59 @@ const levelOf = (paragraph: Element): number =>
   Math.min(DEEPEST_LEVEL, Number(children(paragraph, "pPr")[0]?.getAttribute("lvl")) || 0);
 
 async function pictureHTML(shape: Element, { file, parts, targets }: Slide): Promise<Markup> {
-  const blip = within(shape, "blip")[0];
-  const path = targets.get(blip ? reference(blip, "embed") : "") ?? "";
-  const type = PICTURES.get(fvExt(path));
+  const path = targets.get(reference(within(shape, "blip")[0], "embed")) ?? "";
+  const type = pictureType(path);
   const bytes = type && (await parts.file(path)?.async("arraybuffer"));
-  return bytes ? html`<img src="${file.addressOf(bytes, type)}" alt="">` : nothing;
+  const picture = bytes && html`<img src="${file.addressOf(bytes, type)}" alt="">`;
+  const isFilm = within(shape, "videoFile").length > 0;
+  return html`${picture}${isFilm ? cutLine(html`这里有视频`) : !picture && cutLine(html`这里有图片`)}`;
 }
 
-function tableHTML(shape: Element): Markup {
-  const table = within(shape, "tbl")[0];
-  if (!table) return nothing;
+/** A table, a diagram, or a chart that nobody draws here. */
+async function frameHTML(shape: Element, slide: Slide): Promise<Markup> {
+  const { parts, targets } = slide;
+  const [table, picture] = [within(shape, "tbl")[0], within(shape, "pic")[0]];
+  if (table) return tableHTML(table);
+  if (picture) return pictureHTML(picture, slide);
+  const diagram = await xmlOf(parts, targets.get(reference(within(shape, "relIds")[0], "dm")) ?? "");
+  const words = diagram ? within(diagram, "p").map(textOf).filter(Boolean) : [];
+  if (words.length === 0) return cutLine(html`这里有图表`);
+  return html`<div class="fv-slide-b" data-no-i18n>${words.map((word) => html`<p>${word}</p>`)}</div>`;
+}
+
+function tableHTML(table: Element): Markup {
   const cellHTML = (cell: Element) => html`<td>${within(cell, "p").map(textOf).join("\n")}</td>`;
   return html`<div class="fv-slide-tbl" data-no-i18n><table class="fv-table">${children(table, "tr").map(
     (row) => html`<tr>${children(row, "tc").map(cellHTML)}</tr>`,
   )}</table></div>`;
 }
 
-/** Names in these files carry prefixes that every program chooses for itself. */
-const children = (parent: Element | undefined, name: string): Element[] =>
-  [...(parent?.children ?? [])].filter(({ localName }) => localName === name);
-const within = (tree: Element | Document, name: string): Element[] => [
-  ...tree.getElementsByTagNameNS("*", name),
-];
-const reference = (element: Element, name: string): string =>
-  element.getAttributeNS(RELATIONSHIPS, name) ?? "";
-
 function textOf(paragraph: Element): string {
-  const runs = within(paragraph, "*").filter(({ localName }) => localName === "t" || localName === "br");
-  return runs.map((run) => (run.localName === "br" ? "\n" : run.textContent)).join("");
+  const runs = paragraph.querySelectorAll("r > t, fld > t, br, oMath");
+  return Array.from(runs, (run) => {
+    if (run.localName === "br") return "\n";
+    if (run.localName === "oMath") return formulaOf(run);
+    return run.closest("oMath") ? "" : wordsOf(run);
+  }).join("");
 }
 
-/** One part of the file; nothing when it is missing or broken. */
-async function xmlOf(parts: Zip, path: string): Promise<Document | null> {
-  const text = await parts.file(path)?.async("text");
-  if (text === undefined) return null;
-  const xml = new DOMParser().parseFromString(text, "application/xml");
-  return within(xml, "parsererror").length > 0 ? null : xml;
+const PARTS: Readonly<Record<string, string>> = { num: "", den: "/", sub: "_", sup: "^" };
+
+/** A formula in one line, such as x^2/(a+b). */
+function formulaOf(part: Element): string {
+  if (part.localName === "t") return part.textContent;
+  if (part.localName === "naryPr")
+    return within(part, "chr")[0]?.getAttributeNS(part.namespaceURI, "val") ?? "∫";
+  const text = Array.from(part.children, formulaOf).join("");
+  if (part.localName === "d") return `(${text})`;
+  if (part.localName === "deg") return raised(text);
+  const sign =
+    part.parentElement?.localName === "rad" && part.localName === "e" ? "√" : PARTS[part.localName];
+  return sign === undefined || !text ? text : sign + (text.length > 1 ? `(${text})` : text);
 }
 
-/** The parts that another one refers to, by the names it uses for them. What lies outside the file is never fetched. */
-async function targetsOf(parts: Zip, path: string): Promise<Map<string, string>> {
-  const [, folder = "", name = ""] = /^(.*?)([^/]*)$/s.exec(path)!;
-  const relations = await xmlOf(parts, `${folder}_rels/${name}.rels`);
-  const inside = relations
-    ? within(relations, "Relationship").filter(
-        (relation) => relation.getAttribute("TargetMode") !== "External",
-      )
-    : [];
-  return new Map(
-    inside.map((relation) => [
-      relation.getAttribute("Id") ?? "",
-      pathFrom(folder, relation.getAttribute("Target") ?? ""),
-    ]),
-  );
+/** Arrows are often letters of another font that only signs are taken from. */
+function wordsOf({ previousElementSibling: look, textContent }: Element): string {
+  const font = look && within(look, "sym")[0]?.getAttribute("typeface");
+  return font ? textContent.replace(/[^ -~]/g, (sign) => signs(font, sign)) : textContent;
 }

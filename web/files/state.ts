@@ -17,6 +17,8 @@ export class FvState {
   aim = 1;
   /** How this kind of file zooms, about a point of the window. */
   zoomTo?: (zoom: number, point?: { readonly x: number; readonly y: number }) => void;
+  /** A picture's own width, and that of the viewer, as zooms. */
+  widths?: () => { readonly own: number; readonly viewer: number };
   /** The source of a markdown file, once it has been read. */
   text?: string;
   private readonly ending = new AbortController();

@@ -12,7 +12,6 @@ const FV_TEXT_PART = MIB / 2;
 
 /** How far from a cut the end of a line is looked for. */
 const LINE_REACH = 64 * 1024;
-const LINE_END = 10;
 
 interface LongText {
   readonly total: number;
@@ -27,14 +26,12 @@ export async function readText(file: FvState): Promise<string | LongText> {
   const said = reply.status === 206 ? /\/(\d+)\s*$/.exec(reply.headers.get("Content-Range") ?? "") : null;
   if (said && Number(said[1]) > FV_TEXT_MAX) {
     const total = Number(said[1]);
-    const [head, tail] = await Promise.all([beginningOf(reply), readTail(file, total)]);
-    return { total, head: headText(head), tail: tailText(tail) };
+    return longText(total, ...(await Promise.all([beginningOf(reply), readTail(file, total)])));
   }
   // Something on the way may have ignored the range and sent it all.
   const bytes = new Uint8Array(await reply.arrayBuffer());
-  if (bytes.length <= FV_TEXT_MAX) return new TextDecoder().decode(bytes);
-  const [head, tail] = [bytes.subarray(0, FV_TEXT_PART), bytes.subarray(-FV_TEXT_PART)];
-  return { total: bytes.length, head: headText(head), tail: tailText(tail) };
+  if (bytes.length <= FV_TEXT_MAX) return textOf(bytes);
+  return longText(bytes.length, bytes.subarray(0, FV_TEXT_PART), bytes.subarray(-FV_TEXT_PART));
 }
 
 /** As much as is shown of it; the rest isn't waited for. */
@@ -62,16 +59,39 @@ async function readTail(file: FvState, total: number): Promise<Uint8Array> {
   return new Uint8Array();
 }
 
-/** Ends with a whole line, or at least with a whole character. */
-function headText(bytes: Uint8Array): string {
-  const end = bytes.lastIndexOf(LINE_END);
-  const whole = end > bytes.length - LINE_REACH ? bytes.subarray(0, end + 1) : bytes;
-  return new TextDecoder().decode(whole).replace(/\ufffd+$/, "");
+/** The end is read as the beginning was. */
+function longText(total: number, beginning: Uint8Array, end: Uint8Array): LongText {
+  const encoding = encodingOf(beginning);
+  const [head, tail] = [textOf(beginning, encoding), textOf(end, encoding)];
+  const lastLine = head.lastIndexOf("\n") + 1;
+  return {
+    total,
+    // Where no line ends near the cut, at least no character is cut.
+    head: lastLine > head.length - LINE_REACH ? head.slice(0, lastLine) : head.replace(/\ufffd+$/, ""),
+    tail: tail.slice(tail.slice(0, LINE_REACH).indexOf("\n") + 1).replace(/^\ufffd+/, ""),
+  };
 }
 
-function tailText(bytes: Uint8Array): string {
-  const start = bytes.subarray(0, LINE_REACH).indexOf(LINE_END) + 1;
-  return new TextDecoder().decode(bytes.subarray(start)).replace(/^\ufffd+/, "");
+export const textOf = (bytes: Uint8Array, encoding = encodingOf(bytes)): string =>
+  new TextDecoder(encoding).decode(bytes);
+
+const LOOK_AT = 4096;
+
+/** UTF-8, or what Excel, Notepad and older programs write in a Chinese Windows. */
+function encodingOf(bytes: Uint8Array): string {
+  // In UTF-16 the other byte of line ends, blanks and digits is 0, also where no mark at the beginning says so. From 4E on
+  // it may belong to a Chinese character.
+  const zeros = [0, 0];
+  bytes.subarray(0, LOOK_AT).forEach((byte, i) => {
+    if (byte === 0 && bytes[i ^ 1]! < 0x4e) zeros[i % 2]!++;
+  });
+  const lean = (zeros[1]! - zeros[0]!) / Math.min(bytes.length, LOOK_AT);
+  if ((bytes[0] === 0xff && bytes[1] === 0xfe) || lean > 0.01) return "utf-16le";
+  if ((bytes[0] === 0xfe && bytes[1] === 0xff) || lean < -0.01) return "utf-16be";
+  const text = new TextDecoder().decode(bytes, { stream: true });
+  const broken = text.split("\ufffd").length - 1;
+  // A program that cuts its lines may break some characters of UTF-8, but not most.
+  return broken > 0 && broken > text.replace(/[\0-\x7f\ufffd]+/g, "").length ? "gb18030" : "utf-8";
 }
 
 /** The browser lays out only the blocks that are in sight. */

@@ -1,12 +1,14 @@
 // Word documents, page by page. The library draws what the document says, styles included, so it draws them into a tree
 // of their own: there they can't change the look of the panel. Nothing in a document runs.
 
-import { draw, html } from "../core/markup";
+import { draw, html, replace } from "../core/markup";
 import { decoded } from "./names";
 import { readOffice } from "./office";
 import type { FvState } from "./state";
 import { reader } from "./vendor";
 import pages from "./word-pages.css" with { type: "text" };
+import { signs } from "./word-signs";
+import { GUIDE, readable } from "./word-source";
 
 const OPTIONS = {
   className: "docx",
@@ -33,8 +35,20 @@ export async function showWord(file: FvState, body: HTMLElement): Promise<void> 
 export async function drawWord(file: FvState, body: HTMLElement, bytes: ArrayBuffer): Promise<void> {
   const { renderAsync } = await file.until(reader("docx"));
   const drawing = document.createElement("div");
-  await file.until(renderAsync(bytes, drawing, undefined, OPTIONS));
+  const render = (source: ArrayBuffer) => renderAsync(source, drawing, undefined, OPTIONS);
+  await file.until(
+    readable(bytes)
+      .then(render)
+      .catch(() => render(bytes)),
+  );
   disarm(drawing);
+  writeSigns(drawing);
+  for (const guide of drawing.querySelectorAll(`.docx_${GUIDE}`)) {
+    const words = guide.parentElement!;
+    const ruby = replace(words, html`<ruby><rt>${guide.textContent}</rt></ruby>`);
+    guide.remove();
+    ruby.prepend(words);
+  }
 
   draw(body, html`<div class="fv-docx"></div>`);
   const tree = body.firstElementChild!.attachShadow({ mode: "open" });
@@ -45,10 +59,18 @@ export async function drawWord(file: FvState, body: HTMLElement, bytes: ArrayBuf
   fitPages(tree, body);
 }
 
-/** Takes out whatever could run, and every link that leads neither to the web, to a mail nor to a place inside. */
+/** Takes out whatever could run or call home, and every link that leads neither to the web, to a mail nor to a place
+ *  inside. */
 function disarm(drawing: Element): void {
-  for (const part of drawing.querySelectorAll("*")) {
+  // Sheets are read only inside a document.
+  const aside = document.implementation.createHTMLDocument();
+  for (const part of drawing.querySelectorAll<HTMLElement>("*")) {
     if (part.matches("script, iframe, object, embed")) part.remove();
+    if (part.matches("style")) {
+      const { sheet } = aside.head.appendChild(part.cloneNode(true)) as HTMLStyleElement;
+      part.textContent = Array.from(sheet!.cssRules, ({ cssText }) => inside(cssText)).join("\n");
+    } else if (/[(\\]/.test(part.getAttribute("style") ?? ""))
+      part.style.cssText = inside(part.style.cssText);
     for (const { name } of [...part.attributes]) if (/^on/i.test(name)) part.removeAttribute(name);
   }
   for (const link of drawing.querySelectorAll("a[href]")) {
@@ -61,6 +83,30 @@ function disarm(drawing: Element): void {
     }
   }
 }
+
+const BULLET = /(content: ")([^"\\])([^{}]*?font-family: )([^;]+)/g;
+
+function writeSigns(drawing: Element): void {
+  for (const run of drawing.querySelectorAll<HTMLElement>('[style*="font-family"]')) {
+    for (const part of run.childNodes)
+      if (part instanceof Text) part.data = signs(run.style.fontFamily, part.data);
+  }
+  for (const style of drawing.querySelectorAll("style")) {
+    const look = style.textContent.replace(
+      BULLET,
+      (_, before, bullet, between, font) => before + signs(font, bullet) + between + font,
+    );
+    // The library's font has no name for what is left.
+    style.textContent = look.replace(/[\uf020-\uf0ff]/g, "•");
+  }
+}
+
+/** A picture on the web would tell whoever wrote the document when it is read. The browser has spelled these rules out;
+ *  only in variables it leaves everything as it was written. */
+const inside = (rules: string): string =>
+  rules
+    .replace(/[{;]\s*--[^;]*/g, (variable) => variable.replaceAll("\\", ""))
+    .replace(/url\((?!\s*["']?data:)[^)]*\)?/gi, "none");
 
 /** A place inside the document isn't an address of the panel. */
 function jump(event: Event): void {

@@ -22,14 +22,19 @@ export function zoomFile(file: FvState, zoom: number, point?: { x: number; y: nu
   if (percent) percent.textContent = `${Math.round(file.zoom * 100)}%`;
 }
 
-/** One step closer or further away; 0 goes to and fro between 100 % and 200 %. */
-export function fileViewerZoom(direction: number): void {
+/** One step closer or further away; 0 goes to and fro between 100 % and 200 %, or the width at which a long picture can
+ *  be read. */
+export function fileViewerZoom(direction: number, point?: MouseEvent): void {
   const file = viewer.file;
   if (!file) return;
-  const closer = STEPS.find((step) => step > file.zoom + ON_STEP) ?? STEPS.at(-1)!;
-  const further = STEPS.findLast((step) => step < file.zoom - ON_STEP) ?? STEPS[0]!;
-  const toAndFro = file.zoom === 1 ? 2 : 1;
-  zoomFile(file, direction > 0 ? closer : direction < 0 ? further : toAndFro);
+  const last = STEPS.at(-1)!;
+  const { own, viewer: full } = file.widths?.() ?? { own: 1, viewer: 1 };
+  const closer =
+    STEPS.find((step) => step > file.zoom + ON_STEP) ?? Math.max(file.zoom, Math.min(file.zoom * 2, own));
+  const further = Math.max(file.zoom / 2, STEPS.findLast((step) => step < file.zoom - ON_STEP) ?? STEPS[0]!);
+  const legible = Math.min(own, full);
+  const toAndFro = file.zoom !== 1 ? 1 : legible > last ? legible : 2;
+  zoomFile(file, direction > 0 ? closer : direction < 0 ? further : toAndFro, point);
 }
 
 export function fileViewerZoomReset(): void {

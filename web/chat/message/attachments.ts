@@ -58,13 +58,14 @@ export function chatFilesOfMsg({ files = [] }: OwnerMsg): AttachmentItem[] {
   }));
 }
 
-/** Pictures as thumbnails. The room of a single one is reserved by its measures before it has loaded. */
+/** Pictures as thumbnails. The room of a single one is reserved by its measures before it has loaded; then its own shape
+ *  counts, since some daemons measure a phone's photo before it is turned upright. */
 export function chatImgBubbleHTML(items: readonly AttachmentItem[]): Markup {
   if (items.length === 0) return nothing;
   const one = items.length === 1;
   const cells = items.map(({ url = "", name, w, h }) => {
-    const room = one && !!w && !!h && html` style="aspect-ratio:${w}/${h};width:${w}px"`;
-    return html`<button type="button" class="cimg-cell"${room} onclick="${pictures.chatImgOpen(url, name, theElement)}"><img src="${url}" alt="${name}" loading="lazy"></button>`;
+    const room = one && !!w && !!h && html` width="${w}" height="${h}"`;
+    return html`<button type="button" class="cimg-cell" onclick="${pictures.chatImgOpen(url, name, theElement)}"><img src="${url}" alt="${name}" loading="lazy"${room}></button>`;
   });
   return html`<div class="cimg-grid${one && " one"}">${cells}</div>`;
 }

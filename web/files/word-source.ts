@@ -1,0 +1,274 @@
+// Word documents as their reader needs them. It leaves out what it doesn't know, with all the words in it, and gives up
+// on a picture without data. So what covers the words is taken off before it reads, and what nobody can draw here says so.
+
+import type Zip from "jszip";
+import { t } from "../core/labels";
+import { children, pictureType, targetsOf, within, xmlOf } from "./office-parts";
+import { reader } from "./vendor";
+import { raised } from "./word-signs";
+
+const TEXTS = /^word\/(?:document|header|footer|footnotes|endnotes)\d*\.xml$/;
+
+/** Form fields, simple fields, tracked changes, names for parts of a text. */
+const COVERS = "sdt, sdtContent, fldSimple, ins, moveTo, customXml, smartTag, dir, bdo";
+
+const CHARACTERS = { noBreakHyphen: "\u2011", cr: "\n", ptab: "\u2003" };
+
+/** The style of a phonetic guide until it stands above its words again. */
+export const GUIDE = "phonetic-guide";
+
+/** Packs the document anew only if something had to change. */
+export async function readable(bytes: ArrayBuffer): Promise<ArrayBuffer> {
+  const parts = await (await reader("JSZip")).loadAsync(bytes);
+  const lists = sameLists(await xmlOf(parts, "word/numbering.xml"));
+  const comments = await xmlOf(parts, "word/comments.xml");
+  let changed = false;
+  for (const { name } of parts.file(TEXTS)) {
+    const xml = await xmlOf(parts, name);
+    if (!xml) continue;
+    const changes = new MutationObserver(() => {});
+    changes.observe(xml, { attributes: true, childList: true, subtree: true });
+    const source = new Source(xml, parts, await targetsOf(parts, name));
+    if (comments) source.addComments(within(comments, "comment"));
+    source.uncover(lists);
+    if (changes.takeRecords().length === 0) continue;
+    parts.file(name, new XMLSerializer().serializeToString(xml), { compression: "STORE" });
+    changed = true;
+  }
+  // What is packed like this already, such as the pictures, is only copied.
+  return changed ? parts.generateAsync({ type: "arraybuffer", compression: "DEFLATE" }) : bytes;
+}
+
+/** Lists that go on where another one has ended: the reader would begin to count again. */
+function sameLists(numbering: Document | null): Map<string, string> {
+  const first = new Map<string, string>();
+  const same = new Map<string, string>();
+  for (const list of numbering ? within(numbering, "num") : []) {
+    const id = attribute(list, "numId");
+    const kind = attribute(children(list, "abstractNumId")[0]);
+    const before = first.get(kind);
+    if (!before) first.set(kind, id);
+    else if (children(list, "lvlOverride").length === 0) same.set(id, before);
+  }
+  return same;
+}
+
+/** An attribute, whatever prefix the document gives it. */
+const attribute = (element: Element | undefined, name = "val"): string =>
+  [...(element?.attributes ?? [])].find(({ localName }) => localName === name)?.value ?? "";
+
+/** One text of the document: its body, a header, its notes. The reader goes by local names, and so do the new elements. */
+class Source {
+  constructor(
+    private readonly xml: Document,
+    private readonly parts: Zip,
+    private readonly targets: ReadonlyMap<string, string>,
+  ) {}
+
+  uncover(lists: ReadonlyMap<string, string>): void {
+    for (const row of this.all("trPr > del")) row.closest("tr")!.remove();
+    for (const cover of this.all(COVERS)) cover.replaceWith(...cover.childNodes);
+    for (const id of this.all("numPr > numId")) {
+      const same = lists.get(attribute(id));
+      if (same) this.change(id, "numId").setAttribute("val", same);
+    }
+    for (const [name, character] of Object.entries(CHARACTERS))
+      for (const sign of this.all(name)) sign.replaceWith(this.text(character));
+    this.uncoverForms();
+    this.uncoverEquations();
+    this.uncoverGuides();
+    this.uncoverDrawings();
+    this.uncoverFormulas();
+  }
+
+  /** Where Word shows them beside the page, they stand in the text. */
+  addComments(comments: readonly Element[]): void {
+    for (const place of this.all("commentReference")) {
+      const comment = comments.find((comment) => attribute(comment, "id") === attribute(place, "id"));
+      const words = comment ? within(comment, "t").map(({ textContent }) => textContent) : [];
+      if (words.length === 0) continue;
+      place.replaceWith(this.text(`〔${t("批注")} ${attribute(comment, "author")}：${words.join("")}〕`));
+    }
+  }
+
+  private all(selector: string): Element[] {
+    return [...this.xml.querySelectorAll(selector)];
+  }
+
+  private make(name: string, ...content: (Node | string)[]): Element {
+    const element = this.xml.createElement(name);
+    element.append(...content);
+    return element;
+  }
+
+  private text(words: string): Element {
+    const text = this.make("t", words);
+    text.setAttribute("xml:space", "preserve");
+    return text;
+  }
+
+  /** The same element under another name. */
+  private change(old: Element, name: string): Element {
+    const element = this.make(name, ...old.childNodes);
+    for (const { localName, name, value } of old.attributes)
+      if (!name.startsWith("xmlns")) element.setAttribute(localName, value);
+    old.replaceWith(element);
+    return element;
+  }
+
+  /** What older forms hold is a setting of their field. */
+  private uncoverForms(): void {
+    for (const box of this.all("ffData > checkBox")) {
+      const state = children(box, "checked")[0] ?? children(box, "default")[0];
+      const isTicked = state && !/^(?:0|false|off)$/.test(attribute(state));
+      box.closest("r")!.before(this.make("r", this.text(isTicked ? "☑" : "☐")));
+    }
+    for (const list of this.all("ffData > ddList")) {
+      const chosen = children(list, "listEntry")[Number(attribute(children(list, "result")[0]))];
+      list.closest("r")!.before(this.make("r", this.text(attribute(chosen))));
+    }
+  }
+
+  /** Fractions, roots and words in circles may be fields that Word works out whenever it draws them. */
+  private uncoverEquations(): void {
+    let code = "";
+    for (const part of this.all("fldChar, instrText")) {
+      if (part.localName === "instrText") code += part.textContent;
+      else if (attribute(part, "fldCharType") === "begin") code = "";
+      else if (attribute(part, "fldCharType") === "end" && /^\s*eq\b/i.test(code))
+        part.closest("r")!.after(this.make("r", this.text(equation(code))));
+    }
+  }
+
+  private uncoverGuides(): void {
+    for (const ruby of this.all("ruby")) {
+      const style = this.make("rStyle");
+      style.setAttribute("val", GUIDE);
+      const sound = this.text(children(ruby, "rt")[0]?.textContent ?? "");
+      const guide = this.make("r", this.make("rPr", style), sound);
+      const words = children(ruby, "rubyBase").flatMap((base) => [...base.childNodes]);
+      ruby.parentElement!.replaceWith(this.make("smartTag", ...words, guide));
+    }
+  }
+
+  private uncoverDrawings(): void {
+    // Of a drawing in two forms the reader knows the older one, and only the first element of that.
+    for (const both of this.all("AlternateContent")) {
+      const [older] = children(both, "Fallback");
+      const known = older?.firstElementChild ? older : both.firstElementChild;
+      both.replaceWith(...(known?.childNodes ?? []));
+    }
+    for (const drawing of this.all("drawing")) {
+      const words = within(drawing, "txbxContent").flatMap((box) => [...box.childNodes]);
+      const [picture] = within(drawing, "pic");
+      if (words.length > 0) {
+        drawing.closest("p")!.before(...words);
+        drawing.remove();
+      } else if (picture && !this.canDraw(within(picture, "blip")[0], "embed")) {
+        drawing.replaceWith(this.text(t("〔图片，见原文件〕")));
+      } else if (!picture && drawing.querySelector("chart, relIds")) {
+        drawing.replaceWith(this.text(t("〔图表，见原文件〕")));
+      }
+    }
+    for (const picture of this.all("imagedata")) {
+      if (this.canDraw(picture, "id")) continue;
+      const object = picture.closest("object, pict");
+      const kind = attribute(object?.querySelector("OLEObject") ?? undefined, "ProgID");
+      const what = /^Equation/.test(kind)
+        ? "〔公式，见原文件〕"
+        : /^Excel/.test(kind)
+          ? "〔表格，见原文件〕"
+          : "〔图片，见原文件〕";
+      if (object?.querySelector("txbxContent")) picture.remove();
+      else object?.replaceWith(this.text(t(what)));
+    }
+    for (const object of this.all("object")) this.change(object, "pict");
+    for (const group of this.all("pict group")) this.ungroup(group);
+    for (const shape of this.all("pict > [style]")) this.place(shape);
+  }
+
+  /** Whether the data of a picture is there, in a format that browsers know. */
+  private canDraw(picture: Element | undefined, name: string): boolean {
+    const path = this.targets.get(attribute(picture, name)) ?? "";
+    return pictureType(path) !== undefined && this.parts.file(path) !== null;
+  }
+
+  /** Each part of a group gets its own place on the page. */
+  private ungroup(group: Element): void {
+    const [x = 0, y = 0] = attribute(group, "coordorigin").split(",").map(Number);
+    const [width = 1000, height = 1000] = attribute(group, "coordsize").split(",").map(Number);
+    const across = points(group, "width") / width;
+    const down = points(group, "height") / height;
+    const left = points(group, "margin-left") - x * across;
+    const top = points(group, "margin-top") - y * down;
+    const style = attribute(group, "style");
+    const side = PAGE_WIDE.exec(style)?.[0] ?? "";
+    for (const part of group.children) {
+      const place = {
+        "margin-left": left + points(part, "left") * across,
+        "margin-top": top + points(part, "top") * down,
+        width: points(part, "width") * across,
+        height: points(part, "height") * down,
+      };
+      const measures = Object.entries(place).map(([name, value]) => `${name}:${value.toFixed(1)}pt`);
+      part.setAttribute("style", `position:absolute;${measures.join(";")};${side}`);
+    }
+    // Within a line the group needs its room.
+    if (!/position:\s*absolute/.test(style)) group.before(this.change(group.cloneNode() as Element, "shape"));
+    group.replaceWith(...group.childNodes);
+  }
+
+  /** Shapes begin at the edge of the paper where they say so, and words in them, which may be white, keep their ground. */
+  private place(shape: Element): void {
+    const style = attribute(shape, "style");
+    if (PAGE_WIDE.test(style)) shape.setAttribute("style", `${style};left:0`);
+    if (!shape.querySelector("txbxContent")) return;
+    const ground = /^#?\w+/.exec(attribute(shape, "fillcolor"))?.[0];
+    if (ground && !/^(?:f|0)/.test(attribute(shape, "filled")))
+      shape.setAttribute("style", `${attribute(shape, "style")};background:${ground}`);
+    // The reader draws words in no other shape.
+    if (shape.localName !== "shape") this.change(shape, "shape");
+  }
+
+  private uncoverFormulas(): void {
+    for (const both of this.all("sSubSup")) {
+      const [base, below, above] = ["e", "sub", "sup"].map((name) => children(both, name)[0] ?? "");
+      both.replaceWith(this.make("sSup", this.make("e", this.make("sSub", base!, below!)), above!));
+    }
+    for (const covered of this.all("acc, limUpp")) {
+      const below = this.make("vertJc");
+      below.setAttribute("val", "bot");
+      const sign = children(children(covered, "accPr")[0], "chr");
+      this.change(covered, "groupChr").prepend(this.make("groupChrPr", below, ...sign));
+    }
+    for (const framed of this.all("borderBox, phant")) this.change(framed, "box");
+  }
+}
+
+/** `eq \f(1,2)` is 1/2. The innermost form is read first. */
+function equation(code: string): string {
+  let text = code.replace(/^\s*eq\b|\\\*\s*(?:"[^"]*"|\w+)/gi, "");
+  for (let before = ""; before !== text; ) {
+    before = text;
+    text = text.replace(/\\(\w)(?:\\?\s*\w+)*\s*\(([^()]*)\)/g, (_, form: string, content: string) => {
+      const parts = content.split(/[,;]/).map((part) => part.trim());
+      const last = parts.pop()!;
+      if (/f/i.test(form)) return `${parts}/${last}`;
+      if (/r/i.test(form)) return `${raised(parts.join(""))}√${last}`;
+      // One over the other: a word in a shape, or under its sound.
+      if (/o/i.test(form) && parts.length > 0)
+        return /^[○□△◇]$/.test(parts[0]!) ? `（${last}）` : `${last}（${parts}）`;
+      return [...parts, last].join(" ");
+    });
+  }
+  return text.trim();
+}
+
+const PAGE_WIDE = /mso-position-horizontal-relative:\s*page/;
+const POINTS: Readonly<Record<string, number>> = { in: 72, cm: 28.35, mm: 2.835, px: 0.75 };
+
+/** A measure from the style of an older drawing; within a group it has no unit. */
+function points(shape: Element, name: string): number {
+  const found = new RegExp(`(?:^|;)\\s*${name}:\\s*(-?[\\d.]+)([a-z]*)`).exec(attribute(shape, "style"));
+  return found ? Number(found[1]) * (POINTS[found[2]!] ?? 1) : 0;
+}
