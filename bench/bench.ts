@@ -5,6 +5,7 @@
 //     figure("elements", await page.locator("*").count());
 //   });
 
+import type { Page } from "@playwright/test";
 import { test } from "../tests/panel";
 
 interface Table {
@@ -24,4 +25,16 @@ export const bench = test.extend<Table>({
 
 export function median(values: readonly number[]): number {
   return values.toSorted((a, b) => a - b)[values.length >> 1]!;
+}
+
+/** Tells how many milliseconds the page has worked since now, drawing included. */
+export async function clockWork(page: Page): Promise<() => Promise<number>> {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Performance.enable");
+  const total = async () => {
+    const { metrics } = await devtools.send("Performance.getMetrics");
+    return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000;
+  };
+  const before = await total();
+  return async () => (await total()) - before;
 }

@@ -1,22 +1,9 @@
 // What a word, a read and an opening cost in a short conversation and in one of 5,000.
 
-import type { Page } from "@playwright/test";
 import { expect } from "../tests/panel";
-import { bench, median } from "./bench";
+import { bench, clockWork, median } from "./bench";
 
 const WORDS = 200;
-
-/** Tells how many milliseconds the page has worked since now, drawing included. */
-async function clockWork(page: Page): Promise<() => Promise<number>> {
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send("Performance.enable");
-  const total = async () => {
-    const { metrics } = await devtools.send("Performance.getMetrics");
-    return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000;
-  };
-  const before = await total();
-  return async () => (await total()) - before;
-}
 
 const conversations = [
   { name: "a few messages", conv: "today", all: false },

@@ -7,6 +7,7 @@
 // Tests play
 //   chat.pace      {factor}        how long the Vozud takes for everything: 1 like a person, 0 no time at all
 //   chat.next      {id}            one of demonstrations.ts with the owner's next sentence, whatever it says
+//                  {text, wordMs?} or this answer, with so many milliseconds for every three characters
 //   chat.hold      {at}            turns stand still while "thinking", when done "working", or halfway "writing"
 //   chat.release                   and go on
 //   chat.say       {conv?, …}      the Vozud or the system says something by itself: fields of a message
@@ -115,8 +116,8 @@ get(
 onPlay("chat.pace", ({ factor }) => {
   vozud.pace = factor;
 });
-onPlay("chat.next", ({ id }) => {
-  vozud.nextPlan = demonstrationOf(id);
+onPlay("chat.next", ({ id, ...plan }) => {
+  vozud.nextPlan = id ? demonstrationOf(id) : plan;
 });
 onPlay("chat.hold", ({ at = "thinking" }) => {
   vozud.waitsAt = at;

@@ -475,6 +475,43 @@ test("a streamed word touches one bubble", async ({ page, daemon }) => {
   await daemon.play("chat.release");
 });
 
+test("an answer has its bubble at once, however fast its words come", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.goto("/#/chat");
+  await expect(messages(page)).toContainText("补好了");
+  let arrived = 0;
+  const devtools = await page.context().newCDPSession(page);
+  devtools.on("Network.eventSourceMessageReceived", () => arrived++);
+  await devtools.send("Network.enable");
+  await page.clock.pauseAt(Date.now() + 60_000);
+  // What was due until then has been read.
+  await page.waitForTimeout(2000);
+  const reads = async () => (await daemon.requests("/api/autonomy/chat")).length;
+  const before = await reads();
+  for (let words = 1; words < 9; words++) {
+    await daemon.play("chat.push", { type: "text", text: "字".repeat(words) });
+    await expect.poll(() => arrived).toBeGreaterThanOrEqual(words);
+    await page.clock.runFor(20);
+  }
+  await laterAnswer(page);
+  expect(await reads()).toBeGreaterThan(before);
+});
+
+test("a link in an answer takes a press while the rest is being written", async ({ page, daemon }) => {
+  await page.goto("/#/chat");
+  await daemon.play("chat.hold", { at: "writing" });
+  await daemon.play("chat.next", { text: `先看[事项](#/matters)。\n\n${"再看别的。".repeat(9)}` });
+  await say(page, "你好");
+  const link = page.locator("#vozud-stream-text").getByRole("link", { name: "事项" });
+  await link.hover();
+  await page.mouse.down();
+  await daemon.play("chat.release");
+  await expect(page.locator("#vozud-stream-text")).toContainText("再看别的。再看别的。再看别的。");
+  const opened = page.waitForEvent("popup");
+  await page.mouse.up();
+  expect((await opened).url()).toContain("#/matters");
+});
+
 test("the panel answers however many tabs are open", async ({ page, context }) => {
   const look = async (tab: Page) => {
     await tab.goto("/#/chat");

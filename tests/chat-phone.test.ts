@@ -256,8 +256,9 @@ test.describe("holding a finger on a message", () => {
   });
 });
 
+const long = (what: string) => Array.from({ length: 30 }, (_, i) => `${what} ${i}`).join("\n\n");
+
 test("long replies are folded, and stay open once they were opened", async ({ page, daemon }) => {
-  const long = (what: string) => Array.from({ length: 30 }, (_, i) => `${what} ${i}`).join("\n\n");
   await daemon.play("chat.say", { body: long("第一篇") });
   await page.goto(OWN);
   const height = async (text: string) => Math.round((await bubble(page, text).boundingBox())!.height);
@@ -272,6 +273,29 @@ test("long replies are folded, and stay open once they were opened", async ({ pa
   await page.getByRole("button", { name: "收起" }).tap();
   expect(await height("第一篇")).toBe(220);
   await expect(bubble(page, "第一篇")).toBeInViewport();
+});
+
+test("a long reply that was read while it was written doesn't fold when it is finished", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto(OWN);
+  await daemon.play("chat.hold", { at: "writing" });
+  await daemon.play("chat.next", { text: long("写着"), wordMs: 5 });
+  await input(page).fill("写一篇长的");
+  await send(page).tap();
+  await expect(bubble(page, "写着 14")).toHaveClass(/streaming/);
+  await daemon.play("chat.release");
+  await expect(bubble(page, "写着 29")).not.toHaveClass(/streaming/);
+  await daemon.play("chat.say", { body: long("说了") });
+  await expect(bubble(page, "说了 29")).toHaveClass(/m-fold-shut/);
+  for (const again of [false, true]) {
+    if (again) {
+      await page.goto("/#/matters");
+      await page.goBack();
+    }
+    await expect(bubble(page, "写着 29")).toHaveClass(/m-fold$/);
+  }
 });
 
 test.describe("the drawer", () => {

@@ -68,6 +68,19 @@ async function pasted(page: Page): Promise<string> {
   return page.locator("#grp-input").inputValue();
 }
 
+/** What Word or a mail would get. */
+async function pastedMarkup(page: Page): Promise<string> {
+  const markup = page.evaluate(
+    () =>
+      new Promise<string>((resolve) => {
+        const take = (event: ClipboardEvent) => resolve(event.clipboardData!.getData("text/html"));
+        document.addEventListener("paste", take, { once: true });
+      }),
+  );
+  await page.locator("#grp-input").press("ControlOrMeta+V");
+  return markup;
+}
+
 /** Selects from within one text to within another, as by dragging. */
 const select = (page: Page, from: string, to: string) =>
   page.evaluate(
@@ -158,6 +171,62 @@ test.describe("in a conversation", () => {
       await page.mouse.click(x + 3, y + 3, { button: "right" });
       await item(page, "复制").click();
       await expect.poll(() => pasted(page)).toBe(text);
+    }
+  });
+
+  test("Word and mail get lists, tables and code as such, and nothing of the panel's own", async ({
+    page,
+  }) => {
+    await page.evaluate(() => {
+      const text =
+        "1. **一**\n   - 甲\n2. [二](https://e.com/)\n\n|a|b|\n|-|-|\n|一<br>二|[三](/api/files/c)|\n\n```\n  d\n e\n```";
+      modules.draw(document.getElementById("list")!, modules.mdActivity(text));
+      getSelection()!.selectAllChildren(document.getElementById("list")!);
+    });
+    await page.keyboard.press("ControlOrMeta+C");
+    const markup =
+      '<ol><li><strong>一</strong></li></ol><ul><ul><li>甲</li></ul></ul><ol start="2"><li><a href="https://e.com/">二</a></li></ol>' +
+      '<table border="1"><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td>一<br>二</td><td><a>三</a></td></tr></tbody></table><pre><code>  d\n e</code></pre>';
+    expect(await pastedMarkup(page)).toContain(markup);
+    expect(await pasted(page)).toBe("1. 一\n   - 甲\n2. 二\na\tb\n一\n二\t三\n  d\n e");
+
+    await page.locator("#list").click({ button: "right" });
+    await item(page, "复制").click();
+    expect(await pastedMarkup(page), "by the menu").toContain(markup);
+
+    await select(page, " e", " e");
+    await page.keyboard.press("ControlOrMeta+C");
+    expect(await pasted(page), "code begins with its blanks").toBe(" e");
+  });
+
+  test("a selection over several messages has their lines, without faces and buttons", async ({ page }) => {
+    await page.evaluate(() => {
+      const area = document.querySelector<HTMLElement>(".wx-convb")!;
+      const { draw, html } = modules;
+      // As long conversations are drawn: in parts, of which only those in sight are laid out.
+      const said = html`<div style="content-visibility:auto"><div class="wx-row"><span data-unsaid>晚</span><div class="cq-plain">${"一\n二"}</div><button type="button">重试</button></div></div>`;
+      draw(area, html`${said}${said}`);
+      getSelection()!.selectAllChildren(area);
+    });
+    await page.keyboard.press("ControlOrMeta+C");
+    expect(await pasted(page)).toBe("一\n二\n一\n二");
+    expect(await pastedMarkup(page)).toMatch(/^(?:<div>)+一<br>二(?:<\/?div>)+一<br>二(?:<\/div>)+$/);
+  });
+
+  test("a reply that begins with a poem or a letter is copied whole", async ({ page }) => {
+    const texts = {
+      "> 人生到处知何似\n> ——苏轼\n\n说的是**无常**": "人生到处知何似\n——苏轼\n\n说的是无常",
+      "> 林女士：\n> 您好！\n\n发吗？": "林女士：\n您好！\n\n发吗？",
+      "> 明天十点前交": "明天十点前交",
+    };
+    for (const [text, copy] of Object.entries(texts)) {
+      await page.evaluate((text) => {
+        const { chatQuoteHTML, draw, mdActivity } = modules;
+        draw(document.getElementById("list")!, chatQuoteHTML(text, mdActivity));
+      }, text);
+      await page.locator("#list").click({ button: "right" });
+      await item(page, "复制").click();
+      await expect.poll(() => pasted(page)).toBe(copy);
     }
   });
 
@@ -410,5 +479,12 @@ test.describe("the clipboard is reached", () => {
     expect(await daemon.requests("/api/system/clipboard")).toMatchObject([{ body: { text: "名片" } }]);
     await daemon.overrule({ path: "/api/system/clipboard", status: 403 });
     expect(await copy(page)).toBe(false);
+  });
+
+  test("never with an empty text, which would take away what is there", async ({ page }) => {
+    await openConversation(page);
+    expect(await copy(page)).toBe(true);
+    expect(await page.evaluate(() => modules.qzCopy(" \n"))).toBe(false);
+    expect(await pasted(page)).toBe("名片");
   });
 });

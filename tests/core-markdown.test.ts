@@ -11,9 +11,10 @@ const cases: Record<string, [source: string, markup: string]> = {
   "lines of one paragraph": ["一\n  二  \n\n三", "<p>一<br>二</p><p>三</p>"],
   emphasis: ["**重** *轻* `码` 2*3", "<p><strong>重</strong> <em>轻</em> <code>码</code> 2*3</p>"],
   "a star that marks nothing stays": [
-    "`3*4` 是 12，`5*6` 是 30；3*4 是 12，5*6 是 30；2**3，3**2；12 * 4 瓶，24 * 4 瓶；**重 ** *轻 *；3*4 是*十二*",
-    "<p><code>3*4</code> 是 12，<code>5*6</code> 是 30；3*4 是 12，5*6 是 30；2**3，3**2；12 * 4 瓶，24 * 4 瓶；**重 ** *轻 *；3*4 是<em>十二</em></p>",
+    "`3*4` 是 12，`5*6` 是 30；3*4 是 12，5*6 是 30；2**3，3**2；12 * 4 瓶，24 * 4 瓶；** 重 ** *轻 *；3*4 是*十二*",
+    "<p><code>3*4</code> 是 12，<code>5*6</code> 是 30；3*4 是 12，5*6 是 30；2**3，3**2；12 * 4 瓶，24 * 4 瓶；** 重 ** *轻 *；3*4 是<em>十二</em></p>",
   ],
+  "a blank before the last stars": ["**注意： **甲方", "<p><strong>注意： </strong>甲方</p>"],
   "code is no markup": [
     "`**a** [b](/c)` **`d`** [`e`](/f)",
     `<p><code>**a** [b](/c)</code> <strong><code>d</code></strong> ${link("/f", "<code>e</code>")}</p>`,
@@ -24,6 +25,22 @@ const cases: Record<string, [source: string, markup: string]> = {
     "1. 一\n\n然后\n\n2. 二",
     '<ol><li>一</li></ol><p>然后</p><ol start="2"><li>二</li></ol>',
   ],
+  "a second list under a line of text has its own numbers": [
+    "早\n1. 一\n2. 二\n晚\n1. 三",
+    "<p>早</p><ol><li>一</li><li>二</li></ol><p>晚</p><ol><li>三</li></ol>",
+  ],
+  "a list within another has its own numbers, and the outer one goes on": [
+    "1. 一\n   1. 甲\n   2. 乙\n2. 二\n   - 丙",
+    '<ol><li>一</li></ol><ol><li aria-level="2">甲</li><li aria-level="2">乙</li></ol><ol start="2"><li>二</li></ol><ul><li aria-level="2">丙</li></ul>',
+  ],
+  "one number for all items counts on": [
+    "1. 一\n   - 甲\n1. 二\n\n1. 三",
+    '<ol><li>一</li></ol><ul><li aria-level="2">甲</li></ul><ol start="2"><li>二</li></ol><ol start="3"><li>三</li></ol>',
+  ],
+  "items show the numbers that they have": [
+    "0. 零\n1. 一\n7. 七",
+    '<ol start="0"><li>零</li><li>一</li></ol><ol start="7"><li>七</li></ol>',
+  ],
   "text under an item stays in its list": ["- 一\n说明\n- 二", "<ul><li>一</li><p>说明</p><li>二</li></ul>"],
   "quotes and rules end a paragraph": [
     "前\n> 引\n>引\n***\n后",
@@ -33,10 +50,22 @@ const cases: Record<string, [source: string, markup: string]> = {
     "| 名 | 数 |\n|:---|---:|\n| *a* | 1 |\n|b|\n后",
     "<table><thead><tr><th>名</th><th>数</th></tr></thead><tbody><tr><td><em>a</em></td><td>1</td></tr><tr><td>b</td></tr></tbody></table><p>后</p>",
   ],
+  "a cell has lines, but not in its code": [
+    "|a|b|\n|-|:-:|\n|**一<br>二**<br/>三<br />四|`<br>`|",
+    "<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td><strong>一<br>二</strong><br>三<br>四</td><td><code>&lt;br&gt;</code></td></tr></tbody></table>",
+  ],
   "one column is no table": ["|a|\n|---|", "<p>|a|<br>|---|</p>"],
   "code keeps everything": [
     "```js\n  a < b  \n\n# c\n```\n后",
     "<pre><code>  a &lt; b  \n\n# c</code></pre><p>后</p>",
+  ],
+  "code in a step begins at its own margin": [
+    "1. 一\n   ```py\n   if a:\n       b\n\n  c\n   ```",
+    "<ol><li>一</li></ol><pre><code>if a:\n    b\n\nc</code></pre>",
+  ],
+  "a longer fence holds shorter ones, and markdown holds code": [
+    "````\n```\na\n```\n````\n```markdown\n```js\nb\n```\nc\n```\nd",
+    "<pre><code>```\na\n```</code></pre><pre><code>```js\nb\n```\nc</code></pre><p>d</p>",
   ],
   "code that is still being written": ["看：\n```\n**a**", "<p>看：</p><pre><code>**a**</code></pre>"],
   "markup is text": ['<img src=x onerror="a">', "<p>&lt;img src=x onerror=&quot;a&quot;&gt;</p>"],
@@ -56,6 +85,14 @@ const cases: Record<string, [source: string, markup: string]> = {
   "an address ends at quotes and brackets": [
     '"http://e.com" http://e.com<b> http://e.com/?a&',
     `<p>&quot;${link("http://e.com")}&quot; ${link("http://e.com")}&lt;b&gt; ${link("http://e.com/?a&amp;")}</p>`,
+  ],
+  "Chinese goes on behind an address, or belongs to it": [
+    "上http://e.cn查询12月的票，看http://e.cn/a即可；http://e.cn/词条 “http://e.cn/b”",
+    `<p>上${link("http://e.cn")}查询12月的票，看${link("http://e.cn/a")}即可；${link("http://e.cn/词条")} “${link("http://e.cn/b")}”</p>`,
+  ],
+  "brackets in addresses and labels": [
+    "[a](/M_(p)_x) http://e.com/M_(p) [[1]](/b)[[2]](/c)",
+    `<p>${link("/M_(p)_x", "a")} ${link("http://e.com/M_(p)")} ${link("/b", "[1]")}${link("/c", "[2]")}</p>`,
   ],
   "too short to be an address": ["http://a http://ab", `<p>http://a ${link("http://ab")}</p>`],
   "no link in a link or in code": [
@@ -118,8 +155,14 @@ test("long and unfinished constructs cost no more than other text", () => {
     "```\n",
     "#",
     "1. a\n",
+    "<br>",
+    "[a](b(",
+    "[[a]",
+    "http://a(",
+    "http://查a",
   ]) {
     mdActivity(piece.repeat(200_000), { images: true });
+    mdActivity(`${piece.repeat(200_000)}x`, { growing: true });
   }
 });
 
@@ -128,27 +171,35 @@ test("a star that marks nothing stays while a text is still being written", () =
     expect(mdActivity(text, { growing: true }).text).toBe(mdActivity(text).text);
 });
 
-test("a text that is still being written never shows a mark", () => {
-  const text = `今天有**三件事**，下午比*较*紧：
+test("a text that is still being written only ever grows, and shows no mark that goes again", () => {
+  const text = `今天有**三件事**，下午比*较*紧，***别忘***：
 
-1. **11:00** 和林晚确认\`周六\`的时间，见[日程](https://e.com/a)
+1. **11:00** 和林晚确认\`周六\`的时间，见[日程](https://e.com/a_(b)_c)[[1]](/d)
+   1. 带伞
 2. 方案评审
 - 取快递
+
+\`\`\`\`markdown
+\`\`\`sh
+npm i
+\`\`\`
+\`\`\`\`
 
 ## 明天
 | 时间 | 事 |
 |---|---|
 | 九点 | **开会** |
+| 十点 | \`a | b\` |
 
 再见。`;
-  const marks = /[*`|[\]#]|^\d+[.)]$|^-+$/;
+  const shownBy = (markup: string) => markup.replace(/<[^>]*>/g, "");
+  const whole = shownBy(mdActivity(text).text);
+  let before = "";
   for (const end of text.split("").keys()) {
-    const { text: markup } = mdActivity(text.slice(0, end + 1), { growing: true });
-    const pieces = markup.split(/<[^>]*>/).filter((piece) => piece.trim());
-    expect(
-      pieces.filter((piece) => marks.test(piece)),
-      markup,
-    ).toEqual([]);
+    const shown = shownBy(mdActivity(text.slice(0, end + 1), { growing: true }).text).trimEnd();
+    expect(whole.startsWith(shown), shown).toBe(true);
+    expect(shown.length, shown).toBeGreaterThanOrEqual(before.length);
+    before = shown;
   }
   expect(mdActivity(text, { growing: true }).text).toBe(mdActivity(text).text);
 });

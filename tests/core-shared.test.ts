@@ -1,7 +1,16 @@
 // Small things that many pages share: amounts of tokens, names of runners, pictures of apps, and the addresses through
 // which a notice leads to what it is about.
 
-import { DAY_MS, fmtAgo, HOUR_MS, MINUTE_MS, megaToTok, tokToMega, uKfmt } from "../web/core/format";
+import {
+  collapseB64,
+  DAY_MS,
+  fmtAgo,
+  HOUR_MS,
+  MINUTE_MS,
+  megaToTok,
+  tokToMega,
+  uKfmt,
+} from "../web/core/format";
 import { withModules } from "./modules";
 import { expect, follow, phone, test } from "./panel";
 
@@ -40,6 +49,14 @@ test("tokens are written in short, and limits in millions", () => {
   for (const [text, tokens] of Object.entries(typed)) expect(megaToTok(text), text).toBe(tokens);
   const refused = ["20万", "0，5", "0,5", "5e", "1e3", "2M", "两", "-3", "Infinity", ".", "9".repeat(400)];
   for (const text of refused) expect(megaToTok(text), text).toBeUndefined();
+});
+
+test("a key is handed over whole, also an encrypted one, and what is too long for a key is folded", () => {
+  const key = (lines: number) =>
+    `-----BEGIN RSA PRIVATE KEY-----\nDEK-Info: AES-128-CBC,02DF\n\n${`${"aB1/".repeat(16)}\n`.repeat(lines)}-----END RSA PRIVATE KEY-----`;
+  expect(collapseB64(`钥匙：\n${key(50)}`)).toBe(`钥匙：\n${key(50)}`);
+  expect(collapseB64(key(200))).toContain("已折叠");
+  for (const piece of ["-----BEGIN ", "-----BEGIN A-----a"]) collapseB64(piece.repeat(200_000));
 });
 
 test("a runner has a name, and an unknown one its id", async ({ page }) => {
@@ -121,6 +138,12 @@ test("what a notice led to is read", async ({ page, daemon }) => {
   // The last two leave together, and either may be first.
   await expect.poll(told).toHaveLength(3);
   expect(await told()).toEqual(expect.arrayContaining([{ id: "n1" }, { id: "n2" }, { target: run }]));
+});
+
+test("a proxy's page in place of an answer is no answer", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/discover*", text: "<!doctype html><title>Wi-Fi</title>" });
+  await page.goto("/#/discover/cap");
+  await expect(page.locator("#cap-grid")).toContainText("载入失败: 澄枢没有回答");
 });
 
 test("a list that fails a second time says so again", async ({ page, daemon }) => {

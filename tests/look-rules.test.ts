@@ -88,3 +88,20 @@ test("a folder's sheet doesn't restyle what all pages share", () => {
     "web/wiki/page.css:6: & p",
   ]);
 });
+
+test("what stands behind a :has() is named", () => {
+  const sheet = `.a:has(.b) > :first-child { gap: 0; }
+.a:has(.b) > .c:first-child, .a > :has(.b) { gap: 0; }
+.a:not(:has(.b:not(.c))) > :not(.d) { gap: 0; }
+.a:has(.b) > :is(.c, .d) { gap: 0; }
+.a:not(.b) > :last-child { gap: 0; }
+`;
+  expect(
+    faultsIn(test.info().outputPath("dear"), { "wiki/page.css": sheet }).map((line) =>
+      line.replace(/ slows .*/, ""),
+    ),
+  ).toEqual([
+    "web/wiki/page.css:1: .a:has(.b) > :first-child",
+    "web/wiki/page.css:3: .a:not(:has(.b:not(.c))) > :not(.d)",
+  ]);
+});

@@ -23,8 +23,8 @@ const SOURCES: Record<string, [source: string, markup: string]> = {
   ],
   "rules may mix their signs": ["*-*\n- - -", "<hr><ul><li>- -</li></ul>"],
   "rows keep their own cells": [
-    "| a | b |\n|:-|-:|\n| 1 |\n| 2 | 3 | 4 |\n后",
-    "<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td>1</td></tr><tr><td>2</td><td>3</td><td>4</td></tr></tbody></table><p>后</p>",
+    "| a | b |\n|:-|-:|\n| 1<br>1 |\n| 2 | 3 | 4 |\n后",
+    "<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td>1<br>1</td></tr><tr><td>2</td><td>3</td><td>4</td></tr></tbody></table><p>后</p>",
   ],
   "one column is no table": ["| a |\n|---|", "<p>| a | |---|</p>"],
   "markup is text": [
@@ -32,8 +32,8 @@ const SOURCES: Record<string, [source: string, markup: string]> = {
     "<p>&lt;img src=x onerror=&quot;a&quot;&gt; <code>**b**</code></p>",
   ],
   "code is no markup, and a star that marks nothing stays": [
-    "`[[林晚]]` **`c`** 2**3，3**2；**重 ** **重**",
-    "<p><code>[[林晚]]</code> <strong><code>c</code></strong> 2**3，3**2；**重 ** <strong>重</strong></p>",
+    "`[[林晚]]` **`c`** 2**3，3**2；** 重 ** **重 **",
+    "<p><code>[[林晚]]</code> <strong><code>c</code></strong> 2**3，3**2；** 重 ** <strong>重 </strong></p>",
   ],
 };
 

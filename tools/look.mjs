@@ -1,5 +1,6 @@
 // Holds the look of the panel together: sheets take their texts, colours, radii and spaces from web/core/tokens.css, and a
-// folder's sheet leaves the shared pieces alone. Each raw measure comes with the token that is nearest.
+// folder's sheet leaves the shared pieces alone. Each raw measure comes with the token that is nearest. And no selector makes
+// every change on the page dear.
 
 import { readdirSync, readFileSync } from "node:fs";
 import { join, relative, resolve, sep } from "node:path";
@@ -168,6 +169,30 @@ for (const file of sheets) {
     const line = read(file).slice(0, at).split("\n").length;
     faults.push(
       `${file}:${line}: ${head} restyles shared pieces on every page: put a class of your own before it.`,
+    );
+  }
+}
+
+/**
+ * Behind a `:has()` a last part such as `> :first-child` could be anything. Whenever something comes or goes, the browser then
+ * finds the styles of the whole page anew, which takes a hundred times as long.
+ */
+function isDear(selector) {
+  let outside = selector;
+  for (let before; before !== outside; ) {
+    before = outside;
+    outside = before.replace(/\(([^()]*)\)/g, (_, inside) => (/:has|\?/.test(inside) ? "?" : ""));
+  }
+  const [, start, end] = /^(.*?)([^\s>+~]+)$/s.exec(outside);
+  return /:has|\?/.test(start) && /^(?:\*|:(?!is\b|where\b)[\w-]+)+$/.test(end);
+}
+for (const file of sheets) {
+  for (const { head, at } of rulesIn(file)) {
+    const dear = listed(head).find(isDear);
+    if (!dear) continue;
+    const line = read(file).slice(0, at).split("\n").length;
+    faults.push(
+      `${file}:${line}: ${dear} slows the whole page down: say by a class or a tag what it ends with.`,
     );
   }
 }

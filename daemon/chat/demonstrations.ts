@@ -20,6 +20,8 @@ export interface Plan {
   /** Said of its own accord, a little later. */
   readonly afterwards?: Partial<OwnerMsg>;
   readonly waitsAt?: Moment;
+  /** How long it takes for a few characters. */
+  readonly wordMs?: number;
   /** The sentence isn't even taken: why, and the code that the panel knows the reason by. */
   readonly refusal?: { code: string; text: string };
 }

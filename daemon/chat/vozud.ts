@@ -116,7 +116,7 @@ class Turn {
       if (offset === 0) tell(this.conversation, "text", { text: append });
       else tell(this.conversation, "delta", { offset, append });
       if (i === pieces.length >> 1) yield* this.waitAt("writing");
-      yield WORD_MS;
+      yield this.plan.wordMs ?? WORD_MS;
     }
   }
 

@@ -1,6 +1,7 @@
-// Copying: one way to the clipboard for every copy button, and the text of a message as it is seen, with the numbers
-// and bullets of its lists, which the page only draws.
+// Copying: one way to the clipboard for every copy button, and a message or a part of it as it is seen: as text, with the
+// numbers and bullets of its lists, which the page only draws, and with lists and tables as such for Word and mail.
 
+import { isWebAddress } from "./address";
 import { type Exposed, expose } from "./by-name";
 import { toast } from "./feedback";
 import { host } from "./host";
@@ -11,6 +12,8 @@ import { host } from "./host";
  * a panel on its own machine.
  */
 export async function qzCopy(text: string): Promise<boolean> {
+  // Whatever was on the clipboard stays there, and nobody is told otherwise.
+  if (text.trim() === "") return false;
   try {
     if (host.QuazelLocal?.copyText?.(text)) return true;
   } catch {
@@ -43,6 +46,8 @@ function qzCopyExec(text: string): boolean {
   field.focus({ preventScroll: true });
   field.select();
   field.setSelectionRange(0, text.length);
+  const fill = (event: ClipboardEvent) => text === taken.text && put(event, taken);
+  field.addEventListener("copy", fill);
   let copied = false;
   try {
     copied = document.execCommand("copy");
@@ -68,84 +73,132 @@ async function qzCopyViaApp(text: string): Promise<boolean> {
   }
 }
 
+interface Copied {
+  readonly text: string;
+  readonly html: string;
+}
+
+/** What was last taken from the page. When that very text is copied, its lists and tables go along. */
+let taken: Copied = { text: "", html: "" };
+
+function put(event: ClipboardEvent, { text, html }: Copied): void {
+  event.clipboardData?.setData("text/plain", text);
+  event.clipboardData?.setData("text/html", html);
+  event.preventDefault();
+}
+
+/** Faces, buttons, and the steps of an answer under way: nobody said them. */
+const UNSAID = "[data-unsaid], button";
+
+/** Elements that show the line breaks of their text. */
+const isLaidOut = (element: Element) => getComputedStyle(element).whiteSpace.startsWith("pre");
+
+/** Reads detached elements on the page, since only what is drawn there has its lines. */
+function take(content: Node): string {
+  const box = document.createElement("div");
+  box.style.cssText = "position:fixed;left:-9999px;top:0;width:600px;white-space:normal";
+  box.append(content);
+  remove(box, UNSAID);
+  // A part of a long conversation is only drawn in sight otherwise.
+  for (const part of box.querySelectorAll("div")) part.style.contentVisibility = "visible";
+  document.body.append(box);
+  const html = htmlOf(box);
+  chatListPrefix(box);
+  // biome-ignore lint/performance/useDomNodeTextContent: only rendered text has the line breaks that were seen
+  const text = box.innerText.replace(/^\s*\n/, "").trimEnd();
+  box.remove();
+  taken = { text, html };
+  return text;
+}
+
+function remove(from: ParentNode, parts: string): void {
+  for (const part of from.querySelectorAll(parts)) part.remove();
+}
+
+/** Lists, tables and emphasis, without anything of the panel's own: it may go into other people's mail. */
+function htmlOf(box: Element): string {
+  for (const element of box.querySelectorAll("*")) {
+    if (!isLaidOut(element) || element.closest("pre")) continue;
+    for (const part of [...element.childNodes]) {
+      const lines = part instanceof Text ? part.data.split("\n") : [];
+      if (lines.length > 1)
+        part.replaceWith(...lines.flatMap((line) => [line, document.createElement("br")]).slice(0, -1));
+    }
+  }
+  const copy = box.cloneNode(true) as Element;
+  remove(copy, "img, svg, input, textarea");
+  // A list within another is one by its elements elsewhere.
+  for (const item of copy.querySelectorAll(":is(ol > li:first-of-type, ul > li)[aria-level]")) {
+    const part = item.matches("ol > li") ? item.parentElement! : item;
+    for (let depth = levelOf(item); depth > 1; depth--) {
+      const around = document.createElement("ul");
+      part.replaceWith(around);
+      around.append(part);
+    }
+  }
+  for (const element of copy.querySelectorAll("*")) {
+    for (const { name, value } of [...element.attributes])
+      if (name !== "start" && !(name === "href" && isWebAddress(value))) element.removeAttribute(name);
+    if (element.matches("table")) element.setAttribute("border", "1");
+  }
+  return copy.innerHTML;
+}
+
+const levelOf = (item: Element) => Number(item.getAttribute("aria-level")) || 1;
+
 /** Writes the numbers and bullets of lists into a copy of some markup. */
 function chatListPrefix(root: ParentNode): void {
-  for (const list of root.querySelectorAll<HTMLElement>("ol, ul")) {
-    const first = Number(list.dataset.copyStart ?? list.getAttribute("start")) || 1;
+  for (const list of root.querySelectorAll<HTMLOListElement>("ol, ul")) {
     itemsOf(list).forEach((item, i) => {
-      item.prepend(list.matches("ol") ? `${first + i}. ` : "- ");
+      const mark = document.createElement("span");
+      mark.style.whiteSpace = "pre";
+      mark.textContent =
+        "   ".repeat(levelOf(item) - 1) + (list.matches("ol") ? `${list.start + i}. ` : "- ");
+      item.prepend(mark);
     });
   }
 }
 
 const itemsOf = (list: Element) => [...list.querySelectorAll(":scope > li")];
 
-/** The text of detached elements as it would be shown, with its line breaks. */
-function chatOffscreenText(content: Node): string {
-  const box = document.createElement("div");
-  box.style.cssText = "position:fixed;left:-9999px;top:0;width:600px;white-space:normal";
-  box.append(content);
-  document.body.append(box);
-  // biome-ignore lint/performance/useDomNodeTextContent: only rendered text has the line breaks that were seen
-  const text = box.innerText;
-  box.remove();
-  return text.trim();
-}
-
-/** Faces, and the steps of an answer under way: nobody said them. */
-const UNSAID = "[data-unsaid]";
-
-function remove(from: ParentNode, parts: string): void {
-  for (const part of from.querySelectorAll(parts)) part.remove();
-}
-
 /** What copying a whole element gives, without the parts that match `drop`. */
 export function chatCopyTextOf(el: Element, drop: string): string {
   const copy = el.cloneNode(true) as Element;
-  remove(copy, `${UNSAID}, ${drop}`);
-  chatListPrefix(copy);
-  return chatOffscreenText(copy);
+  remove(copy, drop);
+  return take(copy);
 }
 
 /** What copying a selection gives. One that begins inside a numbered list goes on with its number. */
 export function chatSelectionText(selection: Selection | null): string {
   if (!selection || selection.isCollapsed || selection.rangeCount === 0) return "";
   const range = selection.getRangeAt(0);
-  const copy = document.createElement("div");
-  copy.append(range.cloneContents());
-  if (!copy.querySelector(REWRITTEN)) return selection.toString().trim();
-  remove(copy, UNSAID);
-  // A selection within one list holds its items without the list.
-  const around = elementAt(range.commonAncestorContainer);
-  if (around?.matches("ol, ul")) {
-    const list = around.cloneNode() as Element;
-    list.append(...copy.childNodes);
-    copy.append(list);
+  let copy: Node = range.cloneContents();
+  // Parts of a list, of a table and of code are such only within it.
+  for (let around = elementAt(range.commonAncestorContainer); around; around = around.parentElement) {
+    if (!around.matches("ol, ul, table, thead, tbody, tr, strong, em") && !isLaidOut(around)) break;
+    const shell = around.cloneNode();
+    shell.appendChild(copy);
+    copy = shell;
   }
+  const content = document.createElement("div");
+  content.append(copy);
   const item = elementAt(range.startContainer)?.closest("ol > li");
-  const list = copy.querySelector("ol");
+  const list = content.querySelector("ol");
   if (item && list) {
     const source = item.parentElement as HTMLOListElement;
-    list.dataset.copyStart = String(source.start + itemsOf(source).indexOf(item));
+    list.start = source.start + itemsOf(source).indexOf(item);
   }
-  chatListPrefix(copy);
-  return chatOffscreenText(copy);
+  return take(content);
 }
-
-/** What the browser itself would copy otherwise than it is read. */
-const REWRITTEN = `li, ${UNSAID}`;
 
 const elementAt = (node: Node | null) => (node instanceof Element ? node : node?.parentElement);
 
 document.addEventListener("copy", (event) => {
   const selection = getSelection();
   if (!event.clipboardData || !selection || selection.isCollapsed) return;
-  const range = selection.getRangeAt(0);
   // Elsewhere the browser's own way is right.
-  if (!elementAt(range.commonAncestorContainer)?.closest("[data-follows]")) return;
-  if (!range.cloneContents().querySelector(REWRITTEN)) return;
-  event.clipboardData.setData("text/plain", chatSelectionText(selection));
-  event.preventDefault();
+  if (!elementAt(selection.getRangeAt(0).commonAncestorContainer)?.closest("[data-follows]")) return;
+  if (chatSelectionText(selection)) put(event, taken);
 });
 
 export const on = expose({ qzCopy });

@@ -124,14 +124,14 @@ export function trunc(text: unknown, n: number): string {
   return whole.length > n ? `${whole.slice(0, n)}…` : whole;
 }
 
-/** Lines of base64 are 64 or 76 letters long, or there is only one. An address may be as long as it likes. */
+/** Lines of base64 are 64 or 76 letters long, or there is only one. Addresses may be as long as they like, and keys are used. */
 const PASTED_DATA =
-  /[a-z]{2,12}:\/\/\S+|[A-Za-z0-9+/]{60,}(?:\r?\n[A-Za-z0-9+/]{60,}){2,}(?:\r?\n[A-Za-z0-9+/]+)?={0,2}|[A-Za-z0-9+/]{200,}={0,2}/g;
+  /[a-z]{2,12}:\/\/\S+|-----BEGIN [^-]+-----(?:(?!-----)[\s\S]){1,10000}-----END|[A-Za-z0-9+/]{60,}(?:\r?\n[A-Za-z0-9+/]{60,}){2,}(?:\r?\n[A-Za-z0-9+/]+)?={0,2}|[A-Za-z0-9+/]{200,}={0,2}/g;
 
 /** Folds pictures and files that somebody pasted into a message as base64. What people write stays, however long it is. */
 export function collapseB64(text: unknown): string {
   return String(text ?? "").replace(PASTED_DATA, (run) => {
-    const isData = !run.includes(":") && [/[a-z]/, /[A-Z]/, /\d/].every((kind) => kind.test(run));
+    const isData = !/^-|:/.test(run) && [/[a-z]/, /[A-Z]/, /\d/].every((kind) => kind.test(run));
     if (!isData) return run;
     const kilobytes = Math.round((run.replace(/\s/g, "").length * 3) / 4 / 1024);
     return `［已折叠的图片/附件数据 ~${kilobytes}KB —— 请让对方改用 A2A 附件发送］`;

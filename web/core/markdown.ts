@@ -1,7 +1,7 @@
 // The markdown that people and agents write in messages, as safe markup: a small subset, line by line. A reply is
 // drawn again for every word that streams in, so each step reads the text once, whatever it holds.
 
-import { esc, type Markup, trusted } from "./markup";
+import { esc, html, type Markup, trusted } from "./markup";
 
 interface MarkdownOptions {
   /** Draws images; otherwise their syntax gives "!" and a link. */
@@ -12,27 +12,35 @@ interface MarkdownOptions {
   readonly growing?: boolean;
 }
 
+/** Writes the words of one line, or of one cell of a table. */
+type Inline = (text: string, inCell?: boolean) => Markup;
+
 export function mdActivity(source: string | null | undefined, options: MarkdownOptions = {}): Markup {
-  const lines = String(source ?? "").split("\n");
-  // All text comes out of `inline` or `esc` escaped; the tags around it are written here.
-  return trusted(blocks(options.growing ? finished(lines) : lines, (text) => inline(text, options)));
+  const text = String(source ?? "");
+  const lines = options.growing ? finished(text.trimEnd().split("\n")) : text.split("\n");
+  // The text in it is escaped, or markup already; the tags around it are written here.
+  return trusted(blocks(lines, (words, inCell) => inline(words, options, inCell)));
 }
 
 /** A mark at the head of a line, and what it marks. */
-const MARKED = /^(\s*(?:\d+[.)]?|[-*_]+|#{1,4}|>)(?:\s+|$))?(.*)$/s;
+const MARKED = /^(\s*(?:\d+[.)]?|[-*_]+|#{1,4}|>|`+)(?:\s+|$))?(.*)$/s;
 
 /** The lines of an unfinished text without what its last one has only begun. */
 function finished(lines: readonly string[]): readonly string[] {
-  const fences = lines.filter((line) => line.trim().startsWith("```"));
-  if (fences.length % 2 === 1) return lines;
-  const end = lines.at(-1) === "" ? lines.length - 2 : lines.length - 1;
-  const before = lines.slice(0, end);
-  const last = lines[end] ?? "";
+  const before = lines.slice(0, -1);
+  const last = lines.at(-1)!;
+  for (let i = 0; i < lines.length; i++) {
+    if (!FENCE.test(lines[i]!)) continue;
+    const isBegun = i === before.length || /^\s*`+$/.test(last);
+    i = codeEnd(lines, i);
+    if (i >= before.length) return isBegun ? before : lines;
+  }
   if (last.trim().startsWith("|")) {
-    // A table is one from its second line on.
-    const head = before.findLastIndex((line) => !TABLE_ROW.test(line.trim())) + 1;
-    if (!TABLE_SEPARATOR.test(lines[head + 1]?.trim() ?? "")) return before.slice(0, head);
-    return end === head + 1 || TABLE_ROW.test(last.trim()) ? lines : before;
+    // A table is one from its second line on, and grows by whole lines.
+    const head = before.findLastIndex((line) => !isRow(line)) + 1;
+    const whole = last.slice(0, last.lastIndexOf("|") + 1);
+    const rows = cellsOf(whole).length < cellsOf(lines[head]!).length ? before : [...before, whole];
+    return isSeparator(rows[head + 1]) ? rows : before.slice(0, head);
   }
   const [, mark = "", text = ""] = MARKED.exec(last)!;
   const shown = withMarksClosed(text);
@@ -40,71 +48,110 @@ function finished(lines: readonly string[]): readonly string[] {
 }
 
 function withMarksClosed(text: string): string {
-  let shown = text.replace(/!?\[([^[\]]*)(?:\](?:\([^()\s]*)?)?$/, "$1");
-  if ((shown.split("`").length - 1) % 2 === 1)
-    shown = shown.endsWith("`") ? shown.slice(0, -1) : `${shown}\``;
-  // The last asterisks open something that isn't there yet, or close what is.
-  shown = shown.replace(/\*+$/, "");
-  const [, open] = LAST_OPEN.exec(emphasized(shown.replace(/`[^`]*`/g, "`"))) ?? [];
-  return open ? shown.trimEnd() + open : shown;
+  // The last marks open something that isn't there yet, or close what is.
+  const words = text.replace(/(^|[^*`])[*`]+$/, "$1");
+  const [, ticks] = /(`{1,3})[^`]*$/.exec(words.replace(CODE, "")) ?? [];
+  const shown = ticks ? words + ticks : words.replace(BEGUN_LINK, "$1");
+  const [, stars] = LAST_OPEN.exec(emphasized(shown.replace(CODE, "`"))) ?? [];
+  return stars ? shown.trimEnd() + stars : shown;
 }
 
-/** Ends with a character behind which a star can end something. */
-const WORDS = String.raw`(?!\s)([^*]*(?:[^*\s\d]|\d(?!\*+\d)))`;
+const CODE = /(`{1,3})([^`]+)\1/g;
 const PRODUCT = String.raw`\d\*+(?=\d)`;
-const BOLD = new RegExp(String.raw`${PRODUCT}|\*\*${WORDS}\*\*`, "g");
-const ITALIC = new RegExp(String.raw`${PRODUCT}|(^|[^*])\*${WORDS}\*`, "g");
-const LAST_OPEN = /(?:^|[^*\d]|\d(?!\*+\d))(\*\*?)[^*\s][^*]*$/;
+const BOLD = new RegExp(String.raw`${PRODUCT}|\*\*(?!\s)([^*]*(?:[^*\d]|\d(?!\*+\d)))\*\*`, "g");
+const ITALIC = new RegExp(String.raw`${PRODUCT}|(^|[^*])\*(?!\s)([^*]*(?:[^*\s\d]|\d(?!\*+\d)))\*`, "g");
+const LAST_OPEN = /(?:^|[^*\d]|\d(?!\*+\d))(\*{1,3})[^*\s][^*]*$/;
 
-/** A star between digits marks nothing, nor does one with a blank between it and the words that it would mark. */
+/** Stars between digits mark nothing, nor do those with a blank between them and the first word. */
 export const withBold = (text: string): string =>
   text.replace(BOLD, (all, words) => (words ? `<strong>${words}</strong>` : all));
 
+/** One star is more often a sign of its own: it ends nothing behind a blank. */
 const emphasized = (text: string): string =>
   withBold(text).replace(ITALIC, (all, before, words) => (words ? `${before}<em>${words}</em>` : all));
 
 const HEADING = /^(#{1,4})\s(.+)$/s;
-const TABLE_ROW = /^\|.*\|$/s;
-const TABLE_SEPARATOR = /^\|?\s*:?-{3,}:?\s*(?:\|\s*:?-{3,}:?\s*)+\|?$/;
 const RULE = /^[-*_]{3,}$/;
 const ITEM = /^(?:(\d+)[.)]|[-*])\s+(.+)$/s;
+/** Code on one line, as in "```npm start```", is only a part of its text. */
+const FENCE = /^\s*(`{3,})(?!.*`)(markdown|md)?/;
 
-function blocks(lines: readonly string[], inline: (text: string) => string): string {
+/** The line that ends the code begun at `start`. A longer fence holds shorter ones, and markdown holds code of its own. */
+function codeEnd(lines: readonly string[], start: number): number {
+  const [, fence = "", holdsCode] = FENCE.exec(lines[start]!)!;
+  let isInner = false;
+  for (let i = start + 1; i < lines.length; i++) {
+    const line = lines[i]!.trimStart();
+    if (!line.startsWith(fence)) continue;
+    if (!isInner && !(holdsCode && /^`+\w/.test(line))) return i;
+    isInner = !isInner;
+  }
+  return lines.length;
+}
+
+/** Lists lie flat, but those within another are set in, and each has numbers of its own. */
+interface Level {
+  readonly inset: number;
+  written: number;
+  number: number;
+}
+
+/** The number that an item shows. One that is only repeated, as in "1. 1. 1.", stands for the next; bullets have none. */
+function numberIn(level: Level, written: number): number {
+  level.number = written === level.written ? level.number + 1 : written;
+  level.written = written;
+  return level.number;
+}
+
+function blocks(lines: readonly string[], inline: Inline): string {
   let out = "";
-  let paragraph: string[] = [];
+  let paragraph: Markup[] = [];
   let list = "";
+  let next = 1;
+  let depth = 0;
+  const levels: Level[] = [];
   const endParagraph = () => {
     if (paragraph.length > 0) out += `<p>${paragraph.join("<br>")}</p>`;
     paragraph = [];
   };
-  const endBlock = () => {
-    endParagraph();
+  const endList = () => {
     if (list) out += `</${list}>`;
     list = "";
   };
-  const lineAt = (i: number) => lines[i]?.trim() ?? "";
+  const endBlock = () => {
+    endParagraph();
+    endList();
+  };
 
   for (let i = 0; i < lines.length; i++) {
-    const line = lineAt(i);
-    // Indentation means nothing, except that a heading has none.
-    const heading = HEADING.exec(lines[i]!.trimEnd());
+    const line = lines[i]!.trim();
+    if (line === "") {
+      endBlock();
+      continue;
+    }
     const item = ITEM.exec(line);
-    if (line.startsWith("```")) {
+    const inset = lines[i]!.replaceAll("\t", "    ").search(/\S/);
+    // A line ends the lists that it doesn't stand in.
+    while (levels.length > 0 && levels.at(-1)!.inset >= (item ? inset + 1 : inset)) levels.pop();
+    // Otherwise indentation means nothing, except that a heading has none.
+    const heading = HEADING.exec(lines[i]!.trimEnd());
+    const table = tableAt(lines, i, inline);
+    if (FENCE.test(line)) {
       endBlock();
-      const first = ++i;
-      while (i < lines.length && !lineAt(i).startsWith("```")) i++;
-      out += `<pre><code>${esc(lines.slice(first, i).join("\n"))}</code></pre>`;
-    } else if (line === "") {
-      endBlock();
+      const end = codeEnd(lines, i);
+      // Within a step, the whole block is set in.
+      const margin = lines[i]!.search(/\S/);
+      const code = lines.slice(i + 1, end).map((text) => text.slice(Math.min(margin, text.search(/\S|$/))));
+      out += `<pre><code>${esc(code.join("\n"))}</code></pre>`;
+      i = end;
     } else if (heading) {
       endBlock();
       const level = heading[1]!.length;
       out += `<h${level}>${inline(heading[2]!)}</h${level}>`;
-    } else if (TABLE_ROW.test(line) && TABLE_SEPARATOR.test(lineAt(i + 1))) {
+    } else if (table) {
       endBlock();
-      out += `<table><thead>${tableRow(line, "th", inline)}</thead><tbody>`;
-      for (i++; TABLE_ROW.test(lineAt(i + 1)); i++) out += tableRow(lineAt(i + 1), "td", inline);
-      out += "</tbody></table>";
+      out += table.markup.text;
+      i = table.end;
     } else if (line.startsWith(">")) {
       endBlock();
       out += `<blockquote>${inline(line.replace(/^>\s?/, ""))}</blockquote>`;
@@ -112,15 +159,21 @@ function blocks(lines: readonly string[], inline: (text: string) => string): str
       endBlock();
       out += "<hr>";
     } else if (item) {
-      const [, number, text] = item;
-      const kind = number ? "ol" : "ul";
+      const [, digits, text] = item;
+      if (inset - (levels.at(-1)?.inset ?? -2) > 1) levels.push({ inset, written: NaN, number: NaN });
+      const number = numberIn(levels.at(-1)!, Number(digits));
+      const kind = digits ? "ol" : "ul";
+      // Text between two lists of numbers is the title of the second.
+      if (digits && (number !== next || levels.length !== depth)) endList();
       endParagraph();
       if (list !== kind) {
-        endBlock();
-        out += Number(number) > 1 ? `<ol start="${Number(number)}">` : `<${kind}>`;
+        endList();
+        out += digits && number !== 1 ? `<ol start="${number}">` : `<${kind}>`;
         list = kind;
       }
-      out += `<li>${inline(text!)}</li>`;
+      next = number + 1;
+      depth = levels.length;
+      out += `<li${depth > 1 ? ` aria-level="${depth}"` : ""}>${inline(text!)}</li>`;
     } else {
       // A text line under an item stays inside its list, which goes on behind it.
       paragraph.push(inline(line));
@@ -130,13 +183,31 @@ function blocks(lines: readonly string[], inline: (text: string) => string): str
   return out;
 }
 
-function tableRow(line: string, cell: "th" | "td", inline: (text: string) => string): string {
-  const cells = line.slice(1, -1).split("|");
-  return `<tr>${cells.map((text) => `<${cell}>${inline(text.trim())}</${cell}>`).join("")}</tr>`;
+const isRow = (line = "") => /^\|.*\|$/s.test(line.trim());
+const isSeparator = (line = "") => /^\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)+\|?$/.test(line.trim());
+const cellsOf = (row: string) => row.trim().slice(1, -1).split("|");
+
+/** The table that begins at a line, if one does, and its last line. */
+export function tableAt(
+  lines: readonly string[],
+  start: number,
+  inline: Inline,
+): { readonly markup: Markup; readonly end: number } | undefined {
+  if (!isRow(lines[start]) || !isSeparator(lines[start + 1])) return;
+  const row = (line: string) => cellsOf(line).map((text) => inline(text.trim(), true));
+  const head = row(lines[start]!).map((cell) => html`<th>${cell}</th>`);
+  const body: Markup[] = [];
+  let end = start + 1;
+  while (isRow(lines[end + 1]))
+    body.push(html`<tr>${row(lines[++end]!).map((cell) => html`<td>${cell}</td>`)}</tr>`);
+  return { markup: html`<table><thead><tr>${head}</tr></thead><tbody>${body}</tbody></table>`, end };
 }
 
+/** The only way to have lines in a cell. The text is escaped, and its code stands aside. */
+export const withLines = (text: string): string => text.replace(/&lt;br(?: ?\/)?&gt;/g, "<br>");
+
 /** The steps follow one another over the whole text. It is escaped first, so that every "<" in it is our own. */
-function inline(source: string, { images, resolve }: MarkdownOptions): string {
+function inline(source: string, { images, resolve }: MarkdownOptions, inCell = false): Markup {
   // Code and tags with attributes wait here, and a mark like "<a 0>" stands in the text for each: a later step that matched
   // inside an attribute could break it open.
   const parked: string[] = [];
@@ -150,18 +221,22 @@ function inline(source: string, { images, resolve }: MarkdownOptions): string {
     return allowed.test(address) ? esc(address) : null;
   };
 
-  let text = emphasized(esc(source).replace(/`([^`]+)`/g, (_, code) => park("code", `<code>${code}</code>`)));
+  let text = esc(source).replace(CODE, (_, _ticks, code) => park("code", `<code>${code}</code>`));
+  if (inCell) text = withLines(text);
+  text = emphasized(text);
   if (images) {
-    text = replaceReferences(text, /!\[/g, (alt, written) => {
+    text = text.replace(IMAGE, (all, alt, written) => {
       const address = addressOf(written, /^(?:https?:\/\/|\/)/i);
-      return address && park("img", `<img src="${address}" alt="${unparked(alt).replace(/<[^>]*>/g, "")}">`);
+      return address
+        ? park("img", `<img src="${address}" alt="${unparked(alt).replace(/<[^>]*>/g, "")}">`)
+        : all;
     });
   }
-  text = replaceReferences(text, /\[/g, (label, written) => {
+  text = text.replace(LINK, (all, label, written) => {
     const address = label && addressOf(written, /^(?:https?:\/\/|[/#])/i);
-    return address && `${park("a", `<a ${linkTo(address)}>`)}${label}</a>`;
+    return address ? `${park("a", `<a ${linkTo(address)}>`)}${label}</a>` : all;
   });
-  return unparked(linkBareAddresses(text));
+  return trusted(unparked(linkBareAddresses(text)));
 }
 
 const linkTo = (address: string) => `href="${address}" target="_blank" rel="noopener"`;
@@ -172,48 +247,22 @@ function unescaped(text: string): string {
   return text.replace(/&(?:quot|lt|gt|amp);/g, (entity) => CHARACTERS[entity]!);
 }
 
-/**
- * Replaces `[label](address)` wherever `write` gives something for it. This is no single regular expression, since
- * that would read on to the end of the text from every open bracket.
- */
-function replaceReferences(
-  text: string,
-  opening: RegExp,
-  write: (label: string, address: string) => string | null,
-): string {
-  const openingFrom = finder(text, opening);
-  const addressEndFrom = finder(text, /[)\s]/g);
-  let out = "";
-  let done = 0;
-  let from = 0;
-  for (let close = text.indexOf("]"); close >= 0; close = text.indexOf("]", from)) {
-    const start = openingFrom(from);
-    from = close + 1;
-    if (start > close || text[close + 1] !== "(") continue;
-    const end = addressEndFrom(close + 2);
-    if (text[end] !== ")" || end === close + 2) continue;
-    const label = text.slice(text.indexOf("[", start) + 1, close);
-    const written = write(label, text.slice(close + 2, end));
-    out += text.slice(done, start) + (written || text.slice(start, end + 1));
-    done = from = end + 1;
-  }
-  return out + text.slice(done);
-}
+// Labels such as "[1]" and addresses such as "/Mercury_(planet)" hold brackets themselves, one deep. A pattern that read on
+// past any others would do so from each of them.
+const LABEL = String.raw`[^[\]]*(?:\[[^[\]]*\][^[\]]*)*`;
+const ADDRESS = String.raw`[^()\s]*(?:\([^()\s]*\)[^()\s]*)*`;
+const REFERENCE = String.raw`\[(${LABEL})\]\((${ADDRESS})\)`;
+const LINK = new RegExp(REFERENCE, "g");
+const IMAGE = new RegExp(`!${REFERENCE}`, "g");
+const BEGUN_LINK = new RegExp(String.raw`\[(${LABEL}(?:\[[^[\]]*)?)(?:\](?:\(${ADDRESS}(?:\([^()\s]*)?)?)?$`);
 
-/** Finds the next match from further and further on, and reads the text only once for all of them. */
-function finder(text: string, pattern: RegExp): (from: number) => number {
-  let found = -1;
-  return (from) => {
-    if (found < from) {
-      pattern.lastIndex = from;
-      found = pattern.exec(text)?.index ?? text.length;
-    }
-    return found;
-  };
-}
-
-/** Ends at blanks, quotes, angle brackets and full-width punctuation. */
-const BARE_ADDRESS = /https?:\/\/(?:(?!&(?:quot|lt|gt);)[^\s"'<>\u3000-\u303f\uff01-\uff0f\uff1a-\uff20])+/gi;
+/** Ends at blanks, quotes, angle brackets, brackets that it hasn't opened, and Chinese punctuation. */
+const LETTERS = String.raw`(?:(?!&(?:quot|lt|gt);)[^\s"'<>()\u2010-\u2027\u3000-\u303f\uff01-\uff0f\uff1a-\uff20])*`;
+/** Chinese right behind a name such as "www.12306.cn" is the sentence going on. */
+const BARE_ADDRESS = new RegExp(
+  String.raw`https?:\/\/(?:[a-z\d.:-]*[a-z\d](?=\p{sc=Han})|${LETTERS}(?:\(${LETTERS}\)${LETTERS})*)`,
+  "giu",
+);
 const SHORTEST_LINK = 9;
 
 function linkBareAddresses(text: string): string {
@@ -227,10 +276,10 @@ function linkBareAddresses(text: string): string {
   return linked.join("");
 }
 
-/** Links one address; the punctuation behind it belongs to the sentence. */
+/** Links one address; the punctuation behind it belongs to the sentence, and so does Chinese behind a letter. */
 function bareLink(run: string): string {
-  let end = run.length;
-  while (".,;:!?)]".includes(run[end - 1]!) && !run.endsWith("&amp;", end)) end--;
+  let end = run.replace(/^([!-~]*[a-z\d])\p{sc=Han}+$/iu, "$1").length;
+  while (".,;:!?]".includes(run[end - 1]!) && !run.endsWith("&amp;", end)) end--;
   const address = run.slice(0, end);
   return end < SHORTEST_LINK ? run : `<a ${linkTo(address)}>${address}</a>${run.slice(end)}`;
 }

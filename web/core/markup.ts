@@ -73,6 +73,32 @@ export function drawChanged(host: Element, markup: Markup): boolean {
   return true;
 }
 
+/**
+ * As `drawChanged`, for a text that grows at its end: what stands there already keeps its elements, so that a word costs as
+ * much at the end of a long text as at its beginning.
+ */
+export function drawGrown(host: Element, markup: Markup): void {
+  if (drawn.get(host) === markup.text) return;
+  grow(host, fragment(markup));
+  drawn.set(host, markup.text);
+}
+
+/** Makes what `old` holds into what `fresh` does, from the first difference on. */
+function grow(old: Node, fresh: Node): void {
+  let from = 0;
+  while (old.childNodes[from]?.isEqualNode(fresh.childNodes[from] ?? null)) from++;
+  const [last, next] = [old.childNodes[from], fresh.childNodes[from]];
+  if (last instanceof Text && next instanceof Text && next.data.startsWith(last.data)) {
+    last.appendData(next.data.slice(last.data.length));
+    from++;
+  } else if (last?.hasChildNodes() && next && last.cloneNode().isEqualNode(next.cloneNode())) {
+    grow(last, next);
+    from++;
+  }
+  while (old.childNodes[from]) old.lastChild!.remove();
+  (old as Element).append(...[...fresh.childNodes].slice(from));
+}
+
 /** Builds the elements of some markup outside the document. */
 function fragment(markup: Markup): DocumentFragment {
   const template = document.createElement("template");

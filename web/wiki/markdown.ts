@@ -3,7 +3,7 @@
 
 import { type Exposed, expose, theEvent } from "../core/by-name";
 import { t } from "../core/labels";
-import { withBold } from "../core/markdown";
+import { tableAt, withBold, withLines } from "../core/markdown";
 import { esc, html, type Markup, replace, trusted } from "../core/markup";
 import { allFiles, readTree, wikiAddress, wpStem } from "./state";
 
@@ -63,20 +63,16 @@ export async function linkAgain(text: Element): Promise<void> {
   link(text);
 }
 
-function inline(text: string): Markup {
+function inline(text: string, inCell = false): Markup {
   // Code stands aside while the rest is marked.
   const code: string[] = [];
   const rest = esc(text).replace(/`([^`]+)`/g, (_, words) => `<code ${code.push(words) - 1}>`);
-  const marked = withBold(rest)
+  const marked = withBold(inCell ? withLines(rest) : rest)
     .replace(LINK, (_, name: string) => linkHTML(name))
     .replace(/<code (\d+)>/g, (_, place) => `<code>${code[place]}</code>`);
-  // Escaped first; the tags since then are these three.
+  // Escaped first; the tags since then are ours.
   return trusted(marked);
 }
-
-const isRow = (line = "") => /^\|.*\|$/s.test(line.trim());
-const isSeparator = (line = "") => /^\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)+\|?$/.test(line.trim());
-const cellsOf = (row: string) => row.trim().replace(/^\|/, "").replace(/\|$/, "").split("|");
 
 export function mdToHTML(source: string | null | undefined): Markup {
   const lines = (source ?? "").split("\n").map((line) => line.trimEnd());
@@ -104,15 +100,11 @@ export function mdToHTML(source: string | null | undefined): Markup {
     const line = lines[i]!;
     const text = line.trim();
     const heading = /^(#{1,3})\s(.*)$/s.exec(line);
+    const table = tableAt(lines, i, inline);
     if (text === "") endBoth();
-    else if (isRow(line) && isSeparator(lines[i + 1])) {
-      const row = (cells: string[], head: boolean) =>
-        html`<tr>${cells.map((cell) => (head ? html`<th>${inline(cell.trim())}</th>` : html`<td>${inline(cell.trim())}</td>`))}</tr>`;
-      const body: Markup[] = [];
-      i += 2;
-      while (isRow(lines[i])) body.push(row(cellsOf(lines[i++]!), false));
-      i--;
-      block(html`<table><thead>${row(cellsOf(line), true)}</thead><tbody>${body}</tbody></table>`);
+    else if (table) {
+      block(table.markup);
+      i = table.end;
     } else if (heading) {
       const inside = inline(heading[2]!);
       const level = heading[1]!.length;

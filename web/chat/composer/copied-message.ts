@@ -29,7 +29,7 @@ export async function chatCopyMsg(text: string, imgs: readonly Picture[]): Promi
   const words = text.trim();
   const copied: CopiedMessage = { text: words, clip: words, imgs, pngSize: 0, at: Date.now() };
   _chatCopied = copied;
-  if (!imgs[0]) return qzCopy(words);
+  if (!imgs[0]) return qzCopy(text);
   const png = chatImgPngBlob(imgs[0].url);
   png.then(
     ({ size }) => {

@@ -10,7 +10,7 @@ import { stored } from "../../core/stored";
 import { openPopover } from "../../core/surfaces/popover";
 import { composerOf } from "./composer";
 import { composersOf, onComposer } from "./drafts";
-import { chatQuotePrefix, chatQuoteSplit } from "./quotes";
+import { chatQuoted, chatQuotePrefix } from "./quotes";
 
 /** The question of a matter that a message answers. */
 export interface ReplyRef {
@@ -45,14 +45,12 @@ export function pcQuoteSet(input: HTMLTextAreaElement, quoted: Quoted): void {
 
 /** Puts the quote at the head of a text back, unless there is another one, and returns the rest. */
 export function pcQuoteBack(draftKey: string, text: string, about: object = {}): string {
-  const { quote, rest } = chatQuoteSplit(text);
-  const [, name = "", said = ""] = /^(.*?)：(.*)$/s.exec(quote) ?? [];
-  // One that the owner has typed may be longer than a quote can be.
-  if (!said || !text.startsWith(chatQuotePrefix(name, said)) || quotes.get(draftKey)) return text;
+  const quoted = chatQuoted(text);
+  if (!quoted || quotes.get(draftKey)) return text;
   const { question_id: qid, matter_id: mid } = fit({ question_id: "", matter_id: "" }, about);
-  quotes.set(draftKey, { name, text: said, qid, mid });
+  quotes.set(draftKey, { name: quoted.name, text: quoted.said, qid, mid });
   showQuotesOf(draftKey);
-  return rest;
+  return quoted.rest;
 }
 
 export function pcQuoteDrop(draftKey: string): void {

@@ -2,7 +2,7 @@
 // daemon, other Vozuds and the model read it too, and nothing but text is ever stored.
 
 import { trunc } from "../../core/format";
-import { html, type Markup, nothing, type Part } from "../../core/markup";
+import { html, type Markup, type Part } from "../../core/markup";
 
 const CHAT_QUOTE_MAX = 50;
 
@@ -26,13 +26,19 @@ export function chatQuoteSplit(body: string | null | undefined): { quote: string
   return { quote: quote.join("\n"), rest: lines.slice(reply).join("\n") };
 }
 
-/** A message body for its bubble: the quote as a block, then the rest, which is plain text without `renderRest`. */
-export function chatQuoteHTML(
-  body: string | null | undefined,
-  renderRest: (rest: string) => Part = plainText,
-): Markup {
-  const { quote, rest } = chatQuoteSplit(body);
-  return html`${quote && html`<div class="cq-block">${quote}</div>`}${rest ? renderRest(rest) : nothing}`;
+/** The quote at the head of a text, if `chatQuotePrefix` has written it: people and agents quote poems and letters too. */
+export function chatQuoted(text: string): { name: string; said: string; rest: string } | undefined {
+  const { quote, rest } = chatQuoteSplit(text);
+  const [, name = "", said = ""] = /^(.*?)：(.*)$/s.exec(quote) ?? [];
+  return said && text.startsWith(chatQuotePrefix(name, said)) ? { name, said, rest } : undefined;
+}
+
+/** A message body for its bubble: the quote as a block, then the rest, which is plain text without `markdown`. */
+export function chatQuoteHTML(body: string | null | undefined, markdown?: (text: string) => Part): Markup {
+  const text = body ?? "";
+  if (markdown && !chatQuoted(text)) return html`${text && markdown(text)}`;
+  const { quote, rest } = chatQuoteSplit(text);
+  return html`${quote && html`<div class="cq-block">${quote}</div>`}${rest && (markdown ?? plainText)(rest)}`;
 }
 
 /** Text as it was typed, with its line breaks. */

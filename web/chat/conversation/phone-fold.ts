@@ -11,6 +11,8 @@ const BUBBLES = ".mconv-body .mb-row.them :is(.ma-bubble, .mb-bub):not([data-fol
 
 /** Rows that the owner has opened, for the life of the page. */
 const _mFoldOpen = new Set<string>();
+/** A message of this time has been read whole already. */
+export const mFoldKeep = (ts: string): unknown => _mFoldOpen.add(ts);
 const mFoldKey = (row: HTMLElement): string => row.dataset.messageTs || row.id;
 
 /** A few words needn't be measured, which would take most of the time that a conversation takes to open. */
@@ -64,16 +66,19 @@ const added = new Set<Element>();
 let watcher: MutationObserver | undefined;
 
 function take(changes: readonly MutationRecord[]): void {
-  for (const { addedNodes } of changes)
-    for (const node of addedNodes) if (node instanceof Element) added.add(node);
+  // The words of an answer that is being written come into a bubble that was looked at.
+  for (const { target, addedNodes } of changes)
+    for (const node of addedNodes)
+      if (node instanceof Element && !(target as Element).closest("[data-fold]")) added.add(node);
 }
 
 /** Folds whatever is drawn from now on, before it is painted. */
 function mFoldWire(): void {
   if (watcher) return;
   watcher = new MutationObserver((changes) => {
-    if (added.size === 0) requestAnimationFrame(mFoldScan);
+    const isWaiting = added.size > 0;
     take(changes);
+    if (!isWaiting && added.size > 0) requestAnimationFrame(mFoldScan);
   });
   watcher.observe($view(), { childList: true, subtree: true });
 }

@@ -219,12 +219,13 @@ function followed(follower: Follower, event: StreamEvent): void {
   if (follower.text && !follower.options.write(follower.text)) requestReread(follower);
 }
 
+/** What happens in quick succession is read at once. Nothing puts that off: words may come without a pause. */
 function requestReread(follower: Follower): void {
-  clearTimeout(follower.reread);
-  follower.reread = setTimeout(() => reread(follower), REREAD_MS);
+  follower.reread ??= setTimeout(() => reread(follower), REREAD_MS);
 }
 
 async function reread(follower: Follower): Promise<void> {
+  follower.reread = undefined;
   if (follower !== _chatLive || !follower.options.viewing()) return;
   follower.due = follower.reading;
   // Reads that never answer would take one connection of the browser after the other.

@@ -6,9 +6,11 @@ import { type Exposed, expose, theEvent } from "../../core/by-name";
 import { timeOf } from "../../core/format";
 import { t } from "../../core/labels";
 import { mdActivity } from "../../core/markdown";
-import { drawChanged, html, type Markup } from "../../core/markup";
+import { drawGrown, html, type Markup } from "../../core/markup";
+import { paced } from "../../core/pace";
 import { chatQuoteHTML } from "../composer/quotes";
 import type { PlacedRow } from "../conversation/latest-first";
+import { mFoldKeep } from "../conversation/phone-fold";
 import { selectedIn } from "../conversation/selection";
 import type { MainChatState, OwnerMsg } from "../records";
 import { VOZUD } from "../state";
@@ -43,10 +45,21 @@ function chatStreamText(d: Writing): string {
 /** A pause in speaking: three dots that breathe. */
 export const waitingDots = html`<span class="dots" role="img" aria-label="…"><i></i><i></i><i></i></span>`;
 
-/** Looks as the message will once it has landed, so that nothing moves then. */
+/** Looks as the message will once it has landed, so that nothing moves then. What has only just begun may not show yet. */
 function chatStreamInner(text: string): Markup {
-  return text ? chatQuoteHTML(text, (rest) => mdActivity(rest, { growing: true })) : waitingDots;
+  const words = chatQuoteHTML(text, (rest) => mdActivity(rest, { growing: true }));
+  return words.text ? words : waitingDots;
 }
+
+/** The latest words, and where they go. */
+let latest: { readonly bubble: Element; readonly d: Writing } | undefined;
+
+function write(): void {
+  const { bubble, d } = latest!;
+  if (!selectedIn(bubble)) drawGrown(bubble, chatStreamInner(chatStreamText(d)));
+}
+
+const writeSoon = paced(write);
 
 /**
  * Writes the growing text into its bubble; false when the bubble isn't on the page. While text in it is selected the
@@ -54,17 +67,30 @@ function chatStreamInner(text: string): Markup {
  */
 export function chatStreamPatch(bubbleId: string, d: Writing): boolean {
   const bubble = document.getElementById(bubbleId);
-  if (bubble && !selectedIn(bubble)) drawChanged(bubble, chatStreamInner(chatStreamText(d)));
-  return bubble !== null;
+  if (!bubble) return false;
+  latest = { bubble, d };
+  // One that has just been made is never seen empty.
+  if (bubble.hasChildNodes()) writeSoon();
+  else write();
+  return true;
+}
+
+/** An answer whose words came while its owner was there stays open on the phone when it has become a message. */
+export function chatStreamLanded(bubbleId: string, d: MainChatState): void {
+  if (!latest || latest.bubble !== document.getElementById(bubbleId) || chatStreamOn(d)) return;
+  const read = chatStreamText(latest.d);
+  // Only its message holds them, whatever else was said meanwhile; where the turn was stopped, behind a word on that.
+  const message = read && d.messages.findLast(({ dir, body }) => dir !== "in" && body.includes(read));
+  if (message) mFoldKeep(message.ts);
 }
 
 /** The row in which the Vozud is speaking; `prefix` begins its ids, `stop` ends the turn. */
 export function streamRow(prefix: string, phone: boolean, stop: Markup, stopping: boolean): PlacedRow {
-  const bubble = html`<div class="ma-bubble streaming" data-no-i18n id="${prefix}vozud-stream-text"></div>`;
+  const bubble = html`<div class="ma-bubble streaming" data-fold="0" data-no-i18n id="${prefix}vozud-stream-text"></div>`;
   const below = stopControl(stop, stopping);
-  // The bubble grows by itself: the row is made once and then left alone.
+  // The bubble grows by itself: the row is made once for a turn and then left alone.
   const markup = () => bubbleRow({ id: `${prefix}vozud-stream`, mine: false, phone, bubble, below });
-  return { key: "stream", made: String(stopping), markup };
+  return { key: "stream", made: `${stopping} ${stop}`, markup };
 }
 
 const isAnswer = (m: OwnerMsg) => m.dir !== "in" && !m.kind;

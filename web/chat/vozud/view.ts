@@ -15,6 +15,7 @@ import {
   chatHandoffEnded,
   chatHandoffLiveIndex,
   chatProcRowOn,
+  chatStreamLanded,
   chatStreamOn,
   chatStreamPatch,
   streamRow,
@@ -61,6 +62,7 @@ function vozudIn(face: Face): ConversationKind<MainRead> {
       chat._vozudLastMsgs = d.messages;
       chat._vozudConvId = organization ? "" : d.conv_id;
       turnRuns(d);
+      chatStreamLanded(bubble, d);
       if (organization) return chatLiveStop();
       const viewing = () => face.onScreen() && !vozudOrganizationID();
       const write = (text: string) => chatStreamPatch(bubble, { streaming_text: text });
