@@ -4,7 +4,7 @@
 import { createHash } from "node:crypto";
 import { cp, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { relative, resolve } from "node:path";
-import { build } from "esbuild";
+import { build, transform } from "esbuild";
 
 const root = import.meta.dirname;
 /** Where results go; several people can build one checkout side by side. */
@@ -27,13 +27,18 @@ const otherPages = [
 const APP_KIT = ["web/assets/quazel-ui.ts", "web/assets/quazel-ui.css"];
 const PANEL = "web/panel.ts";
 
+/** The oldest browsers that the panel runs in. README.md and web/too-old.js name them as well. */
+const target = ["chrome90", "safari16"];
+/** What they lack comes before everything else. */
+const inject = ["web/core/older-browsers.ts"];
+
 const common = {
   absWorkingDir: root,
   bundle: true,
   charset: "utf8",
   minify: true,
   sourcemap: true,
-  target: ["es2022", "safari16"],
+  target,
   outdir: dist,
   outbase: "web",
   logLevel: "warning",
@@ -103,9 +108,6 @@ const VENDOR = {
   "office/LICENSE-zip.md": "jszip/LICENSE.markdown",
   "office/LICENSE-word": "docx-preview/LICENSE",
   "office/LICENSE-sheets": "@e965/xlsx/LICENSE",
-  // The build for browsers that aren't the newest.
-  "pdf/pdf.mjs": "pdfjs-dist/legacy/build/pdf.min.mjs",
-  "pdf/pdf.worker.mjs": "pdfjs-dist/legacy/build/pdf.worker.min.mjs",
   "pdf/cmaps": "pdfjs-dist/cmaps",
   "pdf/iccs": "pdfjs-dist/iccs",
   "pdf/standard_fonts": "pdfjs-dist/standard_fonts",
@@ -113,6 +115,11 @@ const VENDOR = {
   "pdf/LICENSE": "pdfjs-dist/LICENSE",
   // In the script of the terminal page.
   "terminal/LICENSE": "@xterm/xterm/LICENSE",
+};
+/** Even the library's own build for older browsers is too new for some of ours. */
+const PDF = {
+  "vendor/pdf/pdf": "pdfjs-dist/legacy/build/pdf.min.mjs",
+  "vendor/pdf/pdf.worker": "pdfjs-dist/legacy/build/pdf.worker.min.mjs",
 };
 
 function copyVendor() {
@@ -143,6 +150,8 @@ export async function buildPanel() {
     build({
       ...common,
       entryPoints: [...headScripts, ...otherPages],
+      // The panel's own page has it from its head.
+      inject,
       format: "iife",
       plugins: [sheetsAsText],
     }),
@@ -158,6 +167,14 @@ export async function buildPanel() {
       ],
     }),
     build({ ...common, entryPoints: APP_KIT, format: "iife", sourcemap: false }),
+    build({
+      ...common,
+      entryPoints: PDF,
+      inject,
+      format: "esm",
+      outExtension: { ".js": ".mjs" },
+      sourcemap: false,
+    }),
     cp(`${root}/web/static`, dist, { recursive: true }),
     // What notifications show, and browsers that look for nothing else.
     cp(`${root}/web/static/logo.png`, `${dist}/favicon.png`),
@@ -177,11 +194,19 @@ function fileWith(source, { outputs }) {
 
 /**
  * Copies a page, adding to each local file it names the first 12 digits of that file's digest. For the panel's script it
- * names the file that everything is in, not the one that only leads there.
+ * names the file that everything is in, not the one that only leads there. Each page begins with what a browser that is too
+ * old has to say.
  */
 async function writePage(name, panelFile) {
   const page = await readFile(`${root}/web/${name}`, "utf8");
-  const source = page.replace('src="panel.js"', `src="${panelFile}"`);
+  const tooOld = await transform(await readFile(`${root}/web/too-old.js`), {
+    charset: "utf8",
+    minify: true,
+    target: "es5",
+  });
+  const source = page
+    .replace('src="panel.js"', `src="${panelFile}"`)
+    .replace(/<body.*>/, (body) => `${body}\n<script>${tooOld.code.trim()}</script>`);
   // Names in chunks/ already say their version, and the late folders import that file by its bare name.
   const names = [
     ...source.matchAll(/(?:src|href|data-dictionary)="((?!chunks\/)[\w./-]+\.(?:js|css))"/g),

@@ -45,6 +45,34 @@ test("the page that was asked for opens after signing in, without the pictures o
   await expect(page).toHaveURL(/\/index\.html#\/matters$/);
 });
 
+test("a browser of 2021 signs in, and a conversation opens in it", async ({ page }) => {
+  // As far as a newer one can play it.
+  await page.addInitScript(() => {
+    const lost: [object, string[]][] = [
+      [AbortSignal, ["timeout"]],
+      [AbortSignal.prototype, ["reason", "throwIfAborted"]],
+      [Array.prototype, ["at", "findLast", "findLastIndex", "toReversed", "toSorted"]],
+      [HTMLElement.prototype, ["inert"]],
+      [Object, ["hasOwn"]],
+      [String.prototype, ["at"]],
+    ];
+    for (const [place, names] of lost) for (const name of names) Reflect.deleteProperty(place, name);
+  });
+  await page.goto("/login.html#/chat/linwan0000000000000000");
+  await signIn(page);
+  await expect(page.getByText("她说她去接你，不用开车。").first()).toBeVisible();
+});
+
+for (const address of ["/#/chat", "/login.html", "/join.html", "/onboarding.html"])
+  test(`a browser that is too old says so at ${address}, in both languages`, async ({ page }) => {
+    await page.addInitScript(() => {
+      CSS.supports = () => false;
+    });
+    // It stops loading there.
+    await page.goto(address, { waitUntil: "commit" });
+    await expect(page.locator("body")).toHaveText(/^这个浏览器太旧.*This browser is too old/s);
+  });
+
 test("a wrong password and an empty one are said, and can be typed over", async ({ page, daemon }) => {
   daemon.troubled = true;
   await page.goto("/login.html");

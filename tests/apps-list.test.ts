@@ -3,7 +3,7 @@
 import type { Locator, Page } from "@playwright/test";
 import type { AppListItem, AppsView } from "../web/apps/records";
 import { withModules } from "./modules";
-import { asTimePasses, expect, follow, readIsOver, test } from "./panel";
+import { asTimePasses, expect, follow, readIsOver, spell, test } from "./panel";
 
 declare const modules: typeof import("../web/apps/list/arrange") & typeof import("../web/apps/state");
 
@@ -78,14 +78,12 @@ test("the list follows the typing, and the box stays the owner's", async ({ page
   await expect(box).toBeFocused();
 
   // An input method is at work: its letters aren't a search yet.
-  await box.dispatchEvent("compositionstart");
-  await box.fill("发票gui");
+  const word = await spell(page, "gui");
   await page.evaluate(() => (window as unknown as { appsRepaint(): void }).appsRepaint());
   await page.clock.runFor(300);
   await expect(box).toHaveValue("发票gui");
   await expect(cards(page)).toHaveCount(1);
-  await box.fill("发票归类");
-  await box.dispatchEvent("compositionend");
+  await word.choose("归类");
   await expect(page.getByText("没有应用匹配「发票归类」")).toBeVisible();
   await expect(page.getByText("共 60 个应用，被当前条件筛掉 60 个。")).toBeVisible();
 

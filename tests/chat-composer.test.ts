@@ -388,7 +388,22 @@ test.describe("the next letter goes into the conversation on the screen", () => 
       await page.locator("#scrim").click({ position: { x: 300, y: 400 } });
       await expect(chen(page)).toBeFocused();
     },
-    "reading on in the messages": (page) => page.locator(".wx-convb").click({ position: { x: 300, y: 10 } }),
+    "reading on in the messages": async (page) => {
+      await page.locator(".wx-convb").click({ position: { x: 300, y: 10 } });
+      await expect(chen(page)).toBeFocused();
+    },
+    "leaving the menu of a message": async (page) => {
+      await page.locator(".wx-convb .them .wx-bubble").first().click({ button: "right" });
+      await page.keyboard.press("Escape");
+      await expect(chen(page)).toBeFocused();
+    },
+    "leaving a picture": async (page) => {
+      await page.locator(".wx-convb .cimg-grid img").first().click();
+      await page.getByRole("dialog").waitFor();
+      await page.keyboard.press("ArrowRight");
+      await page.keyboard.press("Escape");
+      await expect(chen(page)).toBeFocused();
+    },
     "taking over from the Vozud": async (page) => {
       const both = page.getByRole("switch", { name: "分身参与" });
       await both.click();
@@ -459,6 +474,50 @@ test.describe("the next letter goes into the conversation on the screen", () => 
     expect(await presses.jsonValue()).toEqual([]);
     await both.click();
     await expect(chen(page)).toBeFocused();
+  });
+
+  test("and the messages can still be scrolled by keyboard, and selected", async ({ page }) => {
+    await page.setViewportSize({ width: 1280, height: 480 });
+    await openChat(page);
+    const text = messages(page).locator("p", { hasText: "今天有三件事" });
+    const top = () => messages(page).evaluate(({ scrollTop }) => scrollTop);
+    const selected = () => page.evaluate(() => String(getSelection()));
+    await text.click({ position: { x: 2, y: 8 } });
+    await expect(composer(page)).toBeFocused();
+    for (const [key, way] of Object.entries({
+      End: 1,
+      PageUp: -1,
+      ArrowDown: 1,
+      ArrowUp: -1,
+      Home: -1,
+      PageDown: 1,
+    })) {
+      const before = await top();
+      await page.keyboard.press(key);
+      await expect.poll(async () => Math.sign((await top()) - before), key).toBe(way);
+      await expect(composer(page)).toBeFocused();
+    }
+
+    await text.click({ position: { x: 2, y: 8 } });
+    await expect(composer(page)).toBeFocused();
+    await text.click({ position: { x: 60, y: 8 }, modifiers: ["Shift"] });
+    expect(await selected(), "from the last click on").toMatch(/^今天有/);
+    await text.click({ position: { x: 60, y: 8 }, button: "right" });
+    await page.keyboard.press("Escape");
+    expect(await selected()).toMatch(/^今天有/);
+  });
+
+  test.describe("on a tablet", () => {
+    test.use({ hasTouch: true });
+
+    test("but no tap brings up the keyboard", async ({ page }) => {
+      await page.goto("/#/matters");
+      await page.getByRole("button", { name: "周报怎么写得短一点" }).tap();
+      await messages(page).locator(".ma-bubble").first().tap();
+      await expect(composer(page)).not.toBeFocused();
+      await page.keyboard.type("a b");
+      await expect(composer(page)).toHaveValue("a b");
+    });
   });
 
   test("but not while the owner is in another field", async ({ page }) => {

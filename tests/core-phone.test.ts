@@ -384,6 +384,36 @@ test.describe("on the desktop", () => {
     await expect(title(page)).toHaveCount(0);
   });
 
+  test("in a window cut in half a question stands over the page, and a sheet at its foot", async ({
+    page,
+  }) => {
+    const half = { width: 700, height: 800 };
+    await page.goto("/#/devices");
+    const remove = page.getByRole("button", { name: "移除" }).last();
+    await expect(remove).toBeVisible();
+    await page.setViewportSize(half);
+    await remove.click();
+    const question = page.getByRole("dialog", { name: "移除" });
+    const { x, y, width, height } = (await question.boundingBox())!;
+    expect([x + width / 2, y + height / 2].map(Math.round)).toEqual([half.width / 2, half.height / 2]);
+    await question.getByRole("button", { name: "取消" }).click();
+
+    await page.setViewportSize(desktop.viewport);
+    await follow(page, "#/scenes");
+    const scene = page.locator(".scn-open").first();
+    await expect(scene).toBeVisible();
+    await page.setViewportSize(half);
+    await scene.click();
+    const sheet = page.locator(".m-sheet");
+    await expect(sheet).toHaveCSS("background-color", "rgb(255, 255, 255)");
+    await expect
+      .poll(async () => {
+        const box = (await sheet.boundingBox())!;
+        return [box.x, box.width, box.y + box.height].map(Math.round);
+      })
+      .toEqual([0, half.width, half.height]);
+  });
+
   for (const { it, press, path, called } of [
     {
       it: "a new conversation",

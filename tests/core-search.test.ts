@@ -3,7 +3,7 @@
 
 import type { Page, Request } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { expect, laterAnswer, phone, test } from "./panel";
+import { expect, laterAnswer, phone, spell, test } from "./panel";
 import { chineseTexts, scriptThatRuns } from "./walk-looks";
 
 const palette = (page: Page) => page.getByRole("dialog", { name: "搜索" });
@@ -198,6 +198,26 @@ test("arrows go round, the mouse selects too, and an input method keeps its Ente
   });
   await expect(palette(page)).toBeVisible();
 });
+
+for (const [where, address, placeholder, path] of [
+  ["the palette", "/#/matters", "搜索会话 / 事项 / Wiki / 分身…", "/api/search"],
+  ["the wiki", "/#/wiki", "搜索 Wiki", "/api/wiki/search"],
+  ["the list of conversations", "/#/chat", "搜索", "/api/a2a/search"],
+] as const) {
+  test(`nothing is looked for in ${where} while a word is still being chosen`, async ({ page, daemon }) => {
+    await page.clock.install();
+    await page.goto(address);
+    if (where === "the palette") await page.getByTitle("搜索（Ctrl+K）").click();
+    await page.getByPlaceholder(placeholder, { exact: true }).click();
+    const word = await spell(page, "gong zuo");
+    await page.clock.runFor(1000);
+    await word.choose("工作");
+    await page.clock.runFor(1000);
+    const asked = async () =>
+      (await daemon.requests(path)).map(({ query }) => new URLSearchParams(query).get("q"));
+    await expect.poll(asked).toEqual(["工作"]);
+  });
+}
 
 test("a late answer never replaces a newer one", async ({ page, daemon }) => {
   await daemon.overrule({

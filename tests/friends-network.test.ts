@@ -59,6 +59,20 @@ test("an owner who hasn't joined gives their Vozud a name, and nothing takes it 
   expect(await sent(daemon, "/api/a2a/register")).toEqual([{ name: "小澄" }, { name: "小澄" }]);
 });
 
+test.describe("in a browser that darkens pages by itself", () => {
+  test.use({ ...phone, colorScheme: "dark" });
+
+  test("one's code can be read all the same", async ({ page, context }) => {
+    const browser = await context.newCDPSession(page);
+    await browser.send("Emulation.setAutoDarkModeOverride", { enabled: true });
+    await page.goto("/#/chat");
+    await page.getByTitle("加好友 / 发起群聊 / 加入群 / 创建 Agent").click();
+    await press(page, "加好友");
+    await press(page, "我的二维码");
+    await expect.poll(() => read(page, "我的名片二维码")).toContain("quazel://card");
+  });
+});
+
 test("who asks is accepted or ignored, and the others stay", async ({ page, daemon }) => {
   await page.goto("/#/contacts/new");
   const requests = pane(page).locator(".list-row");

@@ -53,6 +53,16 @@ test("a question that the Vozud asks once more can be answered once more", async
   }
 });
 
+for (const [address, place] of Object.entries({ "#/matters/m2": ".matter", "#/devices": "#acct-body" }))
+  test(`what ${address} says of times still holds when it is left open`, async ({ page }) => {
+    await page.clock.install();
+    await page.goto(`/${address}`);
+    const times = () => page.locator(place).getByText(/(分钟|小时)前/);
+    await expect(times().first()).toBeVisible();
+    await page.clock.fastForward("26:00:00");
+    await asTimePasses(page, () => times().count()).toBe(0);
+  });
+
 for (const [name, layout] of Object.entries({ desktop, phone }))
   test.describe(`an earlier conversation, ${name}`, () => {
     test.use(layout);

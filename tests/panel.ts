@@ -76,6 +76,19 @@ const historyFollowed = (page: Page): Promise<unknown> =>
     return (at === location.href ? layers : 0) === document.querySelectorAll("[aria-modal=true]").length;
   });
 
+/** Spells a word as an input method does: its letters stand in the field, and are still being worked on. */
+export async function spell(
+  page: Page,
+  letters: string,
+): Promise<{ choose(word: string): Promise<unknown> }> {
+  const browser = await page.context().newCDPSession(page);
+  for (let end = 1; end <= letters.length; end++) {
+    const text = letters.slice(0, end);
+    await browser.send("Input.imeSetComposition", { text, selectionStart: end, selectionEnd: end });
+  }
+  return { choose: (word) => browser.send("Input.insertText", { text: word }) };
+}
+
 /** Opens an address as a link on the page does, and returns once the panel has heard of it. */
 export const follow = (page: Page, address: string): Promise<void> =>
   page.evaluate(

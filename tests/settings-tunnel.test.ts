@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import { DEFAULT_PASSWORD } from "../daemon/account/default-password";
-import { expect, phone, readIsOver, test } from "./panel";
+import { expect, phone, readIsOver, spell, test } from "./panel";
 
 const toggle = (page: Page) => page.getByRole("switch", { name: "开启远程访问" });
 const handle = (page: Page) => page.getByLabel("你的网址名称（handle）");
@@ -108,6 +108,16 @@ test("typing in the middle of the name leaves the caret there", async ({ page })
   await page.keyboard.type("My ");
   await page.keyboard.type("x");
   await expect(handle(page)).toHaveValue("myxacheng");
+});
+
+test("the name can be typed while an input method is on", async ({ page }) => {
+  await open(page);
+  await handle(page).selectText();
+  const word = await spell(page, "xiao lin");
+  await word.choose("xiaolin");
+  await expect(handle(page)).toHaveValue("xiaolin");
+  await (await spell(page, "er")).choose("二 B");
+  await expect(handle(page)).toHaveValue("xiaolinb");
 });
 
 test("quick saves end in the last one", async ({ page, daemon }) => {

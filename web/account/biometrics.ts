@@ -96,6 +96,7 @@ const FAILURES: Record<string, string> = {
   SecurityError: "当前地址不能用指纹登录（要 https 或本机地址）",
   // No answer, or none that makes sense.
   TypeError: "连不上澄枢",
+  SyntaxError: "连不上澄枢",
 };
 
 export function whyNoFinger(failure: unknown): string {

@@ -46,10 +46,12 @@ const NO_ANSWER = /^(failed to fetch|load failed|networkerror)/i;
 
 /** What to tell the owner about a failure. */
 export function messageOf(failure: unknown): string {
-  if (failure instanceof TypeError && NO_ANSWER.test(failure.message)) return t("连不上澄枢");
-  if (failure instanceof DOMException && /^(Timeout|Abort)Error$/.test(failure.name))
-    return t("澄枢没有回答");
-  return failure instanceof Error ? failure.message : String(failure);
+  if (!(failure instanceof Error)) return String(failure);
+  const { name, message } = failure;
+  if (name === "TypeError" && NO_ANSWER.test(message)) return t("连不上澄枢");
+  // A page of HTML comes from a proxy, or from a network that wants its user to sign in.
+  if (/^(Timeout|Abort|Syntax)Error$/.test(name)) return t("澄枢没有回答");
+  return message;
 }
 
 const whyUnread = (failure: unknown): Markup =>

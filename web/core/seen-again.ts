@@ -2,7 +2,8 @@
 // as soon as its owner looks at its page again, without a timer, and drawn with `holdStill` (hold-still.ts): what they are about to
 // press stays where it is.
 
-import { onPageEnd, type Stop } from "./page";
+import { HOUR_MS, MINUTE_MS } from "./format";
+import { every, onPageEnd, reread, type Stop } from "./page";
 
 const reads = new Set<() => unknown>();
 
@@ -15,3 +16,15 @@ export function onSeenAgain(read: () => unknown): Stop {
 document.addEventListener("visibilitychange", () => {
   if (!document.hidden) for (const read of reads) read();
 });
+
+const hourNow = (): number => Math.floor(Date.now() / HOUR_MS);
+let readIn = hourNow();
+
+/** A page that is left open would go on saying "3 分钟前", and "今天" the next morning. */
+function readEachHour(): unknown {
+  if (document.hidden || hourNow() === readIn) return undefined;
+  readIn = hourNow();
+  return reread();
+}
+every(MINUTE_MS, readEachHour);
+document.addEventListener("visibilitychange", readEachHour);

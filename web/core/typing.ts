@@ -30,15 +30,26 @@ export function chatWireComposition(id: string): void {
 export const isComposing = (input: Element | null): boolean => input !== null && composing.has(input);
 
 /**
- * Tells what stands in a field that was just built, each time that changes. What an input method is still at work on
- * counts only when it is done.
+ * Fields that only look for something, and those that put right what is typed. Nobody hears of a word in them before the input
+ * method is done with it.
  */
+const WHOLE_WORDS = "[type=search], [data-passing], [data-whole-words]";
+const wantsWhole = ({ target }: Event) => (target as Element).matches(WHOLE_WORDS);
+
+addEventListener(
+  "input",
+  (event) => (event as InputEvent).isComposing && wantsWhole(event) && event.stopPropagation(),
+  true,
+);
+addEventListener("compositionend", (event) => {
+  if (wantsWhole(event)) event.target!.dispatchEvent(new Event("input", { bubbles: true }));
+});
+
+/** Tells what stands in a field that was just built, each time that changes. */
 export function followTyping(id: string, typed: (text: string) => void): void {
   const field = document.getElementById(id) as HTMLInputElement;
-  const tell = () => !isComposing(field) && typed(field.value);
   chatWireComposition(id);
-  field.addEventListener("input", tell);
-  field.addEventListener("compositionend", tell);
+  field.addEventListener("input", () => typed(field.value));
 }
 
 /** Whether this key sends the message; the caller then cancels what the key does by itself. */

@@ -158,7 +158,10 @@ function openReading(host: HTMLElement, phone: boolean) {
       matterGet(cur.id).then(contentOf, (why) => (isMissing(why) ? "" : before[0])),
       asksOf(cur.id).then(JSON.stringify, () => before[1]),
     ]);
-    if (alive() && matters.cur === cur && now.some((part, i) => part !== before[i])) await matterReload();
+    if (!alive() || matters.cur !== cur) return;
+    if (now.some((part, i) => part !== before[i])) await matterReload();
+    // What it says of times has changed meanwhile.
+    else holdStill(paint);
   });
   return { open, paint };
 }

@@ -98,7 +98,7 @@ function cardHTML(status: TunnelStatus, word: Markup): Markup {
   if (!identity_ready)
     return html`<div class="tunnel"><p>${word}</p>${phone ? NO_IDENTITY_PHONE : NO_IDENTITY}</div>`;
   const check = btn("检查可用", on.tunnelCheck());
-  const field = html`<span class="tunnel-handle">https://<input id="tunnel-handle" class="inp" value="${handle}" maxlength="40" placeholder="如 xiaolin" aria-label="你的网址名称（handle）" autocomplete="off" autocapitalize="none" spellcheck="false" oninput="${on.tunnelTyped(theElement)}"><span data-no-i18n>.${domain}</span></span>`;
+  const field = html`<span class="tunnel-handle">https://<input id="tunnel-handle" class="inp" value="${handle}" maxlength="40" placeholder="如 xiaolin" aria-label="你的网址名称（handle）" autocomplete="off" autocapitalize="none" spellcheck="false" data-whole-words oninput="${on.tunnelTyped(theElement)}"><span data-no-i18n>.${domain}</span></span>`;
   return html`<div class="tunnel">
     <p id="tunnel-intro">${introHTML()}</p>
     ${settingRow("开启远程访问", { id: "tunnel-on", checked: enabled, input: on.tunnelSwitch() })}

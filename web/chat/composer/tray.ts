@@ -283,7 +283,7 @@ export function chatImgWire(key: string, inputId: string, dropId: string): void 
   composer.addEventListener("paste", async (event) => {
     const files = [...(event.clipboardData?.files ?? [])];
     const copied = chatCopiedMatch(event.clipboardData, files);
-    if (!copied && files.length === 0) return;
+    if (!copied && (files.length === 0 || isPictureOfText(event.clipboardData!))) return;
     event.preventDefault();
     // The composer may belong to another conversation by the time the pictures are here.
     const place = trayPlace(fills.get(composer)!);
@@ -305,6 +305,12 @@ export function chatImgWire(key: string, inputId: string, dropId: string): void 
     over(false);
     chatImgAddTo(trayPlace(fills.get(composer)!), event.dataTransfer!.files);
   });
+}
+
+/** Spreadsheets and word processors hand over a picture of the text that was copied. A copied picture may have its address. */
+function isPictureOfText(pasted: DataTransfer): boolean {
+  const { body } = new DOMParser().parseFromString(pasted.getData("text/html"), "text/html");
+  return [body.textContent, pasted.getData("text/plain")].every((text) => text!.trim() !== "");
 }
 
 /** Text that is dragged into the text area is the browser's business. */

@@ -9,19 +9,34 @@ import { composerOf, inputOnScreen, shutOnScreen } from "../composer/composer";
 const TAKEN = ":read-write, select, [role=menu], [role=listbox], [role=dialog], [aria-modal=true]";
 const CONTROLS = "button, label, summary, input";
 
-/** Puts the cursor there. On the phone that would bring up the keyboard. */
+/** With what the owner goes about. After a mouse the next letter is for the composer, after the Tab key for where that led. */
+let hand: "mouse" | "finger" | "keys" = "keys";
+document.addEventListener(
+  "pointerdown",
+  ({ pointerType }) => {
+    hand = pointerType === "mouse" ? "mouse" : "finger";
+  },
+  true,
+);
+
+/** Puts the cursor there. After a tap that would bring up the keyboard. */
 export function toComposer(): void {
   if (isFree()) inputOnScreen()?.focus({ preventScroll: true });
 }
 
 const isFree = () =>
-  !isPhonePage() && !document.activeElement?.closest(TAKEN) && !document.querySelector("[aria-modal=true]");
+  !isPhonePage() &&
+  hand !== "finger" &&
+  !document.activeElement?.closest(TAKEN) &&
+  !document.querySelector("[aria-modal=true]");
+
+const conversation = () => document.querySelector<HTMLElement>("[data-conversation] > .wx-convb");
 
 /** Where nobody can write, what they type presses nothing, and they hear why. */
 function sayWhyShut(): void {
   const why = isFree() && shutOnScreen()?.getAttribute("aria-label");
   if (!why) return;
-  document.querySelector<HTMLElement>("[data-conversation] > .wx-convb")?.focus({ preventScroll: true });
+  conversation()?.focus({ preventScroll: true });
   if (!toasts().textContent!.includes(why)) toast(why);
 }
 
@@ -33,35 +48,65 @@ document.addEventListener("mousedown", (event) => {
   toComposer();
 });
 
-/** What the owner has pressed last, they have pressed with the mouse: a space is the next letter, and no other press. */
-let byMouse = false;
-
-// A button elsewhere in the conversation, or in what lies over it, keeps the focus only for those who press it by keyboard. It
-// may be gone right away, and it may keep its click to itself.
+// An input method only takes a letter in a field that has the focus before it comes. So a button elsewhere in the conversation,
+// or in what lies over it, keeps the focus only for those who press it by keyboard. It may be gone right away, and it may keep
+// its click to itself.
 document.addEventListener(
   "click",
   ({ target, detail }) => {
-    if (detail > 0) byMouse = true;
-    const control = detail > 0 ? (target as Element).closest(CONTROLS) : null;
-    if (control?.closest("#wx-main, [role=menu], [role=dialog]")) setTimeout(toComposer);
+    const place = target as Element;
+    if (detail === 0) return;
+    if (place.closest(CONTROLS)?.closest("#wx-main, [role=menu], [role=dialog]")) setTimeout(toComposer);
+    else if (place.closest("#wx-main")) setTimeout(leaveText);
   },
   true,
 );
 
-// What was opened from such a button gives the focus back to it, maybe only once it has been saved. An input method wouldn't
-// take a first letter there.
-document.addEventListener("focusin", ({ target }) => {
-  if (byMouse && (target as Element).matches(`#wx-main :is(${CONTROLS})`)) setTimeout(toComposer);
+/** Where the owner has last clicked in a text. The cursor has left it since. */
+let clicked: Range | undefined;
+
+/** What is selected stays so. */
+function leaveText(): void {
+  const selection = getSelection();
+  if (!selection?.isCollapsed || !isFree()) return;
+  if (selection.rangeCount > 0) clicked = selection.getRangeAt(0);
+  toComposer();
+}
+
+// With the shift key it is selected from there on.
+document.addEventListener("mousedown", ({ target, shiftKey }) => {
+  const leaves =
+    document.activeElement === inputOnScreen() && (target as Element).closest("#wx-main .wx-convb");
+  if (shiftKey && clicked && leaves) getSelection()!.collapse(clicked.startContainer, clicked.startOffset);
 });
 
-// A letter for nobody, or what is to be pasted, finds its way at the last moment.
+// What was opened from such a button gives the focus back to it, maybe only once it has been saved.
+document.addEventListener("focusin", ({ target }) => {
+  if (hand === "mouse" && (target as Element).matches(`#wx-main :is(${CONTROLS})`)) setTimeout(toComposer);
+});
+
+const SCROLLS = /^(Arrow|Page|Home$|End$)/;
+
+/** A key does it by itself where the focus is. In an empty composer it has nothing else to do. */
+function scrollConversation(): void {
+  const [input, area] = [inputOnScreen(), conversation()];
+  if (!input || input.value || input !== document.activeElement || !area) return;
+  area.focus({ preventScroll: true });
+  const back = () => area === document.activeElement && input.focus({ preventScroll: true });
+  addEventListener("keyup", back, { once: true });
+}
+
 document.addEventListener(
   "keydown",
   ({ key, ctrlKey, metaKey }) => {
+    if (hand === "finger" || key === "Tab") hand = "keys";
+    // It closes what was opened from a message, which gets the focus back.
+    if (key === "Escape" && hand === "mouse") setTimeout(leaveText);
+    if (SCROLLS.test(key)) scrollConversation();
+    // A letter for nobody, or what is to be pasted, finds its way at the last moment.
     const isCommand = ctrlKey || metaKey;
-    const presses = key === " " && !(byMouse && document.activeElement?.matches(CONTROLS));
+    const presses = key === " " && !(hand === "mouse" && document.activeElement?.matches(CONTROLS));
     const isWord = isCommand ? key === "v" : key.length === 1 && !presses;
-    byMouse = false;
     if (!isWord) return;
     toComposer();
     sayWhyShut();

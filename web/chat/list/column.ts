@@ -72,7 +72,7 @@ function columnFrame(): Markup {
   const plus =
     chat._a2aView === "chat" ? "加好友 / 发起群聊 / 加入群 / 创建 Agent" : "加好友 / 发起群聊 / 加入群";
   return html`<div class="wx-search">
-      <label>${icon("search")}<input type="search" placeholder="搜索" aria-label="搜索" value="${searchText()}" oninput="${search.a2aFilterList(theValue)}"></label>
+      <label>${icon("search")}<input type="search" placeholder="搜索" aria-label="搜索" value="${searchText()}" autocomplete="off" oninput="${search.a2aFilterList(theValue)}"></label>
       <button type="button" class="icon-btn" title="社交准则 · 设置" onclick="${actions.a2aEditProtocol()}">${icon("gear")}</button>
       <button type="button" class="icon-btn" title="${plus}" aria-haspopup="true" onclick="${callUp("a2aPlusMenu", theElement)}">${icon("plus")}</button>
     </div>

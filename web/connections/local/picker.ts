@@ -159,8 +159,6 @@ function listen(mask: HTMLElement, state: ImportPicker, foldMenus: () => boolean
     const row = at(event, "[data-wxi-key]");
     if (row) wxiToggleSel(row.dataset.wxiKey!);
   });
-  // What an input method puts together is looked for when it is whole.
-  mask.addEventListener("compositionend", (event) => event.target!.dispatchEvent(new Event("input")));
   mask.addEventListener("scroll", (event) => wxiListScroll(event.target as HTMLElement), true);
 }
 

@@ -2,7 +2,7 @@
 // that is in force.
 
 import { btn, iconBtn, pressable } from "../../core/buttons";
-import { type Exposed, expose, theEvent, theValue } from "../../core/by-name";
+import { type Exposed, expose, theValue } from "../../core/by-name";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
@@ -110,7 +110,7 @@ function drawFilters({ filter, tags, tagsub, tagq, all }: ImportPicker): void {
 
 const TAG_PANEL =
   (): Markup => html`<div class="wxi-tags-head"><b>标签（可多选）</b><span id="wxi-tags-clear"></span></div>
-  <input type="search" class="inp" placeholder="搜索标签" aria-label="搜索标签" autocomplete="off" oninput="${on.wxiTagQ(theEvent, theValue)}">
+  <input type="search" class="inp" placeholder="搜索标签" aria-label="搜索标签" autocomplete="off" oninput="${on.wxiTagQ(theValue)}">
   <div id="wxi-tag-list"></div>`;
 
 function chips({ filter, tags, sort }: Wish): [string, Markup][] {
@@ -147,12 +147,10 @@ const wxiQ = (text: string): void =>
     state.q = text;
   });
 
-function wxiTagQ(event: Event, text: string): void {
-  if ((event as InputEvent).isComposing) return;
+const wxiTagQ = (text: string): void =>
   change((state) => {
     state.tagq = text;
   });
-}
 
 const toggleMenu = (menu: "sort" | "filter"): void =>
   change((state) => {

@@ -1,4 +1,5 @@
-// What the phone lays over its pages: a sheet at the lower edge, one at a time, and a question that waits for an answer.
+// What the phone lays over its pages: a sheet at the lower edge, one at a time, and a question that waits for an answer. Both
+// carry the phone's look (the class `m`) along: a desktop page opens them too, in a window that has become narrow.
 
 import { cross } from "../buttons";
 import { type Exposed, expose } from "../by-name";
@@ -26,7 +27,7 @@ export function mConfirm(
 ): Promise<boolean> {
   const body =
     message instanceof Markup ? html`<div class="m-confirm-body">${message}</div>` : html`<p>${message}</p>`;
-  const mask = element(html`<div class="m-cmask"><div class="m-confirm" aria-labelledby="m-confirm-title">
+  const mask = element(html`<div class="m m-cmask"><div class="m-confirm" aria-labelledby="m-confirm-title">
     <h2 id="m-confirm-title">${title}</h2>${body}
     <div class="btns"><button type="button" class="btn ghost no">${cancelText}</button>
     <button type="button" class="btn yes ${danger && "danger"}" data-for-good>${okText}</button></div></div></div>`);
@@ -54,7 +55,7 @@ export function mSheet(content: Markup): HTMLElement {
   const before = document.querySelector("#m-sheet-mask > .m-sheet");
   if (before) outlive(before);
   mCloseSheet();
-  const mask = element(html`<div id="m-sheet-mask" class="m-sheet-mask"><div class="m-sheet">
+  const mask = element(html`<div id="m-sheet-mask" class="m m-sheet-mask"><div class="m-sheet">
     ${cross(on.mCloseSheet(), "m-sheet-x")}${content}</div></div>`);
   const sheet = mask.querySelector<HTMLElement>(".m-sheet")!;
   const title = sheet.querySelector("h2, h3");
