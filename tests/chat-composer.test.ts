@@ -481,6 +481,11 @@ test.describe("the next letter goes into the conversation on the screen", () => 
     await openChat(page);
     const text = messages(page).locator("p", { hasText: "今天有三件事" });
     const top = () => messages(page).evaluate(({ scrollTop }) => scrollTop);
+    const atRest = async () => {
+      let at = -1;
+      await expect.poll(async () => at === (at = await top())).toBe(true);
+      return at;
+    };
     const selected = () => page.evaluate(() => String(getSelection()));
     await text.click({ position: { x: 2, y: 8 } });
     await expect(composer(page)).toBeFocused();
@@ -492,7 +497,7 @@ test.describe("the next letter goes into the conversation on the screen", () => 
       Home: -1,
       PageDown: 1,
     })) {
-      const before = await top();
+      const before = await atRest();
       await page.keyboard.press(key);
       await expect.poll(async () => Math.sign((await top()) - before), key).toBe(way);
       await expect(composer(page)).toBeFocused();
@@ -513,6 +518,8 @@ test.describe("the next letter goes into the conversation on the screen", () => 
     test("but no tap brings up the keyboard", async ({ page }) => {
       await page.goto("/#/matters");
       await page.getByRole("button", { name: "周报怎么写得短一点" }).tap();
+      await messages(page).locator(".ma-bubble").first().waitFor();
+      await expect(page.locator("textarea:focus")).toHaveCount(0);
       await messages(page).locator(".ma-bubble").first().tap();
       await expect(composer(page)).not.toBeFocused();
       await page.keyboard.type("a b");

@@ -547,14 +547,16 @@ for (const [whose, [address, name, first, last]] of Object.entries(menus)) {
       await page.keyboard.press(key);
       await expect(item(reached), key).toBeFocused();
     }
-    const beside = () => page.mouse.click(1270, 790);
-    for (const leave of [() => page.keyboard.press("Escape"), beside]) {
-      await leave();
-      await expect(page.getByRole("menu")).toHaveCount(0);
-      await expect(button).toBeFocused();
-      await page.keyboard.press("Enter");
-      await expect(item(first)).toBeFocused();
-    }
+    await page.keyboard.press("Escape");
+    await expect(page.getByRole("menu")).toHaveCount(0);
+    await expect(button).toBeFocused();
+    await page.keyboard.press("Enter");
+    await expect(item(first)).toBeFocused();
+    await page.mouse.click(1270, 790);
+    await expect(page.getByRole("menu")).toHaveCount(0);
+    // Whoever takes the mouse in a conversation goes on writing.
+    const composer = page.locator("#vozud-input");
+    await expect(address!.startsWith("#/chat") ? composer : button).toBeFocused();
   });
 }
 

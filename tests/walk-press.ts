@@ -210,6 +210,12 @@ const MOMENT_MS = 600;
 const { now } = performance;
 let ahead = 0;
 performance.now = () => now.call(performance) + ahead;
+const stamp = Object.getOwnPropertyDescriptor(Event.prototype, "timeStamp")!;
+Object.defineProperty(Event.prototype, "timeStamp", {
+  get(this: Event) {
+    return stamp.get!.call(this) + ahead;
+  },
+});
 
 /** Time passes, so that what holds for good takes a press as well (web/core/presses.ts). */
 export function readAll(): void {

@@ -19,14 +19,17 @@ document.addEventListener(
   true,
 );
 
-/** Puts the cursor there. After a tap that would bring up the keyboard. */
+/** Whether the cursor would bring up a tablet's keyboard. */
+export const isByFinger = (): boolean => hand === "finger";
+
+/** Puts the cursor there. */
 export function toComposer(): void {
   if (isFree()) inputOnScreen()?.focus({ preventScroll: true });
 }
 
 const isFree = () =>
   !isPhonePage() &&
-  hand !== "finger" &&
+  !isByFinger() &&
   !document.activeElement?.closest(TAKEN) &&
   !document.querySelector("[aria-modal=true]");
 

@@ -20,6 +20,7 @@ import {
 import { WRITES_MS } from "../composer/free";
 import { keptWordsGrow } from "../composer/kept-words";
 import { rewrite } from "../composer/part";
+import { isByFinger } from "../conversation/next-letter";
 import { release, sayUnseen } from "../message/outbox";
 import { inConversation, partnerName, partnerOf } from "../people/conversations";
 
@@ -48,9 +49,9 @@ export function typeAhead(draftKey: string, begins = true): void {
   standIn()!.focus({ preventScroll: true });
 }
 
-/** Whoever opens a conversation begins to type at once, unless they are busy with something else. */
+/** Whoever opens a conversation begins to type at once, unless they are busy with something else, or have only tapped on it. */
 export function takeWords(draftKey: string): void {
-  if (document.activeElement?.closest(`input, textarea:not(#${ID}), [role=dialog]`)) return;
+  if (isByFinger() || document.activeElement?.closest(`input, textarea:not(#${ID}), [role=dialog]`)) return;
   const composer = composersOf(draftKey).find((input) => input.id !== ID && !input.closest("[inert]"));
   if (composer) return composer.focus({ preventScroll: true });
   typeAhead(draftKey, false);
