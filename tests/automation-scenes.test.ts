@@ -191,6 +191,19 @@ for (const [layout, device] of Object.entries({ desktop: {}, phone }))
     });
   });
 
+test("of two quick answers to a question none reaches the next one", async ({ page, daemon }) => {
+  await page.goto("/#/chat/__vozud__");
+  await daemon.play("scenes.begin", { id: "scene-clients", script: "choosesTwice" });
+  const all = run(page).getByRole("button", { name: "这次全处理" });
+  await all.click({ trial: true });
+  await daemon.overrule({ path: "/api/scenes/run", method: "GET", after: true, held: true });
+  await all.click();
+  await run(page).getByRole("button", { name: "就处理选中的" }).click();
+  await daemon.clear();
+  await expect(run(page)).toContainText("签新合同");
+  expect(await daemon.requests("/api/scenes/run/scope")).toHaveLength(1);
+});
+
 test("what a run has prepared may be another draft under the same words: that is to be read first", async ({
   page,
   daemon,

@@ -218,6 +218,7 @@ test.describe("in a conversation", () => {
       "> 人生到处知何似\n> ——苏轼\n\n说的是**无常**": "人生到处知何似\n——苏轼\n\n说的是无常",
       "> 林女士：\n> 您好！\n\n发吗？": "林女士：\n您好！\n\n发吗？",
       "> 明天十点前交": "明天十点前交",
+      "> **注意：** 周一闭馆\n\n周二去": "注意： 周一闭馆\n\n周二去",
     };
     for (const [text, copy] of Object.entries(texts)) {
       await page.evaluate((text) => {

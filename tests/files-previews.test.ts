@@ -191,7 +191,7 @@ test("an .xls that is a web page or a text is shown as what it is", async ({ pag
 });
 
 test("a table in a text keeps commas, quotes and line ends inside its cells", async ({ page }) => {
-  const text = '\ufeffa,"b, ""c""\r\nd"\r\n1\r2,3,4\n';
+  const text = '\ufeffa,"b, ""c""\r\nd"\r\n1\r"\t2",3,4\n';
   await openMadeUp(page, "a.csv", text);
   const rows = body(page).locator("tr");
   await expect(rows).toHaveCount(3);
@@ -258,6 +258,8 @@ test("words in forms, fields, guides and groups of a Word document are all there
       "☑是☐否",
     ],
     [`${field("eq \\f(1,2)")}${run("+")}${field("EQ \\r(3,8)")}`, "1/2+³√8"],
+    // A code that never gets to its values keeps nobody waiting.
+    [field(`eq \\f${"a".repeat(60)}`), `\\f${"a".repeat(60)}`],
     [
       `<m:oMath xmlns:m="m"><m:sSubSup><m:e><m:r><m:t>x</m:t></m:r></m:e><m:sub><m:r><m:t>1</m:t></m:r></m:sub><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSubSup></m:oMath>`,
       "x12",
@@ -442,6 +444,15 @@ test.describe("on the phone", () => {
     await page.getByRole("button", { name: "分行" }).click();
     const height = async (words: string) => (await cell(words).boundingBox())!.height;
     expect(await height("第一行 第二行")).toBeGreaterThan((await height("一")) + 10);
+  });
+
+  test("a Word document that names no paper keeps its letters large", async ({ page }) => {
+    const text =
+      '<w:document xmlns:w="w"><w:body><w:p><w:r><w:t>提纲</w:t></w:r></w:p></w:body></w:document>';
+    await openMadeUp(page, "a.docx", docx([], { "document.xml": text }));
+    await expect(body(page).getByText("提纲")).toBeVisible();
+    const zoom = (pages: Element) => Number(getComputedStyle(pages).zoom);
+    expect(await body(page).locator(".docx-wrapper").evaluate(zoom)).toBeGreaterThan(0.9);
   });
 
   test("pages are as wide as the screen", async ({ page }) => {

@@ -310,6 +310,10 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         // Faster than the browser's next frame.
         document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
       }, XU);
+      // A busy phone hears of another address only after keys that follow at once.
+      await page.waitForFunction(
+        () => !document.activeElement?.matches("#a2a-direct-input, #m-direct-input"),
+      );
       await page.keyboard.type(WORDS);
       await page.keyboard.press("Enter");
       await daemon.clear();

@@ -167,6 +167,27 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       expect(await decisions(daemon)).toEqual(["shown", "allow", "stop"]);
     });
 
+    test("who permits the screen and thinks better of it at once has permitted nothing", async ({
+      page,
+      daemon,
+    }) => {
+      await page.goto("/#/wiki");
+      await daemon.play("screen.ask", { title: "给妈妈约体检", what: "打开挂号页" });
+      const bar = page.locator("#ab-screen");
+      await expect.poll(() => decisions(daemon)).toEqual(["shown"]);
+      // The panel reads the question again before it permits anything, and that takes a while.
+      const asks = await (await page.request.get("/api/screen/state")).json();
+      await daemon.overrule({ path: "/api/screen/state", body: asks, held: true });
+      await bar.getByRole("button", { name: "允许" }).click();
+      await bar.getByRole("button", { name: "稍后" }).click();
+      await expect.poll(() => decisions(daemon)).toEqual(["shown", "later"]);
+      await daemon.clear();
+      await expect(bar).toHaveText("");
+      // What was read late has been answered by the time of the next look.
+      await page.waitForRequest("**/api/screen/state");
+      expect(await decisions(daemon)).toEqual(["shown", "later"]);
+    });
+
     test("no text turns the question for the screen around, or pushes its answers away", async ({
       page,
       daemon,

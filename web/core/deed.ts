@@ -99,7 +99,7 @@ export interface DeedOptions<T> {
    * Tells whether it was done although no answer came. Without it nobody knows, and the page is read again.
    */
   readonly look?: Look<T>;
-  /** It stops something: another press doesn't wait for the answer to this one. */
+  /** It stops something, so it waits for no word before it, and another press doesn't wait for its answer. */
   readonly stops?: boolean;
 }
 
@@ -168,7 +168,7 @@ export async function attempt<T>(
   if (stops) setTimeout(beginAnother, STOP_MS);
   const over = begin(at, sets !== undefined);
   try {
-    const isAhead = word && (await wordsWait(word.turn));
+    const isAhead = word && !stops && (await wordsWait(word.turn));
     if (look?.before) await wordsWait(Promise.race([look.before, after(SOON_MS)]));
     if (isOvertaken()) return end("unknown");
     const answer = ((await work(send)) ?? true) as Done<T>;

@@ -74,7 +74,7 @@ const HEADING = /^(#{1,4})\s(.+)$/s;
 const RULE = /^[-*_]{3,}$/;
 const ITEM = /^(?:(\d+)[.)]|[-*])\s+(.+)$/s;
 /** Code on one line, as in "```npm start```", is only a part of its text. */
-const FENCE = /^\s*(`{3,})(?!.*`)(markdown|md)?/;
+const FENCE = /^\s*(`{3,})(markdown|md)?[^`]*$/;
 
 /** The line that ends the code begun at `start`. A longer fence holds shorter ones, and markdown holds code of its own. */
 function codeEnd(lines: readonly string[], start: number): number {

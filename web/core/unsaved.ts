@@ -215,8 +215,7 @@ export function wordsWait<T>(until: Promise<T>): Promise<T> {
 }
 
 /** Something else stands in this part for a while; its words are back when their fields are. */
-export const setAside = (part: Element): void =>
-  keep(changedIn(part).map((word) => ({ ...word, isUnsent: !isOnItsWay(word) })));
+export const setAside = (part: Element): void => keep(changedIn(part));
 
 /** A layer is about to close without its owner's doing, and nobody is asked: its words outlive it. */
 export const outlive = (layer: Element): void =>
@@ -234,7 +233,8 @@ export function leavePage(): void {
 
 function keep(words: readonly Left[]): void {
   if (words.length === 0) return;
-  left = [...left.filter(({ key }) => !words.some((word) => word.key === key)), ...words];
+  const others = left.filter(({ key }) => !words.some((word) => word.key === key));
+  left = [...others, ...words.map((word) => ({ ...word, isUnsent: !isOnItsWay(word) }))];
   follow();
 }
 
@@ -280,12 +280,9 @@ function fillIn(field: Field, word: Left): void {
   if (isOver) return;
   // The page may have kept them by itself.
   const isHere = standing === typed;
-  // Any other value is what has become of them, such as a limit that is written in another way. Unless it was sent before them,
-  // or is a long text, which another device has changed.
-  const isOther =
-    word.isUnsent ||
-    field instanceof HTMLTextAreaElement ||
-    [...underWay].some((texts) => texts.has(field.value.trim()));
+  // Words on their way may have become any other value, such as a limit that is written in another way. A long text stays as it
+  // is: then another device has changed it.
+  const isOther = word.isUnsent || field instanceof HTMLTextAreaElement;
   if (isHere ? word.isOld : standing !== before && !isOther) return;
   touch(field, isHere ? before : standing, true);
   fill(field, typed);
@@ -323,10 +320,8 @@ export function wordsLeave(path: string, body: unknown, isSet: boolean): (arrive
   return (arrived) => {
     underWay.delete(texts);
     if (arrived) {
-      for (const { in: field, typed } of sent.filter(
-        ({ in: { isConnected, value }, typed }) => isConnected && value !== typed,
-      ))
-        touch(field, typed, true);
+      for (const { in: field, typed } of sent)
+        if (field.isConnected && field.value !== typed) touch(field, typed, true);
       for (const word of typedIn()) forget(word.in);
       // Who typed on and then left finds it in place of what was saved.
       left = left

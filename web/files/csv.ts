@@ -35,7 +35,7 @@ function parseCSV(text: string, separator: string): string[][] {
   let cell = "";
   let quoted = false;
   const endRow = () => {
-    rows.push([...row, cell.trimEnd()]);
+    rows.push([...row, cell.trim()]);
     row = [];
     cell = "";
   };
@@ -48,7 +48,7 @@ function parseCSV(text: string, separator: string): string[][] {
     } else if (char === '"') {
       quoted = true;
     } else if (char === separator) {
-      row.push(cell.trimEnd());
+      row.push(cell.trim());
       cell = "";
     } else if (char === "\n" || char === "\r") {
       if (char === "\r" && text[i + 1] === "\n") i++;

@@ -91,7 +91,7 @@ function encodingOf(bytes: Uint8Array): string {
   const text = new TextDecoder().decode(bytes, { stream: true });
   const broken = text.split("\ufffd").length - 1;
   // A program that cuts its lines may break some characters of UTF-8, but not most.
-  return broken > 0 && broken > text.replace(/[\0-\x7f\ufffd]+/g, "").length ? "gb18030" : "utf-8";
+  return broken > 0 && broken >= text.replace(/[\0-\x7f\ufffd]+/g, "").length ? "gb18030" : "utf-8";
 }
 
 /** The browser lays out only the blocks that are in sight. */

@@ -250,7 +250,7 @@ function equation(code: string): string {
   let text = code.replace(/^\s*eq\b|\\\*\s*(?:"[^"]*"|\w+)/gi, "");
   for (let before = ""; before !== text; ) {
     before = text;
-    text = text.replace(/\\(\w)(?:\\?\s*\w+)*\s*\(([^()]*)\)/g, (_, form: string, content: string) => {
+    text = text.replace(/\\(\w)[\\\w\s]*\(([^()]*)\)/g, (_, form: string, content: string) => {
       const parts = content.split(/[,;]/).map((part) => part.trim());
       const last = parts.pop()!;
       if (/f/i.test(form)) return `${parts}/${last}`;

@@ -165,6 +165,8 @@ async function abScreenDecide(id: string, choice: string, asked: string): Promis
       choice === "allow" ? card && card.state === "operating" : !card,
     ),
     stops: choice !== "allow",
+    // Who calls it off while it is read again hasn't allowed it.
+    sets: `screen ${id}`,
   });
   await abScreenTick();
 }

@@ -267,7 +267,12 @@ async function answer(
   };
   const isHeard = (now: SceneRun, was: SceneRun) =>
     path === "stop" ? isDone(now) : questionOf(now) !== questionOf(was);
-  const done = await deed(UNHEARD, tell, { look: hasBecome(before, read, isHeard), stops: path === "stop" });
+  const done = await deed(UNHEARD, tell, {
+    look: hasBecome(before, read, isHeard),
+    stops: path === "stop",
+    // Another answer to the same question must not reach the next one.
+    sets: `scene ${id}`,
+  });
   if (done) for (const block of blocksOf(id)) forgetWords(block);
   if (!run) await read();
 }

@@ -26,10 +26,11 @@ export function chatQuoteSplit(body: string | null | undefined): { quote: string
   return { quote: quote.join("\n"), rest: lines.slice(reply).join("\n") };
 }
 
-/** The quote at the head of a text, if `chatQuotePrefix` has written it: people and agents quote poems and letters too. */
+/** The quote at the head of a text, if `chatQuotePrefix` has written it: people and agents quote poems and letters too, and
+ *  "> **注意：** …" names nobody. */
 export function chatQuoted(text: string): { name: string; said: string; rest: string } | undefined {
   const { quote, rest } = chatQuoteSplit(text);
-  const [, name = "", said = ""] = /^(.*?)：(.*)$/s.exec(quote) ?? [];
+  const [, name = "", said = ""] = /^([^*]*?)：(.*)$/s.exec(quote) ?? [];
   return said && text.startsWith(chatQuotePrefix(name, said)) ? { name, said, rest } : undefined;
 }
 
