@@ -95,6 +95,9 @@ async function read(): Promise<void> {
   const isLatest = ask();
   const alive = viewGuard();
   shown = periodQuery();
+  // In a field that the owner has touched, their own value stays.
+  for (const name of ["from", "to"] as const)
+    (document.getElementById(`activity-${name}`) as HTMLInputElement).defaultValue = period()[name];
   let markup: Markup;
   try {
     const reply = await api(`/api/a2a/activity?limit=${SHOWN}&${shown}`);
@@ -127,11 +130,7 @@ export async function viewActivity(): Promise<void> {
 
 /** The page may be open at midnight. */
 function followDay(): void {
-  if (periodQuery() === shown) return;
-  // In a field that the owner has touched, their own value stays.
-  for (const name of ["from", "to"] as const)
-    (document.getElementById(`activity-${name}`) as HTMLInputElement).defaultValue = period()[name];
-  activityAgain();
+  if (periodQuery() !== shown) activityAgain();
 }
 
 function activityAgain(): void {
