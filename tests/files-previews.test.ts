@@ -52,6 +52,20 @@ test("slides say where a chart is, and read what stands in newer forms", async (
   await expect(body(page).locator("section")).toHaveText(/销售\s*这里有图表\s*下载\s*利润→a\/\(b\+c\)/);
 });
 
+test("what is raised or lowered on a slide stays so, also in a table", async ({ page }) => {
+  const run = (text: string, baseline = 0) => `<a:r><a:rPr baseline="${baseline}"/><a:t>${text}</a:t></a:r>`;
+  const light = `<a:p>${run("3×10")}${run("8", 30000)}${run(" m/s")}</a:p>`;
+  const water = `<a:p>${run("H")}${run("2", -25000)}${run("O &lt;b&gt;")}</a:p>`;
+  const raw = `<p:sp><p:txBody>${light}${water}</p:txBody></p:sp>
+    <p:graphicFrame><a:graphic><a:graphicData><a:tbl><a:tr><a:tc><a:txBody>${light}${water}</a:txBody></a:tc></a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>`;
+  await openMadeUp(page, "a.pptx", pptx([{ title: "常数", raw }]));
+  for (const words of [body(page).locator(".fv-slide-b"), body(page).getByRole("cell")]) {
+    await expect(words).toHaveText(/^3×108 m\/s\s*H2O <b>$/);
+    await expect(words.locator("sup")).toHaveText("8");
+    await expect(words.locator("sub")).toHaveText("2");
+  }
+});
+
 test("sheets show their cells under their letters, and say when there are more", async ({ page }) => {
   const rows = (count: number, width: number) =>
     Array.from({ length: count }, (_, i) => Array.from({ length: width }, (_, j) => (j ? "" : i + 1)));
@@ -282,31 +296,159 @@ test("words in forms, fields, guides and groups of a Word document are all there
   await expect(page.locator("ruby > rt")).toHaveText("chūn");
 });
 
-test("lists in a Word document have bullets without their font, and go on counting", async ({ page }) => {
+/** A Word document with lists or styles, as other programs write it. */
+function wordWith(text: string, parts: { numbering?: string; styles?: string }): Buffer {
   const office = "http://schemas.openxmlformats.org";
-  const related = `Type="${office}/officeDocument/2006/relationships/numbering" Target="numbering.xml"`;
-  const kind = (id: number, format: string, text: string, font: string) =>
-    `<w:abstractNum w:abstractNumId="${id}"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/><w:rPr><w:rFonts w:ascii="${font}"/></w:rPr></w:lvl></w:abstractNum>`;
-  const list = (id: number, kind: number, more = "") =>
-    `<w:num w:numId="${id}"><w:abstractNumId w:val="${kind}"/>${more}</w:num>`;
-  const again = '<w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride>';
-  const item = (id: number) => ({
-    raw: `<w:p><w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="${id}"/></w:numPr></w:pPr><w:r><w:t>-</w:t></w:r></w:p>`,
+  const relations = Object.keys(parts).map(
+    (part) =>
+      `<Relationship Id="${part}" Type="${office}/officeDocument/2006/relationships/${part}" Target="${part}.xml"/>`,
+  );
+  const written = Object.entries(parts).map(([part, xml]) => [
+    `${part}.xml`,
+    `<w:${part} xmlns:w="${office}/wordprocessingml/2006/main">${xml}</w:${part}>`,
+  ]);
+  return docx([{ raw: text }], {
+    "_rels/document.xml.rels": `<Relationships xmlns="${office}/package/2006/relationships">${relations.join("")}</Relationships>`,
+    ...Object.fromEntries(written),
   });
-  const word = docx([1, 2, 3, 3, 4, 5].map(item), {
-    "_rels/document.xml.rels": `<Relationships xmlns="${office}/package/2006/relationships"><Relationship Id="rId1" ${related}/></Relationships>`,
-    "numbering.xml": `<w:numbering xmlns:w="${office}/wordprocessingml/2006/main">${kind(1, "bullet", "\uf0b7", "Symbol")}${kind(2, "bullet", "\uf0d8", "Wingdings")}${kind(3, "decimal", "第%1条", "Arial")}${list(1, 1)}${list(2, 2)}${list(3, 3)}${list(4, 3)}${list(5, 3, again)}</w:numbering>`,
+}
+
+/** The paragraphs of a Word document with the numbers that the browser counts for them, which are in no text. */
+async function pointsOf(page: Page): Promise<string[]> {
+  const session = await page.context().newCDPSession(page);
+  const { nodes } = await session.send("Accessibility.getFullAXTree");
+  await session.detach();
+  const byId = new Map(nodes.map((node) => [node.nodeId, node]));
+  type Node = (typeof nodes)[number];
+  const inside = (node: Node) => (node.childIds ?? []).flatMap((id) => byId.get(id) ?? []);
+  const textOf = (node: Node): string =>
+    node.role?.value === "StaticText" ? String(node.name?.value) : inside(node).map(textOf).join("");
+  const viewer = nodes.find(({ role, name }) => role?.value === "dialog" && name?.value === "a.docx");
+  const all = (node: Node): Node[] => [node, ...inside(node).flatMap(all)];
+  return (viewer ? all(viewer) : [])
+    .filter(({ role }) => /^(?:paragraph|listitem)$/.test(String(role?.value)))
+    .map((node) => textOf(node).replace(/\s+/g, " ").trim())
+    .filter(Boolean);
+}
+
+test("points in a Word document have the numbers that Word gives them", async ({ page }) => {
+  const value = (name: string, value: string | number | undefined) =>
+    value === undefined ? "" : `<w:${name} w:val="${value}"/>`;
+  const numbers = (list?: number, level?: number) =>
+    `<w:numPr>${value("ilvl", level)}${value("numId", list)}</w:numPr>`;
+  const point = (look: string, words = "-") =>
+    `<w:p><w:pPr>${look}</w:pPr><w:r><w:t>${words}</w:t></w:r></w:p>`;
+  const level = (level: number, format: string, text: string, more = "") =>
+    `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/>${more}<w:lvlText w:val="${text}"/></w:lvl>`;
+  const bullet = (text: string, font: string) =>
+    level(0, "bullet", text, `<w:rPr><w:rFonts w:ascii="${font}"/></w:rPr>`);
+  const kind = (id: number, ...content: string[]) =>
+    `<w:abstractNum w:abstractNumId="${id}">${content.join("")}</w:abstractNum>`;
+  const list = (id: number, kind: number, ...starts: [level: number, start: number][]) =>
+    `<w:num w:numId="${id}">${value("abstractNumId", kind)}${starts.map(([level, start]) => `<w:lvlOverride w:ilvl="${level}">${value("startOverride", start)}</w:lvlOverride>`).join("")}</w:num>`;
+  const style = (id: string, look: string, base?: string) =>
+    `<w:style w:type="paragraph" w:styleId="${id}">${value("basedOn", base)}<w:pPr>${look}</w:pPr></w:style>`;
+  const [chapter, section] = [value("pStyle", "chapter"), value("pStyle", "section")];
+
+  const cases: [xml: string, shown: string][] = [
+    // Bullets don't need their font.
+    [point(numbers(1, 0)), "• -"],
+    [point(numbers(2, 0)), "➢ -"],
+    // A point without a level is on the first, or on that of its style.
+    [point(numbers(3)), "第1条 -"],
+    [point(numbers(3, 0)), "第2条 -"],
+    [point(chapter), "1 -"],
+    [point(section), "1.1 -"],
+    [point(section + numbers(6)), "1.2 -"],
+    [point(value("pStyle", "later")), "1.3 -"],
+    [point(chapter + numbers(0)), "-"],
+    // Another list of the same kind goes on, one that begins again does so once, and only on its level.
+    [point(numbers(4, 0)), "第3条 -"],
+    [point(numbers(5, 0)), "第7条 -"],
+    [point(numbers(5, 0)), "第8条 -"],
+    [point(numbers(3, 0)), "第9条 -"],
+    [point(numbers(7, 1)), "1.1 -"],
+    [point(chapter), "2 -"],
+    // Kinds that only name a style, before and behind the one that has it.
+    [point(numbers(8, 0)), "a) -"],
+    [point(numbers(9, 0)), "b) -"],
+    [point(numbers(10, 0)), "a) -"],
+    // A page that ends in a point, and a point that was taken out, count for nothing.
+    [
+      '<w:p><w:pPr><w:pStyle w:val="chapter"/></w:pPr><w:r><w:br w:type="page"/><w:t>-</w:t></w:r></w:p>',
+      "3 -",
+    ],
+    [
+      '<w:p><w:pPr><w:pStyle w:val="chapter"/><w:rPr><w:del/></w:rPr></w:pPr><w:del><w:r><w:delText>-</w:delText></w:r></w:del></w:p>',
+      "",
+    ],
+    [point(chapter), "4 -"],
+  ];
+  const word = wordWith(cases.map(([xml]) => xml).join(""), {
+    styles: [
+      style("chapter", numbers(6)),
+      style("section", numbers(6, 1)),
+      style("later", "", "section"),
+    ].join(""),
+    numbering: [
+      kind(1, bullet("\uf0b7", "Symbol")),
+      kind(2, bullet("\uf0d8", "Wingdings")),
+      kind(3, level(0, "decimal", "第%1条")),
+      kind(4, level(0, "decimal", "%1", value("pStyle", "chapter")), level(1, "decimal", "%1.%2")),
+      kind(5, value("numStyleLink", "claims")),
+      kind(6, value("styleLink", "claims"), level(0, "lowerLetter", "%1)")),
+      kind(7, value("numStyleLink", "claims")),
+      ...[list(1, 1), list(2, 2), list(3, 3), list(4, 3), list(5, 3, [0, 7]), list(6, 4), list(7, 4, [1, 1])],
+      ...[list(8, 5), list(9, 7), list(10, 7, [0, 1]), list(11, 6)],
+    ].join(""),
   });
   await openMadeUp(page, "a.docx", word);
-  const marks = () =>
+  await expect.poll(() => pointsOf(page)).toEqual(cases.map(([, shown]) => shown).filter(Boolean));
+});
+
+test("lines in a Word document don't run into each other, whatever it says of them", async ({ page }) => {
+  const cases: [spacing: string, letters: number][] = [
+    ["", 1.4],
+    ['w:line="240"', 1.3],
+    ['w:line="240" w:lineRule="auto"', 1.3],
+    ['w:line="360" w:lineRule="auto"', 1.95],
+    ['w:line="0" w:lineRule="atLeast"', 1.3],
+    ['w:line="1000" w:lineRule="atLeast"', 2],
+  ];
+  const paragraph = (look: string) =>
+    `<w:p><w:pPr>${look}</w:pPr><w:r><w:rPr><w:sz w:val="50"/></w:rPr><w:t>${"关于安全检查的通知".repeat(4)}</w:t></w:r></w:p>`;
+  const spacings = cases.map(([spacing]) => spacing && `<w:spacing ${spacing}/>`);
+  const styles = spacings.map(
+    (spacing, i) =>
+      `<w:style w:type="paragraph" w:styleId="s${i}"><w:pPr>${spacing}</w:pPr><w:rPr><w:sz w:val="50"/></w:rPr></w:style>`,
+  );
+  const text = [...spacings, ...spacings.map((_, i) => `<w:pStyle w:val="s${i}"/>`)].map(paragraph).join("");
+  await openMadeUp(page, "a.docx", wordWith(text, { styles: styles.join("") }));
+  /** From line to line, by the size of the letters. */
+  const heights = () =>
     body(page)
-      .locator("article > p")
+      .locator("article > p > span")
       .evaluateAll((all) =>
-        all.map((item) => getComputedStyle(item, "::before").content.replace(/docx-num-(\d+)-0.*/, "$1")),
+        all.map((words) => {
+          const [first, second] = words.getClientRects();
+          return (second!.top - first!.top) / Number.parseFloat(getComputedStyle(words).fontSize);
+        }),
       );
-  await expect
-    .poll(marks)
-    .toEqual([/•/, /➢/, /第.*3/, /第.*3/, /第.*3/, /第.*5/].map((mark) => expect.stringMatching(mark)));
+  await expect.poll(async () => (await heights()).length).toBe(2 * cases.length);
+  for (const [i, height] of (await heights()).entries()) {
+    const [spacing, letters] = cases[i % cases.length]!;
+    expect(height, spacing).toBeCloseTo(letters, 1);
+  }
+});
+
+test("an old Word document says so, also under a newer name, and a broken one can be tried again", async ({
+  page,
+}) => {
+  await openMadeUp(page, "a.docx", Buffer.from("d0cf11e0a1b11ae1".padEnd(2048, "0"), "hex"));
+  await expect(body(page)).toHaveText(/^a.docx老版 Word（.doc）暂不能预览.*下载$/);
+  await openMadeUp(page, "b.docx", "<html>");
+  await expect(body(page)).toContainText("打不开");
+  await expect(body(page).getByRole("button", { name: "重试" })).toBeVisible();
 });
 
 test("nobody learns from a Word document that it is read", async ({ page }) => {

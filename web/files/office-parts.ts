@@ -49,5 +49,8 @@ export const children = (parent: Element | undefined, name: string): Element[] =
 export const within = (tree: Element | Document, name: string): Element[] => [
   ...tree.getElementsByTagNameNS("*", name),
 ];
+/** An attribute, whatever prefix the document gives it. */
+export const attribute = (element: Element | null | undefined, name = "val"): string =>
+  [...(element?.attributes ?? [])].find(({ localName }) => localName === name)?.value ?? "";
 export const reference = (element: Element | undefined, name: string): string =>
   element?.getAttributeNS(RELATIONSHIPS, name) ?? "";

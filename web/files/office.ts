@@ -10,14 +10,18 @@ const FV_OFFICE_MAX = 40 * 1024 * 1024;
 const OLD_ARCHIVE = 0xd0cf11e0;
 const SECTOR = 512;
 
+/** What Word, Excel and PowerPoint wrote until 2007. */
+export const isOldArchive = (bytes: ArrayBuffer): boolean =>
+  bytes.byteLength >= 4 && new DataView(bytes).getUint32(0) === OLD_ARCHIVE;
+
 /** A newer document with a password is an older archive around a package; an older text says it in a bit of its head. */
 function hasPassword(bytes: ArrayBuffer): boolean {
-  const view = new DataView(bytes);
-  if (bytes.byteLength < SECTOR || view.getUint32(0) !== OLD_ARCHIVE) return false;
+  if (bytes.byteLength < SECTOR || !isOldArchive(bytes)) return false;
   const names = new TextDecoder("utf-16le").decode(bytes);
   const text = 2 * names.indexOf("WordDocument");
   if (text < 0) return names.includes("EncryptedPackage");
   // Behind the name stands the sector in which the text begins.
+  const view = new DataView(bytes);
   const head = SECTOR * (1 + view.getUint32(text + 116, true));
   return head + 11 < bytes.byteLength && view.getUint8(head + 11) % 2 === 1;
 }

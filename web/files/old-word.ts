@@ -2,12 +2,11 @@
 // the format that Word itself used to write can't be shown.
 
 import { draw } from "../core/markup";
-import { fileCard } from "./cards";
 import { readOffice } from "./office";
 import { isPage, pageHTML } from "./page-frame";
 import type { FvState } from "./state";
 import { textOf } from "./text";
-import { drawWord } from "./word";
+import { drawWord, showOldFormat } from "./word";
 
 const ZIP = [0x50, 0x4b, 3, 4];
 const LOOK_AT = 4096;
@@ -18,8 +17,5 @@ export async function showOldWord(file: FvState, body: HTMLElement): Promise<voi
   const bytes = new Uint8Array(content);
   if (ZIP.every((byte, i) => bytes[i] === byte)) await drawWord(file, body, content);
   else if (isPage(textOf(bytes.subarray(0, LOOK_AT)))) draw(body, pageHTML(textOf(bytes)));
-  else {
-    const why = "老版 Word（.doc）暂不能预览，下载后用 Word / WPS 打开；另存为 .docx 就能在这里直接看";
-    draw(body, fileCard(file.name, why));
-  }
+  else showOldFormat(file, body);
 }

@@ -2,7 +2,7 @@
 // layout isn't reproduced. What a slide holds is read from the XML inside the file.
 
 import type Zip from "jszip";
-import { draw, html, type Markup, nothing } from "../core/markup";
+import { draw, html, type Markup, nothing, trusted } from "../core/markup";
 import { cutLine } from "./cards";
 import { readOffice } from "./office";
 import { children, pictureType, reference, targetsOf, within, xmlOf } from "./office-parts";
@@ -60,16 +60,19 @@ async function contentOf(tree: Element, slide: Slide): Promise<Markup> {
 
 function textHTML(shape: Element): Markup {
   const paragraphs = children(children(shape, "txBody")[0], "p")
-    .map((paragraph) => ({ text: textOf(paragraph), level: levelOf(paragraph) }))
-    .filter(({ text }) => text.trim() !== "");
+    .map((paragraph) => ({ words: textOf(paragraph), level: levelOf(paragraph) }))
+    .filter(({ words }) => words.text.trim() !== "");
   if (paragraphs.length === 0) return nothing;
   if (/^(?:ctrT|t)itle$/.test(within(shape, "ph")[0]?.getAttribute("type") ?? "")) {
-    return html`<h2 class="fv-slide-t" data-no-i18n>${paragraphs.map(({ text }) => text).join("\n")}</h2>`;
+    return html`<h2 class="fv-slide-t" data-no-i18n>${lines(paragraphs.map(({ words }) => words))}</h2>`;
   }
   return html`<div class="fv-slide-b" data-no-i18n>${paragraphs.map(
-    ({ text, level }) => html`<p style="--level:${level}">${text}</p>`,
+    ({ words, level }) => html`<p style="--level:${level}">${words}</p>`,
   )}</div>`;
 }
+
+/** Joined markup is markup still. */
+const lines = (paragraphs: readonly Markup[]): Markup => trusted(paragraphs.join("\n"));
 
 const levelOf = (paragraph: Element): number =>
   Math.min(DEEPEST_LEVEL, Number(children(paragraph, "pPr")[0]?.getAttribute("lvl")) || 0);
@@ -90,25 +93,30 @@ async function frameHTML(shape: Element, slide: Slide): Promise<Markup> {
   if (table) return tableHTML(table);
   if (picture) return pictureHTML(picture, slide);
   const diagram = await xmlOf(parts, targets.get(reference(within(shape, "relIds")[0], "dm")) ?? "");
-  const words = diagram ? within(diagram, "p").map(textOf).filter(Boolean) : [];
+  const words = diagram
+    ? within(diagram, "p")
+        .map(textOf)
+        .filter(({ text }) => text)
+    : [];
   if (words.length === 0) return cutLine(html`这里有图表`);
   return html`<div class="fv-slide-b" data-no-i18n>${words.map((word) => html`<p>${word}</p>`)}</div>`;
 }
 
 function tableHTML(table: Element): Markup {
-  const cellHTML = (cell: Element) => html`<td>${within(cell, "p").map(textOf).join("\n")}</td>`;
+  const cellHTML = (cell: Element) => html`<td>${lines(within(cell, "p").map(textOf))}</td>`;
   return html`<div class="fv-slide-tbl" data-no-i18n><table class="fv-table">${children(table, "tr").map(
     (row) => html`<tr>${children(row, "tc").map(cellHTML)}</tr>`,
   )}</table></div>`;
 }
 
-function textOf(paragraph: Element): string {
+function textOf(paragraph: Element): Markup {
   const runs = paragraph.querySelectorAll("r > t, fld > t, br, oMath");
-  return Array.from(runs, (run) => {
+  const parts = Array.from(runs, (run) => {
     if (run.localName === "br") return "\n";
     if (run.localName === "oMath") return formulaOf(run);
     return run.closest("oMath") ? "" : wordsOf(run);
-  }).join("");
+  });
+  return html`${parts}`;
 }
 
 const PARTS: Readonly<Record<string, string>> = { num: "", den: "/", sub: "_", sup: "^" };
@@ -127,7 +135,10 @@ function formulaOf(part: Element): string {
 }
 
 /** Arrows are often letters of another font that only signs are taken from. */
-function wordsOf({ previousElementSibling: look, textContent }: Element): string {
+function wordsOf({ previousElementSibling: look, textContent }: Element): Markup {
   const font = look && within(look, "sym")[0]?.getAttribute("typeface");
-  return font ? textContent.replace(/[^ -~]/g, (sign) => signs(font, sign)) : textContent;
+  const words = font ? textContent.replace(/[^ -~]/g, (sign) => signs(font, sign)) : textContent;
+  const height = Number.parseFloat(look?.getAttribute("baseline") ?? "0");
+  if (height > 0) return html`<sup>${words}</sup>`;
+  return height < 0 ? html`<sub>${words}</sub>` : html`${words}`;
 }

@@ -3,11 +3,12 @@
 
 import type Zip from "jszip";
 import { t } from "../core/labels";
-import { children, pictureType, targetsOf, within, xmlOf } from "./office-parts";
+import { attribute, children, pictureType, targetsOf, within, xmlOf } from "./office-parts";
 import { reader } from "./vendor";
+import { Lists } from "./word-lists";
 import { raised } from "./word-signs";
 
-const TEXTS = /^word\/(?:document|header|footer|footnotes|endnotes)\d*\.xml$/;
+const TEXTS = /^word\/(?:document|header|footer|footnotes|endnotes|styles)\d*\.xml$/;
 
 /** Form fields, simple fields, tracked changes, names for parts of a text. */
 const COVERS = "sdt, sdtContent, fldSimple, ins, moveTo, customXml, smartTag, dir, bdo";
@@ -17,14 +18,26 @@ const CHARACTERS = { noBreakHyphen: "\u2011", cr: "\n", ptab: "\u2003" };
 /** The style of a phonetic guide until it stands above its words again. */
 export const GUIDE = "phonetic-guide";
 
+/** The style of the number with which a list begins again. */
+export const START = "list-start";
+
+/** A line of a Chinese font is this much higher than its letters. */
+const FONT_LINE = 1.3;
+
+/** How documents write a single line, and the size of most letters in half points. */
+const LINE = 240;
+const USUAL_SIZE = 21;
+
 /** Packs the document anew only if something had to change. */
 export async function readable(bytes: ArrayBuffer): Promise<ArrayBuffer> {
   const parts = await (await reader("JSZip")).loadAsync(bytes);
-  const lists = sameLists(await xmlOf(parts, "word/numbering.xml"));
+  const texts = new Map<string, Document | null>();
+  for (const { name } of parts.file(TEXTS)) texts.set(name, await xmlOf(parts, name));
+  const styles = texts.get("word/styles.xml") ?? null;
+  const lists = new Lists(await xmlOf(parts, "word/numbering.xml"), styles);
   const comments = await xmlOf(parts, "word/comments.xml");
   let changed = false;
-  for (const { name } of parts.file(TEXTS)) {
-    const xml = await xmlOf(parts, name);
+  for (const [name, xml] of texts) {
     if (!xml) continue;
     const changes = new MutationObserver(() => {});
     changes.observe(xml, { attributes: true, childList: true, subtree: true });
@@ -39,24 +52,6 @@ export async function readable(bytes: ArrayBuffer): Promise<ArrayBuffer> {
   return changed ? parts.generateAsync({ type: "arraybuffer", compression: "DEFLATE" }) : bytes;
 }
 
-/** Lists that go on where another one has ended: the reader would begin to count again. */
-function sameLists(numbering: Document | null): Map<string, string> {
-  const first = new Map<string, string>();
-  const same = new Map<string, string>();
-  for (const list of numbering ? within(numbering, "num") : []) {
-    const id = attribute(list, "numId");
-    const kind = attribute(children(list, "abstractNumId")[0]);
-    const before = first.get(kind);
-    if (!before) first.set(kind, id);
-    else if (children(list, "lvlOverride").length === 0) same.set(id, before);
-  }
-  return same;
-}
-
-/** An attribute, whatever prefix the document gives it. */
-const attribute = (element: Element | undefined, name = "val"): string =>
-  [...(element?.attributes ?? [])].find(({ localName }) => localName === name)?.value ?? "";
-
 /** One text of the document: its body, a header, its notes. The reader goes by local names, and so do the new elements. */
 class Source {
   constructor(
@@ -65,13 +60,19 @@ class Source {
     private readonly targets: ReadonlyMap<string, string>,
   ) {}
 
-  uncover(lists: ReadonlyMap<string, string>): void {
+  uncover(lists: Lists): void {
     for (const row of this.all("trPr > del")) row.closest("tr")!.remove();
-    for (const cover of this.all(COVERS)) cover.replaceWith(...cover.childNodes);
-    for (const id of this.all("numPr > numId")) {
-      const same = lists.get(attribute(id));
-      if (same) this.change(id, "numId").setAttribute("val", same);
+    // A paragraph that was taken out whole takes its number with it.
+    for (const gone of this.all("p > del, p > moveFrom")) gone.remove();
+    for (const end of this.all("pPr > rPr > del, pPr > rPr > moveFrom")) {
+      const paragraph = end.closest("p")!;
+      if (!paragraph.querySelector("r, sectPr")) paragraph.remove();
     }
+    for (const cover of this.all(COVERS)) cover.replaceWith(...cover.childNodes);
+    this.spaceLines();
+    // The reader raises the number of a note by itself, and counts twice what is raised already.
+    for (const note of this.all("footnoteReference, endnoteReference"))
+      note.parentElement!.querySelector("vertAlign")?.remove();
     for (const [name, character] of Object.entries(CHARACTERS))
       for (const sign of this.all(name)) sign.replaceWith(this.text(character));
     this.uncoverForms();
@@ -79,6 +80,7 @@ class Source {
     this.uncoverGuides();
     this.uncoverDrawings();
     this.uncoverFormulas();
+    for (const paragraph of this.all("p")) this.number(paragraph, lists);
   }
 
   /** Where Word shows them beside the page, they stand in the text. */
@@ -101,6 +103,17 @@ class Source {
     return element;
   }
 
+  private value(name: string, value: string): Element {
+    const element = this.make(name);
+    element.setAttribute("val", value);
+    return element;
+  }
+
+  /** Words in a style by which they are found again in the drawing. */
+  private marked(style: string, ...words: Element[]): Element {
+    return this.make("r", this.make("rPr", this.value("rStyle", style)), ...words);
+  }
+
   private text(words: string): Element {
     const text = this.make("t", words);
     text.setAttribute("xml:space", "preserve");
@@ -114,6 +127,43 @@ class Source {
       if (!name.startsWith("xmlns")) element.setAttribute(localName, value);
     old.replaceWith(element);
     return element;
+  }
+
+  private number(paragraph: Element, lists: Lists): void {
+    const place = lists.next(paragraph);
+    if (!place) return;
+    const look = children(paragraph, "pPr")[0]!;
+    // Here the reader goes by the whole name.
+    const numbers = this.xml.createElementNS(look.namespaceURI, "numPr");
+    numbers.append(this.value("ilvl", place.level), this.value("numId", place.list));
+    children(look, "numPr")[0]?.remove();
+    look.append(numbers);
+    // A new page within a point would count it twice.
+    const [first, ...others] = paragraph.querySelectorAll("t, br");
+    if (others.length > 0 && attribute(first, "type") === "page")
+      paragraph.before(this.make("p", this.make("r", first!)));
+    if (place.start) look.after(this.marked(START, this.text(place.start)));
+  }
+
+  /** Word measures lines by their font, the reader by the size of the letters, and it takes a least height for an
+   *  addition. */
+  private spaceLines(): void {
+    for (const spacing of this.all("spacing[*|line]")) {
+      const rule = attribute(spacing, "lineRule");
+      if (rule === "exact") continue;
+      const height = Number(attribute(spacing, "line"));
+      let lines = FONT_LINE * (height / LINE || 1);
+      if (rule === "atLeast") {
+        const sizes = within(spacing.closest("p, style") ?? spacing, "sz").map((size) =>
+          Number(attribute(size)),
+        );
+        // In twentieths of a point.
+        lines = Math.max(FONT_LINE, height / (10 * Math.max(USUAL_SIZE, ...sizes)));
+      }
+      const plain = this.change(spacing, "spacing");
+      plain.setAttribute("line", String(Math.round(lines * LINE)));
+      plain.setAttribute("lineRule", "auto");
+    }
   }
 
   /** What older forms hold is a setting of their field. */
@@ -142,10 +192,7 @@ class Source {
 
   private uncoverGuides(): void {
     for (const ruby of this.all("ruby")) {
-      const style = this.make("rStyle");
-      style.setAttribute("val", GUIDE);
-      const sound = this.text(children(ruby, "rt")[0]?.textContent ?? "");
-      const guide = this.make("r", this.make("rPr", style), sound);
+      const guide = this.marked(GUIDE, this.text(children(ruby, "rt")[0]?.textContent ?? ""));
       const words = children(ruby, "rubyBase").flatMap((base) => [...base.childNodes]);
       ruby.parentElement!.replaceWith(this.make("smartTag", ...words, guide));
     }
@@ -173,7 +220,7 @@ class Source {
     for (const picture of this.all("imagedata")) {
       if (this.canDraw(picture, "id")) continue;
       const object = picture.closest("object, pict");
-      const kind = attribute(object?.querySelector("OLEObject") ?? undefined, "ProgID");
+      const kind = attribute(object?.querySelector("OLEObject"), "ProgID");
       const what = /^Equation/.test(kind)
         ? "〔公式，见原文件〕"
         : /^Excel/.test(kind)
@@ -236,10 +283,8 @@ class Source {
       both.replaceWith(this.make("sSup", this.make("e", this.make("sSub", base!, below!)), above!));
     }
     for (const covered of this.all("acc, limUpp")) {
-      const below = this.make("vertJc");
-      below.setAttribute("val", "bot");
       const sign = children(children(covered, "accPr")[0], "chr");
-      this.change(covered, "groupChr").prepend(this.make("groupChrPr", below, ...sign));
+      this.change(covered, "groupChr").prepend(this.make("groupChrPr", this.value("vertJc", "bot"), ...sign));
     }
     for (const framed of this.all("borderBox, phant")) this.change(framed, "box");
   }

@@ -2,13 +2,14 @@
 // of their own: there they can't change the look of the panel. Nothing in a document runs.
 
 import { draw, html, replace } from "../core/markup";
+import { fileCard } from "./cards";
 import { decoded } from "./names";
-import { readOffice } from "./office";
+import { isOldArchive, readOffice } from "./office";
 import type { FvState } from "./state";
 import { reader } from "./vendor";
 import pages from "./word-pages.css" with { type: "text" };
 import { signs } from "./word-signs";
-import { GUIDE, readable } from "./word-source";
+import { GUIDE, readable, START } from "./word-source";
 
 const OPTIONS = {
   className: "docx",
@@ -29,7 +30,14 @@ const OPTIONS = {
 
 export async function showWord(file: FvState, body: HTMLElement): Promise<void> {
   const [, bytes] = await file.until(Promise.all([reader("docx"), readOffice(file, body)]));
-  if (bytes) await drawWord(file, body, bytes);
+  if (bytes && isOldArchive(bytes)) showOldFormat(file, body);
+  else if (bytes) await drawWord(file, body, bytes);
+}
+
+/** The format that Word itself used to write can't be shown, whatever the file is called. */
+export function showOldFormat({ name }: FvState, body: HTMLElement): void {
+  const why = "老版 Word（.doc）暂不能预览，下载后用 Word / WPS 打开；另存为 .docx 就能在这里直接看";
+  draw(body, fileCard(name, why));
 }
 
 export async function drawWord(file: FvState, body: HTMLElement, bytes: ArrayBuffer): Promise<void> {
@@ -49,6 +57,7 @@ export async function drawWord(file: FvState, body: HTMLElement, bytes: ArrayBuf
     guide.remove();
     ruby.prepend(words);
   }
+  restartLists(drawing);
 
   draw(body, html`<div class="fv-docx"></div>`);
   const tree = body.firstElementChild!.attachShadow({ mode: "open" });
@@ -98,6 +107,20 @@ function writeSigns(drawing: Element): void {
     );
     // The library's font has no name for what is left.
     style.textContent = look.replace(/[\uf020-\uf0ff]/g, "•");
+  }
+}
+
+/** A list begins again with what stands before its point. */
+function restartLists(drawing: Element): void {
+  for (const start of drawing.querySelectorAll<HTMLElement>(`.docx_${START}`)) {
+    const point = start.closest("p")!;
+    // The reader names a counter like the points that it counts.
+    const counter = [...point.classList].find((name) => name.startsWith("docx-num-"));
+    // Before 17.2 Safari can only begin another counter, which ends with the page.
+    const set = "counterSet" in start.style ? "counterSet" : "counterReset";
+    start.style[set] = `${counter} ${Number(start.textContent) - 1}`;
+    start.textContent = "";
+    point.before(start);
   }
 }
 
