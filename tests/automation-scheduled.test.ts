@@ -297,6 +297,9 @@ test("the line on how often a task runs never speaks of the choice before", asyn
   await drawer(page).getByRole("button", { name: "每小时" }).click();
   await daemon.clear();
   await expect(line).toContainText("约 24 次/天");
+  // As Pinyin writes it.
+  await drawer(page).getByLabel(/时段/).fill("08：30-22：00");
+  await expect(line).toContainText("08:30-22:00");
 });
 
 test("quick presses of a switch end in the last one", async ({ page, daemon }) => {

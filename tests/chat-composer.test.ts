@@ -487,21 +487,29 @@ test.describe("the next letter goes into the conversation on the screen", () => 
       return at;
     };
     const selected = () => page.evaluate(() => String(getSelection()));
+    const moves = async (keys: Record<string, 1 | -1>) => {
+      for (const [key, way] of Object.entries(keys)) {
+        const before = await atRest();
+        await page.keyboard.press(key);
+        await expect.poll(async () => Math.sign((await top()) - before), key).toBe(way);
+        await expect(composer(page)).toBeFocused();
+      }
+    };
     await text.click({ position: { x: 2, y: 8 } });
     await expect(composer(page)).toBeFocused();
-    for (const [key, way] of Object.entries({
-      End: 1,
-      PageUp: -1,
-      ArrowDown: 1,
-      ArrowUp: -1,
-      Home: -1,
-      PageDown: 1,
-    })) {
-      const before = await atRest();
-      await page.keyboard.press(key);
-      await expect.poll(async () => Math.sign((await top()) - before), key).toBe(way);
-      await expect(composer(page)).toBeFocused();
-    }
+    await moves({ End: 1, PageUp: -1, ArrowDown: 1, ArrowUp: -1, Home: -1, PageDown: 1 });
+
+    await composer(page).fill("一半");
+    await moves({ PageUp: -1, PageDown: 1 });
+    await page.keyboard.press("Home");
+    await page.keyboard.type("写了");
+    await expect(composer(page)).toHaveValue("写了一半");
+    await composer(page).fill("一行\n".repeat(20));
+    const line = () => composer(page).evaluate(({ scrollTop }) => scrollTop);
+    const last = await line();
+    for (let pages = 0; pages < 2; pages++) await page.keyboard.press("PageUp");
+    await expect.poll(line, "a long draft scrolls itself").toBeLessThan(last);
+    await composer(page).fill("");
 
     await text.click({ position: { x: 2, y: 8 } });
     await expect(composer(page)).toBeFocused();
@@ -515,15 +523,22 @@ test.describe("the next letter goes into the conversation on the screen", () => 
   test.describe("on a tablet", () => {
     test.use({ hasTouch: true });
 
-    test("but no tap brings up the keyboard", async ({ page }) => {
+    test("but a tap brings up no keyboard, and gives the cursor only beside a real one", async ({ page }) => {
       await page.goto("/#/matters");
       await page.getByRole("button", { name: "周报怎么写得短一点" }).tap();
       await messages(page).locator(".ma-bubble").first().waitFor();
       await expect(page.locator("textarea:focus")).toHaveCount(0);
-      await messages(page).locator(".ma-bubble").first().tap();
+      const answer = messages(page).locator(".ma-bubble").first();
+      await composer(page).tap();
+      // The screen's keys have no place on a keyboard.
+      const screen = await page.context().newCDPSession(page);
+      await screen.send("Input.dispatchKeyEvent", { type: "keyDown", key: "a", text: "a" });
+      await answer.tap();
       await expect(composer(page)).not.toBeFocused();
-      await page.keyboard.type("a b");
-      await expect(composer(page)).toHaveValue("a b");
+      await page.keyboard.type("b c");
+      await expect(composer(page)).toHaveValue("ab c");
+      await answer.tap();
+      await expect(composer(page)).toBeFocused();
     });
   });
 

@@ -216,4 +216,32 @@ test.describe("Enter", () => {
       expect(did).toEqual({ sends, breaksLine });
     });
   }
+
+  /** What browsers report of somebody quick: keys that go down and up, and the end of a word. */
+  const reports: Record<string, readonly [report: string, sends: boolean]> = {
+    "sends at once what the space bar has picked": ["+Space end -Space +Enter", true],
+    "sends it also before the space bar is up": ["+Space end +Enter", true],
+    "sends it where the key is reported after the word": ["end +Space -Space +Enter", true],
+    "doesn't send letters that it has only taken": ["+Digit4 -Digit4 end +Enter", false],
+    "sends them when it is pressed again": ["+Digit4 -Digit4 end +Enter -Enter +Enter", true],
+  };
+  for (const [name, [report, sends]] of Object.entries(reports)) {
+    test(name, async ({ page }) => {
+      const box = await openComposer(page, "peer:a");
+      await page.clock.setFixedTime(1000);
+      const did = await box.evaluate((box, report) => {
+        let sends = false;
+        box.onkeydown = (event) => {
+          sends = modules.chatEnterSends(event);
+        };
+        for (const [way, ...code] of report.split(" ")) {
+          const type = { "+": "keydown", "-": "keyup" }[way!];
+          const key = { key: code.join(""), code: code.join(""), bubbles: true };
+          box.dispatchEvent(type ? new KeyboardEvent(type, key) : new CompositionEvent("compositionend"));
+        }
+        return sends;
+      }, report);
+      expect(did).toBe(sends);
+    });
+  }
 });

@@ -264,19 +264,18 @@ test("it closes by its button, by Escape and by the back button, and gives the f
   await page.goto("/#/chat");
   const link = page.getByRole("link", { name: "报价单", exact: true });
   const viewer = page.getByRole("dialog", { name: "稳达搬家-报价单.pdf" });
-  // Whoever has the mouse in hand goes on writing.
-  const composer = page.locator("#vozud-input");
   const ways = [
-    [() => viewer.getByRole("button", { name: "关闭" }).click(), composer],
-    [() => page.keyboard.press("Escape"), composer],
-    [() => page.goBack(), link],
-  ] as const;
-  for (const [close, before] of ways) {
+    () => viewer.getByRole("button", { name: "关闭" }).click(),
+    () => page.keyboard.press("Escape"),
+    () => page.goBack(),
+  ];
+  for (const close of ways) {
     await link.click();
     await expect(viewer).toBeVisible();
     await close();
     await expect(viewer).toHaveCount(0);
-    await expect(before).toBeFocused();
+    // Whoever has the mouse in hand goes on writing.
+    await expect(page.locator("#vozud-input")).toBeFocused();
     await expect(page).toHaveURL(/#\/chat$/);
   }
   // Whoever wants the file itself gets it.

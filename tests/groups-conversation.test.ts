@@ -207,10 +207,10 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await talkIn(page, NEIGHBOURS);
       const list = page.getByRole("listbox", { name: "点名" });
       const option = list.getByRole("option");
-      await composer(page).pressSequentially("问问@");
-      await expect(list, "no word begins inside another").toHaveCount(0);
+      await composer(page).pressSequentially("lin@");
+      await expect(list, "an address calls nobody").toHaveCount(0);
       await composer(page).fill("");
-      await composer(page).pressSequentially("@张");
+      await composer(page).pressSequentially("问问@张");
       // Only the search knows them all.
       await expect(option.nth(7)).toBeVisible();
       const names = await option.locator("b").allTextContents();
@@ -221,7 +221,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         await page.keyboard.press("ArrowUp");
         await page.keyboard.press("Enter");
       } else await option.last().tap();
-      await expect(composer(page)).toHaveValue(`${names.at(-1)} `);
+      await expect(composer(page)).toHaveValue(`问问${names.at(-1)} `);
       await expect(composer(page)).toBeFocused();
       await expect(list).toHaveCount(0);
       expect(await said(page, NEIGHBOURS), "the key was for the list").toEqual([]);

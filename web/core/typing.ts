@@ -2,15 +2,36 @@
 
 import { byName } from "./by-name";
 
-/** Some input methods end the composition before the Enter that confirmed it arrives as a key of its own. */
+/**
+ * Some input methods finish a word before the key that did it arrives, as one of its own. If that is Enter, it has taken the
+ * letters as they are, and doesn't send. Whoever has picked a word by another key sends it with Enter, however fast.
+ */
 const IME_ENTER_GRACE_MS = 120;
 const TALLEST_PX = 160;
 
+/** When a word was finished while no key was down: the one that did it is still to come. */
 let _chatCompoEndAt = 0;
-document.addEventListener(
+let isKeyDown = false;
+addEventListener(
+  "keydown",
+  ({ key }) => {
+    isKeyDown = true;
+    if (key !== "Enter") _chatCompoEndAt = 0;
+  },
+  true,
+);
+addEventListener(
+  "keyup",
+  () => {
+    isKeyDown = false;
+    _chatCompoEndAt = 0;
+  },
+  true,
+);
+addEventListener(
   "compositionend",
   () => {
-    _chatCompoEndAt = Date.now();
+    _chatCompoEndAt = isKeyDown ? 0 : Date.now();
   },
   true,
 );

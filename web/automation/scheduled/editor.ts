@@ -221,7 +221,8 @@ function cronPickPreset(i: number): void {
 
 function scheduleIn({ text }: Standing): CronSchedule {
   const { k } = presetIn(text("cron-preset"));
-  const typed = (id: string) => text(`cron-${id}`).trim();
+  // Pinyin writes the colon and the comma as wide as its letters.
+  const typed = (id: string) => text(`cron-${id}`).normalize("NFKC").trim();
   if (k === "cron") return { cron: typed("expr") };
   return k === "at" ? { at: typed("at") } : { every: typed("every"), window: typed("window") };
 }

@@ -9,12 +9,15 @@ import { composerOf, inputOnScreen, shutOnScreen } from "../composer/composer";
 const TAKEN = ":read-write, select, [role=menu], [role=listbox], [role=dialog], [aria-modal=true]";
 const CONTROLS = "button, label, summary, input";
 
-/** With what the owner goes about. After a mouse the next letter is for the composer, after the Tab key for where that led. */
+/** Whether the last key came from a real keyboard. One on the screen covers a part of the page, or doesn't name its keys. */
+let hasKeyboard = false;
+
+/** With what the owner goes about. Beside a real keyboard a finger is as good as a mouse. */
 let hand: "mouse" | "finger" | "keys" = "keys";
 document.addEventListener(
   "pointerdown",
   ({ pointerType }) => {
-    hand = pointerType === "mouse" ? "mouse" : "finger";
+    hand = pointerType === "mouse" || hasKeyboard ? "mouse" : "finger";
   },
   true,
 );
@@ -51,27 +54,27 @@ document.addEventListener("mousedown", (event) => {
   toComposer();
 });
 
-// An input method only takes a letter in a field that has the focus before it comes. So a button elsewhere in the conversation,
-// or in what lies over it, keeps the focus only for those who press it by keyboard. It may be gone right away, and it may keep
-// its click to itself.
-document.addEventListener(
-  "click",
-  ({ target, detail }) => {
-    const place = target as Element;
-    if (detail === 0) return;
-    if (place.closest(CONTROLS)?.closest("#wx-main, [role=menu], [role=dialog]")) setTimeout(toComposer);
-    else if (place.closest("#wx-main")) setTimeout(leaveText);
-  },
-  true,
-);
+// An input method only takes a letter in a field that has the focus before it comes. So after a mouse the composer has it,
+// whatever was pressed, or gets it back from what was opened there. After the Tab key it stays where that led.
+for (const moment of ["click", "focusin"])
+  document.addEventListener(
+    moment,
+    ({ type, target }) => {
+      const isHere = (target as Element).closest(".wx-page, [role=menu], [role=dialog]");
+      if (isHere) setTimeout(leave, 0, type === "focusin");
+    },
+    true,
+  );
 
 /** Where the owner has last clicked in a text. The cursor has left it since. */
 let clicked: Range | undefined;
 
-/** What is selected stays so. */
-function leaveText(): void {
-  const selection = getSelection();
-  if (!selection?.isCollapsed || !isFree()) return;
+/** What is selected stays so, and a press that isn't over may yet select something. */
+function leave(mayBePressed: boolean): void {
+  const selection = getSelection()!;
+  const focused = document.activeElement!;
+  const isSelected = !selection.isCollapsed && !focused.matches(CONTROLS);
+  if (hand !== "mouse" || isSelected || (mayBePressed && focused.matches(":active")) || !isFree()) return;
   if (selection.rangeCount > 0) clicked = selection.getRangeAt(0);
   toComposer();
 }
@@ -83,29 +86,23 @@ document.addEventListener("mousedown", ({ target, shiftKey }) => {
   if (shiftKey && clicked && leaves) getSelection()!.collapse(clicked.startContainer, clicked.startOffset);
 });
 
-// What was opened from such a button gives the focus back to it, maybe only once it has been saved.
-document.addEventListener("focusin", ({ target }) => {
-  if (hand === "mouse" && (target as Element).matches(`#wx-main :is(${CONTROLS})`)) setTimeout(toComposer);
-});
-
-const SCROLLS = /^(Arrow|Page|Home$|End$)/;
-
-/** A key does it by itself where the focus is. In an empty composer it has nothing else to do. */
-function scrollConversation(): void {
-  const [input, area] = [inputOnScreen(), conversation()];
-  if (!input || input.value || input !== document.activeElement || !area) return;
-  area.focus({ preventScroll: true });
-  const back = () => area === document.activeElement && input.focus({ preventScroll: true });
-  addEventListener("keyup", back, { once: true });
+/** What the draft has no use for moves the conversation. A key does so by itself where the focus is. */
+function scrollConversation({ key, shiftKey, isComposing }: KeyboardEvent): void {
+  const input = inputOnScreen();
+  if (!input || input !== document.activeElement || isComposing) return;
+  const isPage = key.startsWith("Page") && !shiftKey && input.scrollHeight <= input.clientHeight;
+  if (input.value && !isPage) return;
+  conversation()?.focus({ preventScroll: true });
+  setTimeout(() => input.focus({ preventScroll: true }));
 }
 
 document.addEventListener(
   "keydown",
-  ({ key, ctrlKey, metaKey }) => {
+  (event) => {
+    const { key, code, ctrlKey, metaKey } = event;
+    if (code) hasKeyboard = visualViewport!.height > 0.8 * innerHeight;
     if (hand === "finger" || key === "Tab") hand = "keys";
-    // It closes what was opened from a message, which gets the focus back.
-    if (key === "Escape" && hand === "mouse") setTimeout(leaveText);
-    if (SCROLLS.test(key)) scrollConversation();
+    if (/^(Arrow|Page|Home$|End$)/.test(key)) scrollConversation(event);
     // A letter for nobody, or what is to be pasted, finds its way at the last moment.
     const isCommand = ctrlKey || metaKey;
     const presses = key === " " && !(hand === "mouse" && document.activeElement?.matches(CONTROLS));
