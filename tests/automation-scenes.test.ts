@@ -3,7 +3,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { asTimePasses, expect, follow, phone, test } from "./panel";
+import { asTimePasses, desktop, expect, follow, phone, test } from "./panel";
 
 const card = (page: Page, title: string | RegExp) => page.locator(".scn-card", { hasText: title });
 const dialog = (page: Page) => page.locator(".scn-dlg");
@@ -498,10 +498,29 @@ test("a source that a scene can do without doesn't hold it up when it was discon
   await expect(dialog(page).getByRole("button", { name: "马上开始" })).toBeEnabled();
 });
 
-test("a missing source is named on the card and leads to where it is connected", async ({ page }) => {
-  await page.goto("/#/scenes");
-  await expect(card(page, "把没休完的年假")).toContainText("连接腾讯文档");
-  await card(page, "把没休完的年假").click();
-  await dialog(page).getByRole("button", { name: "先连接腾讯文档" }).click();
-  await expect(page).toHaveURL(/#\/collectors$/);
-});
+for (const [layout, options] of Object.entries({ desktop, phone }))
+  test.describe(`on the ${layout}`, () => {
+    test.use(options);
+
+    test("a missing source is named on the card and leads to where it is connected", async ({
+      page,
+      daemon,
+    }) => {
+      await daemon.play("blank");
+      const sources: [title: string, word: string, place: string, name: string][] = [
+        ["帮我回复微信消息", "先接上微信聊天记录", "书房的电脑", "微信聊天记录"],
+        ["外卖、网购要退款时", "先连接手机", "我的手机", "让分身操作手机"],
+        ["邮箱里需要我回的邮件", "先连接邮箱", "通用", "邮箱"],
+      ];
+      for (const [title, word, place, name] of sources) {
+        await page.goto("/#/scenes");
+        await card(page, title).click();
+        await dialog(page).getByRole("button", { name: word }).click();
+        for (const _ of ["at once", "after a reload"]) {
+          await expect(page.locator("#cx-root [aria-current]")).toHaveText(place);
+          await expect(page.locator("#cx-root").getByText(name, { exact: true })).toBeVisible();
+          await page.reload();
+        }
+      }
+    });
+  });

@@ -3,12 +3,13 @@
 import type { Page } from "@playwright/test";
 import { insideAndroidApp } from "./host-shells";
 import { withModules } from "./modules";
-import { expect, test } from "./panel";
+import { desktop, expect, phone, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/message/desktop-menu") &
   typeof import("../web/chat/composer/quote-chip") &
   typeof import("../web/chat/message/recall") &
   typeof import("../web/core/copy") &
+  typeof import("../web/core/follow") &
   typeof import("../web/core/markdown") &
   typeof import("../web/core/markup") &
   typeof import("../web/core/page") &
@@ -25,6 +26,7 @@ async function openConversation(page: Page): Promise<void> {
     "chat/composer/quote-chip",
     "chat/message/recall",
     "core/copy",
+    "core/follow",
     "core/markdown",
     "core/markup",
     "core/page",
@@ -44,7 +46,7 @@ async function openConversation(page: Page): Promise<void> {
     modules.viewRouteBegin();
     draw(
       modules.$view(),
-      html`<div id="wx-main"><div class="wx-convb" data-follows>
+      html`<div id="wx-main"><div class="wx-convb">
         ${theirs("list", chatQuoteHTML(list, mdActivity))}
         ${theirs("image", image)}
         ${theirs("file", html`<div class="catt-file" data-name="行程.pdf">行程.pdf <small>1.2 MB</small></div>`)}
@@ -53,6 +55,7 @@ async function openConversation(page: Page): Promise<void> {
         ${chatRecalledHTML({ id: "9", dir: "out", ts: now, body: "三点见" }, "", false)}
       </div><div class="composer" id="grp-composer"><div class="ma-inputbar"><textarea id="grp-input" data-draft-key="g:1"></textarea></div></div></div>`,
     );
+    modules.chatStickBottom(document.querySelector(".wx-convb")!);
   }, PICTURE);
 }
 
@@ -77,7 +80,7 @@ async function pastedMarkup(page: Page): Promise<string> {
         document.addEventListener("paste", take, { once: true });
       }),
   );
-  await page.locator("#grp-input").press("ControlOrMeta+V");
+  await page.locator("#grp-input, #vozud-input").press("ControlOrMeta+V");
   return markup;
 }
 
@@ -197,6 +200,24 @@ test.describe("in a conversation", () => {
     await select(page, " e", " e");
     await page.keyboard.press("ControlOrMeta+C");
     expect(await pasted(page), "code begins with its blanks").toBe(" e");
+  });
+
+  test("a word, a number or a line goes into the middle of a sentence", async ({ page }) => {
+    const copied = async () => {
+      await page.keyboard.press("ControlOrMeta+C");
+      return [await pastedMarkup(page), await pasted(page)];
+    };
+    await select(page, "地图", "地图");
+    expect(await copied()).toEqual(["<strong>地图</strong>", "地图"]);
+    // This selects up to the beginning of the next line.
+    await page.getByText("帽子").click({ clickCount: 3 });
+    expect(await copied()).toEqual(["帽子", "帽子"]);
+    await page.evaluate(() =>
+      modules.draw(document.getElementById("list")!, modules.mdActivity("一共 **1,106 元**")),
+    );
+    await page.locator("#list").click({ button: "right" });
+    await item(page, "复制").click();
+    expect(await pastedMarkup(page)).toBe("一共 <strong>1,106 元</strong>");
   });
 
   test("a selection over several messages has their lines, without faces and buttons", async ({ page }) => {
@@ -418,6 +439,66 @@ test("a message about a matter is copied and quoted without what only leads ther
   const quote = page.locator(".composer", { has: input });
   await expect(quote).toContainText(words.slice(0, 4));
   await expect(quote).not.toContainText("查看事项");
+});
+
+test("what is folded up or hidden in a message stays out of other people's mail", async ({ page }) => {
+  await page.goto("/#/s/vozud:everything");
+  const reminder = page.locator(".dmr").last();
+  for (const message of [page.locator(".scn-run"), reminder]) {
+    await message.evaluate((message) => getSelection()!.selectAllChildren(message));
+    await page.keyboard.press("ControlOrMeta+C");
+    const markup = await pastedMarkup(page);
+    expect(markup).toContain(await message.locator("p").first().innerText());
+    expect(markup).not.toMatch(/你点开始时同意|已回复|去处理/);
+  }
+  await reminder.locator("p").last().click({ clickCount: 3 });
+  await page.keyboard.press("ControlOrMeta+C");
+  expect(await pastedMarkup(page)).toBe("<b>何雨桐</b> 想借你的梯子，周末用");
+});
+
+for (const [layout, options] of Object.entries({ desktop, phone }))
+  test.describe(`on the ${layout}`, () => {
+    test.use(options);
+
+    test("the Vozud quotes only its owner, while it is writing and after", async ({ page, daemon }) => {
+      await page.goto("/#/chat/__vozud__");
+      await daemon.play("chat.hold", { at: "writing" });
+      await daemon.play("chat.next", { text: "> 结论：周六去\n\n周日有雨" });
+      await page.locator("#vozud-input, #m-vozud-input").fill("哪天去？");
+      await page.getByRole("button", { name: "发送", exact: true }).click();
+      const written = page.locator("#vozud-stream-text, #m-vozud-stream-text");
+      await daemon.play("chat.push", { type: "text", text: "> 结论：周六去\n\n周日" });
+      await expect(written.locator("blockquote")).toHaveText("结论：周六去");
+      await daemon.play("chat.release");
+      await expect(written).toHaveCount(0);
+      const last = page.locator(".them .ma-bubble").last();
+      await expect(last.locator("blockquote")).toHaveText("结论：周六去");
+      await expect(last).toContainText("周日有雨");
+      await daemon.play("chat.say", { dir: "out", body: "> 我：哪天去？\n\n周六" });
+      await expect(last.locator(".cq-block")).toHaveText("我：哪天去？");
+    });
+  });
+
+test("only a short answer on its brain leads to the settings, and that is never copied", async ({
+  page,
+  daemon,
+}) => {
+  const answers: [text: string, leads: number][] = [
+    ["我的大脑还没连上。\n配一个 API key 就好。", 1],
+    [`API key 是你的钥匙，别贴到群里。${"用完就作废，再要一把新的。".repeat(9)}`, 0],
+  ];
+  await page.goto("/#/chat");
+  for (const [body, leads] of answers) {
+    await daemon.play("chat.say", { dir: "out", body });
+    const last = page.locator(".them .ma-bubble").last();
+    await expect(last).toContainText(body.split("\n")[0]!);
+    await expect(last.getByRole("link", { name: "去设置" })).toHaveCount(leads);
+    await last.click({ button: "right", position: { x: 20, y: 12 } });
+    await item(page, "复制").click();
+    await page.locator("#vozud-input").fill("");
+    await page.locator("#vozud-input").press("ControlOrMeta+V");
+    await expect(page.locator("#vozud-input")).toHaveValue(body);
+  }
 });
 
 test("only a few messages can be recalled", async ({ page }) => {

@@ -252,6 +252,16 @@ test("a message that a search has found is shown, however far back it is", async
   await expect(page.getByText("第 20 句", { exact: true })).toBeInViewport();
 });
 
+test("an agent quotes only its owner, and in a group whoever it answers", async ({ page, daemon }) => {
+  const body = "> 结论：第三条要改\n\n其余照旧";
+  const ts = new Date().toISOString();
+  const messages = ["agent", "group"].map((role) => ({ ts, role, body }));
+  await daemon.overrule({ path: `${PATH}/messages`, body: { messages, total: 2, offset: 0 } });
+  await page.goto(`/#/chat/ag_${encodeURIComponent(AGENT)}`);
+  await expect(page.locator(".them blockquote")).toHaveText(["结论：第三条要改"]);
+  await expect(page.locator(".them .cq-block")).toHaveText(["结论：第三条要改"]);
+});
+
 test("an agent that is saved late leaves the form of the next one alone", async ({ page, daemon }) => {
   const persona = page.getByRole("textbox", { name: "行事指令" });
   const save = page.getByRole("button", { name: "保存", exact: true });

@@ -87,8 +87,8 @@ function put(event: ClipboardEvent, { text, html }: Copied): void {
   event.preventDefault();
 }
 
-/** Faces, buttons, and the steps of an answer under way: nobody said them. */
-const UNSAID = "[data-unsaid], button";
+/** Faces, buttons with what stands among them, and the steps of an answer under way: nobody said them. */
+const UNSAID = "[data-unsaid], button, .btn, .btns";
 
 /** Elements that show the line breaks of their text. */
 const isLaidOut = (element: Element) => getComputedStyle(element).whiteSpace.startsWith("pre");
@@ -102,12 +102,16 @@ function take(content: Node): string {
   // A part of a long conversation is only drawn in sight otherwise.
   for (const part of box.querySelectorAll("div")) part.style.contentVisibility = "visible";
   document.body.append(box);
+  // What is folded up or hidden here would show in a letter, which has other styles.
+  const hidden = [...box.querySelectorAll("*")].filter((part) => getComputedStyle(part).display === "none");
+  for (const part of hidden) part.remove();
   const html = htmlOf(box);
   chatListPrefix(box);
   // biome-ignore lint/performance/useDomNodeTextContent: only rendered text has the line breaks that were seen
   const text = box.innerText.replace(/^\s*\n/, "").trimEnd();
   box.remove();
-  taken = { text, html };
+  // A word goes into the middle of a sentence, where a block would begin a line of its own.
+  taken = { text, html: text.includes("\n") ? html : html.replace(/<\/?(?:div|p|pre|h\d)>/g, "").trim() };
   return text;
 }
 
@@ -171,7 +175,7 @@ export function chatCopyTextOf(el: Element, drop: string): string {
 /** What copying a selection gives. One that begins inside a numbered list goes on with its number. */
 export function chatSelectionText(selection: Selection | null): string {
   if (!selection || selection.isCollapsed || selection.rangeCount === 0) return "";
-  const range = selection.getRangeAt(0);
+  const range = withoutNextLine(selection.getRangeAt(0));
   let copy: Node = range.cloneContents();
   // Parts of a list, of a table and of code are such only within it.
   for (let around = elementAt(range.commonAncestorContainer); around; around = around.parentElement) {
@@ -189,6 +193,17 @@ export function chatSelectionText(selection: Selection | null): string {
     list.start = source.start + itemsOf(source).indexOf(item);
   }
   return take(content);
+}
+
+/** Three clicks on a line select up to the beginning of the next one, which would come along as an empty line. */
+function withoutNextLine(selected: Range): Range {
+  const range = selected.cloneRange();
+  if (range.endOffset > 0) return range;
+  const texts = document.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT);
+  texts.currentNode = range.endContainer;
+  const before = texts.previousNode() as Text | null;
+  if (before) range.setEnd(before, before.length);
+  return range;
 }
 
 const elementAt = (node: Node | null) => (node instanceof Element ? node : node?.parentElement);

@@ -251,7 +251,8 @@ function scnNotForMe(id: string): Promise<void> {
 
 function scnConnect(kind: string): void {
   scnClose();
-  mGo(isMobileMode() ? "#/mcollectors" : kind === "wechat" ? "#/collectors/connectors" : "#/collectors");
+  const { source } = SCENE_KINDS[kind]!;
+  mGo(`#/${isMobileMode() ? "m" : ""}collectors/connectors${source ? `?source=${source}` : ""}`);
 }
 
 function scnGoChat(): void {

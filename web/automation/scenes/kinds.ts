@@ -9,6 +9,8 @@ interface SceneKind {
   readonly icon: IconName;
   /** It has to be connected first, under this name. */
   readonly conn?: string;
+  /** A device has it, as a source of this id. All others are accounts. */
+  readonly source?: string;
   /** What the owner agrees to by starting. */
   readonly allows?: string;
 }
@@ -19,13 +21,21 @@ export const SCENE_KINDS: Readonly<Record<string, SceneKind>> = {
     tone: "green",
     icon: "wechat",
     conn: "wechat",
+    source: "wechat",
     allows: "读这台电脑上的微信聊天记录",
   },
   cal: { name: "日历", tone: "blue", icon: "calendar", conn: "cal", allows: "读你的日历" },
   mail: { name: "邮箱", tone: "blue", icon: "mail", conn: "mail", allows: "读你的邮箱" },
   meet: { name: "腾讯会议", tone: "blue", icon: "video", conn: "meet", allows: "读你的腾讯会议记录" },
   docs: { name: "腾讯文档", tone: "blue", icon: "doc", conn: "docs", allows: "读写你的腾讯文档" },
-  phone: { name: "手机", tone: "grey", icon: "phone", conn: "phone", allows: "操作你的手机" },
+  phone: {
+    name: "手机",
+    tone: "grey",
+    icon: "phone",
+    conn: "phone",
+    source: "android-adb",
+    allows: "操作你的手机",
+  },
   pc: { name: "电脑", tone: "grey", icon: "monitor", allows: "动这台电脑上的文件和程序" },
   a2a: { name: "分身互联", tone: "teal", icon: "group", allows: "用你分身的身份联系澄枢好友" },
   card: { name: "能力名片", tone: "gold", icon: "card" },

@@ -6,6 +6,10 @@ import { html, type Markup, type Part } from "../../core/markup";
 
 const CHAT_QUOTE_MAX = 50;
 
+// stays Chinese: it travels in the reply
+/** What quotes call the owner. */
+export const OWNER = "我";
+
 /** A name is somebody else's: what stands behind a line break in it would read as the owner's own words. */
 export const inOneLine = (name: string): string => name.replace(/[\n\r\u2028\u2029]+/g, " ");
 
@@ -41,6 +45,10 @@ export function chatQuoteHTML(body: string | null | undefined, markdown?: (text:
   const { quote, rest } = chatQuoteSplit(text);
   return html`${quote && html`<div class="cq-block">${quote}</div>`}${rest && (markdown ?? plainText)(rest)}`;
 }
+
+/** What the Vozud or an agent answers its owner, who is all that it quotes there: "> 结论：…" is part of the answer. */
+export const answerHTML = (text: string, markdown: (text: string) => Markup): Markup =>
+  chatQuoted(text)?.name === OWNER ? chatQuoteHTML(text, markdown) : markdown(text);
 
 /** Text as it was typed, with its line breaks. */
 const plainText = (text: string): Markup => html`<div class="cq-plain">${text}</div>`;

@@ -14,7 +14,7 @@ import { openMenu } from "../../core/surfaces/menu";
 import { inputOnScreen } from "../composer/composer";
 import { chatCopyMsg } from "../composer/copied-message";
 import { pcQuoteSet } from "../composer/quote-chip";
-import { inOneLine } from "../composer/quotes";
+import { inOneLine, OWNER } from "../composer/quotes";
 import { BUBBLES } from "../conversation/message-stop";
 import { chatDelDo, chatDelOf, chatRecallDo, chatRecallOf } from "./recall";
 
@@ -25,7 +25,7 @@ const FILE_ONLY = "[文件]";
 
 /** The speaker's name for a quote. Bubbles, rows and conversations carry it where a name is shown. */
 export function pcQuoteName(bubble: Element): string {
-  if (bubble.closest(":is(.wx-row, .mb-row).me")) return "我";
+  if (bubble.closest(":is(.wx-row, .mb-row).me")) return OWNER;
   const named = bubble.closest<HTMLElement>("[data-name]")?.dataset.name;
   if (named) return named;
   if (bubble.closest("#vozud-convwrap, #m-vozud-convwrap")) return "分身";

@@ -8,7 +8,7 @@ import { t } from "../../core/labels";
 import { mdActivity } from "../../core/markdown";
 import { drawGrown, html, type Markup } from "../../core/markup";
 import { paced } from "../../core/pace";
-import { chatQuoteHTML } from "../composer/quotes";
+import { answerHTML } from "../composer/quotes";
 import type { PlacedRow } from "../conversation/latest-first";
 import { mFoldKeep } from "../conversation/phone-fold";
 import { selectedIn } from "../conversation/selection";
@@ -47,7 +47,7 @@ export const waitingDots = html`<span class="dots" role="img" aria-label="…"><
 
 /** Looks as the message will once it has landed, so that nothing moves then. What has only just begun may not show yet. */
 function chatStreamInner(text: string): Markup {
-  const words = chatQuoteHTML(text, (rest) => mdActivity(rest, { growing: true }));
+  const words = answerHTML(text, (rest) => mdActivity(rest, { growing: true }));
   return words.text ? words : waitingDots;
 }
 

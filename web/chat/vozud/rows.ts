@@ -6,7 +6,7 @@ import { collapseB64, fmtClock, fmtDay, timeOf } from "../../core/format";
 import { t } from "../../core/labels";
 import { mdActivity } from "../../core/markdown";
 import { html, type Markup, nothing } from "../../core/markup";
-import { chatQuoteHTML } from "../composer/quotes";
+import { answerHTML, chatQuoteHTML } from "../composer/quotes";
 import type { PlacedRow } from "../conversation/latest-first";
 import { chatTimeSep } from "../conversation/time-marks";
 import { chatFilesOfMsg, chatImgOfMsg, chatOutAttHTML, chatOwnerBubbleInner } from "../message/attachments";
@@ -145,7 +145,8 @@ function ownBubble(m: OwnerMsg, phone: boolean): Markup {
   return ownerBubble(chatOwnerBubbleInner(chatImgOfMsg(m), chatFilesOfMsg(m), chatQuoteHTML(text)), phone);
 }
 
-const ASKS_FOR_A_BRAIN = /还没连上|大脑|api ?key/i;
+/** In a longer answer these words are what it is about. */
+const asksForBrain = (said: string): boolean => said.length <= 80 && /还没连上|大脑|api ?key/i.test(said);
 
 function vozudBubble(d: MainChatState, i: number, context: RowContext): Markup {
   const m = d.messages[i]!;
@@ -155,13 +156,14 @@ function vozudBubble(d: MainChatState, i: number, context: RowContext): Markup {
     (m.error_kind && bvErrorCardHTML(m));
   if (card && card.text !== "") return card;
   const attachments = chatOutAttHTML(m);
-  return html`<div class="ma-bubble" data-no-i18n data-name="${t("分身")}">${attachments.top}${chatQuoteHTML(collapseB64(m.body), mdActivity)}${attachments.bottom}${byName.chatQuickHTML?.(
+  return html`<div class="ma-bubble" data-no-i18n data-name="${t("分身")}">${attachments.top}${answerHTML(collapseB64(m.body), mdActivity)}${attachments.bottom}${byName.chatQuickHTML?.(
     d.messages,
     i,
-  )}${!context.phone && ASKS_FOR_A_BRAIN.test(m.body) && brainLink()}${
+  )}${!context.phone && asksForBrain(m.body) && brainLink()}${
     i === context.liveHandoff &&
     chatHandoffWaitHTML(context.stop, context.stopping, d.processing_lines, context.footer)
   }</div>`;
 }
 
-export const brainLink = () => html`<p><a href="#/settings">${t("去设置 · 给分身配大脑 →")}</a></p>`;
+export const brainLink = () =>
+  html`<p data-unsaid><a href="#/settings">${t("去设置 · 给分身配大脑 →")}</a></p>`;

@@ -24,7 +24,9 @@ export interface TabState {
   readonly readBeside?: () => unknown;
   data?: ConnectorsData;
   failure?: unknown;
-  /** The device whose sources show; without one, the accounts. */
+  /** Somebody was led here for this source of a device. */
+  readonly source?: string | null;
+  /** What its owner has chosen: the device whose sources show, or the accounts. */
   dev?: string;
   /** The connection that is unfolded, with its tools and details. */
   open?: string;
@@ -89,8 +91,12 @@ const cxCatalog = (): ConnectorCatalogEntry[] => connectors._cx?.data?.catalog.c
 export const CX_GENERAL = { id: "general", name: "通用" } as const;
 
 /** The device whose sources show; nothing while the accounts do. */
-export const cxGroup = (): DeviceGroup | undefined =>
-  connectors._cx?.data?.devices.find(({ id }) => id === connectors._cx?.dev);
+export function cxGroup(): DeviceGroup | undefined {
+  const { data, dev, source } = connectors._cx ?? {};
+  if (dev) return data?.devices.find(({ id }) => id === dev);
+  const having = data?.devices.filter(({ cards }) => cards.some(({ id }) => id === source));
+  return having?.find(({ self }) => self) ?? having?.[0];
+}
 
 /** The sources of the device that the panel runs on. */
 export const cxPhone = (): SourceCard[] =>

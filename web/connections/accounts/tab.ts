@@ -1,6 +1,7 @@
 // The connectors tab of the connections page: the accounts that the Vozud is connected to and those that it could be,
 // and beside them, for each of its devices, the sources that the device has of its own.
 
+import { addressQuery } from "../../core/address";
 import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { icon } from "../../core/icons";
@@ -42,6 +43,7 @@ export async function cxMount(
     readBeside,
     data: before?.data,
     open: before?.open,
+    source: addressQuery().get("source"),
     q: "",
     busy: new Set(),
   };

@@ -6,7 +6,7 @@ import { chatDraftMove, chatDraftsFor } from "../../chat/composer/drafts";
 import { historyOf } from "../../chat/composer/history";
 import { composerHostFill, composerHostHTML } from "../../chat/composer/host-chip";
 import { phoneComposer } from "../../chat/composer/phone";
-import { chatQuoteHTML } from "../../chat/composer/quotes";
+import { answerHTML, chatQuoteHTML } from "../../chat/composer/quotes";
 import { chatOwnerAttPayload } from "../../chat/composer/tray";
 import type { PlacedRow } from "../../chat/conversation/latest-first";
 import { followLinkedMessage, wantedMessage } from "../../chat/conversation/linked-message";
@@ -232,7 +232,8 @@ function messageRow(m: AgentMessage, name: string, conv: string, phone: boolean)
     const bubble = ownerBubble(agentReplyInner(name, m, chatQuoteHTML(body)), phone);
     return bubbleRow({ ...common, mine: true, bubble });
   }
-  const inner = agentReplyInner(name, m, chatQuoteHTML(body, mdActivity));
+  const words = m.role === "group" ? chatQuoteHTML : answerHTML;
+  const inner = agentReplyInner(name, m, words(body, mdActivity));
   return bubbleRow({
     ...common,
     mine: false,
