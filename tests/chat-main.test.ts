@@ -502,11 +502,13 @@ test("a link in an answer takes a press while the rest is being written", async 
   await daemon.play("chat.hold", { at: "writing" });
   await daemon.play("chat.next", { text: `先看[事项](#/matters)。\n\n${"再看别的。".repeat(9)}` });
   await say(page, "你好");
-  const link = page.locator("#vozud-stream-text").getByRole("link", { name: "事项" });
-  await link.hover();
+  const answer = page.locator("#vozud-stream-text");
+  // The first half of it. What is pressed stays there; what is only pointed at doesn't.
+  await expect(answer).toContainText("再看别的。再看别的。再看");
+  await answer.getByRole("link", { name: "事项" }).hover();
   await page.mouse.down();
   await daemon.play("chat.release");
-  await expect(page.locator("#vozud-stream-text")).toContainText("再看别的。再看别的。再看别的。");
+  await expect(answer).toContainText("再看别的。".repeat(5));
   const opened = page.waitForEvent("popup");
   await page.mouse.up();
   expect((await opened).url()).toContain("#/matters");

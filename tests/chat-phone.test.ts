@@ -298,6 +298,14 @@ test("a long reply that was read while it was written doesn't fold when it is fi
   }
 });
 
+test("a table of costs shows its sums on a small phone", async ({ page, daemon }) => {
+  const body = "| 项目 | 单价 | 数量 | 合计 |\n|-|-|-|-|\n| 会议室租金 | 1,200 元 | 3 天 | 3,600 元 |";
+  await daemon.play("chat.say", { body });
+  await page.setViewportSize({ width: 360, height: 640 });
+  await page.goto(OWN);
+  await expect(page.getByRole("cell", { name: "3,600 元" })).toBeInViewport({ ratio: 1 });
+});
+
 test.describe("the drawer", () => {
   const conversations = Array.from({ length: 45 }, (_, i) => ({
     id: `c${i}`,

@@ -290,6 +290,17 @@ test.describe("the panel", () => {
     expect(await page.locator(".pp-body").evaluate((it) => it.scrollTop)).toBe(0);
   });
 
+  test("with the mouse on steps that have nothing to scroll, the conversation scrolls", async ({ page }) => {
+    await draw(page, { turn: { steps: notes(3), collapsed: false } });
+    const conversation = page.locator("#rows");
+    await conversation.evaluate((it) => {
+      it.style.cssText = "height:300px;overflow:auto;padding-bottom:900px";
+    });
+    await page.getByText("step 1").hover();
+    await page.mouse.wheel(0, 60);
+    await expect.poll(() => conversation.evaluate((it) => it.scrollTop)).toBeGreaterThan(0);
+  });
+
   test("two agents whose names have the same length keep their panels apart", async ({ page }) => {
     const working = (who: string) => ({ live: true, steps: [{ kind: "note", text: `${who} reads` }] });
     await draw(page, { "live:g:1:小明": working("ming"), "live:g:1:小红": working("hong") });

@@ -41,6 +41,12 @@ async function scrollTo(page: Page, left: number): Promise<void> {
   }, left);
 }
 
+/** Whoever follows does so in the next frame. */
+const settled = (page: Page) =>
+  page.evaluate(async () => {
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  });
+
 /** What may happen below the owner's eyes while they read. */
 const changes: Record<string, (page: Page) => Promise<void>> = {
   "a message arrives": (page) =>
@@ -74,21 +80,67 @@ for (const [name, change] of Object.entries(changes)) {
     await expect.poll(() => below(page)).toBe(0);
   });
 
-  test(`${name}: a reader further up stays where they are until they come back`, async ({ page }) => {
-    await scrollTo(page, 300);
-    const top = await page.evaluate(() => document.getElementById("area")!.scrollTop);
-    await change(page);
-    // Whoever follows does so in the next frame.
-    await page.evaluate(async () => {
-      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
-    });
-    expect(await page.evaluate(() => document.getElementById("area")!.scrollTop)).toBe(top);
+  for (const [place, left] of Object.entries({ "further up": 300, "half a line up": 12 }))
+    test(`${name}: a reader ${place} stays where they are until they come back`, async ({ page }) => {
+      await scrollTo(page, left);
+      const top = await page.evaluate(() => document.getElementById("area")!.scrollTop);
+      await change(page);
+      await settled(page);
+      expect(await page.evaluate(() => document.getElementById("area")!.scrollTop)).toBe(top);
 
-    await scrollTo(page, 0);
-    await change(page);
-    await expect.poll(() => below(page)).toBe(0);
-  });
+      await scrollTo(page, 0);
+      await change(page);
+      await expect.poll(() => below(page)).toBe(0);
+    });
 }
+
+test("a thumb that pulls back trembles, and isn't followed for that", async ({ page }) => {
+  const moved = await page.evaluate(async () => {
+    const area = document.getElementById("area")!;
+    const last = document.querySelector<HTMLElement>("#area > :last-child")!;
+    const next = async (change: () => void) => {
+      change();
+      await new Promise(requestAnimationFrame);
+      await new Promise((resolve) => setTimeout(resolve));
+    };
+    const grow = () => (last.style.height = `${last.offsetHeight + 24}px`);
+    for (let line = 0; line < 9; line++) await next(grow);
+    for (const by of [-9, -9, -9, 1]) await next(() => (area.scrollTop += by));
+    const { scrollTop } = area;
+    for (let line = 0; line < 3; line++) await next(grow);
+    return area.scrollTop - scrollTop;
+  });
+  expect(moved).toBe(0);
+});
+
+test("what becomes shorter moves a reader at the end, who is followed all the same", async ({ page }) => {
+  for (const height of [40, 400, 90, 500]) {
+    await page.evaluate((height) => {
+      document.querySelector<HTMLElement>("#area > :last-child")!.style.height = `${height}px`;
+    }, height);
+    await settled(page);
+    expect(await below(page)).toBe(0);
+  }
+});
+
+test("what is pressed stays below the pointer until it is let go", async ({ page }) => {
+  const grow = changes["a message grows"]!;
+  const pressed = page.getByText("行").nth(-3);
+  await pressed.hover();
+  await page.mouse.down();
+  const before = await pressed.boundingBox();
+  await grow(page);
+  await settled(page);
+  expect(await pressed.boundingBox()).toEqual(before);
+  await page.mouse.up();
+  await expect.poll(() => below(page)).toBe(0);
+
+  await page.clock.install();
+  await page.mouse.down();
+  await grow(page);
+  await page.clock.fastForward(60_000);
+  await expect.poll(() => below(page), "nobody has heard of the end of this press").toBe(0);
+});
 
 test("a card stays where it is while its owner is about to press what holds for good", async ({ page }) => {
   await page.evaluate(() => {
@@ -140,6 +192,8 @@ test("whoever has answered, or goes to the end, sees what comes then", async ({ 
 
   await page.locator("#last").evaluate((row) => (row.style.height = "100px"));
   await answer.hover({ position: { x: 3, y: 3 } });
+  // Otherwise Playwright scrolls to try it elsewhere, and whoever scrolls up isn't followed.
+  await expect(answer).toBeEnabled();
   await answer.click();
   // An earlier question has an answer in the same words.
   await page.evaluate(() => document.querySelector("#last button")!.remove());

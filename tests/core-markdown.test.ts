@@ -67,6 +67,10 @@ const cases: Record<string, [source: string, markup: string]> = {
     "````\n```\na\n```\n````\n```markdown\n```js\nb\n```\nc\n```\nd",
     "<pre><code>```\na\n```</code></pre><pre><code>```js\nb\n```\nc</code></pre><p>d</p>",
   ],
+  "a letter in code without a language may be wrapped, but not its table": [
+    "```\n林女士：\n您好！合同第七条的“合理期限”，建议写明。\n项目              单价            金额\n```\n```py\nprint('您好！合同第七条的“合理期限”')\n```",
+    "<pre><code>林女士：\n<span>您好！合同第七条的“合理期限”，建议写明。</span>\n项目              单价            金额</code></pre><pre><code>print('您好！合同第七条的“合理期限”')</code></pre>",
+  ],
   "code that is still being written": ["看：\n```\n**a**", "<p>看：</p><pre><code>**a**</code></pre>"],
   "markup is text": ['<img src=x onerror="a">', "<p>&lt;img src=x onerror=&quot;a&quot;&gt;</p>"],
 

@@ -1,7 +1,8 @@
 // What holds for good takes no press while it moves (presses.ts). So in a conversation, what its owner points at stays where it
-// is, whatever comes above or below, until they point elsewhere, scroll, or let the pointer rest: follow.ts scrolls along.
+// is, whatever comes above or below, until they point elsewhere, scroll, or let the pointer rest: follow.ts scrolls along. All else
+// stays for as long as it is pressed.
 
-import { nowOf } from "./controls";
+import { CONTROLS, nowOf } from "./controls";
 
 let aimed: Element | null | undefined;
 /** The id of its message. Another one may offer an answer in the same words. */
@@ -9,8 +10,10 @@ let aimedIn = "";
 let aimedTop: number | undefined;
 let resting: ReturnType<typeof setTimeout> | undefined;
 const RESTS_MS = 5000;
+const TAP_MS = 200;
 
 const AIMED_AT = "[data-follows] :is(button[data-for-good], [data-for-good] button)";
+const PRESSED = `[data-follows] :is(${CONTROLS})`;
 
 /** Undefined when nothing in the area is aimed at any more. It may have been drawn anew. */
 function topIn(area: Element): number | undefined {
@@ -40,16 +43,28 @@ export const whenLetGo = (then: typeof letGo): void => {
   letGo = then;
 };
 
-function aim({ type, target, movementX, movementY }: PointerEvent): void {
+function aim({ type, target, buttons, movementX, movementY }: PointerEvent): void {
   // The page may move below a mouse that rests.
   if (type === "pointermove" && !movementX && !movementY) return;
-  clearTimeout(resting);
-  resting = setTimeout(aimAt, RESTS_MS, null);
+  letGoIn(RESTS_MS);
   const pointed = target as Element;
+  // Until it is let go, whatever it is: a link, or the first word of what is being selected.
+  if (type === "pointerdown") return aimAt(pointed.closest(PRESSED) ?? pointed.closest("[data-follows] *"));
+  if (buttons > 0) return;
   const control = pointed.closest(AIMED_AT);
   // On the way to the button beside it.
   if (control === aimed || (!control && aimed?.closest("[data-for-good]")?.contains(pointed))) return;
   aimAt(control);
+}
+
+function letGoIn(ms: number): void {
+  clearTimeout(resting);
+  resting = setTimeout(aimAt, ms, null);
+}
+
+/** Only after the finger has left, a tap finds what it is for. */
+function release(): void {
+  if (!aimed?.matches(AIMED_AT)) letGoIn(TAP_MS);
 }
 
 function aimAt(control: Element | null): void {
@@ -60,5 +75,7 @@ function aimAt(control: Element | null): void {
   staysHere(area);
   if (!aimed) letGo(area);
 }
+const passive = { capture: true, passive: true };
 for (const pointing of ["pointermove", "pointerdown"] as const)
-  globalThis.document?.addEventListener(pointing, aim, { capture: true, passive: true });
+  globalThis.document?.addEventListener(pointing, aim, passive);
+for (const end of ["pointerup", "touchend"]) globalThis.document?.addEventListener(end, release, passive);

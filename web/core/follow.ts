@@ -1,4 +1,4 @@
-// A conversation follows its newest message until its owner scrolls away from it, and again when they come back.
+// A conversation follows its newest message until its owner scrolls up, however little, and again when they come back down.
 // Only their own scrolling decides: pictures that load, panels that open and the phone's keyboard don't.
 //
 //   const before = chatScrollSnap(area, soft);
@@ -9,7 +9,11 @@ import { aimNoMore, movedBy, staysHere, whenLetGo } from "./aimed-at";
 import { byName } from "./by-name";
 import { scrollsAlong } from "./presses";
 
-const CHAT_STICK_PX = 80;
+const NEAR_PX = 80;
+/** At the very end there may be so much left, since the browser rounds. */
+const ROUNDED_PX = 2;
+/** Between two scrollings. */
+const PAUSE_MS = 200;
 
 interface ScrollSnap {
   readonly stick: boolean;
@@ -30,18 +34,20 @@ export function restBelow(area: Element): number {
 }
 
 /** Whether the newest is in view. */
-export const chatNearBottom = (area: Element): boolean => restBelow(area) < CHAT_STICK_PX;
+export const chatNearBottom = (area: Element): boolean => restBelow(area) < NEAR_PX;
 
-/** Whether the owner is still at the bottom; they may have scrolled away with the event still to come. */
-function stillFollows(area: Element, { stuck, knownTop }: Follower): boolean {
-  return stuck && (area.scrollTop === knownTop || chatNearBottom(area));
-}
+/**
+ * Whether the owner follows, by where they have scrolled to; the event may still be to come. What grows below them doesn't move
+ * them, and what becomes shorter leaves them at the end.
+ */
+const follows = (area: Element, { stuck, knownTop }: Follower): boolean =>
+  restBelow(area) < ROUNDED_PX || (stuck && area.scrollTop >= knownTop);
 
 /** Where a conversation stands before it is drawn. One that is opened (`soft` false) begins at the bottom. */
 export function chatScrollSnap(area: Element | null, soft: boolean): ScrollSnap {
   if (!soft || !area) return { stick: true, top: 0 };
   const follower = followers.get(area);
-  return { stick: follower ? stillFollows(area, follower) : chatNearBottom(area), top: area.scrollTop };
+  return { stick: follower ? follows(area, follower) : chatNearBottom(area), top: area.scrollTop };
 }
 
 /** Brings a conversation that was drawn back to where it stood; the area may be a new element. */
@@ -64,7 +70,7 @@ export function chatStickBottom(area: Element): void {
 }
 
 whenLetGo((area) => {
-  if (stillFollows(area, followers.get(area)!)) scrollAlong(area);
+  if (follows(area, followers.get(area)!)) scrollAlong(area);
 });
 
 /** Shows the newest message in a conversation that follows it. */
@@ -105,7 +111,10 @@ function chatStickWire(area: Element, stuck: boolean): void {
   /** When a phone is turned the browser may scroll by itself. */
   const isTurned = () => area.clientWidth !== width;
   const follow = () => {
-    follower.stuck = (isTurned() && follower.stuck) || stillFollows(area, follower);
+    const { stuck } = follower;
+    follower.stuck = (isTurned() && stuck) || follows(area, follower);
+    // Otherwise what their finger lies on would be brought back.
+    if (stuck && !follower.stuck) aimNoMore();
     width = area.clientWidth;
     if (!area.isConnected) {
       // The observers would keep the whole conversation in memory.
@@ -124,16 +133,20 @@ function chatStickWire(area: Element, stuck: boolean): void {
   for (const element of [area, ...area.children]) sizes.observe(element);
   children.observe(area, { childList: true });
   area.addEventListener("load", follow, true);
+  let [scrolledAt, end] = [0, 0];
   area.addEventListener(
     "scroll",
-    () => {
+    ({ timeStamp }) => {
       if (isTurned()) return;
-      // Content may have grown between the panel's own scrolling and this event.
-      const byOwner = area.scrollTop !== follower.knownTop;
-      if (byOwner) aimNoMore();
-      if (chatNearBottom(area)) follower.stuck = true;
-      else if (byOwner) follower.stuck = false;
-      follower.knownTop = area.scrollTop;
+      const { scrollTop } = area;
+      if (scrollTop !== follower.knownTop) aimNoMore();
+      const isDown = scrollTop > follower.knownTop;
+      // A key or the wheel leads down to where the end was when it was pressed.
+      if (!isDown || timeStamp > scrolledAt + PAUSE_MS) end = scrollTop + restBelow(area);
+      scrolledAt = timeStamp;
+      follower.stuck = follows(area, follower) || (isDown && scrollTop > end - ROUNDED_PX);
+      // An iPhone goes on beyond the end, and comes back by itself.
+      follower.knownTop = scrollTop + Math.min(restBelow(area), 0);
     },
     { passive: true },
   );

@@ -76,6 +76,18 @@ const ITEM = /^(?:(\d+)[.)]|[-*])\s+(.+)$/s;
 /** Code on one line, as in "```npm start```", is only a part of its text. */
 const FENCE = /^\s*(`{3,})(markdown|md)?[^`]*$/;
 
+/** What has no language is mostly a letter, written to be copied. A paragraph is one line there, and may be wrapped. */
+const NO_LANGUAGE = /^\s*`{3,}\s*(?:te?xt|plaintext|markdown|md|email)?\s*$/i;
+/** They would fall apart. */
+const COLUMNS_OR_DRAWING = /[^\s.!?] {2}|\t|[\u2500-\u259f]|^\s*[|+]/;
+/** So many letters fit into any line. */
+const FITS = 20;
+
+function codeText(lines: readonly string[], mayWrap: boolean): string {
+  const wraps = (line: string) => mayWrap && line.length > FITS && !COLUMNS_OR_DRAWING.test(line);
+  return lines.map((line) => (wraps(line) ? `<span>${esc(line)}</span>` : esc(line))).join("\n");
+}
+
 /** The line that ends the code begun at `start`. A longer fence holds shorter ones, and markdown holds code of its own. */
 function codeEnd(lines: readonly string[], start: number): number {
   const [, fence = "", holdsCode] = FENCE.exec(lines[start]!)!;
@@ -142,7 +154,7 @@ function blocks(lines: readonly string[], inline: Inline): string {
       // Within a step, the whole block is set in.
       const margin = lines[i]!.search(/\S/);
       const code = lines.slice(i + 1, end).map((text) => text.slice(Math.min(margin, text.search(/\S|$/))));
-      out += `<pre><code>${esc(code.join("\n"))}</code></pre>`;
+      out += `<pre><code>${codeText(code, NO_LANGUAGE.test(line))}</code></pre>`;
       i = end;
     } else if (heading) {
       endBlock();
