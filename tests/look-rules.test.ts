@@ -105,3 +105,30 @@ test("what stands behind a :has() is named", () => {
     "web/wiki/page.css:3: .a:not(:has(.b:not(.c))) > :not(.d)",
   ]);
 });
+
+test("what people need doesn't hang on :has()", () => {
+  const sheet = `.a:has(.b) { color: inherit; margin: 0; display: none; }
+.a:has(.b) .c { gap: 0; overflow: auto; }
+.a:is(.c, :has(> .b)) { height: 100%; }
+.a:has(.b)::before { position: absolute; }
+@media print {
+  @supports selector(:has(*)) {
+    .a:has(.b) { display: grid; }
+  }
+  .a:has(.b) { display: grid; }
+}
+@media (width < 9px) {
+  .a { color: inherit; }
+}
+`;
+  expect(
+    faultsIn(test.info().outputPath("hangs"), { "wiki/page.css": sheet }).map((line) =>
+      line.replace(/ hangs .*|: write .*/, ""),
+    ),
+  ).toEqual([
+    "web/wiki/page.css:11: older browsers don't know @media (width < 9px)",
+    "web/wiki/page.css:2: overflow: auto",
+    "web/wiki/page.css:3: height: 100%",
+    "web/wiki/page.css:9: display: grid",
+  ]);
+});

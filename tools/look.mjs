@@ -1,6 +1,6 @@
 // Holds the look of the panel together: sheets take their texts, colours, radii and spaces from web/core/tokens.css, and a
-// folder's sheet leaves the shared pieces alone. Each raw measure comes with the token that is nearest. And no selector makes
-// every change on the page dear.
+// folder's sheet leaves the shared pieces alone. Each raw measure comes with the token that is nearest. No selector makes every
+// change on the page dear, and nobody's browser is too old for what they need.
 
 import { readdirSync, readFileSync } from "node:fs";
 import { join, relative, resolve, sep } from "node:path";
@@ -193,6 +193,30 @@ for (const file of sheets) {
     const line = read(file).slice(0, at).split("\n").length;
     faults.push(
       `${file}:${line}: ${dear} slows the whole page down: say by a class or a tag what it ends with.`,
+    );
+  }
+}
+
+/** Niceties: paint, spaces, and that something is hidden. */
+const NICE =
+  /^(?:(?:[\w-]*color|background|border|outline|box-shadow|font|text-decoration|opacity|transform|animation|backdrop-filter|margin|padding|gap)\b|display: none|visibility: hidden)/;
+/** Rules that are only for browsers that know it. */
+const ASKED = /^( *)@supports selector\(:has.*?^\1\}/gms;
+
+// The oldest browsers that README.md names drop every rule with `:has()`, and what the build makes of `@media (width < …)`.
+for (const file of sheets) {
+  const css = withoutComments(read(file)).replace(ASKED, (rules) => rules.replace(/[^\n]/g, " "));
+  for (const { 0: head, index } of css.matchAll(/@media[^{]*[<>](?!=)[^{]*/g)) {
+    const line = css.slice(0, index).split("\n").length;
+    faults.push(`${file}:${line}: older browsers don't know ${head.trim()}: write max-width or min-width.`);
+  }
+  for (const { 1: selector, 2: body, index } of css.matchAll(/([^{};]*:has\([^{};]*)\{([^{}]*)/g)) {
+    if (/::(?:before|after)\s*$/.test(selector)) continue;
+    const needed = body.split(";").find((one) => one.trim() && !NICE.test(one.trim()));
+    if (!needed) continue;
+    const line = css.slice(0, index + selector.search(/\S/)).split("\n").length;
+    faults.push(
+      `${file}:${line}: ${needed.trim()} hangs on :has(), which older browsers lack: say it by a class, or put it into @supports selector(:has(*)) if they can do without.`,
     );
   }
 }

@@ -64,7 +64,7 @@ export function pageFrame(options: PageOptions, body?: Part): Markup {
   const head =
     back === undefined
       ? html`<header class="page-head">${line(options.above)}<div class="page-name">${name}<small>${beside}</small>${!!soft && html`<p>${soft}</p>`}</div>${buttons}${below}</header>`
-      : html`<header class="page-head page-bar">${btn("返回", nav.qzBack(back), "quiet", "back", "data-again")}${name}<small>${beside}</small><p>${soft}</p>${buttons}${below}</header>`;
+      : html`<header class="page-head page-bar ${!!tabs && "tabbed"}">${btn("返回", nav.qzBack(back), "quiet", "back", "data-again")}${name}<small>${beside}</small><p>${soft}</p>${buttons}${below}</header>`;
   return html`<div class="page-frame ${wide && "wide"}">${head}<div class="page-scroll" tabindex="0"><div class="page-body" id="page-body">${body}</div></div></div>`;
 }
 
@@ -144,7 +144,9 @@ export function toolbar(search: Markup, ...controls: Part[]): Markup {
 
 /** `input` is called while the owner types: `on.findApps(theValue)`. Or `followTyping` (typing.ts) listens. */
 export function searchField(id: string, placeholder: string, value: string, input?: Markup): Markup {
-  return html`<label class="search-field">${icon("search")}<input type="search" id="${id}" placeholder="${placeholder}" aria-label="${placeholder}" value="${value}" ${input && html`oninput="${input}"`} autocomplete="off"></label>`;
+  // A placeholder that brings its own sign needs no second one.
+  const sign = !placeholder.startsWith("🔍") && icon("search");
+  return html`<label class="search-field">${sign}<input type="search" id="${id}" placeholder="${placeholder}" aria-label="${placeholder}" value="${value}" ${input && html`oninput="${input}"`} autocomplete="off"></label>`;
 }
 
 /** A plain word with an arrow that opens a list; on the phone only its icon. `change` gets the id as `theValue`. */

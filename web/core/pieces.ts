@@ -57,7 +57,7 @@ export function listRow(row: RowOptions): Markup {
 function rowHTML(row: RowOptions, arrow: Part, state: Part): Markup {
   const { name, own, pills, soft, icon: sign, face, value, controls, act, on, warns } = row;
   const title = pressable(act, "list-row-name", name, html`${own && "data-no-i18n"} ${state}`);
-  return html`<div class="list-row ${on && "on"} ${warns && "warns"}">${face ?? (sign && icon(sign, "sign"))}
+  return html`<div class="list-row ${on && "on"} ${warns && "warns"} ${!!controls && "controlled"}">${face ?? (sign && icon(sign, "sign"))}
     <div class="list-row-text"><div>${title}${pills}</div>${!!soft && html`<small>${soft}</small>`}</div>
     ${value !== undefined && html`<span class="list-row-value">${value}</span>`}${!!controls && html`<span class="list-row-controls">${controls}</span>`}${arrow}</div>`;
 }
@@ -137,11 +137,11 @@ export function dataTable(name: string, columns: readonly Column[], rows: readon
   const row = ({ cells, details, open = false }: TableRow) =>
     html`<tr ${!!details && html`onclick="${on.unfold(theElement)}"`}>${cells.map(
       (cell, i) => html`<td ${look(columns[i]!)}>${cell}</td>`,
-    )}${folds && html`<td>${!!details && html`<button type="button" class="unfolds" aria-label="详情" ${isOpen(open)}>${icon("chev")}</button>`}</td>`}</tr>${
+    )}${folds && html`<td class="folds">${!!details && html`<button type="button" class="unfolds" aria-label="详情" ${isOpen(open)}>${icon("chev")}</button>`}</td>`}</tr>${
       !!details &&
       html`<tr class="details" ${!open && "hidden"}><td colspan="${columns.length + 1}">${details}</td></tr>`
     }`;
-  return html`<div class="data-table" tabindex="0" role="region" aria-label="${name}"><table><thead><tr>${columns.map(head)}${folds && html`<th><span class="sr">详情</span></th>`}</tr></thead><tbody>${rows.map(row)}</tbody></table></div>`;
+  return html`<div class="data-table" tabindex="0" role="region" aria-label="${name}"><table><thead><tr>${columns.map(head)}${folds && html`<th class="folds"><span class="sr">详情</span></th>`}</tr></thead><tbody>${rows.map(row)}</tbody></table></div>`;
 }
 
 /** For what is shown page by page: the steps back and forward, where there are any, and between them where one is. */

@@ -104,7 +104,7 @@ export function vozudBar(d: FriendConversation, fingerprint: string, phone: bool
       : html`${nameOf(d, fingerprint)} 来消息时，我的分身自动替你回`
     : dmRevertHint(vozud_revert, phone);
   const tip = !phone && html`title="${vozud_on ? "分身正在替你接话" : "分身已不插手"}"`;
-  return html`<div class="vozud-bar" data-foot><label ${tip}><input type="checkbox" role="switch" class="sw" ${vozud_on ? "checked" : "data-for-good"} onchange="${on.a2aSetVozudOn(fingerprint, theTick)}">${icon("bot")}分身参与</label><span>${says}</span>${
+  return html`<div class="vozud-bar ${!vozud_on && "by-hand"}" data-foot><label ${tip}><input type="checkbox" role="switch" class="sw" ${vozud_on ? "checked" : "data-for-good"} onchange="${on.a2aSetVozudOn(fingerprint, theTick)}">${icon("bot")}分身参与</label><span>${says}</span>${
     !vozud_on && dmRevertSelectHTML(fingerprint, vozud_revert)
   }</div>`;
 }

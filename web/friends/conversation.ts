@@ -85,7 +85,7 @@ const statusLine = ({ peer_online, peer_human, pending_confirm }: FriendConversa
 
 function desktopHead(d: FriendConversation, fingerprint: string): Markup {
   const { note } = d.friend;
-  return html`<header class="wx-convh">${friendFace(fingerprint, note)}<h1 class="sess-ttl cut" data-no-i18n>${note || fingerprint}</h1>${statusLine(d)}
+  return html`<header class="wx-convh friend-head">${friendFace(fingerprint, note)}<h1 class="sess-ttl cut" data-no-i18n>${note || fingerprint}</h1>${statusLine(d)}
     <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", fingerprint, note))}${iconBtn("more", "好友设置", callUp("a2aFriendSettings", fingerprint))}</span></header>`;
 }
 

@@ -64,7 +64,7 @@ export function viewNotificationCenter(): Promise<void> {
   const phone = isMobileMode();
   const body = openPage({
     title: "消息中心",
-    soft: html`<span>系统通知与发送异常</span>${phone && readAll}`,
+    soft: html`<span class="notices-lead"><span>系统通知与发送异常</span>${phone && readAll}</span>`,
     actions: readAll,
     phone: { back: "#/" },
   });

@@ -33,7 +33,7 @@ function surface(title: string): HTMLElement {
 }
 
 const backLink = (address: string, word: string): Markup =>
-  html`<p><a class="notice-back" href="${address}">← ${word}</a></p>`;
+  html`<p class="notice-back"><a href="${address}">← ${word}</a></p>`;
 const toCentre = backLink("#/proposals", "消息中心");
 
 /** What stands in place of something that can't be opened, with the way back that it would have had. */

@@ -144,7 +144,7 @@ interface RowParts {
 /** A click anywhere on a row is one on its name; its other controls lie above that. */
 function rowHTML({ id, look, click, top, title, system, sub, more, fold, state }: RowParts): Markup {
   const chosen = id === matters.sel && !isPhonePage();
-  return html`<div class="matter-row ${look} ${chosen && "on"}" data-id="${id}">${fold}${!!top && html`<div class="matter-top">${top}</div>`}
+  return html`<div class="matter-row ${look} ${!!fold && "signed"} ${chosen && "on"}" data-id="${id}">${fold}${!!top && html`<div class="matter-top">${top}</div>`}
     <div class="matter-title"><button type="button" data-no-i18n onclick="${click}" ${chosen && html`aria-current="true"`} ${state}>${title}</button>${system && SYSTEM}${more}</div>${
       !!sub && html`<p data-no-i18n>${sub}</p>`
     }</div>`;

@@ -15,7 +15,7 @@ import { ORGANIZATION_LIST } from "./addresses";
 import { organizationMonitorAuthorization, organizationMountFrame } from "./frame/mount";
 import { on as sideChat } from "./frame/side-chat";
 import { on as leaving } from "./leave";
-import { detailPage, stateHTML, workingHTML } from "./look";
+import { detailPage, showInPage, stateHTML, workingHTML } from "./look";
 import { ORG_CONNECTION, type OrgSnapshot, organizationPath } from "./records";
 import { organizationPendingLeave, organizationRemember } from "./remembered";
 import { type OrgView, organizationIsActive, organizationTakeSnapshot } from "./state";
@@ -46,7 +46,7 @@ function organizationRenderDetail(view: OrgView): void {
   const hasPage = view.connection!.organization.page !== "";
   // Its own page begins at the top.
   const parts = hasPage ? [page, WORK, toolbarHTML(view)] : [toolbarHTML(view), WORK, page];
-  draw(content, html`<div class="org-open ${hasPage && "paged"}">${parts}</div>`);
+  showInPage(content, html`<div class="org-open ${hasPage && "paged"}">${parts}</div>`, true);
   if (hasPage) {
     organizationMountFrame(view);
   } else {

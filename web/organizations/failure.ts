@@ -9,7 +9,7 @@ import { drawChanged, html, type Markup } from "../core/markup";
 import { on as addresses, ORGANIZATION_LIST } from "./addresses";
 import { organizationStopFrame } from "./frame/stop";
 import { on as leaving } from "./leave";
-import { listPage, stateHTML } from "./look";
+import { listPage, showInPage, stateHTML } from "./look";
 import { isDenied, type OrgFailure, organizationError } from "./records";
 import { organizationLastVisited, organizationRemember } from "./remembered";
 import { type OrgView, organizationIsActive } from "./state";
@@ -69,7 +69,7 @@ export function organizationShowFailure(view: OrgView, failure: unknown): void {
   const content = view.host.querySelector("#org-content");
   if (isOwnTrouble(view, failure)) {
     const again = view.popout ? on.organizationReload() : addresses.organizationNavigate(view.id);
-    drawChanged(content ?? view.host.querySelector("#page-body")!, errCard(failure, btn("重试", again)));
+    showInPage(content ?? view.host.querySelector("#page-body")!, errCard(failure, btn("重试", again)));
     return;
   }
   if (view.popout) {
@@ -81,7 +81,7 @@ export function organizationShowFailure(view: OrgView, failure: unknown): void {
   const isKnown = view.id !== "" && view.connection !== undefined;
   const hasWork = isKnown && !needsLogin(error) && error.code !== "origin_forbidden";
   const block = html`${organizationFailureHTML(error, view.id, isKnown)}${hasWork && html`<div id="org-work" role="group" aria-label="我的 Agent 组织工作"></div>`}`;
-  if (content) drawChanged(content, block);
+  if (content) showInPage(content, block);
   else drawChanged(view.host, listPage("连接你的 Agent 与组织", block, false));
   if (hasWork) organizationStartWork(view);
 }

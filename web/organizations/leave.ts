@@ -6,12 +6,12 @@ import { type Exposed, expose } from "../core/by-name";
 import { deed, Look, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
 import { t } from "../core/labels";
-import { draw, html, type Markup } from "../core/markup";
+import { html, type Markup } from "../core/markup";
 import { onPageEnd, pageAfter } from "../core/page";
 import { openBox } from "../core/surfaces/dialogs";
 import { ORGANIZATION_LIST, organizationNavigate } from "./addresses";
 import { organizationStopFrame } from "./frame/stop";
-import { stateHTML, workingHTML } from "./look";
+import { showInPage, stateHTML, workingHTML } from "./look";
 import { connectionTo, failWorded, organizationPath, organizationRequestID } from "./records";
 import {
   forgetLeave,
@@ -57,7 +57,7 @@ async function organizationRetryLeave(id: string, button?: HTMLButtonElement): P
     organizationStopWork(view);
     organizationStopFrame(view);
     const slot = content();
-    if (slot) draw(slot, workingHTML("正在确认退出结果…"));
+    if (slot) showInPage(slot, workingHTML("正在确认退出结果…"));
   }
   const request = (send: Send) =>
     send(organizationPath(id, "leave"), "POST", { request_id: leave.request_id });
@@ -66,7 +66,7 @@ async function organizationRetryLeave(id: string, button?: HTMLButtonElement): P
   const done = await deed(failed, (send) => request(send).catch(failWorded), {
     at(text) {
       const slot = content();
-      if (slot) draw(slot, unsureHTML(id, text));
+      if (slot) showInPage(slot, unsureHTML(id, text));
       return slot !== null;
     },
     look: new Look(async () => !(await connectionTo(id)) || undefined),

@@ -2,7 +2,7 @@
 
 import { btn } from "../core/buttons";
 import { mIcon } from "../core/icons";
-import { html, type Markup, type Part } from "../core/markup";
+import { drawChanged, html, type Markup, type Part } from "../core/markup";
 import { pageFrame } from "../core/pages";
 import { ORGANIZATION_LIST } from "./addresses";
 import { on as joining } from "./join";
@@ -44,6 +44,12 @@ export const detailPage = (connection: OrgConnection | undefined, content: Marku
       html`<div id="org-content">${content}</div><div id="org-leave-slot"></div>`,
     ),
   );
+
+/** Shows something else there. An organization that is open has the whole height, and a toolbar in place of the page's head. */
+export function showInPage(place: Element, markup: Markup, isOpen = false): void {
+  place.closest(".org-page")!.classList.toggle("opened", isOpen);
+  drawChanged(place, markup);
+}
 
 interface StateOptions {
   /** In a word or two, what kind of state it is. */

@@ -57,7 +57,8 @@ function pillIn(host: Element): HTMLElement {
   if (old?.parentElement === host) return old;
   old?.remove();
   const pill = element(html`<section id="sync-pill" aria-label="数据同步"></section>`);
-  host.append(pill);
+  // Before the page, which makes room for it.
+  host.prepend(pill);
   return pill;
 }
 

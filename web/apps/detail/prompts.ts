@@ -46,8 +46,8 @@ async function showPrompt(flow: string, stage: string): Promise<void> {
     if (!step) return draw(body, html`<p class="soft">未找到该阶段</p>`);
     draw(
       body,
-      html`<textarea id="prompt-editor" data-about="${`${name} ${flow} ${stage}`}" class="inp" spellcheck="false" aria-label="${promptName(stage)}">${step.prompt}</textarea>
-    <p id="prompt-hint" role="status"></p>`,
+      html`<div class="prompt-form"><textarea id="prompt-editor" data-about="${`${name} ${flow} ${stage}`}" class="inp" spellcheck="false" aria-label="${promptName(stage)}">${step.prompt}</textarea>
+    <p id="prompt-hint" role="status"></p></div>`,
     );
     saveButton().disabled = false;
     // It speaks of what was saved, and no longer of what stands there.

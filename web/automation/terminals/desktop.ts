@@ -123,7 +123,7 @@ async function agentOpenInMain(id = chat._agentOpenId): Promise<void> {
   const address = terminalPage(id);
   draw(
     main,
-    html`<header class="term-bar"><h2>终端会话</h2><a href="${address}" target="_blank" rel="noopener">在新标签打开 ↗</a></header><iframe class="term-frame" src="${address}" title="终端会话" allow="clipboard-read; clipboard-write"></iframe>`,
+    html`<div class="term-pane"><header class="term-bar"><h2>终端会话</h2><a href="${address}" target="_blank" rel="noopener">在新标签打开 ↗</a></header><iframe class="term-frame" src="${address}" title="终端会话" allow="clipboard-read; clipboard-write"></iframe></div>`,
   );
   await agentRenderList();
 }

@@ -66,7 +66,7 @@ function summaryHTML({ daily_total, usage: now, modules, apps, blocked }: TokenB
 
 function row(name: Part, soft: Part, used: number, limit: number, over: boolean, edits?: Markup): Markup {
   const value = edits
-    ? html`<small><span>已用 ${uKfmt(used)} · 上限</span> ${edits} M <span>（百万 token）</span></small>`
+    ? html`<small class="budget-limit"><span>已用 ${uKfmt(used)} · 上限</span> ${edits} M <span>（百万 token）</span></small>`
     : bar(used, limit);
   return html`<div class="budget-row ${over && "over"}"><div>${name}<small>${soft}</small></div><div>${value}</div></div>`;
 }

@@ -16,7 +16,7 @@ export function notificationOwnerIsHistorical({ current_conv_id }: MainChatState
 export function notificationOwnerContext(d: MainChatState): void {
   if (vozudOrganizationID() || !notificationOwnerIsHistorical(d)) return;
   const input = document.querySelector<HTMLTextAreaElement>("#vozud-input, #m-vozud-input");
-  const bar = input?.closest(".ma-inputbar") ?? input?.parentElement;
+  const bar = input?.closest(".ma-inputbar, .mc");
   if (!input || !bar) return;
   for (const control of [input, ...bar.querySelectorAll("button")]) control.disabled = true;
   if (bar.querySelector(".notification-history-link")) return;
