@@ -336,18 +336,18 @@ test("points in a Word document have the numbers that Word gives them", async ({
     value === undefined ? "" : `<w:${name} w:val="${value}"/>`;
   const numbers = (list?: number, level?: number) =>
     `<w:numPr>${value("ilvl", level)}${value("numId", list)}</w:numPr>`;
-  const point = (look: string, words = "-") =>
-    `<w:p><w:pPr>${look}</w:pPr><w:r><w:t>${words}</w:t></w:r></w:p>`;
+  const words = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
+  const point = (look: string) => `<w:p><w:pPr>${look}</w:pPr>${words("-")}</w:p>`;
   const level = (level: number, format: string, text: string, more = "") =>
     `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/>${more}<w:lvlText w:val="${text}"/></w:lvl>`;
   const bullet = (text: string, font: string) =>
     level(0, "bullet", text, `<w:rPr><w:rFonts w:ascii="${font}"/></w:rPr>`);
   const kind = (id: number, ...content: string[]) =>
     `<w:abstractNum w:abstractNumId="${id}">${content.join("")}</w:abstractNum>`;
-  const list = (id: number, kind: number, ...starts: [level: number, start: number][]) =>
-    `<w:num w:numId="${id}">${value("abstractNumId", kind)}${starts.map(([level, start]) => `<w:lvlOverride w:ilvl="${level}">${value("startOverride", start)}</w:lvlOverride>`).join("")}</w:num>`;
+  const list = (id: number, kind: number, ...changes: [level: number, change: number | string][]) =>
+    `<w:num w:numId="${id}">${value("abstractNumId", kind)}${changes.map(([level, change]) => `<w:lvlOverride w:ilvl="${level}">${typeof change === "number" ? value("startOverride", change) : change}</w:lvlOverride>`).join("")}</w:num>`;
   const style = (id: string, look: string, base?: string) =>
-    `<w:style w:type="paragraph" w:styleId="${id}">${value("basedOn", base)}<w:pPr>${look}</w:pPr></w:style>`;
+    `<w:style w:type="paragraph" w:styleId="${id}">${value("basedOn", base)}<w:pPr>${look}</w:pPr><w:rPr>${value("sz", 48)}</w:rPr></w:style>`;
   const [chapter, section] = [value("pStyle", "chapter"), value("pStyle", "section")];
 
   const cases: [xml: string, shown: string][] = [
@@ -383,6 +383,20 @@ test("points in a Word document have the numbers that Word gives them", async ({
       "",
     ],
     [point(chapter), "4 -"],
+    // A point may go on behind a new page, or in the next paragraph, whose end was taken out.
+    [`<w:p><w:pPr>${chapter}</w:pPr>${words("-")}<w:r><w:br w:type="page"/></w:r>${words("+")}</w:p>`, "5 -"],
+    ["", "+"],
+    [`<w:p><w:pPr>${chapter}<w:rPr><w:del/></w:rPr></w:pPr>${words("-")}</w:p>${point(chapter)}`, "6 --"],
+    // Levels begin again behind any above them, but articles go on through all chapters.
+    [point(numbers(12, 0)), "第一章 -"],
+    [point(numbers(12, 1)), "第一条 -"],
+    [point(numbers(12, 2)), "(1) -"],
+    [point(numbers(12, 0)), "第二章 -"],
+    [point(numbers(12, 2)), "(1) -"],
+    [point(numbers(12, 1)), "第二条 -"],
+    // A list may write its numbers in its own way.
+    [point(numbers(13, 0)), "附录C -"],
+    [point(numbers(13, 3)), "C.1 -"],
   ];
   const word = wordWith(cases.map(([xml]) => xml).join(""), {
     styles: [
@@ -398,12 +412,23 @@ test("points in a Word document have the numbers that Word gives them", async ({
       kind(5, value("numStyleLink", "claims")),
       kind(6, value("styleLink", "claims"), level(0, "lowerLetter", "%1)")),
       kind(7, value("numStyleLink", "claims")),
+      kind(
+        8,
+        level(0, "chineseCountingThousand", "第%1章"),
+        level(1, "chineseCountingThousand", "第%2条", value("lvlRestart", 0)),
+        level(2, "decimal", "(%3)"),
+        level(3, "decimal", "%1.%4"),
+      ),
       ...[list(1, 1), list(2, 2), list(3, 3), list(4, 3), list(5, 3, [0, 7]), list(6, 4), list(7, 4, [1, 1])],
       ...[list(8, 5), list(9, 7), list(10, 7, [0, 1]), list(11, 6)],
+      ...[list(12, 8), list(13, 8, [0, level(0, "upperLetter", "附录%1")])],
     ].join(""),
   });
   await openMadeUp(page, "a.docx", word);
   await expect.poll(() => pointsOf(page)).toEqual(cases.map(([, shown]) => shown).filter(Boolean));
+  // The number of a heading is as large as its words.
+  const heading = body(page).locator("p", { hasText: "-" }).nth(4);
+  expect(await heading.evaluate((point) => getComputedStyle(point, "::before").fontSize)).toBe("32px");
 });
 
 test("lines in a Word document don't run into each other, whatever it says of them", async ({ page }) => {

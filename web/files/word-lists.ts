@@ -1,26 +1,28 @@
 // The numbers of the lists in a Word document. Word counts through all lists of one kind until one begins again, and a
-// point may leave it to its style to which list and level it belongs. The reader counts each list for itself, and gives
-// numbers only to points that name both.
+// point may leave it to its style to which list and level it belongs. The reader gives numbers only to points that name
+// both, and counts in its own way. So the counting is done here, and the reader only writes the numbers.
 
 import { attribute, children, within } from "./office-parts";
 
 interface List {
-  readonly levels: readonly Element[];
-  /** The one list that counts for all of its kind. */
-  readonly counter: string;
-  /** The numbers with which its levels begin again, until they have. */
-  readonly starts: Map<string, string>;
+  /** Its levels count on wherever another list of the same kind has ended. */
+  readonly kind: Element;
+  readonly levels: ReadonlyMap<string, Element>;
+  /** The numbers with which its levels begin again, once. */
+  readonly starts: ReadonlyMap<string, string>;
 }
 
-/** Where a point stands, and the number with which its list begins again there. */
-interface Place {
+export interface Point {
+  readonly paragraph: Element;
   readonly list: string;
   readonly level: string;
-  readonly start: string | undefined;
+  /** How the reader's counters stand before it. */
+  readonly counters: string;
 }
 
 const all = (xml: Document | null, name: string): Element[] => (xml ? within(xml, name) : []);
 const valueIn = (parent: Element | undefined, name: string): string => attribute(children(parent, name)[0]);
+const levelOf = (element: Element): string => attribute(element, "ilvl");
 
 /** What a paragraph or a style says of its list. */
 const numbersOf = (speaker: Element) => children(children(speaker, "pPr")[0], "numPr")[0];
@@ -34,31 +36,51 @@ export class Lists {
     const kinds = all(numbering, "abstractNum");
     const byId = new Map(kinds.map((kind) => [attribute(kind, "abstractNumId"), kind]));
     const byStyle = new Map(kinds.map((kind) => [valueIn(kind, "styleLink"), kind]));
-    const lists = all(numbering, "num");
-    const counters = new Map(
-      [...lists].reverse().map((list) => [valueIn(list, "abstractNumId"), attribute(list, "numId")]),
-    );
-    for (const list of lists) {
-      const own = byId.get(valueIn(list, "abstractNumId"));
+    for (const list of all(numbering, "num")) {
+      const named = byId.get(valueIn(list, "abstractNumId"));
       // Some kinds have no levels, but name the style of the one that has them.
-      const style = valueIn(own, "numStyleLink");
-      const kind = (style && byStyle.get(style)) || own;
-      const id = attribute(list, "numId");
-      this.lists.set(id, {
-        levels: children(kind, "lvl"),
-        counter: counters.get(attribute(kind, "abstractNumId")) ?? id,
-        starts: new Map(
-          children(list, "lvlOverride").map((level) => [
-            attribute(level, "ilvl"),
-            valueIn(level, "startOverride"),
-          ]),
-        ),
-      });
+      const style = valueIn(named, "numStyleLink");
+      const kind = (style && byStyle.get(style)) || named;
+      if (!kind) continue;
+      const changes = children(list, "lvlOverride");
+      const own = changes.flatMap((change) => children(change, "lvl"));
+      const levels = new Map([...children(kind, "lvl"), ...own].map((level) => [levelOf(level), level]));
+      const starts = new Map(changes.map((change) => [levelOf(change), valueIn(change, "startOverride")]));
+      this.lists.set(attribute(list, "numId"), { kind, levels, starts });
+      if (kind !== named || own.length > 0) spellOut(list, levels);
     }
   }
 
-  /** Where the next paragraph stands, if it is a point. */
-  next(paragraph: Element): Place | undefined {
+  /** The points of one text. Headers and notes count for themselves. */
+  pointsOf(text: Document): Point[] {
+    const counts = new Map<Element, Map<string, number>>();
+    const begun = new Set<string>();
+    return within(text, "p").flatMap((paragraph) => {
+      const [id, level] = this.placeOf(paragraph);
+      if (!id) return [];
+      const point = { paragraph, list: id, level };
+      const list = this.lists.get(id);
+      if (!list) return [{ ...point, counters: "" }];
+
+      const counted = counts.get(list.kind) ?? new Map<string, number>();
+      counts.set(list.kind, counted);
+      const place = `${id} ${level}`;
+      const start = begun.has(place) ? "" : list.starts.get(level);
+      begun.add(place);
+      if (start) counted.set(level, Number(start) - 1);
+      const counters = [...list.levels].map(([name, look]) => {
+        const count = counted.get(name) ?? Number(valueIn(look, "start") || 1) - 1;
+        if (name === level) counted.set(name, count + 1);
+        // A level begins again behind those above it, unless it says otherwise.
+        if (Number(level) < Number(valueIn(look, "lvlRestart") || name)) counted.delete(name);
+        return `docx-num-${id}-${name} ${count}`;
+      });
+      return [{ ...point, counters: counters.join(" ") }];
+    });
+  }
+
+  /** The list and the level of a paragraph, if it is a point. */
+  private placeOf(paragraph: Element): [list: string | undefined, level: string] {
     // It speaks for itself, then its style does, and then what that is based on.
     const speakers = [paragraph];
     let style = this.styles.get(valueIn(children(paragraph, "pPr")[0], "pStyle"));
@@ -69,16 +91,25 @@ export class Lists {
     const first = (said: (speaker: Element) => string) => speakers.map(said).find(Boolean);
 
     const id = first((speaker) => valueIn(numbersOf(speaker), "numId"));
-    if (!id) return undefined;
-    const list = this.lists.get(id);
-    const levelOf = (speaker: Element) => {
+    const levels = [...(this.lists.get(id ?? "")?.levels.values() ?? [])];
+    const level = first((speaker) => {
       const name = attribute(speaker, "styleId");
-      const linked = list?.levels.find((level) => name && valueIn(level, "pStyle") === name);
-      return linked ? attribute(linked, "ilvl") : valueIn(numbersOf(speaker), "ilvl");
-    };
-    const level = first(levelOf) ?? "0";
-    const start = list?.starts.get(level);
-    list?.starts.delete(level);
-    return { list: list?.counter ?? id, level, start };
+      const linked = levels.find((level) => name && valueIn(level, "pStyle") === name);
+      return linked ? levelOf(linked) : valueIn(numbersOf(speaker), "ilvl");
+    });
+    return [id, level ?? "0"];
   }
+}
+
+/** Gives a list a kind to itself, since the reader takes the levels only from there. */
+function spellOut(list: Element, levels: ReadonlyMap<string, Element>): void {
+  const xml = list.ownerDocument;
+  const id = `of-${attribute(list, "numId")}`;
+  const kind = xml.createElement("abstractNum");
+  kind.setAttribute("abstractNumId", id);
+  for (const level of levels.values()) kind.append(level.cloneNode(true));
+  const name = xml.createElement("abstractNumId");
+  name.setAttribute("val", id);
+  list.before(kind);
+  children(list, "abstractNumId")[0]!.replaceWith(name);
 }

@@ -5,7 +5,7 @@ import type Zip from "jszip";
 import { t } from "../core/labels";
 import { attribute, children, pictureType, targetsOf, within, xmlOf } from "./office-parts";
 import { reader } from "./vendor";
-import { Lists } from "./word-lists";
+import { Lists, type Point } from "./word-lists";
 import { raised } from "./word-signs";
 
 const TEXTS = /^word\/(?:document|header|footer|footnotes|endnotes|styles)\d*\.xml$/;
@@ -18,8 +18,8 @@ const CHARACTERS = { noBreakHyphen: "\u2011", cr: "\n", ptab: "\u2003" };
 /** The style of a phonetic guide until it stands above its words again. */
 export const GUIDE = "phonetic-guide";
 
-/** The style of the number with which a list begins again. */
-export const START = "list-start";
+/** The style of what a point says of its numbers until they are counted. */
+export const COUNTERS = "list-counters";
 
 /** A line of a Chinese font is this much higher than its letters. */
 const FONT_LINE = 1.3;
@@ -31,10 +31,14 @@ const USUAL_SIZE = 21;
 /** Packs the document anew only if something had to change. */
 export async function readable(bytes: ArrayBuffer): Promise<ArrayBuffer> {
   const parts = await (await reader("JSZip")).loadAsync(bytes);
+  const write = (name: string, xml: Document) =>
+    parts.file(name, new XMLSerializer().serializeToString(xml), { compression: "STORE" });
   const texts = new Map<string, Document | null>();
   for (const { name } of parts.file(TEXTS)) texts.set(name, await xmlOf(parts, name));
   const styles = texts.get("word/styles.xml") ?? null;
-  const lists = new Lists(await xmlOf(parts, "word/numbering.xml"), styles);
+  const numbering = await xmlOf(parts, "word/numbering.xml");
+  const lists = new Lists(numbering, styles);
+  if (numbering) write("word/numbering.xml", numbering);
   const comments = await xmlOf(parts, "word/comments.xml");
   let changed = false;
   for (const [name, xml] of texts) {
@@ -45,7 +49,7 @@ export async function readable(bytes: ArrayBuffer): Promise<ArrayBuffer> {
     if (comments) source.addComments(within(comments, "comment"));
     source.uncover(lists);
     if (changes.takeRecords().length === 0) continue;
-    parts.file(name, new XMLSerializer().serializeToString(xml), { compression: "STORE" });
+    write(name, xml);
     changed = true;
   }
   // What is packed like this already, such as the pictures, is only copied.
@@ -62,11 +66,16 @@ class Source {
 
   uncover(lists: Lists): void {
     for (const row of this.all("trPr > del")) row.closest("tr")!.remove();
-    // A paragraph that was taken out whole takes its number with it.
     for (const gone of this.all("p > del, p > moveFrom")) gone.remove();
-    for (const end of this.all("pPr > rPr > del, pPr > rPr > moveFrom")) {
+    // Without its end a paragraph goes on in the next one. One that was taken out whole takes its number with it.
+    for (const end of this.all("pPr > rPr > del, pPr > rPr > moveFrom").reverse()) {
       const paragraph = end.closest("p")!;
+      const next = paragraph.nextElementSibling;
       if (!paragraph.querySelector("r, sectPr")) paragraph.remove();
+      else if (next?.localName === "p" && !next.querySelector("sectPr")) {
+        paragraph.append(...[...next.children].filter(({ localName }) => localName !== "pPr"));
+        next.remove();
+      }
     }
     for (const cover of this.all(COVERS)) cover.replaceWith(...cover.childNodes);
     this.spaceLines();
@@ -80,7 +89,7 @@ class Source {
     this.uncoverGuides();
     this.uncoverDrawings();
     this.uncoverFormulas();
-    for (const paragraph of this.all("p")) this.number(paragraph, lists);
+    for (const point of lists.pointsOf(this.xml)) this.number(point);
   }
 
   /** Where Word shows them beside the page, they stand in the text. */
@@ -129,20 +138,18 @@ class Source {
     return element;
   }
 
-  private number(paragraph: Element, lists: Lists): void {
-    const place = lists.next(paragraph);
-    if (!place) return;
+  private number({ paragraph, list, level, counters }: Point): void {
     const look = children(paragraph, "pPr")[0]!;
     // Here the reader goes by the whole name.
     const numbers = this.xml.createElementNS(look.namespaceURI, "numPr");
-    numbers.append(this.value("ilvl", place.level), this.value("numId", place.list));
+    numbers.append(this.value("ilvl", level), this.value("numId", list));
     children(look, "numPr")[0]?.remove();
     look.append(numbers);
-    // A new page within a point would count it twice.
+    // On the page that ends here there is no point yet.
     const [first, ...others] = paragraph.querySelectorAll("t, br");
     if (others.length > 0 && attribute(first, "type") === "page")
       paragraph.before(this.make("p", this.make("r", first!)));
-    if (place.start) look.after(this.marked(START, this.text(place.start)));
+    look.after(this.marked(COUNTERS, this.text(counters)));
   }
 
   /** Word measures lines by their font, the reader by the size of the letters, and it takes a least height for an

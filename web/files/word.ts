@@ -9,7 +9,7 @@ import type { FvState } from "./state";
 import { reader } from "./vendor";
 import pages from "./word-pages.css" with { type: "text" };
 import { signs } from "./word-signs";
-import { GUIDE, readable, START } from "./word-source";
+import { COUNTERS, GUIDE, readable } from "./word-source";
 
 const OPTIONS = {
   className: "docx",
@@ -57,7 +57,10 @@ export async function drawWord(file: FvState, body: HTMLElement, bytes: ArrayBuf
     guide.remove();
     ruby.prepend(words);
   }
-  restartLists(drawing);
+  for (const counters of drawing.querySelectorAll(`.docx_${COUNTERS}`)) {
+    counters.closest("p")!.style.counterReset = counters.textContent;
+    counters.remove();
+  }
 
   draw(body, html`<div class="fv-docx"></div>`);
   const tree = body.firstElementChild!.attachShadow({ mode: "open" });
@@ -101,27 +104,21 @@ function writeSigns(drawing: Element): void {
       if (part instanceof Text) part.data = signs(run.style.fontFamily, part.data);
   }
   for (const style of drawing.querySelectorAll("style")) {
-    const look = style.textContent.replace(
-      BULLET,
-      (_, before, bullet, between, font) => before + signs(font, bullet) + between + font,
-    );
+    const look = writeAnnexes(style.textContent)
+      // The number of a heading looks like its words.
+      .replace(/(p\.docx_[^ {]+) span \{/g, "$1::before, $&")
+      .replace(BULLET, (_, before, bullet, between, font) => before + signs(font, bullet) + between + font);
     // The library's font has no name for what is left.
     style.textContent = look.replace(/[\uf020-\uf0ff]/g, "•");
   }
 }
 
-/** A list begins again with what stands before its point. */
-function restartLists(drawing: Element): void {
-  for (const start of drawing.querySelectorAll<HTMLElement>(`.docx_${START}`)) {
-    const point = start.closest("p")!;
-    // The reader names a counter like the points that it counts.
-    const counter = [...point.classList].find((name) => name.startsWith("docx-num-"));
-    // Before 17.2 Safari can only begin another counter, which ends with the page.
-    const set = "counterSet" in start.style ? "counterSet" : "counterReset";
-    start.style[set] = `${counter} ${Number(start.textContent) - 1}`;
-    start.textContent = "";
-    point.before(start);
-  }
+/** The reader writes all numbers of a point like its last one: 1.1 for A.1. */
+function writeAnnexes(look: string): string {
+  const letters = new Set(Array.from(look.matchAll(/counter\(([\w-]+), upper-alpha\)/g), ([, name]) => name));
+  return look.replace(/counter\(([\w-]+)\)/g, (number, name) =>
+    letters.has(name) ? `counter(${name}, upper-alpha)` : number,
+  );
 }
 
 /** A picture on the web would tell whoever wrote the document when it is read. The browser has spelled these rules out;
