@@ -518,6 +518,8 @@ test.describe("the next letter goes into the conversation on the screen", () => 
     await text.click({ position: { x: 60, y: 8 }, button: "right" });
     await page.keyboard.press("Escape");
     expect(await selected()).toMatch(/^今天有/);
+    await page.keyboard.press("ControlOrMeta+C");
+    await expect(composer(page), "what is copied needs no selection").toBeFocused();
   });
 
   test.describe("on a tablet", () => {

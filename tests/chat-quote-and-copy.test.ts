@@ -212,6 +212,8 @@ test.describe("in a conversation", () => {
     // This selects up to the beginning of the next line.
     await page.getByText("帽子").click({ clickCount: 3 });
     expect(await copied()).toEqual(["帽子", "帽子"]);
+    await page.locator("#mine").click({ clickCount: 3, position: { x: 20, y: 16 } });
+    expect(await copied(), "the first of two lines").toEqual(["好", "好"]);
     await page.evaluate(() =>
       modules.draw(document.getElementById("list")!, modules.mdActivity("一共 **1,106 元**")),
     );
@@ -439,6 +441,13 @@ test("a message about a matter is copied and quoted without what only leads ther
   const quote = page.locator(".composer", { has: input });
   await expect(quote).toContainText(words.slice(0, 4));
   await expect(quote).not.toContainText("查看事项");
+});
+
+test("the last line of a conversation is copied without the panel below it", async ({ page }) => {
+  await page.goto("/#/chat/g_hike0000000000000000000000000000");
+  await page.locator(".wx-convb").getByText("带够水，山上没有店").click({ clickCount: 3 });
+  await page.keyboard.press("ControlOrMeta+C");
+  expect(await pastedMarkup(page)).toBe("带够水，山上没有店");
 });
 
 test("what is folded up or hidden in a message stays out of other people's mail", async ({ page }) => {

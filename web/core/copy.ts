@@ -111,7 +111,10 @@ function take(content: Node): string {
   const text = box.innerText.replace(/^\s*\n/, "").trimEnd();
   box.remove();
   // A word goes into the middle of a sentence, where a block would begin a line of its own.
-  taken = { text, html: text.includes("\n") ? html : html.replace(/<\/?(?:div|p|pre|h\d)>/g, "").trim() };
+  taken = {
+    text,
+    html: text.includes("\n") ? html : html.replace(/<(?:br|\/?(?:div|p|pre|h\d))>/g, "").trim(),
+  };
   return text;
 }
 
@@ -175,7 +178,7 @@ export function chatCopyTextOf(el: Element, drop: string): string {
 /** What copying a selection gives. One that begins inside a numbered list goes on with its number. */
 export function chatSelectionText(selection: Selection | null): string {
   if (!selection || selection.isCollapsed || selection.rangeCount === 0) return "";
-  const range = withoutNextLine(selection.getRangeAt(0));
+  const range = withoutNextLine(withinConversation(selection.getRangeAt(0)));
   let copy: Node = range.cloneContents();
   // Parts of a list, of a table and of code are such only within it.
   for (let around = elementAt(range.commonAncestorContainer); around; around = around.parentElement) {
@@ -195,9 +198,19 @@ export function chatSelectionText(selection: Selection | null): string {
   return take(content);
 }
 
-/** Three clicks on a line select up to the beginning of the next one, which would come along as an empty line. */
-function withoutNextLine(selected: Range): Range {
+const conversationAt = (node: Node) => elementAt(node)?.closest("[data-follows]");
+
+/** Who drags beyond a conversation means what was said in it, and so does who clicks three times on its last line. */
+function withinConversation(selected: Range): Range {
   const range = selected.cloneRange();
+  const [first, last] = [conversationAt(range.startContainer), conversationAt(range.endContainer)];
+  if (first && !last) range.setEnd(first, first.childNodes.length);
+  if (last && !first) range.setStart(last, 0);
+  return range;
+}
+
+/** Three clicks on a line select up to the beginning of the next one, which would come along as an empty line. */
+function withoutNextLine(range: Range): Range {
   if (range.endOffset > 0) return range;
   const texts = document.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT);
   texts.currentNode = range.endContainer;
@@ -212,7 +225,8 @@ document.addEventListener("copy", (event) => {
   const selection = getSelection();
   if (!event.clipboardData || !selection || selection.isCollapsed) return;
   // Elsewhere the browser's own way is right.
-  if (!elementAt(selection.getRangeAt(0).commonAncestorContainer)?.closest("[data-follows]")) return;
+  const { startContainer, endContainer } = selection.getRangeAt(0);
+  if (!conversationAt(startContainer) && !conversationAt(endContainer)) return;
   if (chatSelectionText(selection)) put(event, taken);
 });
 

@@ -54,14 +54,21 @@ document.addEventListener("mousedown", (event) => {
   toComposer();
 });
 
+// So does the scroll bar beside the messages.
+document.addEventListener("mousedown", (event) => {
+  const place = event.target as Element;
+  if (place === conversation() && event.offsetX >= place.clientWidth) event.preventDefault();
+});
+
 // An input method only takes a letter in a field that has the focus before it comes. So after a mouse the composer has it,
-// whatever was pressed, or gets it back from what was opened there. After the Tab key it stays where that led.
-for (const moment of ["click", "focusin"])
+// whatever was pressed, or gets it back from what was opened there, and from what was copied. After the Tab key it stays where
+// that led.
+for (const moment of ["click", "focusin", "copy"])
   document.addEventListener(
     moment,
     ({ type, target }) => {
       const isHere = (target as Element).closest(".wx-page, [role=menu], [role=dialog]");
-      if (isHere) setTimeout(leave, 0, type === "focusin");
+      if (isHere) setTimeout(leave, 0, type);
     },
     true,
   );
@@ -69,12 +76,13 @@ for (const moment of ["click", "focusin"])
 /** Where the owner has last clicked in a text. The cursor has left it since. */
 let clicked: Range | undefined;
 
-/** What is selected stays so, and a press that isn't over may yet select something. */
-function leave(mayBePressed: boolean): void {
+/** What is selected stays so until it is copied, and a press that isn't over may yet select something. */
+function leave(moment: string): void {
   const selection = getSelection()!;
   const focused = document.activeElement!;
-  const isSelected = !selection.isCollapsed && !focused.matches(CONTROLS);
-  if (hand !== "mouse" || isSelected || (mayBePressed && focused.matches(":active")) || !isFree()) return;
+  const isSelected = !selection.isCollapsed && !focused.matches(CONTROLS) && moment !== "copy";
+  const isPressed = moment === "focusin" && focused.matches(":active");
+  if (hand !== "mouse" || isSelected || isPressed || !isFree()) return;
   if (selection.rangeCount > 0) clicked = selection.getRangeAt(0);
   toComposer();
 }
