@@ -33,9 +33,9 @@ export function collectorPlaceLabel(placement: Placement | undefined, node: stri
 /** Beside a collector's name in the list; quiet for the device at hand. */
 export function nodeTagFor(node: string, placement?: Placement): Markup {
   if (placement?.label)
-    return html`<span class="chip ${placement.here && "plain"}">${_placeIcon(placement)}${own(placement.label)}</span>`;
+    return html`<span class="chip named ${placement.here && "plain"}">${_placeIcon(placement)}${own(placement.label)}</span>`;
   if (!node) return html`<span class="chip plain" title="运行节点：中心本机">💻 本机</span>`;
-  return html`<span class="chip" title="运行节点">🖥 ${own(node)}</span>`;
+  return html`<span class="chip named" title="运行节点">🖥 ${own(node)}</span>`;
 }
 
 const placeOf = (placement?: Placement): string =>

@@ -178,7 +178,7 @@ function desktopHead({ busy, conv_id, messages }: AgentConversation, key: string
   const name = agentOf(key);
   const settings = btn("Agent 设置", callUp("myAgentSettingsDrawer", name), "quiet", "gear");
   return html`<header class="wx-convh">${face(key, name)}<h1 class="sess-ttl cut" data-no-i18n>${sessTitleFor(key, conv_id, messages)}</h1>
-    <span class="chip ag-who">${icon("bot")}<span class="cut" data-no-i18n title="${name}">${name}</span></span>${busy && busyMark}<span class="conv-tools">${settings}</span></header>`;
+    <span class="chip named ag-who">${icon("bot")}<span class="cut" data-no-i18n title="${name}">${name}</span></span>${busy && busyMark}<span class="conv-tools">${settings}</span></header>`;
 }
 
 function drawTitle({ busy }: AgentConversation, key: string): void {
