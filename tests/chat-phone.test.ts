@@ -268,6 +268,10 @@ test("long replies are folded, and stay open once they were opened", async ({ pa
   expect(await height("第一篇")).toBeGreaterThan(360);
   await daemon.play("chat.say", { body: long("第二篇") });
   await expect(bubble(page, "第二篇")).toBeVisible();
+  await expect(
+    page.getByText("第一篇 0", { exact: true }),
+    "who opens it reads on from there",
+  ).toBeInViewport();
   expect(await height("第二篇")).toBe(220);
   expect(await height("第一篇")).toBeGreaterThan(360);
   await page.getByRole("button", { name: "收起" }).tap();

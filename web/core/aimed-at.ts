@@ -62,9 +62,11 @@ function letGoIn(ms: number): void {
   resting = setTimeout(aimAt, ms, null);
 }
 
-/** Only after the finger has left, a tap finds what it is for. */
-function release(): void {
-  if (!aimed?.matches(AIMED_AT)) letGoIn(TAP_MS);
+/** Only after the finger has left, a tap finds what it is for. What that opens may then move it. */
+function release({ type }: Event): void {
+  if (aimed?.matches(AIMED_AT)) return;
+  if (type === "click" && aimed?.matches(CONTROLS)) aimAt(null);
+  else letGoIn(TAP_MS);
 }
 
 function aimAt(control: Element | null): void {
@@ -78,4 +80,5 @@ function aimAt(control: Element | null): void {
 const passive = { capture: true, passive: true };
 for (const pointing of ["pointermove", "pointerdown"] as const)
   globalThis.document?.addEventListener(pointing, aim, passive);
-for (const end of ["pointerup", "touchend"]) globalThis.document?.addEventListener(end, release, passive);
+for (const end of ["pointerup", "touchend", "click"])
+  globalThis.document?.addEventListener(end, release, passive);

@@ -2,6 +2,7 @@
 // opened stays open when its conversation is drawn again.
 
 import { type Exposed, expose } from "../../core/by-name";
+import { chatScrollApply } from "../../core/follow";
 import { t } from "../../core/labels";
 import { $view } from "../../core/page";
 
@@ -55,8 +56,11 @@ function fold(bubble: HTMLElement): void {
     show(open);
     if (open && key) _mFoldOpen.add(key);
     else _mFoldOpen.delete(key);
-    // Otherwise the reader would be left in the middle of other messages.
-    if (!open) bubble.scrollIntoView({ block: "nearest" });
+    // The reader goes on where they were, and isn't taken to its end.
+    const area = bubble.closest(".mconv-body")!;
+    if (open) chatScrollApply(area, { stick: false, top: area.scrollTop });
+    // Otherwise they would be left in the middle of other messages.
+    else bubble.scrollIntoView({ block: "nearest" });
   });
   bubble.after(button);
 }
