@@ -207,9 +207,11 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await talkIn(page, NEIGHBOURS);
       const list = page.getByRole("listbox", { name: "点名" });
       const option = list.getByRole("option");
-      await composer(page).pressSequentially("lin@");
-      await expect(list, "an address calls nobody").toHaveCount(0);
-      await composer(page).fill("");
+      for (const address of ["lin@", "qz.cn/@"]) {
+        await composer(page).pressSequentially(address);
+        await expect(list, "an address calls nobody").toHaveCount(0);
+        await composer(page).fill("");
+      }
       await composer(page).pressSequentially("问问@张");
       // Only the search knows them all.
       await expect(option.nth(7)).toBeVisible();

@@ -107,15 +107,15 @@ function chatStickWire(area: Element, stuck: boolean): void {
   followers.set(area, follower);
   (area as HTMLElement).dataset.follows = "";
 
-  let width = area.clientWidth;
-  /** When a phone is turned the browser may scroll by itself. */
-  const isTurned = () => area.clientWidth !== width;
+  let [width, height] = [area.clientWidth, area.clientHeight];
+  /** The browser may scroll by itself then: a phone was turned, or a line was deleted below. */
+  const isResized = () => area.clientWidth !== width || area.clientHeight !== height;
   const follow = () => {
     const { stuck } = follower;
-    follower.stuck = (isTurned() && stuck) || follows(area, follower);
+    follower.stuck = (isResized() && stuck) || follows(area, follower);
     // Otherwise what their finger lies on would be brought back.
     if (stuck && !follower.stuck) aimNoMore();
-    width = area.clientWidth;
+    [width, height] = [area.clientWidth, area.clientHeight];
     if (!area.isConnected) {
       // The observers would keep the whole conversation in memory.
       sizes.disconnect();
@@ -137,7 +137,7 @@ function chatStickWire(area: Element, stuck: boolean): void {
   area.addEventListener(
     "scroll",
     ({ timeStamp }) => {
-      if (isTurned()) return;
+      if (isResized()) return;
       const { scrollTop } = area;
       if (scrollTop !== follower.knownTop) aimNoMore();
       const isDown = scrollTop > follower.knownTop;

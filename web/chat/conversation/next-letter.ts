@@ -100,8 +100,12 @@ function scrollConversation({ key, shiftKey, isComposing }: KeyboardEvent): void
   if (!input || input !== document.activeElement || isComposing) return;
   const isPage = key.startsWith("Page") && !shiftKey && input.scrollHeight <= input.clientHeight;
   if (input.value && !isPage) return;
-  conversation()?.focus({ preventScroll: true });
-  setTimeout(() => input.focus({ preventScroll: true }));
+  // Firefox does so only after this event, so the focus stays there until the key is let go.
+  hand = "keys";
+  const area = conversation();
+  area?.focus({ preventScroll: true });
+  const back = () => area === document.activeElement && input.focus({ preventScroll: true });
+  addEventListener("keyup", back, { once: true });
 }
 
 document.addEventListener(
