@@ -236,6 +236,33 @@ test("a task whose answer got lost is looked for before it is made again", async
   expect(made).toHaveLength(1);
 });
 
+test("a task whose only time is over isn't saved, unless it has run by then or does so now", async ({
+  page,
+}) => {
+  await page.goto("/#/cron");
+  await page.getByRole("button", { name: "新建任务" }).click();
+  await drawer(page).getByLabel("名字").fill("拜年");
+  await drawer(page).getByLabel("做什么").fill("给阿棠拜个年");
+  await drawer(page).getByRole("button", { name: "只跑一次" }).click();
+  const time = drawer(page).getByLabel("什么时候", { exact: true }).and(page.locator("input"));
+  await time.fill("2025-01-01 09:00");
+  await save(page).click();
+  await expect(page.getByText("定时任务没保存：这个时间已经过了")).toBeVisible();
+  await expect(time).toHaveValue("2025-01-01 09:00");
+  await drawer(page).getByRole("button", { name: "保存并立即运行一次" }).click();
+  await expect(page.getByText("已创建「拜年」")).toBeVisible();
+
+  await card(page, "拜年").getByRole("button", { name: "编辑" }).click();
+  await drawer(page).getByLabel("名字").fill("拜个早年");
+  await save(page).click();
+  await expect(page.getByText("已保存「拜个早年」")).toBeVisible();
+
+  await card(page, "拜个早年").getByRole("button", { name: "编辑" }).click();
+  await time.fill("2025-02-01 09:00");
+  await save(page).click();
+  await expect(page.getByText("定时任务没保存：这个时间已经过了")).toBeVisible();
+});
+
 test("a trigger that is tried says what it found, or that its result got lost", async ({ page, daemon }) => {
   await page.goto("/#/cron");
   await page.getByRole("button", { name: "新建任务" }).click();

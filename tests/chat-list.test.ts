@@ -19,8 +19,8 @@ const friend = (note: string, more: Partial<Friend> = {}) => ({
 });
 const group = (name: string, more: Partial<GroupSummary> = {}) => ({ gid: name, name, members: 3, ...more });
 
-const HOUR = "2026-03-01T09:00:00Z";
-const EARLIER = "2026-02-01T09:00:00Z";
+const HOUR = "2020-03-01T09:00:00Z";
+const EARLIER = "2020-02-01T09:00:00Z";
 const NEVER = "0001-01-01T00:00:00Z";
 
 test("conversations stand in the order of their last message and say what it was", async ({
@@ -52,10 +52,10 @@ test("conversations stand in the order of their last message and say what it was
   await page.goto("/#/chat");
   await expect(rows(page)).toHaveText([
     /^枢\s*我的分身/,
-    /^丁\s*99\+\s*丁\s*3-01 17:00\s*对方分身：好$/,
-    /^\s*山\s*3人\s*3-01 17:00\s*走$/,
-    /^乙\s*乙\s*2-01 17:00\s*你撤回了一条消息$/,
-    /^戊\s*戊\s*2-01 17:00\s*对方已不是好友 · 我的分身：在吗$/,
+    /^丁\s*99\+\s*丁\s*2020-3-01\s*对方分身：好$/,
+    /^\s*山\s*3人\s*2020-3-01\s*走$/,
+    /^乙\s*乙\s*2020-2-01\s*你撤回了一条消息$/,
+    /^戊\s*戊\s*2020-2-01\s*对方已不是好友 · 我的分身：在吗$/,
     /^甲\s*甲\s*（还没往来）$/,
     /^N\s*nameless\s*（还没往来）$/,
     /^\s*海\s*已解散\s*（还没发言）$/,

@@ -5,10 +5,15 @@ import {
   collapseB64,
   DAY_MS,
   fmtAgo,
+  fmtDayHM,
+  fmtMonthDay,
+  fmtRowTime,
+  fmtTime,
   HOUR_MS,
   MINUTE_MS,
   megaToTok,
   tokToMega,
+  trunc,
   uKfmt,
 } from "../web/core/format";
 import { withModules } from "./modules";
@@ -30,6 +35,26 @@ test("how long ago something was is told in whole units, within the limits of ea
   expect(told(2 * DAY_MS - 1, { untilMs: 2 * DAY_MS })).toBe("1 天前");
   expect(told(2 * DAY_MS, { untilMs: 2 * DAY_MS })).toBe("2026-03-05");
   expect(told(HOUR_MS, { untilMs: HOUR_MS, older: () => "昨天" })).toBe("昨天");
+});
+
+test("a day that is nearly a year away stands with its year", () => {
+  const ago = (days: number) => new Date(Date.now() - days * DAY_MS);
+  const written = (date: Date) =>
+    [fmtTime, fmtRowTime, fmtDayHM, () => fmtMonthDay(date)].map((write) => write(date.toISOString()));
+  for (const days of [340, 0, -340])
+    expect(written(ago(days))).toEqual([
+      expect.stringMatching(/^\d+-\d\d \d\d:\d\d$/),
+      expect.stringMatching(/^\d+-\d\d \d\d:\d\d$/),
+      expect.stringMatching(/^\d\d-\d\d \d\d:\d\d$/),
+      expect.stringMatching(/^\d+月\d+日$/),
+    ]);
+  expect(written(new Date(2019, 2, 7, 9, 5))).toEqual([
+    ...["2019-3-07 09:05", "2019-3-07", "2019-03-07 09:05", "2019年3月7日"],
+  ]);
+});
+
+test("a text is never cut in the middle of an emoji", () => {
+  expect([trunc("早👋👋", 2), trunc("早👋👋", 3), trunc("早👋👋", 5)]).toEqual(["早…", "早👋…", "早👋👋"]);
 });
 
 test("tokens are written in short, and limits in millions", () => {

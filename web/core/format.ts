@@ -50,16 +50,36 @@ export function fmtAgo(date: Date, limits: AgoLimits = {}, now = Date.now()): st
   return ms < untilMs ? `${fmtAge(ms)}前` : older(date);
 }
 
-/** "3-07 09:05", in local time; "—" for never. */
+const NEARLY_A_YEAR_MS = 350 * DAY_MS;
+
+/** The year that a day needs: none, as long as everybody takes it for the nearest one of that name. */
+export const fmtYear = (date: Date): string =>
+  Math.abs(Date.now() - date.getTime()) < NEARLY_A_YEAR_MS ? "" : String(date.getFullYear());
+
+/** "3月7日", and "2025年3月7日" a year later. */
+export function fmtMonthDay(date: Date): string {
+  const year = fmtYear(date);
+  return `${year && `${year}年`}${date.getMonth() + 1}月${date.getDate()}日`;
+}
+
+/** "03-07", and "2025-03-07" a year later. */
+export const fmtShortDay = (date: Date): string => fmtDay(date).slice(fmtYear(date) ? 0 : 5);
+
+/** "3-07 09:05", in local time, and "2025-3-07 09:05" a year later; "—" for never. */
 export function fmtTime(wire: unknown): string {
   const date = timeOf(wire);
-  return date ? `${date.getMonth() + 1}-${two(date.getDate())} ${fmtHM(date)}` : "—";
+  if (!date) return "—";
+  const year = fmtYear(date);
+  return `${year && `${year}-`}${date.getMonth() + 1}-${two(date.getDate())} ${fmtHM(date)}`;
 }
+
+/** For rows whose names need the room: of what has its year, the hour doesn't matter any more. */
+export const fmtRowTime = (wire: unknown): string => fmtTime(wire).replace(/^(\d{4}-\S+) .+/, "$1");
 
 /** "03-07 09:05", in local time, for lists in which times stand below each other; nothing for never. */
 export function fmtDayHM(wire: unknown): string {
   const date = timeOf(wire);
-  return date ? `${fmtDay(date).slice(-5)} ${fmtHM(date)}` : "";
+  return date ? `${fmtShortDay(date)} ${fmtHM(date)}` : "";
 }
 
 /** "3-07 09:05:41", for records that can share a minute. */
@@ -121,7 +141,8 @@ export function megaToTok(text: string): number | undefined {
 /** Cuts a text after `n` units and says so with "…". */
 export function trunc(text: unknown, n: number): string {
   const whole = text ? String(text) : "";
-  return whole.length > n ? `${whole.slice(0, n)}…` : whole;
+  // An emoji is two units long, and half of one is a "�".
+  return whole.length > n ? `${whole.slice(0, n).replace(/[\uD800-\uDBFF]$/, "")}…` : whole;
 }
 
 /** Lines of base64 are 64 or 76 letters long, or there is only one. Addresses may be as long as they like, and keys are used. */

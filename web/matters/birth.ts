@@ -3,7 +3,7 @@
 
 import { ProcessPanel } from "../chat/steps/panel";
 import { type Exposed, expose } from "../core/by-name";
-import { fmtDayHM, timeOf } from "../core/format";
+import { fmtDay, fmtDayHM, fmtHM, timeOf } from "../core/format";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
@@ -22,8 +22,9 @@ const own = (text: string): Part => !!text && html`<span data-no-i18n>${text}</s
 
 /** "12-07 09:05", with its year when that is another one. */
 function timeText(at: string): string {
-  const year = timeOf(at)?.getFullYear();
-  return year === undefined || year === new Date().getFullYear() ? fmtDayHM(at) : `${year}-${fmtDayHM(at)}`;
+  const time = timeOf(at);
+  const isThisYear = time?.getFullYear() === new Date().getFullYear();
+  return time && !isThisYear ? `${fmtDay(time)} ${fmtHM(time)}` : fmtDayHM(at);
 }
 
 const REASON_LENGTH = 60;

@@ -230,7 +230,7 @@ export const rules: Rule[] = [
   [/^就放在「(.*)」$/, "Leave it in “$1”"],
   [/^回「(.*?)」：(.*)$/, (_, matter, ask) => `On ${matter === "事项" ? "a matter" : `“${matter}”`}: ${ask}`],
   [/^更早的变化没读到：(.+)$/, "The earlier changes couldn't be read: $1"],
-  [/^· 自 (\d\d-\d\d)$/, "· since $1"],
+  [/^· 自 ([\d-]+)$/, "· since $1"],
   [/^已安排成事项：「(.+)」，进度在事项页。$/, "Filed as a matter: “$1”. Progress is on the Matters page."],
 
   [/^开始盯：(.+)$/, "Watching: $1"],
@@ -256,9 +256,9 @@ export const rules: Rule[] = [
     /^已记成例外：(.+) · (直接办|继续问|不许)$/,
     (_, what, choice) => `Saved as exception: ${what} · ${LEARNED[choice!]}`,
   ],
-  [/^(\d\d-\d\d) 你说的$/, "$1 you said"],
-  [/^(\d\d-\d\d) 拍板卡上定的$/, "$1 decided on a card"],
-  [/^(\d\d-\d\d) 设置页加的$/, "$1 added in settings"],
+  [/^([\d-]+) 你说的$/, "$1 you said"],
+  [/^([\d-]+) 拍板卡上定的$/, "$1 decided on a card"],
+  [/^([\d-]+) 设置页加的$/, "$1 added in settings"],
 
   [
     /^(\d+) (问我|不许|例外)$/,

@@ -1,7 +1,7 @@
 // What a matter is at, in a word and a soft line. Both come out of the one sentence that the Vozud wrote; nothing is added
 // to it. A matter with parts stands where the most urgent of them stands.
 
-import { daysAgo, fmtAgo, fmtHM, HOUR_MS, timeOf } from "../core/format";
+import { daysAgo, fmtAgo, fmtHM, fmtMonthDay, HOUR_MS, timeOf } from "../core/format";
 import { t } from "../core/labels";
 import { html, type Markup } from "../core/markup";
 import { statusPill, type Tone } from "../core/pieces";
@@ -116,7 +116,7 @@ export function mtpAgo(at: string): string {
   const time = timeOf(at);
   if (!time) return "";
   const days = daysAgo(time);
-  const older = () => (days === 1 ? "昨天" : `${time.getMonth() + 1}月${time.getDate()}日`);
+  const older = () => (days === 1 ? "昨天" : fmtMonthDay(time));
   return t(fmtAgo(time, { untilMs: days === 0 ? Infinity : 6 * HOUR_MS, older }));
 }
 
@@ -129,5 +129,5 @@ export function mtpWhen(at: string): string {
 export function mtpDay(at: string): string {
   const time = timeOf(at);
   if (!time) return "";
-  return daysAgo(time) === 0 ? t("今天") : t(`${time.getMonth() + 1}月${time.getDate()}日`);
+  return daysAgo(time) === 0 ? t("今天") : t(fmtMonthDay(time));
 }

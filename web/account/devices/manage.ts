@@ -4,7 +4,7 @@ import { lastWish } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { deed, holds, Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
-import { fmtDay, timeOf } from "../../core/format";
+import { fmtShortDay, timeOf } from "../../core/format";
 import { theTick } from "../../core/forms";
 import type { Row } from "../../core/keyed";
 import { t } from "../../core/labels";
@@ -24,7 +24,7 @@ function pinHTML(status: AccountStatus): Markup {
   const isOn = page._acctPinWish ?? pinned !== undefined;
   const canChange = page._acctPinWish === undefined && !runningOp(status) && !isNode && !isElsewhere;
   const since = timeOf(pinned?.since);
-  const day = since && html`<span>${` · 自 ${fmtDay(since).slice(5)}`}</span>`;
+  const day = since && html`<span>${` · 自 ${fmtShortDay(since)}`}</span>`;
   const place = pinned?.this_device ? "本机" : html`<span data-no-i18n>${pinned?.name}</span>`;
   return listRow({
     icon: "pin",

@@ -1,7 +1,7 @@
 // What the page knows from asking the daemon how things stand, every few seconds: whether one can sign in, as whom, and
 // what has to happen first.
 
-import { fmtHM } from "../../core/format";
+import { fmtHM, fmtMonthDay } from "../../core/format";
 import { every, type Stop } from "../../core/page";
 import { CALLED_OFF_TEXT, callOffLeftJoin } from "../join/left";
 import { leave } from "./enter";
@@ -89,7 +89,7 @@ function showRefusal({ remote_login_blocked, removed, default_password }: AuthSt
 function backupTime(text: string): string {
   const at = new Date(text);
   if (Number.isNaN(at.getTime())) return "";
-  return `（备份更新于 ${at.getMonth() + 1}月${at.getDate()}日 ${fmtHM(at)}）`;
+  return `（备份更新于 ${fmtMonthDay(at)} ${fmtHM(at)}）`;
 }
 
 function showRestore(restore: AuthStatus["cloud_restore"]): void {

@@ -7,7 +7,7 @@ import { type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { deed, hasEnded } from "../../core/deed";
 import { toast } from "../../core/feedback";
-import { DAY_MS, fmtAgo } from "../../core/format";
+import { DAY_MS, fmtAgo, fmtYear } from "../../core/format";
 import { isPhonePage } from "../../core/layout";
 import { drawLong } from "../../core/long-list";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
@@ -25,7 +25,11 @@ export const publicPath = (name: string, rest = ""): string =>
 const fsCmtTime = (ts: number): string =>
   fmtAgo(new Date(ts * 1000), {
     untilMs: 30 * DAY_MS,
-    older: (date) => `${date.getMonth() + 1} 月 ${date.getDate()} 日`,
+    older(date) {
+      const year = fmtYear(date);
+      const day = `${date.getMonth() + 1} 月 ${date.getDate()} 日`;
+      return year ? `${year} 年 ${day}` : day;
+    },
   });
 
 const PUBLISHED = statusPill("fine", "已发布");

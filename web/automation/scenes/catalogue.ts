@@ -6,7 +6,7 @@ import { btn, iconBtn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { deed, hasEnded } from "../../core/deed";
-import { fmtHM, timeOf } from "../../core/format";
+import { daysAgo, fmtHM, fmtTime, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { LANG } from "../../core/labels";
@@ -72,15 +72,16 @@ function scnStatsHTML(): Markup {
   const picks = scnPicks().length;
   if (scenes._scn?.generating && !picks) return html`<span>分身正在为你挑…</span>`;
   const time = timeOf(scenes._scn?.generated_at);
-  const hour = time && fmtHM(time);
+  const today = LANG === "en" ? "today" : "今天";
+  const when = time && (daysAgo(time) === 0 ? `${today} ${fmtHM(time)}` : fmtTime(scenes._scn?.generated_at));
   const all = SCENES_COMMON.length;
   const words =
     LANG === "en"
       ? picks
-        ? html`<b>${picks}</b> picked for you${hour && ` · updated today ${hour}`}`
+        ? html`<b>${picks}</b> picked for you${when && ` · updated ${when}`}`
         : html`<b>${all}</b> scenes`
       : picks
-        ? html`为你挑了 <b>${picks}</b> 件${hour && ` · 今天 ${hour} 更新`}`
+        ? html`为你挑了 <b>${picks}</b> 件${when && ` · ${when} 更新`}`
         : html`共 <b>${all}</b> 个场景`;
   return html`<span data-no-i18n>${words}</span>`;
 }

@@ -8,7 +8,7 @@ import { type Exposed, expose } from "../../core/by-name";
 import { quietly } from "../../core/daemon";
 import { deed } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
-import { fmtDay, fmtHM, timeOf } from "../../core/format";
+import { fmtDayHM } from "../../core/format";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
@@ -190,15 +190,9 @@ function methodHTML(s: SceneCard): Part {
   return html`<p class="scn-method">${n > 0 ? `照以前办成的做法办 · ${n} 次成了 ${ok} 次` : "第一次办，要发出去或花钱的地方先问你"}</p>`;
 }
 
-/** "12-22 21:40" */
-const scnHM = (wire: string): string => {
-  const date = timeOf(wire);
-  return date ? `${fmtDay(date).slice(5)} ${fmtHM(date)}` : "";
-};
-
 function runsHTML({ check, showRuns }: SceneDialogState): Part {
   const row = ({ started, status, reason, title }: SceneCheck["runs"][number]) =>
-    html`<li><time>${scnHM(started)}</time><b class="${status}">${SCN_RUN_LABEL[status] ?? status}</b><span data-no-i18n>${reason || (status === "ok" && title)}</span></li>`;
+    html`<li><time>${fmtDayHM(started)}</time><b class="${status}">${SCN_RUN_LABEL[status] ?? status}</b><span data-no-i18n>${reason || (status === "ok" && title)}</span></li>`;
   return (
     showRuns &&
     !!check?.runs.length &&

@@ -7,7 +7,7 @@ import { type Exposed, expose, theElement } from "../../core/by-name";
 import { api, query } from "../../core/daemon";
 import { deed, Look } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
-import { daysAgo, fmtDay, fmtHM, fmtMs, fmtTime, timeOf } from "../../core/format";
+import { fmtDay, fmtHM, fmtMs } from "../../core/format";
 import { formLine } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
@@ -31,7 +31,7 @@ import {
   TRIGGER_TEST,
 } from "./records";
 import { CRON_PRESETS, CRON_TEMPLATES, cronPresetOf } from "./templates";
-import { perDay } from "./words";
+import { cronTime, perDay } from "./words";
 
 const TYPING_MS = 300;
 const SAVED_MS = 300;
@@ -268,10 +268,7 @@ function sayHowOften(perDay: number, isInterval = false): void {
 
 function previewHTML({ ok, error, describe, upcoming, per_day }: CronPreview, { at }: CronSchedule): Markup {
   if (!ok) return html`<span class="err" ${!!error && "data-no-i18n"}>${error || "时间设置无效"}</span>`;
-  const times = upcoming.slice(0, 3).map((wire) => {
-    const date = timeOf(wire);
-    return date && daysAgo(date) === 0 ? fmtHM(date) : fmtTime(wire);
-  });
+  const times = upcoming.slice(0, 3).map(cronTime);
   return html`<span><span>${describe}</span> · <span>接下来 3 次：</span><b>${times.join(" · ") || "—"}</b></span><b>${at === undefined ? perDay(per_day) : "1 次"}</b>`;
 }
 
@@ -383,7 +380,7 @@ async function cronSave(runAfter: boolean): Promise<void> {
   try {
     do {
       wish.again = false;
-      saved = await saveOnce(form);
+      saved = await saveOnce(form, wish.runs);
     } while (saved && wish.again && form.isConnected);
   } finally {
     if (saving.get(form) === wish) saving.delete(form);
@@ -408,8 +405,16 @@ async function madeUnheard(form: Element): Promise<string> {
   return (await readTasks()).tasks.find(isIt)?.id ?? "";
 }
 
-/** The task's id; nothing when it couldn't be saved. */
-async function saveOnce(form: HTMLElement): Promise<string> {
+/** Whether a task that is to run once never would, by the daemon's clock. What it doesn't say, it may still refuse. */
+async function isOver(schedule: CronSchedule): Promise<boolean> {
+  if (schedule.at === undefined) return false;
+  const reply = await query("/api/cron/preview", { schedule }).catch(() => ({}));
+  const { ok, upcoming } = fit(CRON_PREVIEW, reply);
+  return ok && upcoming.length === 0;
+}
+
+/** The task's id; nothing when it couldn't be saved. What runs now as well may have its time behind it. */
+async function saveOnce(form: HTMLElement, runs: boolean): Promise<string> {
   const known = form.dataset.id ?? "";
   const isNew = known === "";
   const there = tasks.known;
@@ -424,7 +429,9 @@ async function saveOnce(form: HTMLElement): Promise<string> {
       id ||= await madeUnheard(form);
       return id ? writtenOf(await readTask(id)) : {};
     },
-    async save(send, task) {
+    async save(send, task, { schedule }) {
+      // In January one writes last year's date, and the full hour that was suggested passes while one writes.
+      if (schedule && !runs && (await isOver(schedule))) throw new Error(t("这个时间已经过了"));
       const reply = id
         ? await send(taskPath(id), "PUT", task)
         : await send("/api/cron/tasks", "POST", { ...written, ...task });

@@ -106,6 +106,7 @@ export const en: Record<string, string> = {
   "如 2026-09-13 09:00": "Like 2026-09-13 09:00",
   "接下来 3 次：": "Next 3: ",
   时间设置无效: "This schedule isn't valid",
+  这个时间已经过了: "That time has passed",
   "低于 5 分钟的间隔会明显增加 token 消耗；盯微信这类任务大多数运行是「无事可做」，可以放心用生效时段收窄。":
     "Intervals below 5 minutes cost noticeably more tokens. Most runs of a task that watches messages find nothing to do, so active hours are a safe way to narrow it.",
   先用脚本判断: "Let a script decide first",

@@ -18,7 +18,7 @@ import { deleteTask, enableTask, isWanted, readTask, readTasks, steerTask, taskP
 import { AGAIN_MS } from "./page";
 import { CRON_RUNS, type CronRun, type CronTask, type CronTaskList } from "./records";
 import { on as detail } from "./run-detail";
-import { cronRel, cronTimes, latestOf } from "./words";
+import { cronRel, cronTime, cronTimes, latestOf } from "./words";
 
 const RUNS = 10;
 
@@ -107,7 +107,7 @@ const TAGS: Readonly<Record<string, string>> = { catchup: "补跑", retry: "重�
 function runHTML(id: string, run: CronRun): Markup {
   const tag = TAGS[run.trigger] && html`<span>${TAGS[run.trigger]}</span> · `;
   const many = cronTimes(run) > 1 && ` ×${run.count}`;
-  return html`<button type="button" class="m-cron-run" aria-expanded="false" onclick="${detail.cronRunOpen(theElement, id, run.run_id)}"><time>${fmtTime(run.started).slice(-5)}</time>${outcome(run, many, tag)}</button><div class="cron-run-panel" hidden></div>`;
+  return html`<button type="button" class="m-cron-run" aria-expanded="false" onclick="${detail.cronRunOpen(theElement, id, run.run_id)}"><time>${cronTime(run.started)}</time>${outcome(run, many, tag)}</button><div class="cron-run-panel" hidden></div>`;
 }
 
 async function mCronDetail(id: string, name: string): Promise<void> {

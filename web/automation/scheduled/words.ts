@@ -21,6 +21,12 @@ export const latestOf = (run: CronRun): string => (cronTimes(run) > 1 && run.las
 /** A trigger command found nothing to do, and the Vozud was never called. */
 export const scriptIdle = (run: CronRun): boolean => run.idle && run.check && !run.called_agent;
 
+/** "09:05" today, "3-07 09:05" on any other day. */
+export function cronTime(wire: string): string {
+  const date = timeOf(wire);
+  return date && daysAgo(date) === 0 ? fmtHM(date) : fmtTime(wire);
+}
+
 /** A time ahead, as one says it. */
 export function cronRel(wire: string): string {
   const date = timeOf(wire);

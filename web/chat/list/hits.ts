@@ -1,6 +1,6 @@
 // Messages that a search in the conversation lists has found, conversation by conversation.
 
-import { fmtTime } from "../../core/format";
+import { fmtRowTime } from "../../core/format";
 import { hlMark } from "../../core/highlight";
 import { html, type Markup } from "../../core/markup";
 import type { ChatHits } from "../records";
@@ -18,7 +18,7 @@ export function chatHitsHTML(
   const found = results.map(({ peer, note, hit_count, hits }) => {
     const rows = hits.map(
       ({ message_id, snippet, ts }) => html`<button type="button" onclick="${jump(peer, message_id)}">
-        <span data-no-i18n>${hlMark(snippet, query)}</span>${ts && html`<time>${fmtTime(ts)}</time>`}</button>`,
+        <span data-no-i18n>${hlMark(snippet, query)}</span>${ts && html`<time>${fmtRowTime(ts)}</time>`}</button>`,
     );
     const more = rows.slice(AT_FIRST);
     return html`<section class="hits">

@@ -2,7 +2,7 @@
 // desktop's column. A click anywhere on a row opens it; for the keyboard its name is a button.
 
 import { callUp } from "../../core/by-name";
-import { fmtTime, timeOf } from "../../core/format";
+import { fmtRowTime, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
 import { isPhonePage } from "../../core/layout";
@@ -36,7 +36,7 @@ interface RowParts {
 /** On the phone an arrow stands where there is no time. */
 export function rowMarkup({ mark, click, face, name, tags, time, line }: RowParts): Markup {
   return html`<div class="wx-ci" ${mark} onclick="${click}">${face}
-    <div class="wx-ci-h"><button type="button" class="cut">${name}</button>${tags}${!!time && html`<time>${fmtTime(time)}</time>`}</div>
+    <div class="wx-ci-h"><button type="button" class="cut">${name}</button>${tags}${!!time && html`<time>${fmtRowTime(time)}</time>`}</div>
     <div class="wx-ci-l cut">${line}</div>${!time && isPhonePage() && mChev()}</div>`;
 }
 

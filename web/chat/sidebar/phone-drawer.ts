@@ -4,7 +4,7 @@
 import { addressQuery } from "../../core/address";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
-import { fmtTime } from "../../core/format";
+import { fmtRowTime } from "../../core/format";
 import { mIcon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { isPhonePage } from "../../core/layout";
@@ -134,7 +134,7 @@ function mConvRowHTML(conversation: VozudConversation): Markup {
     : unread > 0 && html`<span class="pending-badge">${countText(unread)}</span>`;
   return html`<button type="button" class="m-cell ${shown && "on"}" ${shown && html`aria-current="true"`} onclick="${on.mConvPick(id)}">
     <span class="m-cell-t"><span class="m-conv-h">${title ? html`<b class="cut" data-no-i18n>${title}</b>` : html`<b>新会话</b>`}${
-      updated_at && html`<time>${fmtTime(updated_at)}</time>`
+      updated_at && html`<time>${fmtRowTime(updated_at)}</time>`
     }</span>${last && html`<small class="cut" data-no-i18n>${lastWords(last)}</small>`}</span>${mark}</button>`;
 }
 

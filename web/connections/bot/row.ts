@@ -2,7 +2,7 @@
 
 import { latest } from "../../core/asking";
 import { api } from "../../core/daemon";
-import { fmtDay, timeOf } from "../../core/format";
+import { fmtShortDay, timeOf } from "../../core/format";
 import { draw, html, type Markup } from "../../core/markup";
 import { statusPill } from "../../core/pieces";
 import { fit, type Shaped } from "../../core/shape";
@@ -35,7 +35,7 @@ function wxRowSub(): Markup {
   if (!status.bound) return html`<span>在微信里直接跟分身说话 · 没绑</span>`;
   if (!isConnected(status)) return html`${statusPill("soon", "要重新扫码")} <span>登录过期了</span>`;
   const since = timeOf(status.account.bound_at);
-  return html`${statusPill("fine", "已连上")} <span>${wxWho()}</span>${since && html`<span> · ${fmtDay(since).slice(5)} 绑定</span>`}`;
+  return html`${statusPill("fine", "已连上")} <span>${wxWho()}</span>${since && html`<span> · ${fmtShortDay(since)} 绑定</span>`}`;
 }
 
 const idOf = (side: Side) => `wx-sub-${side}`;

@@ -3,7 +3,7 @@
 import { face, ME } from "../../chat/people/avatars";
 import { pressable } from "../../core/buttons";
 import { api } from "../../core/daemon";
-import { collapseB64, fmtDay, fmtHM, timeOf } from "../../core/format";
+import { collapseB64, fmtHM, fmtShortDay, timeOf } from "../../core/format";
 import { icon } from "../../core/icons";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { pageFrame, section } from "../../core/pages";
@@ -29,7 +29,7 @@ export const _missionBudgetStr = (budget: number, dir?: Direction): string =>
 /** "03/07 09:05"; nothing without a time. */
 export function dayAndTime(wire: string | undefined): string {
   const date = timeOf(wire);
-  return date ? `${fmtDay(date).slice(5).replace("-", "/")} ${fmtHM(date)}` : "";
+  return date ? `${fmtShortDay(date).replaceAll("-", "/")} ${fmtHM(date)}` : "";
 }
 
 export const missionPill = ({ status }: Mission, phone: boolean): Markup =>

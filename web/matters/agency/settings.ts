@@ -7,7 +7,7 @@ import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api, type change } from "../../core/daemon";
 import { deed, hasBecome, hasEnded, holds } from "../../core/deed";
-import { fmtDay } from "../../core/format";
+import { fmtShortDay, fmtYear } from "../../core/format";
 import { formLine } from "../../core/forms";
 import { holdStill } from "../../core/hold-still";
 import { icon } from "../../core/icons";
@@ -224,10 +224,10 @@ function exceptionHTML({ ref, text, decide, source, at }: Exception): Markup {
 
 /** As it was written down: another time zone doesn't move the day. */
 function dayOf(at: string): string {
-  const written = /^\d{4}-(\d\d-\d\d)/.exec(at);
-  if (written) return written[1]!;
   const day = new Date(at);
-  return Number.isNaN(day.getTime()) ? "" : fmtDay(day).slice(-5);
+  if (Number.isNaN(day.getTime())) return "";
+  const written = /^\d{4}-\d\d-\d\d/.exec(at)?.[0];
+  return written?.slice(fmtYear(day) ? 0 : 5) ?? fmtShortDay(day);
 }
 
 function formHTML(items: readonly Item[], side: Side): Markup {
