@@ -278,14 +278,14 @@ test.describe("a Vozud that runs elsewhere", () => {
   test("on a device that is gone comes out of the cloud when the owner agrees", async ({ page, daemon }) => {
     const away = {
       pinned: { here: false },
-      cloud_restore: { state: "ok", name: "书房的电脑", backup_at: "2026-03-07T09:05:00" },
+      cloud_restore: { state: "ok", name: "书房的电脑", backup_at: "2020-03-07T09:05:00" },
     };
     await standing(daemon, away);
     await daemon.overrule({ path: restore, body: {} });
     await page.clock.install();
     await page.goto("/login.html");
     await expect(page.getByText("主设备「书房的电脑」已下线，已退出登录")).toBeVisible();
-    await expect(page.getByText("（备份更新于 3月7日 09:05）")).toBeVisible();
+    await expect(page.getByText("（备份更新于 2020年3月7日 09:05）")).toBeVisible();
     const wish = page.getByRole("button", { name: "从云端恢复到这台设备" });
 
     await wish.click();
@@ -445,7 +445,7 @@ for (const [layout, use] of Object.entries({ desktop, phone }))
     test("everything fits and can be reached", async ({ page, daemon }) => {
       await standing(daemon, {
         sync: { active: true, kind: "upgrade", message: "这台设备的澄枢太旧，升级后才能登录", percent: 40 },
-        cloud_restore: { state: "ok", name: "很".repeat(40), backup_at: "2026-03-07T09:05:00" },
+        cloud_restore: { state: "ok", name: "很".repeat(40), backup_at: "2020-03-07T09:05:00" },
       });
       await prepareWalk(page);
       await page.goto("/login.html");

@@ -33,7 +33,7 @@ async function letItRun(daemon: Daemon, id: string): Promise<void> {
 }
 
 test.describe("the list", () => {
-  const RAN = { last_ok: true, last_refresh: "2026-03-07T01:05:00Z", refresh_interval: "30m" };
+  const RAN = { last_ok: true, last_refresh: "2020-03-07T01:05:00Z", refresh_interval: "30m" };
   const COLLECTORS = [
     { id: "wechat", display_name: "微信", mode: "incremental", subscribers: 2, ...RAN, refreshes: 5 },
     { id: "off", armed: false, ...RAN, refreshes: 5 },
@@ -54,9 +54,9 @@ test.describe("the list", () => {
     await expect(page.getByText("4 个连接 · 3 已激活 · 累计 10 次采集")).toBeVisible();
     const cards = page.locator(".collector-card");
     for (const [i, says] of [
-      [/微信 wechat.*流式.*💻 本机.*每 30m 采一次 · 2 个应用在用.*✓ 3-07 \d\d:05 · 5 次采集/s],
+      [/微信 wechat.*流式.*💻 本机.*每 30m 采一次 · 2 个应用在用.*✓ 2020-3-07 \d\d:05 · 5 次采集/s],
       [/off off.*⏸ 未激活 · 5 次采集/s],
-      [/elsewhere.*平板.*⚠ 3-07 \d\d:05$/s],
+      [/elsewhere.*平板.*⚠ 2020-3-07 \d\d:05$/s],
       [/new new\s*🖥 nas.*每 — 采一次 · 0 个应用在用.*○ 从未运行$/s],
     ].entries()) {
       await expect(cards.nth(i)).toHaveText(says);
@@ -143,9 +143,9 @@ test.describe("the list", () => {
       await daemon.overrule(overview);
       await page.goto("/#/mcollectors");
       const rows = page.locator(".list-row");
-      await expect(rows.nth(0)).toHaveText(/微信\s*流式.*✓ 3-07 \d\d:05 · 2 订阅/s);
-      await expect(rows.nth(1)).toHaveText(/off.*未激活.*✓ 3-07 \d\d:05 · 0 订阅/s);
-      await expect(rows.nth(2)).toHaveText(/平板.*⚠ 3-07/s);
+      await expect(rows.nth(0)).toHaveText(/微信\s*流式.*✓ 2020-3-07 \d\d:05 · 2 订阅/s);
+      await expect(rows.nth(1)).toHaveText(/off.*未激活.*✓ 2020-3-07 \d\d:05 · 0 订阅/s);
+      await expect(rows.nth(2)).toHaveText(/平板.*⚠ 2020-3-07/s);
       await expect(rows.nth(3)).toHaveText(/0 订阅 · 从未采集/);
       await rows.nth(0).click();
       await expect(page).toHaveURL(/#\/collector\/wechat$/);
