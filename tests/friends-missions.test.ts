@@ -17,7 +17,7 @@ const steps = async (page: Page) =>
       .getByRole("listitem")
       .filter({ has: page.locator("time") })
       .allInnerTexts()
-  ).map((text) => text.replace(/\s+/g, " ").replace(/\d+-\d\d \d\d:\d\d:\d\d/, "@"));
+  ).map((text) => text.replace(/\s+/g, " ").replace(/[\d-]+ \d\d:\d\d:\d\d/, "@"));
 
 const at = (hour: number) => `2026-03-07T0${hour}:05:03Z`;
 const mission = (status: string, more: object = {}) => ({
