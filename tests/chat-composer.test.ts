@@ -4,6 +4,7 @@
 import type { BrowserContext, Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { insideAndroidApp } from "./host-shells";
+import { onScreenKeyboard } from "./keyboard";
 import { desktop, expect, phone, test } from "./panel";
 
 const CHAT = "/api/autonomy/chat";
@@ -319,6 +320,47 @@ for (const [who, [, address, path]] of Object.entries(PARTNERS)) {
   });
 }
 
+test.describe("with a keyboard on the screen", () => {
+  const input = (page: Page) => page.locator("textarea[data-draft-key]:enabled");
+  const send = (page: Page) => page.getByRole("button", { name: "发送", exact: true });
+  const said = async (daemon: Daemon, path: string) =>
+    (await daemon.requests(path))
+      .filter(({ method }) => method === "POST")
+      .map(({ body }) => (body as Sent).body);
+
+  test.describe("of a phone", () => {
+    test.use(phone);
+    for (const [who, [, address, path]] of Object.entries(PARTNERS)) {
+      test(`the last word to ${who} leaves with its message`, async ({ page, daemon }) => {
+        await page.goto(`/#/chat/${encodeURIComponent(address)}`);
+        const keyboard = await onScreenKeyboard(page);
+        await input(page).tap();
+        await keyboard.type("see you tomorrow");
+        await send(page).tap();
+        await keyboard.type("ok");
+        await expect(input(page)).toHaveValue("ok");
+        await send(page).tap();
+        await expect.poll(() => said(daemon, path)).toEqual(["see you tomorrow", "ok"]);
+      });
+    }
+  });
+
+  test.describe("of a tablet", () => {
+    test.use({ hasTouch: true });
+    test("Enter sends at once, and not only the words before the last", async ({ page, daemon }) => {
+      await openChat(page);
+      const keyboard = await onScreenKeyboard(page);
+      await input(page).tap();
+      for (const words of ["see you tomorrow", "ok"]) {
+        await keyboard.type(words);
+        await keyboard.enter();
+        await expect(input(page)).toHaveValue("");
+      }
+      await expect.poll(() => said(daemon, CHAT)).toEqual(["see you tomorrow", "ok"]);
+    });
+  });
+});
+
 test("what comes back while the owner types on doesn't run together with it", async ({ page, daemon }) => {
   await openChat(page);
   await daemon.offline(true);
@@ -387,6 +429,17 @@ test.describe("the next letter goes into the conversation on the screen", () => 
       await expect(page.getByRole("textbox", { name: "备注名" })).toBeVisible();
       await page.locator("#scrim").click({ position: { x: 300, y: 400 } });
       await expect(chen(page)).toBeFocused();
+    },
+    "the same in Safari, where buttons take no focus": async (page, daemon) => {
+      await page.evaluate(() =>
+        addEventListener("mousedown", (event) => {
+          const button = (event.target as Element).closest("button");
+          if (!button || event.defaultPrevented) return;
+          event.preventDefault();
+          button.parentElement!.closest<HTMLElement>("[tabindex]")?.focus();
+        }),
+      );
+      await presses["a look at what is beside the conversation"]!(page, daemon);
     },
     "reading on in the messages": async (page) => {
       await page.locator(".wx-convb").click({ position: { x: 300, y: 10 } });

@@ -3,6 +3,7 @@
 
 import type { Page, Request } from "@playwright/test";
 import type { Daemon } from "./daemon";
+import { onScreenKeyboard } from "./keyboard";
 import { expect, laterAnswer, phone, spell, test } from "./panel";
 import { chineseTexts, scriptThatRuns } from "./walk-looks";
 
@@ -218,6 +219,42 @@ for (const [where, address, placeholder, path] of [
     await expect.poll(asked).toEqual(["工作"]);
   });
 }
+
+test.describe("with the phone's keyboard", () => {
+  test.use(phone);
+
+  test("a search finds before the word is finished, and lets it be finished", async ({ page }) => {
+    await page.goto("/#/chat");
+    const keyboard = await onScreenKeyboard(page);
+    const search = page.getByPlaceholder("搜索聊天记录");
+    const names = page.locator("#wx-rows").getByRole("button", { name: /^(林晚|陈屿)$/ });
+    await expect(names).toHaveCount(2);
+    await search.tap();
+    await keyboard.type("林");
+    await expect(names).toHaveText(["林晚"]);
+    await keyboard.type("晚");
+    await expect(search).toHaveValue("林晚");
+    await names.tap();
+    await expect(page).toHaveURL(/linwan/);
+  });
+
+  test("a tap counts that ends the word, and only then the list follows", async ({ page }) => {
+    await page.clock.install();
+    await page.goto("/#/chat");
+    await page.evaluate("mCreateGroupSheet()");
+    const list = page.locator("#grp-new-list");
+    await expect(list).toContainText("林晚");
+    const keyboard = await onScreenKeyboard(page);
+    await page.getByPlaceholder("搜备注或指纹").tap();
+    // However slow the machine is, the keyboard hasn't come to rest.
+    await page.clock.pauseAt(Date.now() + 3000);
+    await keyboard.type("林");
+    await list.getByText("林晚").tap();
+    await expect(page.locator("#grp-new-chips")).toContainText("林晚");
+    await page.clock.resume();
+    await expect(list.getByRole("checkbox")).toHaveCount(1);
+  });
+});
 
 test("a late answer never replaces a newer one", async ({ page, daemon }) => {
   await daemon.overrule({

@@ -3,6 +3,7 @@
 
 import type { Locator, Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
+import { onScreenKeyboard } from "./keyboard";
 import { desktop, expect, phone, test } from "./panel";
 
 declare function a2aOpenConv(key: string): Promise<void>;
@@ -347,6 +348,25 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
     });
   });
 }
+
+test.describe("on a small phone, above its keyboard", () => {
+  test.use({ ...phone, viewport: { width: 360, height: 370 } });
+
+  test("all of the list of names can be seen, and a tap leaves nothing of the word", async ({ page }) => {
+    await talkIn(page, HIKE);
+    const keyboard = await onScreenKeyboard(page);
+    await composer(page).tap();
+    await composer(page).fill("水\n灯\n\n\n");
+    await keyboard.type("ask @");
+    const list = page.getByRole("listbox", { name: "点名" });
+    await expect(list).toBeInViewport({ ratio: 1 });
+    await expect(list.getByRole("option", { selected: true })).toBeInViewport({ ratio: 1 });
+    await keyboard.type("林");
+    await list.getByText("@林晚").tap();
+    await keyboard.type("well");
+    await expect(composer(page)).toHaveValue("水\n灯\n\n\nask @林晚 well");
+  });
+});
 
 test.describe("on the desktop", () => {
   test("keys belong to the input method while it composes", async ({ page }) => {

@@ -12,10 +12,16 @@ const TALLEST_PX = 160;
 /** When a word was finished while no key was down: the one that did it is still to come. */
 let _chatCompoEndAt = 0;
 let isKeyDown = false;
+/**
+ * Whether the last key was one of a keyboard on the screen, which doesn't name them. It composes every word, also in English, and
+ * isn't done with the last one until its owner goes on; its Enter only ever means itself.
+ */
+let isOnScreen = false;
 addEventListener(
   "keydown",
-  ({ key }) => {
+  ({ key, code }) => {
     isKeyDown = true;
+    isOnScreen = !code;
     if (key !== "Enter") _chatCompoEndAt = 0;
   },
   true,
@@ -31,7 +37,7 @@ addEventListener(
 addEventListener(
   "compositionend",
   () => {
-    _chatCompoEndAt = isKeyDown ? 0 : Date.now();
+    _chatCompoEndAt = isKeyDown || isOnScreen ? 0 : Date.now();
   },
   true,
 );
@@ -51,19 +57,49 @@ export function chatWireComposition(id: string): void {
 export const isComposing = (input: Element | null): boolean => input !== null && composing.has(input);
 
 /**
+ * Ends the word that is being written, before code changes its text area: the input method doesn't hear of that, and would
+ * write the word there once more.
+ */
+export function endWord(input: HTMLTextAreaElement): void {
+  if (!isComposing(input) || input !== document.activeElement) return;
+  input.blur();
+  input.focus({ preventScroll: true });
+}
+
+/**
  * Fields that only look for something, and those that put right what is typed. Nobody hears of a word in them before the input
- * method is done with it.
+ * method is done with it, or, in a search, a keyboard on the screen has come to rest.
  */
 const WHOLE_WORDS = "[type=search], [data-passing], [data-whole-words]";
-const wantsWhole = ({ target }: Event) => (target as Element).matches(WHOLE_WORDS);
+const RESTS_MS = 400;
+let rests: ReturnType<typeof setTimeout> | undefined;
+/** Letters that nobody has heard of yet. */
+let unheard: { readonly field: HTMLInputElement; readonly text: string } | undefined;
+
+function tell(): void {
+  const { field, text } = unheard ?? {};
+  if (field?.isConnected && field.value === text) field.dispatchEvent(new Event("input", { bubbles: true }));
+}
 
 addEventListener(
   "input",
-  (event) => (event as InputEvent).isComposing && wantsWhole(event) && event.stopPropagation(),
+  (event) => {
+    const field = event.target as HTMLInputElement;
+    if (!field.matches(WHOLE_WORDS)) return;
+    clearTimeout(rests);
+    unheard = undefined;
+    if (!(event as InputEvent).isComposing) return;
+    event.stopPropagation();
+    unheard = { field, text: field.value };
+    if (isOnScreen && !field.matches("[data-whole-words]")) rests = setTimeout(tell, RESTS_MS);
+  },
   true,
 );
-addEventListener("compositionend", (event) => {
-  if (wantsWhole(event)) event.target!.dispatchEvent(new Event("input", { bubbles: true }));
+addEventListener("compositionend", () => {
+  clearTimeout(rests);
+  // A press that ends the word is meant for what stands there now, and would be lost if that changed.
+  if (document.querySelector(":active")) addEventListener("mouseup", () => setTimeout(tell), { once: true });
+  else tell();
 });
 
 /** Tells what stands in a field that was just built, each time that changes. */

@@ -16,7 +16,7 @@ import { dict, fit } from "../core/shape";
 import { stored } from "../core/stored";
 import { openMenu } from "../core/surfaces/menu";
 import { openPopover, type Popover } from "../core/surfaces/popover";
-import { chatAutoGrow, isComposing } from "../core/typing";
+import { chatAutoGrow, endWord, isComposing } from "../core/typing";
 import { groupNameSaid, groupShortFp } from "./names";
 import type { GroupView } from "./records";
 import type { GroupMember } from "./settings/records";
@@ -107,6 +107,7 @@ function matches(): MentionCandidate[] {
 
 const GAP = 6;
 const EDGE = 8;
+const TALLEST_PX = 264;
 
 function show(): void {
   const rows = matches();
@@ -122,7 +123,9 @@ function show(): void {
     })),
   );
   const { left, top } = word.input.getBoundingClientRect();
-  host.style.left = `${Math.max(EDGE, left)}px`;
+  // Above the phone's keyboard there may be less room.
+  host.style.maxHeight = `min(${TALLEST_PX}px, ${top - GAP - EDGE}px - var(--hidden-above, 0px))`;
+  host.style.left = `${Math.max(EDGE, Math.min(left, innerWidth - host.offsetWidth - EDGE))}px`;
   host.style.bottom = `${innerHeight - top + GAP}px`;
   host.children[chosen]?.scrollIntoView({ block: "nearest" });
   word.input.setAttribute("aria-activedescendant", `grp-mi-${chosen}`);
@@ -197,6 +200,7 @@ function pick(name: string): void {
 
 function put(input: HTMLTextAreaElement, before: string, name: string, after: string): void {
   const written = `${before}@${inOneLine(name)} `;
+  endWord(input);
   input.value = written + after;
   input.focus();
   input.setSelectionRange(written.length, written.length);

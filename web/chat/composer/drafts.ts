@@ -8,7 +8,7 @@
 import { isRecord } from "../../core/daemon";
 import { trunc } from "../../core/format";
 import { html, type Markup, nothing } from "../../core/markup";
-import { chatAutoGrow } from "../../core/typing";
+import { chatAutoGrow, chatWireComposition } from "../../core/typing";
 import { partnerOf } from "../people/conversations";
 import { historyIn, isNew } from "./history";
 
@@ -225,6 +225,7 @@ export function chatCaptureDraft(id: string): DraftSnapshot | null {
 export function chatRestoreDraft(id: string, snapshot: DraftSnapshot | null): void {
   const input = textArea(id);
   if (!input) return;
+  chatWireComposition(id);
   const key = keyOf(input);
   const before = snapshot?.key && key && snapshot.key !== key ? null : snapshot;
   // One that can't be used stays empty; its draft comes back when it can.

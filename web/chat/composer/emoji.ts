@@ -7,6 +7,7 @@ import { element, html, type Markup } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
 import { stored } from "../../core/stored";
 import { openLayer } from "../../core/surfaces/layers";
+import { endWord } from "../../core/typing";
 import { composerOf } from "./composer";
 
 const CHAT_EMOJI = [
@@ -42,6 +43,7 @@ const carets = new WeakMap<Element, { readonly text: string; readonly at: number
 function chatEmojiInsert(inputId: string, emoji: string): void {
   const input = document.getElementById(inputId) as HTMLTextAreaElement | null;
   if (!input) return;
+  endWord(input);
   const last = document.activeElement === input ? undefined : carets.get(input);
   const { selectionStart, selectionEnd } = input;
   const [start, end] = last?.text === input.value ? [last.at, last.at] : [selectionStart, selectionEnd];

@@ -1,6 +1,8 @@
 // Words that went back into a composer. There they are their owner's again, who goes on in front of them and behind, changes
 // them, or types over them as a whole: what is left of them, and where, can be told after each change.
 
+import { endWord } from "../../core/typing";
+
 interface Part {
   /** What stood in the composer then. */
   readonly whole: string;
@@ -74,6 +76,7 @@ export function writeBack(input: HTMLTextAreaElement, text: string): void {
 }
 
 export function rewrite(input: HTMLTextAreaElement, text: string): void {
+  endWord(input);
   input.value = text;
   input.dispatchEvent(new Event("input", { bubbles: true }));
 }

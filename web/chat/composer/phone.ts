@@ -5,7 +5,7 @@ import { type Exposed, expose, theElement } from "../../core/by-name";
 import { chatScrollApply, chatScrollSnap } from "../../core/follow";
 import { type IconName, icon } from "../../core/icons";
 import { html, type Markup } from "../../core/markup";
-import { chatAutoGrow, chatWireComposition } from "../../core/typing";
+import { chatAutoGrow } from "../../core/typing";
 import type { ComposerForm } from "./composer";
 import { chatEmojiTileHTML } from "./emoji";
 import { chatImgRenderTray, chatImgWire, on as tray } from "./tray";
@@ -56,7 +56,6 @@ function wire({ name, tray }: PhoneComposer): void {
     });
   input.addEventListener("focus", typing);
   input.addEventListener("blur", typing);
-  chatWireComposition(input.id);
   chatImgWire(tray, input.id, `${name}-composer`);
   chatImgRenderTray(tray);
 }

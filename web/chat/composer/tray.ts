@@ -10,6 +10,7 @@ import { icon } from "../../core/icons";
 import { drawRows, type Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { element, html, type Markup } from "../../core/markup";
+import { endWord } from "../../core/typing";
 import { askBeforeReload } from "../../core/unsaved";
 import { composerOf } from "./composer";
 import { chatCopiedImages, chatCopiedMatch, isPictureOf } from "./copied-message";
@@ -328,6 +329,7 @@ for (const type of ["dragover", "drop"] as const)
 function chatInsertText(input: HTMLTextAreaElement, text: string): void {
   if (!text) return;
   input.focus();
+  endWord(input);
   if (document.execCommand("insertText", false, text)) return;
   input.setRangeText(text, input.selectionStart, input.selectionEnd, "end");
   input.dispatchEvent(new Event("input", { bubbles: true }));

@@ -67,7 +67,9 @@ for (const moment of ["click", "focusin", "copy"])
   document.addEventListener(
     moment,
     ({ type, target }) => {
-      const isHere = (target as Element).closest(".wx-page, [role=menu], [role=dialog]");
+      const place = target as Element;
+      // In Safari a press gives the focus to what the button stands in, and so it is the whole view that gets it back.
+      const isHere = place.closest(".wx-page, [role=menu], [role=dialog]") ?? place.querySelector(".wx-page");
       if (isHere) setTimeout(leave, 0, type);
     },
     true,

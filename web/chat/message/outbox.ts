@@ -18,7 +18,7 @@ import { isDefinite, isMissing, untilBack } from "../../core/daemon";
 import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import type { Markup } from "../../core/markup";
-import { chatAutoGrow } from "../../core/typing";
+import { chatAutoGrow, endWord } from "../../core/typing";
 import { askBeforeReload } from "../../core/unsaved";
 import { inputOnScreen } from "../composer/composer";
 import {
@@ -206,6 +206,7 @@ export function take(
   input: HTMLTextAreaElement,
   { before, back = before, about }: Taking = {},
 ): Message | null {
+  endWord(input);
   const typed = input.value;
   const tray = trayOf(input);
   const files = chatImgSnapshot(tray);
