@@ -366,7 +366,7 @@ test("a failure has a reason, and a list of what to check with the likely cause 
   });
   const rows = page.locator(".chat-fail");
   await expect(rows).toHaveText(["发送失败：附件太大查原因", `发送失败：${"长".repeat(40)}…查原因`]);
-  const likely = page.locator("li:has(.likely)");
+  const likely = page.locator("li:has(.probable)");
   await rows.first().getByRole("button").click();
   await expect(likely).toContainText("每个附件最大 10MB");
   await rows.first().getByRole("button", { name: "收起" }).click();

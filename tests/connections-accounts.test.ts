@@ -133,8 +133,9 @@ test("a token is nowhere but in its field, and then gone", async ({ page, daemon
   await code.fill("   ");
   await expect(connect).toBeDisabled();
   await code.fill(token);
+  await expect(code).toHaveCSS("-webkit-text-security", "disc");
   await press(dialog(page), "显示");
-  await expect(code).toHaveAttribute("type", "text");
+  await expect(code).toHaveCSS("-webkit-text-security", "none");
   await code.press("Enter");
   await expect(dialog(page)).toContainText("对方说这个码不对，再核对一下");
   await expect(code).toHaveValue(token);
@@ -143,7 +144,7 @@ test("a token is nowhere but in its field, and then gone", async ({ page, daemon
   await code.fill("hunter3");
   await connect.dblclick();
   await toast(page, "已连接");
-  await expect(page.locator("input[type=password]")).toHaveCount(0);
+  await expect(code).toHaveCount(0);
   expect(await everywhere()).not.toContain("hunter3");
   const sent = await daemon.requests(ADD);
   expect(sent.map(({ body }) => body)).toEqual(

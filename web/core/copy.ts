@@ -230,6 +230,12 @@ document.addEventListener("copy", (event) => {
   if (chatSelectionText(selection)) put(event, taken);
 });
 
+// Of a secret (forms.ts) a browser takes only the dots, and whoever cuts or drags them away has lost it.
+for (const taking of ["copy", "cut", "dragstart"])
+  document.addEventListener(taking, (event) => {
+    if (elementAt(event.target as Node)?.matches("[data-secret]")) event.preventDefault();
+  });
+
 export const on = expose({ qzCopy });
 declare module "./by-name" {
   interface Named extends Exposed<typeof on> {}

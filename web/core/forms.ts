@@ -13,8 +13,8 @@ export const theTick = new Script<boolean>("this.checked");
 interface FieldOptions {
   /** Unique on the page. */
   readonly id: string;
-  /** `area` is a text of several lines. */
-  readonly kind?: "text" | "number" | "password" | "url" | "email" | "area";
+  /** `area` is a text of several lines; `code` is read by machines, such as an address, and `secret` shows dots. */
+  readonly kind?: "text" | "number" | "code" | "secret" | "url" | "email" | "area";
   /** How many lines an area shows. */
   readonly rows?: number;
   readonly value?: string;
@@ -38,8 +38,21 @@ interface LineOptions {
   readonly beside?: Part;
 }
 
-/** Browsers fill in a password that they know, whatever "off" says. */
-export const NEVER_THE_PANELS_OWN = "new-password";
+const AS_TYPED = html`autocapitalize="none" autocorrect="off" spellcheck="false"`;
+
+/** Browsers without it have a password field after all. */
+const DRAWS_DOTS = CSS.supports("-webkit-text-security", "disc");
+
+/**
+ * A key or a code, shown as dots (base.css). What stands in a password field browsers offer to keep as the panel's own, and
+ * whoever agrees is locked out. Like one, it has plain letters on a phone, and nobody suggests words for it.
+ */
+export const SECRET = html`data-secret type="${DRAWS_DOTS ? "text" : "password"}" autocomplete="${DRAWS_DOTS ? "off" : "new-password"}" inputmode="url" writingsuggestions="false" ${AS_TYPED}`;
+
+export function showSecret(field: HTMLInputElement, shows: boolean): void {
+  field.toggleAttribute("data-secret", !shows);
+  field.type = shows || DRAWS_DOTS ? "text" : "password";
+}
 
 function fieldHTML(field: FieldOptions, { hint, error }: LineOptions): Markup {
   const { id, kind = "text", value = "", placeholder, choices, checked, change, input, off } = field;
@@ -49,7 +62,9 @@ function fieldHTML(field: FieldOptions, { hint, error }: LineOptions): Markup {
   if (choices) return html`<select class="inp" ${more}>${options(choices, value)}</select>`;
   if (kind === "area")
     return html`<textarea class="inp" rows="${field.rows ?? 4}" placeholder="${placeholder}" ${more}>${value}</textarea>`;
-  return html`<input class="inp" type="${kind}" value="${value}" placeholder="${placeholder}" ${more} autocomplete="${kind === "password" ? NEVER_THE_PANELS_OWN : "off"}">`;
+  const isCode = kind === "code";
+  const type = html`type="${isCode ? "text" : kind}" autocomplete="off" ${isCode && AS_TYPED}`;
+  return html`<input class="inp" ${kind === "secret" ? SECRET : type} value="${value}" placeholder="${placeholder}" ${more}>`;
 }
 
 function line(look: string, label: Part, field: FieldOptions | Markup, texts: LineOptions): Markup {

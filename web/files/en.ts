@@ -16,6 +16,7 @@ export const en: Record<string, string> = {
   "回到原大（⌘/Ctrl 0）": "Back to 100% (⌘/Ctrl 0)",
   "放大（⌘/Ctrl +）": "Zoom in (⌘/Ctrl +)",
   网页: "Web page",
+  "要打印整份文件，请先下载": "Download the file to print all of it",
 
   文件中心: "Files",
   "📂 文件中心": "📂 Files",

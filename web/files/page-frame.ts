@@ -3,8 +3,11 @@
 
 import { html, type Markup } from "../core/markup";
 
+/** On paper, for what shows only a part of itself there. */
+export const unprinted: Markup = html`<p class="fv-unprinted">要打印整份文件，请先下载</p>`;
+
 export const pageHTML = (text: string): Markup =>
-  html`<iframe class="fv-iframe" sandbox="" srcdoc="${text}" title="网页"></iframe>`;
+  html`<iframe class="fv-iframe" sandbox="" srcdoc="${text}" title="网页"></iframe>${unprinted}`;
 
 /** Offices send web pages under other names. */
 export const isPage = (text: string): boolean =>

@@ -3,6 +3,7 @@
 
 import type { PDFPageProxy, RenderTask } from "pdfjs-dist";
 import { draw, html } from "../core/markup";
+import { unprinted } from "./page-frame";
 import type { FvState } from "./state";
 import { PDF_FOLDER, pdfLibrary } from "./vendor";
 
@@ -48,7 +49,7 @@ export async function showPdf(file: FvState, body: HTMLElement): Promise<void> {
   file.onEnd(() => opening.destroy());
   const pdf = await file.until(opening.promise);
 
-  draw(body, html`<div class="fv-pages"></div>`);
+  draw(body, html`<div class="fv-pages"></div>${unprinted}`);
   const pages = new Pages(file, body);
   const numbers = Array.from({ length: pdf.numPages }, (_, i) => i + 1);
   while (numbers.length > 0) {

@@ -68,7 +68,7 @@ let _grpJoinRes: { readonly uri: string; readonly res: Resolved } | null = null;
 
 function formHTML(lead: string, prefill: string): Markup {
   const id = own("grp-join-uri");
-  return html`<div class="grp-form"><p>${lead}</p>${formLine("群链接", { id, value: prefill, placeholder: "quazel://group?..." })}
+  return html`<div class="grp-form"><p>${lead}</p>${formLine("群链接", { id, kind: "code", value: prefill, placeholder: "quazel://group?..." })}
     <p class="err" id="${own("grp-join-hint")}" role="alert"></p>${btn("解析群卡", on.groupJoinResolve(theElement), "main", undefined, html`id="${own("grp-join-go")}"`)}
     <div id="${own("grp-join-card")}"></div></div>`;
 }
@@ -157,7 +157,7 @@ function waysInHTML(card: Resolved["card"]): Markup {
         "付款交易哈希（0x…，付款完成后从钱包/区块浏览器复制）",
       ];
   return html`${lead}<div class="grp-link"><code data-no-i18n>${join_addr}</code>${btn(copy, on.groupJoinCopy(join_addr), "quiet")}</div>
-    ${!!join_note && html`<p data-no-i18n>${join_note}</p>`}${formLine(hash, { id: own("grp-join-tx"), placeholder: "0x…" })}
+    ${!!join_note && html`<p data-no-i18n>${join_note}</p>`}${formLine(hash, { id: own("grp-join-tx"), kind: "code", placeholder: "0x…" })}
     ${noteLine("申请留言（可选）")}${applyBtn("已付款，提交凭证申请")}`;
 }
 

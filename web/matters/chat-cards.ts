@@ -120,7 +120,7 @@ export function sizeText(bytes: number): string {
 
 const quickRow = (quick: readonly string[], hidden = false): Markup =>
   quick.length > 0
-    ? html`<div class="quick-row" data-for-good ${hidden && "hidden"}>${quick.map((text) => html`<button type="button" class="btn ghost" data-no-i18n onclick="${on.matterQuickReply(theElement)}">${text}</button>`)}</div>`
+    ? html`<div class="quick-row" data-for-good ${hidden && "hidden"}>${quick.map((text) => html`<button type="button" class="btn ghost" data-text="${text}" data-no-i18n onclick="${on.matterQuickReply(theElement)}">${text}</button>`)}</div>`
     : nothing;
 
 /** Where it belongs, and whether that is still there. */
@@ -221,7 +221,8 @@ function matterQuickTake() {
 function matterQuickReply(button: HTMLElement): void {
   const phone = isPhonePage();
   const input = document.querySelector<HTMLTextAreaElement>(phone ? "#m-vozud-input" : "#vozud-input");
-  const text = button.textContent?.trim();
+  // A browser may have translated what stands on it.
+  const text = button.dataset.text?.trim();
   if (!input || !text) return;
   const answers = button.parentElement!.querySelectorAll("button");
   const enable = (enabled: boolean) => {

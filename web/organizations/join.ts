@@ -7,7 +7,7 @@ import { type Exposed, expose, theEvent } from "../core/by-name";
 import { isDefinite, query } from "../core/daemon";
 import { deed, Look, type Send } from "../core/deed";
 import { toast } from "../core/feedback";
-import { NEVER_THE_PANELS_OWN } from "../core/forms";
+import { SECRET } from "../core/forms";
 import { t } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
 import { onPageEnd } from "../core/page";
@@ -178,7 +178,7 @@ function organizationRenderJoinDetails(): void {
     html`<section class="org-found"><small>${pending ? "已核对的组织" : "已发现组织"}</small><h3 data-no-i18n>${organization.name}</h3><p data-no-i18n>${endpoint}</p>
       <p><span>组织身份指纹</span> <code>${organization.id}</code></p></section>
     <form id="org-join-form" data-about="${organization.id}" onsubmit="${on.organizationSubmitJoin(theEvent)}">
-      ${field("一次性邀请", "org-invite", pending?.invite, html`type="password" placeholder="由组织提供的岗位邀请" autocomplete="${NEVER_THE_PANELS_OWN}" spellcheck="false"`)}
+      ${field("一次性邀请", "org-invite", pending?.invite, html`${SECRET} placeholder="由组织提供的岗位邀请"`)}
       ${field("个人 Agent 名称", "org-agent-name", pending?.name ?? identity?.name, name("你的 Agent 在组织中的名字", "off"))}
       ${field("责任人", "org-owner-name", pending?.owner_name, name("负责这位 Agent 的人", "name"))}
       <p>${pending ? "上次结果尚未确认。重试会沿用同一邀请和请求编号。" : "邀请决定加入的岗位。确认后以你已有的个人 Agent 身份加入。"}</p>

@@ -68,7 +68,7 @@ function pickFriend(name: string, friends: readonly Friend[]): Promise<string> {
       <input type="search" class="inp" placeholder="搜索好友姓名" aria-label="搜索好友姓名" autocomplete="off">
       <div role="listbox" aria-label="好友" class="pick-friends" tabindex="-1"></div>
       <button type="button" class="link-btn">找不到？输入其他身份指纹</button>
-      <input type="text" class="inp" placeholder="对方的完整 A2A 身份指纹" aria-label="对方的完整 A2A 身份指纹" autocomplete="off" spellcheck="false" hidden></div>
+      <input type="text" class="inp" placeholder="对方的完整 A2A 身份指纹" aria-label="对方的完整 A2A 身份指纹" autocomplete="off" autocapitalize="none" spellcheck="false" hidden></div>
       <div class="ui-modal-foot"><button type="button" class="btn ghost">取消</button><button type="button" class="btn" disabled data-for-good>发起转交</button></div>`;
     const { box, close } = openBox(t("转交作者"), content, { dismissed: () => resolve("") });
     const part = <E extends HTMLElement>(selector: string) => box.querySelector<E>(selector)!;

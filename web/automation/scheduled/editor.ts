@@ -131,7 +131,7 @@ function whenHTML(schedule: CronSchedule): Markup {
 function triggerHTML(command: string): Markup {
   const example = 'python "%QUAZEL_SKILLS_ROOT%/wechat-export/new.py" --since "%QUAZEL_CRON_LAST_RUN%"';
   const code = (name: string) => html`<code data-no-i18n>${name}</code>`;
-  return html`<textarea class="inp cron-code" id="cron-trigger" rows="3" aria-label="先用脚本判断" spellcheck="false" placeholder="${example}" oninput="${on.cronTriggerWarn()}">${command}</textarea>
+  return html`<textarea class="inp cron-code" id="cron-trigger" rows="3" aria-label="先用脚本判断" autocapitalize="none" spellcheck="false" placeholder="${example}" oninput="${on.cronTriggerWarn()}">${command}</textarea>
     <p class="cron-note"><span>到点先在工作目录里跑这条命令（不叫分身、不花 token）。</span><b>退出码 0 = 有事</b><span>，它打印的内容会原样交给分身当材料；</span><b>退出码 1 = 无事</b><span>，本次记「无事可做」就结束；其它退出码 = 触发器出错，不叫分身、记失败。环境变量：</span>${code("QUAZEL_CRON_LAST_RUN")}<span>（上次叫分身的时刻）</span>、${code("QUAZEL_CRON_WORKSPACE")}、${code("QUAZEL_SKILLS_ROOT")}<span>。让分身代建时它会按技能自带的脚本替你写好。</span></p>
     <p id="cron-warn" class="cron-note warns" hidden>这个任务一小时以内就跑一次，没写触发器的话每次到点都会叫分身、很烧 token。</p>
     <div id="cron-tried" role="status" hidden></div>${btn("试运行触发器", on.cronTriggerTest(), "plain", "play")}`;

@@ -47,7 +47,7 @@ function rowHTML({ id, name, kind, url, enabled, builtin, note }: SkillSource): 
 
 export function sourcesHTML(): Markup {
   const field = (id: string, hint: string, inside = hint) =>
-    html`<input class="inp" id="sk-src-${id}" placeholder="${inside}" aria-label="${hint}" autocomplete="off">`;
+    html`<input class="inp" id="sk-src-${id}" placeholder="${inside}" aria-label="${hint}" autocomplete="off" autocapitalize="${id === "url" && "none"}">`;
   const place = "地址：https://…（技能市场首页 / manifest.json / 索引 .json）";
   // A phone's field has no room for it.
   const address = isMobileMode()

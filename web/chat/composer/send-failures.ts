@@ -99,7 +99,7 @@ function chatFailHelpHTML(kind: string): Markup {
   ];
   const items = checks.map(([title, explanation, ...kinds]) => {
     const likely = kinds.includes(kind);
-    return html`<li><b class="${likely && "likely"}">${title}</b>${likely && html`<b class="likely">（很可能是这个）</b>`}<p>${explanation}</p></li>`;
+    return html`<li><b class="${likely && "probable"}">${title}</b>${likely && html`<b class="probable">（很可能是这个）</b>`}<p>${explanation}</p></li>`;
   });
   return html`<div class="chat-fail-help"><p>可以按这几步自查</p><ol>${items}</ol><p>都没问题还发不出去，点「重试」；一直不行就到「发现 → 系统反馈」说一声</p></div>`;
 }

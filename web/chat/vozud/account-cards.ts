@@ -4,6 +4,7 @@
 import { byName, callUp, type Exposed, expose } from "../../core/by-name";
 import { deed, Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
+import { SECRET } from "../../core/forms";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
@@ -109,7 +110,7 @@ function keyCard(detail: string, hasOwn: boolean, uid: string): Markup {
     "info",
     title,
     html`${t("你可以先填一个自己的 DeepSeek key 继续——就在这里填，不用去设置页。")}${cause}`,
-    html`<input type="password" class="inp" id="${id}" data-about="own-key" placeholder="sk-…" aria-label="key" autocomplete="new-password" spellcheck="false" ${busy && "readonly"}><button type="button" class="btn" ${
+    html`<input class="inp" ${SECRET} id="${id}" data-about="own-key" placeholder="sk-…" aria-label="key" ${busy && "readonly"}><button type="button" class="btn" ${
       busy && "disabled"
     } onclick="${on.bvKeyCardAct("bvsave", id)}">${busy ? t("保存中…") : t("保存并继续")}</button>`,
   );

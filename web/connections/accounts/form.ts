@@ -3,7 +3,7 @@
 
 import { btn, iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { formLine } from "../../core/forms";
+import { formLine, showSecret } from "../../core/forms";
 import { host } from "../../core/host";
 import { t } from "../../core/labels";
 import { draw, html, type Markup, nothing } from "../../core/markup";
@@ -69,7 +69,7 @@ function enter(phase: Form["phase"], error = ""): void {
 function bodyHTML({ fields, help, capture }: ConnectorCatalogEntry): Markup {
   const lines = fields.map(({ key, label, secret }, i) => {
     const eye = secret && iconBtn("eye", "显示", on.cxFormEye(theElement), html`aria-pressed="false"`);
-    const field = { id: `cx-field-${i}`, input: on.cxFormVal(), kind: secret ? "password" : "text" } as const;
+    const field = { id: `cx-field-${i}`, input: on.cxFormVal(), kind: secret ? "secret" : "code" } as const;
     return formLine(label || key, field, { beside: eye });
   });
   const signIn =
@@ -104,8 +104,8 @@ function cxFormVal(): void {
 
 function cxFormEye(button: HTMLElement): void {
   const field = button.parentElement!.querySelector("input")!;
-  const shows = field.type === "password";
-  field.type = shows ? "text" : "password";
+  const shows = field.matches("[data-secret]");
+  showSecret(field, shows);
   button.setAttribute("aria-pressed", String(shows));
 }
 

@@ -84,7 +84,7 @@ function fieldsHTML(prefix: string, words: Words, agent?: NamedAgent): Markup {
     rows: words.lines,
     value: persona,
     placeholder: words.persona,
-  })}${formLine(words.workdir, { id: `${prefix}-workdir`, value: workdir, placeholder: words.directory }, { hint: words.groups })}`;
+  })}${formLine(words.workdir, { id: `${prefix}-workdir`, kind: "code", value: workdir, placeholder: words.directory }, { hint: words.groups })}`;
 }
 
 const nameLine = (prefix: string): Markup =>

@@ -44,7 +44,7 @@ function a2aAddFriendDrawer(): Promise<void> {
   const form = section(
     "贴入对方名片，发好友申请",
     html`<p>对方在 TA 的澄枢「新的朋友」里通过验证后，你们即成为好友</p>
-      <label class="field"><span>对方的名片链接（quazel://card?...）</span><textarea class="inp code" id="${CARD}" rows="4" spellcheck="false" placeholder="quazel://card?v=2&pk=..."></textarea></label>
+      <label class="field"><span>对方的名片链接（quazel://card?...）</span><textarea class="inp code" id="${CARD}" rows="4" autocapitalize="none" spellcheck="false" placeholder="quazel://card?v=2&pk=..."></textarea></label>
       <label class="field"><span>验证消息</span><input class="inp" id="${NOTE}" placeholder="我是分会活动上认识你的…" autocomplete="off"></label>
       <p class="err" id="a2a-add-error" role="alert"></p>${btn("发申请", on.a2aSendRequest(), "main", undefined, html`data-for-good data-busy="发送中…"`)}`,
   );
@@ -79,7 +79,7 @@ function mAddFriendSheet(scanned = ""): Promise<void> {
   const sheet =
     mSheet(html`<h2>加好友</h2><div class="friend-form" ${!!scanned && html`data-about="${scanned}"`}>
     ${btn(html`${mIcon("qr")}我的二维码`, own.mMyQRSheet(), "plain", undefined, leaves)}${btn("发起群聊（拉好友建群）", callUp("mCreateGroupSheet"), "plain", "group", leaves)}
-    <label class="field"><span>${scanned ? "扫到的名片（确认后发送申请）" : "或输入对方的名片"}</span><textarea class="inp code" id="${CARD}" rows="3" spellcheck="false" placeholder="quazel://card?...">${scanned}</textarea></label>
+    <label class="field"><span>${scanned ? "扫到的名片（确认后发送申请）" : "或输入对方的名片"}</span><textarea class="inp code" id="${CARD}" rows="3" autocapitalize="none" spellcheck="false" placeholder="quazel://card?...">${scanned}</textarea></label>
     <input class="inp" id="${NOTE}" placeholder="给对方的验证留言（可选）" aria-label="给对方的验证留言（可选）" autocomplete="off">
     ${btn("发送好友申请", on.mDoAddFriend(theElement), "main", undefined, html`data-for-good data-busy="发送中…"`)}
     <h3>我的名片（发给朋友）</h3><div class="friend-form"></div></div>`);

@@ -3,7 +3,7 @@
 import { KEY_PREFIX, RELAY_EXAMPLE, WORKBUDDY_KEYS } from "../../billing/site";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { formLine, NEVER_THE_PANELS_OWN } from "../../core/forms";
+import { formLine, SECRET } from "../../core/forms";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 import { statusDot } from "../../core/pieces";
@@ -72,7 +72,7 @@ interface KeyRow {
 
 function keyRow({ id, label, set, masked, editing, hint, placeholder, edit, cancel }: KeyRow): Markup {
   const stored = html`<input class="inp" value="${masked}" aria-label="${label}" readonly>${btn("更换", edit)}`;
-  const fresh = html`<input class="inp" type="password" id="${id}" placeholder="${placeholder}" aria-label="${label}" autocomplete="${NEVER_THE_PANELS_OWN}" spellcheck="false">${set && btn("取消", cancel, "quiet")}`;
+  const fresh = html`<input class="inp" ${SECRET} id="${id}" placeholder="${placeholder}" aria-label="${label}">${set && btn("取消", cancel, "quiet")}`;
   const showsStored = set && !editing;
   return formLine(
     html`<span>${label}</span> <span class="brain-state">${state(set)}</span>`,
@@ -98,7 +98,12 @@ export function ownKeyFields(): Markup {
   });
   const list = !isMobileMode() && html`<span>，模型清单跟着变</span>`;
   const hint = html`<span>用别家的 OpenAI 兼容中转就填它的地址，比如</span> <span data-no-i18n>${RELAY_EXAMPLE}</span><span>；上面的 Key 换成它家的</span>${list}<span>。只存本机。</span>`;
-  const address = { id: "va-base", value: base_url, placeholder: "留空 = DeepSeek 官方" };
+  const address = {
+    id: "va-base",
+    kind: "code",
+    value: base_url,
+    placeholder: "留空 = DeepSeek 官方",
+  } as const;
   return html`${key}${formLine(html`<span>接口地址</span> <small>可选</small>`, address, { hint })}`;
 }
 

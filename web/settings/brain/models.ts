@@ -107,7 +107,7 @@ const waiting = (id: string): Markup =>
   html`<select class="inp" id="${id}" aria-label="模型" disabled><option value="">正在获取可用模型列表…</option></select>`;
 
 const typed = (id: string, value: string, hint: string, more?: Part): Markup =>
-  html`<input class="inp brain-id" id="${id}" value="${value}" placeholder="${hint}" aria-label="模型" autocomplete="off" spellcheck="false" ${more}>`;
+  html`<input class="inp brain-id" id="${id}" value="${value}" placeholder="${hint}" aria-label="模型" autocomplete="off" autocapitalize="none" spellcheck="false" ${more}>`;
 
 export function trouble(host: string): Part {
   const error = brain.options.get(optionsKey(host))?.error;

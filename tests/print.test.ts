@@ -1,0 +1,33 @@
+// What the browser prints, where nothing scrolls.
+
+import { openMadeUp } from "./files-open";
+import { desktop, expect, phone, test } from "./panel";
+
+for (const [name, layout] of Object.entries({ desktop, phone }))
+  test.describe(name, () => {
+    test.use(layout);
+
+    test("a long page is printed whole, and without the menu", async ({ page }) => {
+      await page.goto("/#/brivora-bill");
+      await expect(page.locator(".bv-row")).toHaveCount(200);
+      const sheets = (await page.pdf()).toString("latin1").match(/\/Type \/Page\b/g);
+      expect(sheets!.length).toBeGreaterThan(8);
+      await page.emulateMedia({ media: "print" });
+      await expect(page.getByRole("navigation")).toHaveCount(0);
+      await expect(page.getByText("可用余额")).toBeVisible();
+    });
+
+    test("over a page its file is printed, or a word on how to", async ({ page }) => {
+      await page.goto("/#/brivora-bill");
+      await expect(page.getByText("可用余额")).toBeVisible();
+      await openMadeUp(page, "a.html", "<p>Hello</p>");
+      const frame = page.getByTitle("网页");
+      const hint = page.getByText("要打印整份文件，请先下载");
+      await expect(frame).toBeVisible();
+      await expect(hint).toBeHidden();
+      await page.emulateMedia({ media: "print" });
+      await expect(hint).toBeVisible();
+      await expect(frame).toBeHidden();
+      await expect(page.getByText("可用余额")).toBeHidden();
+    });
+  });
