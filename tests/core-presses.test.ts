@@ -254,6 +254,32 @@ test("a key that is pressed twice deletes nothing", async ({ page, daemon }) => 
   await expect.poll(deleted).toHaveLength(1);
 });
 
+test("a press may come without a pointer, but a finger's never begins as it leaves", async ({ page }) => {
+  await page.clock.install();
+  await page.goto("/#/changelog");
+  await page.locator(".page-body > *").first().waitFor();
+  await stopClock(page);
+  const pay = page.getByRole("button", { name: "付款", exact: true });
+  const give = (target: Locator, ...types: string[]) =>
+    target.evaluate((element, types) => {
+      const press = { bubbles: true, cancelable: true, detail: 1, pointerType: "touch" };
+      for (const type of types)
+        element.dispatchEvent(new (type === "pointerdown" ? PointerEvent : MouseEvent)(type, press));
+    }, types);
+  const taken = async (stood: number) => {
+    await page.clock.runFor(stood);
+    await give(pay, "mousedown", "mouseup", "click");
+    return page.evaluate(() => presses.splice(0).join());
+  };
+  await draw(page);
+  expect(await taken(300)).toBe("");
+  expect(await taken(1000)).toBe("付款");
+  await give(page.locator("body"), "pointerdown");
+  await draw(page);
+  expect(await taken(1000), "it came under the finger").toBe("");
+  expect(await taken(1000)).toBe("付款");
+});
+
 interface Late {
   readonly button: Locator;
   /** The deed that its press sends off. */

@@ -2,6 +2,7 @@
 // whatever is paid after this is closed shows in the bill.
 
 import { currentAddress, isWebAddress } from "../core/address";
+import { speak } from "../core/aloud";
 import { btn, cross, pressable } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
@@ -367,6 +368,9 @@ const TITLES = {
   failed: "充值 · 失败",
 };
 
+/** The step that was told to those who only hear it. */
+let told: RechargeState["step"] = "pick";
+
 function render(): void {
   if (!open) return;
   const { step, order } = s;
@@ -380,6 +384,8 @@ function render(): void {
           : payHTML(order);
   const markup = html`<div class="bv-rc"><header><h2>${TITLES[step]}</h2>${cross(on.bvRcClose())}</header>${stepsBar(["选套餐", "扫码", "到账"], STEPS[step])}${body}</div>`;
   drawRows(open.host, [{ key: "recharge", markup }], keepFocus);
+  if (step !== told && step !== "pick") speak(open.host.querySelector(".bv-done, .bv-pay, .bv-box")!);
+  told = step;
 }
 
 const bvRcPick = (price_key: string): void => dispatch({ type: "pick", price_key });

@@ -1,5 +1,6 @@
 // Telling the owner how it went: a toast for what they did, a card in place of what couldn't be read.
 
+import { speak } from "./aloud";
 import { icon } from "./icons";
 import { t } from "./labels";
 import { element, html, type Markup, type Part } from "./markup";
@@ -29,15 +30,17 @@ export function toasts(): Element {
 
 /** A short line at the foot of the window; errors stay longer. */
 export function toast(message: string, kind?: "error" | "success"): void {
-  const role = kind === "error" ? "alert" : "status";
+  // An alert speaks for itself. A status that comes with its words doesn't in every browser.
+  const role = kind === "error" ? html`role="alert"` : html`role="status" aria-live="off"`;
   const line = element(
-    html`<div class="${kind ? `toast toast-${kind}` : "toast"}" role="${role}" data-says="${message}">${message}</div>`,
+    html`<div class="${kind ? `toast toast-${kind}` : "toast"}" ${role} data-says="${message}">${message}</div>`,
   );
   // What is said again stands there once.
   toasts()
     .querySelector(`[data-says="${CSS.escape(message)}"]`)
     ?.remove();
   toasts().append(line);
+  if (kind !== "error") speak(line);
   setTimeout(() => line.remove(), kind === "error" ? ERROR_TOAST_MS : TOAST_MS);
 }
 

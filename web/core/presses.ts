@@ -120,6 +120,9 @@ function forGoodAt(target: EventTarget | null): Element | null {
 /** What the finger came down on, if that took a press by then, and what could be read by then. */
 let pressed: { readonly control: Element; readonly about: string | undefined } | undefined;
 
+/** Its `mousedown` comes only as it leaves, and would count for what has appeared under it. */
+let isFinger = false;
+
 function begin({ target, timeStamp }: Event): void {
   look();
   const control = forGoodAt(target);
@@ -133,6 +136,7 @@ function begin({ target, timeStamp }: Event): void {
 }
 
 function end(press: MouseEvent): void {
+  isFinger = false;
   // The keyboard clicks without counting, and nothing comes down before.
   if (press.detail === 0) begin(press);
   const control = forGoodAt(press.target);
@@ -160,7 +164,16 @@ function listen(): void {
     lookSoon();
   });
   addEventListener("scroll", look, passive);
-  addEventListener("pointerdown", begin, passive);
+  addEventListener(
+    "pointerdown",
+    (press) => {
+      isFinger = press.pointerType !== "mouse";
+      begin(press);
+    },
+    passive,
+  );
+  // Screen readers press without a pointer in Firefox, and WebKit forgets it after its own menu was open.
+  addEventListener("mousedown", (press) => isFinger || begin(press), passive);
   addEventListener("click", end, true);
 }
 // Pages that are read without a browser have nobody who presses.

@@ -1,5 +1,6 @@
 // A toast with a way to what it tells of, for what has ended or waits while its owner is elsewhere.
 
+import { speak } from "./aloud";
 import { toasts } from "./feedback";
 import { element, html, type Part } from "./markup";
 
@@ -8,12 +9,13 @@ const NOTICE_MS = 8000;
 
 export function toastWithWay(text: Part, address: string): void {
   const notice = element(
-    html`<div class="toast toast-act" role="status"><span>${text}</span><button type="button" class="link-btn">去看看</button></div>`,
+    html`<div class="toast toast-act" role="status" aria-live="off"><span>${text}</span><button type="button" class="link-btn">去看看</button></div>`,
   );
   notice.querySelector("button")!.addEventListener("click", () => {
     notice.remove();
     location.assign(address);
   });
   toasts().append(notice);
+  speak(notice);
   setTimeout(() => notice.remove(), NOTICE_MS);
 }

@@ -95,9 +95,11 @@ async function read(): Promise<void> {
   const isLatest = ask();
   const alive = viewGuard();
   shown = periodQuery();
-  // In a field that the owner has touched, their own value stays.
-  for (const name of ["from", "to"] as const)
-    (document.getElementById(`activity-${name}`) as HTMLInputElement).defaultValue = period()[name];
+  // In a field that the owner has touched, their own value stays. Firefox would empty one that is no whole date yet.
+  for (const name of ["from", "to"] as const) {
+    const field = document.getElementById(`activity-${name}`) as HTMLInputElement;
+    if (field.value) field.defaultValue = period()[name];
+  }
   let markup: Markup;
   try {
     const reply = await api(`/api/a2a/activity?limit=${SHOWN}&${shown}`);

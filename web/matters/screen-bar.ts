@@ -36,6 +36,7 @@ const _abScr = {
 
 function abBoot(): void {
   if (!$view()) return;
+  makeBar();
   abScreenTick();
   // Whoever looks at the panel again can answer and stop at once.
   document.addEventListener("visibilitychange", () => document.hidden || abScreenTick());
@@ -76,12 +77,12 @@ function cardsOf({ computer, phone }: Shaped<typeof STATE>): ScreenCard[] {
   return open.sort((a, b) => placeOf(a) - placeOf(b));
 }
 
-function makeBar(): HTMLElement {
-  const bar = element(html`<div id="ab-screen" role="alert"></div>`);
+/** It is there before the first question: Firefox tells no alert that comes within something else. */
+function makeBar(): void {
+  const bar = element(html`<div id="ab-screen"></div>`);
   document.querySelector(".wrap")!.before(bar);
   // Whoever is typing keeps the cursor, and the phone its keyboard.
   bar.addEventListener("mousedown", (event) => event.preventDefault());
-  return bar;
 }
 
 /** The page makes room for the bar, and so does what covers the page. */
@@ -92,9 +93,8 @@ function makeRoom(bar: HTMLElement): void {
 }
 
 function paint(cards: readonly ScreenCard[]): void {
-  const shown = document.getElementById("ab-screen");
-  if (cards.length === 0 && !shown?.firstChild) return;
-  const bar = shown ?? makeBar();
+  const bar = document.getElementById("ab-screen")!;
+  if (cards.length === 0 && !bar.firstChild) return;
   const draw = () => {
     drawRows(
       bar,
@@ -111,7 +111,7 @@ function paint(cards: readonly ScreenCard[]): void {
     const card = bar.querySelector(`[data-device="${device}"]`)!;
     const [clock, doing] = [card.querySelector("time"), card.querySelector("small")];
     if (clock) clock.textContent = abCountdown(until);
-    if (doing) doing.textContent = doing.title = step;
+    if (doing && doing.textContent !== step) doing.textContent = doing.title = step;
   }
   for (const { id, state, shown } of cards) {
     if (state !== "asking" || shown || _abScr.reported.has(id)) continue;
@@ -126,6 +126,7 @@ const plain = (text: string): string => text.replace(/\p{Bidi_Control}/gu, "");
 /** Who wants to do what. */
 const askedBy = ({ title, what }: ScreenCard): string => JSON.stringify([title, what]);
 
+/** Each is an alert of its own: screen readers speak one only as it comes. */
 function cardHTML(card: ScreenCard): Markup {
   const { id, device, state, title, what } = card;
   const who = plain(title) || "主聊";
@@ -138,10 +139,10 @@ function cardHTML(card: ScreenCard): Markup {
   };
   if (state === "operating") {
     const says = onPhone ? `${who} 正在操作手机 ·` : `${who} 正在操作 ·`;
-    return html`<section class="ab-pill" data-device="${device}">${sign}<span>${says}</span>${choice("停", "stop", "stop")}</section>`;
+    return html`<section class="ab-pill" role="alert" data-device="${device}">${sign}<span>${says}</span>${choice("停", "stop", "stop")}</section>`;
   }
   const asks = onPhone ? `${who}想操作你的手机：${plain(what)}` : `${who}想操作这台电脑：${plain(what)}`;
-  return html`<section class="ab-ask" data-device="${device}">${sign}<div><p>${asks}</p><small data-no-i18n></small></div>
+  return html`<section class="ab-ask" role="alert" data-device="${device}">${sign}<div><p>${asks}</p><small data-no-i18n></small></div>
     <time aria-hidden="true"></time><div class="btns">${choice("允许", "allow", "main")}${choice("稍后", "later")}${choice("终止", "terminate", "quiet")}</div></section>`;
 }
 

@@ -47,6 +47,7 @@ import { drawLatestFirst, type PlacedRow, watchEye } from "./latest-first";
 import { toComposer } from "./next-letter";
 import type { Paging } from "./paging";
 import { selectionHolds } from "./selection";
+import { tellNews } from "./tell-news";
 
 /** What the owner writes in, or why they can't. */
 export interface Composer {
@@ -235,6 +236,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     const moved = watchEye(area);
     const wanted = chat._flashMsgId && `msg-${chat._flashMsgId}`;
     const wrote = drawLatestFirst(area, composer.draftKey, rows, wanted);
+    tellNews(composer.draftKey, rows, area.firstElementChild!, soft);
     ProcessPanel.mount(pane);
     kind.drawn?.(d, key);
 

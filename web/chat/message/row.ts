@@ -1,6 +1,7 @@
 // One message as a row, the same in every conversation: who said it at the outer edge, and beside that the bubble, with a
 // small line above it and what belongs to it below.
 
+import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
 import { face, ME } from "../people/avatars";
 import { VOZUD } from "../state";
@@ -23,7 +24,9 @@ export interface MessageRow {
 
 export function bubbleRow({ id, ts, mine, phone, who, meta, bubble, below }: MessageRow): Markup {
   const row = `${phone ? "mb-row" : "wx-row"} ${mine ? "me" : "them"}`;
-  return html`<div class="${row}" id="${id}" data-message-ts="${ts}">${who ?? (mine ? ownerFace : vozudFace)}<div class="msg-col">${meta}${bubble}${below}</div></div>`;
+  // Others have their name above the bubble, or in the head of the conversation.
+  const by = mine ? t("我") : !who && t("分身");
+  return html`<div class="${row}" id="${id}" data-message-ts="${ts}">${who ?? (mine ? ownerFace : vozudFace)}<div class="msg-col" ${by && html`data-by="${by}："`}>${meta}${bubble}${below}</div></div>`;
 }
 
 export const metaLine = (text: Part, phone: boolean) =>

@@ -114,10 +114,12 @@ function gsSelect(i: number, reveal = false): void {
   _gsSel = i;
   const row = document.getElementById(`gs-row-${i}`);
   const before = document.querySelector('.gs-row[aria-selected="true"]');
-  if (row === before) return;
+  if (row === before && !reveal) return;
   before?.setAttribute("aria-selected", "false");
   row?.setAttribute("aria-selected", "true");
-  field().setAttribute("aria-activedescendant", row?.id ?? "");
+  // Who has typed nothing and gone to no row yet would hear one, and their letters would be a screen reader's keys.
+  const isMeant = reveal || field().value !== "";
+  field().setAttribute("aria-activedescendant", (isMeant && row?.id) || "");
   if (reveal) row?.scrollIntoView({ block: "nearest" });
 }
 

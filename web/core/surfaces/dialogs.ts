@@ -26,12 +26,19 @@ interface PromptOptions extends Omit<ModalOptions, "wide"> {
   readonly about?: string;
 }
 
+/** How many there were: several may lie on each other, each with a text of its own. */
+let asked = 0;
+
 /** True for the OK button and Enter, false for every other way out. */
 function uiModal(options: ModalOptions): Promise<boolean> {
   return new Promise((resolve) => {
     // A focused cancel button answers for itself.
     const enterIsOk = () => document.activeElement !== dialog.cancelButton;
     const dialog = openDialog(options, options.body, enterIsOk, resolve);
+    // Whoever only hears the page is told more than the word on the button.
+    const says = dialog.box.querySelector(".ui-modal-body")!;
+    says.id = `ui-modal-says-${++asked}`;
+    dialog.box.setAttribute("aria-describedby", says.id);
     // What is only shown asks for nothing. The moment for reading begins before the first frame (presses.ts).
     if (options.cancelText) {
       dialog.okButton.dataset.forGood = "";
