@@ -46,9 +46,11 @@ test("slides say where a chart is, and read what stands in newer forms", async (
   const run = (text: string, look = "") => `<a:r><a:rPr>${look}</a:rPr><a:t>${text}</a:t></a:r>`;
   const formula =
     '<m:oMath xmlns:m="m"><m:f><m:num><m:r><m:t>a</m:t></m:r></m:num><m:den><m:r><m:t>b+c</m:t></m:r></m:den></m:f></m:oMath>';
+  const title = `<p:sp><p:nvSpPr><p:nvPr><p:ph type="title"/></p:nvPr></p:nvSpPr><p:txBody><a:p>${run("销售")}</a:p></p:txBody></p:sp>`;
   const raw = `<p:graphicFrame><a:graphic><a:graphicData><c:chart xmlns:c="c"/></a:graphicData></a:graphic></p:graphicFrame>
     <mc:AlternateContent xmlns:mc="mc"><mc:Choice><p:sp><p:txBody><a:p>${run("利润")}${run("à", '<a:sym typeface="Wingdings"/>')}${formula}</a:p></p:txBody></p:sp></mc:Choice><mc:Fallback/></mc:AlternateContent>`;
-  await openMadeUp(page, "a.pptx", pptx([{ title: "销售", raw }]));
+  // The title is read first, wherever it stands.
+  await openMadeUp(page, "a.pptx", pptx([{ title: "", raw: raw + title }]));
   await expect(body(page).locator("section")).toHaveText(/销售\s*这里有图表\s*下载\s*利润→a\/\(b\+c\)/);
 });
 
@@ -271,6 +273,7 @@ test("words in forms, fields, guides and groups of a Word document are all there
       `<w:r><w:sym w:font="Wingdings" w:char="F0FE"/></w:r>${run("是")}${run("£", '<w:rFonts w:ascii="Wingdings 2"/>')}${run("否")}`,
       "☑是☐否",
     ],
+    [`<w:r><w:sym w:font="Wingdings" w:char="F09F"/></w:r>${run("勘查")}`, "•勘查"],
     [`${field("eq \\f(1,2)")}${run("+")}${field("EQ \\r(3,8)")}`, "1/2+³√8"],
     // A code that never gets to its values keeps nobody waiting.
     [field(`eq \\f${"a".repeat(60)}`), `\\f${"a".repeat(60)}`],
@@ -283,6 +286,11 @@ test("words in forms, fields, guides and groups of a Word document are all there
     // What nobody can draw leaves a word, and the rest of the document.
     [picture(""), "〔图片，见原文件〕"],
     [picture('<a:blip r:embed="rId99"/>'), "〔图片，见原文件〕"],
+    // A line that was drawn by hand is no picture.
+    [
+      `${run("红头")}<w:r><w:pict><v:line><v:imagedata o:title="" xmlns:o="o"/></v:line></w:pict></w:r>`,
+      "红头",
+    ],
     [
       '<w:r><w:object><v:shape><v:imagedata r:id="rId9"/></v:shape><o:OLEObject xmlns:o="o" ProgID="Excel.Sheet.12"/></w:object></w:r>',
       "〔表格，见原文件〕",
@@ -397,6 +405,16 @@ test("points in a Word document have the numbers that Word gives them", async ({
     // A list may write its numbers in its own way.
     [point(numbers(13, 0)), "附录C -"],
     [point(numbers(13, 3)), "C.1 -"],
+    // Chapters may be typed, and only what is in them counted.
+    [point(numbers(14, 2)), "1.1.1 -"],
+    [point(numbers(14, 1)), "1.2 -"],
+    [point(numbers(14, 0)), "2 -"],
+    // A list may begin with 0, and does so where it says nothing of its beginning.
+    [point(numbers(15, 1)), "0.1 -"],
+    [point(numbers(15, 0)), "1 -"],
+    // An empty heading that ends a section is no point.
+    [`<w:p><w:pPr>${chapter}<w:sectPr/></w:pPr></w:p>`, ""],
+    [point(chapter), "7 -"],
   ];
   const word = wordWith(cases.map(([xml]) => xml).join(""), {
     styles: [
@@ -419,9 +437,11 @@ test("points in a Word document have the numbers that Word gives them", async ({
         level(2, "decimal", "(%3)"),
         level(3, "decimal", "%1.%4"),
       ),
+      kind(9, level(0, "decimal", "%1"), level(1, "decimal", "%1.%2"), level(2, "decimal", "%1.%2.%3")),
+      kind(10, level(0, "decimal", "%1"), level(1, "decimal", "%1.%2")).replace(/<w:start [^>]*>/, ""),
       ...[list(1, 1), list(2, 2), list(3, 3), list(4, 3), list(5, 3, [0, 7]), list(6, 4), list(7, 4, [1, 1])],
       ...[list(8, 5), list(9, 7), list(10, 7, [0, 1]), list(11, 6)],
-      ...[list(12, 8), list(13, 8, [0, level(0, "upperLetter", "附录%1")])],
+      ...[list(12, 8), list(13, 8, [0, level(0, "upperLetter", "附录%1")]), list(14, 9), list(15, 10)],
     ].join(""),
   });
   await openMadeUp(page, "a.docx", word);
@@ -466,6 +486,111 @@ test("lines in a Word document don't run into each other, whatever it says of th
   }
 });
 
+test("text boxes in a Word document stand where Word puts them", async ({ page }) => {
+  const box = (style: string) =>
+    `<w:r><w:pict><v:shape style="position:absolute;width:75pt;height:30pt;${style}"><v:textbox><w:txbxContent><w:p><w:r><w:t>框</w:t></w:r></w:p></w:txbxContent></v:textbox></v:shape></w:pict></w:r>`;
+  const paragraph = (words: string) =>
+    `<w:p><w:pPr><w:ind w:left="900"/><w:jc w:val="center"/></w:pPr>${words}</w:p>`;
+  const far = `<w:p><w:pPr><w:spacing w:before="30000"/></w:pPr></w:p>`;
+  const inPaper = "mso-position-horizontal-relative:page";
+  const down = "mso-position-vertical-relative:page";
+  /** In pixels, from the paper's edge to the left, and where it counts, from the one above. */
+  const cases: [style: string, left: number, top?: number][] = [
+    // The words begin at 96.
+    ["left:0;margin-left:30pt", 136],
+    ["margin-left:-30pt", 56],
+    [`margin-left:30pt;margin-top:60pt;${inPaper};${down}`, 40, 80],
+    // A distance that was written before counts no more.
+    ["margin-left:9pt;mso-position-horizontal:center", 347],
+    ["margin-left:9pt;mso-position-horizontal:right", 598],
+    [`mso-left-percent:500;mso-top-percent:250;${inPaper};${down}`, 397, 281],
+    [`mso-position-vertical:bottom;mso-position-vertical-relative:margin`, 96, 987],
+  ];
+  const text = cases.map(([style]) => paragraph(box(style))).join("");
+  const table = `<w:tbl><w:tr><w:tc><w:tcPr><w:tcW w:w="3000" w:type="dxa"/></w:tcPr><w:p/></w:tc><w:tc><w:p>${box("margin-left:15pt")}</w:p></w:tc></w:tr></w:tbl>`;
+  const late = paragraph(box(`margin-top:60pt;${down}`));
+  await openMadeUp(page, "a.docx", docx([{ raw: text + table + far + late }]));
+  const boxes = body(page).locator("svg");
+  const places = () =>
+    boxes.evaluateAll((all) =>
+      all.map((box) => {
+        const [paper, place] = [box.closest("section")!, box].map((part) => part.getBoundingClientRect());
+        return [Math.round(place!.left - paper!.left), Math.round(place!.top - paper!.top)];
+      }),
+    );
+  await expect(boxes).toHaveCount(cases.length + 2);
+  const all = await places();
+  for (const [i, [style, left, top]] of cases.entries())
+    expect(all[i], style).toEqual([left, top ?? all[i]![1]]);
+  const cell = await body(page).getByRole("cell").last().boundingBox();
+  expect((await boxes.nth(cases.length).boundingBox())!.x - cell!.x, "in its cell").toBeCloseTo(20, -1);
+  // Here a page goes on where paper ends.
+  expect(all.at(-1)![1], "on a later sheet").toBeGreaterThan(1500);
+});
+
+test("words and boxes in a Word document don't cover each other", async ({ page }) => {
+  const words = `<w:r><w:t>${"各部门的重点项目和预算".repeat(12)}</w:t></w:r>`;
+  const box = (side: number, wrap: string) =>
+    `<w:p><w:r><w:pict><v:shape style="position:absolute;margin-left:${side}pt;margin-top:9pt;width:90pt;height:60pt;z-index:9;v-text-anchor:bottom"><v:textbox inset="9pt,,,0"><w:txbxContent><w:p><w:r><w:t>框</w:t></w:r></w:p></w:txbxContent></v:textbox><w10:wrap xmlns:w10="w10" type="${wrap}"/></v:shape></w:pict></w:r>${words}</w:p>`;
+  const band = `<w:p><w:r><w:pict><v:rect style="position:absolute;z-index:9;width:400pt;height:40pt" fillcolor="#4472c4 [3204]"/></w:pict></w:r>${words}</w:p>`;
+  await openMadeUp(
+    page,
+    "a.docx",
+    docx([{ raw: box(0, "square") + box(300, "square") + box(90, "topAndBottom") + band }]),
+  );
+  const article = body(page).locator("article");
+  await expect(article.locator("foreignObject")).toHaveText(["框", "框", "框"]);
+  const found = await article.evaluate((text) => {
+    const lines = [...text.querySelectorAll("article > p > span:last-child")].map((run) => [
+      ...run.getClientRects(),
+    ]);
+    const covers = (box: DOMRect, line: DOMRect) =>
+      box.left < line.right && line.left < box.right && box.top < line.bottom && line.top < box.bottom;
+    const boxes = [...text.querySelectorAll("foreignObject")].map((words) => {
+      const [box, word] = [words.closest("svg")!, words.querySelector("span")!].map((part) =>
+        part.getBoundingClientRect(),
+      );
+      return {
+        covered: lines.flat().filter((line) => covers(box!, line)).length,
+        left: Math.round(word!.left - box!.left),
+        atFoot: word!.top - box!.top > box!.height / 2,
+      };
+    });
+    const { left, top } = lines.at(-1)![0]!;
+    const onTop = (text.getRootNode() as ShadowRoot).elementFromPoint(left + 5, top + 5)!.localName;
+    return { boxes, onTop, colour: getComputedStyle(text.querySelector("rect")!).fill };
+  });
+  const whole = { covered: 0, left: 12, atFoot: true };
+  expect(found).toEqual({ boxes: [whole, whole, whole], onTop: "span", colour: "rgb(68, 114, 196)" });
+});
+
+test("an empty line in a Word document is as high as others", async ({ page }) => {
+  const size = '<w:rPr><w:sz w:val="60"/></w:rPr>';
+  const words = "<w:t>封面</w:t>";
+  const text = ["<w:p/>", `<w:p><w:r>${words}</w:r></w:p>`, `<w:p><w:pPr>${size}</w:pPr></w:p>`].join("");
+  await openMadeUp(page, "a.docx", docx([{ raw: `${text}<w:p><w:r>${size}${words}</w:r></w:p>` }]));
+  const lines = body(page).locator("article > p");
+  await expect(lines).toHaveCount(4);
+  const heights = await lines.evaluateAll((all) => all.map((line) => line.getBoundingClientRect().height));
+  expect(heights[0]).toBeCloseTo(heights[1]!, 0);
+  expect(heights[2]).toBeCloseTo(heights[3]!, 0);
+});
+
+test("a long address in a Word document leaves the other columns on the paper, and their words whole", async ({
+  page,
+}) => {
+  const address = `https://example.com/${"records/".repeat(30)}`;
+  await openMadeUp(page, "a.docx", docx([{ table: [["monthly", address, "每天"]] }]));
+  const cell = (name: string) => body(page).getByRole("cell", { name, exact: true });
+  const [first, last, paper] = await Promise.all(
+    [cell("monthly").locator("p"), cell("每天"), body(page).locator("section")].map((part) =>
+      part.boundingBox(),
+    ),
+  );
+  expect(last!.x + last!.width).toBeLessThan(paper!.x + paper!.width);
+  expect(first!.height).toBeLessThan(30);
+});
+
 test("an old Word document says so, also under a newer name, and a broken one can be tried again", async ({
   page,
 }) => {
@@ -486,6 +611,9 @@ test("nobody learns from a Word document that it is read", async ({ page }) => {
     },
     {
       raw: `<w:p><w:r><w:pict><v:rect style="width:9pt;height:9pt;--a:\\75${away("b").slice(1)};background:var(--a)"/></w:pict></w:r></w:p>`,
+    },
+    {
+      raw: `<w:p><w:r><w:pict><v:rect style="--a:\\75${away("c").slice(1)};width:9pt;height:9pt;background:var(--a)"/></w:pict></w:r></w:p>`,
     },
     "完",
   ]);
@@ -544,11 +672,12 @@ test("a document that is too large for a phone isn't taken apart, nor fetched to
 
 test("a reader that can't be loaded is asked for again with the next file", async ({ page, daemon }) => {
   await page.clock.install();
-  await page.reload();
   for (const [reader, path, shown] of [
     ["/vendor/office/*", "文档/读书会.pptx", "h2"],
-    ["/vendor/pdf/*", "行程/稳达搬家-报价单.pdf", "canvas"],
+    ["/vendor/pdf/pdf.mjs", "行程/稳达搬家-报价单.pdf", "canvas"],
+    ["/vendor/pdf/pdf.worker.mjs", "行程/稳达搬家-报价单.pdf", "canvas"],
   ] as const) {
+    await page.reload();
     await daemon.overrule({ path: reader, status: 503 });
     await openFile(page, path);
     await expect(body(page)).toContainText("打不开");

@@ -47,7 +47,9 @@ export async function showSlides(file: FvState, body: HTMLElement): Promise<void
 }
 
 async function contentOf(tree: Element, slide: Slide): Promise<Markup> {
-  const shapes = [...tree.children].map((shape) => {
+  // The title is read first, also where it was drawn last.
+  const titleFirst = (a: Element, b: Element) => Number(isTitle(b)) - Number(isTitle(a));
+  const shapes = [...tree.children].sort(titleFirst).map((shape) => {
     if (shape.localName === "grpSp") return contentOf(shape, slide);
     if (shape.localName === "sp") return textHTML(shape);
     if (shape.localName === "pic") return pictureHTML(shape, slide);
@@ -58,12 +60,15 @@ async function contentOf(tree: Element, slide: Slide): Promise<Markup> {
   return html`${await Promise.all(shapes)}`;
 }
 
+const isTitle = (shape: Element): boolean =>
+  shape.localName === "sp" && /^(?:ctrT|t)itle$/.test(within(shape, "ph")[0]?.getAttribute("type") ?? "");
+
 function textHTML(shape: Element): Markup {
   const paragraphs = children(children(shape, "txBody")[0], "p")
     .map((paragraph) => ({ words: textOf(paragraph), level: levelOf(paragraph) }))
     .filter(({ words }) => words.text.trim() !== "");
   if (paragraphs.length === 0) return nothing;
-  if (/^(?:ctrT|t)itle$/.test(within(shape, "ph")[0]?.getAttribute("type") ?? "")) {
+  if (isTitle(shape)) {
     return html`<h2 class="fv-slide-t" data-no-i18n>${lines(paragraphs.map(({ words }) => words))}</h2>`;
   }
   return html`<div class="fv-slide-b" data-no-i18n>${paragraphs.map(

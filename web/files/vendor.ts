@@ -72,6 +72,11 @@ export function pdfLibrary(): Promise<typeof Pdf> {
 
 async function loadPdfLibrary(): Promise<typeof Pdf> {
   const library: typeof Pdf = await import(addressOf(`${PDF_FOLDER}pdf.mjs`, version));
-  library.GlobalWorkerOptions.workerSrc = `${PDF_FOLDER}pdf.worker.mjs?v=${version}`;
+  // The library never asks again for a worker that didn't come.
+  const worker = addressOf(`${PDF_FOLDER}pdf.worker.mjs`, version);
+  const answer = await fetch(worker);
+  if (!answer.ok) throw new Error(`load ${worker}`);
+  await answer.blob();
+  library.GlobalWorkerOptions.workerSrc = worker;
   return library;
 }

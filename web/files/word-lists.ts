@@ -57,7 +57,9 @@ export class Lists {
     const begun = new Set<string>();
     return within(text, "p").flatMap((paragraph) => {
       const [id, level] = this.placeOf(paragraph);
-      if (!id) return [];
+      // An empty one that ends a section isn't a point.
+      const isEnd = paragraph.querySelector("sectPr") && !paragraph.querySelector("r");
+      if (!id || isEnd) return [];
       const point = { paragraph, list: id, level };
       const list = this.lists.get(id);
       if (!list) return [{ ...point, counters: "" }];
@@ -69,7 +71,10 @@ export class Lists {
       begun.add(place);
       if (start) counted.set(level, Number(start) - 1);
       const counters = [...list.levels].map(([name, look]) => {
-        const count = counted.get(name) ?? Number(valueIn(look, "start") || 1) - 1;
+        // Levels above it have begun with it, even if they had no point yet.
+        const isAbove = Number(name) < Number(level);
+        const count = counted.get(name) ?? Number(valueIn(look, "start")) - (isAbove ? 0 : 1);
+        if (isAbove) counted.set(name, count);
         if (name === level) counted.set(name, count + 1);
         // A level begins again behind those above it, unless it says otherwise.
         if (Number(level) < Number(valueIn(look, "lvlRestart") || name)) counted.delete(name);

@@ -14,7 +14,7 @@ const SIGNS: Readonly<Record<string, ReadonlyMap<string, string>>> = {
     ),
   ]),
   Wingdings: new Map(
-    pairs('!"(*FJLlmnoqrtuvwx{|§¨«¶ØßàáâèïðñòûüýþŸ¡¤¥²', "✏✂☎✉☞☺☹●❍■☐❑❒⧫◆❖⬥☒✿✾▪☐★✰➢←→↑↓➔⇦⇨⇧⇩✗✓☒☑•○◉◎◇"),
+    pairs('!"(*FJLlmnoqrtuvwx{|§¨«¶Øßàáâèïðñòûüýþ\x9f¡¤¥²', "✏✂☎✉☞☺☹●❍■☐❑❒⧫◆❖⬥☒✿✾▪☐★✰➢←→↑↓➔⇦⇨⇧⇩✗✓☒☑•○◉◎◇"),
   ),
   "Wingdings 2": new Map(pairs("OPQRSTU£", "✗✓☒☑☒☒☒☐")),
   "Wingdings 3": new Map(pairs("pqrstuvw|}", "▲▼△▽◀▶◁▷◂▸")),

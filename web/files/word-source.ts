@@ -78,6 +78,12 @@ class Source {
       }
     }
     for (const cover of this.all(COVERS)) cover.replaceWith(...cover.childNodes);
+    // An empty line is as high as its end is large.
+    for (const size of this.all("p > pPr > rPr > sz")) {
+      const look = size.parentElement!.parentElement!;
+      if (!look.parentElement!.querySelector(":scope > r > t"))
+        look.append(this.value("sz", attribute(size)));
+    }
     this.spaceLines();
     // The reader raises the number of a note by itself, and counts twice what is raised already.
     for (const note of this.all("footnoteReference, endnoteReference"))
@@ -226,6 +232,11 @@ class Source {
     }
     for (const picture of this.all("imagedata")) {
       if (this.canDraw(picture, "id")) continue;
+      // WPS gives one without a picture to every line and shape.
+      if (!attribute(picture, "id")) {
+        picture.remove();
+        continue;
+      }
       const object = picture.closest("object, pict");
       const kind = attribute(object?.querySelector("OLEObject"), "ProgID");
       const what = /^Equation/.test(kind)
@@ -237,8 +248,9 @@ class Source {
       else object?.replaceWith(this.text(t(what)));
     }
     for (const object of this.all("object")) this.change(object, "pict");
-    for (const group of this.all("pict group")) this.ungroup(group);
     for (const shape of this.all("pict > [style]")) this.place(shape);
+    for (const group of this.all("pict group")) this.ungroup(group);
+    for (const shape of this.all("pict > [style]")) this.dress(shape);
   }
 
   /** Whether the data of a picture is there, in a format that browsers know. */
@@ -256,7 +268,7 @@ class Source {
     const left = points(group, "margin-left") - x * across;
     const top = points(group, "margin-top") - y * down;
     const style = attribute(group, "style");
-    const side = PAGE_WIDE.exec(style)?.[0] ?? "";
+    const origin = /(?:;(?:left|top):calc.*)?$/.exec(style)![0];
     for (const part of group.children) {
       const place = {
         "margin-left": left + points(part, "left") * across,
@@ -265,23 +277,67 @@ class Source {
         height: points(part, "height") * down,
       };
       const measures = Object.entries(place).map(([name, value]) => `${name}:${value.toFixed(1)}pt`);
-      part.setAttribute("style", `position:absolute;${measures.join(";")};${side}`);
+      const kept = `${style};${attribute(part, "style")}`.match(/(?:z-index|v-text-anchor):[^;]*/g) ?? [];
+      part.setAttribute("style", `position:absolute;${[...measures, ...kept].join(";")}${origin}`);
     }
-    // Within a line the group needs its room.
-    if (!/position:\s*absolute/.test(style)) group.before(this.change(group.cloneNode() as Element, "shape"));
+    // Within a line the group needs its room, behind the parts that begin there.
+    if (!/position:\s*absolute/.test(style)) group.after(this.change(group.cloneNode() as Element, "shape"));
     group.replaceWith(...group.childNodes);
   }
 
-  /** Shapes begin at the edge of the paper where they say so, and words in them, which may be white, keep their ground. */
+  /** Shapes count their distance from where the words begin, or from the edge of the paper where they say so. */
   private place(shape: Element): void {
-    const style = attribute(shape, "style");
-    if (PAGE_WIDE.test(style)) shape.setAttribute("style", `${style};left:0`);
-    if (!shape.querySelector("txbxContent")) return;
-    const ground = /^#?\w+/.exec(attribute(shape, "fillcolor"))?.[0];
-    if (ground && !/^(?:f|0)/.test(attribute(shape, "filled")))
-      shape.setAttribute("style", `${attribute(shape, "style")};background:${ground}`);
+    let style = attribute(shape, "style");
+    // Of a line WPS writes how long it is, instead of its ends.
+    const [width, height] = [points(shape, "width"), points(shape, "height")];
+    if (shape.localName === "line" && !attribute(shape, "to") && (width === 0 || height === 0))
+      shape.setAttribute("to", `${width}pt,${height}pt`);
+    if (!/position:\s*absolute/.test(style)) return;
+    // For a group, its parts may say it.
+    const all = `${style};${attribute(shape.firstElementChild, "style")}`;
+    const said = (what: string) => new RegExp(`mso-${what}:\\s*(\\w+)`).exec(all)?.[1] ?? "";
+    for (const { axis, start, end, size, paper } of AXES) {
+      const from = said(`position-${axis}-relative`);
+      // Beside its paragraph.
+      if (axis === "vertical" && !/page|margin/.test(from)) continue;
+      const [before, after] = from === "page" ? ["0px", "0px"] : [`var(--${start})`, `var(--${end})`];
+      const room = `${paper} - ${before} - ${after}`;
+      const percent = said(`${start}-percent`);
+      const share = SHARES[said(`position-${axis}`)];
+      let distance = `${points(shape, `margin-${start}`)}pt`;
+      if (percent) distance = `(${room}) * ${Number(percent) / 1000}`;
+      else if (share !== undefined) distance = `(${room} - ${points(shape, size)}pt) * ${share}`;
+      style = `${style.replace(new RegExp(`margin-${start}:[^;]*`), "")};${start}:calc(${before} + ${distance})`;
+    }
+    shape.setAttribute("style", `--wrap:${attribute(children(shape, "wrap")[0], "type") || "none"};${style}`);
+  }
+
+  /** Words in a shape, which may be white, keep their ground and their distance from its edges. Colours alone cover no
+   *  words. */
+  private dress(shape: Element): void {
+    const isOff = (name: string) => /^(?:f|0)/.test(attribute(shape, name));
+    // Behind a colour may stand its number in the theme of the document.
+    const colour = (name: string) => /^#?\w+/.exec(attribute(shape, name))?.[0] ?? "";
+    const ground = isOff("filled") ? "" : colour("fillcolor");
+    shape.setAttribute("fillcolor", ground);
+
+    const box = within(shape, "txbxContent")[0]?.parentElement;
+    let look = attribute(shape, "style");
+    if ((box || shape.localName === "rect") && !isOff("stroked"))
+      look += `;outline:1px solid ${colour("strokecolor")}`;
+    if (box) {
+      const inset = attribute(box, "inset").split(",");
+      const [left, top, right, bottom] = INSET.map((usual, i) => inset[i]?.trim() || usual);
+      look += `;padding:${top} ${right} ${bottom} ${left}`;
+      if (/v-text-anchor:\s*middle/.test(look)) look += ";align-content:center";
+      if (/v-text-anchor:\s*bottom/.test(look)) look += ";align-content:end";
+      if (ground) look += `;background:${ground}`;
+    } else if (!shape.querySelector("imagedata")) {
+      look = look.replace(/z-index:(-?\d+)/, "z-index:calc($1 - 999999999)");
+    }
+    shape.setAttribute("style", look);
     // The reader draws words in no other shape.
-    if (shape.localName !== "shape") this.change(shape, "shape");
+    if (box && shape.localName !== "shape") this.change(shape, "shape");
   }
 
   private uncoverFormulas(): void {
@@ -316,7 +372,16 @@ function equation(code: string): string {
   return text.trim();
 }
 
-const PAGE_WIDE = /mso-position-horizontal-relative:\s*page/;
+/** How wide its edges are, each page says in variables. */
+const AXES = [
+  { axis: "horizontal", start: "left", end: "right", size: "width", paper: "100%" },
+  { axis: "vertical", start: "top", end: "bottom", size: "height", paper: "var(--height)" },
+];
+const SHARES: Readonly<Record<string, number>> = { left: 0, top: 0, center: 0.5, right: 1, bottom: 1 };
+
+/** From the edges of a text box to its words: left, top, right, bottom. */
+const INSET = ["7.2pt", "3.6pt", "7.2pt", "3.6pt"];
+
 const POINTS: Readonly<Record<string, number>> = { in: 72, cm: 28.35, mm: 2.835, px: 0.75 };
 
 /** A measure from the style of an older drawing; within a group it has no unit. */

@@ -49,6 +49,9 @@ export async function drawWord(file: FvState, body: HTMLElement, bytes: ArrayBuf
       .then(render)
       .catch(() => render(bytes)),
   );
+  // A long address in a table would push the other columns off the paper.
+  for (const words of drawing.querySelectorAll<HTMLElement>("td span"))
+    if (/[!-~]{30}/.test(words.textContent)) words.style.overflowWrap = "anywhere";
   disarm(drawing);
   writeSigns(drawing);
   for (const guide of drawing.querySelectorAll(`.docx_${GUIDE}`)) {
@@ -68,6 +71,7 @@ export async function drawWord(file: FvState, body: HTMLElement, bytes: ArrayBuf
   look.textContent = pages;
   tree.append(...drawing.childNodes, look);
   tree.addEventListener("click", jump);
+  placeShapes(tree);
   fitPages(tree, body);
 }
 
@@ -125,7 +129,7 @@ function writeAnnexes(look: string): string {
  *  only in variables it leaves everything as it was written. */
 const inside = (rules: string): string =>
   rules
-    .replace(/[{;]\s*--[^;]*/g, (variable) => variable.replaceAll("\\", ""))
+    .replace(/(?:^|[{;])\s*--[^;]*/g, (variable) => variable.replaceAll("\\", ""))
     .replace(/url\((?!\s*["']?data:)[^)]*\)?/gi, "none");
 
 /** A place inside the document isn't an address of the panel. */
@@ -135,6 +139,56 @@ function jump(event: Event): void {
   event.preventDefault();
   const place = decoded(link.getAttribute("href")!.slice(1));
   (event.currentTarget as ShadowRoot).getElementById(place)?.scrollIntoView();
+}
+
+/** Shapes are placed from where the words on their page begin, and none above the paper. */
+function placeShapes(tree: ShadowRoot): void {
+  for (const page of tree.querySelectorAll("section")) {
+    const shapes = page.querySelectorAll("svg");
+    if (shapes.length === 0) continue;
+    const paper = getComputedStyle(page);
+    for (const side of ["left", "right", "top", "bottom"])
+      page.style.setProperty(`--${side}`, paper.getPropertyValue(`padding-${side}`));
+    page.style.setProperty("--height", paper.minHeight);
+    for (const shape of shapes) {
+      const { style, parentElement } = shape;
+      const above = page.getBoundingClientRect().top - shape.getBoundingClientRect().top;
+      // A page here may go on over several sheets of paper. What has its place on a later one stays beside its words.
+      if (style.top) {
+        if (parentElement!.offsetTop > Number.parseFloat(paper.minHeight)) style.top = "auto";
+      } else if (above > 0) style.translate = `0 ${above}px`;
+      else makeRoom(shape);
+      // Its frame would run through words that need more room here.
+      const { bottom, height } = shape.getBoundingClientRect();
+      const end =
+        [...shape.querySelectorAll("foreignObject span")].at(-1)?.getBoundingClientRect().bottom ?? 0;
+      if (end > bottom) style.height = `${height + end - bottom + BESIDE / 3}px`;
+    }
+  }
+}
+
+/** Between a text box and the words around it. */
+const BESIDE = 12;
+
+/** Words go around a text box, or on below it, if the document says so, and if that leaves it in its place. */
+function makeRoom(shape: SVGSVGElement): void {
+  const { style } = shape;
+  const wrap = style.getPropertyValue("--wrap");
+  if (!wrap || wrap === "none") return;
+  const place = style.cssText;
+  const box = shape.getBoundingClientRect();
+  const room = shape.closest("p, section")!.getBoundingClientRect();
+  let left = box.left - room.left;
+  let right = room.right - box.right;
+  style.position = "relative";
+  style.left = "0";
+  style.float = left < right ? "left" : "right";
+  if (wrap !== "topAndBottom") [left, right] = left < right ? [left, BESIDE] : [BESIDE, right];
+  const above = style.marginTop || "0px";
+  style.margin = `${above} ${right}px ${BESIDE / 3}px ${left}px`;
+  style.shapeOutside = `inset(${above} 0 0)`;
+  const now = shape.getBoundingClientRect();
+  if (Math.hypot(now.left - box.left, now.top - box.top) > 2 * BESIDE) style.cssText = place;
 }
 
 const MARGIN = 8;
