@@ -23,6 +23,15 @@ const HOUR = "2020-03-01T09:00:00Z";
 const EARLIER = "2020-02-01T09:00:00Z";
 const NEVER = "0001-01-01T00:00:00Z";
 
+test("beside a scroll bar that takes room the Vozud's name is whole", async ({ page }) => {
+  await page.goto("/#/chat");
+  const own = row(page, "我的分身");
+  await expect(own.locator(".brand-badge")).toBeVisible();
+  await page.addStyleTag({ content: ".wx-scroll { border-right: 17px solid }" });
+  const isWhole = (name: Element) => name.scrollWidth <= name.clientWidth;
+  await expect.poll(() => own.getByRole("button", { name: "我的分身" }).evaluate(isWhole)).toBe(true);
+});
+
 test("conversations stand in the order of their last message and say what it was", async ({
   page,
   daemon,

@@ -16,7 +16,8 @@ const row = (page: Page, text: string) => page.locator(".wx-ci").filter({ hasTex
 
 /** Holds a finger on something for as long as a long press takes. */
 async function hold(page: Page, target: Locator): Promise<void> {
-  await target.scrollIntoViewIfNeeded();
+  // Only once it keeps its place.
+  await target.tap({ trial: true });
   const { x, y, width, height } = (await target.boundingBox())!;
   const devtools = await page.context().newCDPSession(page);
   const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
@@ -157,6 +158,27 @@ test.describe("on a small phone", () => {
       expect((await edges(page.locator(".m-top")))[0]).toBe(offsetTop);
     }
   });
+
+  for (const [partner, key, aside] of [
+    ["a friend", "chenyu0000000000000000", ".own-words"],
+    ["a group", "g_hike0000000000000000000000000000", ".info-strip"],
+  ] as const)
+    test(`what explains the talk with ${partner} makes room while one types, and is back after the next tap`, async ({
+      page,
+    }) => {
+      await page.goto(`/#/chat/${key}`);
+      const explains = page.locator(aside).first();
+      await expect(explains).toBeVisible();
+      await page.locator("#m-screen textarea[data-draft-key]").tap();
+      await expect(explains).toBeHidden();
+      const last = messages(page).locator(".mb-bub").last();
+      const pressed = last.evaluate(
+        (bubble) => new Promise((hit) => bubble.addEventListener("click", () => hit(true), { once: true })),
+      );
+      await last.tap();
+      expect(await pressed).toBe(true);
+      await expect(explains).toBeVisible();
+    });
 
   test("a finger hits every control", async ({ page, daemon }) => {
     /** What stands there once it is open, and how one gets there. */

@@ -94,6 +94,42 @@ for (const [name, change] of Object.entries(changes)) {
     });
 }
 
+test("whoever comes back down to the last message is followed, though some blank is left below it", async ({
+  page,
+}) => {
+  await scrollTo(page, 300);
+  await scrollTo(page, 60);
+  await changes["a message grows"]!(page);
+  await expect.poll(() => below(page)).toBe(0);
+});
+
+/** The panel hears of the scrolling only after what comes with it. */
+const meanwhile: Record<string, (area: HTMLElement) => void> = {
+  "the composer grows": (area) => {
+    area.scrollTop -= 500;
+    document.getElementById("box")!.style.height = "80px";
+  },
+  "the composer shrinks": (area) => {
+    area.scrollTop -= 500;
+    document.getElementById("box")!.style.height = "10px";
+  },
+  "earlier messages are drawn": (area) => {
+    area.scrollTop -= 500;
+    const below = area.scrollHeight - area.scrollTop;
+    area.prepend(modules.element(modules.html`<p style="height:400px">早</p>`));
+    modules.panelScrolls(area, area.scrollHeight - below);
+  },
+};
+
+for (const [name, change] of Object.entries(meanwhile))
+  test(`whoever scrolls up just as ${name} stays there`, async ({ page }) => {
+    await page.locator("#area").evaluate(change);
+    await settled(page);
+    await changes["a message grows"]!(page);
+    await settled(page);
+    expect(await below(page)).toBeGreaterThan(700);
+  });
+
 test("a thumb that pulls back trembles, and isn't followed for that", async ({ page }) => {
   const moved = await page.evaluate(async () => {
     const area = document.getElementById("area")!;

@@ -13,6 +13,29 @@ const title = (page: Page) => page.locator(".m-title");
 const back = (page: Page) => page.getByRole("button", { name: "返回" });
 const stack = (page: Page) => page.evaluate(() => JSON.parse(sessionStorage.getItem("qz.mnav")!));
 
+test("with letters at 160 % neither a name at the top nor a sum is cut off", async ({ page }) => {
+  await page.setViewportSize({ width: 360, height: 640 });
+  await page.goto("/#/chat/chenyu0000000000000000");
+  await page.evaluate(() => {
+    const { style } = document.documentElement;
+    const sizes = getComputedStyle(document.documentElement);
+    for (const size of ["--t11", "--t12", "--t13", "--t14", "--t16", "--t22", "--title", "--large"]) {
+      const larger = sizes.getPropertyValue(size).replace(/\d+(?=px)/g, (px) => String(Number(px) * 1.6));
+      style.setProperty(size, larger);
+    }
+  });
+  await expect(page.locator(".friend-title")).toContainText("陈屿");
+  const [name, top] = await Promise.all(
+    [".friend-title", ".m-top"].map((part) => page.locator(part).boundingBox()),
+  );
+  expect(name!.y).toBeGreaterThanOrEqual(0);
+  expect(name!.y + name!.height).toBeLessThanOrEqual(top!.height);
+
+  await follow(page, "#/brivora-bill");
+  await expect(page.locator("#bv-bill")).toContainText("¥20.00");
+  expect(await page.locator("#m-screen").evaluate((screen) => screen.scrollWidth)).toBe(360);
+});
+
 test("every address opens a phone page, and one that has none opens the chat list", async ({
   page,
   daemon,

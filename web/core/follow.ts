@@ -14,6 +14,8 @@ const NEAR_PX = 80;
 const ROUNDED_PX = 2;
 /** Between two scrollings. */
 const PAUSE_MS = 200;
+/** A thumb that pulls back trembles by so much. */
+const TREMBLES_PX = 8;
 
 interface ScrollSnap {
   readonly stick: boolean;
@@ -22,8 +24,9 @@ interface ScrollSnap {
 
 interface Follower {
   stuck: boolean;
-  /** Where the panel has scrolled to last, or has seen the owner scroll to. */
-  knownTop: number;
+  /** What was in view when the panel has scrolled last, or has seen the owner scroll. */
+  top: number;
+  bottom: number;
 }
 
 const followers = new WeakMap<Element, Follower>();
@@ -36,12 +39,28 @@ export function restBelow(area: Element): number {
 /** Whether the newest is in view. */
 export const chatNearBottom = (area: Element): boolean => restBelow(area) < NEAR_PX;
 
+function inView(area: Element) {
+  // An iPhone goes on beyond the end, and comes back by itself.
+  const top = area.scrollTop + Math.min(restBelow(area), 0);
+  return { top, bottom: top + area.clientHeight };
+}
+
 /**
- * Whether the owner follows, by where they have scrolled to; the event may still be to come. What grows below them doesn't move
- * them, and what becomes shorter leaves them at the end.
+ * How far down the owner has scrolled since; the event may still be to come. Their scrolling moves both edges, and a composer
+ * or a keyboard that comes or goes only one.
  */
-const follows = (area: Element, { stuck, knownTop }: Follower): boolean =>
-  restBelow(area) < ROUNDED_PX || (stuck && area.scrollTop >= knownTop);
+function scrolledBy(area: Element, { top, bottom }: Follower): number {
+  const now = inView(area);
+  const [above, below] = [now.top - top, now.bottom - bottom] as const;
+  return above > 0 && below > 0 ? Math.min(above, below) : Math.min(Math.max(above, below), 0);
+}
+
+/**
+ * Whether the owner follows, by where they have scrolled to. What grows below them doesn't move them, and what becomes shorter
+ * leaves them at the end.
+ */
+const follows = (area: Element, follower: Follower): boolean =>
+  restBelow(area) < ROUNDED_PX || (follower.stuck && scrolledBy(area, follower) >= 0);
 
 /** Where a conversation stands before it is drawn. One that is opened (`soft` false) begins at the bottom. */
 export function chatScrollSnap(area: Element | null, soft: boolean): ScrollSnap {
@@ -69,27 +88,27 @@ export function chatStickBottom(area: Element): void {
   panelScrolls(area, area.scrollHeight);
 }
 
-whenLetGo((area) => {
-  if (follows(area, followers.get(area)!)) scrollAlong(area);
-});
+whenLetGo(scrollAlong);
 
 /** Shows the newest message in a conversation that follows it. */
 function scrollAlong(area: Element): void {
   const moved = movedBy(area);
   if (moved !== undefined) panelScrolls(area, area.scrollTop + moved);
-  // WebKit leaves a reader below the end of what has become shorter, where nothing is.
-  else if (followers.get(area)!.stuck || restBelow(area) < 0) panelScrolls(area, area.scrollHeight);
+  // Also whom WebKit has left below the end of what has become shorter, where nothing is.
+  else if (follows(area, followers.get(area)!)) panelScrolls(area, area.scrollHeight);
 }
 
 /** The panel scrolls, and not its owner. */
 export function panelScrolls(area: Element, top: number): void {
+  const follower = followers.get(area);
+  // The owner may have scrolled up just before.
+  if (follower) follower.stuck &&= follows(area, follower);
   // Even to where it stands already, this would end a smooth scrolling that is under way.
   if (area.scrollTop !== top) {
     area.scrollTop = top;
     scrollsAlong();
   }
-  const follower = followers.get(area);
-  if (follower) follower.knownTop = area.scrollTop;
+  if (follower) Object.assign(follower, inView(area));
   staysHere(area);
 }
 
@@ -100,22 +119,23 @@ export function panelScrolls(area: Element, top: number): void {
 function chatStickWire(area: Element, stuck: boolean): void {
   const known = followers.get(area);
   if (known) {
-    known.stuck = stuck;
+    Object.assign(known, { stuck, ...inView(area) });
     return;
   }
-  const follower: Follower = { stuck, knownTop: area.scrollTop };
+  const follower: Follower = { stuck, ...inView(area) };
   followers.set(area, follower);
   (area as HTMLElement).dataset.follows = "";
 
-  let [width, height] = [area.clientWidth, area.clientHeight];
-  /** The browser may scroll by itself then: a phone was turned, or a line was deleted below. */
-  const isResized = () => area.clientWidth !== width || area.clientHeight !== height;
+  let width = area.clientWidth;
+  /** When a phone is turned the browser may scroll by itself. */
+  const isTurned = () => area.clientWidth !== width;
   const follow = () => {
     const { stuck } = follower;
-    follower.stuck = (isResized() && stuck) || follows(area, follower);
+    if (isTurned()) Object.assign(follower, inView(area));
+    follower.stuck = follows(area, follower);
     // Otherwise what their finger lies on would be brought back.
     if (stuck && !follower.stuck) aimNoMore();
-    [width, height] = [area.clientWidth, area.clientHeight];
+    width = area.clientWidth;
     if (!area.isConnected) {
       // The observers would keep the whole conversation in memory.
       sizes.disconnect();
@@ -133,20 +153,21 @@ function chatStickWire(area: Element, stuck: boolean): void {
   for (const element of [area, ...area.children]) sizes.observe(element);
   children.observe(area, { childList: true });
   area.addEventListener("load", follow, true);
-  let [scrolledAt, end] = [0, 0];
+  let [scrolledAt, end, down] = [0, 0, 0];
   area.addEventListener(
     "scroll",
     ({ timeStamp }) => {
-      if (isResized()) return;
-      const { scrollTop } = area;
-      if (scrollTop !== follower.knownTop) aimNoMore();
-      const isDown = scrollTop > follower.knownTop;
+      if (isTurned()) return;
+      const by = scrolledBy(area, follower);
+      if (by !== 0) aimNoMore();
+      down = by < 0 ? 0 : down + by;
       // A key or the wheel leads down to where the end was when it was pressed.
-      if (!isDown || timeStamp > scrolledAt + PAUSE_MS) end = scrollTop + restBelow(area);
+      if (by <= 0 || timeStamp > scrolledAt + PAUSE_MS) end = area.scrollTop + restBelow(area);
       scrolledAt = timeStamp;
-      follower.stuck = follows(area, follower) || (isDown && scrollTop > end - ROUNDED_PX);
-      // An iPhone goes on beyond the end, and comes back by itself.
-      follower.knownTop = scrollTop + Math.min(restBelow(area), 0);
+      const isBack =
+        (down > TREMBLES_PX && chatNearBottom(area)) || (by > 0 && area.scrollTop > end - ROUNDED_PX);
+      follower.stuck = isBack || follows(area, follower);
+      Object.assign(follower, inView(area));
     },
     { passive: true },
   );
