@@ -26,7 +26,7 @@ export function bubbleRow({ id, ts, mine, phone, who, meta, bubble, below }: Mes
   const row = `${phone ? "mb-row" : "wx-row"} ${mine ? "me" : "them"}`;
   // Others have their name above the bubble, or in the head of the conversation.
   const by = mine ? t("我") : !who && t("分身");
-  return html`<div class="${row}" id="${id}" data-message-ts="${ts}">${who ?? (mine ? ownerFace : vozudFace)}<div class="msg-col" ${by && html`data-by="${by}："`}>${meta}${bubble}${below}</div></div>`;
+  return html`<div class="${row}" id="${id}" data-message-ts="${ts}">${who ?? (mine ? ownerFace : vozudFace)}<div class="msg-col" ${by && html`data-by="${by}"`}>${meta}${bubble}${below}</div></div>`;
 }
 
 export const metaLine = (text: Part, phone: boolean) =>
