@@ -94,11 +94,8 @@ test.describe("whatever happens to a sentence on its way, it arrives or comes ba
     },
     {
       name: "the page is closed while it is under way",
-      before: (_, daemon) => daemon.overrule({ method: "POST", path, hang: true }),
-      after: async (page, daemon) => {
-        await daemon.clear();
-        await page.reload();
-      },
+      before: (_, daemon) => daemon.overrule({ method: "POST", path, hang: true, times: 1 }),
+      after: (page) => page.reload(),
       end: "composer",
     },
     {

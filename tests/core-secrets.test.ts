@@ -26,23 +26,16 @@ const PLACES: Record<string, (page: Page) => Promise<Locator>> = {
   },
 };
 
-async function showsDots(page: Page, field: Locator): Promise<void> {
-  await field.fill("sk-secret");
-  await expect(field).toHaveAttribute("type", "text");
-  await expect(field).toHaveCSS("-webkit-text-security", "disc");
-  await field.press("Control+a");
-  await field.press("Control+x");
-  await expect(field, "the clipboard would have the dots").toHaveValue("sk-secret");
-  await expect(page.locator("[type=password]")).toHaveCount(0);
-}
+/** Chromium asks about no password field that says this. */
+const isLeftAlone = (field: Locator) => expect(field).toHaveAttribute("autocomplete", "one-time-code");
 
 for (const [name, open] of Object.entries(PLACES))
-  test(`${name} shows dots, in a field that no browser takes for a password`, async ({ page }) => {
-    await showsDots(page, await open(page));
+  test(`${name} isn't offered as the panel's password`, async ({ page }) => {
+    await isLeftAlone(await open(page));
   });
 
-test("so does the key in a conversation", async ({ page, daemon }) => {
+test("nor is the key in a conversation", async ({ page, daemon }) => {
   await daemon.play("chat.say", { body: "连不上", error_kind: "brivora_unreachable", error_data: {} });
   await page.goto("/#/chat");
-  await showsDots(page, page.locator(".account-card").last().getByRole("textbox"));
+  await isLeftAlone(page.locator(".account-card").last().locator("input"));
 });

@@ -40,14 +40,14 @@ interface LineOptions {
 
 const AS_TYPED = html`autocapitalize="none" autocorrect="off" spellcheck="false"`;
 
-/** Browsers without it have a password field after all. */
-const DRAWS_DOTS = CSS.supports("-webkit-text-security", "disc");
-
 /**
- * A key or a code, shown as dots (base.css). What stands in a password field browsers offer to keep as the panel's own, and
- * whoever agrees is locked out. Like one, it has plain letters on a phone, and nobody suggests words for it.
+ * Firefox offers to keep whatever stands in a password field as the panel's own, and whoever agrees is locked out. There a text
+ * field shows dots (base.css) and keeps input methods out. Other browsers can't, but leave a code alone that is used once.
  */
-export const SECRET = html`data-secret type="${DRAWS_DOTS ? "text" : "password"}" autocomplete="${DRAWS_DOTS ? "off" : "new-password"}" inputmode="url" writingsuggestions="false" ${AS_TYPED}`;
+const DRAWS_DOTS = CSS.supports("ime-mode: disabled") && CSS.supports("-webkit-text-security: disc");
+
+/** A key, a code, an invitation: what is secret, but not the panel's password. */
+export const SECRET = html`data-secret type="${DRAWS_DOTS ? "text" : "password"}" autocomplete="${DRAWS_DOTS ? "off" : "one-time-code"}" ${AS_TYPED}`;
 
 export function showSecret(field: HTMLInputElement, shows: boolean): void {
   field.toggleAttribute("data-secret", !shows);
