@@ -10,7 +10,7 @@ const UNSAID = "[data-unsaid], .proc-head, time";
 
 let spoken = "";
 
-/** Speaks what stands in `place`. Only a style shows the words once more (surfaces.css), so nobody finds or copies them. */
+/** Speaks what stands in `place`. Only a style shows the words once more (base.css), so nobody finds or copies them. */
 export function speak(place: Element): void {
   const line = document.createElement("p");
   setTimeout(() => {

@@ -161,9 +161,9 @@ function mRenderChat(): void {
 }
 
 function frame(segment: Segment): Markup {
-  const box = html`<label class="m-search">${icon("search")}<input type="search" placeholder="搜索聊天记录" aria-label="搜索聊天记录" autocomplete="off" oninput="${search.a2aFilterList(theValue)}"></label>
-    <div id="wx-srch-box"></div>`;
-  return html`<div id="m-chat" data-segment="${segment}"><div id="m-chat-seg" class="m-seg"></div>${segment === "msg" && box}<div id="wx-rows"></div></div>
+  const box = html`<label class="m-search">${icon("search")}<input type="search" placeholder="搜索聊天记录" aria-label="搜索聊天记录" autocomplete="off" oninput="${search.a2aFilterList(theValue)}"></label>`;
+  // What is found in messages comes late, and would move the people above it under the finger.
+  return html`<div id="m-chat" data-segment="${segment}"><div id="m-chat-seg" class="m-seg"></div>${segment === "msg" && box}<div id="wx-rows"></div><div id="wx-srch-box"></div></div>
     <button type="button" class="m-fab" data-foot title="加好友 / 发起群聊 / 加入群 / 创建 Agent" onclick="${callUp("mPlusSheet")}">${icon("plus")}</button>`;
 }
 
