@@ -48,6 +48,17 @@ test("an answer is told once, when it is whole, each time", async ({ page, daemo
   await heardBy(page).toEqual([works, found, works, "好。", works, "好。"]);
 });
 
+test("of several sentences in a row each answer is told", async ({ page }) => {
+  await page.goto("/");
+  for (const text of ["翻译", "做个对比", "好的"]) {
+    await page.locator("#vozud-input").fill(text);
+    await page.locator("#vozud-input").press("Enter");
+  }
+  const answers = () => page.evaluate(() => heard.filter((words) => !words.endsWith("…")));
+  await expect.poll(answers).toHaveLength(3);
+  expect(new Set(await answers()).size).toBe(3);
+});
+
 test.describe(() => {
   test.use(phone);
 

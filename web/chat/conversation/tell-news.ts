@@ -36,5 +36,8 @@ export function tellNews(key: string, rows: readonly PlacedRow[], list: Element,
     if (at === undefined || !isWhole) open.set(row, isWhole || wasTold);
     if (isWhole && !wasTold && isNews && key === told.key) speak(element);
   }
-  told = { key, end, open };
+  // An answer comes before what its owner has said since, which still waits for its own.
+  let over = end;
+  while (own.has(over - 1)) over--;
+  told = { key, end: over, open };
 }
