@@ -528,6 +528,28 @@ test("text boxes in a Word document stand where Word puts them", async ({ page }
   expect(all.at(-1)![1], "on a later sheet").toBeGreaterThan(1500);
 });
 
+test("boxes on two sheets of a Word document don't lie on each other, nor does a picture behind them move them", async ({
+  page,
+}) => {
+  const extent = 'cx="7560000" cy="10692000"';
+  const behind = `<w:r><w:drawing><wp:anchor behindDoc="1"><wp:extent ${extent}/><wp:wrapNone/><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed="rId1"/></pic:blipFill><pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${extent}/></a:xfrm></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:anchor></w:drawing></w:r>`;
+  const box = (top: number) =>
+    `<w:r><w:pict><v:shape style="position:absolute;margin-top:${top}pt;width:75pt;height:90pt;mso-position-vertical-relative:page"><v:textbox><w:txbxContent><w:p><w:r><w:t>框</w:t></w:r></w:p></w:txbxContent></v:textbox></v:shape></w:pict></w:r>`;
+  const boxes = [300, 60, 720].map(box).join("");
+  const raw = `<w:p>${behind}${boxes}</w:p>${"<w:p/>".repeat(48)}<w:p>${boxes}</w:p>`;
+  await openMadeUp(page, "a.docx", docx([{ raw }, { picture: new Uint8Array() }]));
+  await expect(body(page).locator("svg")).toHaveCount(6);
+  const [paper, ...places] = await body(page)
+    .locator("section, svg")
+    .evaluateAll((all) => all.map((part) => part.getBoundingClientRect()));
+  const tops = places.map(({ top }) => Math.round(top - paper!.top));
+  expect(tops.slice(0, 3)).toEqual([400, 80, 960]);
+  const second = tops[4]! - 80;
+  expect(tops.slice(3)).toEqual([400 + second, 80 + second, 960 + second]);
+  expect(tops[4], "below the first sheet's").toBeGreaterThanOrEqual(960 + 120);
+  expect(places[5]!.bottom, "on paper").toBeLessThanOrEqual(paper!.bottom);
+});
+
 test("words and boxes in a Word document don't cover each other", async ({ page }) => {
   const words = `<w:r><w:t>${"各部门的重点项目和预算".repeat(12)}</w:t></w:r>`;
   const box = (side: number, wrap: string) =>

@@ -150,12 +150,14 @@ function placeShapes(tree: ShadowRoot): void {
     for (const side of ["left", "right", "top", "bottom"])
       page.style.setProperty(`--${side}`, paper.getPropertyValue(`padding-${side}`));
     page.style.setProperty("--height", paper.minHeight);
+    const sheet = Number.parseFloat(paper.minHeight);
+    const onPaper: SVGSVGElement[] = [];
     for (const shape of shapes) {
       const { style, parentElement } = shape;
       const above = page.getBoundingClientRect().top - shape.getBoundingClientRect().top;
-      // A page here may go on over several sheets of paper. What has its place on a later one stays beside its words.
       if (style.top) {
-        if (parentElement!.offsetTop > Number.parseFloat(paper.minHeight)) style.top = "auto";
+        if (!shape.closest("td, footer")) onPaper.push(shape);
+        else if (parentElement!.offsetTop > sheet) style.top = "auto";
       } else if (above > 0) style.translate = `0 ${above}px`;
       else makeRoom(shape);
       // Its frame would run through words that need more room here.
@@ -164,8 +166,39 @@ function placeShapes(tree: ShadowRoot): void {
         [...shape.querySelectorAll("foreignObject span")].at(-1)?.getBoundingClientRect().bottom ?? 0;
       if (end > bottom) style.height = `${height + end - bottom + BESIDE / 3}px`;
     }
+    placeOnSheets(onPaper, page, sheet);
   }
 }
+
+/** A page here may go on over several sheets of paper. The shapes of a later one keep their distances, and begin beside
+ *  their words, but below those of the sheet before. */
+function placeOnSheets(shapes: readonly SVGSVGElement[], page: HTMLElement, height: number): void {
+  const wordsOf = ({ parentElement }: Element) => parentElement!.offsetTop;
+  // Without its edges, and as lines may be closer here.
+  const sheetOf = (shape: Element) => Math.max(0, Math.floor(wordsOf(shape) / (0.72 * height) - 0.1));
+  const { top } = page.getBoundingClientRect();
+  const lines: DOMRect[] = [];
+  let end = 0;
+  for (const sheet of new Set(shapes.map(sheetOf))) {
+    const own = shapes.filter((shape) => sheetOf(shape) === sheet);
+    const places = own.map((shape) => shape.getBoundingClientRect());
+    // Lines may be wider here, too: this far down, only what would hide words is on a later sheet for certain.
+    const hides = places.some((box, i) => own[i]!.textContent && lines.some((line) => meet(box, line)));
+    if (hides || wordsOf(own[0]!) > height) {
+      const down = Math.max(top + wordsOf(own[0]!), end) - Math.min(...places.map(({ top }) => top));
+      for (const { style } of own) style.translate = `0 ${down}px`;
+      page.style.minHeight = `${height + down}px`;
+    }
+    for (const shape of own) {
+      end = Math.max(end, shape.getBoundingClientRect().bottom);
+      for (const words of shape.querySelectorAll("foreignObject span"))
+        lines.push(words.getBoundingClientRect());
+    }
+  }
+}
+
+const meet = (a: DOMRect, b: DOMRect): boolean =>
+  a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
 
 /** Between a text box and the words around it. */
 const BESIDE = 12;
