@@ -190,6 +190,19 @@ test("what the owner types into a node survives a refusal, other documents and w
   await expect(reader(page).getByLabel("节点中文名")).toHaveValue("看世界");
 });
 
+test("the cursor in a node stays when its texts are read once more", async ({ page, daemon }) => {
+  await page.goto(`/${ENERGY}`);
+  await cardOf(page, "世界观");
+  await daemon.overrule({ path: "/api/schema", held: true, times: 1 });
+  await reader(page).getByRole("button", { name: "编辑" }).click();
+  const text = reader(page).getByLabel("写什么");
+  await text.evaluate((field: HTMLTextAreaElement) => field.setSelectionRange(2, 4));
+  const read = readIsOver(page, "/api/schema");
+  await daemon.release();
+  await read;
+  expect(await text.evaluate((field: HTMLTextAreaElement) => field.selectionStart)).toBe(2);
+});
+
 test("what was called off in a node never comes back over a newer text", async ({ page, daemon }) => {
   await page.goto(`/${ENERGY}`);
   const text = reader(page).getByLabel("描述");

@@ -40,8 +40,11 @@ export function showStored(id: string, stored: string | boolean): void {
   // What this panel doesn't know yet shows as it is, and goes back so.
   if (field instanceof HTMLSelectElement && ![...field.options].some(({ value }) => value === content))
     field.add(new Option(content));
-  store(field, content);
-  if (!isKept) fill(field, content);
+  // Where the very same stands already, the cursor stays.
+  if (isKept || contentOf(field) !== content) {
+    store(field, content);
+    if (!isKept) fill(field, content);
+  }
   // Another device may have set the very same.
   if (contentOf(field) === content) wordsSaved(field);
 }
