@@ -218,6 +218,7 @@ test("lists show what was said, without the quote before it and the marks in it"
     "# 明天\n\n- 带伞\n- [地图](https://example.com)": "明天 带伞 地图",
     "| 时间 | 事 |\n| --- | :-: |\n| 三点 | 看展 |": "时间 事 三点 看展",
     "3*4*5 = 60，a_b 和 [图片] 照旧": "3*4*5 = 60，a_b 和 [图片] 照旧",
+    "牛奶*2 鸡蛋*30，王*明、李**，*明天*见 (*^_^*)": "牛奶*2 鸡蛋*30，王*明、李**，明天见 (*^_^*)",
     "`**/*.md` 和 `a*b`，2**3 是 **8**": "**/*.md 和 a*b，2**3 是 8",
   };
   const friends = Object.keys(said).map((last_msg, i) => friend(`友${i}`, { last_msg, last_dir: "in" }));

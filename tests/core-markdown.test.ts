@@ -14,6 +14,19 @@ const cases: Record<string, [source: string, markup: string]> = {
     "`3*4` 是 12，`5*6` 是 30；3*4 是 12，5*6 是 30；2**3，3**2；12 * 4 瓶，24 * 4 瓶；** 重 ** *轻 *；3*4 是*十二*",
     "<p><code>3*4</code> 是 12，<code>5*6</code> 是 30；3*4 是 12，5*6 是 30；2**3，3**2；12 * 4 瓶，24 * 4 瓶；** 重 ** *轻 *；3*4 是<em>十二</em></p>",
   ],
+  "amounts, hidden names and faces hold stars": [
+    "牛奶*2 鸡蛋*30，250ml*16盒*2提，鸡蛋(大)*2 牛奶(小)*1\n王*明、李*华，王**、李**，*明、*华，138****1234\n(*^_^*) (*￣︶￣*) (*>﹏<*) \\*^o^*/",
+    "<p>牛奶*2 鸡蛋*30，250ml*16盒*2提，鸡蛋(大)*2 牛奶(小)*1<br>王*明、李*华，王**、李**，*明、*华，138****1234<br>(*^_^*) (*￣︶￣*) (*&gt;﹏&lt;*) \\*^o^*/</p>",
+  ],
+  "a face is neither a rule, nor a quote, nor a point": ["-_-\n>_<\n- -!", "<p>-_-<br>&gt;_&lt;<br>- -!</p>"],
+  "days stay the days that they are": [
+    "12. 30 周三\n12. 31 周四\n1. 1 周五\n1. 2 周六",
+    '<ol start="12"><li>30 周三</li></ol><ol start="12"><li>31 周四</li></ol><ol><li>1 周五</li></ol><ol><li>2 周六</li></ol>',
+  ],
+  "stars around words": [
+    "*一，二* “*三 四*”，痕迹是*偶然*的，有***三件 事，***要办",
+    "<p><em>一，二</em> “<em>三 四</em>”，痕迹是<em>偶然</em>的，有<em><strong>三件 事，</strong></em>要办</p>",
+  ],
   "a blank before the last stars": ["**注意： **甲方", "<p><strong>注意： </strong>甲方</p>"],
   "code is no markup": [
     "`**a** [b](/c)` **`d`** [`e`](/f)",
@@ -49,6 +62,10 @@ const cases: Record<string, [source: string, markup: string]> = {
   "a table with an uneven row": [
     "| 名 | 数 |\n|:---|---:|\n| *a* | 1 |\n|b|\n后",
     "<table><thead><tr><th>名</th><th>数</th></tr></thead><tbody><tr><td><em>a</em></td><td>1</td></tr><tr><td>b</td></tr></tbody></table><p>后</p>",
+  ],
+  "rows out of a spreadsheet": [
+    "买：\n品名\t数量\n\t*2*\n后",
+    "<p>买：</p><table><tbody><tr><td>品名</td><td>数量</td></tr><tr><td></td><td><em>2</em></td></tr></tbody></table><p>后</p>",
   ],
   "a cell has lines, but not in its code": [
     "|a|b|\n|-|:-:|\n|**一<br>二**<br/>三<br />四|`<br>`|",
@@ -171,7 +188,7 @@ test("long and unfinished constructs cost no more than other text", () => {
 });
 
 test("a star that marks nothing stays while a text is still being written", () => {
-  for (const text of ["3*4 是 12，5*6", "12 * 4 瓶，24", "`3*4` 是"])
+  for (const text of ["3*4 是 12，5*6", "12 * 4 瓶，24", "`3*4` 是", "牛奶*2", "王*明、"])
     expect(mdActivity(text, { growing: true }).text).toBe(mdActivity(text).text);
 });
 

@@ -52,14 +52,27 @@ function withMarksClosed(text: string): string {
   const words = text.replace(/(^|[^*`])[*`]+$/, "$1");
   const [, ticks] = /(`{1,3})[^`]*$/.exec(words.replace(CODE, "")) ?? [];
   const shown = ticks ? words + ticks : words.replace(BEGUN_LINK, "$1");
-  const [, stars] = LAST_OPEN.exec(emphasized(shown.replace(CODE, "`"))) ?? [];
-  return stars ? shown.trimEnd() + stars : shown;
+  const [, stars = ""] = LAST_OPEN.exec(emphasized(shown.replace(CODE, "`"))) ?? [];
+  const closed = shown.trimEnd() + stars;
+  return stars && !emphasized(closed).endsWith("*") ? closed : shown;
 }
 
 const CODE = /(`{1,3})([^`]+)\1/g;
 const PRODUCT = String.raw`\d\*+(?=\d)`;
-const BOLD = new RegExp(String.raw`${PRODUCT}|\*\*(?!\s)([^*]*(?:[^*\d]|\d(?!\*+\d)))\*\*`, "g");
-const ITALIC = new RegExp(String.raw`${PRODUCT}|(^|[^*])\*(?!\s)([^*]*(?:[^*\s\d]|\d(?!\*+\d)))\*`, "g");
+/** No marked words begin with these: "王**、李**" are two people whose names a bank has hidden. */
+const NOT_FIRST = String.raw`\s、，。；：！？）)`;
+const BOLD = new RegExp(String.raw`${PRODUCT}|\*\*(?![${NOT_FIRST}])([^*]*(?:[^*\d]|\d(?!\*+\d)))\*\*`, "g");
+const ITALIC = new RegExp(
+  [
+    // "鸡蛋*30 牛奶*2" are amounts.
+    String.raw`[\p{L}\d]\*+(?=\d)`,
+    // Amid letters one word may be marked, as in "痕迹是*偶然*的"; "王*明、李*华" are names.
+    String.raw`(^|[^*])\*((?:[\p{L}\d]|<strong>[^<]*</strong>|<[^>]+>)+)\*(?![*\d])`,
+    // Elsewhere any words may, but "(*^_^*)" is a face.
+    String.raw`(^|[^*\p{L}\d])\*(?![${NOT_FIRST}^´￣¯@/\\:★°≧•_.>-]|&gt;)([^*]*[^*\s])\*(?![*\p{L}\d])`,
+  ].join("|"),
+  "gu",
+);
 const LAST_OPEN = /(?:^|[^*\d]|\d(?!\*+\d))(\*{1,3})[^*\s][^*]*$/;
 
 /** Stars between digits mark nothing, nor do those with a blank between them and the first word. */
@@ -67,12 +80,16 @@ export const withBold = (text: string): string =>
   text.replace(BOLD, (all, words) => (words ? `<strong>${words}</strong>` : all));
 
 /** One star is more often a sign of its own: it ends nothing behind a blank. */
-const emphasized = (text: string): string =>
-  withBold(text).replace(ITALIC, (all, before, words) => (words ? `${before}<em>${words}</em>` : all));
+export const emphasized = (text: string): string =>
+  withBold(text).replace(ITALIC, (all, before, word, start, words) =>
+    word || words ? `${before ?? start}<em>${word ?? words}</em>` : all,
+  );
 
 const HEADING = /^(#{1,4})\s(.+)$/s;
-const RULE = /^[-*_]{3,}$/;
-const ITEM = /^(?:(\d+)[.)]|[-*])\s+(.+)$/s;
+/** Of one sign, and a quote holds words: "-_-" and ">_<" are faces, as is an item "- -". */
+const RULE = /^([-*_])\1{2,}$/;
+const QUOTE = /^>(?![^\s\p{L}\d>]{1,4}[<>])\s?(.*)$/su;
+const ITEM = /^(?:(\d+)[.)]|[-*](?! -[^\p{L}\d]*$))\s+(.+)$/su;
 /** Code on one line, as in "```npm start```", is only a part of its text. */
 const FENCE = /^\s*(`{3,})(markdown|md)?[^`]*$/;
 
@@ -108,9 +125,12 @@ interface Level {
   number: number;
 }
 
-/** The number that an item shows. One that is only repeated, as in "1. 1. 1.", stands for the next; bullets have none. */
-function numberIn(level: Level, written: number): number {
-  level.number = written === level.written ? level.number + 1 : written;
+/**
+ * The number that an item shows. One that is only repeated, as in "1. 1. 1.", stands for the next, but "12. 30" and "12. 31" are
+ * days; bullets have none.
+ */
+function numberIn(level: Level, written: number, text: string): number {
+  level.number = written === level.written && !/^\d+(?:\s|$)/.test(text) ? level.number + 1 : written;
   level.written = written;
   return level.number;
 }
@@ -147,7 +167,8 @@ function blocks(lines: readonly string[], inline: Inline): string {
     while (levels.length > 0 && levels.at(-1)!.inset >= (item ? inset + 1 : inset)) levels.pop();
     // Otherwise indentation means nothing, except that a heading has none.
     const heading = HEADING.exec(lines[i]!.trimEnd());
-    const table = tableAt(lines, i, inline);
+    const quote = QUOTE.exec(line);
+    const table = tableAt(lines, i, inline) ?? (item || quote ? undefined : pastedAt(lines, i, inline));
     if (FENCE.test(line)) {
       endBlock();
       const end = codeEnd(lines, i);
@@ -164,16 +185,16 @@ function blocks(lines: readonly string[], inline: Inline): string {
       endBlock();
       out += table.markup.text;
       i = table.end;
-    } else if (line.startsWith(">")) {
+    } else if (quote) {
       endBlock();
-      out += `<blockquote>${inline(line.replace(/^>\s?/, ""))}</blockquote>`;
+      out += `<blockquote>${inline(quote[1]!)}</blockquote>`;
     } else if (RULE.test(line)) {
       endBlock();
       out += "<hr>";
     } else if (item) {
       const [, digits, text] = item;
       if (inset - (levels.at(-1)?.inset ?? -2) > 1) levels.push({ inset, written: NaN, number: NaN });
-      const number = numberIn(levels.at(-1)!, Number(digits));
+      const number = numberIn(levels.at(-1)!, Number(digits), text!);
       const kind = digits ? "ol" : "ul";
       // Text between two lists of numbers is the title of the second.
       if (digits && (number !== next || levels.length !== depth)) endList();
@@ -193,6 +214,19 @@ function blocks(lines: readonly string[], inline: Inline): string {
   }
   endBlock();
   return out;
+}
+
+/** Rows out of a spreadsheet, from a line on. */
+function pastedAt(lines: readonly string[], start: number, inline: Inline): ReturnType<typeof tableAt> {
+  if (!/\S\t/.test(lines[start]!)) return;
+  let end = start + 1;
+  while (lines[end]?.includes("\t")) end++;
+  if (end === start + 1) return;
+  const rows = lines
+    .slice(start, end)
+    .map((line) => line.split("\t").map((text) => inline(text.trim(), true)));
+  const cells = rows.map((row) => html`<tr>${row.map((cell) => html`<td>${cell}</td>`)}</tr>`);
+  return { markup: html`<table><tbody>${cells}</tbody></table>`, end: end - 1 };
 }
 
 const isRow = (line = "") => /^\|.*\|$/s.test(line.trim());

@@ -1,5 +1,6 @@
 // What was said last, as the lists show it: on one line, without the quote that it answers and the marks that lay a text out.
 
+import { emphasized } from "../../core/markdown";
 import { chatQuoteSplit } from "../composer/quotes";
 
 /** In groups the speaker's name may stand before the quote. */
@@ -13,18 +14,21 @@ export function lastWords(text: string): string {
 
 function withoutMarks(text: string): string {
   const code: string[] = [];
-  return text
-    .replace(/`([^`]+)`/g, (_, words) => {
-      code.push(words);
-      return "`";
-    })
-    .replace(/^(?=.*-.*\|)[ \t|:-]+$/gm, "")
-    .replace(/^[ \t]*\|(.+)\|[ \t]*$/gm, (_, cells: string) => cells.replaceAll("|", " "))
-    .replace(/^[ \t]*(?:#{1,6}|>|[-*+])[ \t]+/gm, "")
-    .replace(/!?\[([^\]\n]*)\]\([^)\n]*\)/g, "$1")
-    .replace(/\d\*\*(?=\d)|\*\*|~~/g, (mark) => (/\d/.test(mark) ? mark : ""))
-    .replace(/(^|\W)\*(\S(?:[^*\n]*\S)?)\*(?!\w)/g, "$1$2")
-    .replace(/`/g, () => code.shift() ?? "")
-    .replace(/\s+/g, " ")
-    .trim();
+  return (
+    text
+      .replace(/`([^`]+)`/g, (_, words) => {
+        code.push(words);
+        return "`";
+      })
+      .replace(/^(?=.*-.*\|)[ \t|:-]+$/gm, "")
+      .replace(/^[ \t]*\|(.+)\|[ \t]*$/gm, (_, cells: string) => cells.replaceAll("|", " "))
+      .replace(/^[ \t]*(?:#{1,6}|>|[-*+])[ \t]+/gm, "")
+      .replace(/!?\[([^\]\n]*)\]\([^)\n]*\)/g, "$1")
+      .replace(/.*/g, emphasized)
+      // Marks that were cut off with the end of a long text close nothing.
+      .replace(/<\/?(?:strong|em)>|~~|\*\*(?=\p{L}[^*]*$)/gu, "")
+      .replace(/`/g, () => code.shift() ?? "")
+      .replace(/\s+/g, " ")
+      .trim()
+  );
 }
