@@ -140,9 +140,39 @@ test("waiting files can be looked at, removed and sent, and survive a redrawn co
   await expect(page.locator("textarea[data-draft-key]"), "the next letter").toBeFocused();
 });
 
+test("people get a photo without its place, and the Vozud as it is", async ({ page }) => {
+  // As phones write it: how to turn the photo, then 31° 13′ 49″ N. A preview inside it says so again.
+  const turned =
+    "45786966 0000 4d4d002a00000008 0002 011200030000000100060000 882500040000000100000026 00000000";
+  const place =
+    "0002 00010002000000024e000000 000200050000000300000044 00000000 0000001f000000010000000d000000010000003100000001";
+  const photoWith = (place: string) =>
+    Buffer.from(`ffd8 ffe10064 ${turned}${place} ffe10064 ${turned}${place} ffd9`.replaceAll(" ", ""), "hex");
+  const photo = photoWith(place);
+  const without = photoWith(place.replace(/\w/g, "0"));
+
+  await openComposer(page, "vozud");
+  for (const key of ["vozud", "mag:译者", "p:lin", "mp:lin", "g:1", "mg:1"]) {
+    await drawComposer(page, key);
+    const [chooser] = await Promise.all([
+      page.waitForEvent("filechooser"),
+      page.getByTitle("发送文件").click(),
+    ]);
+    await chooser.setFiles({ name: "IMG_1.JPG", mimeType: "image/jpeg", buffer: photo });
+    const sent = await page.evaluate(async (key) => {
+      const [item] = modules.chatImgSnapshot(key);
+      await item!.read;
+      return modules.uploadOf(item!);
+    }, key);
+    const data = (/^m?[pg]:/.test(key) ? without : photo).toString("base64");
+    expect(sent, key).toEqual({ name: "IMG_1.JPG", data });
+  }
+});
+
 test("a copied message is pasted with all its pictures, other pictures as themselves", async ({
   page,
   context,
+  daemon,
 }) => {
   await context.grantPermissions(["clipboard-read", "clipboard-write"]);
   await openComposer(page, "vozud");
@@ -161,8 +191,12 @@ test("a copied message is pasted with all its pictures, other pictures as themse
     await page.locator("#typed").press("ControlOrMeta+V");
   };
   expect(await copy("两张照片", ["90x60", "30x50"])).toBe(true);
+  await daemon.overrule({ path: "/api/autonomy/chat/images/photo-30x50-1", held: true });
   await paste();
+  await expect(page.locator(".cimg-tray")).toHaveText("载入中…");
+  await daemon.release();
   await expect(thumbnails(page)).toHaveCount(2);
+  await expect(page.locator(".cimg-tray")).not.toContainText("载入中…");
   await expect(page.locator("#typed")).toHaveValue("两张照片");
   expect((await waiting(page)).map((tip) => tip!.split(" ")[0])).toEqual(["90x60.png", "30x50.png"]);
 
@@ -280,6 +314,29 @@ test("what a bubble holds decides its form", async ({ page }) => {
       "5.2MB -",
     ],
   });
+});
+
+test("what one writes doesn't wait for photos, and all of them come", async ({ page, daemon }) => {
+  const at = "/api/autonomy/chat/images/photo-40x30-";
+  const images = Array.from({ length: 8 }, (_, i) => ({ id: `photo-40x30-${i}`, name: `${i}.jpg` }));
+  for (const i of images.keys()) await daemon.overrule({ path: at + i, held: true });
+  await daemon.play("chat.say", { body: "", images });
+  await page.goto("/#/chat");
+  await expect.poll(() => daemon.requests(`${at}*`)).not.toHaveLength(0);
+  await page.locator("#vozud-input").fill("晚上吃什么");
+  await page.keyboard.press("Enter");
+  const said = async () => (await daemon.requests("/api/autonomy/chat")).filter((it) => it.method === "POST");
+  await expect.poll(said).toHaveLength(1);
+
+  await daemon.clear();
+  for (const i of [5, 6, 7]) await daemon.overrule({ path: at + i, status: 500 });
+  await daemon.release();
+  for (const { name } of images.slice(0, 5)) {
+    const picture = page.getByAltText(name, { exact: true });
+    await picture.scrollIntoViewIfNeeded();
+    await expect(picture).toHaveJSProperty("naturalWidth", 40);
+    await expect(picture).toBeInViewport();
+  }
 });
 
 test("a phone's portrait photo stands upright, before and after it was sent", async ({ page }) => {

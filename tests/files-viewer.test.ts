@@ -2,6 +2,7 @@
 
 import { docx, pptx, xlsx } from "../daemon/files/office";
 import { pdf } from "../daemon/files/pdf";
+import { wav } from "../daemon/files/pictures-and-sound";
 import { addressOf, openFile, openMadeUp } from "./files-open";
 import { insideAndroidApp } from "./host-shells";
 import { expect, phone, test } from "./panel";
@@ -48,6 +49,9 @@ test("each kind of file is shown in its way, and what can't be shown says why", 
     await expect(viewer.locator(".fv-body").locator(shown).first(), path).toBeVisible();
     await expect(viewer.getByRole("button", { name: "下载" }).first(), path).toBeVisible();
   }
+  // Browsers that can't show a film play its sound, and don't call that an error.
+  await openMadeUp(page, "手机拍的.mov", wav(1));
+  await expect(page.getByText("这里只有声音；如果有画面，下载后用播放器看")).toBeVisible();
 });
 
 test("a picture in a document lies beside it, and a link to another file opens that", async ({ page }) => {
@@ -302,7 +306,7 @@ test("an answer that comes late belongs to no other file", async ({ page, daemon
   await expect(page.locator(".fv-body")).toHaveText(/^不认识.xyz\s*下载$/);
 });
 
-test("a picture that takes its time says so", async ({ page, daemon }) => {
+test("a picture or a film that takes its time says so", async ({ page, daemon }) => {
   await page.goto("/#/changelog");
   await daemon.overrule({ path: addressOf("图/光谱.png"), held: true });
   await openFile(page, "图/光谱.png");
@@ -310,6 +314,15 @@ test("a picture that takes its time says so", async ({ page, daemon }) => {
   await daemon.release();
   await expect(page.locator(".fv-body")).toHaveText("");
   await expect(page.locator(".fv-body img")).toBeVisible();
+
+  await daemon.overrule({ path: addressOf("影音/落日.webm"), held: true });
+  await openFile(page, "影音/落日.webm");
+  const waits = page.getByText("载入中…");
+  await expect(waits).toBeHidden();
+  await page.locator(".fv-qt-big").click();
+  await expect(waits).toBeVisible();
+  await daemon.release();
+  await expect(waits).toBeHidden();
 });
 
 test("a file that didn't come is asked for again", async ({ page, daemon }) => {

@@ -52,6 +52,8 @@ export const en: Record<string, string> = {
   "〔公式，见原文件〕": "[Formula: see the file itself]",
   "这个格式这里放不了，下载后用播放器打开":
     "This format can't be played here; download it and open it in a player",
+  "这里只有声音；如果有画面，下载后用播放器看":
+    "Only the sound is here; if there is a picture, download it and open it in a player",
   "老版 Word（.doc）暂不能预览，下载后用 Word / WPS 打开；另存为 .docx 就能在这里直接看":
     "Files of older Word versions (.doc) can't be shown here. Download it and open it in Word, or save it as .docx to see it here.",
   这一页是空的: "This sheet is empty",

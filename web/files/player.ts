@@ -19,7 +19,7 @@ const button = (cls: string, sign: Parameters<typeof playerIcon>[0], name: strin
 
 export const playerHTML = (url: string): Markup =>
   html`<div class="fv-qt" tabindex="-1"><video src="${url}" playsinline preload="metadata"></video>
-    ${button("big", "play", "播放")}
+    ${button("big", "play", "播放")}<p class="fv-qt-lack"></p>
     <div class="fv-qt-bar" role="group" aria-label="播放控制">
       <div>${button("vol", "vol", "静音")}<span>${button("back", "back", "后退 15 秒")}${button("play", "play", "播放")}${button("fwd", "fwd", "前进 15 秒")}</span>${button("full", "full", "全屏")}</div>
       <div><time class="fv-qt-cur">0:00</time><input type="range" class="fv-qt-range" min="0" max="${STEPS}" step="1" value="0" aria-label="进度"><time class="fv-qt-left">-0:00</time></div>
@@ -90,8 +90,17 @@ export function wirePlayer(file: FvState, box: HTMLElement): void {
     wake();
   };
   const full = () => fullScreen(box) || toggleMax();
+  const showLack = () => {
+    const waits = isPlaying() && video.readyState < HTMLMediaElement.HAVE_FUTURE_DATA;
+    // Many browsers play what iPhones film as sound over black, and report no error: the film has no width then.
+    const hasOnlySound = video.readyState > 0 && !video.videoWidth;
+    const sound = hasOnlySound ? "这里只有声音；如果有画面，下载后用播放器看" : "";
+    part<HTMLElement>(".fv-qt-lack").textContent = waits ? "载入中…" : sound;
+  };
 
   for (const event of ["play", "pause", "ended"]) video.addEventListener(event, showState);
+  for (const event of ["loadedmetadata", "waiting", "playing", "pause"])
+    video.addEventListener(event, showLack);
   video.addEventListener("durationchange", followLength);
   for (const event of ["timeupdate", "durationchange", "loadedmetadata"])
     video.addEventListener(event, paint);

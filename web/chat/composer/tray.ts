@@ -25,6 +25,7 @@ import {
   refusalOf,
 } from "./limits";
 import { on as pictures } from "./pictures";
+import { withoutPlace } from "./without-place";
 
 /** One waiting attachment. */
 export interface TrayItem {
@@ -182,7 +183,9 @@ function itemOf(file: File, limits: AttLimits): TrayItem {
   const name = nameOf(file);
   const image = countsAsPicture(limits, file.type, name);
   const url = URL.createObjectURL(file);
-  const bytes = dataAddressOf(file).then(
+  // The owner's own Vozud may know where a photo was taken.
+  const sent = limits.visionImg ? Promise.resolve(file) : withoutPlace(file);
+  const bytes = sent.then(dataAddressOf).then(
     (address) => address.split(",")[1] ?? "",
     () => "",
   );
@@ -221,6 +224,9 @@ function nameOf({ name, type }: File): string {
   return `截图-${now}.${extension === "jpeg" ? "jpg" : extension}`;
 }
 
+/** Where copied pictures will be: to know a photo again takes a browser seconds. */
+const awaited = new Set<TrayPlace>();
+
 /** Draws a tray into its composer, if that is on the page. */
 export function chatImgRenderTray(key: string): void {
   const strip = document.getElementById(STRIP + key);
@@ -236,8 +242,11 @@ export function chatImgRenderTray(key: string): void {
     });
     rows.push({ key: "sum", markup: html`<span class="cimg-sum">${count}</span>` });
   }
+  const name = nameIn(trayPlace(key));
+  if ([...awaited].some((place) => nameIn(place) === name))
+    rows.push({ key: "awaited", markup: html`<span class="cimg-sum">载入中…</span>` });
   drawRows(strip, rows);
-  strip.classList.toggle("hidden", items.length === 0);
+  strip.classList.toggle("hidden", rows.length === 0);
   byName.mcSync?.(strip);
 }
 
@@ -288,9 +297,15 @@ export function chatImgWire(key: string, inputId: string, dropId: string): void 
     event.preventDefault();
     // The composer may belong to another conversation by the time the pictures are here.
     const place = trayPlace(fills.get(composer)!);
-    if (!copied || (files[0] && !(await isPictureOf(copied, files[0])))) return chatImgAddTo(place, files);
+    if (!copied) return chatImgAddTo(place, files);
     chatInsertText(document.getElementById(inputId) as HTMLTextAreaElement, copied.text);
-    chatImgAddTo(place, await chatCopiedImages(copied.imgs));
+    awaited.add(place);
+    chatImgRenderTray(place.key);
+    const isIt = !files[0] || (await isPictureOf(copied, files[0]));
+    const pasted = isIt ? await chatCopiedImages(copied.imgs) : files;
+    awaited.delete(place);
+    chatImgRenderTray(place.key);
+    chatImgAddTo(place, pasted);
   });
   composer.addEventListener("dragover", (event) => {
     if (!bringsFiles(event)) return;

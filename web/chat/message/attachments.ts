@@ -12,6 +12,7 @@ import { on as pictures } from "../composer/pictures";
 import { chatQuoteHTML } from "../composer/quotes";
 import type { TrayItem } from "../composer/tray";
 import type { OwnerMsg } from "../records";
+import "./picture-queue";
 
 /** What a bubble draws for one attachment. */
 export interface AttachmentItem {
@@ -65,7 +66,9 @@ export function chatImgBubbleHTML(items: readonly AttachmentItem[]): Markup {
   const one = items.length === 1;
   const cells = items.map(({ url = "", name, w, h }) => {
     const room = one && !!w && !!h && html` width="${w}" height="${h}"`;
-    return html`<button type="button" class="cimg-cell" onclick="${pictures.chatImgOpen(url, name, theElement)}"><img src="${url}" alt="${name}" loading="lazy"${room}></button>`;
+    // One that is on its way to the daemon is here already.
+    const takesTurns = url.startsWith("/") && html` loading="lazy"`;
+    return html`<button type="button" class="cimg-cell" onclick="${pictures.chatImgOpen(url, name, theElement)}"><img src="${url}" alt="${name}"${takesTurns}${room}></button>`;
   });
   return html`<div class="cimg-grid${one && " one"}">${cells}</div>`;
 }

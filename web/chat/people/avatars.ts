@@ -29,7 +29,10 @@ export function a2aAvatarColor(label: string): string {
   return COLORS[n % COLORS.length]!;
 }
 
-const picturesIn = (root: ParentNode) => [...root.querySelectorAll<HTMLImageElement>(".ava-img")];
+/** Those in messages as well: half loaded, a new row would begin with nothing. */
+const picturesIn = (root: ParentNode) => [
+  ...root.querySelectorAll<HTMLImageElement>(".ava-img, .cimg-cell > img"),
+];
 
 interface Look {
   readonly colour: string;
@@ -76,8 +79,11 @@ interface FaceOptions {
  */
 export function face(key: string, name: string, { size, count, status }: FaceOptions = {}): Markup {
   const look = lookOf(key, name);
-  if (size === "small")
-    return block("sess-ava", look, unreadMark(count ?? 0), name.trim() || sessAgentName(key));
+  if (size === "small") {
+    // The daemon names the Vozud in Chinese only.
+    const who = (key !== VOZUD && name.trim()) || sessAgentName(key);
+    return block("sess-ava", look, unreadMark(count ?? 0), who);
+  }
   const large = block(size ? `ava ${size}` : "ava", look);
   if (count === undefined) return large;
   const answers = agentOf(key) ? agentBadge : status && peerStatusBadge(status);
