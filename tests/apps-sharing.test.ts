@@ -31,6 +31,8 @@ for (const [layout, options, open] of [
       await page.goto(BRIEF);
       await page.getByText(open, { exact: true }).click();
       await expect(row(page, "林晚")).toContainText("已分享 · 访问 4 次");
+      // Another friend may have the same name.
+      await expect(row(page, "陈屿")).toContainText("chenyu00");
       await row(page, "陈屿").getByRole("button", { name: "分享" }).click();
       await expect(row(page, "陈屿")).toContainText("已分享 · 尚未访问");
 

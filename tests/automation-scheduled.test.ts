@@ -383,6 +383,7 @@ test("a run can be started, stopped and read, and a refused switch goes back", a
   await newest.click();
   await expect(drawer(page)).toContainText("完整输出 · 8200 in / 640 out · qz-large");
   await expect(drawer(page)).toContainText('{"path": "notes.md", "lines": 40}');
+  await expect(drawer(page).getByRole("cell", { name: "取件码" })).toHaveCSS("border-top-style", "solid");
   await drawer(page).getByRole("button", { name: "关闭" }).click();
 
   await daemon.overrule({ path: "/api/cron/tasks/s2/enabled", status: 500, body: { error: "存不下" } });

@@ -25,6 +25,18 @@ test("a skill is installed from a catalogue, and what failed says so at its plac
   await expect(page.locator(".sk-facts:visible")).toContainText("澄枢分身、Claude Code、Codex、Hermes");
 });
 
+test("a skill that says much about itself shows the beginning, and the rest when it is opened", async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 900, height: 800 });
+  await page.goto("/#/skills");
+  const about = row(page, "山路笔记").locator("small");
+  const hidden = () => about.evaluate((it) => it.scrollHeight - it.clientHeight);
+  expect(await hidden()).toBeGreaterThan(0);
+  await row(page, "山路笔记").getByRole("button", { name: "山路笔记" }).click();
+  expect(await hidden()).toBe(0);
+});
+
 test("how it went with a skill is told wherever the owner is by then", async ({ page, daemon }) => {
   const ends: [answer: object, says: string][] = [
     [{ status: 500, body: { error: "磁盘满了" } }, "技能 · 「路况雷达」没装上：磁盘满了"],

@@ -615,6 +615,7 @@ test("in English, what the panel says in the place of a message is English too",
   await daemon.overrule({ path: "/api/a2a/friends", body: { friends } });
   await page.goto("/?lang=en#/chat");
   await expect(row(page, "甲")).toContainText("Their Vozud: [Picture]");
+  await expect(page.locator(".sess-row").first().getByTitle("My Vozud")).toBeVisible();
   await expect(row(page, "乙")).toContainText("[Attachment 书单.csv]");
   await expect(row(page, "丙")).toContainText("图片");
   await page.locator(".sess-row").filter({ hasText: "把你会发的消息都" }).click();

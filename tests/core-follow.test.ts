@@ -13,6 +13,8 @@ declare const modules: typeof import("../web/core/follow") &
 test.beforeEach(async ({ page }) => {
   await withModules(page, "core/follow", "core/markup", "core/page", "core/typing");
   await page.goto("/#/changelog");
+  // The first move of a mouse counts as none: it comes from nowhere.
+  await page.mouse.move(0, 0);
   await page.evaluate(() => {
     const rows = Array.from({ length: 20 }, () => modules.html`<p style="height:100px">行</p>`);
     const conversation = modules.html`<div style="display:flex;flex-direction:column;height:600px">
@@ -101,6 +103,31 @@ test("whoever comes back down to the last message is followed, though some blank
   await scrollTo(page, 60);
   await changes["a message grows"]!(page);
   await expect.poll(() => below(page)).toBe(0);
+});
+
+test("whoever has come back down reads on where they are, whatever they press or leave", async ({ page }) => {
+  await page.evaluate(() => {
+    const answer = modules.html`<p style="height:100px">办吗？<button type="button" data-for-good>好</button></p>`;
+    modules.draw(document.getElementById("area")!.children[17]!, answer);
+  });
+  const row = page.getByText("行").nth(-3);
+  const hands = {
+    click: () => row.click(),
+    "right click": () => row.click({ button: "right" }),
+    "select a word": () => row.dblclick(),
+    "leave an answer": async () => {
+      await page.getByRole("button", { name: "好" }).hover();
+      await page.mouse.move(0, 0);
+    },
+  };
+  await page.clock.install();
+  for (const [what, does] of Object.entries(hands)) {
+    await scrollTo(page, 300);
+    await scrollTo(page, 60);
+    await does();
+    await page.clock.fastForward(60_000);
+    expect(await below(page), what).toBe(60);
+  }
 });
 
 /** The panel hears of the scrolling only after what comes with it. */

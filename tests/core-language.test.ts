@@ -105,6 +105,20 @@ test("interface texts become English, what people wrote stays", async ({ page })
   expect(await shown(page, card("保存"))).toBe(card("Save"));
 });
 
+test("a name that runs from right to left turns nothing beside it", async ({ page }) => {
+  await page.goto("/");
+  await shown(page, '<p id="line"><span data-no-i18n>ئۇيغۇر</span> · 12-30 07:04</p>');
+  const [day, hour] = await page.locator("#line").evaluate(({ lastChild: time }) =>
+    ["12-30", "07:04"].map((part) => {
+      const range = document.createRange();
+      range.setStart(time!, time!.textContent!.indexOf(part));
+      range.setEnd(time!, range.startOffset + part.length);
+      return range.getBoundingClientRect().x;
+    }),
+  );
+  expect(day).toBeLessThan(hour!);
+});
+
 test("what changes later is translated too, unless it belongs to somebody's content", async ({ page }) => {
   await page.goto("/?lang=en");
   const texts = await page.evaluate(async () => {

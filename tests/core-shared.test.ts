@@ -76,6 +76,18 @@ test("tokens are written in short, and limits in millions", () => {
   for (const text of refused) expect(megaToTok(text), text).toBeUndefined();
 });
 
+test("what people and the Vozud have written keeps its lines", async ({ page }) => {
+  for (const [address, line] of [
+    ["#/matters/m2", "书架先拆，书按层装箱。"],
+    ["#/matters/m2", "- 人手和时间都问清了"],
+    ["#/tasks/detail/t1", "2. 午饭在松间，要提前一天订"],
+    ["#/scenes", "陈屿两条，都在问车票"],
+  ] as const) {
+    await page.goto(`/${address}`);
+    await expect(page.getByText(line)).toHaveText(new RegExp(`\\n${line}\\n`), { useInnerText: true });
+  }
+});
+
 test("a key is handed over whole, also an encrypted one, and what is too long for a key is folded", () => {
   const key = (lines: number) =>
     `-----BEGIN RSA PRIVATE KEY-----\nDEK-Info: AES-128-CBC,02DF\n\n${`${"aB1/".repeat(16)}\n`.repeat(lines)}-----END RSA PRIVATE KEY-----`;
@@ -163,6 +175,10 @@ test("what a notice led to is read", async ({ page, daemon }) => {
   // The last two leave together, and either may be first.
   await expect.poll(told).toHaveLength(3);
   expect(await told()).toEqual(expect.arrayContaining([{ id: "n1" }, { id: "n2" }, { target: run }]));
+
+  // Its look comes with it, and not later with the message centre.
+  await page.reload();
+  expect(await page.locator("h1 + time").evaluate((time) => getComputedStyle(time).display)).toBe("block");
 });
 
 test("a proxy's page in place of an answer is no answer", async ({ page, daemon }) => {

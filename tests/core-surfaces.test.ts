@@ -1,7 +1,7 @@
 // What lies over the page: layers and how the back button, Escape and the focus treat them, dialogs, the drawer, the
 // rail's popover, and the two actions of the whole panel.
 
-import type { Page } from "@playwright/test";
+import type { Locator, Page } from "@playwright/test";
 import { withModules } from "./modules";
 import { expect, follow, test } from "./panel";
 
@@ -459,17 +459,32 @@ test("what is typed in a drawer or a sheet is there again when another one has c
   }
 });
 
+/** As an extension does that helps to write: the page hears of the new words, and nothing before. */
+const writeFor = (field: Locator, words: string) =>
+  field.evaluate((field, words) => {
+    (field as HTMLInputElement).value = words;
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+  }, words);
+
 test("what is typed in a dialog on a page is there again when its owner comes back", async ({ page }) => {
   await page.goto("/#/organizations");
   const join = page.getByRole("button", { name: "加入组织" }).first();
   const address = page.getByLabel("组织节点地址");
-  await join.click();
-  await address.fill("https://lab.example.com");
-  await follow(page, "#/changelog");
-  await expect(address).toHaveCount(0);
-  await follow(page, "#/organizations");
-  await join.click();
-  await expect(address).toHaveValue("https://lab.example.com");
+  for (const [words, write] of [
+    ["https://lab.example.com", () => address.fill("https://lab.example.com")],
+    ["https://helped.example.com", () => writeFor(address, "https://helped.example.com")],
+  ] as const) {
+    await join.click();
+    await write();
+    await follow(page, "#/changelog");
+    await expect(address).toHaveCount(0);
+    await follow(page, "#/organizations");
+    await join.click();
+    await expect(address).toHaveValue(words);
+    await address.fill("");
+    await page.keyboard.press("Escape");
+    await expect(address).toHaveCount(0);
+  }
 });
 
 test.describe("更多 in the rail", () => {

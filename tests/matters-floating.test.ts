@@ -48,9 +48,16 @@ test("a window that is switched off is hidden, and a request for the screen brin
 }) => {
   await openWindow(page);
   await expect.poll(() => asked(page)).toEqual(["float-hide"]);
-  const screen = { id: "s1", state: "asking", title: "给妈妈约体检", what: "打开微信" };
+  const screen = {
+    id: "s1",
+    state: "asking",
+    title: "给妈妈约体检",
+    what: `打开 /home/${"体检".repeat(9)}/${"A".repeat(60)}`,
+  };
   await daemon.overrule({ path: STATE, body: { enabled: false, screen } });
   await expect(page.locator(".ask")).toContainText("10 秒后开始");
+  const hidden = await page.locator(".ask").evaluate((it) => it.scrollWidth - it.clientWidth);
+  expect(hidden, "what it wants to do can be read").toBe(0);
   await expect.poll(() => daemon.requests("/api/float/screen")).toHaveLength(1);
   expect(await asked(page)).toEqual(["float-show", "screen-state:asking"]);
   await readAgain(daemon);

@@ -140,6 +140,25 @@ test("all that will go out can be read before it does, also a long address", asy
   }
 });
 
+test("offers stand in a table where the Vozud asks for a choice, and what goes out stands as it is", async ({
+  page,
+  daemon,
+}) => {
+  const offers = "| 公司 | 价 |\n| --- | --- |\n| 邻里 | **1,280** |";
+  for (const ask of [
+    { say: `选哪家？\n\n${offers}` },
+    { say: "选哪家？", detail: offers },
+    { reply: "approve", say: "这样发？", body: offers },
+  ])
+    await daemon.play("matters.ask", { ask: { matter_id: "m7", ...ask } });
+  await page.goto("/#/matters/m7");
+  await expect(detail(page).getByRole("heading", { name: "选哪家？", exact: true })).toHaveCount(2);
+  await expect(detail(page).getByRole("cell", { name: "1,280", exact: true })).toHaveCount(2);
+  await expect(detail(page).locator(".question-card > blockquote")).toHaveText(offers, {
+    useInnerText: true,
+  });
+});
+
 test("an approval says who gets it, and what a rule would permit for good", async ({ page, daemon }) => {
   await page.goto("/#/s/vozud:everything");
   await expect(letter(page)).toContainText("给：物业前台");

@@ -38,6 +38,7 @@ export const test = base.extend<Fixtures>({
   baseURL: async ({ daemon }, use) => use(daemon.url),
 
   errors: async ({ context, daemon }, use) => {
+    await context.addInitScript(watchSize);
     const errors: string[] = [];
     context.on("weberror", (event) => errors.push(event.error().stack || String(event.error())));
     context.on("console", (message) => {
@@ -62,6 +63,28 @@ export const test = base.extend<Fixtures>({
     expect(errors, "errors in the console").toEqual([]);
   },
 });
+
+/**
+ * Only areas within the panel scroll. Were the panel itself larger than its window for a single frame, it would jerk aside for a
+ * scroll bar, which this browser hides. An animation that goes by scrolling begins as soon as there is something to scroll, and
+ * costs nothing until then.
+ */
+function watchSize(): void {
+  const watch = () => {
+    for (const [axis, size] of [
+      ["block", "higher"],
+      ["inline", "wider"],
+    ] as const) {
+      const timeline = new ScrollTimeline({ source: document.documentElement, axis });
+      const scrolls = new Animation(new KeyframeEffect(null, null), timeline);
+      scrolls.play();
+      scrolls.ready.then(() => {
+        if (document.getElementById("view")) console.error(`The panel itself was ${size} than its window`);
+      });
+    }
+  };
+  document.addEventListener("readystatechange", watch, { once: true });
+}
 
 /** Presses where something stands, whatever comes there just then. */
 export async function pressAt(page: Page, control: Locator): Promise<void> {

@@ -7,7 +7,7 @@ for (const [name, layout] of Object.entries({ desktop, phone }))
   test.describe(name, () => {
     test.use(layout);
 
-    test("a long page is printed whole, and without the menu", async ({ page }) => {
+    test("a long page is printed whole, and without the menu", async ({ page, errors }) => {
       await page.goto("/#/brivora-bill");
       await expect(page.locator(".bv-row")).toHaveCount(200);
       const sheets = (await page.pdf()).toString("latin1").match(/\/Type \/Page\b/g);
@@ -15,6 +15,8 @@ for (const [name, layout] of Object.entries({ desktop, phone }))
       await page.emulateMedia({ media: "print" });
       await expect(page.getByRole("navigation")).toHaveCount(0);
       await expect(page.getByText("可用余额")).toBeVisible();
+      // On paper it has to be.
+      await expect.poll(() => errors.splice(0)).toEqual([expect.stringContaining("higher than its window")]);
     });
 
     test("over a page its file is printed, or a word on how to", async ({ page }) => {

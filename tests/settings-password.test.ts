@@ -23,6 +23,14 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await page.goto("/#/me/settings/account");
       await expect(page.getByText("还在用默认密码，建议改一个")).toBeVisible();
       await row(page).click();
+      // Browsers that keep passwords go by the name, and by the form that is submitted with it.
+      const submitted = await page.evaluateHandle(() => {
+        const names: string[] = [];
+        addEventListener("submit", ({ target }) =>
+          names.push((target as Element).querySelector<HTMLInputElement>("[autocomplete=username]")!.value),
+        );
+        return names;
+      });
 
       await fill(page, DEFAULT_PASSWORD, "12345");
       await save(page).click();
@@ -34,10 +42,12 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await expect(save(page)).toHaveText("保存");
       await save(page).click();
       await expect(form(page)).toContainText("失败：当前密码不对");
+      expect(await submitted.jsonValue()).toEqual([]);
 
       await fill(page, DEFAULT_PASSWORD, "月亮湖边12");
       await page.getByLabel("新密码").press("Enter");
       await expect(page.getByText("密码已修改，下次登录用新密码")).toBeVisible();
+      expect(await submitted.jsonValue()).toEqual(["阿澄"]);
       await expect(form(page)).toHaveCount(0);
       await expect(page.getByText("公网可访问，务必设强密码")).toBeVisible();
 

@@ -160,9 +160,10 @@ export function cutTexts(): Fault[] {
   const whole = new Set(all.filter((line) => !cut.includes(line)).map(({ text }) => text));
   const unreadable = cut
     .filter(({ node, text }) => {
-      const titled =
-        node.parentElement!.closest("[title]")?.getAttribute("title")?.replace(/\s+/g, " ") ?? "";
-      const control = node.parentElement!.closest(CONTROLS);
+      const element = node.parentElement!;
+      const titled = element.closest("[title]")?.getAttribute("title")?.replace(/\s+/g, " ") ?? "";
+      const control =
+        element.closest(CONTROLS) ?? element.closest(".list-row")?.querySelector("[aria-expanded=false]");
       const opens = control && actorOf(control).textContent!.replace(/\s+/g, " ").trim() !== text;
       return !titled.includes(text) && !whole.has(text) && !opens;
     })

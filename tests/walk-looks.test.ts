@@ -93,7 +93,7 @@ for (const [name, layout, cases] of [
   test.describe(name, () => {
     test.use(layout);
 
-    test("each look finds its fault, and only that", async ({ page }) => {
+    test("each look finds its fault, and only that", async ({ page, errors }) => {
       await openForWalk(page, 1, "/?lang=en");
       await visit(page, "#/changelog");
       for (const [look, markup, faults] of cases) {
@@ -108,6 +108,8 @@ for (const [name, layout, cases] of [
         const expected = faults.map((fault) => expect.stringContaining(fault));
         expect(names, `${look}: ${markup}`).toEqual(expected);
       }
+      // Some of these faults make the panel itself too large.
+      expect(errors.splice(0).filter((error) => !error.includes("than its window"))).toEqual([]);
     });
   });
 }

@@ -86,10 +86,17 @@ const pool: Omit<ScenePool, "conns"> = {
         expire_at: day(2, 18),
       },
     ),
-    pick(scenes.watch, "msg", "一直", "这周有四条消息过了一天才回", [["wechat", "有人找你就先看一眼"]], {
-      pinned: true,
-      watching: true,
-    }),
+    pick(
+      scenes.watch,
+      "msg",
+      "一直",
+      "这周有四条消息过了一天才回：\n陈屿两条，都在问车票\n何雨桐和房东各一条",
+      [["wechat", "有人找你就先看一眼"]],
+      {
+        pinned: true,
+        watching: true,
+      },
+    ),
     pick(
       scenes.morning,
       "cal",

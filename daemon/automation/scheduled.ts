@@ -40,6 +40,8 @@ interface Stored {
   /** What comes of its runs. */
   outcome: "output" | "idle" | "fails";
   result: string;
+  /** What the Vozud writes about a run. */
+  report?: string;
   runs: CronRun[];
   job?: Job;
   queued: boolean;
@@ -218,6 +220,9 @@ function past(days: number, clock: string, run: Partial<CronRun>): CronRun {
 const isPast = (clock: string): boolean => Date.parse(past(0, clock, {}).started) < now();
 const sinceSunday = new Date(now()).getDay() || 7;
 
+const BILLS_FAILED =
+  "燃气公司的网页要重新登录\nError: 401 Unauthorized\n    at signIn (/home/acheng/.quazel/skills/ledger-book/scripts/gas.mjs:88:15)\n    at async readBill (/home/acheng/.quazel/skills/ledger-book/scripts/gas.mjs:31:5)\n    at async main (/home/acheng/.quazel/skills/ledger-book/scripts/all.mjs:12:3)";
+
 keep({
   ...scheduled.bills,
   ...PLAIN,
@@ -226,9 +231,9 @@ keep({
   prompt: "每天晚上把水、电、燃气和宽带的账单读一遍，记进账本。\n要登录的网页停下来告诉我，不要自己试密码。",
   schedule: { cron: "40 21 * * *" },
   skills: ["ledger-book"],
-  result: "燃气公司的网页要重新登录",
+  result: BILLS_FAILED,
   runs: [
-    past(1, "21:40", { run_id: castRuns.bills.id, status: "failed", error: "燃气公司的网页要重新登录" }),
+    past(1, "21:40", { run_id: castRuns.bills.id, status: "failed", error: BILLS_FAILED }),
     past(2, "21:40", { summary: "记了 3 笔，合计 399.15 元" }),
     past(3, "22:15", { trigger: "catchup", summary: "记了 2 笔，合计 213.75 元" }),
   ],
@@ -242,6 +247,8 @@ keep({
   schedule: { cron: "0 8 * * *" },
   skills: ["quazel"],
   result: "今天三件事：方案评审、取快递、给妈妈打电话",
+  report:
+    "| 时间 | 事 | 要带的 |\n| --- | --- | --- |\n| 10:00 | 方案评审，第 4 页的数据还没核对 | 电脑、转接头 |\n| 17:30 | 取快递，柜子晚上八点清 | 取件码在短信里 |\n| 晚饭后 | 给妈妈打电话 | — |\n\n**没回的消息** 两条：\n\n- 陈屿问周日几个人\n- 周老师催回执\n\n下午四点以后有雨，记得带伞。",
   runs: [
     past(0, "08:00", {
       ...(!isPast("08:00") && { started: today(0.9) }),
@@ -440,8 +447,8 @@ get("/api/cron/tasks/:id/runs/:run", ({ params }): CronRunDetail => {
         ]
       : []),
   ];
-  const output =
-    summary && called_agent ? `## ${summary}\n\n- 读了工作目录里的笔记\n- 和上次比过，没有重复` : error;
+  const { report = "- 读了工作目录里的笔记\n- 和上次比过，没有重复" } = task;
+  const output = summary && called_agent ? `## ${summary}\n\n${report}` : error;
   return { run: { ...run, usage }, output, trace };
 });
 

@@ -59,7 +59,12 @@ let skills: Skill[] = [
     category: "生活",
   }),
   skill("ticktick", "滴答清单", "读写待办和日程"),
-  own("claude-code", "trail-notes", "山路笔记", "把走过的路线写成一页"),
+  own(
+    "claude-code",
+    "trail-notes",
+    "山路笔记",
+    "把走过的路线写成一页。主人说「记一下今天走的路」「这条线怎么走」「上次那个亭子在哪儿」，或者发来轨迹文件（GPX、KML）和路上的照片时用它。先按时间排好照片，再对着轨迹找出每个休息点，写明里程、爬升和哪一段没有树荫。不要用它查天气和路况，那是「路况雷达」的事；也不要自己去改已经写好的旧路线，除非主人点名要改。",
+  ),
   own("claude-code", "wechat-send", "发微信", "旧的一份", { in_shared: true }),
   ...Array.from({ length: many() ? 400 : 14 }, (_, i) =>
     own("codex", `tidy-${i + 1}`, "", `第 ${i + 1} 个整理代码的小工具`),

@@ -267,4 +267,9 @@ get("/api/a2a/agents/:name/trace", ({ params, query }) => {
   return { steps: message ? stepsOf(message.work ?? [], message.ts) : [] };
 });
 
-get("/api/a2a/agents/:name/files/:key", ({ params }) => attachment(params.key));
+get("/api/a2a/agents/:name/files/:key", ({ params }) => {
+  const files = agentOf(params.name).segments.flatMap(({ messages }) =>
+    messages.flatMap(({ files }) => files ?? []),
+  );
+  return attachment(params.key, files.find(({ key }) => key === params.key)?.name);
+});

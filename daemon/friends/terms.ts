@@ -16,7 +16,7 @@ interface Terms {
 
 export const TERMS: Record<keyof typeof missions, Terms> = {
   route: {
-    goal: "从地铁北口到白云岭，避开正午没有树荫的一段。",
+    goal: "从地铁北口到白云岭：\n1. 避开正午没有树荫的一段\n2. 午饭在松间，要提前一天订\n3. 下山的路别和上山的一样",
     deliverable: "一张标好集合点和休息点的路线图",
     acceptance: ["全程不超过 12 公里", "中午前能走到有树荫的地方", "附一张能存进手机的图"],
     budget: 40,

@@ -45,7 +45,8 @@ const asks: Ask[] = [
     id: questions.movers.id,
     reply: "choose",
     say: questions.movers.say,
-    detail: "都能周六上午来。我倾向 A：陈屿上次用的就是他们。",
+    detail:
+      "都能周六上午来：\n\n| 公司 | 人手 | 拆装空调 | 保险 |\n| --- | --- | --- | --- |\n| A 邻里 | 四个人 | **含** | 赔到 5,000 元 |\n| B 稳达 | 三个人 | 另算 200 元 | 没写 |\n| C 全包 | 五个人，代打包 | 含 | 赔到 20,000 元 |\n\n我倾向 A：陈屿上次用的就是他们。",
     at: ago({ minutes: 8 }),
     options: [
       { id: "A", label: "¥1,280 · 四个人，含拆装空调" },
@@ -60,7 +61,7 @@ const asks: Ask[] = [
     say: questions.phonePlan.say,
     detail: "38 元的流量 20 GB；59 元的多一张副卡。",
     at: ago({ hours: 4 }),
-    quick: ["38 元的", "59 元的"],
+    quick: ["38 元的", "59 元的", "先不换，等她过年来的时候，我带她去营业厅当面问清楚了再定"],
   },
   {
     ...EMPTY,

@@ -78,7 +78,7 @@ const DETAILS: Record<keyof typeof cast, Details> = {
     status: "waiting",
     line: "等你定：三家报价都到了",
     since: { minutes: 8 },
-    goal: "周六上午把两居室搬到临江路，总价不超过 1,500 元。",
+    goal: "周六上午把两居室搬到临江路，总价不超过 1,500 元。\n书架先拆，书按层装箱。\n旧房的钥匙当天交给房东。",
     acceptance: ["至少比过三家，有书面报价", "贵重物品有保险"],
     proofs: [
       {
@@ -88,7 +88,11 @@ const DETAILS: Record<keyof typeof cast, Details> = {
         at: ago({ hours: 1 }),
         state: "met",
         notes: [
-          note("program", "程序", "三份 PDF 都能打开"),
+          note(
+            "program",
+            "程序",
+            "三份 PDF 都能打开：/home/acheng/.quazel/matters/m2/results/2026-12-29_三家搬家公司报价_已核对.zip",
+          ),
           note("relay", "稳达客服", "我们最便宜"),
           note("migration", "旧记录", "从上一版迁来"),
         ],
@@ -106,7 +110,12 @@ const DETAILS: Record<keyof typeof cast, Details> = {
     birth_path: phrase("你在聊天里交代的"),
     steps: [
       [{ hours: 26 }, "open", "你说：周六前搬完，找三家比一比。"],
-      [{ hours: 3 }, "session", "打了三通电话，问清人数、时间和保险。", { session: "S-12" }],
+      [
+        { hours: 3 },
+        "session",
+        "打了三通电话：\n- 人手和时间都问清了\n- 保险只有两家肯写进合同",
+        { session: "S-12" },
+      ],
       [{ hours: 2 }, "wait", "等最后一家的书面报价"],
       [{ minutes: 40 }, "file", "稳达搬家-报价单.pdf", { href: file("稳达搬家-报价单.pdf", 0).url }],
     ],

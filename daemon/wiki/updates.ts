@@ -232,7 +232,7 @@ change(
     title: "九点半以前不开会",
     entry_id: "P12",
     time: ago({ minutes: 40 }),
-    summary: "从「九点」改到「九点半」，并补上孩子送园的日子。",
+    summary: "从「九点」改到「九点半」。\n补上了孩子送园的日子：周二、周四。",
     source: "聊天「帮我看看今天的安排」",
     status: phrase("主人说过"),
     unread: true,

@@ -298,7 +298,7 @@ function pickHTML(): Markup {
 /** The code is only ever a picture: what the service sends never becomes a part of the page. */
 function codeHTML({ qr_svg, qrcode_url, code_url }: RechargeOrder): Markup {
   const picture = (address: string) =>
-    html`<div class="bv-code"><img src="${address}" alt="微信支付二维码" width="200" height="200"></div>`;
+    html`<div class="bv-code"><img class="qr" src="${address}" alt="微信支付二维码" width="224" height="224"></div>`;
   if (/^\s*<svg[\s>]/i.test(qr_svg) && !/<script/i.test(qr_svg))
     return picture(`data:image/svg+xml;charset=utf-8,${encodeURIComponent(qr_svg)}`);
   if (isWebAddress(qrcode_url)) return picture(qrcode_url);

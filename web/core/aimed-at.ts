@@ -8,6 +8,8 @@ let aimed: Element | null | undefined;
 /** The id of its message. Another one may offer an answer in the same words. */
 let aimedIn = "";
 let aimedTop: number | undefined;
+/** The conversation that hasn't scrolled along for it: it does once nothing is aimed at. */
+let held: Element | undefined;
 let resting: ReturnType<typeof setTimeout> | undefined;
 const RESTS_MS = 5000;
 const TAP_MS = 200;
@@ -25,7 +27,9 @@ function topIn(area: Element): number | undefined {
 /** By how much it has moved; undefined when nothing in the area is aimed at. */
 export function movedBy(area: Element): number | undefined {
   const top = topIn(area);
-  return top === undefined ? undefined : Math.round(top - (aimedTop ?? top));
+  if (top === undefined) return undefined;
+  held = area;
+  return Math.round(top - (aimedTop ?? top));
 }
 
 /** Where it stands now is its place. */
@@ -35,10 +39,11 @@ export function staysHere(area: Element): void {
 
 export function aimNoMore(): void {
   aimed = undefined;
+  held = undefined;
 }
 
 let letGo: (area: Element) => void = () => {};
-/** What is to be done with a conversation in which nothing is aimed at any more. */
+/** What is to be done with a conversation that has waited for it. */
 export const whenLetGo = (then: typeof letGo): void => {
   letGo = then;
 };
@@ -70,12 +75,11 @@ function release({ type }: Event): void {
 }
 
 function aimAt(control: Element | null): void {
-  const area = (control ?? aimed)?.closest("[data-follows]");
   aimed = control;
   aimedIn = control?.parentElement?.closest("[id]")?.id ?? "";
-  if (!area) return;
-  staysHere(area);
-  if (!aimed) letGo(area);
+  if (control) return staysHere(control.closest("[data-follows]")!);
+  if (held) letGo(held);
+  held = undefined;
 }
 const passive = { capture: true, passive: true };
 for (const pointing of ["pointermove", "pointerdown"] as const)

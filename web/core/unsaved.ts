@@ -107,7 +107,8 @@ addEventListener(
   "input",
   ({ target }) => {
     if (!isField(target)) return;
-    if (isChoice(target) && !touchedIn(target)) touch(target, storedIn(target));
+    // Choices, and what browsers and their extensions fill in, change without the event above.
+    if (!touchedIn(target)) touch(target, storedIn(target));
     if (beforeIn(target) === contentOf(target)) forget(target);
   },
   true,

@@ -60,7 +60,7 @@ function chipHTML({ kind, ref, mission_id, task_title }: ActivityEntry): Part {
 
 function entryHTML(entry: ActivityEntry): Markup {
   const time = timeOf(entry.ts);
-  return html`<li><i aria-hidden="true">${signOf(entry.kind)}</i><div data-no-i18n>${mdActivity(entry.summary)}</div><time>${time && fmtHM(time)}</time>${chipHTML(entry)}</li>`;
+  return html`<li><i aria-hidden="true">${signOf(entry.kind)}</i><div class="md" data-no-i18n>${mdActivity(entry.summary)}</div><time>${time && fmtHM(time)}</time>${chipHTML(entry)}</li>`;
 }
 
 /** The year says itself only where it isn't this one. */

@@ -17,8 +17,13 @@ import { draw, html, type Markup } from "../core/markup";
 import { $view } from "../core/page";
 import { mShell } from "../core/phone-frame";
 import { fit } from "../core/shape";
+import { addSheet } from "../core/sheets";
 import { show } from "../core/show";
+import sheet from "./inbox.css" with { type: "text" };
 import { NOTICE } from "./records";
+
+// Not in pages.ts: reports and scheduled tasks open these without the others.
+addSheet("inbox", sheet);
 
 /** Where these pages draw; the title shows only in the phone's frame. */
 function surface(title: string): HTMLElement {

@@ -7,6 +7,7 @@ import { daysAgo, fmtDayHM, fmtHM, timeOf } from "../core/format";
 import { type IconName, icon } from "../core/icons";
 import type { Row } from "../core/keyed";
 import { t } from "../core/labels";
+import { mdActivity } from "../core/markdown";
 import { html, type Markup, nothing, type Part } from "../core/markup";
 import { fit } from "../core/shape";
 import { on as files } from "../files/links";
@@ -109,8 +110,17 @@ function timeText(at: string): string {
   return time && daysAgo(time) === 0 ? `${t("今天")} ${fmtHM(time)}` : fmtDayHM(at);
 }
 
-const headHTML = (ask: Ask, { said }: Place = {}): Markup =>
-  html`<header>${icon(signOf(ask))}<h3>${!titleOf(ask) && !!ask.to && "发给 "}<span data-no-i18n>${titleOf(ask) || ask.to}</span></h3><time>${timeText(ask.at)}</time></header>${toHTML(ask, !titleOf(ask))}${said === undefined && sourceHTML(ask)}`;
+const wordsHTML = (text: string): Part =>
+  !!text && html`<div class="md" data-no-i18n>${mdActivity(text)}</div>`;
+
+/** The Vozud may ask at length, with a table: only its first words are the heading, what follows has the width of the card. */
+function headHTML(ask: Ask, { said }: Place = {}): Markup {
+  const [first = "", ...rest] = titleOf(ask)
+    .trim()
+    .split(/\n\s*\n/);
+  const name = wordsHTML(first) || (!!ask.to && html`发给 <span data-no-i18n>${ask.to}</span>`);
+  return html`<header>${icon(signOf(ask))}<h3>${name}</h3><time>${timeText(ask.at)}</time></header>${wordsHTML(rest.join("\n\n"))}${toHTML(ask, !first)}${said === undefined && sourceHTML(ask)}`;
+}
 
 /** Who gets what goes out. The Vozud's sentence needn't name them; a heading without one does (`isNamed`). */
 function toHTML(ask: Ask, isNamed = false): Part {
@@ -134,7 +144,7 @@ function sourceHTML({ source }: Ask): Markup {
 
 const textOf = (ask: Ask): string => (kindOf(ask) === "approve" ? ask.body || ask.detail : ask.detail);
 
-function textHTML(ask: Ask, place: Place): Markup {
+function textHTML(ask: Ask, place: Place): Part {
   const { edit, draft, from } = begunOf(ask.id);
   const text = textOf(ask);
   // What the Vozud has changed meanwhile would be hidden by the owner's own.
@@ -142,9 +152,7 @@ function textHTML(ask: Ask, place: Place): Markup {
   if (edit)
     return html`${isOther && html`<blockquote data-no-i18n>${text}</blockquote>`}<textarea class="inp" id="${fieldId(ask.id, "draft")}" rows="4" aria-label="改了再发" oninput="${on.abTyped(ask.id, "draft", theValue)}">${draft ?? text}</textarea>`;
   if (!text || (text === titleOf(ask) && !isSaid(ask, place))) return nothing;
-  return kindOf(ask) === "approve"
-    ? html`<blockquote data-no-i18n>${text}</blockquote>`
-    : html`<p data-no-i18n>${text}</p>`;
+  return kindOf(ask) === "approve" ? html`<blockquote data-no-i18n>${text}</blockquote>` : wordsHTML(text);
 }
 
 const FILE = { name: "", url: "" };

@@ -60,9 +60,9 @@ const sourceHead = ({ who, where, at }: Source): Markup =>
 function peekHTML({ birth, anchor }: Matter): Markup | false {
   const last = birth?.sources.findLast(({ text, who }) => text || who);
   if (!birth?.why && last)
-    return html`<div class="matter-peek"><small>${sourceHead(last)}</small><p class="two" data-no-i18n>${last.text}</p></div>`;
+    return html`<div class="matter-peek"><small>${sourceHead(last)}</small><p class="brief" data-no-i18n>${last.text}</p></div>`;
   const text = birth?.why || birth?.review?.anchor || anchor;
-  return !!text && html`<p class="matter-peek" data-no-i18n>${text}</p>`;
+  return !!text && html`<p class="matter-peek brief" data-no-i18n>${text}</p>`;
 }
 
 const row = (name: string, value: Part): Part => !!value && html`<dt>${name}</dt><dd>${value}</dd>`;
@@ -94,7 +94,7 @@ function rowsOf(birth: Birth, m: Matter): Part {
   return [
     row("怎么来的", origin),
     row("原文", words.length > 0 && words),
-    row("来龙去脉", !!story && html`<p class="lines" data-no-i18n>${story}</p>`),
+    row("来龙去脉", !!story && html`<p data-no-i18n>${story}</p>`),
     row("程序核对", checked.length > 0 && checked),
     row("复核结论", verdict.text.trim() !== "" && verdict),
     row("原来的来由", !!review && own(review.anchor || m.anchor)),

@@ -146,7 +146,7 @@ function rowHTML({ id, look, click, top, title, system, sub, more, fold, state }
   const chosen = id === matters.sel && !isPhonePage();
   return html`<div class="matter-row ${look} ${!!fold && "signed"} ${chosen && "on"}" data-id="${id}">${fold}${!!top && html`<div class="matter-top">${top}</div>`}
     <div class="matter-title"><button type="button" data-no-i18n onclick="${click}" ${chosen && html`aria-current="true"`} ${state}>${title}</button>${system && SYSTEM}${more}</div>${
-      !!sub && html`<p data-no-i18n>${sub}</p>`
+      !!sub && html`<p class="brief" data-no-i18n>${sub}</p>`
     }</div>`;
 }
 

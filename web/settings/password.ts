@@ -7,7 +7,7 @@ import { type Exposed, expose, theElement } from "../core/by-name";
 import { type ApiError, query } from "../core/daemon";
 import { deed, Look } from "../core/deed";
 import { toast } from "../core/feedback";
-import { isDefaultPwdTold, refreshDefaultPwdMark } from "../core/frame/password-mark";
+import { isDefaultPwdTold, refreshDefaultPwdMark, signInName } from "../core/frame/password-mark";
 import { html, type Markup } from "../core/markup";
 import { openBox } from "../core/surfaces/dialogs";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
@@ -19,9 +19,9 @@ const SHORTEST = 6;
 const field = (id: string, label: string, autocomplete: string): Markup =>
   html`<label class="field"><span>${label}</span><input class="inp" type="password" id="${id}" autocomplete="${autocomplete}"></label>`;
 
-/** A new owner was signed in by the first run and has never seen it. */
+/** A new owner was signed in by the first run and has never seen it. Browsers keep it by the name on the sign-in page. */
 const oldField = (): Markup =>
-  html`${field("pwd-old", "当前密码", "current-password")}${isDefaultPwdTold() && html`<small>默认密码写在登录页上，退出登录就能看到。</small>`}`;
+  html`<input autocomplete="username" value="${signInName()}" readonly hidden>${field("pwd-old", "当前密码", "current-password")}${isDefaultPwdTold() && html`<small>默认密码写在登录页上，退出登录就能看到。</small>`}`;
 
 let closeChangePwd = () => {};
 
@@ -32,7 +32,7 @@ function openChangePwd(): void {
     <div class="ui-modal-body"><p>面板可从公网访问，且 Agent 终端是全权的，<b>请设一个强密码</b>。</p>
       ${oldField()}${field("pwd-new", "新密码（至少 6 位）", "new-password")}
       <p class="err" id="pwd-msg" role="alert"></p></div>
-    <div class="ui-modal-foot">${btn("取消", on.leaveChangePwd())}<button class="btn" data-busy="保存中…" onclick="${on.doChangePwd(theElement)}">保存</button></div></form>`;
+    <div class="ui-modal-foot">${btn("取消", on.leaveChangePwd())}<button class="btn" data-busy="保存中…" onclick="${on.doChangePwd(theElement)};return false">保存</button></div></form>`;
   closeChangePwd = openBox(title, form).close;
   document.getElementById("pwd-old")!.focus();
 }
@@ -41,7 +41,7 @@ function mChangePwd(): void {
   mSheet(html`<form class="password-form" onsubmit="return false"><h2>修改面板密码</h2>
     <p>面板已可从公网访问，且 Agent 终端是全权的，<b>请设一个强密码</b>。</p>
     ${oldField()}${field("pwd-new", "新密码", "new-password")}
-    <button class="btn" data-busy="保存中…" onclick="${on.mDoChangePwd(theElement)}">保存</button></form>`);
+    <button class="btn" data-busy="保存中…" onclick="${on.mDoChangePwd(theElement)};return false">保存</button></form>`);
 }
 
 /** Sends what the form holds and closes it. What is wrong stands in the line of the desktop's form, and on the phone's button. */
@@ -75,7 +75,11 @@ async function change(button: HTMLButtonElement, close: () => void): Promise<voi
   hold(false);
   if (!done) return;
   // The owner may have closed the form since.
-  if (button.isConnected) close();
+  if (button.isConnected) {
+    // Only now, and not by the press: a browser offers to keep what is submitted, Firefox nothing else.
+    button.form!.requestSubmit();
+    close();
+  }
   toast("密码已修改，下次登录用新密码", "success");
   await refreshDefaultPwdMark();
   tunnelRender();

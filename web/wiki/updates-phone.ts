@@ -64,7 +64,7 @@ function openHTML(item: WikiUpdate): Markup {
   const { id, summary, quote, path, entry_id, diff } = item;
   const lines: readonly DiffLine[] =
     diff.length > SHOWN_LINES ? [...diff.slice(0, SHOWN_LINES), { t: "x", s: "…" }] : diff;
-  return html`<div class="wu-open" data-no-i18n><p>${summary}</p>${quote && html`<blockquote>${quote}</blockquote>`}
+  return html`<div class="wu-open" data-no-i18n><p data-no-i18n>${summary}</p>${quote && html`<blockquote data-no-i18n>${quote}</blockquote>`}
     <p class="wu-path">${path}${entry_id && ` · ${entry_id}`}</p>
     ${lines.length > 0 && html`<div class="wu-diff">${lines.map(({ t, s }) => html`<p class="${t}">${SIGNS[t] ?? "\u00a0\u00a0"}${s}</p>`)}</div>`}
     <div class="btns">${actionsHTML(item, { reject: on.wuAskReject(id), revert: on.wuAskRevert(id) })}</div></div>`;

@@ -85,7 +85,7 @@ function cardHTML(name: string, detail: AppDetail): Markup {
     : html`<span>（尚无数据）</span>`;
   const own = !!ui?.has_ui;
   return html`<section class="app-card"><header>${appPicture(name, detail, "")}<div><h2><span data-no-i18n>${titleOf(name, detail)}</span>${paused && statusPill("over", "已停")}</h2><small data-no-i18n>${name} · v${config.version || "1.0.0"}</small></div></header>
-    ${!!config.description && html`<p data-no-i18n>${config.description}</p>`}${!!last && html`<p><span>上次 ${fmtTime(last.started_at)}</span> · ${runSummary(last)}</p>`}<p class="app-facts">${ran}${own && html` · <span>界面已配置</span>${data}`}</p>
+    ${!!config.description && html`<p data-no-i18n>${config.description}</p>`}${!!last && html`<p class="brief"><span>上次 ${fmtTime(last.started_at)}</span> · ${runSummary(last)}</p>`}<p class="app-facts">${ran}${own && html` · <span>界面已配置</span>${data}`}</p>
     <div class="btns">${own && btn("▶ 进入应用", `#/appui/${encodeURIComponent(name)}`, "main")}${btn("⚗ 立即蒸馏", controls.mAppRun(name), own ? "plain" : "main", undefined, html`id="m-runbtn" data-busy="触发中…"`)}${paused && btn("▶ 运行", controls.mAppTogglePause(name, true))}${(running || !paused) && btn("停止", controls.mAppTogglePause(name, false), "stop")}</div></section>`;
 }
 
@@ -161,7 +161,7 @@ function runRow(run: RunContext, i: number): Markup {
   const [, word, tone] = runClass(run);
   const open = i === 0;
   const id = `mr-${run.run_id}`;
-  return html`<article class="run-row"><header><button type="button" aria-expanded="${String(open)}" onclick="${callUp("mwToggle", id)}"><i id="arr-${id}">${open ? "▾" : "▸"}</i><span>${runSummary(run)}</span>${statusPill(tone, word)}</button>
+  return html`<article class="run-row"><header><button type="button" aria-expanded="${String(open)}" onclick="${callUp("mwToggle", id)}"><i id="arr-${id}">${open ? "▾" : "▸"}</i><span class="brief">${runSummary(run)}</span>${statusPill(tone, word)}</button>
     <small>${fmtTime(run.started_at)} · <span>触发</span> <span>${runTrigger(run)}</span> · ${runDuration(run)}</small></header>
     <div id="${id}" ${!open && "hidden"}>${stagesHTML(run, FOUND_CHARS)}</div></article>`;
 }

@@ -34,8 +34,8 @@ function nameHTML(app: AppListItem, more?: Part): Markup {
   return html`<div class="apps-name">${name}${syncing && statusPill("soon", "同步中")}${app.is_new && statusPill("going", "新")}${app.has_ui && statusPill("over", "界面")}${more}</div>`;
 }
 
-const aboutHTML = ({ description }: AppListItem): Markup =>
-  description ? html`<p data-no-i18n>${description}</p>` : html`<p>还没有描述</p>`;
+const aboutHTML = ({ description }: AppListItem, look = ""): Markup =>
+  description ? html`<p class="${look}" data-no-i18n>${description}</p>` : html`<p>还没有描述</p>`;
 
 function frame(look: string, app: AppListItem, content: Markup): Markup {
   const syncing = appsSyncing(app);
@@ -123,7 +123,7 @@ export function mAppsRowHTML(app: AppListItem, compact: boolean): Markup {
   const syncing = appsSyncing(app);
   const more = iconBtn("more", "更多", on.mAppsMore(theElement, name), html`aria-haspopup="true"`);
   const head = html`<div class="apps-head">${appIconHTML(app, "", firstOf(app))}
-    <div>${nameHTML(app, paused && !syncing && statusPill("over", "已停"))}${!compact && aboutHTML(app)}
+    <div>${nameHTML(app, paused && !syncing && statusPill("over", "已停"))}${!compact && aboutHTML(app, "brief")}
     <div class="apps-state">${appsMetaLine(app)}${!compact && html`<br>${appsUsageText(name, "近 7 天无消耗")}`}</div></div>
     ${compact && !syncing ? html`<div class="apps-pin">${more}</div>` : icon("chev", "arrow")}</div>`;
   const foot =

@@ -59,6 +59,8 @@ function rowHTML(app: string, friend: FriendGrant & { reachable: boolean }): Mar
     name,
     own: true,
     face: face(fingerprint, name),
+    // Friends may have the same name, and one press shares.
+    pills: !!note && html`<code>${fingerprint.slice(0, SHORT_FINGERPRINT)}</code>`,
     soft: granted ? visits : "未分享",
     controls: granted
       ? btn("撤销", on.fsRevoke(app, fingerprint), "danger")

@@ -126,7 +126,8 @@ function runningHTML(run: SceneRun): Markup {
   return html`<div class="ma-handoff-wait has-step" data-unsaid>${waitingDots}${now}${toggleHTML(id)}<button type="button" class="link-btn ma-handoff-stop" onclick="${on.scnRunStop(id)}">停止</button></div>${live.length > 0 && lines}`;
 }
 
-const prepared = (text: string): Part => !!text && html`<div data-no-i18n>${mdActivity(text)}</div>`;
+const prepared = (text: string): Part =>
+  !!text && html`<div class="md" data-no-i18n>${mdActivity(text)}</div>`;
 
 type Cluster = SceneRun["scope"]["clusters"][number];
 const nameOf = ({ id, who, title }: Cluster): string => [id, who, title].join(" ");

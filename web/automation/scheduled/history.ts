@@ -49,7 +49,7 @@ function summaryOf(run: CronRun): Markup {
 
 function lineHTML(id: string, run: CronRun): Markup {
   return html`<button type="button" class="cron-run" aria-expanded="false" onclick="${detail.cronRunOpen(theElement, id, run.run_id)}">
-    <time>${fmtTimeSec(run.started)}</time><span>${CRON_TRIGGER_ZH[run.trigger] ?? "定时"}</span>${stateOf(run)}<span>${fmtMs(run.duration_ms) || "—"}</span>${summaryOf(run)}</button><div class="cron-run-panel" hidden></div>`;
+    <time>${fmtTimeSec(run.started)}</time><span>${CRON_TRIGGER_ZH[run.trigger] ?? "定时"}</span>${stateOf(run)}<span>${fmtMs(run.duration_ms) || "—"}</span><span class="brief">${summaryOf(run)}</span></button><div class="cron-run-panel" hidden></div>`;
 }
 
 const ask = latest();

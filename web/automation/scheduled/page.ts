@@ -71,7 +71,7 @@ function cronLastLine({ last_run: run }: CronTask): Markup {
             : idle
               ? ["soft", html`<span>无事可做</span>`]
               : ["", own(summary, "已完成")];
-  return html`<p class="cron-last"><span class="soft"><span>上次</span>${extra}</span> <span class="${look}">${text}</span> <time>${fmtTime(latestOf(run))}</time></p>`;
+  return html`<p class="cron-last brief"><span class="soft"><span>上次</span>${extra}</span> <time>${fmtTime(latestOf(run))}</time> <span class="${look}">${text}</span></p>`;
 }
 
 function timingHTML({ running, queued, enabled, next_run }: CronTask): Part {

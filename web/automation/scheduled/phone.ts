@@ -59,7 +59,7 @@ function outcome(run: CronRun, many: Part, tag: Part = false): Markup {
 function lastLine({ last_run: run }: CronTask): Markup {
   if (!run) return html`<span class="soft">还没跑过</span>`;
   const row = cronTimes(run) > 1 && html`<span>（连续 ${run.count} 次）</span>`;
-  return html`${outcome(run, row)} <time>${fmtTime(latestOf(run))}</time>`;
+  return html`<time>${fmtTime(latestOf(run))}</time> ${outcome(run, row)}`;
 }
 
 /** In a sheet it closes that first. */
@@ -74,7 +74,7 @@ function rowHTML(task: CronTask): Markup {
   const open = on.mCronDetail(id, name);
   return html`<div class="m-cron ${!enabled && "off"}"><header>${pressable(open, "m-cron-name", name, html`data-no-i18n`)}${badge(task)}
     <input type="checkbox" role="switch" class="sw" ${isWanted(task) && "checked"} aria-label="${name}" data-no-i18n onchange="${on.mCronToggle(id, theTick, theElement)}"></header>
-    ${pressable(open, "m-cron-open", html`<span>${icon(kind === "every" ? "clock" : "calendar")}<span>${describe}</span>${timing(task)}${counts(task)}</span><span>${lastLine(task)}</span>`)}
+    ${pressable(open, "m-cron-open", html`<span>${icon(kind === "every" ? "clock" : "calendar")}<span>${describe}</span>${timing(task)}${counts(task)}</span><span class="brief">${lastLine(task)}</span>`)}
     <div class="btns">${mCronRunBtn(task)}${btn("最近运行", open, "quiet", "history")}</div></div>`;
 }
 
@@ -107,7 +107,7 @@ const TAGS: Readonly<Record<string, string>> = { catchup: "补跑", retry: "重�
 function runHTML(id: string, run: CronRun): Markup {
   const tag = TAGS[run.trigger] && html`<span>${TAGS[run.trigger]}</span> · `;
   const many = cronTimes(run) > 1 && ` ×${run.count}`;
-  return html`<button type="button" class="m-cron-run" aria-expanded="false" onclick="${detail.cronRunOpen(theElement, id, run.run_id)}"><time>${cronTime(run.started)}</time>${outcome(run, many, tag)}</button><div class="cron-run-panel" hidden></div>`;
+  return html`<button type="button" class="m-cron-run" aria-expanded="false" onclick="${detail.cronRunOpen(theElement, id, run.run_id)}"><time>${cronTime(run.started)}</time><span class="brief">${outcome(run, many, tag)}</span></button><div class="cron-run-panel" hidden></div>`;
 }
 
 async function mCronDetail(id: string, name: string): Promise<void> {

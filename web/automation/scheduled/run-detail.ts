@@ -28,14 +28,14 @@ type Step = NonNullable<CronRunDetail["trace"]>[number];
 
 function stepHTML({ kind, text, time, tool, error }: Step, i: number): Markup {
   const literal = text ? html`<pre data-no-i18n>${text}</pre>` : html`<p class="soft">（无文本输出）</p>`;
-  return html`<details class="cron-step ${error && "is-error"}" ${(error || OPEN.includes(kind)) && "open"}><summary><i>${i + 1}</i><b>${STEPS[kind] ?? (kind || "执行事件")}</b>${!!tool && html`<code data-no-i18n>${tool}</code>`}${error && html`<b class="err">失败</b>`}<time>${time && fmtTimeSec(time)}</time></summary>${kind === "assistant" ? html`<div data-no-i18n>${mdActivity(text)}</div>` : literal}</details>`;
+  return html`<details class="cron-step ${error && "is-error"}" ${(error || OPEN.includes(kind)) && "open"}><summary><i>${i + 1}</i><b>${STEPS[kind] ?? (kind || "执行事件")}</b>${!!tool && html`<code data-no-i18n>${tool}</code>`}${error && html`<b class="err">失败</b>`}<time>${time && fmtTimeSec(time)}</time></summary>${kind === "assistant" ? html`<div class="md" data-no-i18n>${mdActivity(text)}</div>` : literal}</details>`;
 }
 
 export function cronRunDetailHTML({ run, output, trace }: CronRunDetail): Markup {
   const { usage, summary, count } = run;
   const tokens = html` · <span>${usage.in} in / ${usage.out} out</span>${!!usage.model && html` · <span data-no-i18n>${usage.model}</span>`}`;
   const result = output
-    ? html`<div class="cron-output" data-no-i18n>${mdActivity(output)}</div>`
+    ? html`<div class="md cron-output" data-no-i18n>${mdActivity(output)}</div>`
     : html`<p ${!!summary && "data-no-i18n"}>${summary || "（无输出）"}</p>`;
   return html`<section class="cron-run-detail">
     <h4><span>完整输出</span>${usage.available && tokens}</h4>${result}

@@ -5,13 +5,16 @@ import { api } from "../daemon";
 import { html, type Markup, replace } from "../markup";
 import { fit } from "../shape";
 
-const AUTH_STATUS = { authed: false, default_password: false, remote_login_blocked: "" };
+const AUTH_STATUS = { authed: false, default_password: false, remote_login_blocked: "", vozud_name: "" };
 
 let _qzDefaultPwd = false;
 export const hasDefaultPwd = (): boolean => _qzDefaultPwd;
 let isTold = false;
 /** Whether the sign-in page tells it: not to whoever comes from outside. */
 export const isDefaultPwdTold = (): boolean => isTold;
+let name = "";
+/** What the sign-in page shows above the password. */
+export const signInName = (): string => name;
 
 export async function refreshDefaultPwdMark(): Promise<void> {
   const reply = await api("/api/auth/status").catch(() => null);
@@ -19,6 +22,7 @@ export async function refreshDefaultPwdMark(): Promise<void> {
   const status = fit(AUTH_STATUS, reply);
   _qzDefaultPwd = status.authed && status.default_password;
   isTold = _qzDefaultPwd && status.remote_login_blocked === "";
+  name = status.vozud_name;
   defaultPwdMarkRows();
 }
 

@@ -122,7 +122,7 @@ interface Post {
 const postHTML = ({ face, name, own, when, tag, text }: Post): Markup =>
   html`<section class="fb-post"><header><i data-no-i18n aria-hidden="true">${face}</i><b ${own && "data-no-i18n"}>${name}</b><span>${when}</span>${!!tag && html`<span class="chip over">${tag}</span>`}</header>${text}</section>`;
 
-const proseHTML = (text: string): Markup => html`<div class="sess-md" data-no-i18n>${mdActivity(text)}</div>`;
+const proseHTML = (text: string): Markup => html`<div class="md" data-no-i18n>${mdActivity(text)}</div>`;
 
 function openingHTML(all: FeedbackReport): Markup {
   const { created_at, current, repro, expected, attachments, log_excerpt } = all.report;

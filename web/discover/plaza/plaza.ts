@@ -117,7 +117,7 @@ function cardHTML(card: PlazaCard): Markup {
     html`aria-label="${name}" data-no-i18n`,
   );
   const chips = tagsHTML((tags.length > 0 ? tags : skillTags).slice(0, 4));
-  const about = html`<p data-no-i18n>${summary}</p><small>${figuresHTML(card)}</small>${chips}`;
+  const about = html`<p class="brief" data-no-i18n>${summary}</p><small>${figuresHTML(card)}</small>${chips}`;
   if (isPhonePage())
     return html`<article class="cap-card">${open}<header>${faceHTML(card)}${standingHTML(card)}</header>${scoreBar(card)}${about}<footer><span data-no-i18n>${print}</span> ›</footer></article>`;
   return html`<article class="cap-card">${open}<header>${faceHTML(card, html`<small>🔑 ${print}</small>`)}${scoreRing(card)}</header><div>${standingHTML(card)}</div>${about}</article>`;

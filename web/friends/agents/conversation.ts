@@ -265,7 +265,7 @@ function agentWokeHTML(woke: WokeInfo | undefined): Markup {
   if (woke?.kind !== "group") return nothing;
   const { group, from, body } = woke;
   return html`<div class="ag-woke"><p>${icon("megaphone")}唤醒自 <b>${group ? html`<span data-no-i18n>${group}</span>` : "群聊"}</b>${!!from && html`<span data-no-i18n> · ${from}</span>`}</p>${
-    !!body && html`<blockquote data-no-i18n>${body}</blockquote>`
+    !!body && html`<blockquote class="brief" data-no-i18n>${body}</blockquote>`
   }</div>`;
 }
 
