@@ -45,6 +45,8 @@ export const test = base.extend<Fixtures>({
       if (message.type() !== "error" && message.type() !== "assert") return;
       // The browser itself reports each failed request; that is news only when the test didn't ask for it.
       if (daemon.troubled && /^(Failed to load resource|WebSocket|EventSource)/.test(message.text())) return;
+      // A frame that runs nothing says so of each script, also of the one above.
+      if (/^Blocked script execution in 'about:srcdoc'/.test(message.text())) return;
       const { url, lineNumber } = message.location();
       errors.push(`${message.text()} (${url}:${lineNumber})`);
     });
