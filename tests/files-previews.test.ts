@@ -251,8 +251,8 @@ test("words in forms, fields, guides and groups of a Word document are all there
     `<w:r><w:fldChar w:fldCharType="begin"><w:ffData><w:checkBox>${state}</w:checkBox></w:ffData></w:fldChar></w:r>`;
   const box = (text: string) =>
     `<v:rect style="left:0;top:0;width:500;height:500"><v:textbox><w:txbxContent><w:p>${run(text)}</w:p></w:txbxContent></v:textbox></v:rect>`;
-  const picture = (data: string) =>
-    `<w:r><w:drawing><wp:inline><a:graphic><a:graphicData><pic:pic><pic:blipFill>${data}</pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
+  const picture = (data: string, place = "inline") =>
+    `<w:r><w:drawing><wp:${place}><a:graphic><a:graphicData><pic:pic><pic:blipFill>${data}</pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:${place.split(" ")[0]}></w:drawing></w:r>`;
   const cases: [xml: string, shown: string][] = [
     [
       `<w:tbl><w:tr>${control(cell("张三"))}</w:tr>${control(`<w:tr>${cell("经历")}</w:tr>`)}</w:tbl>`,
@@ -286,6 +286,7 @@ test("words in forms, fields, guides and groups of a Word document are all there
     // What nobody can draw leaves a word, and the rest of the document.
     [picture(""), "〔图片，见原文件〕"],
     [picture('<a:blip r:embed="rId99"/>'), "〔图片，见原文件〕"],
+    [`${run("简历")}${picture("", 'anchor behindDoc="1"')}`, "简历"],
     // A line that was drawn by hand is no picture.
     [
       `${run("红头")}<w:r><w:pict><v:line><v:imagedata o:title="" xmlns:o="o"/></v:line></w:pict></w:r>`,
@@ -304,8 +305,8 @@ test("words in forms, fields, guides and groups of a Word document are all there
   await expect(page.locator("ruby > rt")).toHaveText("chūn");
 });
 
-/** A Word document with lists or styles, as other programs write it. */
-function wordWith(text: string, parts: { numbering?: string; styles?: string }): Buffer {
+/** A Word document with lists, styles or headers, as other programs write it. */
+function wordWith(text: string, parts: { numbering?: string; styles?: string; header?: string }): Buffer {
   const office = "http://schemas.openxmlformats.org";
   const relations = Object.keys(parts).map(
     (part) =>
@@ -554,14 +555,15 @@ test("words and boxes in a Word document don't cover each other", async ({ page 
   const words = `<w:r><w:t>${"各部门的重点项目和预算".repeat(12)}</w:t></w:r>`;
   const box = (side: number, wrap: string) =>
     `<w:p><w:r><w:pict><v:shape style="position:absolute;margin-left:${side}pt;margin-top:9pt;width:90pt;height:60pt;z-index:9;v-text-anchor:bottom"><v:textbox inset="9pt,,,0"><w:txbxContent><w:p><w:r><w:t>框</w:t></w:r></w:p></w:txbxContent></v:textbox><w10:wrap xmlns:w10="w10" type="${wrap}"/></v:shape></w:pict></w:r>${words}</w:p>`;
-  const band = `<w:p><w:r><w:pict><v:rect style="position:absolute;z-index:9;width:400pt;height:40pt" fillcolor="#4472c4 [3204]"/></w:pict></w:r>${words}</w:p>`;
+  const heading = `<w:p><w:r><w:pict><v:group style="position:absolute;margin-top:9pt;width:400pt;height:40pt;z-index:9" coordsize="400,40"><v:shape style="left:0;top:0;width:400;height:40;v-text-anchor:bottom"><v:textbox inset="9pt,,,3pt"><w:txbxContent><w:p><w:r><w:t>框</w:t></w:r></w:p></w:txbxContent></v:textbox></v:shape><w10:wrap xmlns:w10="w10" type="topAndBottom"/></v:group></w:pict></w:r>${words}</w:p>`;
+  const band = `<w:p><w:r><w:pict><v:rect style="position:absolute;z-index:9;width:400pt;height:40pt" fillcolor="#4472c4 [3204]"><v:fill opacity="16384f"/></v:rect></w:pict></w:r>${words}</w:p>`;
   await openMadeUp(
     page,
     "a.docx",
-    docx([{ raw: box(0, "square") + box(300, "square") + box(90, "topAndBottom") + band }]),
+    docx([{ raw: box(0, "square") + box(300, "square") + box(90, "topAndBottom") + heading + band }]),
   );
   const article = body(page).locator("article");
-  await expect(article.locator("foreignObject")).toHaveText(["框", "框", "框"]);
+  await expect(article.locator("foreignObject")).toHaveText(["框", "框", "框", "框"]);
   const found = await article.evaluate((text) => {
     const lines = [...text.querySelectorAll("article > p > span:last-child")].map((run) => [
       ...run.getClientRects(),
@@ -583,7 +585,65 @@ test("words and boxes in a Word document don't cover each other", async ({ page 
     return { boxes, onTop, colour: getComputedStyle(text.querySelector("rect")!).fill };
   });
   const whole = { covered: 0, left: 12, atFoot: true };
-  expect(found).toEqual({ boxes: [whole, whole, whole], onTop: "span", colour: "rgb(68, 114, 196)" });
+  expect(found).toEqual({
+    boxes: [whole, whole, whole, whole],
+    onTop: "span",
+    colour: "rgba(68, 114, 196, 0.25)",
+  });
+});
+
+test("words go around a picture in a Word document on the side where it says", async ({ page }) => {
+  const picture = (from: string, points: number) => {
+    const extent = 'cx="952500" cy="1333500"';
+    return `<w:r><w:drawing><wp:anchor><wp:positionH relativeFrom="${from}"><wp:posOffset>${points * 12700}</wp:posOffset></wp:positionH><wp:extent ${extent}/><wp:wrapSquare/><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed="rId1"/></pic:blipFill><pic:spPr><a:xfrm><a:ext ${extent}/></a:xfrm></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:anchor></w:drawing></w:r>`;
+  };
+  const cases: [picture: string, side: string][] = [
+    [picture("column", 0), "left"],
+    [picture("column", 220), "right"],
+    [picture("page", 220), "left"],
+    [picture("page", 444), "right"],
+  ];
+  const texts = cases.map(
+    ([picture]) => `<w:p>${picture}<w:r><w:t>${"林小满".repeat(150)}</w:t></w:r></w:p>`,
+  );
+  await openMadeUp(page, "a.docx", docx([{ picture: new Uint8Array() }, { raw: texts.join("") }]));
+  const beside = body(page).locator("article > p:has(span > div):not(:first-child)");
+  await expect(beside).toHaveCount(cases.length);
+  const sides = await beside.evaluateAll((all) =>
+    all.map((text) => {
+      const picture = text.querySelector("img")!.getBoundingClientRect();
+      const [line] = text.querySelector("span:last-child")!.getClientRects();
+      return line!.left >= picture.right ? "left" : line!.right <= picture.left ? "right" : "";
+    }),
+  );
+  expect(sides).toEqual(cases.map(([, side]) => side));
+});
+
+test("a section of a Word document that goes on below the last gets no page of its own", async ({ page }) => {
+  const words = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
+  const end = (type: string, more = "", paper = 'w:w="11906" w:h="16838"') =>
+    `<w:p><w:pPr><w:sectPr>${more}<w:type w:val="${type}"/><w:pgSz ${paper}/></w:sectPr></w:pPr></w:p>`;
+  const header = '<w:headerReference w:type="default" r:id="header"/>';
+  const columns = '<w:cols w:num="2"/>';
+  const chapter = '<w:p><w:pPr><w:pStyle w:val="1"/></w:pPr><w:r><w:t>附录</w:t></w:r></w:p>';
+  const text = [
+    ...[words("题目"), end("nextPage")],
+    ...[words("引言"), '<w:p><w:r><w:br w:type="page"/></w:r></w:p>'],
+    ...[words("正文"), end("continuous", header + columns)],
+    ...[words("横的表"), end("continuous", columns, 'w:w="16838" w:h="11906"')],
+    ...[words("长文".repeat(9000)), end("nextPage", columns)],
+    // It begins a page already.
+    chapter,
+  ];
+  const styles = '<w:style w:type="paragraph" w:styleId="1"><w:pPr><w:pageBreakBefore/></w:pPr></w:style>';
+  await openMadeUp(page, "a.docx", wordWith(text.join(""), { styles, header: words("甲") }));
+  const pages = body(page).locator("section");
+  await expect(pages).toHaveText([/^甲题目引言$/, /^甲正文$/, /^横的表$/, /^(?:长文)+$/, /^附录$/]);
+  const counts = await pages
+    .locator("article")
+    .evaluateAll((all) => all.map((text) => getComputedStyle(text).columnCount));
+  // Over several sheets, one would read down all of them and begin again at the top.
+  expect(counts).toEqual(["auto", "auto", "2", "auto", "auto"]);
 });
 
 test("an empty line in a Word document is as high as others", async ({ page }) => {

@@ -6,6 +6,7 @@ import { t } from "../core/labels";
 import { attribute, children, pictureType, targetsOf, within, xmlOf } from "./office-parts";
 import { reader } from "./vendor";
 import { Lists, type Point } from "./word-lists";
+import { joinSections } from "./word-sections";
 import { raised } from "./word-signs";
 
 const TEXTS = /^word\/(?:document|header|footer|footnotes|endnotes|styles)\d*\.xml$/;
@@ -48,6 +49,7 @@ export async function readable(bytes: ArrayBuffer): Promise<ArrayBuffer> {
     const source = new Source(xml, parts, await targetsOf(parts, name));
     if (comments) source.addComments(within(comments, "comment"));
     source.uncover(lists);
+    joinSections(xml);
     if (changes.takeRecords().length === 0) continue;
     write(name, xml);
     changed = true;
@@ -225,11 +227,14 @@ class Source {
         drawing.closest("p")!.before(...words);
         drawing.remove();
       } else if (picture && !this.canDraw(within(picture, "blip")[0], "embed")) {
-        drawing.replaceWith(this.text(t("〔图片，见原文件〕")));
+        // What lies behind the words is ornament.
+        if (drawing.querySelector("[behindDoc='1']")) drawing.remove();
+        else drawing.replaceWith(this.text(t("〔图片，见原文件〕")));
       } else if (!picture && drawing.querySelector("chart, relIds")) {
         drawing.replaceWith(this.text(t("〔图表，见原文件〕")));
       }
     }
+    this.chooseSides();
     for (const picture of this.all("imagedata")) {
       if (this.canDraw(picture, "id")) continue;
       // WPS gives one without a picture to every line and shape.
@@ -259,6 +264,22 @@ class Source {
     return pictureType(path) !== undefined && this.parts.file(path) !== null;
   }
 
+  /** Words go around a picture at its left or right, and the reader knows the side only by its name. */
+  private chooseSides(): void {
+    const measure = (part: string, name: string, usual: number) =>
+      EMU * Number(attribute(this.xml.querySelector(part), name) || usual);
+    const middle = measure("pgSz", "w", 11906) / 2;
+    const edge = measure("pgMar", "left", 1800);
+    for (const place of this.all("anchor > positionH > posOffset")) {
+      const picture = place.closest("anchor")!;
+      const start = attribute(place.parentElement!, "relativeFrom") === "page" ? 0 : edge;
+      const width = Number(attribute(children(picture, "extent")[0], "cx"));
+      const isRight = start + Number(place.textContent) + width / 2 > middle;
+      if (isRight && children(picture, "wrapNone").length === 0)
+        place.replaceWith(this.make("align", "right"));
+    }
+  }
+
   /** Each part of a group gets its own place on the page. */
   private ungroup(group: Element): void {
     const [x = 0, y = 0] = attribute(group, "coordorigin").split(",").map(Number);
@@ -280,8 +301,9 @@ class Source {
       const kept = `${style};${attribute(part, "style")}`.match(/(?:z-index|v-text-anchor):[^;]*/g) ?? [];
       part.setAttribute("style", `position:absolute;${[...measures, ...kept].join(";")}${origin}`);
     }
-    // Within a line the group needs its room, behind the parts that begin there.
-    if (!/position:\s*absolute/.test(style)) group.after(this.change(group.cloneNode() as Element, "shape"));
+    // Within a line the group needs its room, behind the parts that begin there, and so it does if words go on below it.
+    if (!/position:\s*absolute/.test(style) || /--wrap:topAndBottom/.test(style))
+      group.after(this.change(group.cloneNode() as Element, "shape"));
     group.replaceWith(...group.childNodes);
   }
 
@@ -318,7 +340,9 @@ class Source {
     const isOff = (name: string) => /^(?:f|0)/.test(attribute(shape, name));
     // Behind a colour may stand its number in the theme of the document.
     const colour = (name: string) => /^#?\w+/.exec(attribute(shape, name))?.[0] ?? "";
-    const ground = isOff("filled") ? "" : colour("fillcolor");
+    const ground = isOff("filled")
+      ? ""
+      : colour("fillcolor") + densityOf(attribute(children(shape, "fill")[0], "opacity"));
     shape.setAttribute("fillcolor", ground);
 
     const box = within(shape, "txbxContent")[0]?.parentElement;
@@ -370,6 +394,19 @@ function equation(code: string): string {
     });
   }
   return text.trim();
+}
+
+/** Paper is measured in twentieths of a point, and a drawing in parts of them. */
+const EMU = 635;
+
+/** What stands behind the digits of a colour: "3853f" are so many of 65536 parts, and ".5" is half of it. */
+function densityOf(opacity: string): string {
+  const share = Number.parseFloat(opacity) / (opacity.endsWith("f") ? 65536 : 1);
+  return share < 1
+    ? Math.round(255 * share)
+        .toString(16)
+        .padStart(2, "0")
+    : "";
 }
 
 /** How wide its edges are, each page says in variables. */

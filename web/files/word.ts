@@ -52,6 +52,10 @@ export async function drawWord(file: FvState, body: HTMLElement, bytes: ArrayBuf
   // A long address in a table would push the other columns off the paper.
   for (const words of drawing.querySelectorAll<HTMLElement>("td span"))
     if (/[!-~]{30}/.test(words.textContent)) words.style.overflowWrap = "anywhere";
+  // Where a section or a heading begins a page, the reader may begin two.
+  for (const page of drawing.querySelectorAll(".docx-wrapper > section"))
+    if (page.querySelector(":scope > article:empty") && page.parentElement!.childElementCount > 1)
+      page.remove();
   disarm(drawing);
   writeSigns(drawing);
   for (const guide of drawing.querySelectorAll(`.docx_${GUIDE}`)) {
@@ -71,6 +75,7 @@ export async function drawWord(file: FvState, body: HTMLElement, bytes: ArrayBuf
   look.textContent = pages;
   tree.append(...drawing.childNodes, look);
   tree.addEventListener("click", jump);
+  joinColumns(tree);
   placeShapes(tree);
   fitPages(tree, body);
 }
@@ -139,6 +144,14 @@ function jump(event: Event): void {
   event.preventDefault();
   const place = decoded(link.getAttribute("href")!.slice(1));
   (event.currentTarget as ShadowRoot).getElementById(place)?.scrollIntoView();
+}
+
+/** A page here may go on over several sheets of paper. One would read down all of them, and begin again at the top. */
+function joinColumns(tree: ShadowRoot): void {
+  const isLong = (page: HTMLElement) =>
+    page.offsetHeight > 1.5 * Number.parseFloat(getComputedStyle(page).minHeight);
+  for (const page of [...tree.querySelectorAll("section")].filter(isLong))
+    for (const text of page.querySelectorAll("article")) text.style.columnCount = "";
 }
 
 /** Shapes are placed from where the words on their page begin, and none above the paper. */
