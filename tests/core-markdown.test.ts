@@ -24,8 +24,8 @@ const cases: Record<string, [source: string, markup: string]> = {
     '<ol start="12"><li>30 周三</li></ol><ol start="12"><li>31 周四</li></ol><ol><li>1 周五</li></ol><ol><li>2 周六</li></ol>',
   ],
   "stars around words": [
-    "*一，二* “*三 四*”，痕迹是*偶然*的，有***三件 事，***要办",
-    "<p><em>一，二</em> “<em>三 四</em>”，痕迹是<em>偶然</em>的，有<em><strong>三件 事，</strong></em>要办</p>",
+    "*一，二* “*三 四*”，痕迹是*偶然*的，有***三件 事，***要办\n*笑了笑，摇头*没事。*优点：*快，和*E. coli*一样",
+    "<p><em>一，二</em> “<em>三 四</em>”，痕迹是<em>偶然</em>的，有<em><strong>三件 事，</strong></em>要办<br><em>笑了笑，摇头</em>没事。<em>优点：</em>快，和<em>E. coli</em>一样</p>",
   ],
   "a blank before the last stars": ["**注意： **甲方", "<p><strong>注意： </strong>甲方</p>"],
   "code is no markup": [

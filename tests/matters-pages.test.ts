@@ -157,6 +157,17 @@ test("offers stand in a table where the Vozud asks for a choice, and what goes o
   await expect(detail(page).locator(".question-card > blockquote")).toHaveText(offers, {
     useInnerText: true,
   });
+
+  const asked = detail(page).locator(".question-card", {
+    has: page.getByRole("heading", { name: "选哪家？", exact: true }),
+  });
+  await daemon.overrule({ path: "/api/matters/m7", held: true });
+  for (const card of await asked.all()) {
+    await card.getByLabel("直接回一句").fill("邻里");
+    await card.getByRole("button", { name: "回复" }).click();
+    await expect(card).toContainText("已答 邻里");
+  }
+  await expect(detail(page).getByRole("cell"), "what is answered takes no room").toHaveCount(0);
 });
 
 test("an approval says who gets it, and what a rule would permit for good", async ({ page, daemon }) => {

@@ -160,7 +160,11 @@ const everything = conversation(conversations.everything.id, 5 * DAY, [
     "有处理过程的回答，点下面可以打开。",
   ),
   it("我先开口的时候，上面会写着「主动」。", { proactive: true }),
-  { dir: "out", kind: "system", body: "分身换到了新的版本，记忆都在。" },
+  {
+    dir: "out",
+    kind: "system",
+    body: "分身换到了新的版本，记忆都在 /home/acheng/.quazel/memory_before_the_update_of_20261225.tar。",
+  },
   {
     dir: "out",
     kind: "system",

@@ -34,7 +34,7 @@ function hitsIn<Message extends { ts: string; body: string; recalled?: boolean }
 /** The text with a little of what stands before and behind it; nothing when it isn't there. */
 function around(body: string, text: string): string {
   if (!contains(text, body)) return "";
-  const plain = body.replace(/[*#`>|\s]+/g, " ");
+  const plain = body.replace(/(\*\*|`)(\p{L}[^*`]*)\1/gu, "$2").replace(/\s+/g, " ");
   const at = plain.toLowerCase().indexOf(text.toLowerCase());
   const from = Math.max(0, at - 12);
   const to = at + text.length + 40;

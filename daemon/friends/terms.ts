@@ -27,7 +27,7 @@ export const TERMS: Record<keyof typeof missions, Terms> = {
     ],
   },
   contract: {
-    goal: "英文版逐条对照中文版，数字和日期不能错。",
+    goal: "英文版逐条对照中文版，数字和日期不能错。\n原件：/home/acheng/contracts/riverside_lease_agreement_with_annexes_a_to_f.docx",
     acceptance: ["31 条都对过", "有出入的标出来"],
     budget: 60,
     deadline: "12 月 20 日",

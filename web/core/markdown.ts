@@ -68,8 +68,8 @@ const ITALIC = new RegExp(
     String.raw`[\p{L}\d]\*+(?=\d)`,
     // Amid letters one word may be marked, as in "痕迹是*偶然*的"; "王*明、李*华" are names.
     String.raw`(^|[^*])\*((?:[\p{L}\d]|<strong>[^<]*</strong>|<[^>]+>)+)\*(?![*\d])`,
-    // Elsewhere any words may, but "(*^_^*)" is a face.
-    String.raw`(^|[^*\p{L}\d])\*(?![${NOT_FIRST}^´￣¯@/\\:★°≧•_.>-]|&gt;)([^*]*[^*\s])\*(?![*\p{L}\d])`,
+    // Elsewhere any words may, and a foreign name after any letter, but "(*^_^*)" is a face and "*明、*华" are names.
+    String.raw`(^|[^*\p{L}\d]|\p{Lo}(?=\*[A-Za-z]))\*(?![${NOT_FIRST}^´￣¯@/\\:★°≧•_>-]|\.(?!\.)|&gt;)([^*]*[^*\s、])\*(?![*\w])`,
   ].join("|"),
   "gu",
 );

@@ -113,11 +113,14 @@ function timeText(at: string): string {
 const wordsHTML = (text: string): Part =>
   !!text && html`<div class="md" data-no-i18n>${mdActivity(text)}</div>`;
 
-/** The Vozud may ask at length, with a table: only its first words are the heading, what follows has the width of the card. */
-function headHTML(ask: Ask, { said }: Place = {}): Markup {
-  const [first = "", ...rest] = titleOf(ask)
+/** The Vozud may ask at length, with a table: only the first words are a heading, what follows has the width of the card. */
+const partsOf = (ask: Ask): string[] =>
+  titleOf(ask)
     .trim()
     .split(/\n\s*\n/);
+
+function headHTML(ask: Ask, { said }: Place = {}): Markup {
+  const [first = "", ...rest] = partsOf(ask);
   const name = wordsHTML(first) || (!!ask.to && html`发给 <span data-no-i18n>${ask.to}</span>`);
   return html`<header>${icon(signOf(ask))}<h3>${name}</h3><time>${timeText(ask.at)}</time></header>${wordsHTML(rest.join("\n\n"))}${toHTML(ask, !first)}${said === undefined && sourceHTML(ask)}`;
 }
@@ -266,7 +269,9 @@ function outcomeHTML(outcome: AskOutcome): Markup {
   const says = dropped && kindOf(a) !== "approve" ? "否决了" : AB_RES[result];
   const prompt = html`<p>这类已连批 3 次。以后<span data-no-i18n>${cell}</span>：</p><div class="btns ask-rule" data-for-good>${btn("继续问", on.abLearn(a, "ask"), "quiet")}${btn("直接办", on.abLearn(a, "auto"))}</div>`;
   const rule = _ab.learned.has(a.id) ? ruleHTML(a) : askLearn && !learnDone && prompt;
-  return html`<section class="question-card ask over ${dropped ? "approve" : "say"}" data-fold="0" data-i18n>${headHTML(a)}<p>${icon(dropped ? "x" : "check")}<span>${says}</span>${!!reason && html` <i ${!AB_REASONS.includes(reason) && "data-no-i18n"}>${reason}</i>`}</p>${rule}</section>`;
+  // What the owner has compared, such as a table, has served.
+  const [asked = ""] = partsOf(a);
+  return html`<section class="question-card ask over ${dropped ? "approve" : "say"}" data-fold="0" data-i18n>${headHTML({ ...a, say: asked })}<p>${icon(dropped ? "x" : "check")}<span>${says}</span>${!!reason && html` <i ${!AB_REASONS.includes(reason) && "data-no-i18n"}>${reason}</i>`}</p>${rule}</section>`;
 }
 
 function abAnswer(ask: Ask, text: string, field?: "say" | "otext"): Promise<void> | undefined {
