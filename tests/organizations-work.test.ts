@@ -71,6 +71,12 @@ test("what the owner has chosen stays while the same state is read again", async
   await daemon.wait(60_000);
   await nextRead(page);
   await expect(runs).toHaveValue("run-1221-1930");
+
+  await daemon.overrule({ method: "PUT", path: WORK, status: 500, body: { message: "写不进去" } });
+  await panel(page).getByRole("button", { name: "暂停组织工作" }).click();
+  await expect(panel(page).getByRole("alert")).toHaveText("写不进去");
+  await nextRead(page);
+  await expect(panel(page).getByRole("alert"), "it can still be read").toHaveText("写不进去");
 });
 
 test("work is paused and resumed, and a change that fails says so", async ({ page, daemon }) => {

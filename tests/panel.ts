@@ -81,7 +81,8 @@ function watchSize(): void {
       const scrolls = new Animation(new KeyframeEffect(null, null), timeline);
       scrolls.play();
       scrolls.ready.then(() => {
-        if (document.getElementById("view")) console.error(`The panel itself was ${size} than its window`);
+        if (document.getElementById("view")?.checkVisibility())
+          console.error(`The panel itself was ${size} than its window`);
       });
     }
   };

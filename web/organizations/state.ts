@@ -51,7 +51,10 @@ export interface WorkPanel {
   isSaving: boolean;
   /** As last told. */
   work?: OrgWorkState;
-  error: string;
+  /** Why it couldn't be read the last time. */
+  unread: string;
+  /** Why it wasn't changed. That stays until the next change, however often it is read meanwhile. */
+  refused: string;
   /** The run that the owner would take up again, and whether that part is unfolded. */
   run: string;
   isUnfolded: boolean;

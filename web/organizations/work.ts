@@ -30,7 +30,15 @@ const ask = latest();
 
 export function organizationStartWork(view: OrgView): void {
   organizationStopWork(view);
-  view.work ??= { view, isReading: false, isSaving: false, error: "", run: "", isUnfolded: false };
+  view.work ??= {
+    view,
+    isReading: false,
+    isSaving: false,
+    unread: "",
+    refused: "",
+    run: "",
+    isUnfolded: false,
+  };
   view.work.poll = every(POLL_MS, organizationLoadWork);
   organizationLoadWork();
 }
@@ -55,11 +63,11 @@ export async function organizationLoadWork(): Promise<void> {
   it.isReading = true;
   try {
     const work = readWork(await api(pathOf(it)));
-    if (isLatest()) Object.assign(it, { work, error: "" });
+    if (isLatest()) Object.assign(it, { work, unread: "" });
   } catch (failure) {
     const error = organizationError(failure);
     if (isLatest() && isDenied(error)) byName.organizationShowFailure?.(it.view, failure);
-    else if (isLatest()) it.error = error.message;
+    else if (isLatest()) it.unread = error.message;
   }
   it.isReading = false;
   if (isLatest() && isRunning(it)) render(it);
@@ -87,7 +95,7 @@ function beginSaving(it: WorkPanel): () => void {
   const button = () => it.view.host.querySelector<HTMLElement>(".org-work-state button");
   const hadFocus = document.activeElement === button();
   const isLast = save();
-  Object.assign(it, { error: "", isSaving: true });
+  Object.assign(it, { refused: "", isSaving: true });
   render(it);
   return () => {
     if (isLast()) it.isSaving = false;
@@ -119,7 +127,7 @@ async function change(
         byName.organizationShowFailure?.(it.view, denial);
         return organizationIsActive(it.view);
       }
-      it.error = error;
+      it.refused = error;
       if (isRunning(it)) render(it);
       return isRunning(it);
     },
@@ -133,7 +141,7 @@ async function change(
   if (work) {
     // What is still being read tells of the time before.
     ask();
-    it.work = work;
+    Object.assign(it, { work, unread: "" });
   }
   end();
 }
@@ -194,9 +202,12 @@ function organizationWorkMessage({ enabled, error, state, running }: OrgWorkStat
   return ["已开启组织工作", "有分配给我的 Agent 的工作时自动处理，进展和成果保存在组织中。"];
 }
 
+const errorOf = ({ unread, refused }: WorkPanel): string => unread || refused;
+
 /** Writes only what has changed, so the focus, the chosen run and the unfolded part survive the poll. */
 function render(it: WorkPanel): void {
-  const { view, work, error } = it;
+  const { view, work } = it;
+  const error = errorOf(it);
   const slot = view.host.querySelector("#org-work");
   if (!slot) return;
   const summary = view.host.querySelector("#org-work-summary");
@@ -228,7 +239,9 @@ function rows(it: WorkPanel, { status, run_ids }: OrgWorkState): Row[] {
   ];
 }
 
-function workHTML({ error, isSaving }: WorkPanel, status: OrgWorkState["status"]): Markup {
+function workHTML(it: WorkPanel, status: OrgWorkState["status"]): Markup {
+  const { isSaving } = it;
+  const error = errorOf(it);
   const { enabled, runner, model } = status;
   const [title, explanation] = organizationWorkMessage(status);
   const word = isSaving ? "正在保存…" : enabled ? "暂停组织工作" : "恢复组织工作";
