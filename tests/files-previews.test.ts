@@ -592,16 +592,17 @@ test("words and boxes in a Word document don't cover each other", async ({ page 
   });
 });
 
-test("words go around a picture in a Word document on the side where it says", async ({ page }) => {
-  const picture = (from: string, points: number) => {
+test("a picture in a Word document stands at its side, or at the edge of the paper", async ({ page }) => {
+  const picture = (from: string, points: number, wrap = "wrapSquare") => {
     const extent = 'cx="952500" cy="1333500"';
-    return `<w:r><w:drawing><wp:anchor><wp:positionH relativeFrom="${from}"><wp:posOffset>${points * 12700}</wp:posOffset></wp:positionH><wp:extent ${extent}/><wp:wrapSquare/><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed="rId1"/></pic:blipFill><pic:spPr><a:xfrm><a:ext ${extent}/></a:xfrm></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:anchor></w:drawing></w:r>`;
+    return `<w:r><w:drawing><wp:anchor><wp:positionH relativeFrom="${from}"><wp:posOffset>${points * 12700}</wp:posOffset></wp:positionH><wp:extent ${extent}/><wp:${wrap}/><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed="rId1"/></pic:blipFill><pic:spPr><a:xfrm><a:ext ${extent}/></a:xfrm></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:anchor></w:drawing></w:r>`;
   };
   const cases: [picture: string, side: string][] = [
     [picture("column", 0), "left"],
     [picture("column", 220), "right"],
     [picture("page", 220), "left"],
     [picture("page", 444), "right"],
+    [picture("page", 0, "wrapNone"), "edge"],
   ];
   const texts = cases.map(
     ([picture]) => `<w:p>${picture}<w:r><w:t>${"林小满".repeat(150)}</w:t></w:r></w:p>`,
@@ -613,6 +614,7 @@ test("words go around a picture in a Word document on the side where it says", a
     all.map((text) => {
       const picture = text.querySelector("img")!.getBoundingClientRect();
       const [line] = text.querySelector("span:last-child")!.getClientRects();
+      if (Math.abs(picture.left - text.closest("section")!.getBoundingClientRect().left) < 1) return "edge";
       return line!.left >= picture.right ? "left" : line!.right <= picture.left ? "right" : "";
     }),
   );

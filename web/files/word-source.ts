@@ -234,7 +234,7 @@ class Source {
         drawing.replaceWith(this.text(t("〔图表，见原文件〕")));
       }
     }
-    this.chooseSides();
+    this.placePictures();
     for (const picture of this.all("imagedata")) {
       if (this.canDraw(picture, "id")) continue;
       // WPS gives one without a picture to every line and shape.
@@ -264,19 +264,23 @@ class Source {
     return pictureType(path) !== undefined && this.parts.file(path) !== null;
   }
 
-  /** Words go around a picture at its left or right, and the reader knows the side only by its name. */
-  private chooseSides(): void {
-    const measure = (part: string, name: string, usual: number) =>
-      EMU * Number(attribute(this.xml.querySelector(part), name) || usual);
-    const middle = measure("pgSz", "w", 11906) / 2;
-    const edge = measure("pgMar", "left", 1800);
-    for (const place of this.all("anchor > positionH > posOffset")) {
+  /** The reader counts from where the words begin, also what the document counts from the edge of the paper. And it knows
+   *  only by its name at which side a picture stands that has words around it. */
+  private placePictures(): void {
+    const measure = (part: string, name: string) =>
+      EMU * Number(attribute(this.xml.querySelector(part), name));
+    const middle = (measure("pgSz", "w") || EMU * A4_WIDE) / 2;
+    const edges = { positionH: measure("pgMar", "left"), positionV: measure("pgMar", "top") };
+    for (const place of this.all("anchor > * > posOffset")) {
+      const from = place.parentElement!;
+      const axis = from.localName as keyof typeof edges;
+      const distance =
+        Number(place.textContent) - (attribute(from, "relativeFrom") === "page" ? edges[axis] : 0);
       const picture = place.closest("anchor")!;
-      const start = attribute(place.parentElement!, "relativeFrom") === "page" ? 0 : edge;
       const width = Number(attribute(children(picture, "extent")[0], "cx"));
-      const isRight = start + Number(place.textContent) + width / 2 > middle;
-      if (isRight && children(picture, "wrapNone").length === 0)
-        place.replaceWith(this.make("align", "right"));
+      place.textContent = String(distance);
+      if (axis === "positionH" && children(picture, "wrapNone").length === 0)
+        if (edges.positionH + distance + width / 2 > middle) place.replaceWith(this.make("align", "right"));
     }
   }
 
@@ -397,6 +401,7 @@ function equation(code: string): string {
 }
 
 /** Paper is measured in twentieths of a point, and a drawing in parts of them. */
+const A4_WIDE = 11906;
 const EMU = 635;
 
 /** What stands behind the digits of a colour: "3853f" are so many of 65536 parts, and ".5" is half of it. */
