@@ -556,11 +556,23 @@ test("words and boxes in a Word document don't cover each other", async ({ page 
   const box = (side: number, wrap: string) =>
     `<w:p><w:r><w:pict><v:shape style="position:absolute;margin-left:${side}pt;margin-top:9pt;width:90pt;height:60pt;z-index:9;v-text-anchor:bottom"><v:textbox inset="9pt,,,0"><w:txbxContent><w:p><w:r><w:t>框</w:t></w:r></w:p></w:txbxContent></v:textbox><w10:wrap xmlns:w10="w10" type="${wrap}"/></v:shape></w:pict></w:r>${words}</w:p>`;
   const heading = `<w:p><w:r><w:pict><v:group style="position:absolute;margin-top:9pt;width:400pt;height:40pt;z-index:9" coordsize="400,40"><v:shape style="left:0;top:0;width:400;height:40;v-text-anchor:bottom"><v:textbox inset="9pt,,,3pt"><w:txbxContent><w:p><w:r><w:t>框</w:t></w:r></w:p></w:txbxContent></v:textbox></v:shape><w10:wrap xmlns:w10="w10" type="topAndBottom"/></v:group></w:pict></w:r>${words}</w:p>`;
-  const band = `<w:p><w:r><w:pict><v:rect style="position:absolute;z-index:9;width:400pt;height:40pt" fillcolor="#4472c4 [3204]"><v:fill opacity="16384f"/></v:rect></w:pict></w:r>${words}</w:p>`;
+  const bands = ["white [3212]", "#4472c4 [3204]"].map(
+    (colour) =>
+      `<w:r><w:pict><v:rect style="position:absolute;z-index:9;width:400pt;height:40pt" fillcolor="${colour}"><v:fill opacity="16384f"/></v:rect></w:pict></w:r>`,
+  );
   await openMadeUp(
     page,
     "a.docx",
-    docx([{ raw: box(0, "square") + box(300, "square") + box(90, "topAndBottom") + heading + band }]),
+    docx([
+      {
+        raw:
+          box(0, "square") +
+          box(300, "square") +
+          box(90, "topAndBottom") +
+          heading +
+          `<w:p>${bands.join("")}${words}</w:p>`,
+      },
+    ]),
   );
   const article = body(page).locator("article");
   await expect(article.locator("foreignObject")).toHaveText(["框", "框", "框", "框"]);
@@ -582,13 +594,17 @@ test("words and boxes in a Word document don't cover each other", async ({ page 
     });
     const { left, top } = lines.at(-1)![0]!;
     const onTop = (text.getRootNode() as ShadowRoot).elementFromPoint(left + 5, top + 5)!.localName;
-    return { boxes, onTop, colour: getComputedStyle(text.querySelector("rect")!).fill };
+    return {
+      boxes,
+      onTop,
+      colours: Array.from(text.querySelectorAll("rect"), (rect) => getComputedStyle(rect).fill),
+    };
   });
   const whole = { covered: 0, left: 12, atFoot: true };
   expect(found).toEqual({
     boxes: [whole, whole, whole, whole],
     onTop: "span",
-    colour: "rgba(68, 114, 196, 0.25)",
+    colours: ["rgb(255, 255, 255)", "rgba(68, 114, 196, 0.25)"],
   });
 });
 

@@ -344,9 +344,9 @@ class Source {
     const isOff = (name: string) => /^(?:f|0)/.test(attribute(shape, name));
     // Behind a colour may stand its number in the theme of the document.
     const colour = (name: string) => /^#?\w+/.exec(attribute(shape, name))?.[0] ?? "";
-    const ground = isOff("filled")
-      ? ""
-      : colour("fillcolor") + densityOf(attribute(children(shape, "fill")[0], "opacity"));
+    const density = densityOf(attribute(children(shape, "fill")[0], "opacity"));
+    // Behind a name such as "white" it would make no colour.
+    const ground = isOff("filled") ? "" : colour("fillcolor").replace(/^#\w{6}$/, `$&${density}`);
     shape.setAttribute("fillcolor", ground);
 
     const box = within(shape, "txbxContent")[0]?.parentElement;

@@ -1,7 +1,7 @@
 // Phones write into each photo where it was taken, often at home. Friends and groups get it without that.
 
 /** What a photo (JPEG) begins with. */
-const PHOTO = "\xff\xd8";
+const PHOTO = "255,216";
 /** Where the notes in it begin, with the order of their bytes. A smaller picture inside it may have notes of its own. */
 const NOTES = /Exif\0\0(?:(II\*\0)|MM\0\*)/g;
 const MARK = "Exif\0\0".length;
@@ -11,10 +11,10 @@ const LENGTHS = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8];
 
 /** All else stays as it is, also how the photo is turned. */
 export async function withoutPlace(file: Blob): Promise<Blob> {
+  // A film may be too large to be read twice.
+  if (String(new Uint8Array(await file.slice(0, 2).arrayBuffer())) !== PHOTO) return file;
   const photo = await file.arrayBuffer();
-  const text = new TextDecoder("latin1").decode(photo);
-  if (!text.startsWith(PHOTO)) return file;
-  for (const { index, 1: isLittle } of text.matchAll(NOTES)) {
+  for (const { index, 1: isLittle } of new TextDecoder("latin1").decode(photo).matchAll(NOTES)) {
     try {
       erasePlace(new DataView(photo, index! + MARK), isLittle !== undefined);
     } catch {

@@ -12,23 +12,23 @@ export function lastWords(text: string): string {
   return `${speaker}${withoutMarks(rest || quote)}`;
 }
 
+/** Those of an emphasis, and what is left of one that was cut off with the end of a long text. */
+const LEFT = /<\/?(?:strong|em)>|~~|\*\*(?=\p{L}[^*]*$)/gu;
+
 function withoutMarks(text: string): string {
   const code: string[] = [];
-  return (
-    text
-      .replace(/`([^`]+)`/g, (_, words) => {
-        code.push(words);
-        return "`";
-      })
-      .replace(/^(?=.*-.*\|)[ \t|:-]+$/gm, "")
-      .replace(/^[ \t]*\|(.+)\|[ \t]*$/gm, (_, cells: string) => cells.replaceAll("|", " "))
-      .replace(/^[ \t]*(?:#{1,6}|>|[-*+])[ \t]+/gm, "")
-      .replace(/!?\[([^\]\n]*)\]\([^)\n]*\)/g, "$1")
-      .replace(/.*/g, emphasized)
-      // Marks that were cut off with the end of a long text close nothing.
-      .replace(/<\/?(?:strong|em)>|~~|\*\*(?=\p{L}[^*]*$)/gu, "")
-      .replace(/`/g, () => code.shift() ?? "")
-      .replace(/\s+/g, " ")
-      .trim()
-  );
+  return text
+    .replace(/`([^`]+)`/g, (_, words) => {
+      code.push(words);
+      return "`";
+    })
+    .replace(/^(?=.*-.*\|)[ \t|:-]+$/gm, "")
+    .replace(/^[ \t]*\|(.+)\|[ \t]*$/gm, (_, cells: string) => cells.replaceAll("|", " "))
+    .replace(/^[ \t]*(?:#{1,6}|>|[-*+])[ \t]+/gm, "")
+    .replace(/!?\[([^\]\n]*)\]\([^)\n]*\)/g, "$1")
+    .replace(/.*/g, emphasized)
+    .replace(LEFT, "")
+    .replace(/`/g, () => code.shift() ?? "")
+    .replace(/\s+/g, " ")
+    .trim();
 }
