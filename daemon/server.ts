@@ -8,6 +8,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { parseArgs } from "node:util";
+import { parentPort } from "node:worker_threads";
 import { DEFAULT_PASSWORD } from "./account/default-password";
 import { answersFirstRun, beginFirstRun, firstRunAddress } from "./account/first-run";
 import { restarting } from "./account/restart";
@@ -141,3 +142,6 @@ server.on("listening", () => {
 The first browser that opens it is let in. Any other asks for the password: ${password}`);
 });
 listen();
+
+// In a test it is a thread. Ended from outside, it could be in the middle of what Node can't leave off.
+parentPort?.once("message", () => process.exit());

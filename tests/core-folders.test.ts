@@ -62,7 +62,7 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await page.clock.runFor(60_000);
       await expect(page.getByText("澄枢没有回答")).toHaveCount(2);
       await daemon.overrule(BAKERY);
-      await page.getByRole("button", { name: "再试一次" }).click();
+      await page.getByRole("button", { name: "再试一次" }).first().click();
       await expect(page.getByText("一个黑麦面包")).toBeVisible();
     });
 
@@ -144,6 +144,25 @@ test("the owner is told when what they asked for can't be loaded, and can ask ag
   await bake.click();
   await expect(page.getByRole("alert")).toContainText("没能打开");
   await daemon.overrule(BAKERY);
+  await bake.click();
+  await expect(page.getByText("烤好了2个")).toBeVisible();
+});
+
+test("a script that several folders share, once lost, is there after another try", async ({
+  page,
+  daemon,
+}) => {
+  const flour = { path: "/flour.js", headers: BAKERY.headers };
+  await open(page, daemon, "/#/shop");
+  await daemon.overrule({ ...BAKERY, text: `import "/flour.js"; ${BAKERY.text}` });
+  await daemon.overrule({ ...flour, status: 500 });
+  const bake = page.getByRole("button", { name: "烤两个" });
+  await bake.click();
+  const again = page.getByRole("alert").getByRole("button", { name: "再试一次" });
+  await expect(again).toBeVisible();
+  await daemon.overrule({ ...flour, text: "" });
+  await again.click();
+  await expect(again).toHaveCount(0);
   await bake.click();
   await expect(page.getByText("烤好了2个")).toBeVisible();
 });

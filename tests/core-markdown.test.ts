@@ -24,8 +24,8 @@ const cases: Record<string, [source: string, markup: string]> = {
     '<ol start="12"><li>30 周三</li></ol><ol start="12"><li>31 周四</li></ol><ol><li>1 周五</li></ol><ol><li>2 周六</li></ol>',
   ],
   "stars around words": [
-    "*一，二* “*三 四*”，痕迹是*偶然*的，有***三件 事，***要办\n*笑了笑，摇头*没事。*优点：*快，和*E. coli*一样",
-    "<p><em>一，二</em> “<em>三 四</em>”，痕迹是<em>偶然</em>的，有<em><strong>三件 事，</strong></em>要办<br><em>笑了笑，摇头</em>没事。<em>优点：</em>快，和<em>E. coli</em>一样</p>",
+    "*一，二* “*三 四*”，痕迹是*偶然*的，有***三件 事，***要办\n*笑了笑，摇头*没事。*优点：*快，和*E. coli*一样\n推荐*《三体》*和*《活着》*",
+    "<p><em>一，二</em> “<em>三 四</em>”，痕迹是<em>偶然</em>的，有<em><strong>三件 事，</strong></em>要办<br><em>笑了笑，摇头</em>没事。<em>优点：</em>快，和<em>E. coli</em>一样<br>推荐<em>《三体》</em>和<em>《活着》</em></p>",
   ],
   "a blank before the last stars": ["**注意： **甲方", "<p><strong>注意： </strong>甲方</p>"],
   "code is no markup": [
@@ -66,6 +66,10 @@ const cases: Record<string, [source: string, markup: string]> = {
   "rows out of a spreadsheet": [
     "买：\n品名\t数量\n\t*2*\n后",
     "<p>买：</p><table><tbody><tr><td>品名</td><td>数量</td></tr><tr><td></td><td><em>2</em></td></tr></tbody></table><p>后</p>",
+  ],
+  "a list out of Word is none": [
+    "•\t带护照\n1.1\t目的\n（一）\t总则\n\n1.\t甲方",
+    "<p>•\t带护照<br>1.1\t目的<br>（一）\t总则</p><ol><li>甲方</li></ol>",
   ],
   "a cell has lines, but not in its code": [
     "|a|b|\n|-|:-:|\n|**一<br>二**<br/>三<br />四|`<br>`|",

@@ -84,7 +84,7 @@ test("what people and the Vozud have written keeps its lines", async ({ page }) 
     ["#/scenes", "陈屿两条，都在问车票"],
   ] as const) {
     await page.goto(`/${address}`);
-    await expect(page.getByText(line)).toHaveText(new RegExp(`\\n${line}\\n`), { useInnerText: true });
+    await expect(page.locator("body")).toHaveText(new RegExp(`\\n${line}\\n`), { useInnerText: true });
   }
 });
 

@@ -1,6 +1,7 @@
 // A stand-in daemon of a test's own, and the ways to make it answer differently. It has a thread to itself, which starts
 // sooner than a process.
 
+import { once } from "node:events";
 import { Worker } from "node:worker_threads";
 import type { Overrule, Recorded } from "../daemon/controls";
 
@@ -41,7 +42,9 @@ export class Daemon {
 
   async stop(): Promise<void> {
     if (this.ended !== undefined) throw new Error(`The daemon ended by itself, with ${this.ended}.`);
-    await this.program.terminate();
+    const end = once(this.program, "exit");
+    this.program.postMessage("end");
+    await end;
   }
 
   /** Answers requests differently from now on; the latest word on a path counts. */

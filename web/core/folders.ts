@@ -10,11 +10,10 @@ import type { Route } from "./address";
 import { inTime } from "./asking";
 import { knowsPageBefore } from "./back-stack";
 import { type Exposed, expose, type Named } from "./by-name";
-import { messageOf, toast } from "./feedback";
+import { messageOf, toasts } from "./feedback";
 import { whenIdle } from "./idle";
-import { t } from "./labels";
 import { isPhonePage } from "./layout";
-import { draw, html } from "./markup";
+import { draw, element, html } from "./markup";
 import { $view, viewGuard } from "./page";
 import { mShell } from "./phone-frame";
 
@@ -44,10 +43,15 @@ export function folder<M>(load: () => Promise<M>, ...names: NamesThatCanWait[]) 
   let pages: M | undefined;
   let loading: Promise<M> | undefined;
   let missing = "";
+  let tries = 0;
   const get = (): Promise<M> => {
     // A browser may remember that it couldn't get a script, and only asks again under another address.
-    loading ??= (missing ? (import(`${missing}?${Date.now()}`) as Promise<M>) : load()).then(
-      (loaded) => (pages = loaded),
+    loading ??= (missing ? (import(`${missing}?${++tries}`) as Promise<M>) : load()).then(
+      (loaded) => {
+        notice?.remove();
+        pages = loaded;
+        return loaded;
+      },
       (failure) => {
         // The next one asks again.
         loading = undefined;
@@ -81,13 +85,14 @@ export function folder<M>(load: () => Promise<M>, ...names: NamesThatCanWait[]) 
 
 const table = globalThis as unknown as Record<string, (...args: unknown[]) => unknown>;
 
+/** Stands there for as long as something is missing. */
+let notice: Element | undefined;
+
 /**
  * Loads the folder, and then calls its function. Where the folder can't be had, the call is over, and each press is told so. What
- * a page calls by itself, as for a card in a conversation, it has to call again with its next read, until the card is there; of
- * these calls only the first is told.
+ * a page calls by itself, as for a card in a conversation, it has to call again with its next read, until the card is there.
  */
 function standIn(name: string, load: () => Promise<unknown>): void {
-  let isTold = false;
   table[name] = async (...args) => {
     const itself = table[name];
     const alive = viewGuard();
@@ -95,13 +100,21 @@ function standIn(name: string, load: () => Promise<unknown>): void {
     try {
       await inTime(load());
     } catch (failure) {
-      if (isPressed || !isTold) toast(t("没能打开：{message}", { message: messageOf(failure) }), "error");
-      isTold = true;
+      if (isPressed || !notice?.isConnected) sayMissing(failure);
       return;
     }
     // What the owner has asked for belongs to the page that they were on. The folder has put its own function in this place.
     if (alive() && table[name] !== itself) return table[name]!(...args);
   };
+}
+
+/** Of a script that several folders share, a browser may remember under any address that it couldn't get it. */
+function sayMissing(failure: unknown): void {
+  notice?.remove();
+  notice = element(
+    html`<div class="toast toast-error" role="alert"><span>没能打开：${messageOf(failure)}</span><button type="button" class="link-btn" onclick="${on.loadPageAgain()}">再试一次</button></div>`,
+  );
+  toasts().append(notice);
 }
 
 /** Where the page says that it is loading, or why it can't. */

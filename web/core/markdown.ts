@@ -58,32 +58,41 @@ function withMarksClosed(text: string): string {
 }
 
 const CODE = /(`{1,3})([^`]+)\1/g;
-const PRODUCT = String.raw`\d\*+(?=\d)`;
 /** No marked words begin with these: "王**、李**" are two people whose names a bank has hidden. */
 const NOT_FIRST = String.raw`\s、，。；：！？）)`;
-const BOLD = new RegExp(String.raw`${PRODUCT}|\*\*(?![${NOT_FIRST}])([^*]*(?:[^*\d]|\d(?!\*+\d)))\*\*`, "g");
-const ITALIC = new RegExp(
-  [
-    // "鸡蛋*30 牛奶*2" are amounts.
-    String.raw`[\p{L}\d]\*+(?=\d)`,
-    // Amid letters one word may be marked, as in "痕迹是*偶然*的"; "王*明、李*华" are names.
-    String.raw`(^|[^*])\*((?:[\p{L}\d]|<strong>[^<]*</strong>|<[^>]+>)+)\*(?![*\d])`,
-    // Elsewhere any words may, and a foreign name after any letter, but "(*^_^*)" is a face and "*明、*华" are names.
-    String.raw`(^|[^*\p{L}\d]|\p{Lo}(?=\*[A-Za-z]))\*(?![${NOT_FIRST}^´￣¯@/\\:★°≧•_>-]|\.(?!\.)|&gt;)([^*]*[^*\s、])\*(?![*\w])`,
-  ].join("|"),
-  "gu",
-);
+/** Stars between digits mark nothing. */
+const BOLD = new RegExp(String.raw`\d\*+(?=\d)|\*\*(?![${NOT_FIRST}])([^*]*(?:[^*\d]|\d(?!\*+\d)))\*\*`, "g");
 const LAST_OPEN = /(?:^|[^*\d]|\d(?!\*+\d))(\*{1,3})[^*\s][^*]*$/;
 
-/** Stars between digits mark nothing, nor do those with a blank between them and the first word. */
 export const withBold = (text: string): string =>
   text.replace(BOLD, (all, words) => (words ? `<strong>${words}</strong>` : all));
 
-/** One star is more often a sign of its own: it ends nothing behind a blank. */
-export const emphasized = (text: string): string =>
-  withBold(text).replace(ITALIC, (all, before, word, start, words) =>
-    word || words ? `${before ?? start}<em>${word ?? words}</em>` : all,
-  );
+export function emphasized(text: string): string {
+  const pieces = withBold(text).split("*");
+  const last = pieces.length - 1;
+  let out = pieces[0]!;
+  for (let i = 1; i <= last; i++) {
+    const [before, words, after] = pieces.slice(i - 1, i + 2) as [string, string, string];
+    // Between two stars there is nothing.
+    const isAlone = (i === 1 || before) && (i + 1 === last || after);
+    if (isAlone && isMarked(before, words, after)) out += `<em>${words}</em>${pieces[++i]}`;
+    else out += `*${words}`;
+  }
+  return out;
+}
+
+/** "(*^_^*)" and others like it. */
+const FACE = /^(?:[\^´￣¯@/\\:★°≧•_>-]|\.(?!\.)|&gt;)/;
+const WORDS = new RegExp(String.raw`^[^${NOT_FIRST}](?:.*[^\s、])?$`, "s");
+const ONE_WORD = /^\p{L}[\p{L}\d]*$/u;
+/** The signs around a star in an amount ("鸡蛋*30 牛奶*2") or a hidden name ("王*明、李*华"), but not in "和*E. coli*一样". */
+const AMID = /^(?:\w|\p{Lo}(?![a-z]))[\p{L}\d]$/iu;
+
+/** Whether two stars mark what is between them. One star is more often a sign of its own. */
+function isMarked(before: string, words: string, after: string): boolean {
+  if (!WORDS.test(words) || FACE.test(words) || /^\d/.test(after)) return false;
+  return ONE_WORD.test(words) || !AMID.test(before.slice(-1) + words[0]);
+}
 
 const HEADING = /^(#{1,4})\s(.+)$/s;
 /** Of one sign, and a quote holds words: "-_-" and ">_<" are faces, as is an item "- -". */
@@ -216,9 +225,12 @@ function blocks(lines: readonly string[], inline: Inline): string {
   return out;
 }
 
+/** Word puts a tab behind the sign or the number of a point. */
+const POINT = /^\s*(?:[^\t]{0,5}[^\p{L}\d\s]|o|[\d.]+\.\d+|第.{1,3}[条章节])\t[^\t]*$/u;
+
 /** Rows out of a spreadsheet, from a line on. */
 function pastedAt(lines: readonly string[], start: number, inline: Inline): ReturnType<typeof tableAt> {
-  if (!/\S\t/.test(lines[start]!)) return;
+  if (!/\S\t/.test(lines[start]!) || POINT.test(lines[start]!)) return;
   let end = start + 1;
   while (lines[end]?.includes("\t")) end++;
   if (end === start + 1) return;
