@@ -40,7 +40,7 @@ export const friends = all<Person>()({
   xiaoman: {
     fingerprint: "xiaoman000000000000000",
     name: "小满",
-    about: "何雨桐的妹妹，十二月二十八日生日，喜欢画册。",
+    about: "何雨桐的妹妹，喜欢画册。",
   },
   /** Hasn't accepted yet. */
   azhe: { fingerprint: "azhe000000000000000000", name: "阿哲", about: "陈屿的同事。" },
@@ -141,7 +141,7 @@ export const missions = all<{ id: string; title: string; from: Person; to: Perso
   camera: { id: "t5", title: "找一位会修老相机的师傅", from: owner, to: anybody },
   films: { id: "t6", title: "把十年的家庭录像转成文件", from: owner, to: anybody },
   newYear: { id: "t7", title: "一起排春节的行程", from: owner, to: lin },
-  cat: { id: "t8", title: "搬家那天帮忙看两小时猫", from: owner, to: xiaoman },
+  cat: { id: "t8", title: "看房那天帮忙看两小时猫", from: owner, to: xiaoman },
   shelf: { id: "t9", title: "把旧书架送去回收站", from: owner, to: he },
   projector: { id: "t10", title: "读书会那晚借用投影仪", from: owner, to: chen },
   foreword: { id: "t11", title: "给影展写一段开场白", from: lin, to: owner },
@@ -294,7 +294,7 @@ export const scenes = all<{ id: string; title: string }>()({
   watch: { id: "scene-watch", title: "有人在微信上找我，先替我看着" },
   morning: { id: "scene-morning", title: "每天早上 8 点，把日程和没回的消息理给我" },
   leave: { id: "scene-leave", title: "把没休完的年假排进明年一月" },
-  gifts: { id: "scene-gifts", title: "给小满挑三样生日礼物" },
+  gifts: { id: "scene-gifts", title: "给妈妈挑三样生日礼物" },
   album: { id: "scene-album", title: "把海边那几天的照片做成小册子" },
   clients: { id: "scene-clients", title: "客户的微信过一天没回，每天上午提醒我" },
   heating: { id: "scene-heating", title: "问房东暖气什么时候来修" },

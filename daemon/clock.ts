@@ -22,6 +22,12 @@ export function ago({ days = 0, hours = 0, minutes = 0, seconds = 0 }): string {
   return new Date(now() - days * DAY - hours * HOUR - minutes * MINUTE - seconds * 1000).toISOString();
 }
 
+/** A day as people write it, so many days from now: "12 月 28 日". */
+export function dayIn(days: number): string {
+  const date = new Date(now() + days * DAY);
+  return `${date.getMonth() + 1} 月 ${date.getDate()} 日`;
+}
+
 let latest = 0;
 
 /** The time now as it travels, never the same twice: messages are told apart by it. */

@@ -45,7 +45,7 @@ get(
   }),
 );
 
-function friendOf({ messages, vozud_on: _on, ...person }: Person): Friend {
+function friendOf({ messages, vozud_on: _on, revert: _revert, ...person }: Person): Friend {
   const last = messages.at(-1);
   return {
     ...person,
@@ -93,8 +93,8 @@ for (const person of network.people) ownerIsHere(person);
 
 get("/api/a2a/conversations/:fingerprint", ({ params, query }): FriendConversation => {
   const person = personOf(params.fingerprint);
-  const { messages, note, name, online, peer_human, pending_confirm, not_mutual, vozud_on } = person;
-  const { theirs, ours, revert, undelivered, arriving } = talkWith(person);
+  const { messages, note, name, online, peer_human, pending_confirm, not_mutual, vozud_on, revert } = person;
+  const { theirs, ours, undelivered, arriving } = talkWith(person);
   const wanted = messages.findIndex(({ id }) => id === query.get("message"));
   const traces = messages.flatMap(({ id }) => {
     const lines = workBehind.get(id);
@@ -137,8 +137,9 @@ post("/api/a2a/conversations/:fingerprint/send", ({ params, body }) => {
 post("/api/a2a/friends/local", ({ body }) => {
   const given = fields(body, { fingerprint: "" }, { vozud_on: true, revert: "" });
   const person = personOf(given.fingerprint);
-  if (given.revert) talkWith(person).revert = given.revert;
+  if (given.revert) person.revert = given.revert;
   else person.vozud_on = given.vozud_on;
+  if (!person.vozud_on) talkWith(person).ours?.stop();
   ownerIsHere(person);
 });
 

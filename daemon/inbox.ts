@@ -2,7 +2,19 @@
 
 import "./inbox/activity";
 import type { Inbox, Notice, Outbox } from "../web/inbox/records";
-import { comments, feedback, friends, many, missions, pages, runs, scheduled } from "./cast";
+import { lastRunOf } from "./automation/scheduled";
+import {
+  comments,
+  devices,
+  feedback,
+  friendApps,
+  friends,
+  many,
+  missions,
+  pages,
+  runs,
+  scheduled,
+} from "./cast";
 import { ago } from "./clock";
 import { onBlank } from "./controls";
 import { fields, get, post, refuse } from "./http";
@@ -25,9 +37,9 @@ let notices: Notice[] = [
   notice(
     "n1",
     "unread",
-    ago({ hours: 2 }),
+    lastRunOf(scheduled.bills.id),
     `任务「${scheduled.bills.name}」这次没跑完`,
-    "燃气公司的网页要重新登录，分身停在了验证码这一步。登录一次，它会从停下的地方接着办。\n\n已经理好的：\n水费 86.40 元，12-20 已扣\n电费 213.75 元，12-21 已扣\n宽带 99.00 元，12-28 扣",
+    "燃气公司的网页要重新登录，分身停在了验证码这一步。登录一次，它会从停下的地方接着办。\n\n已经理好的：\n水费 86.40 元，已扣\n电费 213.75 元，已扣\n宽带 99.00 元，月底扣",
     run,
   ),
   notice(
@@ -41,9 +53,9 @@ let notices: Notice[] = [
   notice(
     "n3",
     "unread",
-    ago({ hours: 6 }),
-    "「书房的电脑」两小时没有连上",
-    "采集和定时任务都在等它。开机联网后会自己补上，不用重设。",
+    ago({ days: 11, hours: 22 }),
+    `「${devices.tablet.name}」两小时没有连上`,
+    "交给它的事都在等它。开机联网后会自己补上，不用重设。",
   ),
   notice(
     "n4",
@@ -64,7 +76,7 @@ let notices: Notice[] = [
   notice(
     "n6",
     "read",
-    ago({ days: 3 }),
+    ago({ days: 7 }),
     "林晚接受了你的委托",
     `「${missions.route.title}」，她周五前给你。`,
     `/#/tasks/detail/${missions.route.id}`,
@@ -72,7 +84,7 @@ let notices: Notice[] = [
   notice(
     "n7",
     "read",
-    ago({ days: 4 }),
+    ago({ days: 1, hours: 2 }),
     "陈屿有一条消息等你亲自回",
     "分身没有替你答应时间。",
     `/#/a2a/chat/${chen.fingerprint}`,
@@ -81,14 +93,14 @@ let notices: Notice[] = [
     "n8",
     "read",
     ago({ days: 5 }),
-    "林晚把「日程管家」共享给你",
+    `林晚把「${friendApps.exhibitions.title}」共享给你`,
     "打开就能看她空着的时间。",
     `/#/friendapp/${lin.fingerprint}/agenda`,
   ),
   notice(
     "n9",
     "read",
-    ago({ days: 6 }),
+    ago({ days: 14, hours: 23 }),
     "何雨桐撤回了你要看的那条消息",
     "点开会回到你们的对话。",
     `/#/chat/${he.fingerprint}?message=gone`,
@@ -107,6 +119,8 @@ if (many())
     notices.push(
       notice(`old-${i}`, "read", ago({ days: 8 + i }), `第 ${500 - i} 次每周整理`, "没有要你做的事。"),
     );
+
+notices.sort((a, b) => (a.at < b.at ? 1 : -1));
 
 const outbox: Outbox = {
   dead: [

@@ -112,7 +112,10 @@ test("the daily limit is a plain number of millions, and shows how much is left"
       ({ body }) => (body as { daily_token_limit: number }).daily_token_limit,
     );
   await open(page, "promises");
-  await expect(budget).toContainText("103.9K / 上限 100K tok（100%） 已用尽，今天不再调用");
+  await page.request.post("/api/apps/promises/run");
+  await daemon.wait(30_000);
+  await page.reload();
+  await expect(budget).toContainText("/ 上限 3,000 tok（100%） 已用尽，今天不再调用");
   await expect(page.locator(".app-name")).toContainText("⏸ 今日额度用尽");
   await budget.getByRole("button").click();
   for (const refused of ["20万", "0，5", "5e"]) {

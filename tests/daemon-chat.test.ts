@@ -259,3 +259,30 @@ test.describe("in the longest life", () => {
     expect(new Set(friends.map(({ fingerprint }) => fingerprint)).size).toBe(2000);
   });
 });
+
+test("nobody answers a friend whom the owner answers themselves, nor one who is new", async ({
+  panel,
+  daemon,
+}) => {
+  const { requests_in } = await panel.get<A2aData>("/api/a2a/friends");
+  const [LIN, NEW] = ["linwan0000000000000000", requests_in[0]!.from];
+  const answers = async (fingerprint: string) => {
+    const { messages } = await panel.get<{ messages: { by?: string }[] }>(
+      `/api/a2a/conversations/${fingerprint}`,
+    );
+    return messages.filter(({ by }) => by === "vozud").length;
+  };
+  const before = await answers(LIN);
+  await daemon.play("friends.write", { fingerprint: LIN, body: "在吗" });
+  await panel.post("/api/a2a/friends/local", { fingerprint: LIN, vozud_on: false });
+  await panel.post("/api/a2a/friends/accept", { id: requests_in[0]!.id });
+  await panel.post(`/api/a2a/conversations/${NEW}/send`, { body: "你好" });
+  await daemon.wait(60_000);
+  expect(await answers(LIN)).toBe(before);
+
+  // Their owner's silence hands only those back who were the Vozud's before.
+  await daemon.wait(3 * 3_600_000);
+  for (const fingerprint of [LIN, NEW]) await daemon.play("friends.write", { fingerprint, body: "还在吗" });
+  await daemon.wait(60_000);
+  expect([await answers(LIN), await answers(NEW)]).toEqual([before + 1, 0]);
+});

@@ -340,6 +340,47 @@ test("a list answers with the part that is asked for", () => {
     expect([query, pageOf(list, new URLSearchParams(query), 3)]).toMatchObject([query, { items, total: 7 }]);
 });
 
+test("figures that follow from one another agree, whatever runs and whichever day begins", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/");
+  const read = async (path: string) => (await page.request.get(`/api/${path}`)).json();
+  const sum = (all: { used: number }[]) => all.reduce((total, { used }) => total + used, 0);
+  const used = async () => {
+    const [budget, app] = [await read("token-budget"), await read("apps/promises")];
+    const [usage, bill] = [await read("usage?range=today"), await read("brivora/bill")];
+    const account = usage.summary.by_source.find(({ source }: { source: string }) => source === "brivora");
+    const ofApps = budget.modules.find(({ key }: { key: string }) => key === "app").used;
+    const promises = budget.apps.find(({ name }: { name: string }) => name === "promises").used;
+    expect({
+      "all apps": sum(budget.apps),
+      "all modules": sum(budget.modules),
+      "an app on its own page": app.today_tokens,
+      "what was paid": bill.summary.today.spend_cny,
+      "and is estimated": account?.est_cost_cny ?? 0,
+    }).toEqual({
+      "all apps": ofApps,
+      "all modules": budget.usage.total,
+      "an app on its own page": promises,
+      "what was paid": usage.brivora.today_spent_cny,
+      "and is estimated": expect.closeTo(bill.today.spent_cny, 1),
+    });
+    return promises;
+  };
+  // An hour past midnight, so that no day ends meanwhile.
+  await daemon.wait(new Date().setHours(25, 0, 0, 0) - Date.now());
+  const before = await used();
+  await page.request.post("/api/apps/promises/run");
+  await daemon.wait(30_000);
+  expect(await used()).toBeGreaterThan(before);
+  const { available_cny } = await read("brivora/balance");
+  await page.request.delete("/api/apps/ledger");
+  expect(await read("brivora/balance"), "what is gone was paid for").toMatchObject({ available_cny });
+  await daemon.wait(24 * 3_600_000);
+  expect(await used()).toBe(0);
+});
+
 test.describe("a new owner", () => {
   test.use({ daemonOptions: ["--new"] });
 

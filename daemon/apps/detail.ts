@@ -2,6 +2,7 @@
 // it goes on reading, its picture, and whether it stays.
 
 import type { AppDetail, Flow, UninstallPlan } from "../../web/apps/detail/records";
+import { usedByApp, usedToday } from "../billing/sessions";
 import { apps, runs as knownRuns } from "../cast";
 import { ago, pause } from "../clock";
 import { dropCollector } from "../connections/collectors";
@@ -42,21 +43,17 @@ const SCHEMA = {
   weather: { high: "number", low: "number" },
 };
 
-interface Budget {
-  daily_token_limit: number;
-  today_tokens: number;
-}
-const budgets = new Map<string, Budget>([
-  [apps.brief.name, { daily_token_limit: 500_000, today_tokens: 142_100 }],
-  [apps.ledger.name, { daily_token_limit: 200_000, today_tokens: 176_400 }],
-  [apps.promises.name, { daily_token_limit: 100_000, today_tokens: 103_900 }],
+/** Tokens a day, by app. */
+const limits = new Map([
+  [apps.brief.name, 500_000],
+  [apps.ledger.name, 200_000],
+  [apps.promises.name, 3000],
 ]);
 
-export function budgetOf({ name, runs }: InstalledApp): Budget {
-  const budget = budgets.get(name) ?? { daily_token_limit: 0, today_tokens: 610 * runs.length };
-  budgets.set(name, budget);
-  return budget;
-}
+export const budgetOf = ({ name, display_name }: InstalledApp) => ({
+  daily_token_limit: limits.get(name) ?? 0,
+  today_tokens: usedToday(usedByApp(display_name)),
+});
 
 function flowOf(app: InstalledApp, name: string, order: number): Flow {
   const agents = Object.entries(PROMPTS).map(([stage, prompt]) => {
@@ -109,7 +106,7 @@ post("/api/apps/:name/subscriptions/reset", ({ params, body }) => {
 
 post("/api/apps/:name/token-budget", ({ params, body }) => {
   const { daily_token_limit } = fields(body, { daily_token_limit: 0 });
-  budgetOf(installedApp(params.name)).daily_token_limit = daily_token_limit;
+  limits.set(installedApp(params.name).name, daily_token_limit);
   return { daily_token_limit };
 });
 

@@ -4,7 +4,7 @@
 
 import { Answer } from "../answers";
 import { apps } from "../cast";
-import { after } from "../clock";
+import { after, ago } from "../clock";
 import { collectorNow } from "../connections/collectors";
 import { get, page } from "../http";
 import { type InstalledApp, installed, installedApp } from "./store";
@@ -33,6 +33,8 @@ get("/api/apps/:name/backend-status", ({ params: { name } }) => {
   return { has_backend: ms !== undefined, ready: programs.get(name) ?? false };
 });
 
+const dayAgo = (days: number): string => ago({ days }).slice(5, 10);
+
 type Line = readonly [time: string, text: string, source?: string];
 
 const LINES: Readonly<Record<string, readonly Line[]>> = {
@@ -43,10 +45,10 @@ const LINES: Readonly<Record<string, readonly Line[]>> = {
     ["18:40", "林晚发来展览的票，周六下午三点", "邮箱"],
   ],
   [apps.ledger.name]: [
-    ["12-21", "菜场和超市　186.40 元"],
-    ["12-20", "打车两次　57.00 元"],
-    ["12-19", "妈妈的药　132.80 元"],
-    ["12-18", "物业和水费　214.50 元"],
+    [dayAgo(1), "菜场和超市　186.40 元"],
+    [dayAgo(2), "打车两次　57.00 元"],
+    [dayAgo(3), "妈妈的药　132.80 元"],
+    [dayAgo(4), "物业和水费　214.50 元"],
   ],
 };
 

@@ -2,6 +2,7 @@
 // never travels with one that is shared.
 
 import type { AppsUiState, AppsView, AppUsage } from "../../web/apps/records";
+import { START, sessionsSince, tokensOf, usedByApp } from "../billing/sessions";
 import { apps } from "../cast";
 import { onBlank } from "../controls";
 import { fields, get, post } from "../http";
@@ -84,15 +85,12 @@ post("/api/apps-ui/tag-rename", ({ body }) => {
   return { affected: changed.length };
 });
 
-const WEEK_MS = 7 * 86_400_000;
-const TOKENS_OF_A_RUN = 5_860;
-const YUAN_PER_MILLION = 5.7;
-
 get("/api/apps-ui/usage", (): { apps: Record<string, AppUsage> } => {
-  const since = new Date(Date.now() - WEEK_MS).toISOString();
-  const used = installed.map(({ name, runs }) => {
-    const tokens = TOKENS_OF_A_RUN * name.length * runs.filter(({ started_at }) => started_at > since).length;
-    return [name, { tokens, cost_cny: (tokens * YUAN_PER_MILLION) / 1_000_000 }];
+  const lately = sessionsSince(START["7d"]());
+  const used = installed.map(({ name, display_name }) => {
+    const its = lately.filter(usedByApp(display_name));
+    const tokens = its.reduce((sum, one) => sum + tokensOf(one), 0);
+    return [name, { tokens, cost_cny: its.reduce((sum, one) => sum + one.est_cost_cny, 0) }];
   });
   return { apps: Object.fromEntries(used) };
 });

@@ -126,7 +126,7 @@ const seconds = (time: Parameters<typeof ago>[0]) => Math.floor(Date.parse(ago(t
 
 const written = withDetails(comments, {
   weekend: { ts: seconds({ minutes: 40 }), status: "approved" },
-  places: { ts: seconds({ days: 2 }), status: "pending" },
+  places: { ts: seconds({ hours: 4 }), status: "pending" },
 });
 const commentsOf = (name: string): ShareComment[] =>
   written

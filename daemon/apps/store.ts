@@ -174,7 +174,7 @@ const DETAILS: Record<keyof typeof apps, Details> = {
   trails: { ran: [9, 200], has_ui: true, paused: true },
   pills: { ran: [120, 12] },
   utilities: { ran: [10, 100], fails: "界面上的图没画出来：少了十一月的读数", failsActing: true },
-  promises: { ran: [23, 30], paused_on: devices.tablet.name },
+  promises: { ran: [23, 30], paused_on: devices.phone.name },
   album: { ran: [5, 50], has_ui: true, sync_state: "receiving" },
 };
 
@@ -213,10 +213,13 @@ const others = OTHER_APPS.map(([name, display_name, description], i) => {
 });
 
 export let installed: InstalledApp[] = [...fromCast, ...others];
+/** What they have cost stays on the bill. */
+export const uninstalled: InstalledApp[] = [];
 
 onBlank(() => {
   for (const app of installed) stopRun(app);
   installed = [];
+  uninstalled.length = 0;
 });
 
 export const installedApp = (name: string): InstalledApp =>
@@ -284,8 +287,10 @@ export function addApp(name: string, about: Partial<InstalledApp>): InstalledApp
 }
 
 export function removeApp(name: string): void {
-  for (const app of installed) if (app.name === name) stopRun(app);
-  installed = installed.filter((app) => app.name !== name);
+  const gone = installed.filter((app) => app.name === name);
+  for (const app of gone) stopRun(app);
+  uninstalled.push(...gone);
+  installed = installed.filter((app) => !gone.includes(app));
 }
 
 /** The daemon has just begun with the morning. */

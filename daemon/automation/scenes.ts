@@ -66,12 +66,12 @@ const pool: Omit<ScenePool, "conns"> = {
       scenes.invoices,
       "doc",
       "一次",
-      "他在邮件里说，报销今天下班前截止",
+      "他在邮件里说，报销今天截止",
       [
         ["mail", "找出十二月的发票，一共七封"],
         ["wechat", "把整理好的表和附件发给陈屿，发之前先给你看", true],
       ],
-      { expire_at: day(0, 23, 30), playbook: "invoices", app: true, app_name: "发票夹" },
+      { expire_at: day(0, 23, 59), playbook: "invoices", app: true, app_name: "发票夹" },
     ),
     pick(
       scenes.dentist,
@@ -118,7 +118,7 @@ const pool: Omit<ScenePool, "conns"> = {
       scenes.gifts,
       "out",
       "一次",
-      "她十二月二十八号过生日，去年送的是画册",
+      "她五天后过生日，去年送的是围巾",
       [
         ["wiki", "看她喜欢什么"],
         ["search", "找三样买得到的"],
@@ -132,9 +132,7 @@ const pool: Omit<ScenePool, "conns"> = {
       made_app: apps.album.name,
     }),
     pick(scenes.clients, "msg", "每天 10:00", "上周漏了两位", [["wechat", "找出超过一天没回的"]]),
-    pick(scenes.heating, "act", "一次", "他说这周，今天已经周二", [
-      ["phone", "打开房东常用的那个应用问一句"],
-    ]),
+    pick(scenes.heating, "act", "一次", "他说这周来，还没有信", [["phone", "打开房东常用的那个应用问一句"]]),
     pick(scenes.weekAhead, "cal", "每周日", "你每周日都会翻一遍日历", [
       ["cal", "读下周的日程"],
       ["cron", "每周日 20:00 · 每周回顾"],
@@ -291,7 +289,7 @@ const SCRIPTS: Readonly<Record<string, readonly Stage[]>> = {
       ms: 2500,
       status: "running",
       steps: [step("看她喜欢什么", "run"), step("找三样买得到的", "todo")],
-      live: ["去年送的是画册"],
+      live: ["去年送的是围巾"],
     },
     {
       status: "ok",

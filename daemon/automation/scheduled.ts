@@ -203,132 +203,114 @@ function keep(task: Omit<Stored, "callOff" | "next" | "queued">): Stored {
   return stored;
 }
 
-/** A moment of today, however early it is: 0 is midnight, 1 is now. */
-function today(part: number): string {
-  const midnight = new Date(now()).setHours(0, 0, 0, 0);
-  return new Date(midnight + (now() - midnight) * part).toISOString();
-}
+type Sample = Omit<Parameters<typeof keep>[0], "runs" | keyof typeof PLAIN> & Partial<typeof PLAIN>;
 
-/** Some days ago, at the time of day that the task runs at. */
-function past(days: number, clock: string, run: Partial<CronRun>): CronRun {
-  const date = new Date(now());
-  const [hours = 0, minutes = 0] = clock.split(":").map(Number);
-  date.setDate(date.getDate() - days);
-  date.setHours(hours, minutes, 0, 0);
-  return line({ started: date.toISOString(), ...run });
+/** A task, and what came of it the last times that its schedule came round, the newest first. */
+function sample(task: Sample, ...runs: readonly Partial<CronRun>[]): Stored {
+  const { on } = planOf(task.schedule);
+  const today = new Date(now());
+  const times: string[] = [];
+  const wanted = runs.reduce((sum, { count = 1 }) => sum + count, 0);
+  for (let ago = 0; times.length < wanted; ago++) {
+    const day = new Date(today.getFullYear(), today.getMonth(), today.getDate() - ago);
+    for (const time of on(day).reverse()) if (time <= today) times.push(time.toISOString());
+  }
+  const dated = runs.map((run) => {
+    const [last = "", ...earlier] = times.splice(0, run.count ?? 1);
+    return line({ started: earlier.at(-1) ?? last, last_at: earlier.length > 0 ? last : "", ...run });
+  });
+  return keep({ ...PLAIN, ...task, runs: dated });
 }
-const isPast = (clock: string): boolean => Date.parse(past(0, clock, {}).started) < now();
-const sinceSunday = new Date(now()).getDay() || 7;
 
 const BILLS_FAILED =
   "燃气公司的网页要重新登录\nError: 401 Unauthorized\n    at signIn (/home/acheng/.quazel/skills/ledger-book/scripts/gas.mjs:88:15)\n    at async readBill (/home/acheng/.quazel/skills/ledger-book/scripts/gas.mjs:31:5)\n    at async main (/home/acheng/.quazel/skills/ledger-book/scripts/all.mjs:12:3)";
 
-keep({
-  ...scheduled.bills,
-  ...PLAIN,
-  enabled: true,
-  outcome: "fails",
-  prompt: "每天晚上把水、电、燃气和宽带的账单读一遍，记进账本。\n要登录的网页停下来告诉我，不要自己试密码。",
-  schedule: { cron: "40 21 * * *" },
-  skills: ["ledger-book"],
-  result: BILLS_FAILED,
-  runs: [
-    past(1, "21:40", { run_id: castRuns.bills.id, status: "failed", error: BILLS_FAILED }),
-    past(2, "21:40", { summary: "记了 3 笔，合计 399.15 元" }),
-    past(3, "22:15", { trigger: "catchup", summary: "记了 2 笔，合计 213.75 元" }),
-  ],
-});
-keep({
-  ...scheduled.brief,
-  ...PLAIN,
-  enabled: true,
-  outcome: "output",
-  prompt: "把今天的日程、天气和没回的消息理成一页，八点前放到聊天里。",
-  schedule: { cron: "0 8 * * *" },
-  skills: ["quazel"],
-  result: "今天三件事：方案评审、取快递、给妈妈打电话",
-  report:
-    "| 时间 | 事 | 要带的 |\n| --- | --- | --- |\n| 10:00 | 方案评审，第 4 页的数据还没核对 | 电脑、转接头 |\n| 17:30 | 取快递，柜子晚上八点清 | 取件码在短信里 |\n| 晚饭后 | 给妈妈打电话 | — |\n\n**没回的消息** 两条：\n\n- 陈屿问周日几个人\n- 周老师催回执\n\n下午四点以后有雨，记得带伞。",
-  runs: [
-    past(0, "08:00", {
-      ...(!isPast("08:00") && { started: today(0.9) }),
-      summary: "今天三件事：方案评审、取快递、给妈妈打电话",
-    }),
-    past(1, "08:00", { summary: "今天两件事：体检、看展" }),
-  ],
-});
-const week = keep({
-  ...scheduled.week,
-  ...PLAIN,
-  enabled: true,
-  outcome: "output",
-  prompt: "每周日晚上回顾这一周：做完了什么，答应过谁什么，下周要留意什么。",
-  schedule: { cron: "0 20 * * 0" },
-  result: "这周做完 9 件，答应过的 2 件还开着",
-  runs: [past(sinceSunday, "20:00", { summary: "这周做完 11 件，答应过的 1 件还开着" })],
-});
-keep({
-  ...scheduled.trails,
-  ...PLAIN,
-  enabled: true,
-  outcome: "idle",
-  prompt: "周五下午看看周末的天气和路况，适合出门就给两条路线。",
-  schedule: { every: "30m", window: "09:00-22:00" },
-  skills: ["trail-radar", "wechat-send"],
-  trigger: { command: 'python "%QUAZEL_SKILLS_ROOT%/trail-radar/changed.py"' },
-  result: "",
-  runs: [
-    line({
-      started: today(0.6),
-      last_at: today(0.95),
-      count: 5,
-      idle: true,
-      check: true,
-      called_agent: false,
-      duration_ms: 900,
-    }),
-    line({ started: today(0.5), check: true, summary: "周六有雨，改到周日：白云岭，来回四小时" }),
-  ],
-});
-keep({
-  ...scheduled.rent,
-  ...PLAIN,
-  enabled: false,
-  outcome: "output",
-  prompt: "月底对一遍房租和押金，有出入就告诉我。",
-  schedule: { cron: "0 18 28 * *" },
-  result: "房租对上了，押金少退 200 元",
-  runs: [past(26, "18:00", { status: "interrupted", error: "电脑睡着了" })],
-});
-keep({
+sample(
+  {
+    ...scheduled.bills,
+    enabled: true,
+    outcome: "fails",
+    prompt:
+      "每天晚上把水、电、燃气和宽带的账单读一遍，记进账本。\n要登录的网页停下来告诉我，不要自己试密码。",
+    schedule: { cron: "40 21 * * *" },
+    skills: ["ledger-book"],
+    result: BILLS_FAILED,
+  },
+  { run_id: castRuns.bills.id, status: "failed", error: BILLS_FAILED },
+  { summary: "记了 3 笔，合计 399.15 元" },
+  { trigger: "retry", summary: "记了 2 笔，合计 213.75 元" },
+);
+sample(
+  {
+    ...scheduled.brief,
+    enabled: true,
+    outcome: "output",
+    prompt: "把今天的日程、天气和没回的消息理成一页，八点前放到聊天里。",
+    schedule: { cron: "0 8 * * *" },
+    skills: ["quazel"],
+    result: "今天三件事：方案评审、取快递、给妈妈打电话",
+    report:
+      "| 时间 | 事 | 要带的 |\n| --- | --- | --- |\n| 10:00 | 方案评审，第 4 页的数据还没核对 | 电脑、转接头 |\n| 17:30 | 取快递，柜子晚上八点清 | 取件码在短信里 |\n| 晚饭后 | 给妈妈打电话 | — |\n\n**没回的消息** 两条：\n\n- 陈屿问周日几个人\n- 周老师催回执\n\n下午四点以后有雨，记得带伞。",
+  },
+  { summary: "今天三件事：方案评审、取快递、给妈妈打电话" },
+  { summary: "今天两件事：体检、看展" },
+);
+const week = sample(
+  {
+    ...scheduled.week,
+    enabled: true,
+    outcome: "output",
+    prompt: "每周日晚上回顾这一周：做完了什么，答应过谁什么，下周要留意什么。",
+    schedule: { cron: "0 20 * * 0" },
+    result: "这周做完 9 件，答应过的 2 件还开着",
+  },
+  { summary: "这周做完 11 件，答应过的 1 件还开着" },
+);
+sample(
+  {
+    ...scheduled.trails,
+    enabled: true,
+    outcome: "idle",
+    prompt: "周五下午看看周末的天气和路况，适合出门就给两条路线。",
+    schedule: { every: "30m", window: "09:00-22:00" },
+    skills: ["trail-radar", "wechat-send"],
+    trigger: { command: 'python "%QUAZEL_SKILLS_ROOT%/trail-radar/changed.py"' },
+    result: "",
+  },
+  { count: 5, idle: true, check: true, called_agent: false, duration_ms: 900 },
+  { check: true, summary: "周六有雨，改到周日：白云岭，来回四小时" },
+);
+sample(
+  {
+    ...scheduled.rent,
+    enabled: false,
+    outcome: "output",
+    prompt: "月底对一遍房租和押金，有出入就告诉我。",
+    schedule: { cron: "0 18 28 * *" },
+    result: "房租对上了，押金少退 200 元",
+  },
+  { status: "interrupted", error: "电脑睡着了" },
+);
+sample({
   ...scheduled.sleep,
-  ...PLAIN,
   enabled: true,
   outcome: "idle",
   prompt: "我十一点半还在电脑前，就提醒我一次。",
   schedule: { every: "5m" },
   result: "",
-  runs: [],
 });
 begin(week, "manual", 900_000);
 
 if (many()) {
   for (let i = 0; i < 60; i++) {
     const name = `第 ${i + 1} 件到点的事`;
-    const runs = Array.from({ length: KEPT }, (_, n) =>
-      past(n + 1, "09:00", { summary: `第 ${KEPT - n} 次` }),
+    const runs = Array.from({ length: KEPT }, (_, n) => ({ summary: `第 ${KEPT - n} 次` }));
+    const schedule = { cron: `${i} 7 * * *` };
+    const enabled = i % 5 > 0;
+    sample(
+      { id: `many-${i}`, name, prompt: name, enabled, outcome: "output", result: name, schedule },
+      ...runs,
     );
-    keep({
-      ...PLAIN,
-      id: `many-${i}`,
-      name,
-      prompt: name,
-      enabled: i % 5 > 0,
-      outcome: "output",
-      result: name,
-      schedule: { cron: `${i} 7 * * *` },
-      runs,
-    });
   }
 }
 
@@ -342,6 +324,8 @@ onBlank(() => {
 onPlay("cron.task", ({ id, ...changed }: { id: string } & Partial<Stored>) => {
   plan(Object.assign(taskOf(id), changed));
 });
+
+export const lastRunOf = (id: string): string => taskOf(id).runs[0]!.started;
 
 const taskOf = (id: string): Stored => known(tasks.get(id), "没有这个定时任务");
 

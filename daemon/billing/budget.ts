@@ -5,7 +5,7 @@ import { budgetOf } from "../apps/detail";
 import { installed } from "../apps/store";
 import { now } from "../clock";
 import { fields, get, phrase, post, refuse } from "../http";
-import { usedToday } from "./usage";
+import { START, sessionsSince, usedByApp, usedToday } from "./sessions";
 
 const MEGA = 1_000_000;
 
@@ -17,9 +17,6 @@ const MODULES = [
   { key: "app", label: "应用", desc: "应用自己的处理", kinds: ["app"] },
 ];
 
-/** It was uninstalled this morning. */
-const GONE = { name: "old-ledger", display_name: "旧账本", used: 4200, limit: 0, installed: false };
-
 const limits = {
   daily_total: 20 * MEGA,
   by_module: { collect: 5000 } as Record<string, number>,
@@ -30,7 +27,7 @@ function budget(): TokenBudget {
     key,
     label: phrase(label),
     desc: phrase(desc),
-    used: usedToday(kinds),
+    used: usedToday(({ kind }) => kinds.includes(kind)),
     limit: limits.by_module[key] ?? 0,
   }));
   const total = usedToday();
@@ -40,11 +37,21 @@ function budget(): TokenBudget {
     const { today_tokens: used, daily_token_limit: limit } = budgetOf(app);
     return { name: app.name, display_name: app.display_name, used, limit, installed: true };
   });
+  const titles = sessionsSince(START.today()).flatMap(({ kind, label }) => (kind === "app" ? [label] : []));
+  const gone = [...new Set(titles)]
+    .filter((title) => !installed.some(({ display_name }) => display_name === title))
+    .map((name) => ({
+      name,
+      display_name: name,
+      used: usedToday(usedByApp(name)),
+      limit: 0,
+      installed: false,
+    }));
   return {
     daily_total: limits.daily_total,
     usage: { total, day: phrase(`${date.getMonth() + 1}月${date.getDate()}日`) },
     modules,
-    apps: [...ofApps, GONE],
+    apps: [...ofApps, ...gone],
     blocked: Object.fromEntries(
       modules.map(({ key, used, limit }) => [key, isOver || (limit > 0 && used >= limit)]),
     ),

@@ -1,15 +1,15 @@
-// The money of the model account: every movement since it was opened, the newest first. All sums are made from these.
+// The money of the model account: what came in, and what the sessions have cost. All sums are made from these.
 
 import { many } from "../cast";
-import { now, stamp } from "../clock";
+import { ago, now, stamp } from "../clock";
 import { onBlank } from "../controls";
 import { newId } from "../lists";
+import { sessionsSince, tokensOf } from "./sessions";
 
 /** The service's own unit. */
 export const GRAINS_PER_CNY = 1000;
 const OVERDRAFT_CNY = 5;
 const HOUR_MS = 3_600_000;
-const DAY_MS = 24 * HOUR_MS;
 
 export interface Movement {
   readonly at: string;
@@ -25,63 +25,56 @@ export interface Movement {
 export const bookingDay = (time: string | number): string =>
   new Date(new Date(time).getTime() + 8 * HOUR_MS).toISOString().slice(0, 10);
 
-/** Gives the same sums whenever the daemon starts. */
-const wave = (i: number): number => Math.abs(Math.sin(i * 12.9898) * 43_758.5453) % 1;
+const cameIn = (days: number, type: string, id: string, cny: number): Movement => ({
+  ...{ at: ago({ days }), type, id, grains: cny * GRAINS_PER_CNY },
+});
 
-function past(): Movement[] {
-  const start = now();
-  const all: Movement[] = [];
-  // Some 40 requests a day, fewer at its beginning: the 200 that the service shows reach back a part of the week.
-  for (let i = 0; i < (many() ? 5000 : 600); i++) {
-    const at = new Date(start - (i + 0.4) * 0.6 * HOUR_MS).toISOString();
-    const tokens = 2000 + Math.round(wave(i) * 90_000);
-    all.push({
-      at,
-      type: "usage_settlement",
-      id: `req-${90_000 - i}`,
-      grains: -Math.round(tokens / 900),
-      tokens,
-    });
-  }
-  const more = (days: number, type: string, id: string, cny: number) =>
-    all.push({ at: new Date(start - days * DAY_MS).toISOString(), type, id, grains: cny * GRAINS_PER_CNY });
-  more(2.3, "wechat_recharge", "R20261220-0417", 20);
-  more(3.1, "refund", "req-89871", 0.32);
-  more(16, "wechat_recharge", "R20261206-0093", 20);
-  more(30, "grant", "welcome", 3);
-  if (many()) more(125, "wechat_recharge", "R20260820-0002", 230);
-  return all.sort((a, b) => b.at.localeCompare(a.at));
-}
-
-let movements = past();
+let income = [
+  cameIn(2.3, "wechat_recharge", "R-0417", 20),
+  cameIn(3.1, "refund", "req-89871", 0.32),
+  cameIn(16, "wechat_recharge", "R-0093", 20),
+  cameIn(125, "wechat_recharge", "R-0002", many() ? 710 : 240),
+  cameIn(365, "grant", "welcome", 3),
+];
 /** What is held back for requests that are still running. */
 let reserved = 120;
 
-export const allMovements = (): readonly Movement[] => movements;
-export const available = (): number => movements.reduce((sum, { grains }) => sum + grains, -reserved);
+/** The account pays for each session that it thinks for. */
+const payments = (since = 0): Movement[] =>
+  sessionsSince(since)
+    .filter(({ source, est_cost_cny }) => source === "brivora" && est_cost_cny > 0)
+    .map((one) => ({
+      ...{ at: one.at, type: "usage_settlement", id: one.session_id, tokens: tokensOf(one) },
+      grains: -Math.round(one.est_cost_cny * GRAINS_PER_CNY),
+    }));
+
+export const allMovements = (): readonly Movement[] =>
+  [...income, ...payments()].sort((a, b) => (a.at < b.at ? 1 : -1));
+export const available = (): number =>
+  [...income, ...payments()].reduce((sum, { grains }) => sum + grains, -reserved);
 
 export function book(type: string, grains: number, id = newId("m")): void {
-  movements.unshift({ at: stamp(), type, id, grains });
+  income.push({ at: stamp(), type, id, grains });
 }
 
 onBlank(() => {
-  movements = [];
+  income = [];
   reserved = 0;
 });
 
 export const inYuan = (grains: number): number => grains / GRAINS_PER_CNY;
 
 export function spentToday(): { readonly requests: number; readonly grains: number } {
-  const today = bookingDay(now());
-  const paid = movements.filter(({ at, tokens }) => tokens !== undefined && bookingDay(at) === today);
+  const paid = payments(Date.parse(`${bookingDay(now())}T00:00:00+08:00`));
   return { requests: paid.length, grains: paid.reduce((sum, { grains }) => sum - grains, 0) };
 }
 
 export function balance() {
   const { grains } = spentToday();
+  const left = available();
   return {
-    available_cny: inYuan(available()),
-    available_grains: available(),
+    available_cny: inYuan(left),
+    available_grains: left,
     reserved_cny: inYuan(reserved),
     reserved_grains: reserved,
     today_spent_cny: inYuan(grains),

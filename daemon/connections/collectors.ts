@@ -117,7 +117,7 @@ const DETAILS: Record<keyof typeof sources, Sample> = {
     fails: "网盘说登录过期了，要重新授权才能读。",
     events: 120,
     runs: 31,
-    days: [[90, 2]],
+    days: [[90, 0.75]],
   },
   photos: {
     mode: "snapshot",
@@ -134,7 +134,8 @@ const collectors = new Map<string, Collector>();
 
 function add(id: string, name: string, { runs, days = [], ...sample }: Sample): Collector {
   const daysAgo = (count: number) => now() - count * DAY;
-  const minutes = 4 + 9 * collectors.size;
+  const silent = sample.armed === false ? (days.at(-1)?.[1] ?? 0) * DAY : 0;
+  const minutes = 4 + 9 * collectors.size + silent / MINUTE;
   const collector: Collector = {
     id,
     name,
@@ -153,11 +154,16 @@ function add(id: string, name: string, { runs, days = [], ...sample }: Sample): 
     ...sample,
   };
   const apart = Number.parseInt(collector.every, 10) * (collector.every.endsWith("m") ? MINUTE : HOUR);
+  // Together they have brought no more than there is.
+  const share = Math.min(1, collector.events / (20 * runs));
   for (let i = 0; i < runs; i++) {
     const time = new Date(now() - minutes * MINUTE - i * apart).toISOString();
     const failed = i % 17 === 1 ? "等了 30 秒，对方没有回答。" : i < 3 ? collector.fails : "";
-    collector.history.push(entry(failed, time, [36, 12, 0, 41, 3][i % 5]!, 900 + ((i * 733) % 4000)));
+    collector.history.push(
+      entry(failed, time, Math.round(share * [36, 12, 0, 41, 3][i % 5]!), 900 + ((i * 733) % 4000)),
+    );
   }
+  collector.lastObserved = collector.history.find(({ ok }) => ok)?.time ?? collector.lastObserved;
   collectors.set(id, collector);
   return collector;
 }

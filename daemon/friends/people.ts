@@ -35,6 +35,8 @@ export interface Person {
   added_at: string;
   /** The owner's Vozud answers for them. */
   vozud_on: boolean;
+  /** After how long of the owner's silence it takes over again. */
+  revert: string;
   protocol: string;
   messages: FriendMessage[];
   unread: number;
@@ -45,7 +47,7 @@ type Requests = Shaped<typeof FRIENDS>["requests_in"];
 /** How the Vozud came to a message of its own, by the message's id. */
 export const workBehind = new Map<string, readonly string[]>();
 
-/** A friend as they are right after the owner added them. */
+/** A friend as they are right after the owner added them: nobody answers them in the owner's place. */
 export const newFriend = (fingerprint: string, note: string, more: Partial<Person> = {}): Person => ({
   fingerprint,
   note,
@@ -55,7 +57,8 @@ export const newFriend = (fingerprint: string, note: string, more: Partial<Perso
   pending_confirm: false,
   not_mutual: false,
   added_at: ago({ days: 200 }),
-  vozud_on: true,
+  vozud_on: false,
+  revert: "never",
   protocol: "",
   messages: [],
   unread: 0,
@@ -212,10 +215,13 @@ const DETAILS: Record<keyof typeof friends, Details> = {
   azhe: { pending_confirm: true, added_at: ago({ hours: 5 }) },
 };
 
+/** The owner leaves them to their Vozud. */
+const ANSWERED = { vozud_on: true, revert: "2h" };
+
 export const network = {
   people: withDetails(friends, DETAILS).map(
     ({ fingerprint, name, about: _about, card = name, said = [], ...more }) =>
-      newFriend(fingerprint, name, { name: card, messages: said.map(spoken), ...more }),
+      newFriend(fingerprint, name, { ...ANSWERED, name: card, messages: said.map(spoken), ...more }),
   ),
   requests: [
     {
@@ -240,7 +246,9 @@ if (many()) {
     const name = SURNAMES[n % SURNAMES.length]! + GIVEN[(n >> 3) % GIVEN.length]!;
     const said: FriendMessage[] =
       n % 3 === 0 ? [spoken([{ hours: n }, "friend", `我是${name}，上次见过的。`])] : [];
-    network.people.push(newFriend(`crowd${String(n).padStart(17, "0")}`, `${name} ${n}`, { messages: said }));
+    network.people.push(
+      newFriend(`crowd${String(n).padStart(17, "0")}`, `${name} ${n}`, { ...ANSWERED, messages: said }),
+    );
   }
   const mama = network.people.find(({ fingerprint }) => fingerprint === friends.mama.fingerprint)!;
   const earlier = Array.from({ length: 5000 }, (_, n): Line => {

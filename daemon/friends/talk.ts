@@ -18,8 +18,6 @@ interface Arrival {
 
 /** What is under way with a friend. */
 interface Talk {
-  /** After how long of the owner's silence their Vozud takes over again. */
-  revert: string;
   /** The Vozuds at work on an answer. */
   theirs?: Job;
   ours?: Job;
@@ -34,7 +32,6 @@ const talks = new WeakMap<Person, Talk>();
 
 export function talkWith(person: Person): Talk {
   const talk = talks.get(person) ?? {
-    revert: "2h",
     undelivered: new Set(),
     arriving: {},
     stayOut: () => {},
@@ -49,7 +46,7 @@ const HAND_BACK_HOURS: Record<string, number> = { "2h": 2, "5h": 5, "12h": 12, "
 export function ownerIsHere(person: Person): void {
   const talk = talkWith(person);
   talk.stayOut();
-  const hours = HAND_BACK_HOURS[talk.revert];
+  const hours = HAND_BACK_HOURS[person.revert];
   if (person.vozud_on || !hours) return;
   talk.stayOut = after(hours * 3_600_000, () => {
     person.vozud_on = true;

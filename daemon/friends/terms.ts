@@ -1,7 +1,7 @@
 // What the Vozuds have agreed on for each mission, and how far it has come.
 
 import type { missions } from "../cast";
-import type { ago } from "../clock";
+import { type ago, dayIn } from "../clock";
 
 interface Terms {
   goal: string;
@@ -30,7 +30,7 @@ export const TERMS: Record<keyof typeof missions, Terms> = {
     goal: "英文版逐条对照中文版，数字和日期不能错。\n原件：/home/acheng/contracts/riverside_lease_agreement_with_annexes_a_to_f.docx",
     acceptance: ["31 条都对过", "有出入的标出来"],
     budget: 60,
-    deadline: "12 月 20 日",
+    deadline: dayIn(-2),
     steps: [
       ["assigned", { days: 5 }],
       ["in_progress", { days: 4, hours: 20 }],
@@ -54,7 +54,7 @@ export const TERMS: Record<keyof typeof missions, Terms> = {
     deliverable: "书名、页数和在哪儿能读到",
     acceptance: ["每篇不超过 30 页", "至少一篇没人读过"],
     budget: 30,
-    deadline: "元旦前",
+    deadline: dayIn(3),
     steps: [
       ["assigned", { days: 6 }],
       ["in_progress", { days: 5, hours: 22 }],
@@ -87,7 +87,7 @@ export const TERMS: Record<keyof typeof missions, Terms> = {
     steps: [["draft", { hours: 20 }]],
   },
   cat: {
-    goal: "周六上午搬家的时候，豆包不能留在屋里。",
+    goal: "周六上午有人来看房，豆包不能留在屋里。",
     acceptance: ["带上它的毯子"],
     budget: 35,
     deadline: "周六 9:00",
@@ -143,7 +143,7 @@ export const TERMS: Record<keyof typeof missions, Terms> = {
     goal: "三十二页，只挑错字，不改句子。",
     acceptance: ["页码和目录对得上"],
     budget: 80,
-    deadline: "12 月 10 日",
+    deadline: dayIn(-12),
     steps: [
       ["assigned", { days: 20 }],
       ["in_progress", { days: 19, hours: 22 }],

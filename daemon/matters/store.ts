@@ -2,7 +2,7 @@
 
 import type { Birth, Matter, MatterFiles, MatterRow, TimelineStep } from "../../web/matters/records";
 import { matters as cast, many, withDetails } from "../cast";
-import { ago, stamp } from "../clock";
+import { ago, dayIn, stamp } from "../clock";
 import { onBlank } from "../controls";
 import { phrase } from "../http";
 import { known, newId } from "../lists";
@@ -57,14 +57,14 @@ const BIRTH: Birth = {
     {
       who: phrase("你", "who"),
       where: phrase("主聊", "where"),
-      at: ago({ days: 3 }),
+      at: ago({ hours: 26 }),
       text: "周六前搬完，找三家比一比，别超一千五",
       cut: 0,
       files: ["客厅.jpg"],
     },
   ],
   by: "分身",
-  at: ago({ days: 3 }),
+  at: ago({ hours: 26 }),
   session: "S-12",
   checks: [
     { name: "原话", result: "对得上", bad: false, detail: "主聊里有这一句" },
@@ -84,14 +84,14 @@ const DETAILS: Record<keyof typeof cast, Details> = {
       {
         text: "至少比过三家，有书面报价",
         ok: true,
-        proof: "已满足：三份报价都在文件里 · 今天 10:12",
-        at: ago({ hours: 1 }),
+        proof: "已满足：三份报价都在文件里",
+        at: ago({ minutes: 8 }),
         state: "met",
         notes: [
           note(
             "program",
             "程序",
-            "三份 PDF 都能打开：/home/acheng/.quazel/matters/m2/results/2026-12-29_三家搬家公司报价_已核对.zip",
+            "三份 PDF 都能打开：/home/acheng/.quazel/matters/m2/results/三家搬家公司报价_含保险和加项_已核对.zip",
           ),
           note("relay", "稳达客服", "我们最便宜"),
           note("migration", "旧记录", "从上一版迁来"),
@@ -166,7 +166,7 @@ const DETAILS: Record<keyof typeof cast, Details> = {
     ],
     origin: "mail",
   },
-  carInsurance: { status: "wait_external", line: "到 12 月 28 日 09:00 再报一次价", since: { days: 1 } },
+  carInsurance: { status: "wait_external", line: `到 ${dayIn(6)} 09:00 再报一次价`, since: { days: 1 } },
   pageFour: {
     status: "wait_external",
     line: "在等：销售部核对退货口径",

@@ -1,5 +1,6 @@
 // Settings of the device that the daemon runs on, and what it says about itself.
 
+import { ago } from "../clock";
 import { fields, get, phrase, post } from "../http";
 import { VERSION } from "../version";
 
@@ -19,7 +20,7 @@ get("/api/changelog", () => ({
   releases: [
     {
       version: VERSION,
-      date: "2026-12-18",
+      date: ago({ days: 8 }).slice(0, 10),
       groups: [
         {
           kind: "feature",
@@ -32,9 +33,9 @@ get("/api/changelog", () => ({
     },
     {
       version: "0.9.4",
-      date: "2026-12-02",
+      date: ago({ days: 24 }).slice(0, 10),
       groups: [{ kind: "fix", label: "修复", items: ["手机键盘打开时，最后一条消息不再被挡住"] }],
     },
-    { version: "0.9.3", date: "2026-11-20", groups: [] },
+    { version: "0.9.3", date: ago({ days: 36 }).slice(0, 10), groups: [] },
   ],
 }));
