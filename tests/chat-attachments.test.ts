@@ -316,6 +316,25 @@ test("what a bubble holds decides its form", async ({ page }) => {
   });
 });
 
+test("a file that is dropped on the messages waits in their composer", async ({ page }) => {
+  await page.goto("/#/chat/__vozud__");
+  await expect(page.locator("#vozud-body .wx-row").last()).toBeVisible();
+  const dropOn = (place: string, more: string) =>
+    page.locator(place).evaluate((target, more) => {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(new File(["12"], "价目表.txt"));
+      if (more) dataTransfer.setData(more, "<img>");
+      for (const type of ["dragover", "drop"])
+        target.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }));
+    }, more);
+  await dropOn("#wx-rows", "");
+  // A browser hands out a picture of the page so.
+  await dropOn("#vozud-body", "text/html");
+  expect(await waiting(page)).toEqual([]);
+  await dropOn("#vozud-body", "");
+  await expect.poll(() => waiting(page)).toEqual(["价目表.txt · 1KB"]);
+});
+
 test("what one writes doesn't wait for photos, and all of them come", async ({ page, daemon }) => {
   const at = "/api/autonomy/chat/images/photo-40x30-";
   const images = Array.from({ length: 8 }, (_, i) => ({ id: `photo-40x30-${i}`, name: `${i}.jpg` }));

@@ -707,6 +707,16 @@ test("a composer that has grown shrinks again, however long its hint is", async 
   expect(await height()).toBe(empty);
 });
 
+test("the keys that begin a new line in other programs do so here", async ({ page, daemon }) => {
+  await openChat(page);
+  await composer(page).focus();
+  for (const key of ["Control+Enter", "Alt+Enter", "Shift+Enter", "Enter"]) {
+    await page.keyboard.type("a");
+    await page.keyboard.press(key);
+  }
+  await expect.poll(async () => (await sent(daemon)).map(({ body }) => body)).toEqual(["a\na\na\na"]);
+});
+
 test("copying an answer under way takes its words, not its steps", async ({ page, daemon, context }) => {
   await context.grantPermissions(["clipboard-read", "clipboard-write"]);
   await openChat(page);

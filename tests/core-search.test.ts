@@ -82,12 +82,12 @@ test("empty, it lists the latest conversations without waiting for the daemon", 
   await expect(page).toHaveURL(/#\/s\/vozud/);
 });
 
-test("what is typed while it still loads goes nowhere else", async ({ page }) => {
+test("what is typed while it still loads is for the search", async ({ page, daemon }) => {
   let arrive = () => {};
   const late = new Promise<void>((done) => {
     arrive = done;
   });
-  await page.route("**/chunks/search-*.js*", async (route) => {
+  await page.route("**/chunks/palette-*.js*", async (route) => {
     await late;
     await route.continue();
   });
@@ -96,8 +96,13 @@ test("what is typed while it still loads goes nowhere else", async ({ page }) =>
   await composer.click();
   await page.keyboard.press("Control+k");
   await expect(composer).not.toBeFocused();
+  await page.keyboard.type("搬家 ok");
+  await page.keyboard.press("Enter");
+  await expect(composer).toHaveValue("");
   arrive();
   await expect(field(page)).toBeFocused();
+  await expect(field(page)).toHaveValue("搬家 ok");
+  await expect.poll(async () => (await asked(daemon)).at(-1)).toMatchObject({ q: "搬家 ok" });
 });
 
 test("an owner who has never talked to anybody can begin", async ({ page, daemon }) => {
@@ -343,6 +348,8 @@ test("dates are whole days of the owner's clock; what has no time stands aside",
   await expect.poll(last).toEqual({ q: "译", since });
   await page.getByLabel("结束日期").fill("2026-03-05");
   await expect.poll(last).toEqual({ q: "译", since, until });
+  await page.keyboard.press("Escape");
+  await expect(page.getByRole("dialog"), "nothing is lost by that").toHaveCount(0);
 });
 
 test.describe("in English", () => {

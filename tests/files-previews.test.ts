@@ -101,6 +101,33 @@ test("sheets show their cells under their letters, and say when there are more",
   await expect(table.getByRole("row")).toHaveText([/^\s*A\s*B$/, /^1$/, /^2\s*1.5$/]);
 });
 
+test("rows that are copied out of a sheet leave its numbers and letters behind", async ({
+  page,
+  context,
+}) => {
+  await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+  const goods = [
+    ["杯子", 12],
+    ["盘子", 25],
+    ["碗", 8],
+  ];
+  await openMadeUp(page, "a.xlsx", xlsx({ 价: goods }));
+  const cells = body(page).getByRole("cell");
+  const copied = async () => {
+    await page.keyboard.press("ControlOrMeta+C");
+    return page.evaluate(() => navigator.clipboard.readText());
+  };
+  const from = (await cells.filter({ hasText: "杯子" }).boundingBox())!;
+  const to = (await cells.filter({ hasText: /^8$/ }).boundingBox())!;
+  await page.mouse.move(from.x + 2, from.y + 9);
+  await page.mouse.down();
+  await page.mouse.move(to.x + to.width - 2, to.y + 9, { steps: 5 });
+  await page.mouse.up();
+  expect(await copied()).toBe("杯子\t12\n盘子\t25\n碗\t8");
+  await page.keyboard.press("ControlOrMeta+A");
+  expect((await copied()).trim()).toBe("杯子\t12\n盘子\t25\n碗\t8");
+});
+
 /** A workbook as other programs write it: what its first sheet holds, the formats that a cell's `s` counts, and the rest. */
 function workbook(sheet: string, formats: readonly (string | number)[] = [], rest = ""): Buffer {
   const office = "http://schemas.openxmlformats.org";

@@ -112,9 +112,15 @@ export function followTyping(id: string, typed: (text: string) => void): void {
 /** Whether this key sends the message; the caller then cancels what the key does by itself. */
 export function chatEnterSends(event: KeyboardEvent): boolean {
   if (event.key !== "Enter") return false;
-  if (event.shiftKey || event.ctrlKey || event.metaKey || event.altKey) return false;
+  if (event.shiftKey) return false;
   // Some input methods report their keys only by the code 229.
   if (event.isComposing || event.keyCode === 229 || composing.has(event.target!)) return false;
+  // WeChat and Excel begin a new line with them, and browsers do nothing.
+  if (event.ctrlKey || event.metaKey || event.altKey) {
+    event.preventDefault();
+    if (event.target instanceof HTMLTextAreaElement) document.execCommand("insertText", false, "\n");
+    return false;
+  }
   if (Date.now() - _chatCompoEndAt >= IME_ENTER_GRACE_MS) return true;
   event.preventDefault();
   return false;

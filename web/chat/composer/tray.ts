@@ -12,7 +12,7 @@ import { t } from "../../core/labels";
 import { element, html, type Markup } from "../../core/markup";
 import { endWord } from "../../core/typing";
 import { askBeforeReload } from "../../core/unsaved";
-import { composerOf } from "./composer";
+import { composerOf, inputOnScreen } from "./composer";
 import { chatCopiedImages, chatCopiedMatch, isPictureOf } from "./copied-message";
 import { onComposer } from "./drafts";
 import {
@@ -281,14 +281,13 @@ function pick(place: TrayPlace, accept: string): void {
 /** Which tray a composer fills; one that stays on the page may change hands. */
 const fills = new WeakMap<Element, string>();
 
-/** Lets a composer take files that are pasted into it or dragged onto it. */
+/** Lets a composer take files that are pasted into it, or dragged onto it or the messages above. */
 export function chatImgWire(key: string, inputId: string, dropId: string): void {
   const composer = document.getElementById(dropId) ?? document.getElementById(inputId);
   if (!composer) return;
   const wired = fills.has(composer);
   fills.set(composer, key);
   if (wired) return;
-  const over = (on: boolean) => composer.classList.toggle("cimg-over", on);
 
   composer.addEventListener("paste", async (event) => {
     const files = [...(event.clipboardData?.files ?? [])];
@@ -307,20 +306,6 @@ export function chatImgWire(key: string, inputId: string, dropId: string): void 
     chatImgRenderTray(place.key);
     chatImgAddTo(place, pasted);
   });
-  composer.addEventListener("dragover", (event) => {
-    if (!bringsFiles(event)) return;
-    event.preventDefault();
-    over(true);
-  });
-  composer.addEventListener("dragleave", (event) => {
-    if (!composer.contains(event.relatedTarget as Node | null)) over(false);
-  });
-  composer.addEventListener("drop", (event) => {
-    if (!bringsFiles(event)) return;
-    event.preventDefault();
-    over(false);
-    chatImgAddTo(trayPlace(fills.get(composer)!), event.dataTransfer!.files);
-  });
 }
 
 /** Spreadsheets and word processors hand over a picture of the text that was copied. A copied picture may have its address. */
@@ -332,13 +317,33 @@ function isPictureOfText(pasted: DataTransfer): boolean {
 /** Text that is dragged into the text area is the browser's business. */
 const bringsFiles = (event: DragEvent) => !!event.dataTransfer?.types.includes("Files");
 
-// Beside a composer the browser would open the file in place of the panel.
+/** The composer that takes what is dragged there. A picture out of the messages isn't for them. */
+function takerOf({ target, dataTransfer }: DragEvent): Element | null | undefined {
+  const place = target as Element;
+  const isForMessages = place.closest("[data-conversation]") && !dataTransfer!.types.includes("text/html");
+  const taker = composerOf((isForMessages && inputOnScreen()) || place);
+  return taker && fills.has(taker) ? taker : undefined;
+}
+
+let taker: Element | null | undefined;
+function showTaker(next?: typeof taker): void {
+  if (next === taker) return;
+  taker?.classList.remove("cimg-over");
+  next?.classList.add("cimg-over");
+  taker = next;
+}
+
+// Elsewhere the browser would open the file in place of the panel.
 for (const type of ["dragover", "drop"] as const)
   addEventListener(type, (event) => {
     if (event.defaultPrevented || !bringsFiles(event)) return;
     event.preventDefault();
-    event.dataTransfer!.dropEffect = "none";
+    const composer = takerOf(event);
+    showTaker(type === "dragover" ? composer : undefined);
+    if (!composer) event.dataTransfer!.dropEffect = "none";
+    else if (type === "drop") chatImgAddTo(trayPlace(fills.get(composer)!), event.dataTransfer!.files);
   });
+addEventListener("dragleave", ({ relatedTarget }) => relatedTarget || showTaker());
 
 /** Types a text at the caret, so that the owner can undo it. */
 function chatInsertText(input: HTMLTextAreaElement, text: string): void {

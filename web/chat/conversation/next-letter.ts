@@ -25,9 +25,10 @@ document.addEventListener(
 /** Whether the cursor would bring up a tablet's keyboard. */
 export const isByFinger = (): boolean => hand === "finger";
 
-/** Puts the cursor there. */
+/** Puts the cursor there. Where nobody can write, the messages get the keys that scroll. */
 export function toComposer(): void {
-  if (isFree()) inputOnScreen()?.focus({ preventScroll: true });
+  const place = inputOnScreen() ?? (shutOnScreen() && conversation());
+  if (isFree()) place?.focus({ preventScroll: true });
 }
 
 const isFree = () =>
@@ -41,9 +42,7 @@ const conversation = () => document.querySelector<HTMLElement>("[data-conversati
 /** Where nobody can write, what they type presses nothing, and they hear why. */
 function sayWhyShut(): void {
   const why = isFree() && shutOnScreen()?.getAttribute("aria-label");
-  if (!why) return;
-  conversation()?.focus({ preventScroll: true });
-  if (!toasts().textContent!.includes(why)) toast(why);
+  if (why && !toasts().textContent!.includes(why)) toast(why);
 }
 
 // The buttons of a composer leave the cursor in it, and the phone's keyboard open.

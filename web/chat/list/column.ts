@@ -3,7 +3,7 @@
 // something that it shows just calls `a2aRenderList`.
 
 import { pressable } from "../../core/buttons";
-import { callUp, type Exposed, expose, theElement, theValue } from "../../core/by-name";
+import { callUp, type Exposed, expose, theElement, theEvent, theValue } from "../../core/by-name";
 import { messageOf } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
@@ -72,7 +72,7 @@ function columnFrame(): Markup {
   const plus =
     chat._a2aView === "chat" ? "加好友 / 发起群聊 / 加入群 / 创建 Agent" : "加好友 / 发起群聊 / 加入群";
   return html`<div class="wx-search">
-      <label>${icon("search")}<input type="search" placeholder="搜索" aria-label="搜索" value="${searchText()}" autocomplete="off" oninput="${search.a2aFilterList(theValue)}"></label>
+      <label>${icon("search")}<input type="search" placeholder="搜索" aria-label="搜索" value="${searchText()}" autocomplete="off" oninput="${search.a2aFilterList(theValue)}" onkeydown="${search.a2aSearchKey(theEvent)}"></label>
       <button type="button" class="icon-btn" title="社交准则 · 设置" onclick="${actions.a2aEditProtocol()}">${icon("gear")}</button>
       <button type="button" class="icon-btn" title="${plus}" aria-haspopup="true" onclick="${callUp("a2aPlusMenu", theElement)}">${icon("plus")}</button>
     </div>

@@ -8,6 +8,7 @@ import { messageOf } from "../../core/feedback";
 import { drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, type Stop } from "../../core/page";
 import { fit } from "../../core/shape";
+import { chatEnterSends } from "../../core/typing";
 import { CHAT_HITS } from "../records";
 import { chat } from "../state";
 import { chatHitsHTML } from "./hits";
@@ -76,7 +77,17 @@ function a2aGotoHit(key: string, messageId: string): void {
   byName.a2aOpenConv?.(key);
 }
 
-export const on = expose({ a2aFilterList, a2aSearchAgain, a2aGotoHit });
+/** Enter opens the first one that was found. */
+function a2aSearchKey(event: KeyboardEvent): void {
+  if (!_a2aListFilter.trim() || !chatEnterSends(event)) return;
+  const first = `#wx-rows > .wx-ci:not([hidden]) ${NAMES}, #wx-srch-box .hits > button`;
+  const found = document.querySelector<HTMLElement>(first);
+  // What is typed next is for the conversation.
+  found?.focus();
+  found?.click();
+}
+
+export const on = expose({ a2aFilterList, a2aSearchKey, a2aSearchAgain, a2aGotoHit });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

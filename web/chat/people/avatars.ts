@@ -138,7 +138,7 @@ function pictureAddress(fingerprint: string): string {
 
 function avaImgHTML(fingerprint: string): Markup {
   if (!fingerprint || (fingerprint !== SELF && avaMissed(fingerprint))) return nothing;
-  return html`<img class="ava-img" data-fp="${fingerprint}" src="${pictureAddress(fingerprint)}" alt="" loading="lazy" decoding="sync" onerror="${on.avaImgErr(theElement)}">`;
+  return html`<img class="ava-img" draggable="false" data-fp="${fingerprint}" src="${pictureAddress(fingerprint)}" alt="" loading="lazy" decoding="sync" onerror="${on.avaImgErr(theElement)}">`;
 }
 
 function avaImgErr(image: HTMLImageElement): void {

@@ -22,7 +22,7 @@ export function dateFilter(changed: (bounds: Bounds) => void): HTMLElement {
   const bar = element(html`<div class="gs-dates" role="group" aria-label="时间">
     <span class="gs-dates-h">${icon("calendar")}时间</span>
     <span class="gs-modes"><button type="button">某天</button><button type="button">区间</button></span>
-    <input type="date" max="9999-12-31"><label>至 <input type="date" max="9999-12-31" aria-label="结束日期"></label>
+    <input type="date" data-passing max="9999-12-31"><label>至 <input type="date" data-passing max="9999-12-31" aria-label="结束日期"></label>
     <button type="button" class="link-btn">清除</button></div>`);
   const [oneDay, range, clear] = bar.querySelectorAll("button");
   const [from, to] = bar.querySelectorAll("input");

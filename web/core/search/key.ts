@@ -2,12 +2,22 @@
 
 import { byName } from "../by-name";
 import { isMobileMode } from "../layout";
+import { element, html } from "../markup";
 
-const AT_ONCE_MS = 100;
-
-/** While the palette is still on its way, nobody means the field below it by what they type, nor to send that. */
-function leaveField(): void {
-  if (!document.getElementById("gs-q")) (document.activeElement as HTMLElement | null)?.blur();
+/** While the palette is still on its way, a field out of sight takes what is typed for it. */
+async function typeAhead(loading: Promise<unknown>): Promise<void> {
+  const early = element(
+    html`<input style="position:fixed;top:0;opacity:0" data-passing aria-label="搜索">`,
+  ) as HTMLInputElement;
+  document.body.append(early);
+  early.focus({ preventScroll: true });
+  await loading.catch(() => {});
+  const field = document.getElementById("gs-q") as HTMLInputElement | null;
+  if (field && early.value) {
+    field.value = early.value + field.value;
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+  }
+  early.remove();
 }
 
 // Before anything on the page that has keys of its own, such as a terminal.
@@ -19,7 +29,7 @@ addEventListener(
     event.preventDefault();
     event.stopPropagation();
     const loading: unknown = repeat ? undefined : byName.gsToggle?.();
-    if (loading instanceof Promise) setTimeout(leaveField, AT_ONCE_MS);
+    if (loading instanceof Promise) typeAhead(loading);
   },
   true,
 );

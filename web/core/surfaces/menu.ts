@@ -12,6 +12,8 @@ interface MenuOptions {
 
 const GAP = 4;
 const EDGE = 8;
+/** Two fingers leave a trackpad with a little movement. */
+const TREMBLE = 4;
 
 let menu: Popover | undefined;
 
@@ -49,9 +51,10 @@ export function openMenu(
   // The owner's selection stays, which some entries are about.
   surface.addEventListener("mousedown", (pressed) => pressed.preventDefault());
   // Not with every "scroll": a conversation scrolls by itself while a reply is being written.
-  const away = ({ target }: Event) => {
-    const scrolls = surface.contains(target as Node) && surface.scrollHeight > surface.clientHeight;
-    if (!scrolls) close();
+  const away = (event: Event) => {
+    const scrolls = surface.contains(event.target as Node) && surface.scrollHeight > surface.clientHeight;
+    const trembles = event instanceof WheelEvent && Math.hypot(event.deltaX, event.deltaY) < TREMBLE;
+    if (!scrolls && !trembles) close();
   };
   for (const type of ["wheel", "touchmove"])
     document.addEventListener(type, away, { capture: true, passive: true, signal });

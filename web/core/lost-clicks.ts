@@ -1,0 +1,50 @@
+// Clicks that a browser doesn't count: a hand moves a little as it clicks, and what lies under it is dragged; or what was pressed
+// has been drawn anew by the time that it is let go.
+
+import { nowOf } from "./controls";
+
+/** Whatever has moved by less was clicked. */
+const NEAR = 12;
+const isNear = (a: MouseEvent, b: MouseEvent): boolean =>
+  Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) < NEAR;
+
+/** Until it has been taken somewhere. */
+let dragged: DragEvent | undefined;
+
+addEventListener("dragstart", (event) => {
+  dragged = event;
+  // Nobody takes a link within the panel elsewhere.
+  const { target } = event;
+  if (target instanceof Element && target.closest('a[href^="#"]')) event.preventDefault();
+});
+addEventListener(
+  "dragover",
+  (event) => {
+    if (dragged && !isNear(event, dragged)) dragged = undefined;
+  },
+  true,
+);
+addEventListener("dragend", ({ target }) => {
+  if (dragged && target instanceof HTMLElement) target.click();
+});
+
+let pressed: { readonly control: Element; readonly event: MouseEvent } | undefined;
+
+addEventListener(
+  "mousedown",
+  (event) => {
+    const control = event.button === 0 && (event.target as Element).closest("button");
+    pressed = control ? { control, event } : undefined;
+  },
+  true,
+);
+addEventListener(
+  "mouseup",
+  (event) => {
+    // What holds for good is pressed as it stands (presses.ts).
+    if (!pressed || pressed.control.isConnected || pressed.control.closest("[data-for-good]")) return;
+    const now = isNear(event, pressed.event) && nowOf(pressed.control);
+    if (now instanceof HTMLElement) now.click();
+  },
+  true,
+);

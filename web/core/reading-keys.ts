@@ -1,0 +1,88 @@
+// Keys for what is being read, wherever the focus was left: those that scroll, and the one that selects all. They are for the page,
+// or for what lies over it.
+
+import { controlAt, doesWhat } from "./controls";
+import { $view, isDisplayed } from "./page";
+
+const SCROLLS = /^(Page(Up|Down)|Home|End|Arrow(Up|Down)| )$/;
+/** An open list takes the keys itself. */
+const CHOICES = ":is(select, [type=radio], [type=checkbox]):not(:is(:open))";
+const TAKES = "input, textarea, select, iframe, audio, video, [contenteditable], [role=menu] *";
+const LINE = 40;
+const PART_OF_PAGE = 0.9;
+
+const isArea = (one: Element): boolean => /auto|scroll/.test(getComputedStyle(one).overflowY);
+const isScrolled = (one: Element): boolean => one.scrollHeight > one.clientHeight && isArea(one);
+
+const place = (): Element => [...document.querySelectorAll("[aria-modal=true]")].at(-1) ?? $view();
+
+const sizeOf = ({ clientWidth, clientHeight }: Element): number => clientWidth * clientHeight;
+
+/** The largest: what is chosen from beside it is smaller. */
+function largest(fits: (one: Element) => boolean): HTMLElement | undefined {
+  const whole = place();
+  const areas = [whole, ...whole.querySelectorAll("*")].filter((one) => fits(one) && isDisplayed(one));
+  return areas.sort((a, b) => sizeOf(b) - sizeOf(a))[0] as HTMLElement | undefined;
+}
+
+/** Around the focus, unless that is in the menu. */
+function scrolledAt(focused: Element): HTMLElement | undefined {
+  for (let area: Element | null = focused; area; area = area.parentElement)
+    if (isScrolled(area) && !area.matches(".wrap > header")) return area as HTMLElement;
+  return largest(isScrolled);
+}
+
+const deedAt = (target: EventTarget | null): string => {
+  const control = controlAt(target);
+  return control ? doesWhat(control) : "";
+};
+
+/** What was last touched by mouse. It may have been drawn anew. */
+let touched = "";
+addEventListener(
+  "pointerdown",
+  ({ target }) => {
+    touched = deedAt(target);
+  },
+  { capture: true, passive: true },
+);
+
+/** Whoever has chosen by mouse reads on by key, and chooses nothing else by that. */
+function scroll(event: KeyboardEvent): void {
+  const { key } = event;
+  const focused = document.activeElement!;
+  const isChosen = focused.matches(CHOICES) && deedAt(focused) === touched;
+  if (!isChosen && focused.matches(key === " " ? `${TAKES}, button, summary` : TAKES)) return;
+  const area = scrolledAt(focused);
+  if (isChosen) {
+    event.preventDefault();
+    const { clientHeight = 0, scrollHeight = 0 } = area ?? {};
+    const by = key.startsWith("Arrow")
+      ? LINE
+      : /Page| /.test(key)
+        ? PART_OF_PAGE * clientHeight
+        : scrollHeight;
+    area?.scrollBy(0, /Up|Home/.test(key) ? -by : by);
+  }
+  if (!area || (!isChosen && area.contains(focused))) return;
+  if (!area.matches("[tabindex]")) area.tabIndex = -1;
+  area.focus({ preventScroll: true });
+}
+
+function selectAll(event: KeyboardEvent): void {
+  const focused = document.activeElement!;
+  if (focused.matches("input, textarea, [contenteditable]")) return;
+  event.preventDefault();
+  getSelection()!.selectAllChildren(
+    isArea(focused) ? focused : (largest((one) => one !== place() && isArea(one)) ?? place()),
+  );
+}
+
+// After whatever else has a use for them.
+addEventListener("keydown", (event) => {
+  const { key, ctrlKey, metaKey, altKey, shiftKey, defaultPrevented } = event;
+  if (key === "Tab") touched = "";
+  if (defaultPrevented || altKey) return;
+  if (!ctrlKey && !metaKey && !shiftKey && SCROLLS.test(key)) scroll(event);
+  if ((ctrlKey || metaKey) && !shiftKey && key.toLowerCase() === "a") selectAll(event);
+});
