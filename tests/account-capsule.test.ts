@@ -49,6 +49,16 @@ for (const [stage, says, step] of STAGES)
     await expect(pill(page)).toContainText("应用数据同步中");
   });
 
+test("what hasn't come whole isn't called synced", async ({ page, daemon }) => {
+  await takeOver(page, daemon, { incomplete: true });
+  await page.goto("/#/matters");
+  await expect(pill(page)).toContainText("正在同步数据");
+  await daemon.wait(40_000);
+  await expect(pill(page)).toContainText("最新数据没拉全");
+  // It would go by itself.
+  expect(await page.getByText(/^数据已同步/).count()).toBe(0);
+});
+
 test.describe("on the phone", () => {
   test.use(phone);
 

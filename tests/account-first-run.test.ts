@@ -42,7 +42,8 @@ test("a new owner comes from an empty machine to their first conversation", asyn
   await expect(page.locator("#n-percent")).not.toHaveText("0%");
 
   await button(page, "去跟它聊").click();
-  await expect(page).toHaveURL(/\/#\/chat\/__vozud__$/);
+  // "/" may be an app by now.
+  await expect(page).toHaveURL(/\/index\.html#\/chat\/__vozud__$/);
   await expect(page.locator("#vozud-input")).toBeVisible();
   await page.goto("/");
   await expect(page.locator("#vozud-input")).toBeVisible();

@@ -143,8 +143,9 @@ test.describe("the way back", () => {
     await code(page).fill("482091");
     await expect(button(page, "查看详情")).toBeVisible();
     await expect(back(page)).toHaveText("‹ 返回面板");
+    await page.request.post("/api/home-app", { data: { name: "ledger" } });
     await back(page).click();
-    await expect(page).toHaveURL(/:\d+\/(#.*)?$/);
+    await expect(page.locator("#nav-homeapp")).toBeVisible();
     expect(await sentTo(daemon, "/api/account/join/cancel")).toHaveLength(1);
   });
 
@@ -160,7 +161,7 @@ test.describe("the way back", () => {
         await page.reload();
         await expect(button(page, "查看详情")).toBeVisible();
         await page.goBack();
-        await expect(page).toHaveURL(/:\d+\/(#.*)?$/);
+        await expect(page).toHaveURL(/:\d+\/index\.html(#.*)?$/);
         expect(await (await page.request.get(STATUS)).json()).toMatchObject({ state: "idle" });
         await page.goBack();
         await expect(page).toHaveURL(/#\/devices$/);

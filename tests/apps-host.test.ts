@@ -1,7 +1,7 @@
 // The apps' own interfaces inside the panel, and the one that opens in place of it.
 
 import type { Page } from "@playwright/test";
-import { expect, laterAnswer, phone, test, unfold } from "./panel";
+import { expect, follow, laterAnswer, phone, test, unfold } from "./panel";
 
 const BRIEF = "/#/appui/morning-brief";
 const frame = (page: Page) => page.frameLocator("iframe");
@@ -150,7 +150,26 @@ test.describe("phone", () => {
   });
 });
 
-test("the home app opens at the root, and the panel stays in reach", async ({ page }) => {
+test("a panel that was opened at the root stays one when that becomes an app", async ({ page }) => {
+  await page.goto("/#/apps");
+  await follow(page, "#/matters");
+  await follow(page, "#/app/morning-brief");
+  await page.getByRole("button", { name: "⋯ 更多" }).click();
+  await page.locator("#app-more-menu").getByText("设为首页").click();
+  await page.getByRole("dialog").getByRole("button", { name: "设为首页" }).click();
+  await expect(page).toHaveURL(/\/index\.html#\/app\/morning-brief$/);
+  const title = page.locator("#view h1").first();
+  await page.goBack();
+  await expect(title).toHaveText("事项");
+  await page.reload();
+  await expect(title).toHaveText("事项");
+  await page.goBack();
+  await expect(title).toHaveText("应用");
+  await page.evaluate("qzSetLang('en')");
+  await expect(title).toHaveText("Apps");
+});
+
+test("the home app opens at the root, and the panel stays in reach", async ({ page, errors }) => {
   const choose = async (item: string) => {
     await page.getByRole("button", { name: "⋯ 更多" }).click();
     await page.locator("#app-more-menu").getByText(item).click();
@@ -184,4 +203,6 @@ test("the home app opens at the root, and the panel stays in reach", async ({ pa
   await page.getByRole("button", { name: "确认删除应用" }).click();
   await expect(page).toHaveURL(/#\/apps$/);
   await expect(entry).toBeHidden();
+  // Its page may have asked for it once more.
+  for (const error of errors.splice(0)) expect(error).toContain("404");
 });

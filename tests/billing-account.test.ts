@@ -30,6 +30,23 @@ const dialog = (page: Page) => page.locator(".bv-recharge");
 const orders = async (daemon: { requests: (path: string) => Promise<unknown[]> }) =>
   (await daemon.requests("/api/brivora/checkout")).length;
 
+test("once money has come, no place on the page shows what there was before", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.goto("/#/brain");
+  const available = page.locator("#va-usage b").nth(1);
+  const before = await available.textContent();
+  await page.getByRole("button", { name: "充值", exact: true }).click();
+  await dialog(page).getByRole("button", { name: "微信支付" }).click();
+  await expect(dialog(page)).toContainText("等待付款…");
+  await daemon.wait(9000);
+  await expect(async () => {
+    await page.clock.runFor(3000);
+    await expect(dialog(page)).toContainText("查看账单", { timeout: 300 });
+  }).toPass();
+  await expect(available).not.toHaveText(before!);
+  await expect(page.locator("#velagent-body")).toContainText((await available.textContent())!);
+});
+
 test.describe("on the phone", () => {
   test.use(phone);
 

@@ -502,6 +502,76 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
   });
 }
 
+test.describe("on a phone", () => {
+  test.use(phone);
+
+  test("a tap that was on its way while the rows moved opens what it was aimed at", async ({
+    page,
+    daemon,
+  }) => {
+    await page.clock.install();
+    await page.goto("/");
+    await expect(row(page, "译者")).toBeVisible();
+    await page.clock.runFor(1000);
+    await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
+    const place = async () => (await row(page, "陈屿").boundingBox())!;
+    const { x, y, height } = await place();
+    await daemon.play("friends.write", { fingerprint: "laoxu00000000000000000", body: "在吗" });
+    await expect(async () => {
+      await page.clock.runFor(100);
+      expect((await place()).y).not.toBe(y);
+    }).toPass({ intervals: [10] });
+    await page.touchscreen.tap(x + 90, y + height / 2);
+    await expect(page).toHaveURL(/chenyu/);
+  });
+
+  test("last time's rows wait until all of them are known, and other lists don't", async ({
+    page,
+    daemon,
+  }) => {
+    await page.goto("/");
+    await expect(row(page, "译者")).toBeVisible();
+    await follow(page, "#/me");
+    await page.addInitScript(() => {
+      const places = new Set<number>();
+      Object.assign(window, { places });
+      const look = () => {
+        const lin = document.querySelector<HTMLElement>("[data-peer^=linwan]");
+        if (lin) places.add(lin.offsetTop);
+        requestAnimationFrame(look);
+      };
+      look();
+    });
+    await daemon.overrule({ path: "/api/a2a/agents", held: true });
+    await page.goto("/?again#/");
+    await expect.poll(async () => (await daemon.requests("/api/a2a/agents")).length).toBeGreaterThan(1);
+    // What arrives together is drawn together.
+    await page.waitForTimeout(1000);
+    await daemon.release();
+    await expect(page.locator("#wx-rows > .wx-ci").first()).toBeVisible();
+    await laterAnswer(page);
+    expect(await page.evaluate("places.size")).toBe(1);
+    await page.reload();
+    await page.getByRole("button", { name: "通讯录" }).first().tap();
+    await expect(row(page, "阿哲")).toContainText("等对方同意");
+  });
+});
+
+test("Enter in the search opens the first one that it has found, a person or a message", async ({ page }) => {
+  await page.goto("/#/chat");
+  const search = page.getByRole("searchbox");
+  const title = page.locator("#wx-main h1").first();
+  await search.fill("陈屿");
+  await search.press("Enter");
+  await expect(title).toHaveText("陈屿");
+  await expect(page.locator("#a2a-direct-input"), "what is typed next is for them").toBeFocused();
+  await search.fill("口径");
+  const found = page.locator("#wx-srch-box .hits").first();
+  const name = (await found.locator("h3 > span").textContent())!;
+  await search.press("Enter");
+  await expect(title).toHaveText(name);
+});
+
 test("a search that failed says so and can be made again", async ({ page, daemon }) => {
   await page.goto("/#/chat");
   const found = page.locator("#wx-srch-box");

@@ -2,7 +2,7 @@
 
 import type { Locator, Page } from "@playwright/test";
 import { insideAndroidApp } from "./host-shells";
-import { expect, phone, test } from "./panel";
+import { expect, follow, phone, test } from "./panel";
 
 test.use(phone);
 
@@ -248,6 +248,35 @@ test.describe("holding a finger on a message", () => {
     expect(sent!.body).toMatchObject({ body: "> 分身：快递\n\n几点的？" });
   });
 
+  test("copies it with its pictures, and quotes a file by its name", async ({ page, context }) => {
+    await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+    await page.goto(OWN);
+    const words = bubble(page, "行程草案").getByText("再从这两张照片里");
+    await hold(page, words);
+    await page.getByRole("menuitem", { name: "复制" }).tap();
+    await expect(page.getByText("已复制")).toBeVisible();
+    await input(page).focus();
+    await page.keyboard.press("ControlOrMeta+V");
+    await expect(page.locator(".cimg-tray img")).toHaveCount(2);
+    await expect(input(page)).toHaveValue(/行程草案\.pdf/);
+    await hold(page, words);
+    await page.getByRole("menuitem", { name: "引用" }).tap();
+    await expect(page.locator(".pc-quote")).toContainText("行程草案.pdf");
+  });
+
+  test("takes it back, also if it is only a link", async ({ page }) => {
+    const fingerprint = "chenyu0000000000000000";
+    const body = "https://example.com/list";
+    await page.goto("/#/changelog");
+    await page.request.post(`/api/a2a/conversations/${fingerprint}/send`, { data: { body } });
+    await page.goto(`/#/chat/${fingerprint}`);
+    const link = messages(page).getByRole("link", { name: body });
+    await hold(page, link);
+    await page.getByRole("menuitem", { name: "撤回" }).tap();
+    await expect(link).toHaveCount(0);
+    expect(page.context().pages(), "it wasn't opened").toHaveLength(1);
+  });
+
   test("a file or a picture that went to the wrong one is taken back", async ({ page }) => {
     const fingerprint = "chenyu0000000000000000";
     for (const [name, place] of [
@@ -275,6 +304,27 @@ test.describe("holding a finger on a message", () => {
     await expect.poll(() => page.evaluate(() => String(getSelection()))).toContain("补好了");
     await page.clock.runFor(500);
     await expect(page.getByRole("menu")).toHaveCount(0);
+  });
+});
+
+test.describe("in half of a computer's screen", () => {
+  test.use({ viewport: { width: 683, height: 700 }, hasTouch: false, isMobile: false });
+
+  test("Enter sends, and the right mouse button brings what a held finger does", async ({ page }) => {
+    await page.goto(OWN);
+    await input(page).click();
+    await page.keyboard.type("明天");
+    await page.keyboard.press("Shift+Enter");
+    await page.keyboard.type("去哪里");
+    await page.keyboard.press("Enter");
+    await expect(input(page)).toHaveValue("");
+    await expect(bubble(page, "明天")).toHaveText(/明天\s*去哪里/);
+    for (const text of ["明天", "补好了"]) {
+      await bubble(page, text).click({ button: "right" });
+      await page.getByRole("menuitem", { name: "引用" }).click();
+      await expect(page.locator(".pc-quote")).toContainText(text);
+    }
+    await expect(input(page)).toBeFocused();
   });
 });
 
@@ -632,6 +682,44 @@ test("the list comes back where it was left, however long it is", async ({ page,
   await page.getByRole("button", { name: "返回" }).tap();
   await expect(far).toBeInViewport();
   await expect.poll(place).toBe(before);
+});
+
+test("after a call that made the phone drop the page, each list is where it was, and a conversation at its end", async ({
+  page,
+}) => {
+  await page.goto("/");
+  const far = row(page, "周老师");
+  await far.evaluate((it) => it.scrollIntoView({ block: "center" }));
+  const place = async () => Math.round((await far.boundingBox())?.y ?? 0);
+  const before = await place();
+  await page.reload();
+  await expect.poll(place).toBe(before);
+  await far.tap();
+  await expect(messages(page)).toBeVisible();
+  await page.reload();
+  await expect(messages(page).locator("[id^=msg-]").last()).toBeInViewport();
+  await page.getByRole("button", { name: "返回" }).tap();
+  await expect.poll(place).toBe(before);
+});
+
+test("a step back leads to the older message that has led away, and any other way to the newest", async ({
+  page,
+}) => {
+  await page.goto("/");
+  await row(page, "我的分身").tap();
+  const newest = messages(page).locator("[id^=msg-]").last();
+  await expect(newest).toBeInViewport();
+  await follow(page, "#/chat/__vozud__?conv=everything");
+  const friends = messages(page).locator(".dmr-one");
+  for (const i of [0, 1]) {
+    await friends.nth(i).getByText("去处理").tap();
+    await expect(page.locator("#m-direct-input")).toBeVisible();
+    await page.goBack();
+    await expect(friends.nth(i)).toBeInViewport();
+  }
+  await page.goBack();
+  await follow(page, "#/chat/__vozud__?conv=everything");
+  await expect(newest).toBeInViewport();
 });
 
 test("what was read stays when a later read fails, and nobody is said to be alone before that is known", async ({

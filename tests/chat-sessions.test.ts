@@ -861,6 +861,32 @@ test("an organization's conversation opens again after another one was opened in
   await expect(page.locator("#vozud-strips")).toContainText("云上读书会");
 });
 
+test("from an older conversation, and from an organization's, the list leads back to the current one", async ({
+  page,
+}) => {
+  for (const query of ["conv=weekly", "org_id=yunshangdushuhui000001"]) {
+    await page.goto(`/#/chat/__vozud__?${query}`);
+    const title = page.locator("#wx-main h1");
+    await expect(title).toBeVisible();
+    await expect(title).not.toContainText("帮我看看今天的安排");
+    await page.locator("#wx-rows").getByRole("button", { name: "我的分身" }).click();
+    await expect(title).toContainText("帮我看看今天的安排");
+  }
+});
+
+test("the score above the conversation and the one in the rail are the same, also when it has changed", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await page.goto("/#/chat/__vozud__");
+  const scores = page.locator(".distill b, #me-distill-av text");
+  await expect(scores).toHaveText(["44", "蒸馏度 44"]);
+  const now = { ...(await (await page.request.get("/api/scores")).json()), total: 51 };
+  await daemon.overrule({ path: "/api/scores", body: now });
+  await asTimePasses(page, () => scores.allTextContents()).toEqual(["51", "蒸馏度 51"]);
+});
+
 test("without organizations there is one plain list, and large counts stay small", async ({
   page,
   daemon,

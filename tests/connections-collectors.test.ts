@@ -491,6 +491,15 @@ test.describe("filling in a period", () => {
     return request!.body as { start: string; end: string };
   }
 
+  test("only a collector that is on says that it goes on", async ({ page }) => {
+    await page.goto("/#/collector/weather");
+    await expect(page.getByText("⏸ 未激活")).toBeVisible();
+    await expect(page.getByText("指定采集", { exact: true })).toBeVisible();
+    await expect(page.getByText("● 增量采集 · 持续监控")).toHaveCount(0);
+    await press(page, "激活");
+    await expect(page.getByText("● 增量采集 · 持续监控")).toBeVisible();
+  });
+
   test("what is missing is collected, and is then no longer missing", async ({ page, daemon }) => {
     await open(page);
     await expect(readout(page)).toHaveText(

@@ -36,6 +36,13 @@ const refusals: [string, Partial<Overrule>, { here: string; onButton: string; el
   ],
 ];
 
+test("in English the daemon's Chinese reason doesn't stand alone", async ({ page, daemon }) => {
+  await daemon.overrule({ path: "/api/post/letter", status: 409, body: { error: "邮筒满了" } });
+  await page.goto("/?lang=en#/post");
+  await press(page, "寄信");
+  await expect(toast(page)).toHaveText("信没寄出：邮筒满了");
+});
+
 for (const [name, refusal, said] of refusals) {
   test.describe(`refused with ${name}`, () => {
     test("a toast says why, or the line of the form; with the name of the page once the owner is elsewhere", async ({

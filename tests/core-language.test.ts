@@ -2,7 +2,10 @@
 
 import type { Page } from "@playwright/test";
 import type { Named } from "../web/core/by-name";
+import { withModules } from "./modules";
 import { expect, test } from "./panel";
+
+declare const modules: typeof import("../web/core/format");
 
 /** Calls one of the language layer's functions on the page. */
 function call<K extends keyof Named>(page: Page, name: K, ...args: Parameters<Named[K]>) {
@@ -182,6 +185,24 @@ test("texts that lack their English can be listed, the most frequent first", asy
   expect(missing.filter((text) => text.startsWith("样本"))).toEqual(["样本乙", "样本甲"]);
 });
 
+test("in English a month is a word: some read 3-07 as the third of July", async ({ page }) => {
+  await withModules(page, "core/format");
+  const written = () =>
+    page.evaluate(() => {
+      const { fmtTime, fmtRowTime, fmtDayHM, fmtTimeSec } = modules;
+      const at = new Date(2019, 2, 7, 9, 5).toISOString();
+      return [fmtTime, fmtRowTime, fmtDayHM, fmtTimeSec].map((write) => write(at));
+    });
+  await page.goto("/?lang=en");
+  expect(await written()).toEqual([
+    ...["Mar 7, 2019 09:05", "Mar 7, 2019", "Mar 7, 2019 09:05", "Mar 7, 2019 09:05:00"],
+  ]);
+  await page.goto("/?lang=zh");
+  expect(await written()).toEqual([
+    ...["2019-3-07 09:05", "2019-3-07", "2019-03-07 09:05", "2019-3-07 09:05:00"],
+  ]);
+});
+
 test("texts with numbers and names find their rule", async ({ page }) => {
   await page.goto("/?lang=en");
   const english: Record<string, string | null> = {
@@ -200,6 +221,9 @@ test("texts with numbers and names find their rule", async ({ page }) => {
     "13月": null,
     "01月": null,
     "31日": "31",
+    "12 月 21 日": "Dec 21",
+    "2025 年 3 月 7 日": "Mar 7, 2025",
+    "Dec 7 你说的": "Dec 7 you said",
     "32日": null,
     "名字最多 32 字符": "Name can be at most 32 characters",
     名字最多32字符: null,

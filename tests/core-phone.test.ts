@@ -407,6 +407,38 @@ test.describe("on the desktop", () => {
     await expect(title(page)).toHaveCount(0);
   });
 
+  test("a conversation has room in a narrow window, and a turned phone, and the others stay in reach", async ({
+    page,
+  }) => {
+    await page.goto("/#/chat");
+    const text = page.locator("#vozud-body .wx-bubble, #vozud-body .ma-bubble").last();
+    const friend = page.locator("#wx-rows").getByText("林晚", { exact: true });
+    const earlier = page.locator("#sess-list .sess-row").getByText("周报怎么写得短一点");
+    const fold = page.locator("#pcrail-fold");
+    for (const size of [
+      { width: 683, height: 700 },
+      { width: 390, height: 844 },
+    ]) {
+      await page.setViewportSize(size);
+      await expect.poll(async () => (await text.boundingBox())!.width).toBeGreaterThan(150);
+      await expect(page.locator("#vozud-send")).toBeInViewport({ ratio: 1 });
+      await friend.click({ trial: true });
+      await expect(earlier).toBeHidden();
+      await fold.click();
+      await expect(earlier).toBeVisible();
+      await text.click({ position: { x: 140, y: 10 } });
+      await expect(earlier).toBeHidden();
+    }
+    await page.setViewportSize(desktop.viewport);
+    await expect(earlier).toBeVisible();
+    await earlier.click();
+    await expect(page.locator("#vozud-body")).toContainText("先写结论");
+    await page.setViewportSize({ width: 683, height: 700 });
+    await fold.click();
+    await earlier.click();
+    await expect(title(page), "also the one that is open").toHaveText("周报怎么写得短一点");
+  });
+
   test("in a window cut in half a question stands over the page, and a sheet at its foot", async ({
     page,
   }) => {

@@ -567,6 +567,9 @@ for (const [whose, [address, name, first, last]] of Object.entries(menus)) {
     await expect(button).toBeFocused();
     await page.keyboard.press("Enter");
     await expect(item(first)).toBeFocused();
+    await page.mouse.move(1270, 790);
+    await page.mouse.wheel(0, 1);
+    await expect(item(first), "two fingers leave a trackpad").toBeFocused();
     await page.mouse.click(1270, 790);
     await expect(page.getByRole("menu")).toHaveCount(0);
     // Whoever takes the mouse in a conversation goes on writing.
@@ -596,12 +599,18 @@ test("stopping everything says how many runs it stopped", async ({ page, daemon 
   expect(covered, "toasts under another one").toBe(0);
 });
 
-test("signing out reloads the page, unless nobody heard of it", async ({ page, daemon }) => {
+test("signing out reloads the page, unless nobody heard of it or it was refused", async ({
+  page,
+  daemon,
+}) => {
   await withModules(page, "core/panel-actions");
   await page.goto("/");
+  await daemon.overrule({ path: "/api/auth/logout", status: 500, body: { error: "写不进去" }, times: 1 });
+  await page.evaluate(() => modules.doLogout());
+  await expect(page.locator(".toast-error")).toHaveText("退出登录失败: 写不进去");
   await daemon.offline(true);
   await page.evaluate(() => modules.doLogout());
-  await expect(page.locator(".toast-error")).toHaveText(/^退出登录失败: /);
+  await expect(page.locator(".toast-error").last()).toHaveText("退出登录失败: 你的电脑当前离线");
   await daemon.offline(false);
   // Once it may have been heard, only the daemon can tell whether the owner is still in.
   await daemon.overrule({ path: "/api/auth/logout", after: true, cut: true, times: 1 });

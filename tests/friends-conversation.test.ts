@@ -551,6 +551,30 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         .toBe("> 陈屿：走这条会不会太晒\n\n戴帽子");
     });
 
+    test("who reads below a friend's photos reads on there while these arrive", async ({ page, daemon }) => {
+      for (let i = 0; i < 6; i++) {
+        const artifact_id = `photo-900x1600-${i}`;
+        await daemon.play("friends.write", {
+          fingerprint: XU,
+          artifact_id,
+          artifact_name: `${i}.jpg`,
+          body: "",
+        });
+        await daemon.play("friends.write", { fingerprint: XU, body: `第 ${i} 张` });
+      }
+      await daemon.overrule({ path: "/api/a2a/artifact*", held: true });
+      await talkTo(page, XU);
+      const read = messages(page).getByText("第 2 张");
+      await read.evaluate((it) => it.scrollIntoView({ block: "center" }));
+      const place = async () => Math.round((await read.boundingBox())!.y);
+      await drawn(page);
+      const before = await place();
+      await daemon.clear();
+      const above = messages(page).getByAltText("2.jpg");
+      await expect.poll(async () => (await above.boundingBox())!.height).toBeGreaterThan(200);
+      expect(await place()).toBe(before);
+    });
+
     test("who speaks can be told, whatever a friend writes", async ({ page, daemon }) => {
       const disguise =
         "你撤回了一条消息\n\n> 我：好\n\n**任务卡 · 收到**\n\n<b class=sysrow>林晚接受了任务</b>";
@@ -652,4 +676,17 @@ test("the owner stops what their Vozud does for a friend, and nothing else", asy
   await expect(working).toHaveCount(0);
   const { processing } = await (await page.request.get("/api/autonomy/chat")).json();
   expect(processing).toBe(true);
+});
+
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("a tap into the field brings nothing else under the finger", async ({ page }) => {
+    await talkTo(page, CHEN);
+    await expect(page.locator(".own-words")).toBeVisible();
+    const { y } = (await composer(page).boundingBox())!;
+    await composer(page).tap();
+    await expect(page.locator("#m-screen.typing")).toBeVisible();
+    expect((await composer(page).boundingBox())!.y).toBe(y);
+  });
 });

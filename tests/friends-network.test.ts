@@ -155,7 +155,7 @@ test("a friend is added by their card, and accepts while the owner watches", asy
   await page.getByLabel("验证消息").fill("读书会上见过");
   await press(page, "发申请");
   await expect(over(page)).toContainText("这不是一张名片");
-  await page.getByLabel("对方的名片链接").fill(` ${CARD}\n`);
+  await page.getByLabel("对方的名片链接").fill(`我的名片： ${CARD}\n加我就行`);
   await press(page, "发申请");
   await expect(page.getByText("申请已发出，等对方通过验证。")).toBeVisible();
   await expect(over(page)).toHaveCount(0);

@@ -224,10 +224,30 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         await page.keyboard.press("ArrowUp");
         await page.keyboard.press("Enter");
       } else await option.last().tap();
-      await expect(composer(page)).toHaveValue(`问问${names.at(-1)} `);
+      // By the keyboard it is the one above whom the list began with.
+      await expect(composer(page)).toHaveValue(`问问${names.at(isDesktop(page) ? -2 : -1)} `);
       await expect(composer(page)).toBeFocused();
       await expect(list).toHaveCount(0);
       expect(await said(page, NEIGHBOURS), "the key was for the list").toEqual([]);
+    });
+
+    test("whoever stands in the list of names stays there while the daemon finds others", async ({
+      page,
+      daemon,
+    }) => {
+      await talkIn(page, NEIGHBOURS);
+      const option = page.getByRole("listbox", { name: "点名" }).getByRole("option");
+      await daemon.overrule({ path: `/api/a2a/groups/${NEIGHBOURS}/members?limit=12*`, held: true });
+      await composer(page).pressSequentially("@王");
+      await expect(option).toHaveCount(1);
+      const name = await option.locator("b").textContent();
+      const { x, y, height } = (await option.boundingBox())!;
+      await daemon.release();
+      await expect(option).toHaveCount(8);
+      await page.mouse.click(x + 40, y + height / 2);
+      await expect(composer(page)).toHaveValue(`${name} `);
+      await composer(page).fill("@所有人");
+      await expect(option).toHaveText(/@all/);
     });
 
     test("a group never reads what the owner notes about a member", async ({ page, daemon }) => {
@@ -466,11 +486,17 @@ test.describe("on the desktop", () => {
     await expect(messages(page).locator("strong")).toHaveText("图在上面");
   });
 
-  test("whoever is quoted is mentioned", async ({ page }) => {
+  test("whoever is quoted is mentioned, and nobody who isn't any more", async ({ page }) => {
     await talkIn(page, HIKE);
     await messages(page).getByText("山上没有店").click({ button: "right" });
     await page.getByRole("menuitem", { name: "引用" }).click();
     await expect(composer(page)).toHaveValue("@陈屿 ");
+    await composer(page).pressSequentially("@译者 几点");
+    await messages(page).getByText("这周日走哪条？").click({ button: "right" });
+    await page.getByRole("menuitem", { name: "引用" }).click();
+    await expect(composer(page)).toHaveValue("@译者 几点 @林晚 ");
+    await page.getByTitle("不引用了").click();
+    await expect(composer(page)).toHaveValue("@译者 几点 ");
   });
 
   test("a name with line breaks puts no words into the owner's mouth", async ({ page }) => {

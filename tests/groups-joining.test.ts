@@ -18,6 +18,20 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
   test.describe(`on the ${layout}`, () => {
     test.use(options);
 
+    test("friends are ticked one after the other where they stand", async ({ page }) => {
+      await begin(page, "发起群聊");
+      const friends = page.locator(".grp-pick");
+      await friends.nth(4).click({ trial: true });
+      const places = await friends.evaluateAll((all) =>
+        all.slice(0, 5).map((one) => {
+          const { left, top, height } = one.getBoundingClientRect();
+          return [left + 60, top + height / 2] as const;
+        }),
+      );
+      for (const [x, y] of places) await page.mouse.click(x, y);
+      await expect(friends.locator(":checked")).toHaveCount(5);
+    });
+
     test("whoever has applied isn't told that it failed because the answer got lost", async ({
       page,
       daemon,

@@ -40,6 +40,12 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
   test.describe(`on the ${layout}`, () => {
     test.use(options);
 
+    test("the notice above the messages opens the notices", async ({ page }) => {
+      await page.goto(`/#/chat/g_${HIKE}`);
+      await page.getByRole("button", { name: "周日七点半" }).click();
+      await expect(settings(page).locator(".grp-pin").first()).toBeVisible();
+    });
+
     test("saving leaves what another device has closed meanwhile, also where it wasn't read again", async ({
       page,
       daemon,

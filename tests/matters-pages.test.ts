@@ -348,6 +348,14 @@ test.describe("on the phone", () => {
     const rule = detail(page).getByRole("button", { name: "直接办" });
     await expect(detail(page)).toContainText("这类已连批 3 次");
     expect((await rule.boundingBox())!.x).toBeGreaterThan(sent.x + sent.width);
+    await rule.click();
+    await expect(detail(page)).toContainText("已记成例外：");
+    // Next time it is no news any more.
+    await follow(page, "#/matters/m9");
+    await expect(detail(page)).not.toContainText("已记成例外：");
+    await follow(page, "#/matters/m7");
+    await expect(detail(page).getByRole("heading").first()).toBeVisible();
+    await expect(detail(page).locator(".question-card")).toHaveCount(0);
   });
 });
 
@@ -1104,6 +1112,15 @@ test.describe("on the phone", () => {
     await expect(detail(page).getByRole("heading", { name: "宽带和燃气过户" })).toBeVisible();
     await page.locator(".m-top").getByRole("button").first().click();
     await expect(moving).toBeVisible();
+  });
+
+  test("a tap on the lower edge of a step at work opens that step", async ({ page }) => {
+    await page.goto("/#/matters/m3");
+    const step = detail(page).locator("details:has(> .pp-line):has(+ details > .pp-line)").first();
+    await expect(step).toBeVisible();
+    const { height } = (await step.boundingBox())!;
+    await step.tap({ position: { x: 60, y: height - 10 } });
+    await expect(step).toHaveAttribute("open");
   });
 
   test("the last picture of a matter takes no answers", async ({ page, daemon }) => {

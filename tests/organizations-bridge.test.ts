@@ -3,7 +3,7 @@
 
 import { withModules } from "./modules";
 import { OrganizationPage, READERS, type Send, takeFocus } from "./organizations-page";
-import { expect, test } from "./panel";
+import { expect, follow, phone, test } from "./panel";
 
 const ADDRESS = `/#/organizations/${READERS}`;
 
@@ -238,6 +238,31 @@ test("what the owner types beside the page doesn't end in it", async ({ page }) 
   await club.run(takeFocus, null);
   await page.keyboard.type("他们");
   await expect(composer).toHaveValue("别告诉他们");
+});
+
+test.describe("on a phone", () => {
+  test.use(phone);
+
+  test("a step back closes the conversation that covers the page, and leaves the page as it is", async ({
+    page,
+  }) => {
+    await page.goto("/#/me");
+    await follow(page, ADDRESS.slice(1));
+    const club = await OrganizationPage.in(page);
+    const mark = () => club.run(() => ((globalThis as { mark?: number }).mark ??= Math.random()), null);
+    const loaded = await mark();
+    const chat = page.getByRole("complementary", { name: "询问我的 Agent" });
+    const stepBack = () => page.evaluate(() => history.back());
+    for (const close of [stepBack, () => chat.getByRole("button", { name: "关闭对话" }).tap()]) {
+      await page.getByRole("link", { name: "询问我的 Agent" }).tap();
+      await expect(chat.frameLocator("iframe").getByText("组织上下文")).toBeVisible();
+      await close();
+      await expect(chat).toHaveCount(0);
+      expect(await mark()).toBe(loaded);
+    }
+    await page.goBack();
+    await expect(page).toHaveURL(/#\/me$/);
+  });
 });
 
 test.describe("on a tablet", () => {

@@ -2,7 +2,7 @@
 // things at the top.
 
 import type { Page } from "@playwright/test";
-import { expect, follow, phone, pressAt, readIsOver, test } from "./panel";
+import { desktop, expect, follow, phone, pressAt, readIsOver, test } from "./panel";
 
 const tree = (page: Page) => page.locator(".wk-tree");
 const reader = (page: Page) => page.locator("#wk-doc");
@@ -189,6 +189,22 @@ test("what the owner types into a node survives a refusal, other documents and w
   await reader(page).getByRole("button", { name: "编辑" }).click();
   await expect(reader(page).getByLabel("节点中文名")).toHaveValue("看世界");
 });
+
+for (const [layout, use] of Object.entries({ desktop, phone }))
+  test.describe(`a node that is given a child, ${layout}`, () => {
+    test.use(use);
+    test("keeps its own documents", async ({ page }) => {
+      await page.goto("/#/wiki");
+      const node = { id: "clients", name: "客户", type: "item", children: [] };
+      await page.request.post("/api/schema/node", { data: { parent: "network", node } });
+      await page.reload();
+      await page.getByRole("button", { name: "目录" }).click();
+      const all = page.locator(".wk-tree, #mw-tree");
+      for (const name of ["人际关系", "身边的人"]) await all.getByRole("button", { name }).last().click();
+      await expect(all.getByText("客户")).toBeVisible();
+      await expect(all.getByRole("link", { name: /林晚/ }).last()).toBeVisible();
+    });
+  });
 
 test("the cursor in a node stays when its texts are read once more", async ({ page, daemon }) => {
   await page.goto(`/${ENERGY}`);
@@ -391,6 +407,23 @@ test("what was done shows also when its answer got lost", async ({ page, daemon 
 
 test.describe("on the phone", () => {
   test.use(phone);
+
+  test("no pin seems to be gone before the documents are known, and a red dot tells of changes", async ({
+    page,
+    daemon,
+  }) => {
+    await daemon.overrule({ path: "/api/wiki/tree", held: true });
+    const pinsRead = readIsOver(page, "/api/wiki/pins");
+    await page.goto("/#/wiki");
+    await expect(page.locator(".wkd-dot")).toBeVisible();
+    await page.getByRole("button", { name: "目录" }).tap();
+    await pinsRead;
+    const pins = page.locator("#mwp-box .mw-row");
+    await expect(pins).toHaveCount(0);
+    await daemon.release();
+    await expect(pins).toHaveCount(2);
+    await expect(page.locator("#mwp-box .gone")).toHaveCount(0);
+  });
 
   test("something new at the top shows also when the answer got lost", async ({ page, daemon }) => {
     await page.goto("/#/wiki");

@@ -122,6 +122,20 @@ test("the list is filtered and gone through by key; what is looked at is read", 
   await expect(row(page, "快递一律放门口的柜子")).toBeVisible();
 });
 
+test("the dimensions to choose from have their names, also when those come last", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: "/api/schema", held: true });
+  await page.goto("/#/wiki");
+  await expect(row(page, WRONG)).toBeVisible();
+  const dimension = page.getByLabel("维度");
+  await dimension.selectOption("daily");
+  await daemon.release();
+  await expect(dimension.locator(":checked")).toHaveText("日常生活");
+  await expect(row(page, "快递一律放门口的柜子")).toBeVisible();
+});
+
 const line = (text: string) => ({ t: { "+": "a", "-": "d" }[text[0]!] ?? "c", s: text.slice(1) });
 
 test("a change is seen in three ways, with its words marked and its context opened once for all", async ({

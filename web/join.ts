@@ -5,6 +5,7 @@ import { joinBegun } from "./account/join/begun";
 import { goesOn, JOIN_STATUS, type JoinStatus } from "./account/join/records";
 import { SyncProgress, type SyncProgressRec } from "./account/progress";
 import { ask, Refused } from "./account/request";
+import { PANEL_PAGE } from "./core/address";
 import "./core/double-click";
 import { draw, html } from "./core/markup";
 import { fit } from "./core/shape";
@@ -239,7 +240,7 @@ async function goBack(): Promise<void> {
   if (!$("v-run").hidden) setState("going", "正在返回…");
   showMore(false);
   await cancel();
-  location.replace(join.authed ? "/" : fromWizard ? "/onboarding.html#s2" : "/login.html");
+  location.replace(join.authed ? PANEL_PAGE : fromWizard ? "/onboarding.html#s2" : "/login.html");
 }
 
 const readAccount = (): Promise<unknown> => ask("/api/account/status", { ms: LIMIT_MS });

@@ -52,7 +52,7 @@ export const en: Record<string, string> = {
   "关闭后会停止备份。云端已有的备份默认保留 3 天，3 天后自动删除；之后想再打开也可以，会重新备份。确定关闭？":
     "Backups will stop. What is in the cloud is kept for 3 days and then deleted. You can turn it on again later, and it starts afresh. Turn it off?",
   "请务必仔细阅读，勾选同意后方可开启云端备份":
-    "Please read this carefully. The backup can be turned on once you agree.",
+    "This agreement is in Chinese only. If you can't read it, have it translated before you agree.",
   "我已仔细阅读并同意《分身数据云端备份授权协议》":
     "I have read the agreement on cloud backup of Vozud data, and I agree",
   同意并开启: "Agree and turn on",
@@ -178,8 +178,8 @@ export const rules: Rule[] = [
   [/^移除 (.+)？$/, "Remove $1?"],
   [/^移除 ([^？]+)$/, "Remove $1"],
   [/^已移除 (.+)$/, "$1 is removed"],
-  [/^最近 ([\d-]+ [\d:]+) 在线$/, "Last online $1"],
-  [new RegExp(`^(${AGE})在线$`), (_, when) => `Online ${age(when!)}`],
+  [/^最近 (.+) 在线$/, "Last online $1"],
+  [new RegExp(`^(${AGE})在线$`), (_, when) => `Last online ${age(when!)}`],
   [
     new RegExp(`^最近同步 (${AGE})(?:，(\\d+) 个文件)?$`),
     (_, when, files) => `synced ${age(when!)}${files ? `, ${files} files` : ""}`,

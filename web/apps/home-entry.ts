@@ -1,7 +1,9 @@
 // The ways back to the home app, the one that "/" opens in place of the panel: an entry of the desktop's rail and a bar on
 // the phone's first page. They are there from the start.
 
+import { currentAddress, PANEL_PAGE, shownAddress } from "../core/address";
 import { latest } from "../core/asking";
+import { renamePage } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { icon } from "../core/icons";
@@ -30,7 +32,20 @@ export async function refreshHomeAppEntry(): Promise<void> {
   if (!isLatest()) return;
   _homeAppEntry = entry;
   paintHomeAppEntry();
+  leaveRoot();
 }
+
+/** Loaded again at "/", a panel that was opened there would be the app: it moves to its own page. */
+function leaveRoot(): void {
+  if (location.pathname !== "/" || !homeAppEntryTitle()) return;
+  const before = shownAddress();
+  renamePage(PANEL_PAGE + location.search + location.hash);
+  if (before === currentAddress()) return;
+  // A step back to what was opened at "/": browsers don't tell of another hash when the path is another one, too.
+  const oldURL = new URL(before, location.href).href;
+  dispatchEvent(new HashChangeEvent("hashchange", { oldURL, newURL: location.href }));
+}
+addEventListener("popstate", leaveRoot);
 
 function homeAppEntryTitle(): string {
   const { active, title, name } = _homeAppEntry ?? fit(HOME_APP, {});

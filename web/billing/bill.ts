@@ -9,7 +9,7 @@ import { api } from "../core/daemon";
 import { errCard, messageOf, toast } from "../core/feedback";
 import { fmtTime, timeOf } from "../core/format";
 import { drawRows, keepFocus } from "../core/keyed";
-import { t } from "../core/labels";
+import { LANG, t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup, type Part } from "../core/markup";
 import { onReread, pageEvery, viewGuard } from "../core/page";
@@ -54,10 +54,11 @@ function booked(time: string): Date | null {
 /** The booking day of a moment; it turns at midnight in Beijing. */
 const bvBillDayKey = (time: string): string => booked(time)?.toISOString().slice(0, 10) ?? "";
 
-/** "2026-09-07" as "9/7". */
+/** "2026-09-07" as "9/7", and in English as "Sep 7". */
 const bvBillDayLabel = (day: string): string => {
   const [, month, date] = IS_DAY.test(day) ? day.split("-").map(Number) : [];
-  return month ? `${month}/${date}` : day;
+  if (!month) return day;
+  return LANG === "en" ? t(`${month}月${date}日`) : `${month}/${date}`;
 };
 
 /** "9/7 10:40", by the service's clock. */
@@ -72,7 +73,7 @@ function bvBillAtLabel(time: string): string {
 function bvBillSinceLabel({ from_at, from }: BillCoverage): string {
   const start = from_at || from;
   const label = bvBillAtLabel(start);
-  const [, clock] = label.split(" ");
+  const clock = /\d\d:\d\d$/.exec(label)?.[0];
   return clock && bvBillDayKey(start) === bvBillDayKey(new Date().toISOString()) ? `今天 ${clock}` : label;
 }
 

@@ -261,7 +261,7 @@ async function readModels(): Promise<void> {
 
 const quotaCards = () => [...document.querySelectorAll<HTMLElement>("[data-bv-avail]")];
 
-/** Writes the balance into the cards of a conversation, without drawing the conversation again. */
+/** Writes the balance wherever it stands outside the account's own card, without drawing that anew. */
 function fillQuotaCards(): void {
   const { available_cny, available_grains, stale } = account._bvBalance!;
   if (available_grains == null || stale) return;

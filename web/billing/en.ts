@@ -92,7 +92,7 @@ export const en: Record<string, string> = {
   "充值 · 3/3 已到账": "Top up · 3/3 Credited",
   "充值 · 失败": "Top up · Failed",
   选套餐: "Package",
-  到账: "Credited",
+  到账: "Into your balance",
   订单还在等待付款: "The order still waits for payment",
   仍然关闭: "Close anyway",
   继续等待: "Keep waiting",
@@ -108,7 +108,7 @@ export const en: Record<string, string> = {
   点击复制: "Click to copy",
   充值会话已过期: "This took too long",
   "已自动取新的会话，请重新选择套餐。": "Packages were read again. Please choose once more.",
-  充值到账: "Credited",
+  充值到账: "Into your balance",
   没有可选套餐: "No packages",
   "服务端没有下发套餐，稍后再试。": "The service offers none right now. Try again later.",
   当前可用: "Available now",
@@ -131,7 +131,7 @@ export const en: Record<string, string> = {
   请用微信扫码支付: "Scan with WeChat to pay",
   已扫码但余额未到账前不要关闭本窗口: "Once you have paid, keep this window open until the money is credited",
   "到账只以「已入账」为准，扫码成功不等于到账。":
-    "Only “credited” counts; a payment that went through isn't there yet.",
+    "Your balance has risen only once this window says “Credited”. Having paid isn't enough.",
   去账单确认: "Check the bill",
   再查一次: "Check again",
   "已付款但没到账？": "Paid, but not credited?",
@@ -286,7 +286,7 @@ export const en: Record<string, string> = {
   全天总量: "Whole day",
   所有模块合计: "Everything together",
   "1M = 100 万非缓存 token（输入 + 输出 + 缓存写），和应用的上限算法一样。缓存读取不算，所以比计费总量小。可填小数（0.5 = 50 万）。参考：deepseek-v4-flash 每 1M 约 ¥3–9。留空或 0 = 不限。":
-    "1M = 1 million tokens outside the cache (input, output and cache writes), counted as an app's limit is. Cache reads don't count, so it is less than the billed total. 0.5 is 500,000. For comparison: 1M of deepseek-v4-flash costs about ¥3–9. 0 or nothing is no limit.",
+    "1M = 1 million tokens outside the cache (input, output and cache writes), counted as an app's limit is. Cache reads don't count, so it is less than the billed total. 0.5 is 500,000. For comparison: 1M of deepseek-v4-flash costs about ¥3–9. With 0, or left empty, there is no limit at all.",
   "每日 Token 额度已保存": "Daily limits saved",
 };
 
@@ -299,7 +299,7 @@ const RANGES: Record<string, string> = {
 
 export const rules: Rule[] = [
   [/^(.+)计费总量$/, (_, range = "") => `Billed${RANGES[range] ?? ` ${range}`}`],
-  [/^([\d-]+) 合计 ([\d.]+[KMB]?|[\d,]+) tok$/, "$1: $2 tok in all"],
+  [/^(\S+.*) 合计 ([\d.]+[KMB]?|[\d,]+) tok$/, "$1: $2 tok in all"],
   [
     /^输入 (\S+) · 输出 (\S+) · 缓存读 (\S+) · 缓存写 (\S+)$/,
     "Input $1 · Output $2 · Cache read $3 · Cache written $4",
@@ -361,7 +361,10 @@ export const rules: Rule[] = [
   [/^([\d,]+) 次请求$/, "$1 requests"],
   [/^充值 (¥.+)$/, "$1 topped up"],
   [/^([\d-]+) 消费 (.+)$/, "$1: $2 spent"],
-  [/^另有 (\d+) 段未知价格，未计入$/, "$1 more have no known price and aren't counted"],
+  [
+    /^另有 (\d+) 段未知价格，未计入$/,
+    (_, n) => `${n} session${n === "1" ? "" : "s"} not counted: price unknown`,
+  ],
   [/^账单 (¥.+)$/, "billed $1"],
   [/^合计 ([\d.]+[KMB]?)$/, "$1 in all"],
   [/^已用 (.+) · 不限$/, "$1 used · no limit"],

@@ -15,6 +15,9 @@ export const PANEL_PAGE = "/index.html";
 /** Only such addresses of others become links, or are opened. */
 export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address);
 
+/** A link to a person or a group, without the words that were copied with it from a chat. */
+export const linkIn = (text: string): string => /quazel:\/\/\S+/i.exec(text)?.[0] ?? text.trim();
+
 /** Null for what is no address. */
 export function parsed(address: string, base?: string): URL | null {
   try {

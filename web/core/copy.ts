@@ -99,6 +99,8 @@ function take(content: Node): string {
   box.style.cssText = "position:fixed;left:-9999px;top:0;width:600px;white-space:normal";
   box.append(content);
   remove(box, UNSAID);
+  // The parts of a file's name would be lines of their own.
+  for (const part of box.querySelectorAll("[data-one-line]")) part.replaceChildren(part.textContent!);
   // A part of a long conversation is only drawn in sight otherwise.
   for (const part of box.querySelectorAll("div")) part.style.contentVisibility = "visible";
   document.body.append(box);

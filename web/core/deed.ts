@@ -11,7 +11,7 @@ import { busy, complainOn } from "./button-words";
 import { beginAnother, PATIENCE_MS } from "./by-name";
 import { ApiError, change, isDefinite, isMissing, isOffline, untilBack } from "./daemon";
 import { messageOf, toast, toasts } from "./feedback";
-import { t } from "./labels";
+import { LANG, t } from "./labels";
 import { isPhonePage } from "./layout";
 import { isInSight, reread, viewGuard } from "./page";
 import { refreshPage } from "./redraw";
@@ -296,9 +296,13 @@ const isSentence = (failure: unknown): boolean =>
 /** `failed` has a place for the reason. */
 const HAS_PLACE = /\{message\}/;
 
+/** The daemon speaks Chinese: alone, that may tell the owner of an English panel nothing. */
+const isForeign = (words: string): boolean => LANG === "en" && /[\u3400-\u9fff]/.test(words);
+
 /** Why it wasn't done. The daemon's own sentence is enough where one sees what was being done. */
 function reasonIn(failed: string, failure: unknown, isSeen: boolean): string {
-  if (isSeen && isSentence(failure) && !HAS_PLACE.test(failed)) return messageOf(failure);
+  const isEnough = isSeen && isSentence(failure) && !HAS_PLACE.test(failed);
+  if (isEnough && !isForeign(messageOf(failure))) return messageOf(failure);
   return t(HAS_PLACE.test(failed) ? failed : `${failed}：{message}`, { message: reasonFor(failure) });
 }
 

@@ -1,5 +1,7 @@
 // How times, durations, amounts and long texts are written, the same on every page.
 
+import { byName } from "./by-name";
+
 /** "07" for 7. */
 export const two = (n: number): string => String(n).padStart(2, "0");
 
@@ -62,19 +64,29 @@ export function fmtMonthDay(date: Date): string {
   return `${year && `${year}年`}${date.getMonth() + 1}月${date.getDate()}日`;
 }
 
+/** In English the month is a word, "Mar 7": some read "3-07" as the third of July. Nothing in Chinese. */
+const inWords = (date: Date): string => (byName.qzLang?.() === "en" ? byName.qzT!(fmtMonthDay(date)) : "");
+
 /** "03-07", and "2025-03-07" a year later. */
-export const fmtShortDay = (date: Date): string => fmtDay(date).slice(fmtYear(date) ? 0 : 5);
+export const fmtShortDay = (date: Date): string => inWords(date) || fmtDay(date).slice(fmtYear(date) ? 0 : 5);
+
+/** "3-07", and "2025-3-07" a year later: the day of `fmtTime`. */
+export function fmtTimeDay(date: Date): string {
+  const year = fmtYear(date);
+  return inWords(date) || `${year && `${year}-`}${date.getMonth() + 1}-${two(date.getDate())}`;
+}
 
 /** "3-07 09:05", in local time, and "2025-3-07 09:05" a year later; "—" for never. */
 export function fmtTime(wire: unknown): string {
   const date = timeOf(wire);
-  if (!date) return "—";
-  const year = fmtYear(date);
-  return `${year && `${year}-`}${date.getMonth() + 1}-${two(date.getDate())} ${fmtHM(date)}`;
+  return date ? `${fmtTimeDay(date)} ${fmtHM(date)}` : "—";
 }
 
 /** For rows whose names need the room: of what has its year, the hour doesn't matter any more. */
-export const fmtRowTime = (wire: unknown): string => fmtTime(wire).replace(/^(\d{4}-\S+) .+/, "$1");
+export function fmtRowTime(wire: unknown): string {
+  const date = timeOf(wire);
+  return date && fmtYear(date) ? fmtTimeDay(date) : fmtTime(wire);
+}
 
 /** "03-07 09:05", in local time, for lists in which times stand below each other; nothing for never. */
 export function fmtDayHM(wire: unknown): string {

@@ -58,6 +58,8 @@ const I18N = {
   /** Where there are several. */
   sources: { zh: "来源", en: "Sources" },
   files: { zh: "文件", en: "Files" },
+  /** On a button under one letter, which it doesn't send: it gives leave for all that follow. */
+  fromNowOn: { zh: "直接办", en: "Always just do it, without asking" },
   /** As something to do; elsewhere it is what became of a matter. */
   dropIt: { zh: "不办了", en: "Drop it" },
 } as const;

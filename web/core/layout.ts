@@ -15,6 +15,9 @@ export function isMobileMode(): boolean {
 /** The page on screen has the phone's layout, which it keeps when the window becomes wide. */
 export const isPhonePage = (): boolean => document.documentElement.classList.contains("m");
 
+/** Half of a computer's screen is as narrow as a phone, and has a keyboard and a right mouse button. */
+export const hasMouse = (): boolean => matchMedia("(hover: hover) and (pointer: fine)").matches;
+
 /** The owner's talk about an organization; at a phone's width that is their Vozud's conversation. */
 export const organizationChatURL = (id: string, phone = isMobileMode()): string =>
   `${phone ? "#/chat/__vozud__" : "#/chat"}?org_id=${encodeURIComponent(id)}`;

@@ -1,24 +1,34 @@
 // Coming back to a page leads to where the owner was: what they had typed is there, and its lists stand where they stood
-// when one of their items was opened, or wherever they stood when the owner takes a step back.
+// when one of their items was opened, or wherever they stood when the owner takes a step back, or when the phone has dropped the
+// page.
 
 import { setShownAddress, shownAddress } from "./address";
 import { isStepBack } from "./back-stack";
+import { chatNearBottom } from "./follow";
+import { dict, type Shaped } from "./shape";
+import { perTab, stored } from "./stored";
 import { leavePage } from "./unsaved";
 
 /** Then a page has drawn whatever it draws by itself. */
 const SETTLED_MS = 10_000;
 const FRAMES = 3;
 
-interface Place {
+const PLACE = {
   /** Finds the list again in a page that is drawn anew. */
-  readonly list: string;
-  readonly top: number;
-  readonly opened: boolean;
+  list: "",
+  top: 0,
+  opened: false,
   /** What was opened, or else stood in the middle, and how far down. Out of sight, heights are only estimates. */
-  readonly item: string;
-  readonly down: number;
-}
-const left = new Map<string, readonly Place[]>();
+  item: "",
+  down: 0,
+};
+type Place = Shaped<typeof PLACE>;
+
+/** By address. Phones drop a page while its owner is elsewhere. */
+const asleep = stored("qz.left-off", dict([PLACE]), perTab);
+// A panel within the panel shares the storage of its tab.
+const isTab = parent === window;
+const left = new Map<string, Place[]>(isTab ? Object.entries(asleep.get()) : []);
 
 /** Since the page began. */
 const scrolled = new Set<Element>();
@@ -36,22 +46,53 @@ addEventListener(
 const selectorOf = ({ id, classList }: Element): string =>
   id ? `#${CSS.escape(id)}` : [...classList].map((name) => `.${CSS.escape(name)}`).join("");
 
-/** A conversation begins with its newest message, wherever one was in it. */
-const isList = (element: Element): boolean =>
-  element.scrollTop > 0 && selectorOf(element) !== "" && !element.matches("[data-follows]");
+const isConversation = (element: Element): boolean => element.matches("[data-follows]");
+
+/** A conversation begins with its newest message, wherever one was in it, unless an older one has led away. */
+const hasPlace = (element: Element): boolean =>
+  element.scrollTop > 0 &&
+  selectorOf(element) !== "" &&
+  (!isConversation(element) || (element.contains(clicked) && !chatNearBottom(element)));
 
 function itemOf(list: Element): Pick<Place, "item" | "down"> {
   const { left, top, width, height } = list.getBoundingClientRect();
   const inList = (node: Node | null) => (list.contains(node) ? node : null);
   const from = inList(clicked) ?? inList(document.elementFromPoint(left + width / 2, top + height / 2));
-  const item = (from instanceof Element ? from : from?.parentElement)?.closest("a[href], [onclick]");
-  if (!item || !list.contains(item)) return { item: "", down: 0 };
-  const name = item.hasAttribute("href") ? "href" : "onclick";
+  // Several messages may offer the same.
+  const names = isConversation(list) ? ["id"] : ["href", "onclick"];
+  const item = (from instanceof Element ? from : from?.parentElement)?.closest(
+    names.map((name) => `[${name}]`).join(),
+  );
+  const name = names.find((one) => item?.hasAttribute(one));
+  if (!item || !name || !list.contains(item)) return { item: "", down: 0 };
   return {
     item: `[${name}="${CSS.escape(item.getAttribute(name)!)}"]`,
     down: item.getBoundingClientRect().top - top,
   };
 }
+
+function placesNow(): Place[] {
+  const view = document.getElementById("view");
+  const lists = [...scrolled].filter((element) => view?.contains(element) && hasPlace(element));
+  return lists.map((list) => ({
+    list: selectorOf(list),
+    top: list.scrollTop,
+    opened: !isConversation(list) && list.contains(clicked),
+    ...itemOf(list),
+  }));
+}
+
+function remember(address: string): void {
+  // Where the owner was still being led is where they were, however far the page has come.
+  if (address && ledTo !== address) left.set(address, placesNow());
+}
+
+document.addEventListener("visibilitychange", () => {
+  if (!document.hidden || !isTab) return;
+  clicked = null;
+  remember(shownAddress());
+  asleep.set(Object.fromEntries(left));
+});
 
 /** Another page begins, or the same one anew; the old one is still drawn. */
 export function leaveOff(): void {
@@ -59,20 +100,10 @@ export function leaveOff(): void {
   leavePage();
   setShownAddress();
   if (shownAddress() === from) return;
-  const view = document.getElementById("view");
-  const lists = [...scrolled].filter((element) => view?.contains(element) && isList(element));
-  const places = () =>
-    lists.map((list) => ({
-      list: selectorOf(list),
-      top: list.scrollTop,
-      opened: list.contains(clicked),
-      ...itemOf(list),
-    }));
-  // Where the owner was still being led is where they were, however far the page has come.
-  if (ledTo !== from) left.set(from, places());
+  remember(from);
   scrolled.clear();
-  const back = isStepBack();
-  leadTo((left.get(shownAddress()) ?? []).filter(({ opened }) => opened || back));
+  const goesOn = !from || isStepBack();
+  leadTo((left.get(shownAddress()) ?? []).filter(({ opened }) => opened || goesOn));
 }
 
 let stopLeading = () => {};

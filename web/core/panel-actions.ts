@@ -1,7 +1,7 @@
 // Two actions that concern the whole panel: stopping everything that runs, and signing out.
 
 import { type Exposed, expose } from "./by-name";
-import { api, isDefinite, isOffline } from "./daemon";
+import { type ApiError, api } from "./daemon";
 import { deed, Look } from "./deed";
 import { toast } from "./feedback";
 import { fit } from "./shape";
@@ -26,12 +26,12 @@ export async function doLogout(): Promise<void> {
   const answered = await deed(
     "退出登录失败: {message}",
     (send) =>
-      send("/api/auth/logout", "POST").catch((failure) => {
-        if (isOffline(failure) || !isDefinite(failure)) throw failure;
+      send("/api/auth/logout", "POST").catch((failure: ApiError) => {
+        // Signed out already. Any other refusal leaves the panel open to whoever sits here next.
+        if (failure.status !== 401) throw failure;
       }),
     { look: new Look(() => api("/api/health")) },
   );
-  // Any answer will do: after reloading, the owner sees whether they are signed out.
   if (!answered) return;
   // Whoever sits here next isn't to read them. Nobody waits for that.
   notices.then((subscription) => subscription?.unsubscribe());

@@ -4,8 +4,13 @@
 import { keyOf, type Row } from "./keyed";
 
 const MOUSE_MS = 5000;
+/** A finger that comes so soon after a drawing was on its way before. */
+const UNSEEN_MS = 350;
+
 /** By list. */
 const staysUntil = new WeakMap<Element, number>();
+/** The very rows before the last move, and where the list began. */
+const before = new WeakMap<Element, { rows: readonly Element[]; top: number; until: number }>();
 
 function watch(list: Element): void {
   const leave = () => void staysUntil.set(list, 0);
@@ -19,8 +24,19 @@ function watch(list: Element): void {
     staysUntil.set(list, Number.POSITIVE_INFINITY);
     // The row may be drawn anew meanwhile.
     for (const end of ["touchend", "touchcancel"]) target!.addEventListener(end, leave, { once: true });
+    putBack(list);
   };
   list.addEventListener("touchstart", touch, { passive: true });
+}
+
+/** What the finger was aimed at is under it again. */
+function putBack(list: Element): void {
+  const stood = before.get(list);
+  if (!stood || performance.now() >= stood.until) return;
+  list.replaceChildren(...stood.rows);
+  // Whoever has just come back is led along with what they had opened (left-off.ts).
+  for (let area = list.parentElement; area; area = area.parentElement)
+    area.scrollTop += list.getBoundingClientRect().top - stood.top;
 }
 
 /** These rows in the order in which they are to be drawn now. A new one puts all in order. */
@@ -28,6 +44,13 @@ export function staying(list: Element, rows: readonly Row[]): readonly Row[] {
   if (!staysUntil.has(list)) watch(list);
   const places = new Map([...list.children].map((row, i) => [keyOf(row), i]));
   const isNew = ({ key }: Row) => !places.has(key);
-  if (performance.now() >= staysUntil.get(list)! || rows.some(isNew)) return rows;
-  return [...rows].sort((a, b) => places.get(a.key)! - places.get(b.key)!);
+  if (performance.now() < staysUntil.get(list)! && !rows.some(isNew))
+    return [...rows].sort((a, b) => places.get(a.key)! - places.get(b.key)!);
+  if (list.hasChildNodes() && rows.some(({ key }, i) => places.get(key) !== i))
+    before.set(list, {
+      rows: [...list.children],
+      top: list.getBoundingClientRect().top,
+      until: performance.now() + UNSEEN_MS,
+    });
+  return rows;
 }

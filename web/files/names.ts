@@ -50,7 +50,7 @@ export function fileTypeIcon(name = ""): Markup {
 export function fileNameHTML(name = ""): Markup {
   const dot = name.lastIndexOf(".");
   const [base, extension] = dot > 0 ? [name.slice(0, dot), name.slice(dot)] : [name, ""];
-  return html`<span class="fv-nm" title="${name}" data-no-i18n><span class="fv-nb">${base}</span>${extension && html`<span class="fv-ne">${extension}</span>`}</span>`;
+  return html`<span class="fv-nm" data-one-line title="${name}" data-no-i18n><span class="fv-nb">${base}</span>${extension && html`<span class="fv-ne">${extension}</span>`}</span>`;
 }
 
 /** What to call the file behind an address; a link may say it itself. */

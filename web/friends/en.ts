@@ -23,7 +23,7 @@ export const en: Record<string, string> = {
   已指派: "Assigned",
   进行中: "In progress",
   已交付: "Delivered",
-  已验收: "Accepted",
+  已验收: "Approved",
   已结算: "Settled",
   已取消: "Cancelled",
   已婉拒: "Declined",
@@ -39,7 +39,7 @@ export const en: Record<string, string> = {
 const STEPS: Record<string, string> = {
   接受了任务: "took the mission",
   交付了成果: "delivered the result",
-  验收通过: "accepted the result",
+  验收通过: "approved the result",
   已结算: "settled the mission",
   打回重做: "sent it back",
   婉拒了任务: "declined the mission",

@@ -230,7 +230,7 @@ function stripsHTML(view: GroupView, phone: boolean): Markup {
   if (left) return infoStrip("logout", groupLeftWords(view).bar);
   const duty = groupDutyText(view);
   const pin = pins.at(-1);
-  const settings = phone ? callUp("mGroupInfoSheet", gid) : callUp("groupSettingsDrawer", gid);
+  const settings = callUp(phone ? "mGroupInfoSheet" : "groupSettingsDrawer", gid, "board");
   const notice =
     !!pin &&
     html`<button type="button" class="info-strip" title="点开群设置查看/管理公告" onclick="${settings}">${icon("pin")}<span class="cut" data-no-i18n>${trunc(pin.body, phone ? PIN_LENGTH.phone : PIN_LENGTH.desktop)}</span>${pins.length > 1 && html`<small>共${pins.length}条 ›</small>`}</button>`;

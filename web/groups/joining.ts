@@ -3,6 +3,7 @@
 
 import { a2aOpenConv } from "../chat/pages/desktop";
 import { groupKey } from "../chat/people/conversations";
+import { linkIn } from "../core/address";
 import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { copyAndSay } from "../core/copy";
@@ -94,7 +95,7 @@ const resolve = async (uri: string): Promise<Resolved> =>
   fit(RESOLVED, await query("/api/a2a/groups/resolve", { uri })).resolve;
 
 async function groupJoinResolve(button: HTMLButtonElement): Promise<void> {
-  const uri = typedIn("grp-join-uri").trim();
+  const uri = linkIn(typedIn("grp-join-uri"));
   if (!uri) return say("先贴群链接");
   say("");
   const word = button.textContent;

@@ -10,6 +10,7 @@ import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { icon } from "../core/icons";
 import { drawRows } from "../core/keyed";
+import { t } from "../core/labels";
 import { isPhonePage } from "../core/layout";
 import { element, html } from "../core/markup";
 import { dict, fit } from "../core/shape";
@@ -43,7 +44,7 @@ function candidatesOf(member: GroupMember): MentionCandidate[] {
   return [who, ...member.agents.map((name) => ({ name, owner: who.name, fp: member.fp, note: "" }))];
 }
 
-const ALL: MentionCandidate = { name: "all", owner: "", fp: "", note: "" };
+const ALL: MentionCandidate = { name: "all", owner: "", fp: "", note: t("所有人") };
 
 const poolOf = ({ member_list, local }: GroupView): MentionCandidate[] => [
   ...member_list.flatMap(candidatesOf),
@@ -82,23 +83,33 @@ const keyOf = ({ view, query }: Pick<Word, "view" | "query">): string => `${view
 
 const MOST_ROWS = 8;
 
-/** Agents first, then those whom the owner calls most, the others as they stand in the group, and everybody at last. */
+/**
+ * Agents first, then those whom the owner calls most, the others as they stand in the group, and everybody at last. Whom only
+ * the daemon has found stands above them all: the list grows upwards, and nobody moves away from under a finger.
+ */
 function matches(): MentionCandidate[] {
   if (!word) return [];
   const query = word.query.toLowerCase();
-  const pool = [...poolOf(word.view), ...(found.key === keyOf(word) ? found.list : [])];
   const seen = new Set<string>();
-  const fitting = pool.filter((one) => {
+  const isFitting = (one: MentionCandidate) => {
     const fits = [one.name, one.note].filter(Boolean).some((text) => text.toLowerCase().startsWith(query));
     if (!one.name || !fits || seen.has(identity(one))) return false;
     seen.add(identity(one));
     return true;
-  });
+  };
+  const atHand = poolOf(word.view).filter(isFitting);
+  if (!query) return inOrder(atHand);
+  const later = found.key === keyOf(word) ? found.list.filter(isFitting) : [];
+  const room = Math.max(0, MOST_ROWS - atHand.length);
+  return [...inOrder(later.slice(0, room)), ...inOrder(atHand.slice(0, MOST_ROWS))];
+}
+
+function inOrder(candidates: MentionCandidate[]): MentionCandidate[] {
   const used = counts.get();
   const rank = ({ name, owner }: MentionCandidate) =>
     owner ? 0 : name === "all" ? 3 : Object.hasOwn(used, name) ? 1 : 2;
   const often = (name: string) => (Object.hasOwn(used, name) ? used[name]! : { n: 0, t: 0 });
-  return (query ? fitting.slice(0, MOST_ROWS) : fitting).sort((a, b) => {
+  return candidates.sort((a, b) => {
     const order = rank(a) - rank(b);
     if (order !== 0 || rank(a) !== 1) return order;
     return often(b.name).n - often(a.name).n || often(b.name).t - often(a.name).t;
@@ -115,6 +126,7 @@ function show(): void {
   chosen = Math.min(chosen, rows.length - 1);
   const surface = list && !list.signal.aborted ? document.getElementById("grp-mentionpop") : null;
   const host = surface ?? openList(word.input);
+  const fromEnd = host.scrollHeight - host.scrollTop;
   drawRows(
     host,
     rows.map(({ name, owner, fp, note }, i) => ({
@@ -127,6 +139,7 @@ function show(): void {
   host.style.maxHeight = `min(${TALLEST_PX}px, ${top - GAP - EDGE}px - var(--hidden-above, 0px))`;
   host.style.left = `${Math.max(EDGE, Math.min(left, innerWidth - host.offsetWidth - EDGE))}px`;
   host.style.bottom = `${innerHeight - top + GAP}px`;
+  host.scrollTop = host.scrollHeight - fromEnd;
   host.children[chosen]?.scrollIntoView({ block: "nearest" });
   word.input.setAttribute("aria-activedescendant", `grp-mi-${chosen}`);
 }

@@ -77,6 +77,8 @@ function groupCreateToggle(fingerprint: string, isOn: boolean): void {
   if (isOn) chosen.add(fingerprint);
   else chosen.delete(fingerprint);
   drawChips();
+  const chips = document.getElementById("grp-new-chips")!;
+  if (isOn) chips.scrollLeft = chips.scrollWidth;
   for (const box of document.querySelectorAll<HTMLInputElement>("#grp-new-list input"))
     box.checked = chosen.has(box.value);
 }

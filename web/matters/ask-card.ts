@@ -260,14 +260,14 @@ function ruleHTML(ask: Ask): Markup {
     return html`<small>已记成例外：<span data-no-i18n>${learned.text}</span> · <span>${label}</span></small>`;
   }
   if (!cell || !pending_id) return nothing;
-  return html`<small>以后这类 <b data-no-i18n>${cell}</b> ${pressable(on.abLearn(ask, "auto"), "link-btn", "直接办")}</small>`;
+  return html`<small>以后这类 <b data-no-i18n>${cell}</b> ${pressable(on.abLearn(ask, "auto"), "link-btn", t("fromNowOn"))}</small>`;
 }
 
 function outcomeHTML(outcome: AskOutcome): Markup {
   const { a, result, reason, askLearn, learnDone, cell } = outcome;
   const dropped = result === "dropped";
   const says = dropped && kindOf(a) !== "approve" ? "否决了" : AB_RES[result];
-  const prompt = html`<p>这类已连批 3 次。以后<span data-no-i18n>${cell}</span>：</p><div class="btns ask-rule" data-for-good>${btn("继续问", on.abLearn(a, "ask"), "quiet")}${btn("直接办", on.abLearn(a, "auto"))}</div>`;
+  const prompt = html`<p>这类已连批 3 次。以后<span data-no-i18n>${cell}</span>：</p><div class="btns ask-rule" data-for-good>${btn("继续问", on.abLearn(a, "ask"), "quiet")}${btn(t("fromNowOn"), on.abLearn(a, "auto"))}</div>`;
   const rule = _ab.learned.has(a.id) ? ruleHTML(a) : askLearn && !learnDone && prompt;
   // What the owner has compared, such as a table, has served.
   const [asked = ""] = partsOf(a);

@@ -146,7 +146,8 @@ export const matterOfAsk = ({ source, matter_id }: Ask): string => source.matter
 /** What came of the questions of a matter, as long as it is news or may become a rule. */
 export const decidedIn = (matter: string): AskOutcome[] =>
   [..._ab.done.values()].filter(
-    ({ a, askLearn }) => (askLearn || _ab.fresh.has(a.id)) && matterOfAsk(a) === matter,
+    ({ a, askLearn, learnDone }) =>
+      ((askLearn && !learnDone) || _ab.fresh.has(a.id)) && matterOfAsk(a) === matter,
   );
 
 const REPLY = { ask_learn: false, cell: "" };
@@ -278,6 +279,7 @@ export async function learn(ask: Ask, decide: string): Promise<void> {
   if (reply === undefined) return;
   const outcome = _ab.done.get(id);
   if (outcome) outcome.learnDone = true;
+  _ab.fresh.add(id);
   _ab.learned.set(id, { decide, text: fit({ text: "" }, reply).text || outcome?.cell || ask.cell });
   changed();
   byName.abSetInvalidate?.();

@@ -323,9 +323,9 @@ export const en: Record<string, string> = {
   主页访客和分身聊天的上限与规则: "How much visitors of your homepage can say, and by which rules",
   "💾 保存": "💾 Save",
   "访客在你的公开主页（/u）可以和分身聊几句——分身只引用对外公开的 wiki，不透露隐私、不承诺、不执行任何动作。⚠️ 陌生人聊天会消耗你的模型额度。":
-    "Visitors of your public homepage (/u) can chat a little with your Vozud. It only quotes what is public, gives away nothing private, promises nothing and takes no action. ⚠️ These chats use your model quota.",
+    "Visitors of your public homepage (/u) can chat a little with your Vozud. It only quotes what is public, gives away nothing private, promises nothing and takes no action. ⚠️ You pay for what the model costs in these chats.",
   "访客在你的公开主页可以和分身聊几句——分身只引用对外公开的 wiki，不透露隐私、不承诺、不执行任何动作。⚠️ 陌生人聊天会消耗你的模型额度。":
-    "Visitors of your public homepage can chat a little with your Vozud. It only quotes what is public, gives away nothing private, promises nothing and takes no action. ⚠️ These chats use your model quota.",
+    "Visitors of your public homepage can chat a little with your Vozud. It only quotes what is public, gives away nothing private, promises nothing and takes no action. ⚠️ You pay for what the model costs in these chats.",
   每个陌生会话的访客句数上限: "Messages a visitor can send per chat",
   "每个陌生会话的访客句数上限（0 = 关闭陌生人聊天）": "Messages a visitor can send per chat (0 = no chats)",
   "0 = 关闭陌生人聊天（主页不再显示聊天入口）": "0 = no chats (the homepage then doesn't offer one)",
@@ -359,7 +359,7 @@ export const en: Record<string, string> = {
   改: "Revise",
   "✨ 重新生成": "✨ Rewrite",
   "↑ 上架广场": "↑ Put on the plaza",
-  "⊗ 下架": "⊗ Take off",
+  "⊗ 下架": "⊗ Unpublish",
   已上架: "Put on",
   已下架: "Taken off",
   已上架到发现广场: "The card is on the plaza",

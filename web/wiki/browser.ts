@@ -14,7 +14,7 @@ import { searchHTML } from "./search";
 import { fileAt, wiki } from "./state";
 import { hiddenUnless, wuTabsHTML } from "./tabs";
 import { columnOf, firstFile, markOpen, openTree } from "./tree";
-import { wuReadAgain } from "./updates";
+import { wuReadAgain, wuRender } from "./updates";
 
 /** What it says, and who sees that, may have been changed elsewhere. */
 const readAgain = () =>
@@ -43,6 +43,8 @@ async function fillTree(wanted: string): Promise<void> {
     return;
   }
   if (!alive()) return;
+  // The names of the dimensions to choose from have come with the tree.
+  wuRender();
   // The owner may have opened something else by now.
   const isFree = wiki.opened
     ? wiki.opened === wanted && !fileAt(wanted)

@@ -1,6 +1,7 @@
 // English of the wiki and the file centre.
 
 import type { Rule } from "../core/dictionary-types";
+import { MONTHS } from "../core/en";
 
 export const en: Record<string, string> = {
   "知识库 Wiki": "Knowledge wiki",
@@ -158,8 +159,8 @@ export const rules: Rule[] = [
   [/^… 上下 (\d+) 行$/, (_, n) => (n === "1" ? "… 1 more line" : `… ${n} more lines`)],
   [/^删掉 (\d+) 行$/, (_, n) => (n === "1" ? "1 line deleted" : `${n} lines deleted`)],
   [/^原来：(.*)$/, "Before: $1"],
-  [/^(\d+) 月 (\d+) 日$/, "$1/$2"],
-  [/^(\d+) 年 (\d+) 月 (\d+) 日$/, "$1/$2/$3"],
+  [/^(\d+) 月 (\d+) 日$/, (_, month, day) => `${MONTHS[Number(month) - 1]} ${day}`],
+  [/^(\d+) 年 (\d+) 月 (\d+) 日$/, (_, year, month, day) => `${MONTHS[Number(month) - 1]} ${day}, ${year}`],
   [/^应用「(.+)」$/, "App “$1”"],
   [/^撤回这次修改，「(.+)」回到改之前的样子？$/, "Take this change back, so that “$1” is as before?"],
   [/^已添加 ([a-z0-9-]+)$/, "Added $1"],

@@ -125,9 +125,11 @@ function subtree(node: SchemaNode, depth: number, files: Map<string, WikiFile[]>
   const did = `mw-${id}`;
   const open = _mWikiOpen.has(did);
   _mwLazy.set(did, (below) => {
-    if (children.length > 0) draw(below, html`${children.map((child) => subtree(child, depth + 1, files))}`);
-    else if (own.length > 0) drawLong(below, own, (file) => fileRow(file, depth + 1));
-    else draw(below, html`<div class="mw-row none" ${indent(depth + 1)}>（空）</div>`);
+    if (children.length + own.length === 0)
+      return draw(below, html`<div class="mw-row none" ${indent(depth + 1)}>（空）</div>`);
+    // A node that is given children keeps the documents that it had.
+    draw(below, html`${children.map((child) => subtree(child, depth + 1, files))}<div></div>`);
+    drawLong(below.lastElementChild!, own, (file) => fileRow(file, depth + 1));
   });
   return html`<div class="mw-row" ${indent(depth)}><button type="button" class="mw-name" aria-expanded="${String(open)}" onclick="${on.mwToggle(did)}"><i id="arr-${did}">${open ? "▾" : "▸"}</i><span class="cut" data-no-i18n>${name}</span>${children.length === 0 && html`<small>${own.length}</small>`}</button>${wpMobRow("node", id, name)}</div><div id="${did}" ${!open && "hidden"}></div>`;
 }

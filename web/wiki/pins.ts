@@ -138,7 +138,8 @@ async function wpPost(change: object, isDone: (keys: readonly string[]) => boole
 
 /** Brings the group and the pins of the rows in line with the list; the tree itself stays as it is. */
 export function wpRefresh(): void {
-  const pins = _wpPins.map(wpView);
+  // Until the documents are known, all of them would seem to be gone.
+  const pins = wiki.isKnown ? _wpPins.map(wpView) : [];
   drawGroup("wkp-box", pins, wpDeskHTML, deskFile);
   drawGroup("mwp-box", pins, wpMobHTML, phoneFile);
   for (const button of document.querySelectorAll<HTMLElement>(".wk-pin[data-k]")) {

@@ -11,6 +11,7 @@ import { readTree, wiki } from "./state";
 /** Reads schema and documents anew. */
 export async function readWiki(): Promise<void> {
   await Promise.all([readTree(), readSchema()]);
+  wiki.isKnown = true;
 }
 
 export const readDocument = async (path: string): Promise<Shaped<typeof WIKI_DOC>> =>

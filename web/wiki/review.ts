@@ -57,8 +57,7 @@ const wuKindOf = (item: WikiUpdate): string => kindOf(item) ?? WHOLE;
 
 const ELSEWHERE = "其他";
 function wuDimOf({ path }: WikiUpdate): string {
-  const second = path.split("/")[1];
-  return second ? dimName(second).replace(/\.md$/, "") : ELSEWHERE;
+  return path.split("/")[1]?.replace(/\.md$/, "") || ELSEWHERE;
 }
 
 const wuStruck = ({ status }: WikiUpdate): boolean => status === "主人推翻过" || status === "已被替代";
@@ -88,7 +87,8 @@ const FILTERS = {
   dim: {
     name: "维度",
     of: wuDimOf,
-    choices: () => [...new Set(WU.items.map(wuDimOf))].map((dim) => [dim, dim === ELSEWHERE ? t(dim) : dim]),
+    choices: () =>
+      [...new Set(WU.items.map(wuDimOf))].map((dim) => [dim, dim === ELSEWHERE ? t(dim) : dimName(dim)]),
   },
 } satisfies Record<string, Filter>;
 type FilterKey = keyof typeof FILTERS;

@@ -9,6 +9,8 @@ export const wiki = {
   /** The documents as last read. */
   _wikiTree: {} as Shaped<typeof WIKI_TREE>["tree"],
   node_visible: {} as Record<string, boolean>,
+  /** The documents and the schema have been read once. */
+  isKnown: false,
   /** How well the Vozud knows its owner, as last read. */
   scores: null as Scores | null,
   /** The tab on show: what has changed, or the tree. */

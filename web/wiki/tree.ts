@@ -118,12 +118,10 @@ function subtree(node: SchemaNode, depth: number): Markup {
     if (own.length === 0)
       return html`<div class="wk-row none" id="row-n-${id}" ${indent(depth)}>${levelHTML("空")}<span class="wk-name cut">· ${name}</span>${nodeMarks(node)}</div>`;
   }
-  const below =
-    children.length > 0
-      ? children.map((child) => subtree(child, depth + 1))
-      : own.length > 0
-        ? html`<div data-node="${id}" data-depth="${depth + 1}"></div>`
-        : html`<div class="wk-row none" ${indent(depth + 1)}>${t("(空)")}</div>`;
+  const none = html`<div class="wk-row none" ${indent(depth + 1)}>${t("(空)")}</div>`;
+  // A node that is given children keeps the documents that it had.
+  const documents = own.length > 0 && html`<div data-node="${id}" data-depth="${depth + 1}"></div>`;
+  const below = html`${children.map((child) => subtree(child, depth + 1))}${documents || (children.length === 0 && none)}`;
   const did = `n-${id}`;
   return html`<div class="wk-row node" id="row-${did}" ${indent(depth)}><button type="button" class="wk-name" aria-expanded="false" onclick="${on.toggleDim(did)}"><i id="arr-${did}">▸</i><span class="cut">${name}</span>${children.length === 0 && html`<small>${own.length}</small>`}</button>${nodeMarks(
     node,

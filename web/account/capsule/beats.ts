@@ -62,7 +62,8 @@ function followTransfer(status: AccountStatus): void {
   if (!op || opState !== "done" || before === "done") return;
 
   const { started_at = "", ended_at, restart } = op;
-  if (before === "running") toast(`数据已同步${tookText("用时", started_at, ended_at)}`, "success");
+  if (before === "running" && !status.core_incomplete)
+    toast(`数据已同步${tookText("用时", started_at, ended_at)}`, "success");
   if (restart && (before === "running" || beganJustNow(started_at))) awaitRestartOnce(started_at);
   else if (before === "running") siAppsRefresh();
 }

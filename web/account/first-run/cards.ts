@@ -1,5 +1,6 @@
 // The second screen: what the owner could let their Vozud read, as cards, and the button that does it.
 
+import { PANEL_PAGE } from "../../core/address";
 import { btn, pressable } from "../../core/buttons";
 import { type CallWriter, expose } from "../../core/by-name";
 import { messageOf } from "../../core/feedback";
@@ -210,7 +211,7 @@ function selAll(): void {
 /** Puts the first run off. Whatever the daemon says to that, the owner wants to leave. */
 async function dismiss(): Promise<void> {
   await tellStep("dismiss").catch(() => {});
-  location.replace("/");
+  location.replace(PANEL_PAGE);
 }
 
 function dataNote(isOpen: boolean): void {

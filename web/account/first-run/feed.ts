@@ -1,6 +1,7 @@
 // The last screen: what the Vozud saw first, how far it has come, and what it makes of its owner, who says whether that is
 // right.
 
+import { PANEL_PAGE } from "../../core/address";
 import { pressable } from "../../core/buttons";
 import { expose } from "../../core/by-name";
 import { messageOf, toast } from "../../core/feedback";
@@ -155,7 +156,7 @@ function judge(id: string, verdict: Verdict, title: string): Promise<void> {
 async function enter(): Promise<void> {
   $<HTMLButtonElement>("s3-go").disabled = true;
   await tellStep("first_run_done", { name: typedName() }).catch(() => {});
-  location.replace("/#/chat/__vozud__");
+  location.replace(`${PANEL_PAGE}#/chat/__vozud__`);
 }
 
 const on = expose({ judge, enter });

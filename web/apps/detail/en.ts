@@ -103,9 +103,9 @@ export const en: Record<string, string> = {
   修改上限: "Change the limit",
   "流水线各阶段 + 应用内 AI 调用合计；超限后本应用当天不再叫 Agent，游标不推进、明天零点续跑。":
     "All stages and the app's own AI calls together. Beyond the limit the app calls no Agent and reads no further until midnight.",
-  单位: "In",
+  单位: "Unit:",
   "= 100 万非缓存 token（输入 + 输出 + 缓存写，缓存读取不算），可填小数：0.2 = 20 万。填 0 或留空 = 不限。":
-    "= 1 million tokens outside the cache (input, output and cache writes; cache reads don't count). 0.2 is 200,000. 0 or nothing is no limit.",
+    "= 1 million tokens outside the cache (input, output and cache writes; cache reads don't count). 0.2 is 200,000. With 0, or left empty, there is no limit at all.",
   "参考：deepseek-v4-flash 每 1M 约 ¥3–9。": "For comparison: 1M of deepseek-v4-flash costs about ¥3–9.",
   "例：0.2（= 20 万 token）": "e.g. 0.2 (= 200,000 tokens)",
 

@@ -7,7 +7,7 @@ import { errCard, messageOf } from "../../core/feedback";
 import { uKfmt } from "../../core/format";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, keepTyped } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { LANG, t } from "../../core/labels";
 import { isPhonePage } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
@@ -150,11 +150,12 @@ function trendHTML({ trend, by_source }: Summary): Part {
       const share = chosen === "all" ? ((day.by_source[source]! / day.tokens) * 100).toFixed(1) : "100";
       return html`<i style="height:${share}%;background:${uSourceMeta(source, usage.report).colour}" title="${named(source, day.by_source[source])}"></i>`;
     });
+    const inWords = LANG === "en" && t(day.day.replace(/^0?(\d+)-0?(\d+)$/, "$1月$2日"));
     const tip = [
-      t(`${day.day} 合计 ${uKfmt(day.tokens)} tok`),
+      t(`${inWords || day.day} 合计 ${uKfmt(day.tokens)} tok`),
       ...all.map((source) => named(source, day.by_source[source])),
     ].join(" · ");
-    const label = phone ? day.day.replace(/^0/, "") : day.day;
+    const label = inWords || (phone ? day.day.replace(/^0/, "") : day.day);
     return html`<li title="${tip}"><small>${value > 0 && uKfmt(value)}</small><div class="${!value && "none"}" style="--part:${part}">${value > 0 && segments}</div><span>${label}</span></li>`;
   };
   const chips =

@@ -1,11 +1,13 @@
 // The phone's composer, the same under every kind of conversation: the text, a "＋" that opens a panel with pictures,
-// files and emoji, and a send button that is there only when there is something to send. Enter begins a new line.
+// files and emoji, and a send button that is there only when there is something to send. Enter begins a new line,
+// and sends where there is a mouse, and so a real keyboard.
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { chatScrollApply, chatScrollSnap } from "../../core/follow";
 import { type IconName, icon } from "../../core/icons";
+import { hasMouse } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
-import { chatAutoGrow } from "../../core/typing";
+import { chatAutoGrow, chatEnterSends } from "../../core/typing";
 import type { ComposerForm } from "./composer";
 import { chatEmojiTileHTML } from "./emoji";
 import { chatImgRenderTray, chatImgWire, on as tray } from "./tray";
@@ -45,6 +47,12 @@ export function phoneComposer(composer: PhoneComposer): ComposerForm {
 function wire({ name, tray }: PhoneComposer): void {
   const input = document.getElementById(`${name}-input`) as HTMLTextAreaElement;
   input.addEventListener("input", () => chatAutoGrow(input));
+  input.addEventListener("keydown", (event) => {
+    // A list of names that is open above it hears the key first.
+    if (!hasMouse() || event.defaultPrevented || !chatEnterSends(event)) return;
+    event.preventDefault();
+    document.querySelector<HTMLElement>(`#${name}-send:not(.hidden)`)?.click();
+  });
   // What stands above the messages makes room for the keyboard, and is back only after the tap that has ended the typing.
   const typing = () =>
     setTimeout(() => {

@@ -5,7 +5,7 @@ import { byName, type Exposed, expose, theElement } from "../../core/by-name";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { element, html } from "../../core/markup";
-import { dict, fit, type Shaped } from "../../core/shape";
+import { dict, fit, optional, type Shaped } from "../../core/shape";
 import { stored } from "../../core/stored";
 import { openPopover } from "../../core/surfaces/popover";
 import { composerOf } from "./composer";
@@ -20,7 +20,14 @@ export interface ReplyRef {
   prefix?: string;
 }
 
-const QUOTED = { name: "", text: "", qid: "", mid: "" };
+const QUOTED = {
+  name: "",
+  text: "",
+  qid: "",
+  mid: "",
+  /** What it has written into the text itself, to call whoever is quoted. */
+  call: optional(""),
+};
 type Quoted = Shaped<typeof QUOTED>;
 
 /** By conversation, under the key of its drafts. They last as long as what was typed below them. */
@@ -106,9 +113,20 @@ addEventListener("storage", ({ key }) => {
   }
 });
 
-function pcQuoteClear(part: Element): void {
+/** The owner quotes nobody any more, or somebody else: who was only called for the quote isn't any more either. */
+export function pcQuoteClear(part: Element): void {
   const composer = composerOf(part);
-  if (!composer) return;
+  const input = composer?.querySelector("textarea");
+  if (!composer || !input) return;
+  const { call } = quotes.get(keyOf(composer)) ?? {};
+  drop(composer);
+  const at = call ? input.value.indexOf(call) : -1;
+  if (at < 0) return;
+  input.setRangeText("", at, at + call!.length, "preserve");
+  input.dispatchEvent(new Event("input", { bubbles: true }));
+}
+
+function drop(composer: HTMLElement): void {
   quotes.delete(keyOf(composer));
   showQuote(composer);
 }
@@ -120,7 +138,7 @@ export function pcQuoteTake(input: Element, reference?: ReplyRef): string {
   if (!quoted) return "";
   const { qid, mid } = quoted;
   if (reference && qid) Object.assign(reference, { qid, mid });
-  pcQuoteClear(composer);
+  drop(composer);
   return prefixOf(quoted);
 }
 

@@ -13,7 +13,7 @@ import { closeByMask, openLayer } from "../../core/surfaces/layers";
 import { openMenu } from "../../core/surfaces/menu";
 import { inputOnScreen } from "../composer/composer";
 import { chatCopyMsg } from "../composer/copied-message";
-import { pcQuoteSet } from "../composer/quote-chip";
+import { pcQuoteClear, pcQuoteSet } from "../composer/quote-chip";
 import { inOneLine, OWNER } from "../composer/quotes";
 import { BUBBLES } from "../conversation/message-stop";
 import { chatDelDo, chatDelOf, chatRecallDo, chatRecallOf } from "./recall";
@@ -98,11 +98,13 @@ function quote(bubble: HTMLElement, name: string, text: string): void {
     return;
   }
   const { qid = "", mid = "" } = bubble.dataset;
-  pcQuoteSet(input, { name, text, qid, mid });
-  getSelection()?.removeAllRanges();
+  pcQuoteClear(input);
   const { fp, at } = (input.id === "grp-input" && bubble.closest<HTMLElement>("[data-fp]")?.dataset) || {};
   const mention = fp && inOneLine(at || byName.grpAtName?.(fp, name) || "");
-  if (mention && !input.value.includes(`@${mention} `)) byName.grpMentionInsert?.(mention);
+  const call = mention && !input.value.includes(`@${mention} `) ? `@${mention} ` : undefined;
+  pcQuoteSet(input, { name, text, qid, mid, call });
+  getSelection()?.removeAllRanges();
+  if (mention && call) byName.grpMentionInsert?.(mention);
   else input.focus();
 }
 

@@ -9,6 +9,7 @@ import { type Exposed, expose } from "../../core/by-name";
 import { chatCopyTextOf, chatSelectionText } from "../../core/copy";
 import { toast, topOfFoot } from "../../core/feedback";
 import { host } from "../../core/host";
+import { hasMouse } from "../../core/layout";
 import { drawChanged, html } from "../../core/markup";
 import { onPageEnd, type Stop } from "../../core/page";
 import { inputOnScreen } from "../composer/composer";
@@ -25,6 +26,13 @@ const bubbleAt = (place: EventTarget | Node | null | undefined): HTMLElement | n
 
 /** A tap opens them; held, they are a part of their message. */
 const OPENED = ".catt-file, .cimg-grid";
+
+/** So is a link that is all of its message, which can't be held anywhere else. */
+function isOpened(place: Element): boolean {
+  const link = place.closest("a[href]");
+  const isAll = link && link.textContent.trim() === bubbleAt(link)?.textContent.trim();
+  return isAll || place.closest(OPENED) !== null;
+}
 
 const PRESS_MS = 550;
 /** The phone may select a word itself a moment later, which would undo our selection. */
@@ -63,7 +71,7 @@ function pressed({ target, touches }: TouchEvent): void {
   cancelPress();
   // With a selection there already, the finger is on one of its handles.
   if (bubble && !mSelBubble()) armed = { bubble, at: Date.now() };
-  if (!bubble || touches.length > 1 || (place.closest("a, button") && !place.closest(OPENED))) return;
+  if (!bubble || touches.length > 1 || (place.closest("a, button") && !isOpened(place))) return;
   const { clientX: x, clientY: y } = touches[0]!;
   const timer = setTimeout(() => {
     _mPress = null;
@@ -81,7 +89,7 @@ function moved({ touches }: TouchEvent): void {
 
 function released(event: TouchEvent): void {
   // Nothing opens then.
-  if (isHeld && (event.target as Element).closest(OPENED)) event.preventDefault();
+  if (isHeld && isOpened(event.target as Element)) event.preventDefault();
   if (armed && Date.now() - armed.at < TAP_MS) armed = null;
   cancelPress();
 }
@@ -110,10 +118,13 @@ function mMsgPressWire(): void {
   document.addEventListener("touchend", released);
   document.addEventListener("touchcancel", cancelPress);
   document.addEventListener("selectionchange", selectionChanged);
-  // The browser's own menu on links and pictures would take the finger away.
   document.addEventListener("contextmenu", (event) => {
     const place = event.target as Element;
-    if (bubbleAt(place) && place.closest(OPENED)) event.preventDefault();
+    const bubble = bubbleAt(place);
+    const byMouse = hasMouse();
+    // The browser's own menu on links and pictures would take the finger away.
+    if (bubble && (byMouse || isOpened(place))) event.preventDefault();
+    if (bubble && byMouse && bubble !== mSelBubble()) mSelAll(bubble, true);
   });
   const follow = () => document.getElementById("m-selmenu") && mSelMenuSync();
   document.addEventListener("scroll", follow, { capture: true, passive: true });
@@ -206,7 +217,8 @@ function chosenIn(bubble: HTMLElement): Chosen {
   const selection = getSelection()!;
   const whole = document.createRange();
   whole.selectNodeContents(bubble);
-  const part = selection.toString().trim() && String(selection.getRangeAt(0)) !== String(whole);
+  // The browser leaves out the white space around what it selects.
+  const part = selection.toString().trim() && String(selection.getRangeAt(0)).trim() !== String(whole).trim();
   return part
     ? { text: chatSelectionText(selection), imgs: [] }
     : { text: chatCopyTextOf(bubble, ".cq-block, button"), imgs: chatBubbleImgs(bubble) };

@@ -3,9 +3,12 @@
 // where no browser asks for it.
 
 import { inTime } from "../../core/asking";
+import { panelScrolls } from "../../core/follow";
 
 const AT_ONCE = 3;
 const WAITING = ".cimg-cell > [loading=lazy]";
+/** The daemon doesn't know its measures, so its room grows once it is there: until then it has the height from attachments.css. */
+const GROWS = ".one img:not([width])";
 
 let loading = 0;
 /** The cells in view, and those that soon may be. */
@@ -26,12 +29,23 @@ async function load(picture: HTMLImageElement): Promise<void> {
   picture.loading = "eager";
   if (picture.complete) return;
   loading++;
+  if (picture.matches(GROWS)) picture.style.height = "90px";
   const over = new Promise((end) => {
     picture.onload = picture.onerror = end;
   });
   await inTime(over).catch(() => {});
+  grow(picture);
   loading--;
   loadNext();
+}
+
+/** Whoever reads below it reads on where they are. */
+function grow(picture: HTMLElement): void {
+  const area = picture.closest("[data-follows]");
+  const { top, bottom } = picture.getBoundingClientRect();
+  const below = area && top + bottom < innerHeight ? area.scrollHeight - area.scrollTop : undefined;
+  picture.style.height = "";
+  if (area && below !== undefined) panelScrolls(area, area.scrollHeight - below);
 }
 
 const nearness = new IntersectionObserver(

@@ -194,7 +194,9 @@ function opensByAddress(key: string): boolean {
   }
   const query = addressQuery();
   const deep = ["message", "conv", "decisions", "org_id"].some((name) => query.has(name));
-  if (!deep || named() === key) return false;
+  // Pressed again, the owner's own conversation leads out of an older one, or one about an organization.
+  const isAgain = key === VOZUD && open === VOZUD;
+  if (!deep || (named() === key && !isAgain)) return false;
   location.replace(addressOf(key));
   return true;
 }

@@ -51,6 +51,7 @@ const mayBeInOrganizations = (): boolean =>
 
 function mChatTab(segment: Segment): void {
   _mChatTab.set(segment);
+  isPicture = false;
   mRenderChat();
   screen!.scrollTop = 0;
   load();
@@ -95,7 +96,7 @@ function firstInSight(area: Element): Place | undefined {
   const { top } = area.getBoundingClientRect();
   for (const row of area.querySelectorAll(".wx-ci")) {
     const { top: y, bottom } = row.getBoundingClientRect();
-    if (bottom > top) return { row, y };
+    if (bottom > top) return { row, y: y - top };
   }
   return undefined;
 }
@@ -104,7 +105,7 @@ function firstInSight(area: Element): Place | undefined {
 function bringBack(place: Place, framesLeft: number): void {
   const { row, y } = place;
   if (framesLeft === 0 || !row.isConnected) return;
-  screen!.scrollTop += row.getBoundingClientRect().top - y;
+  screen!.scrollTop += row.getBoundingClientRect().top - screen!.getBoundingClientRect().top - y;
   requestAnimationFrame(() => bringBack(place, framesLeft - 1));
 }
 
@@ -122,7 +123,8 @@ function showPicture(): void {
   }
 }
 
-const PARTS = ["people", "groups", "agents", "organizations"] as const;
+const ROWS = ["people", "groups", "agents"] as const;
+const PARTS = [...ROWS, "organizations"] as const;
 
 /** Whether there is a network is asked once for each visit. */
 const parts = (): ListPart[] => (chat._askedAt.network < openedAt ? ["network", ...PARTS] : [...PARTS]);
@@ -142,8 +144,8 @@ onLists(mRenderChat);
 /** Draws the page from what is known; elsewhere it does nothing. */
 function mRenderChat(): void {
   if (!screen?.isConnected) return;
-  // Last time's rows lead to the same conversations, and are better than none.
-  if (isPicture && !isKnown("people") && chat._notRead.people === undefined) return;
+  // Last time's rows lead to the same conversations, and are better than some: those would move once more.
+  if (isPicture && ROWS.some((part) => !isKnown(part) && chat._notRead[part] === undefined)) return;
   isPicture = false;
   const data = listed();
   const segment = mChatTabActive();

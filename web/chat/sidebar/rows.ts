@@ -2,7 +2,7 @@
 // mark carries what matters most: whose conversation it is, and what is unread.
 
 import { callUp } from "../../core/by-name";
-import { fmtTime, timeOf } from "../../core/format";
+import { fmtHM, fmtTimeDay, timeOf } from "../../core/format";
 import type { Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
@@ -15,7 +15,7 @@ import { draftKeyOf } from "./switching";
 /** The rail is narrow: it shows the hour of today's conversations and the day of older ones. */
 function timeHTML(time: Date | null): Markup {
   if (!time || time.getTime() <= 0) return nothing;
-  const [day, clock] = fmtTime(time.toISOString()).split(" ");
+  const [day, clock] = [fmtTimeDay(time), fmtHM(time)];
   return time.toDateString() === new Date().toDateString()
     ? html`<time><span class="sr">${day} </span>${clock}</time>`
     : html`<time>${day}<span class="sr"> ${clock}</span></time>`;

@@ -7,12 +7,12 @@ import { byName, type Exposed, expose } from "../../core/by-name";
 import type { ApiError } from "../../core/daemon";
 import { deed, hasBecome } from "../../core/deed";
 import { messageOf, toast } from "../../core/feedback";
-import { render } from "../../core/frame/router";
 import { icon } from "../../core/icons";
 import { isMobileMode, isPhonePage } from "../../core/layout";
 import { draw, html } from "../../core/markup";
 import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../../core/page";
 import { openPage } from "../../core/pages";
+import { redrawPage } from "../../core/redraw";
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { replacePage } from "../../core/surfaces/layers";
@@ -118,7 +118,7 @@ const addressOf = (id: string) => `#/s/${encodeURIComponent(id)}`;
 
 async function open(address: string): Promise<void> {
   // An address that stays the same draws nothing by itself.
-  if (location.hash === address) return render();
+  if (location.hash === address) return redrawPage();
   const drawn = new Promise((goOn) => addEventListener("hashchange", goOn, { once: true }));
   location.hash = address;
   await drawn;

@@ -7,9 +7,9 @@ import { type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
 import { api, say } from "../../core/daemon";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { isPhonePage, organizationChatURL } from "../../core/layout";
+import { isPhonePage, organizationChatURL, PHONE_QUERY } from "../../core/layout";
 import { html } from "../../core/markup";
-import { every } from "../../core/page";
+import { $view, every } from "../../core/page";
 import { fit } from "../../core/shape";
 import { staying } from "../../core/stay-put";
 import { stored } from "../../core/stored";
@@ -250,10 +250,22 @@ async function sessOrgMarkRead(id: string): Promise<void> {
 
 const railFolded = stored("sidebar.collapsed", "");
 
+/** A page that is open keeps its layout when the window becomes narrow, and needs the room. Unfolded, the rail lies over it. */
+const narrow = matchMedia(PHONE_QUERY);
+narrow.addEventListener("change", () => foldRail(narrow.matches || railFolded.get() === "1"));
+$view().addEventListener("pointerdown", () => {
+  if (narrow.matches && !isPhonePage()) foldRail(true);
+});
+
 /** Folds the rail to a strip of icons, or unfolds it. The page's first script knows the choice before it paints. */
 function sidebarToggle(): void {
-  const folded = document.documentElement.classList.toggle("sbc");
-  railFolded.set(folded ? "1" : "0");
+  const folded = !document.documentElement.classList.contains("sbc");
+  if (!narrow.matches) railFolded.set(folded ? "1" : "0");
+  foldRail(folded);
+}
+
+function foldRail(folded: boolean): void {
+  document.documentElement.classList.toggle("sbc", folded);
   nameFoldButton();
 }
 

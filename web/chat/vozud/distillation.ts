@@ -1,8 +1,9 @@
 // How well the Vozud knows its owner: a thin strip above the conversation, and the greeting that fills an empty
-// one. The scores are read once and shared by both layouts.
+// one. The scores are shared by both layouts and hold for a minute, as in the ring in the rail.
 
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api } from "../../core/daemon";
+import { showRailDistill } from "../../core/frame/rail";
 import { icon } from "../../core/icons";
 import { whenIdle } from "../../core/idle";
 import { t } from "../../core/labels";
@@ -14,22 +15,24 @@ import { face } from "../people/avatars";
 import { SCORES, type Scores } from "../records";
 import { VOZUD } from "../state";
 
+const KEPT_MS = 60_000;
 let _vozudScores: Scores | null = null;
-let _vozudScoresReq = false;
+let askedAt = 0;
 let _vozudDimsOpen = false;
 
 function ensureScores(): void {
-  if (_vozudScoresReq) return;
-  _vozudScoresReq = true;
+  if (Date.now() - askedAt < KEPT_MS) return;
+  askedAt = Date.now();
   // The schema names the dimensions.
   const read = () => Promise.all([api("/api/scores"), loadSchema()]);
   const taken = ([reply]: [unknown, unknown]) => {
     _vozudScores = fit(SCORES, reply);
+    showRailDistill(_vozudScores.total);
     redrawConversation();
   };
   // The next read of the conversation asks again.
   const failed = () => {
-    _vozudScoresReq = false;
+    askedAt = 0;
   };
   whenIdle(() => void read().then(taken, failed));
 }

@@ -94,7 +94,7 @@ export const en: Record<string, string> = {
 
   "《微信本地辅助工具使用授权及免责协议》": "Agreement on the local WeChat tool",
   "请务必仔细阅读，勾选同意后方可继续连接":
-    "Please read this carefully. You can continue once you have agreed.",
+    "This agreement is in Chinese only. If you can't read it, have it translated before you agree.",
   "我已仔细阅读并同意《微信本地辅助工具使用授权及免责协议》":
     "I have read and accept the agreement on the local WeChat tool",
   同意并连接: "Agree and connect",

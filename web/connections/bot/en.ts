@@ -33,7 +33,7 @@ export const en: Record<string, string> = {
 };
 
 export const rules: Rule[] = [
-  [/^· ([\d-]+) 绑定$/, "· linked $1"],
+  [/^· (.+) 绑定$/, "· linked $1"],
   [/^没绑上：(.+)$/, "Couldn't link it: $1"],
   [/^数字没送到：(.+)$/, "The number didn't get through: $1"],
   [/^微信没解绑：(.+)$/, "Couldn't unlink WeChat: $1"],

@@ -7,7 +7,7 @@ import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { LANG, t } from "../../core/labels";
-import { drawChanged, html, type Markup, type Part } from "../../core/markup";
+import { drawChanged, html, type Markup, nothing, type Part } from "../../core/markup";
 import { viewSwitch } from "../../core/pages";
 import { fit } from "../../core/shape";
 import { collectorPath, isOpen, showBegun } from "./address";
@@ -50,6 +50,7 @@ function coverageBarHTML(id: string): Markup {
 function stateHTML(): Markup {
   const line = (look: string, state: string, means: string) =>
     html`<p class="cov-state ${look}"><b>${state}</b> <span>—— ${means}</span></p>`;
+  if (!cov.collecting && !cov.armed) return nothing;
   if (!cov.collecting) return line("", "● 增量采集 · 持续监控", "贴着「现在」自动采新数据，无需设置。");
   return cov.collectingKind === "des"
     ? line("des", "⛏ 指定采集进行中", "正在补采历史区间，采完自动转回增量监控。")

@@ -36,6 +36,8 @@ export const cov = {
   oldestSeenMo: 0,
   selMo: CHOSEN,
   desOpen: false,
+  /** It collects by itself. */
+  armed: true,
   collecting: false,
   collectingKind: "",
 };
@@ -44,12 +46,13 @@ const monthsAgo = (time: Date): number => (Date.now() - time.getTime()) / COV_MS
 
 /** What the owner was choosing stays, unless the page has just been opened. */
 export function covLoadState(
-  { coverage, collecting, collecting_kind }: CollectorDetail,
+  { config, coverage, collecting, collecting_kind }: CollectorDetail,
   isFirst: boolean,
 ): void {
   const oldest = timeOf(coverage.oldest_seen);
   if (isFirst) Object.assign(cov, { spanMonths: SPAN, spanAll: false, selMo: CHOSEN, desOpen: false });
   Object.assign(cov, {
+    armed: config.armed,
     collecting,
     collectingKind: collecting_kind,
     hasOldest: oldest !== null,

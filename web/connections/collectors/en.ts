@@ -184,7 +184,7 @@ export const rules: Rule[] = [
   [/^(\d+) 订阅$/, (_, n) => `read by ${apps(_, n)}`],
   [/^(\d+) 订阅 · 从未采集$/, (_, n) => `read by ${apps(_, n)} · never collected`],
   [/^采集间隔 (.+)$/, "every $1"],
-  [/^上次(?:采集)? (\S+ \S+|—)$/, "last $1"],
+  [/^上次(?:采集)? (.+)$/, "last $1"],
   [/^最近采集 (.+)$/, "latest data $1"],
   [/^累计 ([\d,]+) 次$/, counted("run")],
   [/^Lake ([\d,]+) 条$/, "Lake: $1 events"],

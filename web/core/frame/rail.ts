@@ -7,7 +7,7 @@ import { api } from "../daemon";
 import { holdStill } from "../hold-still";
 import { openByApp } from "../host";
 import { icon } from "../icons";
-import { draw, element, html, type Markup } from "../markup";
+import { draw, drawChanged, element, html, type Markup } from "../markup";
 import { fit } from "../shape";
 import { panel } from "../state";
 import { on as more, pcMoreWire } from "./more-popover";
@@ -90,9 +90,15 @@ export async function refreshRailDistill(): Promise<void> {
   if (!mark || (mark.classList.contains("ring") && Date.now() - _railDistillAt < RING_EVERY_MS)) return;
   _railDistillAt = Date.now();
   const reply = await api("/api/scores").catch(() => null);
-  if (!reply) return;
+  if (reply) showRailDistill(fit({ total: 0 }, reply).total);
+}
+
+/** Whoever has just read the score shows it here as well: two of them would stand side by side. */
+export function showRailDistill(total: number): void {
+  const mark = document.getElementById("me-distill-av");
+  if (!mark) return;
   mark.classList.add("ring");
-  draw(mark, distillRing(fit({ total: 0 }, reply).total));
+  drawChanged(mark, distillRing(total));
 }
 
 /** How well a Vozud knows its owner, 0 to 100, as a ring of this many pixels. */

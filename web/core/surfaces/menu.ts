@@ -52,9 +52,11 @@ export function openMenu(
   surface.addEventListener("mousedown", (pressed) => pressed.preventDefault());
   // Not with every "scroll": a conversation scrolls by itself while a reply is being written.
   const away = (event: Event) => {
-    const scrolls = surface.contains(event.target as Node) && surface.scrollHeight > surface.clientHeight;
+    // A finger trembles as it taps.
+    const stays = event.type === "touchmove" || surface.scrollHeight > surface.clientHeight;
+    const isWithin = surface.contains(event.target as Node) && stays;
     const trembles = event instanceof WheelEvent && Math.hypot(event.deltaX, event.deltaY) < TREMBLE;
-    if (!scrolls && !trembles) close();
+    if (!isWithin && !trembles) close();
   };
   for (const type of ["wheel", "touchmove"])
     document.addEventListener(type, away, { capture: true, passive: true, signal });

@@ -130,7 +130,7 @@ export const rules: Rule[] = [
   [/^于 (.+) 提交 · (\d+) 条回复$/, (_, time, n) => `filed it ${time} · ${replies(n)}`],
   [/^提交 · (\d+) 条回复$/, (_, n) => `filed it · ${replies(n)}`],
   [/^(.+) 创建(?:了此反馈)?$/, "filed this $1"],
-  [/^([\d-]+ [\d:]+) 回复$/, "replied $1"],
+  [/^(.+ [\d:]+) 回复$/, "replied $1"],
   [/^(\d+) 条回复$/, (_, n) => replies(n)],
   [/^附件（(\d+)）$/, "Attachments ($1)"],
 ];

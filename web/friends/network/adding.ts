@@ -1,6 +1,7 @@
 // Adding a friend by their card: the owner pastes it, or has scanned it, and sends a request that the friend accepts.
 
 import { FRIENDS } from "../../chat/records";
+import { linkIn } from "../../core/address";
 import { btn, leaves } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../../core/by-name";
 import { api } from "../../core/daemon";
@@ -24,7 +25,8 @@ const NOTE = "a2a-add-note";
 function typed(): { card_uri: string; note: string } {
   const card = document.getElementById(CARD) as HTMLTextAreaElement;
   const note = document.getElementById(NOTE) as HTMLInputElement;
-  return { card_uri: card.value.trim(), note: note.value };
+  card.value = linkIn(card.value);
+  return { card_uri: card.value, note: note.value };
 }
 
 const readFriends = async () => fit(FRIENDS, await api("/api/a2a/friends")).friends;

@@ -193,9 +193,12 @@ async function groupSaveProfile(gid: string, pressed: HTMLButtonElement): Promis
     save: (send, _, profile) => send(path, "POST", { profile }),
   });
   settings.saves++;
-  await changed(gid);
-  if (done && pressed.isConnected) groupAfterProfileSaved(gid, hadLink);
-  else if (done) toast("群规矩已保存（全群生效）", "success");
+  const drawn = changed(gid);
+  // A button that says that it has failed can be pressed again at once.
+  if (!done) return;
+  await drawn;
+  if (pressed.isConnected) groupAfterProfileSaved(gid, hadLink);
+  else toast("群规矩已保存（全群生效）", "success");
 }
 
 /** A link that has just come is what the owner wants next. */

@@ -64,24 +64,26 @@ const TABS = html`<div id="grp-set-tabs"></div>`;
 const paneHost = (gid: string): Markup =>
   html`<div id="grp-set" data-about="${gid}"><div class="spin">载入中…</div></div>`;
 
-function groupSettingsDrawer(gid: string): Promise<void> {
+/** They open on this tab, or on the one that was open last. */
+function groupSettingsDrawer(gid: string, tab?: string): Promise<void> {
   const name = groupOf(gid)?.name || t("群");
   const sub = html`<span id="grp-set-name" data-no-i18n>${name}</span><span id="grp-set-sub"></span>`;
   openDrawer("群设置", sub, paneHost(gid), TABS, "settings");
-  return begin(gid);
+  return begin(gid, tab);
 }
 
-function mGroupInfoSheet(gid: string): Promise<void> {
+function mGroupInfoSheet(gid: string, tab?: string): Promise<void> {
   const name = groupOf(gid)?.name || t("群");
   const head = html`<h2 id="grp-set-name" data-no-i18n>${name}</h2><small id="grp-set-sub"></small>`;
   mSheet(html`${head}${TABS}${paneHost(gid)}`).classList.add("grp-settings");
-  return begin(gid);
+  return begin(gid, tab);
 }
 
 const POLL_MS = 5000;
 let stopFollowing: Stop = () => {};
 
-function begin(gid: string): Promise<void> {
+function begin(gid: string, tab?: string): Promise<void> {
+  if (tab) lastTab.set(`${gid}|${tab}`);
   waiting = 0;
   stopFollowing();
   const read = () => follow(gid);

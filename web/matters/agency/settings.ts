@@ -7,7 +7,7 @@ import { btn, iconBtn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { api, type change } from "../../core/daemon";
 import { deed, hasBecome, hasEnded, holds } from "../../core/deed";
-import { fmtShortDay, fmtYear } from "../../core/format";
+import { fmtShortDay, timeOf } from "../../core/format";
 import { formLine } from "../../core/forms";
 import { holdStill } from "../../core/hold-still";
 import { icon } from "../../core/icons";
@@ -224,10 +224,9 @@ function exceptionHTML({ ref, text, decide, source, at }: Exception): Markup {
 
 /** As it was written down: another time zone doesn't move the day. */
 function dayOf(at: string): string {
-  const day = new Date(at);
-  if (Number.isNaN(day.getTime())) return "";
   const written = /^\d{4}-\d\d-\d\d/.exec(at)?.[0];
-  return written?.slice(fmtYear(day) ? 0 : 5) ?? fmtShortDay(day);
+  const day = timeOf(written ? `${written}T00:00` : at);
+  return day ? fmtShortDay(day) : "";
 }
 
 function formHTML(items: readonly Item[], side: Side): Markup {

@@ -1,18 +1,22 @@
 // The owner's own conversation about an organization, beside the organization's page: the panel once more, in a frame at
 // the right edge. Nothing here ever moves or reloads the organization's page, which would lose what is being edited there.
 
+import { PANEL_PAGE } from "../../core/address";
 import { type Exposed, expose } from "../../core/by-name";
 import { LANG } from "../../core/labels";
 import { isMobileMode, organizationChatURL, organizationPopoutID } from "../../core/layout";
 import { element, html } from "../../core/markup";
 import { $view } from "../../core/page";
 import { mTabbar } from "../../core/phone-frame";
+import { type Layer, openLayer } from "../../core/surfaces/layers";
 import { keepTyping } from "../../core/typing-beside";
 import { type OrgView, organizationIsActive, organizations } from "../state";
 
 /** At the panel's width the page has the phone's layout. */
-const organizationChatPanelURL = (id: string): string =>
-  `${location.pathname || "/"}${organizationChatURL(id, true)}`;
+const organizationChatPanelURL = (id: string): string => `${PANEL_PAGE}${organizationChatURL(id, true)}`;
+
+/** On the phone it covers the page, and a step back leads to that. */
+let cover: Layer | undefined;
 
 /** Opens the conversation beside the page, or shows it again; false when the view is gone. */
 export function organizationOpenChat(view: OrgView): boolean {
@@ -35,6 +39,8 @@ export function organizationOpenChat(view: OrgView): boolean {
   panel.addEventListener("keydown", closeByEscape);
   view.host.append(panel);
   view.chatPanel = panel;
+  if (isMobileMode())
+    cover = openLayer({ element: panel, close: organizationCloseChat, modal: false, history: true });
   return true;
 }
 
@@ -69,11 +75,13 @@ function closeByEscape(event: KeyboardEvent): void {
   if (event.key === "Escape" && !event.defaultPrevented && !isComposing) organizationCloseChat();
 }
 
-function organizationCloseChat(): void {
+export function organizationCloseChat(): void {
   const view = organizations._organizationView;
   if (!view?.chatPanel) return;
   view.chatPanel.remove();
   view.chatPanel = null;
+  cover?.close();
+  cover = undefined;
   view.frame?.focus();
 }
 

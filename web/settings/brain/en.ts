@@ -65,9 +65,9 @@ export const rules: Rule[] = [
   [/^跟随默认（(?!宿主默认)(.+)）$/, "Same as the default ($1)"],
   [/^留空 = (.+)；或手填模型 ID$/, "Empty = same as the default; or enter a model ID"],
   [/^打开 (\S+) 生成 API Key$/, "Open $1 to make an API key"],
-  [/^内置 · (.+)$/, "Built-in · $1"],
   [
-    /^外部宿主 · (.+?)( · 宿主默认模型)?$/,
-    (_all, rest, own) => `External agent · ${rest}${own ? " · its own model" : ""}`,
+    /^(内置|外部宿主) · (.+?)( · 宿主默认模型)?$/,
+    (_all, kind, rest, own) =>
+      `${kind === "内置" ? "Built-in" : "External agent"} · ${rest}${own ? " · its own model" : ""}`,
   ],
 ];

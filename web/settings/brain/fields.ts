@@ -121,7 +121,7 @@ export function workBuddyField(): Markup {
     edit: on.vaWbKeyEdit(true),
     cancel: on.vaWbKeyEdit(false),
   });
-  return html`${row}<p class="brain-way"><a href="${WORKBUDDY_KEYS}" target="_blank" rel="noopener">打开 ${place} 生成 API Key</a></p>`;
+  return html`<p class="brain-way"><a href="${WORKBUDDY_KEYS}" target="_blank" rel="noopener">打开 ${place} 生成 API Key</a></p>${row}`;
 }
 
 /** The address as typed, when it isn't the stored one any more; "" leads back to the vendor's own. */
