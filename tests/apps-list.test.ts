@@ -386,11 +386,15 @@ test("what was done is told as done, also when its answer is lost", async ({ pag
   // An installation goes on without its connection, and isn't begun again.
   const path = "/api/official-apps/fridge/install";
   await daemon.overrule({ path, after: true, held: true, cut: true });
+  // However long this takes, it isn't over before the page has been left.
+  const offers = "/api/official-apps";
+  await daemon.overrule({ path: offers, body: await (await page.request.get(offers)).json() });
   const offer = page.locator(".apps-offer", { hasText: "冰箱里还有什么" });
   await press(offer, "安装");
   await page.goto("/#/changelog");
   await page.goto("/#/apps");
   await expect(offer.getByRole("button", { name: "安装中…" })).toBeDisabled();
+  await daemon.overrule({ path: offers });
   await daemon.release();
   await expect(page.getByText("已添加到「我的应用」：冰箱里还有什么")).toBeVisible();
   await expect(offer).toHaveCount(0);

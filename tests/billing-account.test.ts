@@ -423,6 +423,22 @@ test("the card of a turn that ran out of money tells the balance of now", async 
   await expect(page.locator(".account-card")).toContainText("可用 ¥70.00");
 });
 
+test("a phone that wakes up before its network shows the balance of now", async ({
+  page,
+  context,
+  daemon,
+}) => {
+  await page.clock.install();
+  await page.goto("/#/brivora-bill");
+  await expect(page.getByText("可用余额")).toBeVisible();
+  await daemon.overrule({ path: "/api/brivora/balance", body: { available_cny: 3.21 } });
+  await context.setOffline(true);
+  await page.clock.fastForward("26:00:00");
+  await page.clock.runFor(1000);
+  await context.setOffline(false);
+  await expect(page.getByText("¥3.21")).toBeVisible();
+});
+
 test("what the own key still has is asked for at every visit", async ({ page, daemon }) => {
   await daemon.play("account", { source: "own_key", has_own_key: true });
   await page.goto("/#/changelog");

@@ -695,6 +695,27 @@ test("two quick sentences arrive in their order, and one that hangs holds up the
   await expect.poll(() => history(page, 1)).toEqual(["第四句"]);
 });
 
+test("what is said in a tunnel doesn't look as if it had arrived, and its owner hears soon after that it hasn't", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await page.goto("/#/chat/chenyu0000000000000000");
+  const field = page.locator("#a2a-direct-input");
+  await field.fill("快到站了");
+  await daemon.overrule({ path: "/api/*", cut: true });
+  await field.press("Enter");
+  const said = page.locator(".me", { hasText: "快到站了" });
+  await expect(said).toContainText("刚刚");
+  await page.clock.runFor(4000);
+  await expect(said).toContainText("发送中…");
+  // By now the daemon is asked only once a minute.
+  for (let i = 0; i < 14; i++) await page.clock.runFor(10_000);
+  await expect(said).toContainText("发送中…");
+  await daemon.clear();
+  await expect(said).toContainText("发送失败", { timeout: 15_000 });
+});
+
 test("a composer that has grown shrinks again, however long its hint is", async ({ page }) => {
   await page.setViewportSize({ width: 900, height: 700 });
   await openChat(page, "/?lang=en#/chat");

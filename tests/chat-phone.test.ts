@@ -98,6 +98,16 @@ test("the keyboard stays open for the next sentence", async ({ page }) => {
   }
 });
 
+test("a sentence that comes all at once, as dictated ones do, is seen whole", async ({ page }) => {
+  await page.goto(OWN);
+  await input(page).tap();
+  // It fits into one line until 发送 stands beside it.
+  await page.keyboard.insertText("上个月的电费一共是多少钱？");
+  await expect(send(page)).toBeVisible();
+  const hidden = await input(page).evaluate((field) => field.scrollHeight - field.clientHeight);
+  expect(hidden).toBeLessThanOrEqual(0);
+});
+
 test("the composer shows what can be done with it", async ({ page }) => {
   await page.goto(OWN);
   const plus = page.locator(".mc-plus");
@@ -133,21 +143,27 @@ test("the composer shows what can be done with it", async ({ page }) => {
 test.describe("on a small phone", () => {
   test.use({ ...phone, viewport: { width: 360, height: 640 } });
 
-  test("the keyboard hides neither the composer nor the last message", async ({ page }) => {
-    await page.addInitScript(() => {
+  test.beforeEach(({ page }) =>
+    page.addInitScript(() => {
       const seen = Object.assign(new EventTarget(), { width: 360, height: 640, offsetTop: 0, scale: 1 });
       Object.defineProperty(window, "visualViewport", { value: seen });
+    }),
+  );
+  /** It leaves so much to be seen. */
+  const openKeyboard = (page: Page, height: number, offsetTop = 0) =>
+    page.evaluate((change) => Object.assign(visualViewport!, change).dispatchEvent(new Event("resize")), {
+      height,
+      offsetTop,
     });
+
+  test("the keyboard hides neither the composer nor the last message", async ({ page }) => {
     await page.goto(OWN);
     await input(page).tap();
     for (const [height, offsetTop] of [
       [340, 0],
       [300, 120],
     ] as const) {
-      await page.evaluate(
-        (change) => Object.assign(visualViewport!, change).dispatchEvent(new Event("resize")),
-        { height, offsetTop },
-      );
+      await openKeyboard(page, height, offsetTop);
       const edges = async (part: Locator) => {
         const { y, height } = (await part.boundingBox())!;
         return [Math.round(y), Math.round(y + height)] as const;
@@ -170,6 +186,7 @@ test.describe("on a small phone", () => {
       const explains = page.locator(aside).first();
       await expect(explains).toBeVisible();
       await page.locator("#m-screen textarea[data-draft-key]").tap();
+      await openKeyboard(page, 340);
       await expect(explains).toBeHidden();
       const last = messages(page).locator(".mb-bub").last();
       const pressed = last.evaluate(

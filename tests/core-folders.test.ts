@@ -167,6 +167,23 @@ test("a script that several folders share, once lost, is there after another try
   await expect(page.getByText("烤好了2个")).toBeVisible();
 });
 
+test("who tries again without a connection keeps the panel", async ({ page, daemon, context }) => {
+  await open(page, daemon, "/#/shop");
+  await daemon.overrule({ path: BAKERY.path, status: 500 });
+  const bake = page.getByRole("button", { name: "烤两个" });
+  await bake.click();
+  await daemon.overrule(BAKERY);
+  await context.setOffline(true);
+  const again = page.getByRole("button", { name: "再试一次" });
+  await again.click();
+  await expect(page.getByRole("alert")).toContainText("连不上澄枢");
+  await context.setOffline(false);
+  await again.click();
+  await expect(again).toHaveCount(0);
+  await bake.click();
+  await expect(page.getByText("烤好了2个")).toBeVisible();
+});
+
 test("what a page asks for by itself is told of only once, and comes when it is asked for again", async ({
   page,
   daemon,

@@ -160,3 +160,52 @@ test("who selects all has what they read, and nobody else's words", async ({ pag
   await page.keyboard.type("a");
   await expect(composer, "in a field it is its text").toHaveValue("a");
 });
+
+test.describe("on a tablet", () => {
+  const lying = { width: 1180, height: 820 };
+  const upright = { width: 820, height: 1180 };
+  test.use({ viewport: lying, hasTouch: true, isMobile: true });
+
+  test("what was read is in sight when it is turned, and has room", async ({ page, daemon }) => {
+    const words = "每晚不超过四十分钟，做完请家长签字，第二天早上交给组长。".repeat(6);
+    const body = Array.from({ length: 60 }, (_, i) => `第 ${i} 条：${words}`).join("\n\n");
+    await daemon.play("chat.say", { body, fast: true });
+    await page.goto("/#/chat/__vozud__");
+    const conversation = page.locator("#vozud-body");
+    const read = page.getByText("第 40 条");
+    await read.evaluate((line) => line.scrollIntoView());
+    for (const size of [upright, { width: 590, height: 820 }, lying]) {
+      await page.setViewportSize(size);
+      await expect(read, `${size.width} px`).toBeInViewport();
+      const { width } = (await conversation.boundingBox())!;
+      expect(width, `${size.width} px`).toBeGreaterThan(size.width * 0.5);
+    }
+  });
+
+  test("a finger that rests on a message brings its menu, though the browser asks for none", async ({
+    page,
+    context,
+  }) => {
+    await page.goto("/#/chat/__vozud__");
+    const message = page.locator("#vozud-body").getByText("补好了");
+    const devtools = await context.newCDPSession(page);
+    const touch = (
+      type: "touchStart" | "touchMove" | "touchEnd",
+      ...touchPoints: { x: number; y: number }[]
+    ) => devtools.send("Input.dispatchTouchEvent", { type, touchPoints });
+    const menu = page.getByRole("menu");
+    for (const { by, opens } of [
+      { by: 30, opens: false },
+      { by: 4, opens: true },
+    ]) {
+      const { x, y } = (await message.boundingBox())!;
+      await touch("touchStart", { x: x + 9, y: y + 9 });
+      await touch("touchMove", { x: x + 9, y: y + 9 + by });
+      await page.waitForTimeout(700);
+      await touch("touchEnd");
+      await expect(menu, `${by} px`).toHaveCount(opens ? 1 : 0);
+    }
+    await page.getByRole("menuitem", { name: "引用" }).tap();
+    await expect(page.locator(".pc-quote")).toContainText("补好了");
+  });
+});

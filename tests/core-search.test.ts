@@ -217,7 +217,8 @@ for (const [where, address, placeholder, path] of [
     await page.getByPlaceholder(placeholder, { exact: true }).click();
     const word = await spell(page, "gong zuo");
     await page.clock.runFor(1000);
-    await word.choose("工作");
+    // As dictation ends whatever it hears.
+    await word.choose("工作。");
     await page.clock.runFor(1000);
     const asked = async () =>
       (await daemon.requests(path)).map(({ query }) => new URLSearchParams(query).get("q"));

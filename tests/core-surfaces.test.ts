@@ -502,6 +502,18 @@ test.describe("更多 in the rail", () => {
     await expect(popover).toBeHidden();
   });
 
+  test("the way to a conversation may cross it", async ({ page }) => {
+    await page.clock.install();
+    await page.goto("/#/chat");
+    const row = page.locator("#wx-rows").getByText("陈屿", { exact: true });
+    await expect(row).toBeVisible();
+    await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
+    await page.hover("#pcrail-more-btn");
+    const { x, y } = (await row.boundingBox())!;
+    await page.mouse.click(x, y);
+    await expect(page).toHaveURL(/#\/chat\/chenyu/);
+  });
+
   test("the keyboard opens it, Escape closes it, a link in it leads on", async ({ page }) => {
     await page.goto("/");
     const button = page.locator("#pcrail-more-btn");
@@ -618,4 +630,18 @@ test("signing out reloads the page, unless nobody heard of it or it was refused"
   const { length } = await daemon.requests("/api/auth/logout");
   await Promise.all([page.waitForEvent("load"), page.evaluate(() => void modules.doLogout())]);
   expect(await daemon.requests("/api/auth/logout")).toHaveLength(length + 1);
+});
+
+test("signing out leaves every tab, whatever is half typed there", async ({ page, context, daemon }) => {
+  // Whatever the pages were still asking is refused then.
+  daemon.troubled = true;
+  await page.goto("/#/me/settings/account");
+  const other = await context.newPage();
+  for (const tab of [page, other]) {
+    tab.on("dialog", (question) => question.dismiss());
+    await tab.goto("/#/me/settings/account");
+    await tab.getByRole("textbox", { name: "你的网址名称" }).pressSequentially("x");
+  }
+  await page.getByRole("button", { name: "退出登录" }).click();
+  for (const tab of [page, other]) await expect(tab).toHaveTitle("澄枢 · 登录");
 });

@@ -267,6 +267,25 @@ test("a quoted reply is taken back, and written anew", async ({ page }) => {
   await expect(page.locator(".pc-quote")).toContainText("陈屿：走这条会不会太晒");
 });
 
+test("what is deleted leaves the list with the conversation", async ({ page, daemon }) => {
+  await page.clock.install();
+  const words = "蛋糕订好了，别告诉他";
+  await daemon.play("friends.write", { fingerprint: CHEN, body: words });
+  await talkTo(page, CHEN);
+  const places = page.locator("#wx-rows, .wx-convb").getByText(words);
+  await expect(places).toHaveCount(2);
+  await places.last().click({ button: "right" });
+  await page.getByRole("menuitem", { name: "删除" }).click();
+  const sure = page.getByRole("dialog").getByRole("button", { name: "删除" });
+  await expect(sure).not.toHaveAttribute("aria-disabled");
+  // The list's next poll would come anyway.
+  const polled = readIsOver(page, "/api/a2a/friends");
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
+  await polled;
+  await sure.click();
+  await expect(places).toHaveCount(0);
+});
+
 for (const [layout, options] of Object.entries({ desktop, phone })) {
   test.describe(`on the ${layout}`, () => {
     test.use(options);

@@ -162,6 +162,13 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       }
     });
 
+    test("who came into English by mistake can read the way back", async ({ page }) => {
+      await page.goto("/?lang=en#/me/settings/ui");
+      if (layout !== phone) await page.getByText("Notifications & display").click();
+      await row(page, "语言").getByRole("button").click();
+      await expect(row(page, "语言")).toContainText("中文");
+    });
+
     test("an older daemon's two ways of working stand in the row", async ({ page, daemon }) => {
       await daemon.overrule({ path: "/api/agency", method: "GET", body: { mode: "ask", default: "ask" } });
       await page.goto("/#/me/settings/vozud");

@@ -88,8 +88,12 @@ test("hiding a document shows at once, and a refusal changes nothing", async ({ 
   await reader(page).getByRole("button", { name: "设为不可见" }).click();
   await expect(page.locator(".toast")).toHaveText("操作失败: 写不进去");
   await expect(reader(page)).toContainText("九点半以前不开会");
+  const history = reader(page).getByRole("button", { name: "修改历史" });
+  await expect(history).toBeVisible();
   await reader(page).getByRole("button", { name: "设为不可见" }).click();
   await expect(reader(page)).toContainText("此文档已设为不可见");
+  // It tells what the document says.
+  await expect(history).toHaveCount(0);
   await expect(reader(page).getByRole("button", { name: "分享长图" })).toHaveCount(0);
   await expect(tree(page).locator(".file.on .wk-lock")).toHaveCount(1);
 });

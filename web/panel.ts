@@ -14,6 +14,7 @@ import "./core/lost-clicks";
 import "./core/presses";
 import "./core/reading-keys";
 import "./core/search/key";
+import "./core/turned";
 import "./core/under-way";
 import "./files/links";
 import "./friends/reminders/card";

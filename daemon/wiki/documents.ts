@@ -186,6 +186,10 @@ const hiddenBy = ({ path, id, visible }: Document): string => {
   return isHidden(id) && !shownAnyway.has(path) ? "node" : "";
 };
 
+/** Then what it says is quoted nowhere. */
+export const isHiddenAt = (path: string): boolean =>
+  documents.some((one) => one.path === path && hiddenBy(one) !== "");
+
 get("/api/wiki/tree", () => {
   const groups = ["internal", "external"].map((group) => [
     group,
@@ -229,8 +233,10 @@ function snippetOf(content: string, text: string): string {
 
 /** Those whose name says it come first. */
 function find(text: string) {
-  const hits = documents.map(({ path, maturity, content }) => {
-    return { path, maturity, name_match: contains(text, nameOf(path)), snippet: snippetOf(content, text) };
+  const hits = documents.map((document) => {
+    const { path, maturity, content } = document;
+    const snippet = hiddenBy(document) ? "" : snippetOf(content, text);
+    return { path, maturity, name_match: contains(text, nameOf(path)), snippet };
   });
   return [
     ...hits.filter(({ name_match }) => name_match),

@@ -10,7 +10,7 @@ import { after, ago } from "../clock";
 import { onBlank, onPlay } from "../controls";
 import { fields, get, phrase, post, refuse } from "../http";
 import { known, newId } from "../lists";
-import { documents, write } from "./documents";
+import { documents, isHiddenAt, write } from "./documents";
 import { linesBetween } from "./history";
 
 const OVERTURNED = phrase("主人推翻过");
@@ -240,13 +240,15 @@ change(
   },
 );
 
-const unread = () => updates.filter((item) => item.unread).length;
+const shown = () => updates.filter(({ path }) => !isHiddenAt(path));
+const unread = () => shown().filter((item) => item.unread).length;
 
 get("/api/wiki/updates", ({ query }) => {
   const limit = Number(query.get("limit")) || 10;
-  const from = query.get("before") ? updates.findIndex(({ id }) => id === query.get("before")) + 1 : 0;
-  const items = updates.slice(from, from + limit).map((one) => ({ ...one, exists: textAt(one.path) !== "" }));
-  return { items, unread: unread(), next: from + limit < updates.length ? items.at(-1)!.id : "" };
+  const all = shown();
+  const from = query.get("before") ? all.findIndex(({ id }) => id === query.get("before")) + 1 : 0;
+  const items = all.slice(from, from + limit).map((one) => ({ ...one, exists: textAt(one.path) !== "" }));
+  return { items, unread: unread(), next: from + limit < all.length ? items.at(-1)!.id : "" };
 });
 
 post("/api/wiki/updates/read", ({ body }) => {

@@ -280,7 +280,11 @@ async function ask<T>(path: string, how: RequestInit = {}): Promise<T> {
     if (answer.ok) throw failure;
     return {};
   });
-  if (answer.ok) return parsed as T;
+  if (answer.ok) {
+    for (const lookAgain of inVain) lookAgain();
+    inVain.clear();
+    return parsed as T;
+  }
   const data = isRecord(parsed) ? parsed : {};
   const text = typeof data.error === "string" && data.error !== "" ? data.error : `HTTP ${answer.status}`;
   throw Object.assign(new ApiError(text), { status: answer.status, data });
@@ -320,10 +324,16 @@ export function readWhenBack(read: () => unknown): void {
   read();
 }
 
+/** Whoever has asked in vain looks again as soon as anybody else gets an answer. */
+const inVain = new Set<() => void>();
+
 /** Resolves as soon as the daemon answers. It is asked ever more rarely. */
 export async function untilBack(firstMs = 0): Promise<void> {
   for (let ms = firstMs; ; ms = Math.min(Math.max(ms * 2, TUNNEL_PROBE_FIRST), TUNNEL_PROBE_MAX)) {
-    await new Promise((over) => setTimeout(over, ms));
+    await new Promise<void>((over) => {
+      setTimeout(over, ms);
+      if (ms > firstMs) inVain.add(over);
+    });
     // Straight to the relay: `api` may be closed, and a cached answer would prove nothing.
     const signal = AbortSignal.timeout(PROBE_MS);
     const answer = await fetch("/api/health", { cache: "no-store", signal }).catch(() => null);

@@ -10,6 +10,7 @@ import type { Route } from "./address";
 import { inTime } from "./asking";
 import { knowsPageBefore } from "./back-stack";
 import { type Exposed, expose, type Named } from "./by-name";
+import { api } from "./daemon";
 import { messageOf, toasts } from "./feedback";
 import { whenIdle } from "./idle";
 import { isPhonePage } from "./layout";
@@ -128,8 +129,8 @@ function sayWhyNot(host: HTMLElement, failure: unknown): void {
   );
 }
 
-/** The whole page: what is missing may belong to a version that has been replaced. */
-const loadPageAgain = (): void => location.reload();
+/** The whole page: what is missing may belong to a version that has been replaced. In a tunnel nothing would be left of it. */
+const loadPageAgain = (): Promise<void> => api("/api/health").then(() => location.reload(), sayMissing);
 
 /** Loads every folder that isn't there yet, one after the other, whenever the page is idle. */
 export async function loadFolders(): Promise<void> {

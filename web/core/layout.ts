@@ -4,6 +4,9 @@ import { ORGANIZATION_POPOUT_ID } from "./office-window";
 
 export const PHONE_QUERY = "(max-width:768px)";
 
+/** What is open needs the room of the rail: a desktop page that has become narrow, or a tablet held upright. */
+export const FOLDED_QUERY = "(max-width:768px), (max-width:900px) and (hover:none)";
+
 /** The organization whose office this window is; "" for the ordinary panel. */
 export const organizationPopoutID = (): string => ORGANIZATION_POPOUT_ID;
 

@@ -5,6 +5,7 @@ import { type ApiError, api } from "./daemon";
 import { deed, Look } from "./deed";
 import { toast } from "./feedback";
 import { fit } from "./shape";
+import { leaveUnasked } from "./signed-out";
 
 /** Stops every agent run, of apps and collectors alike. */
 export async function doStop(): Promise<void> {
@@ -35,6 +36,7 @@ export async function doLogout(): Promise<void> {
   if (!answered) return;
   // Whoever sits here next isn't to read them. Nobody waits for that.
   notices.then((subscription) => subscription?.unsubscribe());
+  leaveUnasked();
   location.reload();
 }
 

@@ -23,8 +23,10 @@ let readIn = hourNow();
 /** A page that is left open would go on saying "3 分钟前", and "今天" the next morning. */
 function readEachHour(): unknown {
   if (document.hidden || hourNow() === readIn) return undefined;
-  readIn = hourNow();
+  // A phone that wakes up has no network yet.
+  if (navigator.onLine) readIn = hourNow();
   return reread();
 }
 every(MINUTE_MS, readEachHour);
 document.addEventListener("visibilitychange", readEachHour);
+addEventListener("online", readEachHour);

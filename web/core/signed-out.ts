@@ -20,3 +20,17 @@ export function leaveWhenSignedOut(): void {
     if (await isSignedOut()) leaveForSignIn();
   });
 }
+
+/** Whoever signs out may be gone in a moment: in no tab does a question about unsaved words keep the panel in sight. */
+export let leavesUnasked = false;
+
+const tabs = new BroadcastChannel("qz.signed-out");
+tabs.onmessage = () => {
+  leavesUnasked = true;
+  leaveForSignIn();
+};
+
+export function leaveUnasked(): void {
+  leavesUnasked = true;
+  tabs.postMessage("");
+}

@@ -102,6 +102,9 @@ addEventListener("compositionend", () => {
   else tell();
 });
 
+/** What a search looks for. Dictation ends even a name with a full stop. */
+export const soughtIn = (text: string): string => text.trim().replace(/。$/, "");
+
 /** Tells what stands in a field that was just built, each time that changes. */
 export function followTyping(id: string, typed: (text: string) => void): void {
   const field = document.getElementById(id) as HTMLInputElement;
@@ -128,6 +131,8 @@ export function chatEnterSends(event: KeyboardEvent): boolean {
 
 /** As high as its text, up to a limit, from where on the text scrolls inside. */
 export function chatAutoGrow(input: HTMLTextAreaElement): void {
+  // With the first words the phone's 发送 appears beside them. A dictated sentence comes all at once, and needs that width.
+  byName.mcSync?.(input);
   // A placeholder may be longer than a line, and would count. So what is empty isn't measured.
   const bar = input.value ? input.parentElement : null;
   // It is measured at its lowest, and a conversation above that grew meanwhile would lose its place.
@@ -135,5 +140,4 @@ export function chatAutoGrow(input: HTMLTextAreaElement): void {
   input.style.height = "auto";
   if (input.value) input.style.height = `${Math.min(input.scrollHeight, TALLEST_PX)}px`;
   if (bar) bar.style.minHeight = "";
-  byName.mcSync?.(input);
 }

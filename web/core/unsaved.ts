@@ -11,6 +11,7 @@
 import { shownAddress } from "./address";
 import { contentOf, type Field, fill, isBeingSaved, storedIn } from "./fields";
 import { element, html } from "./markup";
+import { leavesUnasked } from "./signed-out";
 import { perTab, stored } from "./stored";
 
 const CHOICES = ":is(select, [type=checkbox], [type=radio])[id]:enabled:not([onchange], [hidden])";
@@ -337,6 +338,7 @@ export function wordsLeave(path: string, body: unknown, isSet: boolean): (arrive
 
 // Closing the tab or reloading it is the one way out that no page sees coming.
 addEventListener("beforeunload", (event) => {
+  if (leavesUnasked) return;
   const isOpen = [...document.querySelectorAll("[aria-modal=true]")].some(isUnsaved);
   const view = document.getElementById("view");
   const isTyped = view !== null && changedIn(view).some(isAskedAbout);

@@ -6,6 +6,7 @@ import { type Exposed, expose } from "../core/by-name";
 import { theTick } from "../core/forms";
 import { t } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
+import { soughtIn } from "../core/typing";
 import { groupShortFp } from "./names";
 
 type Friend = A2aData["friends"][number];
@@ -39,7 +40,7 @@ export function groupCreatePickerInit(mutual: readonly Friend[]): void {
 }
 
 function groupCreatePickerRender(): void {
-  const word = (document.getElementById("grp-new-q") as HTMLInputElement).value.trim().toLowerCase();
+  const word = soughtIn((document.getElementById("grp-new-q") as HTMLInputElement).value).toLowerCase();
   const found = friends.filter(
     ({ note, fingerprint }) =>
       note.toLowerCase().includes(word) || fingerprint.toLowerCase().startsWith(word),

@@ -78,7 +78,7 @@ const KINDS: Readonly<Partial<Record<Deed, Kind>>> = {
   },
   resume: { question: "继续办？", placeholder: "接着办要注意什么（可不填）" },
   cancel: { question: "不办了？", placeholder: "为什么不办了（可不填）", waits: "正在停下…" },
-  delete: { question: "删除这件事？" },
+  delete: { question: "删除这件事？它的记录和成果文件一起删掉，不可恢复" },
 };
 
 interface Action {

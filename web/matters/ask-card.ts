@@ -257,7 +257,7 @@ function ruleHTML(ask: Ask): Markup {
   const learned = _ab.learned.get(id);
   if (learned) {
     const label = learned.decide === "ask" ? "继续问" : AB_LV[learned.decide];
-    return html`<small>已记成例外：<span data-no-i18n>${learned.text}</span> · <span>${label}</span></small>`;
+    return html`<small><a href="#/me/agency">已记成例外：</a><span data-no-i18n>${learned.text}</span> · <span>${label}</span></small>`;
   }
   if (!cell || !pending_id) return nothing;
   return html`<small>以后这类 <b data-no-i18n>${cell}</b> ${pressable(on.abLearn(ask, "auto"), "link-btn", t("fromNowOn"))}</small>`;

@@ -129,7 +129,8 @@ export const en: Record<string, string> = {
   "不办了？": "Drop it?",
   "为什么不办了（可不填）": "Why (optional)",
   "正在停下…": "Stopping…",
-  "删除这件事？": "Delete this matter?",
+  "删除这件事？它的记录和成果文件一起删掉，不可恢复":
+    "Delete this matter? Its record and result files go with it, for good",
   "查看事项 ›": "See the matter ›",
   这件事已删除: "This matter was deleted",
   "旧卡，没记来源": "An old question, without its origin",

@@ -43,7 +43,6 @@ export const en: Record<string, string> = {
   运行模式与模型: "Runtime & model",
   微信: "WeChat",
   "Agent 会话": "Terminal sessions",
-  "语言 / Language": "Language",
   "更新日志 / 版本发布": "What's new / releases",
   服务状态: "Service status",
   重新走一遍首次引导: "Run first-time setup again",

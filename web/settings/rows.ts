@@ -28,7 +28,7 @@ import { on as strangers } from "./stranger-chat";
 import { updRowMobileHTML, updRowPCHTML } from "./updates";
 
 interface SetRow {
-  readonly title: string;
+  readonly title: Part;
   readonly icon: IconName;
   /** What the row says about itself. */
   readonly sub?: Part;
@@ -115,7 +115,8 @@ const GROUPS: Readonly<Record<string, Rows>> = {
     },
     (!phone || !!host.QuazelLocal) && floatPrefRow(phone),
     {
-      title: "语言 / Language",
+      // stays Chinese: whoever came into English by mistake finds the way back
+      title: html`<span data-no-i18n>语言 / Language</span>`,
       icon: "globe",
       // stays Chinese: a language goes by its own name
       sub: html`<span id="${phone ? "m-lang-sub" : "me-lang-sub"}" data-no-i18n>${byName.qzLangLabel?.() ?? "中文"}</span>`,

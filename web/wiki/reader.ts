@@ -54,7 +54,8 @@ export async function openWikiFile(path: string, stay = false): Promise<void> {
     told = JSON.stringify(doc);
     const text = stripFrontmatter(doc.content);
     wuApplyHit(fillPane(docHTML(path, doc.visible, doc.hidden_by, text))!, path);
-    byName.loadWikiHistory?.(path);
+    // Its history tells what a hidden one says.
+    if (doc.visible) byName.loadWikiHistory?.(path);
   } catch (failure) {
     if (!alive() || !isLatest()) return;
     told = "";

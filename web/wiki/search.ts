@@ -10,6 +10,7 @@ import { hlMark } from "../core/highlight";
 import { icon } from "../core/icons";
 import { draw, html, type Markup } from "../core/markup";
 import { fit } from "../core/shape";
+import { soughtIn } from "../core/typing";
 import { navigateToWiki } from "./markdown";
 import { SEARCH_HITS, type WikiSearchHit } from "./records";
 import { folderOf, wpStem } from "./state";
@@ -36,7 +37,7 @@ export const searchHTML = (): Markup =>
 
 function wikiSearch(text: string): void {
   clearTimeout(timer);
-  const query = text.trim();
+  const query = soughtIn(text);
   const isLatest = ask();
   if (!query) return hideWikiSearch();
   // Nobody means a hit that was there before the last word was typed.

@@ -8,7 +8,7 @@ import { messageOf } from "../../core/feedback";
 import { drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, type Stop } from "../../core/page";
 import { fit } from "../../core/shape";
-import { chatEnterSends } from "../../core/typing";
+import { chatEnterSends, soughtIn } from "../../core/typing";
 import { CHAT_HITS } from "../records";
 import { chat } from "../state";
 import { chatHitsHTML } from "./hits";
@@ -19,43 +19,46 @@ const ASK_AFTER_MS = 300;
 let _a2aListFilter = "";
 /** What was found, or why nothing could be. */
 let _a2aSearchRes = nothing;
-/** For which text it was found. */
-let found = "";
+/** What was asked for last, unless that failed. */
+let sought = "";
 let asking: Stop = () => {};
 
 export const searchText = (): string => _a2aListFilter;
 
 export function a2aFilterList(text: string): void {
   _a2aListFilter = text;
-  const query = text.trim();
+  const query = soughtIn(text);
   for (const row of document.querySelectorAll("#wx-rows > .wx-ci")) {
     row.toggleAttribute("hidden", !row.textContent!.toLowerCase().includes(query.toLowerCase()));
   }
   const list = document.getElementById("wx-rows");
   if (list) oneTabStop(list, NAMES);
   asking();
-  if (!query) showFound("", nothing);
+  if (!query) {
+    sought = "";
+    showFound(nothing);
+  }
   // Lists call this whenever they are drawn again.
-  else if (query !== found) asking = pageAfter(ASK_AFTER_MS, () => searchContents(query));
+  else if (query !== sought) asking = pageAfter(ASK_AFTER_MS, () => searchContents(query));
 }
 
 async function searchContents(query: string): Promise<void> {
+  sought = query;
   // The owner may have gone on typing.
-  const show = (answered: string, markup: Markup) =>
-    _a2aListFilter.trim() === query && showFound(answered, markup);
+  const show = (markup: Markup) => soughtIn(_a2aListFilter) === query && showFound(markup);
   // What was found for the word before doesn't stay for long.
-  const isQuick = pageAfter(ASK_AFTER_MS, () => show("", html`<p class="hits-none">正在搜索…</p>`));
+  const isQuick = pageAfter(ASK_AFTER_MS, () => show(html`<p class="hits-none">正在搜索…</p>`));
   try {
     const reply = await api(`/api/a2a/search?q=${encodeURIComponent(query)}`);
-    show(query, chatHitsHTML(fit(CHAT_HITS, reply).results, query, on.a2aGotoHit));
+    show(chatHitsHTML(fit(CHAT_HITS, reply).results, query, on.a2aGotoHit));
   } catch (failure) {
-    show("", failedHTML(failure));
+    show(failedHTML(failure));
+    if (sought === query) sought = "";
   }
   isQuick();
 }
 
-function showFound(query: string, markup: Markup): void {
-  found = query;
+function showFound(markup: Markup): void {
   _a2aSearchRes = markup;
   a2aRenderSearchResults();
 }
@@ -63,7 +66,7 @@ function showFound(query: string, markup: Markup): void {
 const failedHTML = (failure: unknown): Markup =>
   html`<p class="hits-none">没能搜索聊天记录：<span>${messageOf(failure)}</span> ${btn("重试", on.a2aSearchAgain(), "quiet")}</p>`;
 
-const a2aSearchAgain = (): Promise<void> => searchContents(_a2aListFilter.trim());
+const a2aSearchAgain = (): Promise<void> => searchContents(soughtIn(_a2aListFilter));
 
 /** Shows what was found last. */
 export function a2aRenderSearchResults(): void {
@@ -79,7 +82,7 @@ function a2aGotoHit(key: string, messageId: string): void {
 
 /** Enter opens the first one that was found. */
 function a2aSearchKey(event: KeyboardEvent): void {
-  if (!_a2aListFilter.trim() || !chatEnterSends(event)) return;
+  if (!soughtIn(_a2aListFilter) || !chatEnterSends(event)) return;
   const first = `#wx-rows > .wx-ci:not([hidden]) ${NAMES}, #wx-srch-box .hits > button`;
   const found = document.querySelector<HTMLElement>(first);
   // What is typed next is for the conversation.

@@ -132,7 +132,7 @@ function pcReadOpen(text: string, name: string): void {
 }
 
 document.addEventListener(
-  "mousedown",
+  "pointerdown",
   () => {
     byKey = false;
     selectedBefore = !!getSelection()?.toString().trim();
@@ -148,13 +148,50 @@ document.addEventListener(
     if (event.key !== "F10" || !event.shiftKey || !(event.target as Element).matches(BUBBLES)) return;
     event.preventDefault();
     const { left, bottom } = (event.target as Element).getBoundingClientRect();
-    const place = { clientX: left, clientY: bottom, bubbles: true, cancelable: true };
-    event.target!.dispatchEvent(new MouseEvent("contextmenu", place));
+    askAt(event.target as Element, left, bottom);
   },
   true,
 );
 
+/** Whether there was a menu. */
+const askAt = (place: Element, clientX: number, clientY: number): boolean =>
+  !place.dispatchEvent(new MouseEvent("contextmenu", { clientX, clientY, bubbles: true, cancelable: true }));
+
+const HELD_MS = 550;
+const TREMBLES_PX = 10;
+let held: { readonly x: number; readonly y: number; readonly since: number } | undefined;
+const letGo = () => {
+  held = undefined;
+};
+
+// An iPad asks for no menu where a finger or its pen has rested.
+document.addEventListener(
+  "touchstart",
+  ({ target, touches, timeStamp }) => {
+    const { clientX: x, clientY: y } = touches[0]!;
+    const isPressed = touches.length > 1 || (target as Element).closest("a, button, summary");
+    held = isPressed ? undefined : { x, y, since: timeStamp };
+  },
+  { passive: true },
+);
+document.addEventListener(
+  "touchmove",
+  ({ touches }) => {
+    const { clientX, clientY } = touches[0]!;
+    if (held && Math.hypot(clientX - held.x, clientY - held.y) > TREMBLES_PX) letGo();
+  },
+  { passive: true },
+);
+document.addEventListener("touchcancel", letGo);
+document.addEventListener("touchend", (event) => {
+  const { x, y, since } = held ?? { x: 0, y: 0, since: event.timeStamp };
+  // Its click would close the menu again.
+  if (event.timeStamp - since > HELD_MS && askAt(event.target as Element, x, y)) event.preventDefault();
+  letGo();
+});
+
 document.addEventListener("contextmenu", (event) => {
+  letGo();
   const place = event.target as Element;
   const bubble = place.closest<HTMLElement>(BUBBLES);
   const items = bubble && !isPhonePage() ? itemsAt(place, bubble) : [];

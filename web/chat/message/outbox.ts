@@ -191,6 +191,9 @@ function forget(...gone: readonly Message[]): void {
   changed();
 }
 
+/** From then on a message no longer looks as if it had arrived. */
+export const SLOW_MS = 3000;
+
 const newId = () => Date.now().toString(36) + Math.random().toString(36).slice(2, 8).padEnd(6, "0");
 
 interface Taking {
@@ -249,6 +252,8 @@ function made(
   files: readonly TrayItem[],
   tray: string,
 ): Message {
+  // While nothing can be read, nothing else draws its row again.
+  setTimeout(redrawConversation, SLOW_MS + 100);
   return {
     id: newId(),
     since: Date.now(),

@@ -1,7 +1,7 @@
 // Taking messages back, from everybody (recall) or only from the owner's own side (delete), in conversations with
 // friends and groups. Bubbles carry what can be done with them, so that menus find it there.
 
-import { type Exposed, expose, theElement } from "../../core/by-name";
+import { byName, type Exposed, expose, theElement } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
 import { api } from "../../core/daemon";
 import { deed, hasEnded } from "../../core/deed";
@@ -123,6 +123,8 @@ async function takeBack(target: RecallTarget, action: "recall" | "delete"): Prom
   }
   // Conversations wait with drawing while text in them is selected, and the menu was opened on some.
   getSelection()?.removeAllRanges();
+  // The lists quote the last message.
+  byName.chatListsRead?.(kind === "group" ? "groups" : "people");
   await refreshConversation();
   bubble?.removeAttribute("aria-busy");
 }

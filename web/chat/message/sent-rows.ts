@@ -10,12 +10,9 @@ import { chatQuoteHTML } from "../composer/quotes";
 import { chatFailHTML } from "../composer/send-failures";
 import type { PlacedRow } from "../conversation/latest-first";
 import { chatOwnerPendingInner } from "./attachments";
-import { canGoAgain, hintFor, type Message, on, sentElsewhere, sentTo, willBeBack } from "./outbox";
+import { canGoAgain, hintFor, type Message, on, SLOW_MS, sentElsewhere, sentTo, willBeBack } from "./outbox";
 import type { KeptMessage } from "./outbox-store";
 import { bubbleRow, metaLine, ownerBubble } from "./row";
-
-/** From then on a message no longer looks as if it had arrived. */
-const SLOW_MS = 3000;
 
 const timeOf = ({ since }: KeptMessage) => fmtTime(new Date(since).toISOString());
 

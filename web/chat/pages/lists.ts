@@ -137,7 +137,9 @@ export function pollLists(parts: readonly ListPart[]): void {
 /** What failed, once more. */
 const chatListsAgain = (): Promise<void> => readLists(Object.keys(chat._notRead) as ListPart[]);
 
-const on = expose({ chatListsAgain });
+const chatListsRead = (part: ListPart): Promise<void> => readLists([part]);
+
+const on = expose({ chatListsAgain, chatListsRead });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

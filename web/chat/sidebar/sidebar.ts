@@ -7,7 +7,7 @@ import { type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
 import { api, say } from "../../core/daemon";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { isPhonePage, organizationChatURL, PHONE_QUERY } from "../../core/layout";
+import { FOLDED_QUERY, isPhonePage, organizationChatURL } from "../../core/layout";
 import { html } from "../../core/markup";
 import { $view, every } from "../../core/page";
 import { fit } from "../../core/shape";
@@ -250,8 +250,8 @@ async function sessOrgMarkRead(id: string): Promise<void> {
 
 const railFolded = stored("sidebar.collapsed", "");
 
-/** A page that is open keeps its layout when the window becomes narrow, and needs the room. Unfolded, the rail lies over it. */
-const narrow = matchMedia(PHONE_QUERY);
+/** Unfolded, the rail lies over the page then. */
+const narrow = matchMedia(FOLDED_QUERY);
 narrow.addEventListener("change", () => foldRail(narrow.matches || railFolded.get() === "1"));
 $view().addEventListener("pointerdown", () => {
   if (narrow.matches && !isPhonePage()) foldRail(true);

@@ -221,7 +221,7 @@ function drawFarewell({ dialog, id }: NonNullable<typeof farewell>, busy = false
   dialog.draw({
     title: say("断开 {name}？", one.name),
     face: cxLogo(one),
-    body: html`${users.length > 0 && html`<p class="cx-kv"><span class="k">在用</span> ${names}</p>`}`,
+    body: html`<p>分身以后不再读它。要用时可以重新连接。</p>${users.length > 0 && html`<p class="cx-kv"><span class="k">在用</span> ${names}</p>`}`,
     foot: html`${btn("取消", frame.cxClose())}${go}`,
   });
 }

@@ -41,6 +41,8 @@ export const en: Record<string, string> = {
     "We give it to no third party, use it for no advertising, and train no models with it.",
   "分身整理你的资料时，会把当次需要的那一部分交给模型处理——这是它认识你的方式；只送需要的，处理完不留存。":
     "When your Vozud sorts your documents, it gives the model the part that it needs. That is how it gets to know you. Only what is needed is sent, and nothing is kept afterwards.",
+  "分身以后不再读它。要用时可以重新连接。":
+    "Your Vozud no longer reads it. You can connect it again whenever you like.",
   "断开一项之后就不再读它。": "What you disconnect is no longer read.",
 
   连接失败: "Couldn't connect",

@@ -222,7 +222,8 @@ async function wxVerify(button: HTMLButtonElement): Promise<void> {
 }
 
 async function wxUnbind(button: HTMLButtonElement): Promise<void> {
-  if (!(await uiConfirm({ title: t("解绑微信"), okText: t("解绑"), danger: true }))) return;
+  const body = html`<p>以后在微信里不能再跟分身说话。要用时重新扫码绑上。</p>`;
+  if (!(await uiConfirm({ title: t("解绑微信"), body, okText: t("解绑"), danger: true }))) return;
   const done = await deed("微信没解绑", (send) => send("/api/weixin/unbind", "POST"), {
     at: button,
     look: hasEnded(async () => (await readWeixin()).bound),

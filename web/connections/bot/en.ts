@@ -18,6 +18,8 @@ export const en: Record<string, string> = {
     "Find the Quazel contact in WeChat and say something to it",
   解绑: "Unlink",
   解绑微信: "Unlink WeChat",
+  "以后在微信里不能再跟分身说话。要用时重新扫码绑上。":
+    "You can no longer talk to your Vozud in WeChat. To use it again, scan a new code.",
 
   微信登录二维码: "Code to scan with WeChat",
   已扫到: "Scanned",

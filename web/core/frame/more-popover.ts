@@ -1,9 +1,11 @@
-// The rail's "更多": a popover with the less-used links. It opens on pointing at it and on a click, and closes a
-// moment after the pointer has left, so that the way from the button into the popover may cross the gap.
+// The rail's "更多": a popover with the less-used links. It opens on a click, and when the pointer stays on it for a moment:
+// it covers conversations, and the way to them may cross the button. It closes a moment after the pointer has left, so that
+// the way from the button into the popover may cross the gap.
 
 import { type Exposed, expose } from "../by-name";
 import { type Layer, openLayer } from "../surfaces/layers";
 
+const OPEN_AFTER_MS = 150;
 const CLOSE_AFTER_MS = 220;
 /** A click this soon after the pointer came was aimed at the closed popover. */
 const CLICK_FOLLOWS_MS = 600;
@@ -73,8 +75,10 @@ export function pcMoreWire(): void {
   const more = parts();
   if (!more) return;
   more.wrapper.addEventListener("pointerenter", () => {
-    if (!isOpen()) _pcMoreHoverAt = Date.now();
-    pcMoreOpen();
+    if (isOpen()) return pcMoreOpen();
+    _pcMoreHoverAt = Date.now();
+    clearTimeout(_pcMoreT);
+    _pcMoreT = setTimeout(pcMoreOpen, OPEN_AFTER_MS);
   });
   more.wrapper.addEventListener("pointerleave", () => pcMoreClose(false));
   more.popover.addEventListener("click", (event) => {

@@ -14,6 +14,7 @@ import { drawChanged, element, html, type Markup } from "../markup";
 import { fit, type Shaped } from "../shape";
 import { addSheet } from "../sheets";
 import { closeByMask, type Layer, openLayer } from "../surfaces/layers";
+import { soughtIn } from "../typing";
 import { type Bounds, dateFilter, OPEN } from "./dates";
 import { GS_KINDS, type RowLook, SEARCH_ITEM, type SearchItem, type SearchKind, VOZUD } from "./kinds";
 import sheet from "./search.css" with { type: "text" };
@@ -139,7 +140,7 @@ function wait(waits: boolean): void {
 function gsOnInput(text: string): void {
   ask();
   clearTimeout(_gsTimer);
-  const query = text.trim();
+  const query = soughtIn(text);
   if (!query) {
     gsLoadRecent();
     return;
@@ -272,7 +273,7 @@ function gsDateApply(dates: Bounds): void {
 /** Asks once more, perhaps under other filters. */
 function searchAgain(): void {
   gsPaintFilters();
-  const query = field().value.trim();
+  const query = soughtIn(field().value);
   if (query) gsSearch(query);
 }
 

@@ -18,6 +18,7 @@ import { searchField } from "../../core/pages";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { type Layer, openLayer } from "../../core/surfaces/layers";
+import { soughtIn } from "../../core/typing";
 import { type ChatHistoryPage, HISTORY } from "../records";
 import { calendarHTML, latestMonth } from "./calendar";
 import sheet from "./history.css" with { type: "text" };
@@ -131,7 +132,7 @@ async function chLoad(): Promise<void> {
   chChipsSync(panel);
   const isLatest = ask();
   const kind = panel.kind === "date" ? "all" : panel.kind;
-  const q = panel.q.trim();
+  const q = soughtIn(panel.q);
   const place = document.getElementById("ch-found")!;
   // A list stays until the next one is there; a hint or "没有找到" would speak of something else.
   if ((q || kind !== "all") && place.querySelector("p.empty")) showFound(emptyLine("正在搜索…"));
