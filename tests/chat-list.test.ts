@@ -543,6 +543,8 @@ test.describe("on a phone", () => {
       look();
     });
     await daemon.overrule({ path: "/api/a2a/agents", held: true });
+    // Nobody waits for long, however slow the machine is.
+    await page.clock.setFixedTime(Date.now());
     await page.goto("/?again#/");
     await expect.poll(async () => (await daemon.requests("/api/a2a/agents")).length).toBeGreaterThan(1);
     // What arrives together is drawn together.

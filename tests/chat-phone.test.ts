@@ -102,7 +102,7 @@ test("a sentence that comes all at once, as dictated ones do, is seen whole", as
   await page.goto(OWN);
   await input(page).tap();
   // It fits into one line until 发送 stands beside it.
-  await page.keyboard.insertText("上个月的电费一共是多少钱？");
+  await page.keyboard.insertText("上个月的水费和电费一共是多少钱？");
   await expect(send(page)).toBeVisible();
   const hidden = await input(page).evaluate((field) => field.scrollHeight - field.clientHeight);
   expect(hidden).toBeLessThanOrEqual(0);

@@ -135,6 +135,18 @@ test.describe("in a low window", () => {
   });
 });
 
+test("keys that scroll don't lead out of an open menu", async ({ page }) => {
+  await page.goto("/#/chat/__vozud__");
+  await page.locator("#vozud-body .ma-bubble").first().waitFor();
+  const more = page.locator("#pcrail-more-btn");
+  await more.press("Enter");
+  await page.keyboard.press("ArrowDown");
+  await expect(more).toBeFocused();
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("ArrowDown");
+  await expect(page.locator("#pcrail-more-pop a").first()).toBeFocused();
+});
+
 test("who selects all has what they read, and nobody else's words", async ({ page }) => {
   const all = async () => {
     await page.keyboard.press("ControlOrMeta+A");
@@ -174,6 +186,8 @@ test.describe("on a tablet", () => {
     const conversation = page.locator("#vozud-body");
     const read = page.getByText("第 40 条");
     await read.evaluate((line) => line.scrollIntoView());
+    // Nobody turns it within the same tenth of a second.
+    await page.waitForTimeout(300);
     for (const size of [upright, { width: 590, height: 820 }, lying]) {
       await page.setViewportSize(size);
       await expect(read, `${size.width} px`).toBeInViewport();

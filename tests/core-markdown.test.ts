@@ -71,6 +71,10 @@ const cases: Record<string, [source: string, markup: string]> = {
     "•\t带护照\n1.1\t目的\n（一）\t总则\n\n1.\t甲方",
     "<p>•\t带护照<br>1.1\t目的<br>（一）\t总则</p><ol><li>甲方</li></ol>",
   ],
+  "rows that begin with an amount, or with a sign at their end, aren't such a list": [
+    "单价（元）\t品名\n12.50\t午饭\n50%\t定金",
+    "<table><tbody><tr><td>单价（元）</td><td>品名</td></tr><tr><td>12.50</td><td>午饭</td></tr><tr><td>50%</td><td>定金</td></tr></tbody></table>",
+  ],
   "a cell has lines, but not in its code": [
     "|a|b|\n|-|:-:|\n|**一<br>二**<br/>三<br />四|`<br>`|",
     "<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td><strong>一<br>二</strong><br>三<br>四</td><td><code>&lt;br&gt;</code></td></tr></tbody></table>",

@@ -103,6 +103,8 @@ test("what is typed while it still loads is for the search", async ({ page, daem
   await expect(field(page)).toBeFocused();
   await expect(field(page)).toHaveValue("搬家 ok");
   await expect.poll(async () => (await asked(daemon)).at(-1)).toMatchObject({ q: "搬家 ok" });
+  await page.keyboard.press("Escape");
+  await expect(composer, "the owner writes on").toBeFocused();
 });
 
 test("an owner who has never talked to anybody can begin", async ({ page, daemon }) => {

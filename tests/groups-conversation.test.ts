@@ -246,6 +246,11 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(option).toHaveCount(8);
       await page.mouse.click(x + 40, y + height / 2);
       await expect(composer(page)).toHaveValue(`${name} `);
+      // The next time, they are marked again.
+      await composer(page).fill("");
+      await composer(page).pressSequentially("@王");
+      await composer(page).press("Enter");
+      await expect(composer(page)).toHaveValue(`${name} `);
       await composer(page).fill("@所有人");
       await expect(option).toHaveText(/@all/);
     });

@@ -225,8 +225,9 @@ function blocks(lines: readonly string[], inline: Inline): string {
   return out;
 }
 
-/** Word puts a tab behind the sign or the number of a point. */
-const POINT = /^\s*(?:[^\t]{0,5}[^\p{L}\d\s]|o|[\d.]+\.\d+|第.{1,3}[条章节])\t[^\t]*$/u;
+/** Word puts a tab behind the sign or the number of a point. Rows may begin with "单价（元）", "50%" or "12.50", too. */
+const POINT =
+  /^\s*(?:[^\p{L}\d\s]|o|[（(]?[\w一二三四五六七八九十]{1,3}[.．、)）]|1?\d(?:\.1?\d)+|第.{1,3}[条章节])\t[^\t]*$/u;
 
 /** Rows out of a spreadsheet, from a line on. */
 function pastedAt(lines: readonly string[], start: number, inline: Inline): ReturnType<typeof tableAt> {

@@ -7,7 +7,8 @@ import { $view, isDisplayed } from "./page";
 const SCROLLS = /^(Page(Up|Down)|Home|End|Arrow(Up|Down)| )$/;
 /** An open list takes the keys itself. */
 const CHOICES = ":is(select, [type=radio], [type=checkbox]):not(:is(:open))";
-const TAKES = "input, textarea, select, iframe, audio, video, [contenteditable], [role=menu] *";
+const MENU = "[aria-haspopup][aria-expanded=true]";
+const TAKES = `input, textarea, select, iframe, audio, video, [contenteditable], [role=menu] *, ${MENU}, ${MENU} + * *`;
 const LINE = 40;
 const PART_OF_PAGE = 0.9;
 
@@ -64,7 +65,7 @@ function scroll(event: KeyboardEvent): void {
         : scrollHeight;
     area?.scrollBy(0, /Up|Home/.test(key) ? -by : by);
   }
-  if (!area || (!isChosen && area.contains(focused))) return;
+  if (!area || area.contains(focused)) return;
   if (!area.matches("[tabindex]")) area.tabIndex = -1;
   area.focus({ preventScroll: true });
 }

@@ -184,7 +184,11 @@ function detectMention(input: HTMLTextAreaElement, view: GroupView | null): void
   const query = typed[1]!;
   const same = word?.query === query && word.view.gid === view.gid;
   word = { input, view, start: before.length - query.length - 1, query };
-  if (!same) chosen = 0;
+  if (!same) {
+    chosen = 0;
+    // Known from the last time, they would stand first and be marked.
+    found = { key: "", list: [] };
+  }
   show();
   if (query && found.key !== keyOf(word)) asks = setTimeout(ask, ASKS_AFTER_MS, word);
 }

@@ -121,7 +121,9 @@ function mMsgPressWire(): void {
   document.addEventListener("contextmenu", (event) => {
     const place = event.target as Element;
     const bubble = bubbleAt(place);
+    // With a mouse, that menu is how one copies the address of a link.
     const byMouse = hasMouse();
+    if (byMouse && place.closest("a[href]") && !place.closest(OPENED)) return;
     // The browser's own menu on links and pictures would take the finger away.
     if (bubble && (byMouse || isOpened(place))) event.preventDefault();
     if (bubble && byMouse && bubble !== mSelBubble()) mSelAll(bubble, true);

@@ -6,7 +6,7 @@ import { callUp, type Exposed, expose, theValue } from "../../core/by-name";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
-import { onPageEnd, onReread, pageEvery } from "../../core/page";
+import { onPageEnd, onReread, pageAfter, pageEvery } from "../../core/page";
 import { countText, mBell, mShell, refreshBells } from "../../core/phone-frame";
 import { oneOf } from "../../core/shape";
 import { keepPicture, mSpin } from "../../core/snapshots";
@@ -84,6 +84,7 @@ export async function mChat(): Promise<void> {
   mRenderChat();
   onReread(load);
   pageEvery(POLL_MS, poll);
+  if (isPicture) pageAfter(SLOW_MS, mRenderChat);
   await load();
 }
 
@@ -124,6 +125,8 @@ function showPicture(): void {
 }
 
 const ROWS = ["people", "groups", "agents"] as const;
+/** From then on nobody waits for a part that is slow to see who has written. */
+const SLOW_MS = 2000;
 const PARTS = [...ROWS, "organizations"] as const;
 
 /** Whether there is a network is asked once for each visit. */
@@ -145,7 +148,8 @@ onLists(mRenderChat);
 function mRenderChat(): void {
   if (!screen?.isConnected) return;
   // Last time's rows lead to the same conversations, and are better than some: those would move once more.
-  if (isPicture && ROWS.some((part) => !isKnown(part) && chat._notRead[part] === undefined)) return;
+  const needed = Date.now() - openedAt < SLOW_MS ? ROWS : (["people"] as const);
+  if (isPicture && needed.some((part) => !isKnown(part) && chat._notRead[part] === undefined)) return;
   isPicture = false;
   const data = listed();
   const segment = mChatTabActive();

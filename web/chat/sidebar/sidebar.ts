@@ -253,9 +253,11 @@ const railFolded = stored("sidebar.collapsed", "");
 /** Unfolded, the rail lies over the page then. */
 const narrow = matchMedia(FOLDED_QUERY);
 narrow.addEventListener("change", () => foldRail(narrow.matches || railFolded.get() === "1"));
-$view().addEventListener("pointerdown", () => {
+const uncoverPage = () => {
   if (narrow.matches && !isPhonePage()) foldRail(true);
-});
+};
+$view().addEventListener("pointerdown", uncoverPage);
+addEventListener("hashchange", uncoverPage);
 
 /** Folds the rail to a strip of icons, or unfolds it. The page's first script knows the choice before it paints. */
 function sidebarToggle(): void {

@@ -3,6 +3,7 @@
 import { byName } from "../by-name";
 import { isMobileMode } from "../layout";
 import { element, html } from "../markup";
+import { openLayer } from "../surfaces/layers";
 
 /** While the palette is still on its way, a field out of sight takes what is typed for it. */
 async function typeAhead(loading: Promise<unknown>): Promise<void> {
@@ -10,6 +11,8 @@ async function typeAhead(loading: Promise<unknown>): Promise<void> {
     html`<input style="position:fixed;top:0;opacity:0" data-passing aria-label="搜索">`,
   ) as HTMLInputElement;
   document.body.append(early);
+  // As with what is opened from a menu, closing the palette leads back to where the owner was before.
+  const layer = openLayer({ element: early, modal: false, close: () => {} });
   early.focus({ preventScroll: true });
   await loading.catch(() => {});
   const field = document.getElementById("gs-q") as HTMLInputElement | null;
@@ -17,6 +20,7 @@ async function typeAhead(loading: Promise<unknown>): Promise<void> {
     field.value = early.value + field.value;
     field.dispatchEvent(new Event("input", { bubbles: true }));
   }
+  layer.close();
   early.remove();
 }
 

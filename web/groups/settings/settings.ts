@@ -48,8 +48,11 @@ const GRP_TAB_DEFAULT = "members";
 
 /** The group and the tab that were open last in this tab of the browser. */
 const lastTab = stored("quazel-grp-tab", "", perTab);
+/** What they were opened for; the next time they open where the owner was. */
+let openedFor: string | undefined;
 
 function groupTabCurrent(gid: string): string {
+  if (openedFor) return openedFor;
   const [group, tab = ""] = lastTab.get().split("|");
   return group === gid && Object.hasOwn(GRP_TABS, tab) ? tab : GRP_TAB_DEFAULT;
 }
@@ -83,7 +86,7 @@ const POLL_MS = 5000;
 let stopFollowing: Stop = () => {};
 
 function begin(gid: string, tab?: string): Promise<void> {
-  if (tab) lastTab.set(`${gid}|${tab}`);
+  openedFor = tab;
   waiting = 0;
   stopFollowing();
   const read = () => follow(gid);
@@ -198,6 +201,7 @@ function showTab(gid: string): void {
 
 /** What was changed in the other tabs stays. */
 function groupTabShow(gid: string, key: string): void {
+  openedFor = undefined;
   lastTab.set(`${gid}|${key}`);
   showTab(gid);
   const panes = document.getElementById("grp-set")!;
