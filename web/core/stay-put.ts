@@ -9,7 +9,7 @@ const UNSEEN_MS = 350;
 
 /** By list. */
 const staysUntil = new WeakMap<Element, number>();
-/** The very rows before the last move, and where the list began. */
+/** The very rows that stood there before they moved, and where the list began. */
 const before = new WeakMap<Element, { rows: readonly Element[]; top: number; until: number }>();
 
 function watch(list: Element): void {
@@ -46,7 +46,9 @@ export function staying(list: Element, rows: readonly Row[]): readonly Row[] {
   const isNew = ({ key }: Row) => !places.has(key);
   if (performance.now() < staysUntil.get(list)! && !rows.some(isNew))
     return [...rows].sort((a, b) => places.get(a.key)! - places.get(b.key)!);
-  if (list.hasChildNodes() && rows.some(({ key }, i) => places.get(key) !== i))
+  const moves = list.hasChildNodes() && rows.some(({ key }, i) => places.get(key) !== i);
+  // Of several drawings in a row nobody has seen but what stood there before the first.
+  if (moves && performance.now() >= (before.get(list)?.until ?? 0))
     before.set(list, {
       rows: [...list.children],
       top: list.getBoundingClientRect().top,

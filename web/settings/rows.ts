@@ -116,7 +116,7 @@ const GROUPS: Readonly<Record<string, Rows>> = {
     (!phone || !!host.QuazelLocal) && floatPrefRow(phone),
     {
       // stays Chinese: whoever came into English by mistake finds the way back
-      title: html`<span data-no-i18n>语言 / Language</span>`,
+      title: html`<span lang="zh" data-no-i18n>语言 / Language</span>`,
       icon: "globe",
       // stays Chinese: a language goes by its own name
       sub: html`<span id="${phone ? "m-lang-sub" : "me-lang-sub"}" data-no-i18n>${byName.qzLangLabel?.() ?? "中文"}</span>`,

@@ -126,7 +126,7 @@ function showPicture(): void {
 
 const ROWS = ["people", "groups", "agents"] as const;
 /** From then on nobody waits for a part that is slow to see who has written. */
-const SLOW_MS = 2000;
+const SLOW_MS = 5000;
 const PARTS = [...ROWS, "organizations"] as const;
 
 /** Whether there is a network is asked once for each visit. */
