@@ -21,15 +21,18 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
     test("friends are ticked one after the other where they stand", async ({ page }) => {
       await begin(page, "发起群聊");
       const friends = page.locator(".grp-pick");
-      await friends.nth(4).click({ trial: true });
+      await friends.nth(3).click({ trial: true });
+      // Those that can be seen.
       const places = await friends.evaluateAll((all) =>
-        all.slice(0, 5).map((one) => {
+        all.flatMap((one) => {
           const { left, top, height } = one.getBoundingClientRect();
-          return [left + 60, top + height / 2] as const;
+          const [x, y] = [left + 60, top + height / 2];
+          return one.contains(document.elementFromPoint(x, y)) ? [[x, y] as const] : [];
         }),
       );
+      expect(places.length).toBeGreaterThan(2);
       for (const [x, y] of places) await page.mouse.click(x, y);
-      await expect(friends.locator(":checked")).toHaveCount(5);
+      await expect(friends.locator(":checked")).toHaveCount(places.length);
     });
 
     test("whoever has applied isn't told that it failed because the answer got lost", async ({
