@@ -22,7 +22,7 @@ test.describe("west of Beijing", () => {
           { ...movement, created_at: "2026-12-21T15:30:00Z", external_id: "before-midnight" },
         ],
         summary: {
-          today: { ...period, count: 1, spend_cny: 1.5, partial: false },
+          today: { ...period, count: 200, spend_cny: 1.5 },
           yesterday: { ...period, count: 1, spend_cny: 1.5 },
           last_7d: { ...period, count: 2, spend_cny: 3 },
           daily: [
@@ -37,6 +37,8 @@ test.describe("west of Beijing", () => {
     await page.goto("/#/brivora-bill");
     const bill = page.locator("#bv-bill");
     await expect(bill).toContainText("目前只够覆盖12/21 23:30 之后");
+    // There were more than the service shows.
+    await expect(bill.locator(".bv-tile").first()).toContainText("200+ 笔");
     await expect(bill.locator(".bv-row")).toHaveCount(2);
     await bill.getByRole("button", { name: "12/22" }).click();
     await expect(bill.locator(".bv-row")).toHaveCount(1);

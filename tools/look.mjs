@@ -91,10 +91,12 @@ function judge(property, value) {
     return [size.raw, space(size.pixels)];
 }
 
-function fault(file, text, index, [raw, instead]) {
-  const line = text.slice(0, index).split("\n").length;
-  faults.push(`${file}:${line}: ${raw} stands for itself: write ${instead}.`);
+function fault(file, index, sentence) {
+  const line = read(file).slice(0, index).split("\n").length;
+  faults.push(`${file}:${line}: ${sentence}`);
 }
+const standsForItself = (file, index, [raw, instead]) =>
+  fault(file, index, `${raw} stands for itself: write ${instead}.`);
 
 /** Comments blanked out, so that everything stays at its place. */
 const withoutComments = (css) => css.replace(/\/\*.*?\*\//gs, (comment) => comment.replace(/[^\n]/g, " "));
@@ -106,15 +108,15 @@ for (const file of files) {
     const css = withoutComments(text);
     for (const { 1: property, 2: value, index, 0: all } of css.matchAll(/([\w-]+):\s*([^;{}]+)(?=[;}])/g)) {
       const found = judge(property, value.trim());
-      if (found) fault(file, css, index + all.indexOf(found[0]), found);
+      if (found) standsForItself(file, index + all.indexOf(found[0]), found);
     }
   } else {
     // What a style in markup computes is the page's own affair.
     for (const { 1: style, index } of text.matchAll(/\bstyle="([^"]*)"/g)) {
       const fixed = style.replace(/\$\{[^}]*\}/g, "…");
       const raw = COLOUR.exec(fixed)?.[0];
-      if (raw) fault(file, text, index, [raw, colour(raw)]);
-      if (/\bfont(-size)?:/.test(fixed)) fault(file, text, index, [fixed, "its text into a sheet"]);
+      if (raw) standsForItself(file, index, [raw, colour(raw)]);
+      if (/\bfont(-size)?:/.test(fixed)) standsForItself(file, index, [fixed, "its text into a sheet"]);
     }
   }
 }
@@ -164,13 +166,9 @@ const shared = new Set(
 const isShared = (selector) => namesIn(selector).every((name) => shared.has(name));
 for (const file of sheets) {
   if (CORE.test(file) || STANDS_ALONE.test(file)) continue;
-  for (const { selectors, head, at } of rulesIn(file)) {
-    if (!selectors.some(isShared)) continue;
-    const line = read(file).slice(0, at).split("\n").length;
-    faults.push(
-      `${file}:${line}: ${head} restyles shared pieces on every page: put a class of your own before it.`,
-    );
-  }
+  for (const { selectors, head, at } of rulesIn(file))
+    if (selectors.some(isShared))
+      fault(file, at, `${head} restyles shared pieces on every page: put a class of your own before it.`);
 }
 
 /**
@@ -189,11 +187,8 @@ function isDear(selector) {
 for (const file of sheets) {
   for (const { head, at } of rulesIn(file)) {
     const dear = listed(head).find(isDear);
-    if (!dear) continue;
-    const line = read(file).slice(0, at).split("\n").length;
-    faults.push(
-      `${file}:${line}: ${dear} slows the whole page down: say by a class or a tag what it ends with.`,
-    );
+    if (dear)
+      fault(file, at, `${dear} slows the whole page down: say by a class or a tag what it ends with.`);
   }
 }
 
@@ -206,17 +201,16 @@ const ASKED = /^( *)@supports selector\(:has.*?^\1\}/gms;
 // The oldest browsers that README.md names drop every rule with `:has()`, and what the build makes of `@media (width < …)`.
 for (const file of sheets) {
   const css = withoutComments(read(file)).replace(ASKED, (rules) => rules.replace(/[^\n]/g, " "));
-  for (const { 0: head, index } of css.matchAll(/@media[^{]*[<>](?!=)[^{]*/g)) {
-    const line = css.slice(0, index).split("\n").length;
-    faults.push(`${file}:${line}: older browsers don't know ${head.trim()}: write max-width or min-width.`);
-  }
+  for (const { 0: head, index } of css.matchAll(/@media[^{]*[<>](?!=)[^{]*/g))
+    fault(file, index, `older browsers don't know ${head.trim()}: write max-width or min-width.`);
   for (const { 1: selector, 2: body, index } of css.matchAll(/([^{};]*:has\([^{};]*)\{([^{}]*)/g)) {
     if (/::(?:before|after)\s*$/.test(selector)) continue;
     const needed = body.split(";").find((one) => one.trim() && !NICE.test(one.trim()));
     if (!needed) continue;
-    const line = css.slice(0, index + selector.search(/\S/)).split("\n").length;
-    faults.push(
-      `${file}:${line}: ${needed.trim()} hangs on :has(), which older browsers lack: say it by a class, or put it into @supports selector(:has(*)) if they can do without.`,
+    fault(
+      file,
+      index + selector.search(/\S/),
+      `${needed.trim()} hangs on :has(), which older browsers lack: say it by a class, or put it into @supports selector(:has(*)) if they can do without.`,
     );
   }
 }

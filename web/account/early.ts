@@ -3,10 +3,10 @@
 // there from the start; the capsule that tells of a sync loads with the first one.
 
 import { byName, type Exposed, expose } from "../core/by-name";
-import { type ApiError, api, isRecord } from "../core/daemon";
+import { type ApiError, api } from "../core/daemon";
 import { toast } from "../core/feedback";
 import { timeOf } from "../core/format";
-import { fit } from "../core/shape";
+import { fit, isRecord } from "../core/shape";
 import { isSignedOut, leaveForSignIn } from "../core/signed-out";
 import { stored } from "../core/stored";
 import { joinBegun } from "./join/begun";

@@ -12,7 +12,6 @@ export const en: Record<string, string> = {
   去应用广场: "App market",
   去应用广场逛推荐与别人分享的应用: "Browse recommended apps and what others share",
   一键蒸馏全部: "Distill all",
-  "⚗ 一键蒸馏全部": "⚗ Distill all",
   "依次触发所有应用的完整管线(采集→蒸馏→组织→行动)":
     "Runs the whole pipeline of every app, one after another (collect → distill → organize → act)",
   "触发中…": "Starting…",
@@ -57,7 +56,6 @@ export const en: Record<string, string> = {
   从未运行: "Never ran",
   最近一次运行失败: "The last run failed",
   "近 7 天 无消耗": "Nothing used in 7 days",
-  近7天无消耗: "Nothing used in 7 days",
   "近 7 天无消耗": "Nothing used in 7 days",
   "近 7 天用量 —": "Used in 7 days: —",
   运行: "Run",
@@ -106,7 +104,6 @@ export const en: Record<string, string> = {
   作者: "by",
   带来: "brings",
   "安装中…": "Installing…",
-  "等了很久，还没有好": "It is taking very long and isn't there yet",
   安装未完成: "The app wasn't installed",
   "🚫 本机不支持": "🚫 Not on this computer",
   本机系统不支持这个应用: "This app doesn't run on this system",

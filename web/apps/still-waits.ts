@@ -1,9 +1,7 @@
 // Some questions need an answer of the daemon before they can be asked. They come only to an owner who still waits for them.
 
 import { latest } from "../core/asking";
-import { viewGuard } from "../core/page";
-
-const topLayer = () => [...document.querySelectorAll("[aria-modal=true]")].at(-1);
+import { topLayer, viewGuard } from "../core/page";
 
 const ask = latest();
 

@@ -14,6 +14,7 @@ import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup, type Part } from "../core/markup";
 import { onReread, pageEvery, viewGuard } from "../core/page";
 import { openPage, tabBar } from "../core/pages";
+import { dotted } from "../core/pieces";
 import { fit } from "../core/shape";
 import { bvLoadBalance } from "./client";
 import { account, bvCnyOf, bvFmtCny } from "./early";
@@ -117,14 +118,13 @@ function statsHTML(): Markup {
   const inPart = `只统计到 ${since} 之后的部分`;
   const isOutside = ({ partial, count }: BillPeriod) => partial && count <= 0;
   const toppedUp = ({ topup_cny }: BillPeriod) => (bvCnyOf(topup_cny, undefined) ?? 0) > 0;
-  const parts = (period: BillPeriod, ...more: (string | false)[]) =>
-    [
-      `${bvFmtInt(period.count)} 笔`,
+  /** `more` is "+" when there were more than could be counted. */
+  const factsOf = (period: BillPeriod, more = "", requests: Part = false) =>
+    dotted(
+      `${bvFmtInt(period.count)}${more} 笔`,
       toppedUp(period) && `充值 ${bvFmtCny(period.topup_cny)}`,
-      ...more,
-    ].filter(Boolean) as string[];
-  const join = (words: readonly string[]) =>
-    html`${words.map((word, i) => html`${i > 0 && " · "}<span>${word}</span>`)}`;
+      requests,
+    );
 
   const { today: now, yesterday, last_7d, daily } = summary;
   const tile = (label: string, period: BillPeriod, value: string, soft: Markup, what = label, look = "") => {
@@ -141,7 +141,6 @@ function statsHTML(): Markup {
     );
   };
   const requests = today.requests !== undefined && `${bvFmtInt(today.requests)} 次请求`;
-  const [count, ...others] = parts(now, requests);
   const most = Math.max(...daily.map(({ spend_cny }) => bvCnyOf(spend_cny, undefined) ?? 0), 0);
 
   const bar = (day: (typeof daily)[number]) => {
@@ -177,7 +176,7 @@ function statsHTML(): Markup {
   const only =
     !!_bvBillDay &&
     html`<p class="bv-only"><span>只看</span> <b>${bvBillDayLabel(_bvBillDay)}</b> <span>的流水</span> ${pressable(on.bvBillSetDay(""), "link-btn", "清除")}</p>`;
-  return html`<div class="bv-tiles">${tile("今天", now, bvFmtCny(now.spend_cny), join([`${count}${now.partial ? "+" : ""}`, ...others]))}${tile("昨天", yesterday, bvFmtCny(yesterday.spend_cny), join(parts(yesterday)))}${tile("近 7 天", last_7d, bvFmtCny(last_7d.spend_cny), join(parts(last_7d)))}${tile("充值（近 7 天）", last_7d, bvFmtCny(last_7d.topup_cny), html`<span>${bvFmtInt(last_7d.count)} 笔流水</span>`, "近 7 天充值", "in")}</div>
+  return html`<div class="bv-tiles">${tile("今天", now, bvFmtCny(now.spend_cny), factsOf(now, now.partial ? "+" : "", requests))}${tile("昨天", yesterday, bvFmtCny(yesterday.spend_cny), factsOf(yesterday))}${tile("近 7 天", last_7d, bvFmtCny(last_7d.spend_cny), factsOf(last_7d))}${tile("充值（近 7 天）", last_7d, bvFmtCny(last_7d.topup_cny), html`<span>${bvFmtInt(last_7d.count)} 笔流水</span>`, "近 7 天充值", "in")}</div>
     <section class="section"><header><h2>近 7 天每日消费</h2><small>点某一天只看当天流水 · 按 Brivora 记账日（北京时间）</small></header>
     <div class="bv-days">${daily.length ? daily.map(bar) : html`<p class="bv-soft">暂无数据</p>`}</div>${coverageHTML(coverage)}</section>${only}`;
 }

@@ -3,6 +3,7 @@
 
 import { currentAddress, isWebAddress } from "../core/address";
 import { speak } from "../core/aloud";
+import { COPIED_MS, sayFor } from "../core/button-words";
 import { btn, cross, pressable } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
@@ -17,7 +18,6 @@ import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
 import { element, html, type Markup, type Part } from "../core/markup";
 import { every, reread, type Stop } from "../core/page";
-import { COPIED_MS, sayFor } from "../core/phone-frame";
 import { fit } from "../core/shape";
 import { openBox } from "../core/surfaces/dialogs";
 import { closeByMask, type Layer, openLayer } from "../core/surfaces/layers";

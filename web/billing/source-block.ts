@@ -6,13 +6,13 @@ import { fmtTime } from "../core/format";
 import { choicePair, formLine } from "../core/forms";
 import { html, type Markup, type Part } from "../core/markup";
 import { statusDot } from "../core/pieces";
+import { BV_UPSTREAM, OWN_KEY_HOST } from "../core/site";
 import { bvLoadOwnBal, bvStateMeta, models, on, switching } from "./client";
 import { account, bvCnyOf, bvSourceOf } from "./early";
 import { bvDefaultModel } from "./model-choice";
 import { availableText, bvHostOf, bvKeyTail, bvOverdraftText, bvTodaySpentLine, reservedText } from "./money";
 import { on as recharge } from "./recharge";
 import type { BrainConfig, BrivoraStatus, OwnKeyBalance } from "./records";
-import { BV_UPSTREAM, OWN_KEY_HOST } from "./site";
 
 const own = (text: string): Markup => html`<span data-no-i18n>${text}</span>`;
 

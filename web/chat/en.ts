@@ -189,7 +189,6 @@ export const en: Record<string, string> = {
   这里不能引用: "You can't quote here",
   "发出超过时间了，不能撤回": "It was sent too long ago to be recalled",
 
-  展开侧栏: "Expand the sidebar",
   个人: "Personal",
   收起个人会话: "Hide personal conversations",
   展开个人会话: "Show personal conversations",

@@ -47,8 +47,8 @@ export const chat = {
   /** Whether a segment fills the window, and the last that did. */
   _sessMode: false,
   _sessCur: "",
-  /** A new segment; the daemon lists it once it has a message. */
-  _sessDraft: null as { id: string; agent: string } | null,
+  /** A new segment, or ""; the daemon lists it once it has a message. */
+  _sessDraft: "",
   /** The terminal session in the main pane. */
   _agentOpenId: "",
 };

@@ -7,8 +7,6 @@
 //
 // Segments after the pattern's last are ignored, and the query belongs to the page.
 
-import type { IconName } from "./icons";
-
 /** The panel's own page: "/" leads into an app while one is set as the home app. */
 export const PANEL_PAGE = "/index.html";
 
@@ -56,16 +54,6 @@ export interface Route<P extends string = string> {
 
 export function route<const P extends string>(at: P, rest: Omit<Route<P>, "at">): Route {
   return { at, ...rest } as unknown as Route;
-}
-
-/** An entry of the desktop's rail. */
-export interface RailEntry {
-  readonly route: string;
-  readonly address: string;
-  readonly label: string;
-  readonly icon: IconName;
-  readonly badge?: string;
-  readonly hidden?: boolean;
 }
 
 /** Decodes a segment; one that isn't valid percent-encoding stays as it is. */

@@ -1,6 +1,6 @@
-// What holds for good takes no press while it moves (presses.ts). So in a conversation, what its owner points at stays where it
-// is, whatever comes above or below, until they point elsewhere, scroll, or let the pointer rest: follow.ts scrolls along. All else
-// stays for as long as it is pressed.
+// Keeps a button under the pointer while its conversation grows: follow.ts scrolls by as much as the button would move. What holds
+// for good takes no press just after it has moved (presses.ts), so that stays until its owner points elsewhere, scrolls, or lets the
+// pointer rest. Everything else stays only for as long as it is pressed.
 
 import { CONTROLS, nowOf } from "./controls";
 

@@ -29,6 +29,15 @@ export function inTime<T>(loading: Promise<T>): Promise<T> {
   return Promise.race([loading, tooLate]).finally(() => clearTimeout(timer));
 }
 
+/** Waits for something, but no longer than that. Nobody hears then what comes of it. */
+export function atMost<T>(ms: number, work: Promise<T>): Promise<T | undefined> {
+  let timer: ReturnType<typeof setTimeout>;
+  const enough = new Promise<undefined>((over) => {
+    timer = setTimeout(() => over(undefined), ms);
+  });
+  return Promise.race([work, enough]).finally(() => clearTimeout(timer));
+}
+
 /** While the action is under way, another call joins it instead of beginning a second one. */
 export function once<P extends unknown[], R>(action: (...args: P) => Promise<R>): (...args: P) => Promise<R> {
   let underWay: Promise<R> | undefined;

@@ -6,7 +6,6 @@
 import { currentAddress, setShownAddress } from "./address";
 import { latest } from "./asking";
 import { byName, type Exposed, expose } from "./by-name";
-import { panel } from "./state";
 import { perTab, stored } from "./stored";
 
 const M_NAV_MAX = 60;
@@ -16,6 +15,8 @@ const storedStack = stored("qz.mnav", [""], perTab);
 let _mNav: string[] = [];
 /** The next change of the address is our own step back, and the stack is already cut to its target. */
 let _mNavBacking = false;
+/** The next change of the address takes the place of the current one. */
+let _mNavReplaceNext = false;
 
 /** The stack once the address has become `to`. */
 export function mNavNext(stack: readonly string[], to: string, backing: boolean, replace: boolean): string[] {
@@ -49,9 +50,9 @@ export const enteredFrom = (part: string): string | undefined => entrances.get(p
 function recordAddress({ oldURL }: HashChangeEvent): void {
   const before = new URL(oldURL).hash || "#/";
   const part = partOf(currentAddress());
-  if (!panel._mNavReplaceNext && partOf(before) !== part) entrances.set(part, before);
-  _mNav = mNavNext(_mNav, currentAddress(), _mNavBacking, panel._mNavReplaceNext);
-  _mNavBacking = panel._mNavReplaceNext = false;
+  if (!_mNavReplaceNext && partOf(before) !== part) entrances.set(part, before);
+  _mNav = mNavNext(_mNav, currentAddress(), _mNavBacking, _mNavReplaceNext);
+  _mNavBacking = _mNavReplaceNext = false;
   storedStack.set(_mNav);
 }
 
@@ -99,6 +100,12 @@ export function mGo(address: string): void {
   if (location.href !== before) return;
   _mNavBacking = false;
   byName.mobileRender?.();
+}
+
+/** Another page takes the place of the current one, and no step back leads there again. */
+export function replaceAddress(address: string): void {
+  _mNavReplaceNext = true;
+  location.replace(address);
 }
 
 /** One step back, or to `parent` when the tab knows no earlier address. */

@@ -1,18 +1,27 @@
-// What a button says in place of its own word: what it is doing, while it does; and on the phone what is wrong or missing.
+// What a button says in place of its own words: what it is doing, while it does; for a moment how it went; and on the phone what
+// is wrong or missing.
 
 import { t } from "./labels";
 
 /** What buttons say by themselves. */
-const ownWords = new WeakMap<HTMLButtonElement, readonly Node[]>();
+const ownWords = new WeakMap<HTMLElement, readonly Node[]>();
 
 /** Lets a button say something else for now, or again what it says by itself. */
-function say(button: HTMLButtonElement, ...words: string[]): void {
+function say(button: HTMLElement, ...words: string[]): void {
   const own = ownWords.get(button) ?? [...button.childNodes];
   button.classList.remove("says-why");
   button.replaceChildren(...(words.length > 0 ? words : own));
   // Next time it may have others.
   if (words.length > 0) ownWords.set(button, own);
   else ownWords.delete(button);
+}
+
+export const COPIED_MS = 1200;
+
+/** Says something for a moment. */
+export function sayFor(ms: number, button: HTMLElement, words: string): void {
+  say(button, words);
+  setTimeout(say, ms, button);
 }
 
 /**

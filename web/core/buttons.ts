@@ -39,8 +39,8 @@ export function iconBtn(sign: IconName, name: string, act: Act, more?: Part): Ma
  * The cross at the corner of a dialog, a sheet or a drawer. It may be pressed by a slip, so words that would be lost are
  * asked about first; a button that says "关闭" gets the same by `leaves`.
  */
-export function cross(act?: Markup, look = "icon-btn", more?: Part): Markup {
-  return html`<button type="button" class="${look}" title="关闭" aria-label="关闭" ${leaves} ${act && html`onclick="${act}"`} ${more}>${icon("x")}</button>`;
+export function cross(act?: Markup, look = "icon-btn"): Markup {
+  return html`<button type="button" class="${look}" title="关闭" aria-label="关闭" ${leaves} ${act && html`onclick="${act}"`}>${icon("x")}</button>`;
 }
 export const leaves = html`data-leave`;
 

@@ -8,7 +8,13 @@ export function controlAt(target: EventTarget | null): Element | null {
   return (control as HTMLInputElement | null)?.labels?.[0] ?? control;
 }
 
-const ASKS_FOR_ITSELF = /\b(this|event(?!\.stop))\b/;
+/** A hand moves a little between two clicks, and while it clicks. */
+const NEAR = 12;
+export const isNear = (a: MouseEvent, b: MouseEvent): boolean =>
+  Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) < NEAR;
+
+/** Such a call reads the same in every row, and does something else in each. */
+const NAMES_ITS_ELEMENT = /\b(this|event(?!\.stop))\b/;
 
 const DEEDS = ["onclick", "href", "onchange"];
 
@@ -16,7 +22,7 @@ const DEEDS = ["onclick", "href", "onchange"];
 const deedOf = (control: Element | null | undefined): string | undefined =>
   DEEDS.map((name) => control?.getAttribute(name)).find(Boolean) ?? undefined;
 
-/** Tells controls apart. Several in one row that ask for themselves have words of their own, and a field its name. */
+/** Tells controls apart: by their call, or by that of their row and their own words, and fields by their names. */
 export function doesWhat(control: Element): string {
   const field = (control as HTMLLabelElement).control ?? control;
   if (field.matches("input, select, textarea")) {
@@ -26,7 +32,7 @@ export function doesWhat(control: Element): string {
     return `${deedOf(field)} ${id || field.getAttribute("aria-label") || name || label?.textContent}`;
   }
   const deed = deedOf(control);
-  if (deed && !ASKS_FOR_ITSELF.test(deed)) return deed;
+  if (deed && !NAMES_ITS_ELEMENT.test(deed)) return deed;
   const row = deedOf(control.parentElement?.closest("[onclick], a[href]"));
   const own = Object.values((control as HTMLElement).dataset).join(" ");
   return `${deed} ${row} ${own} ${control.getAttribute("aria-label") ?? control.textContent}`;

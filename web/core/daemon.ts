@@ -2,12 +2,14 @@
 // connection as the browser names it. What a proxy says in the daemon's place is no answer to a change. While the relay reports
 // that the owner's computer is offline nothing is sent at all, and a probe that asks ever more rarely finds out when it is back.
 
+import { atMost } from "./asking";
 import { byName, PATIENCE_MS } from "./by-name";
 import { need } from "./idle";
 import { t } from "./labels";
 import { nothingHappens } from "./nothing-happens";
 import { onPageEnd } from "./page";
 import { refreshPage } from "./redraw";
+import { isRecord } from "./shape";
 
 export class ApiError extends Error {
   /** The HTTP status; missing when the daemon gave no answer, so the request may or may not have arrived. */
@@ -47,10 +49,14 @@ interface Read {
   readonly giveUp: () => void;
 }
 const LONG_MS = 3000;
-/** A browser has six connections to the daemon, and some are needed for scripts, pictures and what the owner does. */
+/**
+ * A browser has six connections to the daemon, and some are needed for scripts, pictures and what the owner does. So each part of
+ * the daemon gets three for reads (`connected`), what can wait leaves two at a time (`inTurn`), and what pages have left behind
+ * gives way (`makeRoom`).
+ */
 const READS_AT_ONCE = 3;
 
-/** What pages have left behind gives way, or an address that doesn't answer would hold up the whole panel. */
+/** An address that doesn't answer would hold up the whole panel otherwise. */
 function makeRoom(): void {
   for (const read of reads) if (read.left && reads.size > READS_AT_ONCE) read.giveUp();
 }
@@ -151,15 +157,8 @@ function inTurn(read: () => Promise<Response>): Promise<Response> {
   lane = lane === 0 ? 1 : 0;
   const before = lanes[lane];
   const answer = before.then(read);
-  const isOver = async () => {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const isLong = new Promise((over) => {
-      timer = setTimeout(over, LONG_MS);
-    });
-    await Promise.race([answer.catch(() => {}), isLong]);
-    clearTimeout(timer);
-  };
-  lanes[lane] = before.then(isOver);
+  const isOver = answer.catch(() => {});
+  lanes[lane] = before.then(() => atMost(LONG_MS, isOver));
   return answer;
 }
 
@@ -288,10 +287,6 @@ async function ask<T>(path: string, how: RequestInit = {}): Promise<T> {
   const data = isRecord(parsed) ? parsed : {};
   const text = typeof data.error === "string" && data.error !== "" ? data.error : `HTTP ${answer.status}`;
   throw Object.assign(new ApiError(text), { status: answer.status, data });
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
 function tunnelOfflineError(): ApiError {

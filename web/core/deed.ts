@@ -6,14 +6,14 @@
 //   const done = await deed("群没退出", (send) => send(`${pathOf(gid)}/leave`, "POST"), { at: theButton });
 //   if (done) toast("已退出");
 
-import { lastWord, once } from "./asking";
+import { atMost, lastWord, once } from "./asking";
 import { busy, complainOn } from "./button-words";
 import { beginAnother, PATIENCE_MS } from "./by-name";
 import { ApiError, change, isDefinite, isMissing, isOffline, untilBack } from "./daemon";
 import { messageOf, toast, toasts } from "./feedback";
 import { LANG, t } from "./labels";
 import { isPhonePage } from "./layout";
-import { isInSight, reread, viewGuard } from "./page";
+import { isInSight, reread, topLayer, viewGuard } from "./page";
 import { refreshPage } from "./redraw";
 import { titleOf, wordsLeave, wordsWait } from "./unsaved";
 
@@ -139,8 +139,9 @@ export async function attempt<T>(
   /** What has left, and whether it has arrived, as far as anybody knows. */
   const sent: { readonly settle: (arrived: boolean) => void; arrived?: boolean }[] = [];
   let request = "";
-  // What was set otherwise meanwhile has to leave once more, though the same is still out.
-  const hangs = stops ? STOP_MS : word && 0;
+  // The very same request would join the one that is still out (daemon.ts). What is set never does, since something else may have
+  // been set in between, and what stops something only for a moment.
+  const hangs = stops ? STOP_MS : sets === undefined ? undefined : 0;
   const send: Send = async (path, method, body, headers, hangsAfterMs = hangs) => {
     if (isOvertaken()) throw new Overtaken();
     request = `${method} ${path} ${JSON.stringify(body)}`;
@@ -169,7 +170,7 @@ export async function attempt<T>(
   const over = begin(at, sets !== undefined);
   try {
     const isAhead = word && !stops && (await wordsWait(word.turn));
-    if (look?.before) await wordsWait(Promise.race([look.before, after(SOON_MS)]));
+    if (look?.before) await wordsWait(atMost(SOON_MS, look.before));
     if (isOvertaken()) return end("unknown");
     const answer = ((await work(send)) ?? true) as Done<T>;
     if (isAhead) word.over.then(() => (isOvertaken() ? undefined : sayWhoWon(failed, look, asker)));
@@ -218,7 +219,7 @@ function titleOfPage(): string {
   return (heading?.querySelector("[data-no-i18n]") ?? heading)?.textContent ?? "";
 }
 function whoAsks(): Asker {
-  const layer = [...document.querySelectorAll("[aria-modal=true]")].at(-1);
+  const layer = topLayer();
   return { title: (layer && titleOf(layer)) || titleOfPage(), isHere: viewGuard(), layer };
 }
 
@@ -254,7 +255,7 @@ const isBack = once(() => untilBack());
 /** The connection may still be down, and the daemon still busy with what it was asked for. */
 async function lookUp<T>(look?: () => Promise<Found<T>>): Promise<Found<T>> {
   if (!look) return undefined;
-  await Promise.race([isBack(), after(LONG_MS)]);
+  await atMost(LONG_MS, isBack());
   let found: Found<T>;
   const until = Date.now() + ENOUGH_MS;
   for (let times = 0; times < LOOKS && Date.now() < until; times++) {
@@ -272,7 +273,7 @@ const isOwn = (failure: unknown): boolean =>
 /** Nobody says whether it was done. The page does, once it has been read again. */
 async function showHowItStands(at: Place, asker: Asker): Promise<void> {
   const refreshed = isBack().then(() => (asker.isHere() ? refreshPage() : undefined));
-  await Promise.race([refreshed, after(SOON_MS)]);
+  await atMost(SOON_MS, refreshed);
   const why = t("连接断了一下，不知道办成没有。先看看现在的样子，再决定要不要重来。");
   if (saysAt(at, why)) return;
   const { layer, title } = asker;

@@ -2,12 +2,11 @@
 // that has put in its place: another page, the next row, the button of a dialog. Nor does it fold up what the first half has
 // unfolded. What really wants several quick presses, such as paging, carries `data-again`.
 
-import { controlAt, doesWhat } from "./controls";
+import { controlAt, doesWhat, isNear } from "./controls";
 import { nothingHappens } from "./nothing-happens";
 
-/** How soon the second half of a double tap comes, and how near: an iPhone counts each half as the first. */
+/** How soon the second half of a double tap comes: an iPhone counts each half as the first. */
 const SOON_MS = 400;
-const NEAR = 12;
 
 let isFinger = false;
 addEventListener(
@@ -17,9 +16,6 @@ addEventListener(
   },
   { capture: true, passive: true },
 );
-
-const isNear = (a: MouseEvent, b: MouseEvent): boolean =>
-  Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) < NEAR;
 
 /** Also when nothing came of it: whoever goes on pressing means what stands there by now. */
 let pressed: { readonly control: Element | null; readonly does: string } | undefined;

@@ -107,6 +107,7 @@ export const en: Record<string, string> = {
   查看更新日志: "See what's new",
   "搜索（Ctrl+K）": "Search (Ctrl+K)",
   收起侧栏: "Collapse the sidebar",
+  展开侧栏: "Expand the sidebar",
   拖动调节宽度: "Drag to change the width",
 
   "搜索会话 / 事项 / Wiki / 分身…": "Search conversations / matters / wiki / Vozuds…",

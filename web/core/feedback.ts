@@ -57,6 +57,9 @@ export function messageOf(failure: unknown): string {
   return message;
 }
 
+/** Stands in the place of whatever is being read. */
+export const LOADING = html`<div class="spin">载入中…</div>`;
+
 const whyUnread = (failure: unknown): Markup =>
   html`<p>载入失败: <span data-no-i18n>${t(messageOf(failure))}</span></p>`;
 

@@ -11,7 +11,7 @@ import { inTime } from "./asking";
 import { knowsPageBefore } from "./back-stack";
 import { type Exposed, expose, type Named } from "./by-name";
 import { api } from "./daemon";
-import { messageOf, toasts } from "./feedback";
+import { LOADING, messageOf, toasts } from "./feedback";
 import { whenIdle } from "./idle";
 import { isPhonePage } from "./layout";
 import { draw, element, html } from "./markup";
@@ -69,10 +69,9 @@ export function folder<M>(load: () => Promise<M>, ...names: NamesThatCanWait[]) 
     async (segments, route) => {
       if (pages) return page(pages, segments);
       const alive = viewGuard();
-      const waits = html`<div class="spin">载入中…</div>`;
       // Only the page itself knows where it leads back to when the tab knows no earlier one.
       const back = () => (knowsPageBefore() ? "#/" : undefined);
-      const timer = setTimeout(() => alive() && draw(frame(route, back()), waits), SAYS_SO_AFTER_MS);
+      const timer = setTimeout(() => alive() && draw(frame(route, back()), LOADING), SAYS_SO_AFTER_MS);
       try {
         // The page says by itself that its data is on the way.
         const loaded = await inTime(get()).finally(() => clearTimeout(timer));

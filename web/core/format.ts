@@ -120,6 +120,13 @@ export function fmtMs(ms: number | null | undefined): string {
   return seconds < 60 ? `${seconds}s` : fmtDur(seconds);
 }
 
+/** "512 B", "12 KB", "1.5 MB". */
+export function fmtSize(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`;
+  const kilobytes = bytes / 1024;
+  return kilobytes < 1024 ? `${Math.round(kilobytes)} KB` : `${(kilobytes / 1024).toFixed(1)} MB`;
+}
+
 /** Limits are set in millions of tokens. */
 const TOKEN_MEGA = 1_000_000;
 
@@ -169,9 +176,4 @@ export function collapseB64(text: unknown): string {
     const kilobytes = Math.round((run.replace(/\s/g, "").length * 3) / 4 / 1024);
     return `［已折叠的图片/附件数据 ~${kilobytes}KB —— 请让对方改用 A2A 附件发送］`;
   });
-}
-
-/** The colour of a distillation score. */
-export function scoreColor(score: number): string {
-  return score >= 50 ? "#5EA8A7" : score >= 25 ? "#C4A05A" : "#bbb";
 }

@@ -2,7 +2,6 @@
 // pictures, focus and open parts. Conversations, conversation lists and the sidebar are drawn this way, so a poll
 // that brings one new message adds one row, and one that brings nothing writes nothing.
 
-import { contentOf, type Field, fill, isChanged, succeed } from "./fields";
 import { drawnOver, element, type Markup } from "./markup";
 
 export interface Row {
@@ -111,30 +110,4 @@ export function keepFocus(old: Element, fresh: Element): void {
     if (scrolled > 0 && control) control.parentElement!.scrollLeft = scrolled;
     if (typeof control?.selectionStart === "number") control.setSelectionRange(from, to);
   });
-}
-
-/** By a field that takes nothing while its list is read, the one before it, in which the owner has changed something. */
-const held = new WeakMap<Element, Field>();
-
-/** An `adopt` for forms: what the owner has changed and not saved yet stays, where the new row still has its field. */
-export function keepTyped(old: Element, fresh: Element): void {
-  for (const last of old.querySelectorAll<Field>("input[id], textarea[id], select[id]")) {
-    const next = fresh.querySelector<Field>(`#${CSS.escape(last.id)}`);
-    if (!next) continue;
-    const field = last.disabled ? held.get(last) : last;
-    if (!field || !isChanged(field)) succeed(last, next);
-    else if (next.disabled) {
-      succeed(last, next);
-      held.set(next, field);
-    } else {
-      const content = contentOf(field);
-      const isInList = (list: HTMLSelectElement) => [...list.options].some(({ value }) => value === content);
-      const isOwn = next instanceof HTMLSelectElement && field instanceof HTMLInputElement && !isInList(next);
-      // A list has arrived that doesn't hold what was typed: the field stays one to type in.
-      const place = isOwn && content ? (field.cloneNode() as Field) : next;
-      if (place !== next) next.replaceWith(place);
-      succeed(last, place);
-      fill(place, content);
-    }
-  }
 }

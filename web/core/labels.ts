@@ -7,28 +7,8 @@ import { html, type Markup } from "./markup";
 
 export type Language = "zh" | "en";
 
-export let LANG: Language = storedLanguage();
-
-function storedLanguage(): Language {
-  // The language layer has decided already, also where nothing can be stored.
-  if (byName.qzLang) return byName.qzLang();
-  try {
-    return localStorage.getItem("quazel-lang") === "en" ? "en" : "zh";
-  } catch {
-    return "zh";
-  }
-}
-
-/** Takes over the language of this page load; switching it is the language layer's `qzSetLang`. */
-export function applyLanguage(language: Language): void {
-  LANG = language;
-  try {
-    localStorage.setItem("quazel-lang", language);
-  } catch {
-    // Without storage the choice holds for this load.
-  }
-  document.documentElement.lang = language === "en" ? "en" : "zh-CN";
-}
+/** The language layer (translate.ts) has chosen it before anything was drawn. Pages without it are only in Chinese. */
+export const LANG: Language = byName.qzLang?.() ?? "zh";
 
 const I18N = {
   internal: { zh: "内在 · 你是谁", en: "INTERNAL · Who You Are" },

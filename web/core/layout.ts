@@ -1,14 +1,19 @@
-// Which of its two layouts the panel has follows from the window's width alone.
+// Which of its two layouts the panel has follows from the window's width alone, but for an office window: the desktop shell
+// opens the panel's page at `?org_office=<id>`, and it then shows that organization's own page and nothing else.
 
-import { ORGANIZATION_POPOUT_ID } from "./office-window";
+/** What organizations may be called in addresses. "." and ".." would lead elsewhere there. */
+export const ORGANIZATION_ID_RE = /^(?!\.\.?$)[\w.:-]{1,256}$/;
+
+// Tests read this where there is no page.
+const office = new URLSearchParams(globalThis.location?.search).get("org_office") ?? "";
+
+/** The organization whose office this window is; "" for the ordinary panel. */
+export const organizationPopoutID = (): string => (ORGANIZATION_ID_RE.test(office) ? office : "");
 
 export const PHONE_QUERY = "(max-width:768px)";
 
 /** What is open needs the room of the rail: a desktop page that has become narrow, or a tablet held upright. */
 export const FOLDED_QUERY = "(max-width:768px), (max-width:900px) and (hover:none)";
-
-/** The organization whose office this window is; "" for the ordinary panel. */
-export const organizationPopoutID = (): string => ORGANIZATION_POPOUT_ID;
 
 /** The phone layout applies; never in an organization's office window, however narrow that is. */
 export function isMobileMode(): boolean {

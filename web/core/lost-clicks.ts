@@ -1,12 +1,7 @@
 // Clicks that a browser doesn't count: a hand moves a little as it clicks, and what lies under it is dragged; or what was pressed
 // has been drawn anew by the time that it is let go.
 
-import { nowOf } from "./controls";
-
-/** Whatever has moved by less was clicked. */
-const NEAR = 12;
-const isNear = (a: MouseEvent, b: MouseEvent): boolean =>
-  Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) < NEAR;
+import { isNear, nowOf } from "./controls";
 
 /** Until it has been taken somewhere. */
 let dragged: DragEvent | undefined;

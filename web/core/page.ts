@@ -26,6 +26,9 @@ export function $view(): HTMLElement {
   return document.getElementById("view")!;
 }
 
+/** What lies over the page, and over all else that does. */
+export const topLayer = (): Element | undefined => [...document.querySelectorAll("[aria-modal=true]")].at(-1);
+
 /** Neither it nor what is around it is hidden. */
 export const isDisplayed = (part: Element): boolean =>
   // Older browsers have to measure it.

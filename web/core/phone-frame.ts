@@ -1,16 +1,15 @@
 // The frame of every phone page: top bar, screen, and on the first-level pages the tabs with their counts. Also
 // the small pieces that phone pages put into their screens.
 
-import { latest } from "./asking";
 import { on as nav } from "./back-stack";
+import { COPIED_MS, sayFor } from "./button-words";
 import { byName, type Exposed, expose } from "./by-name";
 import { qzCopy } from "./copy";
-import { api } from "./daemon";
+import { countText } from "./counts";
 import { host } from "./host";
 import { mIcon, type PhoneIconName } from "./icons";
 import { draw, html, type Markup } from "./markup";
 import { $view } from "./page";
-import { fit } from "./shape";
 import { panel } from "./state";
 
 const M_TABS = [
@@ -68,7 +67,7 @@ function topBar({ back, leftHTML, title, titleHTML, action, topClass }: FrameOpt
 export function mTabbar(active: string): Markup {
   const badges: Record<string, () => Markup> = {
     home: () => tabBadge("m-chat-tab-badge", panel._mChatUnread),
-    matters: mMattersTabBadge,
+    matters: () => tabBadge("m-matters-tab-badge", panel._mtpYouN),
   };
   return html`<nav class="m-tabbar" data-active="${active}" aria-label="导航">${M_TABS.map(
     ({ id, icon, label, address }) =>
@@ -77,51 +76,14 @@ export function mTabbar(active: string): Markup {
   )}</nav>`;
 }
 
-function mMattersTabBadge(): Markup {
-  return tabBadge("m-matters-tab-badge", panel._mtpYouN);
-}
-
-/** A count as its mark shows it. */
-export const countText = (count: number) => (count > 99 ? "99+" : String(count));
-
 function tabBadge(id: string, count: number): Markup {
   return html`<span class="m-tabbadge ${count <= 0 && "hidden"}" id="${id}">${countText(count)}</span>`;
-}
-
-/** Writes a count into its mark, wherever that is on screen; none is shown for 0. */
-export function showCount(id: string, count: number, text = countText(count)): void {
-  const mark = document.getElementById(id);
-  if (!mark) return;
-  if (mark.textContent !== text) mark.textContent = text;
-  mark.classList.toggle("hidden", count <= 0);
-}
-
-/** The number of unread messages, on the rail and on the phone's home tab. */
-export function showChatUnread(count: number): void {
-  panel._mChatUnread = count;
-  for (const id of ["chat-badge", "m-chat-tab-badge"]) showCount(id, count);
 }
 
 /** The bell of a top bar; `dark` for one on a coloured ground. */
 export function mBell(dark = false): Markup {
   return html`<button type="button" class="m-act ${dark && "on-dark"}" title="消息中心" onclick="${nav.mGo("#/proposals")}">
     ${mIcon("bell")}<span class="m-dot ${panel._unreadNotices <= 0 && "hidden"}" id="m-bell-dot">${countText(panel._unreadNotices)}</span></button>`;
-}
-
-/** The number of unread notices, on the rail's bell and on the phone's. */
-export function showUnreadNotices(count: number): void {
-  panel._unreadNotices = count;
-  showCount("pending-badge", count, String(count));
-  showCount("m-bell-dot", count);
-}
-
-const askForBells = latest();
-
-/** Brings both bells up to date; without an answer they keep what they showed. */
-export async function refreshBells(): Promise<void> {
-  const isLatest = askForBells();
-  const reply = await api("/api/inbox").catch(() => null);
-  if (reply && isLatest()) showUnreadNotices(fit({ unread_notice: 0 }, reply).unread_notice);
 }
 
 type Colour = [red: number, green: number, blue: number];
@@ -170,24 +132,9 @@ export function mChev(): Markup {
   return html`<span class="m-chev">${mIcon("chev")}</span>`;
 }
 
-export const COPIED_MS = 1200;
-const labels = new WeakMap<HTMLElement, Node[]>();
-
 /** Copies a text and says on the button, for a moment, how that went. */
 export async function mCopy(text: string, button: HTMLElement): Promise<void> {
   sayFor(COPIED_MS, button, (await qzCopy(text)) ? "已复制" : "复制失败");
-}
-
-/** Lets a button say something for a moment, in the place of its own words. */
-export function sayFor(ms: number, button: HTMLElement, words: string): void {
-  // After a second tap the button still shows the answer to the first.
-  const label = labels.get(button) ?? [...button.childNodes];
-  labels.set(button, label);
-  button.textContent = words;
-  setTimeout(() => {
-    button.replaceChildren(...label);
-    labels.delete(button);
-  }, ms);
 }
 
 export const on = expose({ mCopy });

@@ -81,6 +81,10 @@ function unfold(pressed: HTMLElement): void {
   row.querySelector("[aria-expanded]")!.setAttribute("aria-expanded", String(!below.hidden));
 }
 
+/** Several facts in one line. Each stands by itself, or it would have no English. */
+export const dotted = (...facts: readonly Part[]): Markup =>
+  html`${facts.filter((fact) => !!fact && String(fact)).map((fact, i) => html`${i > 0 && " · "}<span>${fact}</span>`)}`;
+
 /** How much of something is done or used. */
 export function progress(percent: number): Markup {
   const width = Math.min(100, Math.max(0, percent));

@@ -2,7 +2,7 @@
 // or for what lies over it.
 
 import { controlAt, doesWhat } from "./controls";
-import { $view, isDisplayed } from "./page";
+import { $view, isDisplayed, topLayer } from "./page";
 
 const SCROLLS = /^(Page(Up|Down)|Home|End|Arrow(Up|Down)| )$/;
 /** An open list takes the keys itself. */
@@ -15,7 +15,7 @@ const PART_OF_PAGE = 0.9;
 const isArea = (one: Element): boolean => /auto|scroll/.test(getComputedStyle(one).overflowY);
 const isScrolled = (one: Element): boolean => one.scrollHeight > one.clientHeight && isArea(one);
 
-const place = (): Element => [...document.querySelectorAll("[aria-modal=true]")].at(-1) ?? $view();
+const place = (): Element => topLayer() ?? $view();
 
 const sizeOf = ({ clientWidth, clientHeight }: Element): number => clientWidth * clientHeight;
 

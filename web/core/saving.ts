@@ -128,6 +128,7 @@ export async function saveTouched<T extends object, S extends object>(
     return { field, content, mine };
   });
   const keys = (Object.keys(changes) as (keyof T)[]).filter((key) => changes[key] !== undefined);
+  // Whoever writes a form may forget to send one of its fields. Then the console says so.
   const unread = new Set<PropertyKey>(keys);
   const noted = <O extends object>(all: O): O =>
     new Proxy(all, {

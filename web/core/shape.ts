@@ -88,11 +88,10 @@ function fitted(shape: unknown, value: unknown): unknown {
   }
 }
 
-function record(value: unknown): Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
-    ? (value as Record<string, unknown>)
-    : {};
-}
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+const record = (value: unknown) => (isRecord(value) ? value : {});
 
 function fits(shape: unknown, value: unknown): boolean {
   if (Array.isArray(shape)) return Array.isArray(value);
@@ -101,5 +100,5 @@ function fits(shape: unknown, value: unknown): boolean {
   const special = shape as { [KIND]?: string; texts?: readonly unknown[] };
   if (special[KIND] === "oneOf") return special.texts!.includes(value);
   if (special[KIND] === "anything" || special[KIND] === "optional") return value !== undefined;
-  return typeof value === "object" && value !== null && !Array.isArray(value);
+  return isRecord(value);
 }

@@ -6,7 +6,7 @@
 
 import { latest } from "./asking";
 import { isMissing } from "./daemon";
-import { errCard } from "./feedback";
+import { errCard, LOADING } from "./feedback";
 import { holdStill } from "./hold-still";
 import { keepFocus } from "./keyed";
 import { t } from "./labels";
@@ -32,7 +32,6 @@ interface ShowOptions<T> {
 /** An `errCard` and what else stands there; `again` is the button that asks once more. */
 type Unread = (failure: unknown, again: Markup) => Markup;
 
-const LOADING = html`<div class="spin">载入中…</div>`;
 const AGAIN = html`<button type="button" class="btn ghost again">重试</button>`;
 
 /** Says why there is no answer, perhaps in words of the page's own, with a button that asks for it again. */

@@ -3,8 +3,9 @@
 // The browser keeps them, so whatever only the page itself should show asks for none.
 
 import { currentAddress } from "./address";
+import { LOADING } from "./feedback";
 import { LANG } from "./labels";
-import { draw, html, trusted } from "./markup";
+import { draw, trusted } from "./markup";
 import { dict, type Shaped } from "./shape";
 import { stored } from "./stored";
 
@@ -37,7 +38,7 @@ export function mSpin(screen: HTMLElement | null | undefined): boolean {
   const last = mSnapStore()[_mSnapRoute];
   const picture = last?.lang === LANG ? last.html : "";
   // What this very page had drawn, every value in it escaped then.
-  draw(screen, picture ? trusted(picture) : html`<div class="spin">载入中…</div>`);
+  draw(screen, picture ? trusted(picture) : LOADING);
   // The picture takes no words and does nothing: the page that replaces it does. Its rows may be opened, and what stops
   // something never waits.
   for (const control of screen.querySelectorAll<HTMLElement>(CONTROLS)) {

@@ -2,6 +2,19 @@
 
 import { t } from "./labels";
 
+/** Lets the owner choose a picture. */
+export function choosePicture(use: (file: File) => void): void {
+  const input = document.createElement("input");
+  input.type = "file";
+  input.accept = "image/svg+xml,image/png,image/jpeg,image/webp";
+  input.onchange = () => input.files![0] && use(input.files![0]);
+  input.click();
+}
+
+/** What the daemon takes for it: a drawing as it is, a photo made small. */
+export const pictureToSend = async (file: File): Promise<object> =>
+  file.type === "image/svg+xml" ? { svg: await file.text() } : { data_url: await appLogoShrink(file) };
+
 const MAX_SIDE = 256;
 
 /** The whole picture in the middle of a square, as a PNG data address. What is left of the square is see-through. */

@@ -5,8 +5,6 @@ export const panel = {
   _qzVersion: "",
   /** The runner that thinks for the Vozud. */
   _agentRunner: "",
-  /** The next change of the address takes the place of the current one in the back stack. */
-  _mNavReplaceNext: false,
   /** Unread messages of all conversations; `showChatUnread` writes it. */
   _mChatUnread: 0,
   /** Unread notices; `showUnreadNotices` writes it. */

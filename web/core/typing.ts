@@ -1,4 +1,4 @@
-// What typing a message has in common everywhere: when Enter sends, and how the text area grows.
+// What typing has in common everywhere: when Enter sends a message, how its text area grows, and when a search hears of a word.
 
 import { byName } from "./by-name";
 
@@ -17,6 +17,9 @@ let isKeyDown = false;
  * isn't done with the last one until its owner goes on; its Enter only ever means itself.
  */
 let isOnScreen = false;
+/** The fields in which an input method is at work. */
+const composing = new WeakSet<EventTarget>();
+
 addEventListener(
   "keydown",
   ({ key, code }) => {
@@ -34,24 +37,15 @@ addEventListener(
   },
   true,
 );
+addEventListener("compositionstart", ({ target }) => composing.add(target!), true);
 addEventListener(
   "compositionend",
-  () => {
+  ({ target }) => {
+    composing.delete(target!);
     _chatCompoEndAt = isKeyDown || isOnScreen ? 0 : Date.now();
   },
   true,
 );
-
-const composing = new WeakSet<EventTarget>();
-
-/** Follows the input method in a text area that was just built: no key sends while it is at work. */
-export function chatWireComposition(id: string): void {
-  const input = document.getElementById(id);
-  if (!input || input.dataset.imeWired) return;
-  input.dataset.imeWired = "1";
-  input.addEventListener("compositionstart", () => composing.add(input));
-  input.addEventListener("compositionend", () => composing.delete(input));
-}
 
 /** Whether an input method is at work in a text area: taken away now, it would lose what is being written. */
 export const isComposing = (input: Element | null): boolean => input !== null && composing.has(input);
@@ -108,7 +102,6 @@ export const soughtIn = (text: string): string => text.trim().replace(/。$/, ""
 /** Tells what stands in a field that was just built, each time that changes. */
 export function followTyping(id: string, typed: (text: string) => void): void {
   const field = document.getElementById(id) as HTMLInputElement;
-  chatWireComposition(id);
   field.addEventListener("input", () => typed(field.value));
 }
 

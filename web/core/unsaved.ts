@@ -7,6 +7,9 @@
 // and so do the words of a dialog whose saving fails behind the owner's back: where the same field appears again, it holds
 // them and says that they aren't saved yet. Fields that look the same may belong to different things; then the form names
 // its own: `data-about="${gid}"`.
+//
+// Words are `touched` for as long as their field is there. When its layer closes they are `sentOff`, until the request that saves
+// them is answered. Refused, or typed on a page that is gone, they are `left` until their field is drawn again.
 
 import { shownAddress } from "./address";
 import { contentOf, type Field, fill, isBeingSaved, storedIn } from "./fields";
@@ -37,8 +40,9 @@ interface Touched {
 }
 /** By surface (a layer, or the page), and by key: a field may be drawn anew at any time. */
 const touched = new Map<Element, Map<string, Touched>>();
-const choices = new WeakMap<Element, () => boolean>();
-const keepers = new Set<() => boolean>();
+/** Whether something would be lost that no field shows: with this layer, and with the panel. */
+const beforeClosing = new WeakMap<Element, () => boolean>();
+const beforeReload = new Set<() => boolean>();
 
 /** What lost its field before it was saved. */
 interface Left {
@@ -154,7 +158,7 @@ export function isUnsaved(part: Element): boolean {
   return (
     left.some(({ from }) => from === part) ||
     changedIn(part).some((word) => isAskedAbout(word) && !isOnItsWay(word)) ||
-    choices.get(part)?.() === true
+    beforeClosing.get(part)?.() === true
   );
 }
 
@@ -163,12 +167,12 @@ export const isWritten = (part: Element): boolean => changedIn(part).length > 0 
 
 /** A layer holds more than its fields show, such as people who were picked: `wouldLose` says whether that counts. */
 export function askBeforeClosing(layer: Element, wouldLose: () => boolean): void {
-  choices.set(layer, wouldLose);
+  beforeClosing.set(layer, wouldLose);
 }
 
 /** A folder keeps something by itself that a reload would lose, for as long as `wouldLose` says so. */
 export function askBeforeReload(wouldLose: () => boolean): void {
-  keepers.add(wouldLose);
+  beforeReload.add(wouldLose);
 }
 
 /** What stands in this part is saved in another form than it was typed in, or given up. */
@@ -179,7 +183,7 @@ export function forgetWords(part: Element): void {
   const isLayer = part.closest("[aria-modal=true]") !== null;
   left = left.filter(({ key, from }) => from !== part && (isLayer || !keys.has(key)));
   for (const field of fields) forget(field);
-  choices.delete(part);
+  beforeClosing.delete(part);
 }
 
 /** What stands in this field is saved, and nothing was written in it since. */
@@ -342,7 +346,7 @@ addEventListener("beforeunload", (event) => {
   const isOpen = [...document.querySelectorAll("[aria-modal=true]")].some(isUnsaved);
   const view = document.getElementById("view");
   const isTyped = view !== null && changedIn(view).some(isAskedAbout);
-  const isKept = [...keepers].some((has) => has());
+  const isKept = [...beforeReload].some((has) => has());
   // What was chosen elsewhere is chosen again in a moment.
   const isLeft = left.some((word) => isAskedAbout(word) && !isChoice(word.in));
   if (!isOpen && !isTyped && !isKept && !isLeft && sentOff.length === 0) return;

@@ -6,12 +6,6 @@ import { html, type Markup } from "../core/markup";
 import { fileDownload, fileTypeIcon } from "./names";
 import { viewer } from "./state";
 
-const MIB = 1024 * 1024;
-
-/** "1.5 MB", below that "12 KB". */
-export const sizeText = (bytes: number): string =>
-  bytes >= MIB ? `${(bytes / MIB).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`;
-
 /** The file's name and its download, and in red why it isn't shown. `more` stands beside the download. */
 export const fileCard = (name: string, why = "", more?: Markup): Markup =>
   html`<div class="fv-card">${fileTypeIcon(name)}<b data-no-i18n>${name}</b>${why && html`<p class="err">${why}</p>`}<div class="btns">${more}${downloadButton("btn")}</div></div>`;

@@ -1,8 +1,9 @@
 // What the previews of office documents share. Their files are read whole, and only up to a size that a phone bears.
 // Mostly the daemon says the size first, and a larger one isn't even fetched.
 
+import { fmtSize } from "../core/format";
 import { draw } from "../core/markup";
-import { fileCard, sizeText } from "./cards";
+import { fileCard } from "./cards";
 import type { FvState } from "./state";
 
 const FV_OFFICE_MAX = 40 * 1024 * 1024;
@@ -14,7 +15,10 @@ const SECTOR = 512;
 export const isOldArchive = (bytes: ArrayBuffer): boolean =>
   bytes.byteLength >= 4 && new DataView(bytes).getUint32(0) === OLD_ARCHIVE;
 
-/** A newer document with a password is an older archive around a package; an older text says it in a bit of its head. */
+/**
+ * A newer document that has a password is an encrypted package inside an old archive. An old Word document says so in one bit at
+ * the beginning of its text.
+ */
 function hasPassword(bytes: ArrayBuffer): boolean {
   if (bytes.byteLength < SECTOR || !isOldArchive(bytes)) return false;
   const names = new TextDecoder("utf-16le").decode(bytes);
@@ -40,6 +44,6 @@ export async function readOffice(file: FvState, body: HTMLElement): Promise<Arra
     }
     size = bytes.byteLength;
   }
-  draw(body, fileCard(file.name, `文件较大（${sizeText(size)}），下载后查看`));
+  draw(body, fileCard(file.name, `文件较大（${fmtSize(size)}），下载后查看`));
   return null;
 }

@@ -1,8 +1,9 @@
 // Text files of any length. Of a long one only the beginning and the end are read and shown, so a log of hundreds of
 // megabytes opens as fast as a note.
 
+import { fmtSize } from "../core/format";
 import { html, type Markup } from "../core/markup";
-import { cutLine, sizeText } from "./cards";
+import { cutLine } from "./cards";
 import type { FvState } from "./state";
 
 const MIB = 1024 * 1024;
@@ -103,5 +104,5 @@ export const preHTML = (text: string): Markup =>
 
 export function longTextHTML({ total, head, tail }: LongText): Markup {
   const missing = Math.max(0, total - FV_TEXT_PART * (tail ? 2 : 1));
-  return html`${preHTML(head)}${cutLine(html`中间 ${sizeText(missing)} 未显示`)}${tail && preHTML(tail)}`;
+  return html`${preHTML(head)}${cutLine(html`中间 ${fmtSize(missing)} 未显示`)}${tail && preHTML(tail)}`;
 }

@@ -146,7 +146,7 @@ function jump(event: Event): void {
   (event.currentTarget as ShadowRoot).getElementById(place)?.scrollIntoView();
 }
 
-/** A page here may go on over several sheets of paper. One would read down all of them, and begin again at the top. */
+/** A page here may be as long as several sheets of paper. Its columns would run down all of them, so it gets only one. */
 function joinColumns(tree: ShadowRoot): void {
   const isLong = (page: HTMLElement) =>
     page.offsetHeight > 1.5 * Number.parseFloat(getComputedStyle(page).minHeight);

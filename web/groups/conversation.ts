@@ -19,12 +19,13 @@ import {
   type Composer,
   type ConversationKind,
   conversationView,
-  redrawConversation,
   refreshConversation,
 } from "../chat/conversation/view";
+import { leftMark } from "../chat/list/rows";
+import { chatAttsBubbleInner } from "../chat/message/attachments";
 import { groupMergeBatches } from "../chat/message/group-batches";
 import { channel, chatSend, on as outbox } from "../chat/message/outbox";
-import { chatAttOfGroupMsg, chatAttsBubbleInner } from "../chat/message/people-attachments";
+import { chatAttOfGroupMsg } from "../chat/message/people-attachments";
 import { chatRecallAttr, chatRecalledHTML, chatRecallWinSet } from "../chat/message/recall";
 import { bubbleRow, metaLine } from "../chat/message/row";
 import { rowsSentTo } from "../chat/message/sent-rows";
@@ -40,12 +41,11 @@ import { chat } from "../chat/state";
 import { stopTurn } from "../chat/steps/panel";
 import { procHeadHTML, procVoiceTag } from "../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../chat/vozud/account-cards";
-import { STOP_PATIENCE_MS } from "../chat/vozud/stop";
+import { endTurn, stoppedTurns } from "../chat/vozud/stop";
 import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
 import { api, isMissing, say } from "../core/daemon";
-import { deed, hasBecome, hasEnded, type Send } from "../core/deed";
-import { toast } from "../core/feedback";
+import { deed, hasEnded } from "../core/deed";
 import { collapseB64, fmtDay, fmtTime, trunc } from "../core/format";
 import { icon, mIcon } from "../core/icons";
 import { t } from "../core/labels";
@@ -63,6 +63,7 @@ import {
   groupNameSaid,
   groupNamesMerge,
   leftAt,
+  listedGroup,
   whyMute,
 } from "./names";
 import {
@@ -72,13 +73,12 @@ import {
   type GroupMessage,
   type GroupMessagesPage,
   type GroupView,
+  pathOf,
 } from "./records";
 
 addSheet("groups", sheet);
 
 type Read = GroupMessagesPage & { readonly view: GroupView; readonly typing: readonly string[] };
-
-const pathOf = (gid: string): string => `/api/a2a/groups/${encodeURIComponent(gid)}`;
 
 /** The group on screen, as it was read last. */
 let _grpView: GroupView | null = null;
@@ -89,7 +89,7 @@ const lateDetails = new Map<string, Promise<GroupDetails>>();
 /** What was read before, or what the list says. */
 function knownDetails(gid: string): GroupDetails | undefined {
   if (_grpView?.gid === gid) return { group: _grpView, names: {}, typing: [] };
-  const listed = chat._a2aData?.groups.find((group) => group.gid === gid);
+  const listed = listedGroup(gid);
   return listed && fit(GROUP_REPLY, { group: listed });
 }
 
@@ -205,19 +205,16 @@ const ownName = ({ member_list, my_fp }: GroupView): string =>
   chat._a2aData?.name || member_list.find(({ fp }) => fp === my_fp)?.name || t("我");
 
 function headHTML(view: GroupView): Markup {
-  const { gid, name, members, mine, left, local } = view;
-  const { tag, title } = groupLeftWords(view);
-  const state = left
-    ? html`<span class="chip plain" title="${title}">${tag}</span>`
-    : local.vozud_on &&
-      html`<span class="chip" title="我的分身在本群参与自动应答">${icon("bot")}分身在岗</span>`;
+  const { gid, name, members, mine, local } = view;
+  const onDuty = html`<span class="chip" title="我的分身在本群参与自动应答">${icon("bot")}分身在岗</span>`;
+  const state = leftMark(view) || (local.vozud_on && onDuty);
   return html`<header class="wx-convh">${face(groupKey(gid), name)}<h1 class="sess-ttl cut" data-no-i18n>${name || t("群")}</h1><span class="conv-note"><span>${members}人</span>${mine && html` · <span>我是群主</span>`}</span>${state}
     <span class="conv-tools">${iconBtn("chatlog", "聊天记录", callUp("chOpen", groupKey(gid), name))}${iconBtn("more", "群设置", callUp("groupSettingsDrawer", gid))}</span></header>`;
 }
 
 function drawTitle({ name, members, left, left_reason, local }: GroupView): void {
   const title = document.querySelector(".m-top .m-title");
-  const tag = left ? groupLeftWords({ left, left_reason }).tag : local.vozud_on && "分身在岗";
+  const tag = left ? groupLeftWords({ left_reason }).tag : local.vozud_on && "分身在岗";
   const count = html`<small>（${members}人）</small>${!!tag && html`<small> · <span>${tag}</span></small>`}`;
   if (title) drawChanged(title, html`<span data-no-i18n>${name || t("群")}</span>${count}`);
 }
@@ -357,46 +354,30 @@ function typingRow(view: GroupView, key: string, phone: boolean): PlacedRow {
   return { key: `typing ${key}`, markup };
 }
 
-/** Turns that the owner has stopped and that still run. */
-const _grpStopping = new Set<string>();
-const stopKey = (gid: string, voice: string): string => `${gid}\n${voice}`;
+const turnOf = (gid: string, voice: string): string => `${gid}\n${voice}`;
 
+/** Whoever has ended can be stopped again when they work next. */
 function prune({ view: { gid }, live_traces }: Read): void {
-  const running = new Set(live_traces.map(({ voice }) => stopKey(gid, voice)));
-  for (const key of _grpStopping)
-    if (key.startsWith(`${gid}\n`) && !running.has(key)) _grpStopping.delete(key);
+  const running = new Set(live_traces.map(({ voice }) => turnOf(gid, voice)));
+  for (const turn of stoppedTurns)
+    if (turn.startsWith(`${gid}\n`) && !running.has(turn)) stoppedTurns.delete(turn);
 }
 
 const stopControl = (gid: string, voice: string): Markup =>
-  _grpStopping.has(stopKey(gid, voice))
+  stoppedTurns.has(turnOf(gid, voice))
     ? html`<span class="wx-elapsed">正在停止…</span>`
     : stopTurn(on.groupStopSeat(gid, voice), "停止这一轮", "停止");
 
-async function groupStopSeat(gid: string, voice: string): Promise<void> {
-  const key = stopKey(gid, voice);
-  if (_grpStopping.has(key)) return;
-  _grpStopping.add(key);
-  redrawConversation();
-  const again = () => {
-    _grpStopping.delete(key);
-    redrawConversation();
-  };
-  const timer = setTimeout(again, STOP_PATIENCE_MS);
-  const isRunning = async () => {
-    const { live_traces } = fit(GROUP_MESSAGES, await api(`${pathOf(gid)}/messages?limit=1`));
-    return live_traces.some((turn) => turn.voice === voice);
-  };
-  const work = async (send: Send) =>
-    fit({ stopped: false }, await send(`${pathOf(gid)}/stop`, "POST", { voice }));
-  const reply = await deed("停止失败：{message}", work, {
-    stops: true,
-    look: hasBecome(true, isRunning, (is) => !is && { stopped: true }),
+const groupStopSeat = (gid: string, voice: string): Promise<void> =>
+  endTurn({
+    turn: turnOf(gid, voice),
+    ask: async (send) => fit({ stopped: false }, await send(`${pathOf(gid)}/stop`, "POST", { voice })),
+    async isRunning() {
+      const { live_traces } = fit(GROUP_MESSAGES, await api(`${pathOf(gid)}/messages?limit=1`));
+      return live_traces.some((turn) => turn.voice === voice);
+    },
+    words: { failed: "停止失败：{message}", none: "当前没在处理" },
   });
-  clearTimeout(timer);
-  if (!reply?.stopped) again();
-  if (reply && !reply.stopped) toast("当前没在处理");
-  await refreshConversation();
-}
 
 /** While the owner may not speak it says why; their draft waits in sight. */
 function composerOf(view: GroupView, phone: boolean): Composer {

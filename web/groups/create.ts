@@ -25,7 +25,7 @@ import { show } from "../core/show";
 import { closeDrawer, openDrawer } from "../core/surfaces/drawer";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
 import { askBeforeClosing } from "../core/unsaved";
-import { groupParseTags } from "./names";
+import { groupParseTags, JOIN_NAMES } from "./names";
 import {
   beginPicking,
   chosenFriends,
@@ -113,7 +113,7 @@ const PHONE: Words = {
   },
   rules: "群规矩（建好后群主可改）",
   joining: "加入方式",
-  policies: { invite: "仅限受邀", apply: "陌生人可申请", open: "开放（自动通过）", paid: "付费入群" },
+  policies: JOIN_NAMES,
   listed: "公开——群卡上架可被搜到/凭链接解析",
   tags: "群标签（可选，顿号/逗号分隔，最多 8 个）",
   paid: [

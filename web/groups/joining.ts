@@ -10,9 +10,10 @@ import { copyAndSay } from "../core/copy";
 import { query } from "../core/daemon";
 import { deed, hasBecome } from "../core/deed";
 import { messageOf, toast } from "../core/feedback";
+import { keepTyped } from "../core/fields";
 import { formLine } from "../core/forms";
 import { icon } from "../core/icons";
-import { drawRows, keepTyped } from "../core/keyed";
+import { drawRows } from "../core/keyed";
 import { t } from "../core/labels";
 import { isPhonePage } from "../core/layout";
 import { draw, html, type Markup, nothing } from "../core/markup";
@@ -22,6 +23,7 @@ import { closeDrawer, openDrawer } from "../core/surfaces/drawer";
 import { closeSaved } from "../core/surfaces/layers";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
 import { setAside } from "../core/unsaved";
+import { fieldId, JOIN_NAMES, nameIn } from "./names";
 
 const RESOLVED = {
   resolve: {
@@ -43,21 +45,12 @@ const RESOLVED = {
 };
 type Resolved = Shaped<typeof RESOLVED>["resolve"];
 
-const CARD_NAMES: Readonly<Record<string, string>> = {
-  invite: "仅限受邀",
-  apply: "陌生人可申请",
-  open: "开放（自动通过）",
-  paid: "付费入群",
-};
-
-/** Ids begin with "m-" on the phone. */
-const own = (id: string): string => (isPhonePage() ? `m-${id}` : id);
 const typedIn = (id: string): string =>
-  (document.getElementById(own(id)) as HTMLInputElement | HTMLTextAreaElement | null)?.value ?? "";
-const box = (): HTMLElement => document.getElementById(own("grp-join-card"))!;
+  (document.getElementById(fieldId(id)) as HTMLInputElement | HTMLTextAreaElement | null)?.value ?? "";
+const box = (): HTMLElement => document.getElementById(fieldId("grp-join-card"))!;
 
 function say(message: string): void {
-  const hint = document.getElementById(own("grp-join-hint"));
+  const hint = document.getElementById(fieldId("grp-join-hint"));
   if (!hint) return;
   hint.textContent = t(message);
   // The button that was pressed can stand far below it.
@@ -68,10 +61,10 @@ function say(message: string): void {
 let _grpJoinRes: { readonly uri: string; readonly res: Resolved } | null = null;
 
 function formHTML(lead: string, prefill: string): Markup {
-  const id = own("grp-join-uri");
+  const id = fieldId("grp-join-uri");
   return html`<div class="grp-form"><p>${lead}</p>${formLine("群链接", { id, kind: "code", value: prefill, placeholder: "quazel://group?..." })}
-    <p class="err" id="${own("grp-join-hint")}" role="alert"></p>${btn("解析群卡", on.groupJoinResolve(theElement), "main", undefined, html`id="${own("grp-join-go")}"`)}
-    <div id="${own("grp-join-card")}"></div></div>`;
+    <p class="err" id="${fieldId("grp-join-hint")}" role="alert"></p>${btn("解析群卡", on.groupJoinResolve(theElement), "main", undefined, html`id="${fieldId("grp-join-go")}"`)}
+    <div id="${fieldId("grp-join-card")}"></div></div>`;
 }
 
 function groupJoinDrawer(): void {
@@ -123,8 +116,7 @@ function cardHTML({ member, gid, applied, card }: Resolved): Markup {
   if (member)
     return html`<div class="grp-card"><p>${icon("check")}你已经在这个群里了</p>${btn("打开群会话", on.groupJoinOpen(groupKey(gid)), "main")}</div>`;
   const { name, members, join, tags, rules_head } = card;
-  const known = Object.hasOwn(CARD_NAMES, join) && CARD_NAMES[join];
-  return html`<div class="grp-card" data-about="${gid}"><h3 data-no-i18n>${name || gid}</h3><p><span>${members} 人</span> · ${known ? html`<span>${known}</span>` : join}</p>
+  return html`<div class="grp-card" data-about="${gid}"><h3 data-no-i18n>${name || gid}</h3><p><span>${members} 人</span> · <span>${nameIn(JOIN_NAMES, join)}</span></p>
     ${tags.length > 0 && html`<p data-no-i18n>${icon("tag")}${tags.join("、")}</p>`}
     ${!!rules_head && html`<p data-no-i18n>${icon("scroll")}${rules_head}</p>`}
     ${applied && html`<p>${icon("clock")}你已申请过，等群主处理中；可再次提交</p>`}${waysInHTML(card)}</div>`;
@@ -133,7 +125,7 @@ function cardHTML({ member, gid, applied, card }: Resolved): Markup {
 const noteLine = (label: string, placeholder = ""): Markup =>
   formLine(
     label,
-    html`<textarea class="inp" id="${own("grp-join-note")}" rows="2" placeholder="${placeholder}" aria-label="${label}"></textarea>`,
+    html`<textarea class="inp" id="${fieldId("grp-join-note")}" rows="2" placeholder="${placeholder}" aria-label="${label}"></textarea>`,
   );
 
 const applyBtn = (word: string): Markup =>
@@ -158,7 +150,7 @@ function waysInHTML(card: Resolved["card"]): Markup {
         "付款交易哈希（0x…，付款完成后从钱包/区块浏览器复制）",
       ];
   return html`${lead}<div class="grp-link"><code data-no-i18n>${join_addr}</code>${btn(copy, on.groupJoinCopy(join_addr), "quiet")}</div>
-    ${!!join_note && html`<p data-no-i18n>${join_note}</p>`}${formLine(hash, { id: own("grp-join-tx"), kind: "code", placeholder: "0x…" })}
+    ${!!join_note && html`<p data-no-i18n>${join_note}</p>`}${formLine(hash, { id: fieldId("grp-join-tx"), kind: "code", placeholder: "0x…" })}
     ${noteLine("申请留言（可选）")}${applyBtn("已付款，提交凭证申请")}`;
 }
 

@@ -17,7 +17,7 @@ import { dict, fit } from "../core/shape";
 import { stored } from "../core/stored";
 import { openMenu } from "../core/surfaces/menu";
 import { openPopover, type Popover } from "../core/surfaces/popover";
-import { chatAutoGrow, endWord, isComposing } from "../core/typing";
+import { endWord, isComposing } from "../core/typing";
 import { groupNameSaid, groupShortFp } from "./names";
 import type { GroupView } from "./records";
 import type { GroupMember } from "./settings/records";
@@ -223,7 +223,6 @@ function put(input: HTMLTextAreaElement, before: string, name: string, after: st
   input.setSelectionRange(written.length, written.length);
   // As if it had been typed: the draft keeps it.
   input.dispatchEvent(new Event("input", { bubbles: true }));
-  chatAutoGrow(input);
 }
 
 /** Whether the key was for the list. While an input method is at work every key is its own. */

@@ -1,9 +1,10 @@
-// Who is who in a group. A group can have a thousand members and more: its view names only the first, everybody else is
-// known from what has mentioned them.
+// What a group says of itself and of those in it. A group can have a thousand members and more: its view names only the first,
+// everybody else is known from what has mentioned them.
 
 import type { GroupSummary } from "../chat/records";
 import { chat } from "../chat/state";
 import { t } from "../core/labels";
+import { isPhonePage } from "../core/layout";
 import { nameOnCard } from "../friends/names";
 import type { GroupView } from "./records";
 
@@ -45,8 +46,24 @@ export function groupNameSaid(view: GroupView, fingerprint: string): string {
   return hasNote ? nameOnCard(fingerprint, shown) : shown;
 }
 
-export const groupOf = (gid: string): GroupSummary | undefined =>
+/** What the lists say of a group. */
+export const listedGroup = (gid: string): GroupSummary | undefined =>
   chat._a2aData?.groups.find((group) => group.gid === gid);
+
+/** How others get in. */
+export const JOIN_NAMES = {
+  invite: "仅限受邀",
+  apply: "陌生人可申请",
+  open: "开放（自动通过）",
+  paid: "付费入群",
+};
+
+/** What a newer daemon may add shows as it is. */
+export const nameIn = (names: Readonly<Record<string, string>>, key: string): string =>
+  Object.hasOwn(names, key) ? names[key]! : key;
+
+/** The phone has forms of its own, and their fields ids that begin with "m-". */
+export const fieldId = (id: string): string => (isPhonePage() ? `m-${id}` : id);
 
 const MOST_TAGS = 8;
 
@@ -54,31 +71,22 @@ export const groupParseTags = (text = ""): string[] =>
   [...new Set(text.split(/[,，、\s]+/).filter(Boolean))].slice(0, MOST_TAGS);
 
 const DISSOLVED = {
-  dissolved: true,
   tag: "已解散",
-  title: "群主已解散此群，历史保留在本机",
   bar: "群主已解散此群 —— 历史保留在本机，不再收新消息",
   ro: "此群已解散，不能发言",
   mode: "dissolved",
 };
 
 const REMOVED: typeof DISSOLVED = {
-  dissolved: false,
   tag: "已不在群",
-  title: "你已被移出此群，历史保留在本机",
   bar: "你已不在此群 —— 历史保留在本机，不再收新消息；被重新拉回后可继续聊",
   ro: "你已不在此群，不能发言",
   mode: "left",
 };
 
 /** What is said of a group that the owner is no longer in. */
-export const groupLeftWords = ({
-  left,
-  left_reason,
-}: {
-  left: boolean;
-  left_reason: string;
-}): typeof DISSOLVED => (left && left_reason === "dissolved" ? DISSOLVED : REMOVED);
+export const groupLeftWords = ({ left_reason }: Pick<GroupView, "left_reason">): typeof DISSOLVED =>
+  left_reason === "dissolved" ? DISSOLVED : REMOVED;
 
 /** The owner's Vozud and agents first, then those of others. */
 function groupDutyRoster(view: GroupView): string[] {

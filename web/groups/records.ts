@@ -1,8 +1,10 @@
-// What the daemon answers about a group. What the conversation lists show of it stands in chat/records.ts.
+// What the daemon answers about a group, and where. What the conversation lists show of it stands in chat/records.ts.
 
 import { GROUP, LIVE_TRACE, MSG_TRACE, OWNER_MSG } from "../chat/records";
 import { dict, optional, type Shaped } from "../core/shape";
 import { GROUP_LOCAL, GROUP_MEMBER, GROUP_PROFILE } from "./settings/records";
+
+export const pathOf = (gid: string): string => `/api/a2a/groups/${encodeURIComponent(gid)}`;
 
 const GROUP_VIEW = {
   gid: "",

@@ -3,6 +3,7 @@
 
 import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
+import { showUnreadNotices } from "../core/counts";
 import { api } from "../core/daemon";
 import { deed, hasBegun } from "../core/deed";
 import { fmtTime } from "../core/format";
@@ -12,7 +13,6 @@ import { isMobileMode } from "../core/layout";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { reread } from "../core/page";
 import { openPage } from "../core/pages";
-import { showUnreadNotices } from "../core/phone-frame";
 import { fit } from "../core/shape";
 import { show } from "../core/show";
 import { INBOX, type Inbox, type Notice } from "./records";

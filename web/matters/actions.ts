@@ -25,6 +25,7 @@ import {
   matterGet,
   matterListGet,
   matters,
+  mattersPage,
   pathOf,
   redrawMatters,
   setOpen,
@@ -33,8 +34,8 @@ import {
 } from "./state";
 import { writeOn, writeOnAgain } from "./write-on";
 
-/** What the owner presses for it. */
-const WORDS = {
+/** What the owner presses for each. */
+const LABELS = {
   update: "改要求",
   acceptance: "改验收条件",
   done: "已经办好了",
@@ -50,9 +51,9 @@ const WORDS = {
   group: "归组",
   alone: "不用",
 } as const;
-type Deed = keyof typeof WORDS;
+type Kind = keyof typeof LABELS;
 
-interface Kind {
+interface Question {
   readonly question?: string;
   readonly placeholder?: string;
   /** What must be typed; otherwise a note is welcome. */
@@ -62,7 +63,8 @@ interface Kind {
   readonly waits?: string;
 }
 
-const KINDS: Readonly<Partial<Record<Deed, Kind>>> = {
+/** What the lines ask. All other kinds are done at once. */
+const QUESTIONS: Readonly<Partial<Record<Kind, Question>>> = {
   update: { placeholder: "改成什么", required: true, go: "发送" },
   acceptance: { placeholder: "一行一条：怎样算办完", required: true, go: "保存" },
   reject: { placeholder: "哪里不对", required: true, go: "发送" },
@@ -83,7 +85,7 @@ const KINDS: Readonly<Partial<Record<Deed, Kind>>> = {
 
 interface Action {
   readonly id: string;
-  readonly kind: Deed;
+  readonly kind: Kind;
   /** It stands below the row of the list. */
   readonly inList: boolean;
   /** What the button does that opened it. */
@@ -96,7 +98,7 @@ let action: Action | null = null;
 
 const keyOf = ({ kind, id }: Action): string => `${kind} ${id}`;
 
-interface Words {
+interface Draft {
   readonly of: Action;
   readonly text: string;
   /** The criteria that stood there when the owner began to write. */
@@ -105,14 +107,14 @@ interface Words {
   readonly row: MatterRow | null;
 }
 /** What is typed and not sent yet, by action and matter. */
-const words = new Map<string, Words>();
-const unsent = (): Words | undefined => [...words.values()].findLast(({ text }) => text);
+const drafts = new Map<string, Draft>();
+const unsent = (): Draft | undefined => [...drafts.values()].findLast(({ text }) => text);
 askBeforeReload(() => unsent() !== undefined);
 
 /** The list as it was read, and in it whatever is gone but has words that aren't sent yet. */
 export function withWritten(read: MatterList): MatterList {
   const there = new Set(topsOf(read).flatMap(({ id, kids = [] }) => [id, ...kids.map((kid) => kid.id)]));
-  const written = [...words.values()].flatMap(({ text, row }) =>
+  const written = [...drafts.values()].flatMap(({ text, row }) =>
     text && row && !there.has(row.id) ? row : [],
   );
   const gone = new Map(written.map((row) => [row.id, row]));
@@ -140,9 +142,9 @@ const NONE: readonly string[] = [];
 const criteriaOf = (of: Action): readonly string[] => {
   const { cur } = matters;
   const isShown = of.kind === "acceptance" && cur?.id === of.id;
-  return words.get(keyOf(of))?.from ?? (isShown ? cur.acceptance : NONE);
+  return drafts.get(keyOf(of))?.from ?? (isShown ? cur.acceptance : NONE);
 };
-const textOf = (of: Action): string => words.get(keyOf(of))?.text ?? criteriaOf(of).join("\n");
+const textOf = (of: Action): string => drafts.get(keyOf(of))?.text ?? criteriaOf(of).join("\n");
 
 /** Why something wasn't done; it stands below its buttons until it is tried again. */
 const whys = new Map<string, string>();
@@ -167,29 +169,29 @@ function nameOf(id: string): string {
   return [...(cur ? [cur] : []), ...rows].find((one) => one.id === id)?.title ?? "";
 }
 
-export function matterAsk(kind: Deed, id: string, inList: boolean): void {
+export function matterAsk(kind: Kind, id: string, inList: boolean): void {
   const opener = document.activeElement?.getAttribute("onclick") ?? "";
   action = { id, kind, inList, opener, busy: false };
   redrawMatters();
   const line = document.getElementById("matter-action");
   line?.scrollIntoView({ block: "nearest" });
   if (isForWords(kind)) writeOn("mtp-note");
-  if (kind === "acceptance") byName.matterReload?.();
+  if (kind === "acceptance") mattersPage.reload();
 }
 
 /** On the phone its keyboard would cover a question that needs no words. */
-const isForWords = (kind: Deed): boolean => !!KINDS[kind]?.required || !isMobileMode();
+const isForWords = (kind: Kind): boolean => !!QUESTIONS[kind]?.required || !isMobileMode();
 
 function matterAskClose(): void {
   if (!action) return;
-  words.delete(keyOf(action));
+  drafts.delete(keyOf(action));
   close(action);
 }
 
 const matterActionTyped = (text: string): void => {
   if (!action) return;
   const row = topOf(action.id) ?? matters.cur;
-  words.set(keyOf(action), { of: action, text, from: criteriaOf(action), row });
+  drafts.set(keyOf(action), { of: action, text, from: criteriaOf(action), row });
 };
 
 /** The open line as a row, where it belongs. */
@@ -204,12 +206,12 @@ export function actionRows(id: string, place: "list" | "head" | "conditions"): R
 
 function actionHTML(of: Action): Markup {
   const { kind, busy } = of;
-  const { question = "", placeholder, go = "确定", waits, required } = KINDS[kind]!;
+  const { question = "", placeholder, go = "确定", waits, required } = QUESTIONS[kind]!;
   // What stands in the field hides its placeholder.
   const hint = criteriaOf(of).length > 0 && html` · <span>${placeholder}</span>`;
   const field =
     !!placeholder &&
-    html`<label class="field">${required && html`<span><b>${WORDS[kind]}</b>${hint}</span>`}<textarea class="inp" id="mtp-note" rows="${required ? 3 : 2}" placeholder="${placeholder}" ${!required && html`aria-label="${placeholder}"`} oninput="${on.matterActionTyped(theValue)}">${textOf(of)}</textarea></label>`;
+    html`<label class="field">${required && html`<span><b>${LABELS[kind]}</b>${hint}</span>`}<textarea class="inp" id="mtp-note" rows="${required ? 3 : 2}" placeholder="${placeholder}" ${!required && html`aria-label="${placeholder}"`} oninput="${on.matterActionTyped(theValue)}">${textOf(of)}</textarea></label>`;
   return html`<div class="matter-action" id="matter-action" data-about="${keyOf(of)}" ${busy && "inert"}>${field}<div class="btns"><span>${busy ? (waits ?? question) : question}</span>
     ${btn("取消", on.matterAskClose(), "quiet")}${btn(go, on.matterSend(), kind === "delete" ? "danger" : "main", undefined, "data-for-good")}</div>${whyHTML(keyOf(of))}</div>`;
 }
@@ -224,21 +226,21 @@ async function matterSend(): Promise<void> {
     .split("\n")
     .map((line) => line.trim())
     .filter(Boolean);
-  if (KINDS[kind]!.required && !note) return document.getElementById("mtp-note")?.focus();
+  if (QUESTIONS[kind]!.required && !note) return document.getElementById("mtp-note")?.focus();
   const before = criteriaOf(sent);
   const said = kind === "acceptance" ? () => withOthers(id, lines, before) : async () => ({ note });
   sent.busy = true;
   whys.delete(keyOf(sent));
   redrawMatters();
-  const done = await change(kind, id, keyOf(sent), said);
+  const done = await carryOut(kind, id, keyOf(sent), said);
   sent.busy = false;
   if (!done) {
     redrawMatters();
     if (action === sent && isForWords(kind)) writeOnAgain("mtp-note");
     return;
   }
-  if (words.get(keyOf(sent))?.text === typed) words.delete(keyOf(sent));
-  if (kind === "delete") for (const [key, { of }] of words) if (of.id === id) words.delete(key);
+  if (drafts.get(keyOf(sent))?.text === typed) drafts.delete(keyOf(sent));
+  if (kind === "delete") for (const [key, { of }] of drafts) if (of.id === id) drafts.delete(key);
   if (action === sent) close(sent);
   // The next action doesn't wait until everything was read again.
   afterwards(id, kind);
@@ -260,9 +262,9 @@ interface Said {
 /** The Vozud stops what it is at before it answers. */
 const STOPS_MS = 18_000;
 
-/** Changes a matter. Why it wasn't done stands below the buttons that `key` names. */
-function change(
-  intent: Deed,
+/** Has the daemon do it. Why it wasn't done stands below the buttons that `key` names. */
+function carryOut(
+  kind: Kind,
   id: string,
   key: string,
   say: () => Promise<Said>,
@@ -270,30 +272,30 @@ function change(
   const read = () => readOrGone(id);
   const isSo = async () => {
     const found = await read();
-    return !found.matter || AFTER[intent]!(found.matter, {}) ? found : undefined;
+    return !found.matter || AFTER[kind]!(found.matter, {}) ? found : undefined;
   };
   const readOnceStopped = async () => (await whenOver(isSo, STOPS_MS)) ?? read();
   const before = matters.cur?.id === id ? { matter: matters.cur } : read();
   let said: Said = {};
   return deed(
-    `「${nameOf(id)}」的「${t(WORDS[intent])}」没办成：{message}`,
+    `「${nameOf(id)}」的「${t(LABELS[kind])}」没办成：{message}`,
     async (send) => {
       said = await say();
       // Done elsewhere already, it would stand in the history twice.
-      const found = !KINDS[intent] && hasArrived(await read(), {}, intent, said);
+      const found = !QUESTIONS[kind] && hasArrived(await read(), {}, kind, said);
       if (found instanceof Error) throw found;
       if (found) return true;
       // stays Chinese: the daemon keeps it
       const reason = "主人在事项页删除";
-      if (intent === "delete") await send(`${pathOf(id)}/delete`, "POST", { reason }).catch(whenMissing({}));
-      else await send(`${pathOf(id)}/change`, "POST", { intent, ...said });
+      if (kind === "delete") await send(`${pathOf(id)}/delete`, "POST", { reason }).catch(whenMissing({}));
+      else await send(`${pathOf(id)}/change`, "POST", { intent: kind, ...said });
       return true;
     },
     {
       at: sayAt(key),
-      sets: intent === "promote" || intent === "drop" ? `suggestion ${id}` : undefined,
-      look: hasBecome(before, KINDS[intent]?.waits ? readOnceStopped : read, (now, was) =>
-        hasArrived(now, was, intent, said),
+      sets: kind === "promote" || kind === "drop" ? `suggestion ${id}` : undefined,
+      look: hasBecome(before, QUESTIONS[kind]?.waits ? readOnceStopped : read, (now, was) =>
+        hasArrived(now, was, kind, said),
       ),
     },
   );
@@ -332,28 +334,28 @@ const readOrGone = (id: string): Promise<Found> =>
 function hasArrived(
   { matter: now, gone }: Found,
   { matter: before }: Found,
-  intent: Deed,
+  kind: Kind,
   said: Said,
 ): boolean | Error | undefined {
-  if (!now) return intent === "delete" || intent === "drop" || gone;
-  if (intent === "delete") return false;
+  if (!now) return kind === "delete" || kind === "drop" || gone;
+  if (kind === "delete") return false;
   // What is false may be left out; a daemon that never names it proves nothing.
-  if (intent === "move") return now.unplaced === false || (before?.unplaced ? !now.unplaced : undefined);
+  if (kind === "move") return now.unplaced === false || (before?.unplaced ? !now.unplaced : undefined);
   const isSaid = !said.note || countIn(now, said.note) > countIn(before, said.note);
-  return isSaid && (AFTER[intent]?.(now, said) ?? true);
+  return isSaid && (AFTER[kind]?.(now, said) ?? true);
 }
 
 /** The list and the open matter are read again; without it, the next one opens. */
-async function afterwards(id: string, intent: string): Promise<void> {
-  const gone = intent === "delete" || intent === "drop";
+async function afterwards(id: string, kind: Kind): Promise<void> {
+  const gone = kind === "delete" || kind === "drop";
   byName.refreshMattersBadge?.(true);
   if (gone && isMobileMode() && location.hash === addressOf(id)) return mGo("#/matters");
   if (gone && matters.sel === id) Object.assign(matters, { sel: "", cur: null });
-  await byName.matterReload?.();
+  await mattersPage.reload();
 }
 
 /** What needs no word: what becomes of a suggestion. */
-const matterDo = (intent: Deed, id: string): Promise<void> => doAtOnce(intent, id, async () => ({}));
+const matterDo = (kind: Kind, id: string): Promise<void> => doAtOnce(kind, id, async () => ({}));
 
 /** A yes to what is done, in the sentence that its owner has read. */
 const matterConfirm = (id: string, line: string): Promise<void> =>
@@ -362,17 +364,17 @@ const matterConfirm = (id: string, line: string): Promise<void> =>
       const now = await matterGet(id);
       return AFTER.confirm!(now, {}) ? line : now.line;
     };
-    await asRead(line, read, byName.matterReload);
+    await asRead(line, read, mattersPage.reload);
     return {};
   });
 
-async function doAtOnce(intent: Deed, id: string, say: () => Promise<Said>): Promise<void> {
+async function doAtOnce(kind: Kind, id: string, say: () => Promise<Said>): Promise<void> {
   whys.delete(id);
   const opened = action;
-  if (!(await change(intent, id, id, say))) return;
+  if (!(await carryOut(kind, id, id, say))) return;
   // What was opened for the other answer before, and left empty.
-  if (opened?.id === id && action === opened && !words.has(keyOf(opened))) close(opened);
-  await afterwards(id, intent);
+  if (opened?.id === id && action === opened && !drafts.has(keyOf(opened))) close(opened);
+  await afterwards(id, kind);
 }
 
 /** The buttons of a matter that waits for the owner's word, and those of a suggestion. */
@@ -395,9 +397,9 @@ async function matterGroupDecide(group: MatterGroupProposal, ok: boolean): Promi
   const read = async () => (await matterListGet()).groups.find((one) => one.id === id);
   whys.delete(id);
   const reply = await deed<unknown>(
-    `「${nameOf(id)}」的「${t(WORDS[ok ? "group" : "alone"])}」没办成：{message}`,
+    `「${nameOf(id)}」的「${t(LABELS[ok ? "group" : "alone"])}」没办成：{message}`,
     async (send) => {
-      await asRead(group, read, byName.matterReload);
+      await asRead(group, read, mattersPage.reload);
       return send(`/api/matter-groups/${encodeURIComponent(id)}`, "POST", { ok });
     },
     { at: sayAt(id), sets: `group ${id}`, look: hasEnded(async () => !!(await read())) },
@@ -409,7 +411,7 @@ async function matterGroupDecide(group: MatterGroupProposal, ok: boolean): Promi
     matterFocusParent(parent);
     matters.sel = parent;
   }
-  await byName.matterReload?.();
+  await mattersPage.reload();
 }
 
 export const groupButtons = (group: MatterGroupProposal): Markup =>
@@ -425,16 +427,16 @@ export function matterFocusParent(id: string): void {
 const menu = (button: HTMLElement, entries: Markup) =>
   openMenu(button, entries, { id: "mtp-menu", look: "matter-menu" });
 
-const entry = (kind: Deed, id: string, inList: boolean): Markup =>
-  html`<button type="button" class="${kind === "delete" && "danger"}" onclick="${on.matterAsk(kind, id, inList)}">${WORDS[kind]}</button>`;
+const entry = (kind: Kind, id: string, inList: boolean): Markup =>
+  html`<button type="button" class="${kind === "delete" && "danger"}" onclick="${on.matterAsk(kind, id, inList)}">${LABELS[kind]}</button>`;
 
 /** The menu of the open matter. */
 function matterMenu(button: HTMLElement): void {
   const m = matters.cur;
   if (!m) return;
-  const steers: readonly Deed[] = ["update", "acceptance", "done", m.paused ? "resume" : "pause", "cancel"];
-  const deeds: readonly Deed[] = [...(m.can_change ? steers : []), "delete"];
-  menu(button, html`${deeds.map((deed) => entry(deed, m.id, false))}`);
+  const steers: readonly Kind[] = ["update", "acceptance", "done", m.paused ? "resume" : "pause", "cancel"];
+  const kinds: readonly Kind[] = [...(m.can_change ? steers : []), "delete"];
+  menu(button, html`${kinds.map((kind) => entry(kind, m.id, false))}`);
 }
 
 /** The menu of a matter with parts, in the list. */
@@ -442,8 +444,8 @@ function matterNodeMenu(button: HTMLElement, id: string): void {
   const row = topOf(id);
   if (!row) return;
   const details = isMobileMode() && html`<button type="button" onclick="${on.matterShow(id)}">详情</button>`;
-  const deeds: readonly Deed[] = [row.status === "paused" ? "resume" : "pause", "update", "cancel", "delete"];
-  menu(button, html`${details}${deeds.map((deed) => entry(deed, id, true))}`);
+  const kinds: readonly Kind[] = [row.status === "paused" ? "resume" : "pause", "update", "cancel", "delete"];
+  menu(button, html`${details}${kinds.map((kind) => entry(kind, id, true))}`);
 }
 
 const matterShow = (id: string): void => mGo(addressOf(id));

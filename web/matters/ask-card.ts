@@ -2,7 +2,7 @@
 // raised it. What will go out stands on it word for word.
 
 import { btn, pressable } from "../core/buttons";
-import { type Exposed, expose, theElement, theEvent, theValue } from "../core/by-name";
+import { type Exposed, expose, theValue } from "../core/by-name";
 import { daysAgo, fmtDayHM, fmtHM, timeOf } from "../core/format";
 import { type IconName, icon } from "../core/icons";
 import type { Row } from "../core/keyed";
@@ -10,7 +10,7 @@ import { t } from "../core/labels";
 import { mdActivity } from "../core/markdown";
 import { html, type Markup, nothing, type Part } from "../core/markup";
 import { fit } from "../core/shape";
-import { on as files } from "../files/links";
+import { fileLink } from "../files/links";
 import { fileTypeIconName } from "../files/names";
 import {
   _ab,
@@ -166,10 +166,7 @@ function filesHTML({ files: all }: Ask): Markup {
     const { name, url } = typeof file === "string" ? { name: lastPart(file), url: "" } : fit(FILE, file);
     const shown = name || lastPart(url);
     const content = html`${icon(fileTypeIconName(shown))}<span class="cut">${shown}</span>`;
-    // Only such addresses become links.
-    return /^(\/(?!\/)|https?:)/.test(url)
-      ? html`<a class="ask-file" data-no-i18n href="${url}" data-name="${shown}" onclick="return ${files.fileLinkOpen(theElement, theEvent)}">${content}</a>`
-      : html`<span class="ask-file" data-no-i18n title="${shown}">${content}</span>`;
+    return fileLink(url, shown, content, "ask-file");
   });
   return chips.length > 0 ? html`<div class="ask-files">${chips}</div>` : nothing;
 }

@@ -3,10 +3,10 @@
 
 import { asRead } from "../core/as-read";
 import { byName } from "../core/by-name";
+import { refreshBells } from "../core/counts";
 import { api } from "../core/daemon";
 import { attempt, deed, hasBecome } from "../core/deed";
 import { html } from "../core/markup";
-import { refreshBells } from "../core/phone-frame";
 import { fit } from "../core/shape";
 import { asked } from "../core/surfaces/confirmed";
 import { askBeforeReload } from "../core/unsaved";

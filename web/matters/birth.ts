@@ -7,16 +7,13 @@ import { fmtDay, fmtDayHM, fmtHM, timeOf } from "../core/format";
 import { icon } from "../core/icons";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
+import { dotted } from "../core/pieces";
 import { oneOf } from "../core/shape";
 import { stored } from "../core/stored";
 import type { Birth, Matter } from "./records";
 import { matters, redrawMatters } from "./state";
 
 const open = stored("qz-matter-birth-open", oneOf("0", "1"));
-
-/** What there is of these, with a dot between. Each stands by itself, or it would have no English. */
-const joined = (...parts: readonly Part[]): Markup =>
-  html`${parts.filter((part) => !!part && String(part)).map((part, i) => html`${i > 0 && " · "}<span>${part}</span>`)}`;
 
 const own = (text: string): Part => !!text && html`<span data-no-i18n>${text}</span>`;
 
@@ -40,8 +37,8 @@ export function birthHTML(m: Matter): Markup | false {
   if (!birth && !anchor) return false;
   const isOpen = open.get() === "1";
   const summary = birth
-    ? joined(html`<b>${labelOf(birth, m)}</b>`, voided(birth) && own(short(birth.review!.why)))
-    : joined(html`<b>没有立项记录</b>`, "这件立得早");
+    ? dotted(html`<b>${labelOf(birth, m)}</b>`, voided(birth) && own(short(birth.review!.why)))
+    : dotted(html`<b>没有立项记录</b>`, "这件立得早");
   const body = isOpen ? html`<dl>${birth ? rowsOf(birth, m) : oldRows(anchor)}</dl>` : peekHTML(m);
   return html`<section class="section matter-birth"><header><h2>为什么有这件事</h2><small>${summary}</small>
     <button type="button" class="link-btn" aria-expanded="${String(isOpen)}" onclick="${on.matterBirthToggle()}">${isOpen ? "收起" : "展开"}${icon("down")}</button></header>${body}</section>`;
@@ -55,7 +52,7 @@ const labelOf = ({ review }: Birth, { birth_path }: Matter): Part =>
 type Source = Birth["sources"][number];
 
 const sourceHead = ({ who, where, at }: Source): Markup =>
-  joined(!!who && html`<b data-no-i18n>${t(who)}</b>`, own(t(where)), timeText(at));
+  dotted(!!who && html`<b data-no-i18n>${t(who)}</b>`, own(t(where)), timeText(at));
 
 function peekHTML({ birth, anchor }: Matter): Markup | false {
   const last = birth?.sources.findLast(({ text, who }) => text || who);
@@ -76,8 +73,8 @@ function rowsOf(birth: Birth, m: Matter): Part {
   const { review, by, at, session, sources, why, checks } = birth;
   const label = labelOf(birth, m);
   const origin = review
-    ? html`${joined("立得早，当时没有立项记录", label, by, timeText(review.at))}${traceLink(review.session || session, "看那次复核 ›")}`
-    : html`${joined(label, by, timeText(at))}${traceLink(session, "看那次过程 ›")}`;
+    ? html`${dotted("立得早，当时没有立项记录", label, by, timeText(review.at))}${traceLink(review.session || session, "看那次复核 ›")}`
+    : html`${dotted(label, by, timeText(at))}${traceLink(session, "看那次过程 ›")}`;
   const words = sources.map(
     (source) =>
       html`<small>${sourceHead(source)}</small><blockquote data-no-i18n>${source.text}</blockquote>${source.cut > 0 && html`<small>后面还有 ${source.cut} 字没存</small>`}${source.files.length > 0 && html`<small>附：<span data-no-i18n>${source.files.join("、")}</span></small>`}`,

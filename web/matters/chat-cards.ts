@@ -7,14 +7,15 @@ import { a2aSendVozud } from "../chat/pages/desktop-vozud";
 import { mSendVozud } from "../chat/pages/phone-vozud";
 import type { OwnerMsg } from "../chat/records";
 import { mGo } from "../core/back-stack";
-import { byName, type Exposed, expose, theElement, theEvent } from "../core/by-name";
+import { byName, type Exposed, expose, theElement } from "../core/by-name";
 import { api } from "../core/daemon";
+import { fmtSize } from "../core/format";
 import { isMobileMode, isPhonePage } from "../core/layout";
 import { mdActivity } from "../core/markdown";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { pageAfter } from "../core/page";
 import { dict, fit } from "../core/shape";
-import { on as files } from "../files/links";
+import { fileLink } from "../files/links";
 import { fileTypeIcon } from "../files/names";
 
 const FILE = { name: "", url: "", size: 0 };
@@ -98,7 +99,7 @@ function matterCardOf(m: OwnerMsg): Markup {
     .trim();
   const rows = card.files.map(
     ({ name, url, size }) =>
-      html`<p class="catt-line">${fileTypeIcon(name)}${/^(\/(?!\/)|https?:)/.test(url) ? html`<a data-no-i18n href="${url}" data-name="${name}" onclick="return ${files.fileLinkOpen(theElement, theEvent)}">${name}</a>` : html`<span data-no-i18n>${name}</span>`}<small>${sizeText(size)}</small></p>`,
+      html`<p class="catt-line">${fileTypeIcon(name)}${fileLink(url, name)}<small>${fmtSize(size)}</small></p>`,
   );
   const slot =
     about.decision &&
@@ -110,13 +111,6 @@ function matterCardOf(m: OwnerMsg): Markup {
 
 const lookOf = (about: About): string =>
   isDeleted(about) ? "deleted" : about.decision ? "decision" : isWaiting(about) ? "waiting" : "";
-
-const MB = 1_048_576;
-
-export function sizeText(bytes: number): string {
-  if (bytes >= MB) return `${(bytes / MB).toFixed(1)} MB`;
-  return bytes >= 1024 ? `${Math.round(bytes / 1024)} KB` : `${bytes} B`;
-}
 
 const quickRow = (quick: readonly string[], hidden = false): Markup =>
   quick.length > 0

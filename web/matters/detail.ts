@@ -2,20 +2,20 @@
 // history with the open questions on top, and its files.
 
 import { iconBtn } from "../core/buttons";
-import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
+import { callUp, type Exposed, expose, theElement } from "../core/by-name";
+import { fmtSize } from "../core/format";
 import { icon } from "../core/icons";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
 import { tabBar } from "../core/pages";
-import { on as links } from "../files/links";
+import { fileLink } from "../files/links";
 import { fileDownload, fileNameHTML, fileTypeIcon } from "../files/names";
 import { acceptanceOf } from "./acceptance";
 import { on as act, actionRows, candidateButtons, confirmButtons } from "./actions";
 import { askRow, doneRow, missedRow } from "./ask-card";
 import { _ab, decidedIn, matterOfAsk } from "./asks";
 import { birthHTML } from "./birth";
-import { sizeText } from "./chat-cards";
 import { failedHTML } from "./failed";
 import { drawQuiet, inboxCount, stepRows, wovenRows } from "./history";
 import { liveRow, showLive } from "./live";
@@ -209,14 +209,12 @@ export function filesHTML(files: MatterFiles, large = false): Markup | null {
     ({ label, files }) =>
       html`<h3>${label}</h3>${files.map(
         ({ name, url, size }) =>
-          html`<div class="matter-file">${fileTypeIcon(name)}<a href="${url}" data-name="${name}" data-no-i18n onclick="return ${links.fileLinkOpen(theElement, theEvent)}">${fileNameHTML(name)}</a><small>${sizeText(size)}</small>${iconBtn("download", "下载", on.matterFileDl(url, name))}</div>`,
+          html`<div class="matter-file">${fileTypeIcon(name)}${fileLink(url, name, fileNameHTML(name))}<small>${fmtSize(size)}</small>${iconBtn("download", "下载", on.matterFileDl(url, name))}</div>`,
       )}`,
   )}</div>`;
 }
 
-const matterFileDl = (url: string, name: string): void => fileDownload(url, name);
-
-const on = expose({ mtpTab, matterFileDl });
+const on = expose({ mtpTab, matterFileDl: fileDownload });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

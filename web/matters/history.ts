@@ -1,12 +1,12 @@
 // What has happened in a matter, the latest first. On the phone the changes that reached it stand between its steps.
 
-import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
+import { type Exposed, expose, theElement } from "../core/by-name";
 import { deed } from "../core/deed";
 import { fmtHM, timeOf } from "../core/format";
 import { type IconName, icon } from "../core/icons";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { html, type Markup, type Part } from "../core/markup";
-import { on as files } from "../files/links";
+import { fileLink } from "../files/links";
 import { fileTypeIcon } from "../files/names";
 import { on as birth } from "./birth";
 import { mtpDay, mtpWhen } from "./pills";
@@ -47,9 +47,7 @@ const traceLink = (session: string): Part =>
 function bodyHTML({ kind, text, full, href }: TimelineStep): Markup {
   if (kind !== "file") return textHTML({ text, full });
   const name = html`${fileTypeIcon(text)}<span data-no-i18n>${text}</span>`;
-  return /^(\/(?!\/)|https?:)/.test(href)
-    ? html`<a class="matter-file" href="${href}" data-name="${text}" onclick="return ${files.fileLinkOpen(theElement, theEvent)}">${name}</a>`
-    : html`<span class="matter-file">${name}</span>`;
+  return fileLink(href, text, name, "matter-file");
 }
 
 function stepHTML(step: TimelineStep, time: string, woken: Part = false): Markup {

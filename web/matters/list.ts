@@ -19,6 +19,7 @@ import {
   isOpen,
   isUndecided,
   matters,
+  mattersPage,
   redrawMatters,
   setOpen,
   topOf,
@@ -263,12 +264,7 @@ function matterOriginPick(origin: string): void {
   redrawMatters();
 }
 
-/** The pages say what choosing a row does. */
-let choose = (_id: string): void => {};
-export const chosenBy = (open: (id: string) => void): void => {
-  choose = open;
-};
-const matterOpen = (id: string): void => choose(id);
+const matterOpen = (id: string): void => mattersPage.choose(id);
 
 /** A matter with parts: the first click shows it and them, the next ones fold. On the phone it only folds. */
 function matterParent(id: string): void {
@@ -277,7 +273,7 @@ function matterParent(id: string): void {
   const chosen = isPhonePage() || matters.sel === id;
   if (chosen || !isOpen(row)) setOpen(id, !isOpen(row));
   if (chosen) redrawMatters();
-  else choose(id);
+  else matterOpen(id);
 }
 
 export const on = expose({

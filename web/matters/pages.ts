@@ -18,7 +18,7 @@ import { actionRows, withWritten } from "./actions";
 import { doneRow } from "./ask-card";
 import { askNewsRead, decidedIn, matterOfAsk, onAsks, readAsks } from "./asks";
 import { drawDetail, menuButton } from "./detail";
-import { chosenBy, drawList, elementOf, TITLE } from "./list";
+import { drawList, elementOf, TITLE } from "./list";
 import { matterLiveStart } from "./live";
 import sheet from "./matters.css" with { type: "text" };
 import type { Ask, Matter } from "./records";
@@ -26,19 +26,17 @@ import { mtwAttach } from "./scripts";
 import {
   addressOf,
   type Beside,
-  drawnBy,
   matterFilesGet,
   matterGet,
   matterListGet,
   matters,
+  mattersPage,
   redrawMatters,
   topsOf,
 } from "./state";
 import "./chat-asks";
 
 addSheet("matters", sheet);
-
-let matterReload = async (): Promise<void> => {};
 
 onAsks(() => redrawMatters());
 
@@ -107,7 +105,7 @@ function openReading(host: HTMLElement, phone: boolean) {
     if (isOther)
       Object.assign(matters, { files: {}, asks: {}, askPlaces: [], allChanges: false, tab: "history" });
     matters.cur = m;
-    matterLiveStart(m, paint, matterReload);
+    matterLiveStart(m, paint, mattersPage.reload);
     if (isOther) paint();
     else holdStill(paint);
     if (phone) return;
@@ -159,7 +157,7 @@ function openReading(host: HTMLElement, phone: boolean) {
       asksOf(cur.id).then(JSON.stringify, () => before[1]),
     ]);
     if (!alive() || matters.cur !== cur) return;
-    if (now.some((part, i) => part !== before[i])) await matterReload();
+    if (now.some((part, i) => part !== before[i])) await mattersPage.reload();
     // What it says of times has changed meanwhile.
     else holdStill(paint);
   });
@@ -229,9 +227,9 @@ export async function viewMatters(id = ""): Promise<void> {
     await Promise.all([readList(), matters.sel && matter.open(matters.sel)]);
   };
 
-  matterReload = reload;
-  drawnBy(paint);
-  chosenBy(choose);
+  mattersPage.draw = paint;
+  mattersPage.reload = reload;
+  mattersPage.choose = choose;
   onReread(reload);
   whileSeen(LIST_MS, readList);
   pageListen<KeyboardEvent>(document, "keydown", (event) => byArrow(event, list, choose));
@@ -279,9 +277,9 @@ export async function mMatters(): Promise<void> {
     }
     paint();
   };
-  matterReload = reload;
-  drawnBy(paint);
-  chosenBy((id) => mGo(addressOf(id)));
+  mattersPage.draw = paint;
+  mattersPage.reload = reload;
+  mattersPage.choose = (id) => mGo(addressOf(id));
   onReread(reload);
   whileSeen(LIST_MS, reload);
   await reload();
@@ -293,18 +291,19 @@ export async function mMatter(id: string): Promise<void> {
   mSpin(screen);
   matters.cur = null;
   const { open, paint } = openReading(screen, true);
-  matterReload = () => open(id);
-  drawnBy(paint);
-  onReread(matterReload);
-  await matterReload();
+  const reload = () => open(id);
+  mattersPage.draw = paint;
+  mattersPage.reload = reload;
+  onReread(reload);
+  await reload();
 }
 
 /** The owner has answered a question, here or elsewhere. */
 function matterAsksChanged(): void {
-  if (matters.cur && location.hash.startsWith("#/matters")) matterReload();
+  if (matters.cur && location.hash.startsWith("#/matters")) mattersPage.reload();
 }
 
-const on = expose({ matterReload: () => matterReload(), matterAsksChanged });
+const on = expose({ matterReload: () => mattersPage.reload(), matterAsksChanged });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

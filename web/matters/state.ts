@@ -92,9 +92,12 @@ export function setOpen(id: string, open: boolean): void {
   folds.set(chosen);
 }
 
-let redraw = (): void => {};
-/** The page on screen says how it is drawn. */
-export const drawnBy = (paint: () => void): void => {
-  redraw = paint;
+/** What the page on screen does for whoever asks. Each page puts its own here when it opens. */
+export const mattersPage = {
+  draw: (): void => {},
+  /** Reads everything again and draws it. */
+  reload: async (): Promise<void> => {},
+  /** A row of the list was chosen. */
+  choose: (_id: string): void => {},
 };
-export const redrawMatters = (): void => redraw();
+export const redrawMatters = (): void => mattersPage.draw();

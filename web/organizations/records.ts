@@ -1,11 +1,11 @@
 // What the daemon answers about the organizations in which the owner's agent holds a post, and the few rules that all files
 // about them share.
 
-import { type ApiError, api, isRecord } from "../core/daemon";
+import { type ApiError, api } from "../core/daemon";
 import { messageOf } from "../core/feedback";
-import { fit, optional, type Shaped } from "../core/shape";
+import { fit, isRecord, optional, type Shaped } from "../core/shape";
 
-export { ORGANIZATION_ID_RE } from "../core/office-window";
+export { ORGANIZATION_ID_RE } from "../core/layout";
 /** A part of an organization's own page: "tasks", "office". */
 export const ORGANIZATION_TAB_RE = /^[a-z]{1,32}$/;
 /** The id of what is to open there. */

@@ -4,13 +4,13 @@
 import { latest } from "../core/asking";
 import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, Script, theValue } from "../core/by-name";
-import { api, isRecord } from "../core/daemon";
+import { api } from "../core/daemon";
 import { deed, hasBecome, type Send } from "../core/deed";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { every } from "../core/page";
 import { options } from "../core/pages";
-import { fit } from "../core/shape";
+import { fit, isRecord } from "../core/shape";
 import {
   failWorded,
   isDenied,

@@ -28,7 +28,7 @@ type Visibility = Homepage["settings"]["homepage_visible_to"];
 /** As it was read since the page was opened, with what was saved after that. */
 let known: Homepage | undefined;
 
-function openHomepage(): void {
+function myHomepage(): void {
   known = undefined;
   openOver({
     title: html`🌐 我的主页`,
@@ -47,8 +47,6 @@ function showLink(): void {
   if (place?.hasChildNodes() === false)
     show(place, readTunnel, linkHTML, { failed: unread("公开链接没读到：{message}") });
 }
-const myHomepage = openHomepage;
-const mMyHomepage = openHomepage;
 
 const unread = (says: string) => (failure: unknown, again: Markup) =>
   errCard(failure, again, html`<p>${t(says, { message: messageOf(failure) })}</p>`);
@@ -142,7 +140,7 @@ async function uhCopyLink(): Promise<void> {
   toast("复制失败，请手动复制", "error");
 }
 
-export const on = expose({ myHomepage, mMyHomepage, uhSetVisible, uhSelectLink, uhCopyLink });
+export const on = expose({ myHomepage, mMyHomepage: myHomepage, uhSetVisible, uhSelectLink, uhCopyLink });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

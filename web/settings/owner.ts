@@ -4,6 +4,7 @@
 import { face, SELF } from "../chat/people/avatars";
 import { wxLoadRow } from "../connections/bot/row";
 import { currentAddress } from "../core/address";
+import { replaceAddress } from "../core/back-stack";
 import { btn, pressable } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
@@ -79,8 +80,8 @@ const unreadHTML = (failure: unknown): Markup =>
 function headHTML(status: MeStatus, phone: boolean): Markup {
   const name = meName(status);
   const open = phone ? profile.mMeProfileSheet() : profile.meProfileOpen();
-  const marks = html`id="${phone ? "m-vozud-name" : "me-vozud-name"}" data-no-i18n`;
   const homepage = phone ? home.mMyHomepage() : home.myHomepage();
+  const marks = html`id="${phone ? "m-vozud-name" : "me-vozud-name"}" data-no-i18n`;
   return html`<div class="me-head" data-me-block="head">${face(status.enabled ? SELF : "", name, { size: "big" })}
     <div class="me-who">${pressable(status.enabled ? open : undefined, "me-name", name, marks)}
       ${status.enabled && pressable(homepage, "link-btn", html`${icon("globe")}主页`)}</div>${headRing(phone)}</div>`;
@@ -168,8 +169,7 @@ export function viewMe(wanted = ""): Promise<void> {
 function meSetGo(id: string): void {
   const address = `#/me/settings/${id}`;
   if (currentAddress() === address) return;
-  panel._mNavReplaceNext = true;
-  location.replace(address);
+  replaceAddress(address);
 }
 
 /** The phone's first level. */

@@ -18,7 +18,7 @@ import { on as home } from "./homepage";
 import { closeOver, openOver } from "./over-page";
 import { type MeStatus, me, meName, readStatus } from "./status";
 
-function openProfile(): void {
+function meProfileOpen(): void {
   const { name = "" } = me.status ?? {};
   const row = (title: string, sign: "edit" | "image" | "globe", soft: Markup | string, act: Markup) =>
     listRow({ name: title, icon: sign, soft, act });
@@ -37,8 +37,6 @@ function openProfile(): void {
     body: html`<div class="card">${rowList(rows)}</div>`,
   });
 }
-const meProfileOpen = openProfile;
-const mMeProfileSheet = openProfile;
 
 const LONGEST_NAME = 32;
 
@@ -98,7 +96,13 @@ async function saveVozudName(button: HTMLButtonElement): Promise<void> {
   await reread();
 }
 
-export const on = expose({ meProfileOpen, mMeProfileSheet, renameVozud, vozudNameKey, saveVozudName });
+export const on = expose({
+  meProfileOpen,
+  mMeProfileSheet: meProfileOpen,
+  renameVozud,
+  vozudNameKey,
+  saveVozudName,
+});
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

@@ -21,7 +21,7 @@ const SETTINGS = "/api/userhome/chat/settings";
 
 const read = async (): Promise<StrangerChat> => fit(STRANGER_CHAT, await api(SETTINGS));
 
-function openStrangerChat(): void {
+function strangerChatSettings(): void {
   const body = openOver({
     title: html`👋 陌生人接待`,
     sub: "主页访客和分身聊天的上限与规则",
@@ -30,8 +30,6 @@ function openStrangerChat(): void {
   });
   show(body, read, formHTML, { givesLeave: true });
 }
-const strangerChatSettings = openStrangerChat;
-const mStrangerChatSettings = openStrangerChat;
 
 function formHTML({ max_turns, rule, default_rule }: StrangerChat): Markup {
   const phone = isMobileMode();
@@ -66,7 +64,11 @@ async function strangerChatSave(button: HTMLButtonElement): Promise<void> {
   toast("陌生人接待设置已保存", "success");
 }
 
-export const on = expose({ strangerChatSettings, mStrangerChatSettings, strangerChatSave });
+export const on = expose({
+  strangerChatSettings,
+  mStrangerChatSettings: strangerChatSettings,
+  strangerChatSave,
+});
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

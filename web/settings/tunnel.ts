@@ -3,6 +3,7 @@
 
 import { isWebAddress } from "../core/address";
 import { lastWish, latest } from "../core/asking";
+import { COPIED_MS, sayFor } from "../core/button-words";
 import { btn, pressable } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../core/by-name";
 import { qzCopy } from "../core/copy";
@@ -16,7 +17,6 @@ import { t } from "../core/labels";
 import { isMobileMode, isPhonePage } from "../core/layout";
 import { draw, element, html, type Markup, nothing } from "../core/markup";
 import { onPageEnd } from "../core/page";
-import { COPIED_MS, sayFor } from "../core/phone-frame";
 import { statusPill, type Tone } from "../core/pieces";
 import { type Fields, isUnsent, saveTouched, showStored, standingIn, takeBack } from "../core/saving";
 import { onSeenAgain } from "../core/seen-again";

@@ -3,7 +3,6 @@
 
 import type { Scores } from "../chat/records";
 import { type Exposed, expose } from "../core/by-name";
-import { scoreColor } from "../core/format";
 import { mIcon } from "../core/icons";
 import { drawLong } from "../core/long-list";
 import { draw, drawChanged, html, type Markup } from "../core/markup";
@@ -89,6 +88,9 @@ async function fillTree(host: HTMLElement, reading: Promise<void>): Promise<void
   wpRefresh();
   if (wiki.scores) drawChanged(document.getElementById("mw-distill")!, distillHTML(wiki.scores));
 }
+
+const scoreColor = (score: number): string => (score >= 50 ? "#5EA8A7" : score >= 25 ? "#C4A05A" : "#bbb");
+
 function distillHTML({ total, internal, external, dimensions }: Scores): Markup {
   const line = (label: Markup, score: number, colour: string) =>
     html`<div style="--of:${colour}"><p>${label}<b>${score}%</b></p>${progress(score)}</div>`;

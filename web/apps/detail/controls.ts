@@ -1,6 +1,7 @@
 // Starting, stopping and removing an app. Stopping ends the run of this app alone; removing one says beforehand what goes
 // with it. The two layouts ask and report in their own words.
 
+import { sayFor } from "../../core/button-words";
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { api, isDefinite } from "../../core/daemon";
 import { deed, hasBecome, hasEnded, isGone } from "../../core/deed";
@@ -8,7 +9,6 @@ import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { reread } from "../../core/page";
-import { sayFor } from "../../core/phone-frame";
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { replacePage } from "../../core/surfaces/layers";

@@ -7,7 +7,7 @@ import { type Exposed, expose } from "../../core/by-name";
 import { deed, hasBecome, type Send, whenOver } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { html, type Markup } from "../../core/markup";
-import { appLogoShrink } from "../../core/square-picture";
+import { choosePicture, pictureToSend } from "../../core/square-picture";
 import { isOpen, refreshApp } from "../open-app";
 import type { AppDetail } from "./records";
 import { app, paintApp, pathOf, readDetail, titleOf } from "./state";
@@ -72,20 +72,12 @@ const appLogoGen = (name: string): Promise<void> =>
     send(`${logoOf(name)}/generate`, "POST", {}),
   );
 
-function appLogoPick(name: string): void {
-  const input = document.createElement("input");
-  input.type = "file";
-  input.accept = "image/svg+xml,image/png,image/jpeg,image/webp";
-  input.onchange = () => input.files![0] && upload(name, input.files![0]);
-  input.click();
-}
-
-const upload = (name: string, file: File): Promise<void> =>
-  renew(name, UPLOADING, "上传失败: {message}", "Logo 已更换", async (send) => {
-    const isDrawing = file.type === "image/svg+xml";
-    const picture = isDrawing ? { svg: await file.text() } : { data_url: await appLogoShrink(file) };
-    return send(logoOf(name), "POST", picture);
-  });
+const appLogoPick = (name: string): void =>
+  choosePicture((file) =>
+    renew(name, UPLOADING, "上传失败: {message}", "Logo 已更换", async (send) =>
+      send(logoOf(name), "POST", await pictureToSend(file)),
+    ),
+  );
 
 const appLogoReset = (name: string): Promise<void> =>
   renew(name, "", "恢复失败: {message}", "已恢复默认图标", (send) => send(logoOf(name), "DELETE"));

@@ -4,14 +4,14 @@
 import { isWebAddress, parsed } from "../../core/address";
 import { mGo } from "../../core/back-stack";
 import { type Exposed, expose } from "../../core/by-name";
-import { api, isRecord } from "../../core/daemon";
+import { api } from "../../core/daemon";
 import { deed } from "../../core/deed";
 import { host } from "../../core/host";
 import { t } from "../../core/labels";
 import { draw, html, type Markup } from "../../core/markup";
 import { $view, onReread, pageListen, viewGuard } from "../../core/page";
 import { openPage } from "../../core/pages";
-import { fit } from "../../core/shape";
+import { fit, isRecord } from "../../core/shape";
 import { showFailure } from "../../core/show";
 import "../../core/typing-beside";
 import { embedHTML, openInWindow } from "../host/embed";

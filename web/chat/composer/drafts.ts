@@ -5,11 +5,11 @@
 // The key names the conversation for everything else that waits in its composer, too (`onComposer`). Several tabs may
 // show the same one: each keeps its own text, and only what was sent or left behind concerns the others.
 
-import { isRecord } from "../../core/daemon";
 import { trunc } from "../../core/format";
 import { html, type Markup, nothing } from "../../core/markup";
-import { chatAutoGrow, chatWireComposition } from "../../core/typing";
-import { partnerOf } from "../people/conversations";
+import { isRecord } from "../../core/shape";
+import { chatAutoGrow } from "../../core/typing";
+import { isNameOf, partnerOf } from "../people/conversations";
 import { historyIn, isNew } from "./history";
 
 const CHAT_DRAFTS_LS = "chat.drafts";
@@ -122,6 +122,7 @@ otherTabs.onmessage = ({ data }: MessageEvent<{ key: string; texts: string[] }>)
 
 /** What was typed in a conversation that its owner has given up goes on in another, behind what was typed there. */
 export function chatDraftMove(from: string, to: string): void {
+  if (from === to) return;
   const typed = composersOf(from).find(({ value }) => value.trim())?.value ?? chatDraftGet(from);
   // A field that has just got this name still holds what was typed under the old one.
   const there =
@@ -225,7 +226,6 @@ export function chatCaptureDraft(id: string): DraftSnapshot | null {
 export function chatRestoreDraft(id: string, snapshot: DraftSnapshot | null): void {
   const input = textArea(id);
   if (!input) return;
-  chatWireComposition(id);
   const key = keyOf(input);
   const before = snapshot?.key && key && snapshot.key !== key ? null : snapshot;
   // One that can't be used stays empty; its draft comes back when it can.
@@ -252,11 +252,6 @@ export function chatDraftBind(id: string, key: string): void {
   }
   fillFromDraft(input);
   for (const { serves } of watchers) serves(input);
-}
-
-/** Whether a conversation that had none yet has got its name, as the first one does with its first message. */
-function isNameOf(key: string, before: string): boolean {
-  return before !== "" && key.startsWith(`${before}:`) && !key.startsWith("vozud:org:");
 }
 
 function fill(input: HTMLTextAreaElement, text: string): void {

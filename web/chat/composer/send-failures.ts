@@ -2,12 +2,13 @@
 // to try again, and a short list of what the owner can check.
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { type ApiError, isRecord } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
+import type { ApiError } from "../../core/daemon";
+import { messageOf } from "../../core/feedback";
 import { trunc } from "../../core/format";
 import { icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { element, html, type Markup } from "../../core/markup";
+import { isRecord } from "../../core/shape";
 import { chatAttOpts } from "./limits";
 
 type FailKind = "offline" | "pc-offline" | "network" | "too-big" | "no-perm" | "other";
@@ -111,13 +112,6 @@ export function chatFailBusy(button: HTMLButtonElement | null | undefined, busy:
   if (!button) return;
   button.disabled = busy;
   button.textContent = retryLabel(busy);
-}
-
-export function chatFailToast(failure: unknown): void {
-  toast(
-    t("重发失败：{message}", { message: reasonOf(chatFailKind(failure)) || messageOf(failure) }),
-    "error",
-  );
 }
 
 export const on = expose({ chatFailHelp });

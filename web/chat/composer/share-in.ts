@@ -8,6 +8,7 @@ import { t } from "../../core/labels";
 import { isMobileMode, isPhonePage } from "../../core/layout";
 import { fit } from "../../core/shape";
 import { VOZUD } from "../state";
+import { rewrite } from "./part";
 import { chatImgAddTo, trayPlace } from "./tray";
 
 /** A text, or a file that the app has put aside under an id. */
@@ -40,8 +41,7 @@ async function takeIn(items: readonly (typeof SHARED)[]): Promise<void> {
   const tray = trayPlace(isPhonePage() ? "m-vozud" : "vozud");
   const texts = items.map(({ text }) => text).filter(Boolean);
   if (input && texts.length > 0) {
-    input.value = [input.value, ...texts].filter(Boolean).join("\n");
-    input.dispatchEvent(new Event("input", { bubbles: true }));
+    rewrite(input, [input.value, ...texts].filter(Boolean).join("\n"));
   } else if (texts.length > 0) sayLost(t("文字"));
   input?.focus();
   const files: File[] = [];

@@ -81,38 +81,32 @@ onComposer({
   moved(from, to) {
     for (const key of serving.keys()) move({ key, conversation: from }, { key, conversation: to });
   },
-  beside: (draftKey) => chatImgNames(draftKey),
+  beside: chatImgNames,
 });
 askBeforeReload(() => [...trays.values()].some((items) => items.length > 0));
 
 function move(from: TrayPlace, to: TrayPlace): void {
   const items = itemsIn(from);
   trays.delete(nameIn(from));
-  if (items.length > 0) fill(to, [...itemsIn(to), ...items]);
+  if (items.length > 0) fillTray(to, [...itemsIn(to), ...items]);
 }
 
 /** What waits in a tray; a sender takes it first, so that a failure can put it back. */
 export const chatImgSnapshot = (key: string): TrayItem[] => [...itemsIn(trayPlace(key))];
 
-export const chatImgCount = (key: string): number => chatImgSnapshot(key).length;
-
 /** The names of what waits in a conversation, whether or not it is on screen. */
-export const chatImgNames = (conversation: string): string[] =>
-  [...trays]
-    .filter(([place]) => place.endsWith(`\n${conversation}`))
-    .flatMap(([, items]) => items.map(({ name }) => name));
+export function chatImgNames(conversation: string): string[] {
+  const there = [...trays].filter(([place]) => place.endsWith(`\n${conversation}`));
+  return there.flatMap(([, items]) => items.map(({ name }) => name));
+}
 
-function fill(place: TrayPlace, items: readonly TrayItem[]): void {
+/** Whatever waited there gives way. */
+export function fillTray(place: TrayPlace, items: readonly TrayItem[]): void {
   trays.set(nameIn(place), items);
   chatImgRenderTray(place.key);
 }
 
-export function chatImgClear(key: string): void {
-  fill(trayPlace(key), []);
-}
-
-/** Puts attachments back into the conversation that they come from, where none wait. */
-export const chatImgPutBack = fill;
+export const chatImgClear = (key: string): void => fillTray(trayPlace(key), []);
 
 /** What waits beside the words counts as typed. */
 function chatImgRemove(key: string, id: string): void {
@@ -157,13 +151,13 @@ export async function chatImgAddTo(place: TrayPlace, files: Iterable<File>): Pro
     }
     const item = itemOf(file, limits);
     added.push(item);
-    fill(place, [...itemsIn(place), item]);
+    fillTray(place, [...itemsIn(place), item]);
   }
   await Promise.all(added.map(({ read }) => read));
   const lost = added.filter(({ b64 }) => !b64);
   if (lost[0]) {
     refuse(lost[0].name, UNREADABLE);
-    fill(
+    fillTray(
       place,
       itemsIn(place).filter((item) => !lost.includes(item)),
     );

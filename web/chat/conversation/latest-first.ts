@@ -3,8 +3,9 @@
 // of sight costs the browser nothing.
 
 import { byName } from "../../core/by-name";
+import { keepTyped } from "../../core/fields";
 import { panelScrolls } from "../../core/follow";
-import { drawRows, keepFocus, keepTyped, type Row } from "../../core/keyed";
+import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { html } from "../../core/markup";
 import { onPageEnd, pageAfter, type Stop } from "../../core/page";
 import { avaMoveImgs } from "../people/avatars";

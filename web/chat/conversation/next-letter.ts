@@ -28,10 +28,11 @@ export const isByFinger = (): boolean => hand === "finger";
 /** Puts the cursor there. Where nobody can write, the messages get the keys that scroll. */
 export function toComposer(): void {
   const place = inputOnScreen() ?? (shutOnScreen() && conversation());
-  if (isFree()) place?.focus({ preventScroll: true });
+  if (isUnclaimed()) place?.focus({ preventScroll: true });
 }
 
-const isFree = () =>
+/** Nothing else takes the next letter. */
+const isUnclaimed = () =>
   !isPhonePage() &&
   !isByFinger() &&
   !document.activeElement?.closest(TAKEN) &&
@@ -41,22 +42,17 @@ const conversation = () => document.querySelector<HTMLElement>("[data-conversati
 
 /** Where nobody can write, what they type presses nothing, and they hear why. */
 function sayWhyShut(): void {
-  const why = isFree() && shutOnScreen()?.getAttribute("aria-label");
+  const why = isUnclaimed() && shutOnScreen()?.getAttribute("aria-label");
   if (why && !toasts().textContent!.includes(why)) toast(why);
 }
 
-// The buttons of a composer leave the cursor in it, and the phone's keyboard open.
+// The buttons of a composer leave the cursor in it, and the phone's keyboard open. So does the scroll bar beside the messages.
 document.addEventListener("mousedown", (event) => {
   const place = event.target as Element;
-  if (!composerOf(place) || place.closest("textarea, a")) return;
-  event.preventDefault();
-  toComposer();
-});
-
-// So does the scroll bar beside the messages.
-document.addEventListener("mousedown", (event) => {
-  const place = event.target as Element;
-  if (place === conversation() && event.offsetX >= place.clientWidth) event.preventDefault();
+  const isButton = composerOf(place) && !place.closest("textarea, a");
+  const isScrollBar = place === conversation() && event.offsetX >= place.clientWidth;
+  if (isButton || isScrollBar) event.preventDefault();
+  if (isButton) toComposer();
 });
 
 // An input method only takes a letter in a field that has the focus before it comes. So after a mouse the composer has it,
@@ -83,7 +79,7 @@ function leave(moment: string): void {
   const focused = document.activeElement!;
   const isSelected = !selection.isCollapsed && !focused.matches(CONTROLS) && moment !== "copy";
   const isPressed = moment === "focusin" && focused.matches(":active");
-  if (hand !== "mouse" || isSelected || isPressed || !isFree()) return;
+  if (hand !== "mouse" || isSelected || isPressed || !isUnclaimed()) return;
   if (selection.rangeCount > 0) clicked = selection.getRangeAt(0);
   toComposer();
 }

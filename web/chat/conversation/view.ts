@@ -28,13 +28,14 @@
 // changes what a conversation shows calls `redrawConversation()`.
 
 import { currentAddress, safeDecode } from "../../core/address";
+import { bringToMiddle } from "../../core/bring-to-middle";
 import { chatNearBottom, chatScrollApply, chatScrollSnap, chatStickBottom } from "../../core/follow";
 import { needed } from "../../core/idle";
 import { isPhonePage } from "../../core/layout";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, type Stop } from "../../core/page";
 import { showFailure } from "../../core/show";
-import { chatWireComposition, isComposing } from "../../core/typing";
+import { isComposing } from "../../core/typing";
 import { setAside } from "../../core/unsaved";
 import { chatCaptureDraft, chatDraftBind, chatRestoreDraft } from "../composer/drafts";
 import { type History, historyRead } from "../composer/history";
@@ -42,7 +43,6 @@ import { face } from "../people/avatars";
 import { partnerName } from "../people/conversations";
 import { chat } from "../state";
 import { ProcessPanel } from "../steps/panel";
-import { chatFlashRow } from "./flash-row";
 import { drawLatestFirst, type PlacedRow, watchEye } from "./latest-first";
 import { toComposer } from "./next-letter";
 import type { Paging } from "./paging";
@@ -248,7 +248,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
       );
     if (target) {
       chat._flashMsgId = "";
-      requestAnimationFrame(() => chatFlashRow(target));
+      requestAnimationFrame(() => flash(target));
     }
     // It may have become possible to write here.
     if (isNew) putCursor(null);
@@ -266,7 +266,6 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     // Nobody may be able to write there any more, and whoever is writing elsewhere goes on with that.
     built?.();
     chatRestoreDraft(input, typed);
-    chatWireComposition(input);
     const area = document.getElementById(bodyId)!;
     area.addEventListener("scroll", markSeen, { passive: true });
     paging.wire(area, () => render(key, true));
@@ -346,6 +345,15 @@ function setInert(pane: HTMLElement, inert: boolean): void {
 function isBeingWritten({ input, draftKey }: Composer): boolean {
   const field = document.getElementById(input);
   return field?.dataset.draftKey === draftKey && isComposing(field);
+}
+
+const FLASH_MS = 1600;
+
+/** A message that the owner has jumped to comes to the middle of the view, and lights up for a moment. */
+function flash(row: HTMLElement): void {
+  bringToMiddle(row);
+  row.classList.add("msg-flash");
+  pageAfter(FLASH_MS, () => row.classList.remove("msg-flash"));
 }
 
 /** Puts the cursor into the composer, unless the owner has gone on to something else since `focused`. */

@@ -169,7 +169,8 @@ export function groupRow(group: GroupSummary): TimedRow {
   return { ts: group.last_ts, row: { key, made, markup } };
 }
 
-function leftMark({ left, left_reason }: GroupSummary): Markup | false {
+/** Says of a group that its owner is no longer in it. */
+export function leftMark({ left, left_reason }: Pick<GroupSummary, "left" | "left_reason">): Markup | false {
   const [tag, why] =
     left_reason === "dissolved"
       ? ["已解散", "群主已解散此群，历史保留在本机"]

@@ -61,7 +61,7 @@ export function chatFilesOfMsg({ files = [] }: OwnerMsg): AttachmentItem[] {
 
 /** Pictures as thumbnails. The room of a single one is reserved by its measures before it has loaded; then its own shape
  *  counts, since some daemons measure a phone's photo before it is turned upright. */
-export function chatImgBubbleHTML(items: readonly AttachmentItem[]): Markup {
+function chatImgBubbleHTML(items: readonly AttachmentItem[]): Markup {
   if (items.length === 0) return nothing;
   const one = items.length === 1;
   const cells = items.map(({ url = "", name, w, h }) => {
@@ -73,16 +73,11 @@ export function chatImgBubbleHTML(items: readonly AttachmentItem[]): Markup {
   return html`<div class="cimg-grid${one && " one"}">${cells}</div>`;
 }
 
-/** One attachment by itself: a picture, or a card. */
-export function chatAttBubbleHTML(item: AttachmentItem | null): Markup {
-  if (!item) return nothing;
-  if (item.pending) return card(item, "clock", progressLine(item));
-  return item.image ? chatImgBubbleHTML([item]) : fileCard(item);
-}
-
-function fileCard(item: AttachmentItem): Markup {
-  return card(item, item.url ? fileTypeIconName(item.name) : "doc", sizeLine(item));
-}
+/** A file, or whatever is still arriving. */
+const fileCard = (item: AttachmentItem): Markup =>
+  item.pending
+    ? card(item, "clock", progressLine(item))
+    : card(item, item.url ? fileTypeIconName(item.name) : "doc", sizeLine(item));
 
 const sizeLine = ({ size }: AttachmentItem) => !!size && html`<small>${chatImgFmtSize(size)}</small>`;
 
@@ -111,27 +106,35 @@ function progressLine({ size, prog }: AttachmentItem): Markup | false {
   return html`${words}${total > 0 && html`<span class="bar catt-bar${prog.stalled && " stalled"}"><i style="width:${share}%"></i></span>`}`;
 }
 
-/** A bubble of the owner's conversation with the Vozud or an agent. */
-export function chatOwnerBubbleInner(
-  imgs: readonly AttachmentItem[],
-  files: readonly AttachmentItem[],
-  text: Markup,
-): BubbleInner {
+/** A bubble with its text and whatever came along, in every kind of conversation. */
+export function chatAttsBubbleInner(atts: readonly (AttachmentItem | null)[], text: Markup): BubbleInner {
+  const items = atts.filter((item) => item !== null);
+  const arrived = items.filter(({ image, pending }) => image && !pending);
+  // Above the text as well, so that nothing changes its place when they arrive.
+  const arriving = items.filter(({ image, pending }) => image && pending);
+  const files = items.filter(({ image }) => !image);
   const bare = text.text === "";
-  const onlyPictures = bare && imgs.length > 0 && files.length === 0;
-  const onlyCard = bare && imgs.length === 0 && files.length === 1;
+  const onlyPictures = bare && arrived.length > 0 && arrived.length === items.length;
+  const onlyCard = bare && items.length === 1;
   return {
-    html: html`${chatImgBubbleHTML(imgs)}${text}${files.map(fileCard)}`,
+    html: html`${chatImgBubbleHTML(arrived)}${arriving.map(fileCard)}${text}${files.map(fileCard)}`,
     cls: onlyPictures ? " cimg-only" : onlyCard ? " catt-only" : "",
   };
 }
 
-/** The owner's bubble while its message is on its way. */
-export function chatOwnerPendingInner(body: string, items: readonly TrayItem[]): BubbleInner {
-  const pictures = items.filter(({ image }) => image);
-  const files = items.filter(({ image }) => !image).map(({ name, size }) => ({ name, size }));
-  return chatOwnerBubbleInner(pictures, files, chatQuoteHTML(body));
-}
+/** A bubble of the owner's conversation with the Vozud. */
+export const chatOwnerBubbleInner = (
+  imgs: readonly AttachmentItem[],
+  files: readonly AttachmentItem[],
+  text: Markup,
+): BubbleInner => chatAttsBubbleInner([...imgs, ...files], text);
+
+/** The owner's bubble while its message is on its way. Its files can't be opened yet. */
+export const chatOwnerPendingInner = (body: string, items: readonly TrayItem[]): BubbleInner =>
+  chatAttsBubbleInner(
+    items.map((item) => (item.image ? item : { name: item.name, size: item.size })),
+    chatQuoteHTML(body),
+  );
 
 /** What stands above and below the text of the Vozud's reply. */
 export function chatOutAttHTML(m: OwnerMsg): { top: Markup; bottom: Markup } {
@@ -158,11 +161,7 @@ export function agentReplyInner(
 ): BubbleInner {
   const at = `/api/a2a/agents/${encodeURIComponent(agent)}/files/`;
   const items = (m.files ?? []).map((file) => ({ ...file, url: at + encodeURIComponent(file.key) }));
-  return chatOwnerBubbleInner(
-    items.filter(({ image }) => image),
-    items.filter(({ image }) => !image),
-    text,
-  );
+  return chatAttsBubbleInner(items, text);
 }
 
 /** An attachment's name in lists, where nothing else of the message is shown. */

@@ -15,7 +15,7 @@ import { inputOnScreen } from "../composer/composer";
 import { chatCopyMsg } from "../composer/copied-message";
 import { pcQuoteClear, pcQuoteSet } from "../composer/quote-chip";
 import { inOneLine, OWNER } from "../composer/quotes";
-import { BUBBLES } from "../conversation/message-stop";
+import { BUBBLES } from "../conversation/arrow-keys";
 import { chatDelDo, chatDelOf, chatRecallDo, chatRecallOf } from "./recall";
 
 // stays Chinese: it travels in the reply

@@ -10,7 +10,8 @@
 //
 //   channel("g", { apart: true, post: (message) => say(…), history: async (to) => ownWordsIn(await read(to)) });
 //
-// and its composer sends with `chatSend`.
+// and its composer sends with `chatSend`. Whether a message has arrived is found out in arrivals.ts, and what its owner hears of
+// a refusal stands in refusals.ts.
 
 import { onceEach } from "../../core/asking";
 import { beginAnother, type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
@@ -31,30 +32,23 @@ import {
   onComposer,
 } from "../composer/drafts";
 import { fieldsOf, isFree, isOnScreen, isWriting, WRITES_MS } from "../composer/free";
-import {
-  forgetHistory,
-  type History,
-  historyIn,
-  isNew,
-  noteHistory,
-  onHistory,
-  type Said,
-} from "../composer/history";
+import { forgetHistory, type History, historyIn, isNew, noteHistory, onHistory } from "../composer/history";
 import { inOrder } from "../composer/in-order";
 import { partAfter, partIn, rewrite, without, writeBack } from "../composer/part";
 import { pcQuoteBack, pcQuoteDrop, pcQuoteTake } from "../composer/quote-chip";
-import { chatFailKind, chatFailToast, reasonOf } from "../composer/send-failures";
+import { chatFailKind } from "../composer/send-failures";
 import {
   chatImgClear,
   chatImgDrop,
   chatImgHolds,
-  chatImgPutBack,
   chatImgSnapshot,
+  fillTray,
   type TrayItem,
   trayOf,
 } from "../composer/tray";
 import { redrawConversation, refreshConversation } from "../conversation/view";
-import { agentOf, chatDraftKey, inConversation, partnerName, partnerOf } from "../people/conversations";
+import { agentOf, chatDraftKey, isNameOf, partnerOf } from "../people/conversations";
+import { isOut, mayBeThere, placesIn, reaches } from "./arrivals";
 import {
   followPages,
   type KeptMessage,
@@ -63,6 +57,7 @@ import {
   takeOver,
   takeOverEarlier,
 } from "./outbox-store";
+import { refusalWords, Shut } from "./refusals";
 
 type State = KeptMessage["state"];
 
@@ -109,7 +104,7 @@ const NEXT: Readonly<Record<State, readonly State[]>> = {
 };
 
 /** All that a kind of conversation says. */
-interface Channel {
+export interface Channel {
   /** One request, which the daemon takes or refuses as a whole. */
   post(message: Message, stop: AbortSignal): Promise<unknown>;
   /** What was said there last, so many messages, to find out about a lost answer. */
@@ -154,10 +149,9 @@ export function channel(kind: string, how: Channel): void {
 
 let messages: readonly Message[] = [];
 
-export const outbox = {
-  /** When the owner last sent anything: the next seconds are read more often. */
-  sentAt: 0,
-};
+let sentAt = 0;
+/** When the owner last sent anything: the next seconds are read more often. */
+export const lastSentAt = (): number => sentAt;
 
 /** What was said in a conversation and isn't in its history yet, in its order. */
 export const sentTo = (to: string): readonly Message[] => messages.filter((message) => message.to === to);
@@ -166,7 +160,7 @@ export const sentTo = (to: string): readonly Message[] => messages.filter((messa
 export const sentElsewhere = (to: string): readonly KeptMessage[] => {
   const theirs = keptElsewhere().filter((message) => message.to === to);
   const history = historyIn(to);
-  return history ? theirs.filter((message) => !placesIn(history, [message]).has(message)) : theirs;
+  return history ? theirs.filter((one) => !placesIn(history, [one], channelOf(to)).has(one)) : theirs;
 };
 
 /** Where something was begun that nobody has an answer to yet. */
@@ -216,7 +210,9 @@ export function take(
   if (!typed.trim() && files.length === 0) return null;
   const to = input.dataset.draftKey ?? "";
   const quote = before ?? pcQuoteTake(input);
-  const had = sentTo(to).find(({ state }) => state === "back" && input.isConnected);
+  // Words that go without their composer leave it as it is (`aside`).
+  const isComposer = input.isConnected;
+  const had = isComposer ? sentTo(to).find(({ state }) => state === "back") : undefined;
   const message = made(
     {
       to,
@@ -228,9 +224,9 @@ export function take(
     files,
     tray,
   );
-  outbox.sentAt = message.since;
+  sentAt = message.since;
   // What its composer had back goes along.
-  if (input.isConnected) {
+  if (isComposer) {
     messages = messages.filter((one) => one !== had);
     chatDraftTaken(to);
   }
@@ -343,8 +339,7 @@ export async function send(message: Message): Promise<Answer> {
   const last = await inOrder(lineOf(to), () => leave(message, how), hangsMs);
   if (last.state === "unsure") await findOut(last);
   if (isOnScreen(last.to)) await refreshConversation();
-  const isThere = last.state === "leaving" || last.state === "unsure" || last.state === "taken";
-  return isThere ? { answer: last.answer } : null;
+  return isOut(last) ? { answer: last.answer } : null;
 }
 
 /** Returns what has left last: all of it, or the part that broke off. */
@@ -406,10 +401,6 @@ async function getToKnow({ to, isUnseen }: Message, how: Channel): Promise<unkno
 }
 
 const LOOKS = 3;
-/** Nobody may write there. An error that is made as the panel starts has the browser read all of its script once more. */
-class Shut extends Error {}
-const NOBODY_KNOWS = "会话一直读不到，不知道给「{name}」的这句送到没有";
-const LEFT_THERE = "给「{name}」的这句还没发出去，留在那边的草稿里了";
 
 async function request(message: Message, how: Channel): Promise<void> {
   // Nobody reads it under this name, so the same words may have been said there since.
@@ -460,8 +451,6 @@ const wait = (ms: number) => new Promise<void>((over) => setTimeout(over, ms));
 /** Only the history can tell what has become of it. */
 const findOut = onceEach(lookFor);
 
-/** Whether it would be seen there: more may have been said since than was read. */
-const reaches = ({ begin = 0 }: History, { from = begin }: KeptMessage): boolean => begin <= from;
 const MORE = 50;
 
 /** What was said last, as far back as the message can stand. */
@@ -470,8 +459,7 @@ async function historyFor(message: Message, how: Channel): Promise<History> {
   return reaches(history, message) ? history : how.history(message.to, history.end - message.from! + MORE);
 }
 
-const isInDoubt = (message: Message) =>
-  messages.includes(message) && ["leaving", "unsure", "taken"].includes(message.state);
+const isInDoubt = (message: Message) => messages.includes(message) && isOut(message);
 
 /** A conversation that isn't there any more holds nothing. Any other read that fails proves nothing. */
 const whenUnread = (failure: unknown): History | undefined =>
@@ -485,7 +473,7 @@ async function lookFor(message: Message): Promise<void> {
     await untilBack();
     const history = await historyFor(message, how).catch(whenUnread);
     if (!isInDoubt(message)) return;
-    if (history && placesIn(history, sentTo(message.to)).has(message)) return isTaken(message);
+    if (history && placesIn(history, sentTo(message.to), how).has(message)) return isTaken(message);
     const lateMs = Date.now() - message.due;
     const isLost = history && (message.isLeftOver || (lateMs > 0 && !history.isBusy));
     if (isLost) refuse(message, message.failure);
@@ -494,47 +482,20 @@ async function lookFor(message: Message): Promise<void> {
   }
 }
 
-const hasLeft = ({ state, mayArrive }: KeptMessage) =>
-  mayArrive || state === "leaving" || state === "unsure" || state === "taken";
-
-/** Where a history holds messages. An answer is the better proof: what was taken is there before what got none. */
-function placesIn<M extends KeptMessage>({ said }: History, sent: readonly M[]): Map<M, number> {
-  const left = [...said];
-  const places = new Map<M, number>();
-  const taken = sent.filter(({ state }) => state === "taken");
-  for (const message of new Set([...taken, ...sent.filter(hasLeft)])) {
-    const { from, state, body, names, to } = message;
-    const how = channelOf(to);
-    const isIt = ({ at, body: words, files }: Said) =>
-      at >= (from ?? 0) &&
-      // What a post is answered with stands behind its words.
-      (how?.isAside ? words.trim().endsWith(body.trim()) : words.trim() === body.trim()) &&
-      files.length > 0 === names.length > 0 &&
-      (!how?.apart || names.length === 0 || files.includes(names[0]!));
-    // What was there before is no proof.
-    const isKnown = from !== undefined || state === "taken";
-    const place = isKnown ? (from === undefined ? left.findLastIndex(isIt) : left.findIndex(isIt)) : -1;
-    if (place >= 0) places.set(message, left.splice(place, 1)[0]!.at);
-  }
-  return places;
+/** What was written before anybody knew which conversation with somebody is the current one goes on in that. */
+function nameWaiting(to: string): void {
+  const unnamed = chatDraftKey(partnerOf(to));
+  const isWaiting = chatDraftGet(unnamed) !== "" || sentTo(unnamed).length > 0;
+  if (isWaiting && isNameOf(to, unnamed) && !isBeginning(unnamed) && composersOf(unnamed).length === 0)
+    chatDraftMove(unnamed, to);
 }
 
 /** The history was read, and shows by itself what it holds. */
 onHistory((to, history, asked) => {
   adopt();
-  // What was written before anybody knew which conversation is the current one.
-  const unnamed = chatDraftKey(partnerOf(to));
-  const isWaiting = chatDraftGet(unnamed) !== "" || sentTo(unnamed).length > 0;
-  if (
-    isWaiting &&
-    !isBeginning(unnamed) &&
-    to.startsWith(`${unnamed}:`) &&
-    !to.startsWith("vozud:org:") &&
-    !composersOf(unnamed).length
-  )
-    chatDraftMove(unnamed, to);
-  const sent = sentTo(to).filter(hasLeft);
-  const places = placesIn(history, sent);
+  nameWaiting(to);
+  const sent = sentTo(to).filter(mayBeThere);
+  const places = placesIn(history, sent, channelOf(to));
   for (const message of sent) {
     const { state, takenAt = 0, isLeftOver } = message;
     const isLater = takenAt < asked && !channelOf(to)?.showsWithin;
@@ -573,13 +534,12 @@ function takeOut({ state, to, words, files, part, isQuoted }: Message): boolean 
 
 /** It won't leave any more: its words are back in the composer as soon as that is free, or stay where they were said. */
 function refuse(message: Message, failure?: unknown, kind: string = chatFailKind(failure)): void {
-  const { to, isAgain, isMoved, isLeftOver } = message;
+  const { isAgain, isMoved, isLeftOver } = message;
   if (!enter(message, "refused")) return;
   message.stop.abort();
   joinRest(message);
-  const how = channelOf(to);
-  const isUnread = kind === "unread";
-  const says = isUnread ? undefined : how?.says?.(failure);
+  const how = channelOf(message.to);
+  const says = kind === "unread" ? undefined : how?.says?.(failure);
   const whole = message.files.filter(({ b64 }) => b64);
   Object.assign(message, {
     why: { kind, text: failure && kind === "other" ? messageOf(failure) : "" },
@@ -593,26 +553,8 @@ function refuse(message: Message, failure?: unknown, kind: string = chatFailKind
   putBack();
   changed();
   if (isMoved || isLeftOver) return;
-  const name = partnerName(partnerOf(to));
-  const where = isOnScreen(to) ? "" : inConversation(to);
-  if (isUnread) return toast(where + t(NOBODY_KNOWS, { name }), "error");
-  if (failure instanceof Shut) return toast(where + t(LEFT_THERE, { name }), "error");
-  if (how?.lost && message.mayArrive) toast(where + t(how.lost(message.state === "back")), "error");
-  else if (how?.isAside && !isOnScreen(to)) toast(t(LEFT_THERE, { name }), "error");
-  else if (!isOnScreen(to)) tellElsewhere(message, failure);
-  else if (says !== undefined) toast(says, "error");
-  else if (isAgain) chatFailToast(failure);
-}
-
-/** Who has gone on to another page sees neither the words nor the reason, nor whom they were for. */
-function tellElsewhere({ to, state, stays }: Message, failure: unknown): void {
-  const message = reasonOf(chatFailKind(failure)) || messageOf(failure);
-  const words = stays
-    ? "给「{name}」的消息发送失败：{message}，这句留在会话里了，好了点「重试」"
-    : state === "back"
-      ? "给「{name}」的这句没发出去，放回输入框了：{message}"
-      : "给「{name}」的这句没发出去，留在会话里了：{message}";
-  toast(inConversation(to) + t(words, { name: partnerName(partnerOf(to)), message }), "error");
+  const words = refusalWords(message, how ?? {}, failure, says, isAgain);
+  if (words) toast(words, "error");
 }
 
 /** Whether it goes back into its composer by itself. */
@@ -636,7 +578,7 @@ function fillIn(message: Message): void {
   const { to, words, files, tray } = message;
   const text = pcQuoteBack(to, words, message.about);
   Object.assign(message, { words: text, isQuoted: text !== words, part: { whole: text, at: 0, text } });
-  if (files.length > 0) chatImgPutBack({ key: tray, conversation: to }, files);
+  if (files.length > 0) fillTray({ key: tray, conversation: to }, files);
   const [input] = fieldsOf(to);
   if (text && input) writeBack(input, text);
   else if (text) chatDraftPut(to, text);

@@ -1,15 +1,9 @@
 // Attachments in conversations with friends and groups, where each message carries one at most. What a member sends to
 // a group in one go is drawn as one bubble (group-batches.ts).
 
-import { html, type Markup } from "../../core/markup";
+import type { Markup } from "../../core/markup";
 import { chatAttIsImageName } from "../composer/limits";
-import {
-  type AttachmentItem,
-  type BubbleInner,
-  chatAttBubbleHTML,
-  chatImgBubbleHTML,
-  type Progress,
-} from "./attachments";
+import { type AttachmentItem, type BubbleInner, chatAttsBubbleInner, type Progress } from "./attachments";
 
 interface ArtifactMessage {
   readonly id: string;
@@ -36,22 +30,6 @@ export function chatAttOfGroupMsg(
     image: chatAttIsImageName(m.artifact_name),
     pending: pending.has(m.id),
     prog: progress[m.id] ?? null,
-  };
-}
-
-/** A bubble with the attachments of one message or of a batch. */
-export function chatAttsBubbleInner(atts: readonly (AttachmentItem | null)[], text: Markup): BubbleInner {
-  const items = atts.filter((item) => item !== null);
-  const arrived = items.filter(({ image, pending }) => image && !pending);
-  // Above the text as well, so that nothing changes its place when they arrive.
-  const arriving = items.filter(({ image, pending }) => image && pending);
-  const files = items.filter(({ image }) => !image);
-  const bare = text.text === "";
-  const onlyPictures = bare && arrived.length > 0 && arrived.length === items.length;
-  const onlyCard = bare && items.length === 1;
-  return {
-    html: html`${chatImgBubbleHTML(arrived)}${arriving.map(chatAttBubbleHTML)}${text}${files.map(chatAttBubbleHTML)}`,
-    cls: onlyPictures ? " cimg-only" : onlyCard ? " catt-only" : "",
   };
 }
 

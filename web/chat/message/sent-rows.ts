@@ -14,6 +14,9 @@ import { canGoAgain, hintFor, type Message, on, SLOW_MS, sentElsewhere, sentTo, 
 import type { KeptMessage } from "./outbox-store";
 import { bubbleRow, metaLine, ownerBubble } from "./row";
 
+/** Also if its composer has it back. */
+const isRefused = ({ state }: KeptMessage): boolean => state === "refused" || state === "back";
+
 const timeOf = ({ since }: KeptMessage) => fmtTime(new Date(since).toISOString());
 
 /** What was said in a conversation and isn't in its history yet; the ids of the rows begin with `name`. */
@@ -32,17 +35,16 @@ export function rowsSentTo(to: string, name: string, phone: boolean): PlacedRow[
   const mine = sentTo(to).filter(({ state, isTold }) => !(state === "back" && isTold));
   return [
     ...sentElsewhere(to).map((message) => {
-      const { kind, text } = message.why ?? {};
-      const isOnItsWay = !["refused", "back"].includes(message.state);
-      return isOnItsWay
-        ? row(message, bubbleOf(message), "发送中…")
-        : row(message, bubbleOf(message), timeOf(message), chatFailHTML(kind ?? "other", null, text));
+      if (!isRefused(message)) return row(message, bubbleOf(message), "发送中…");
+      const { kind = "other", text } = message.why ?? {};
+      return row(message, bubbleOf(message), timeOf(message), chatFailHTML(kind, null, text));
     }),
     ...mine.map((message) => {
       const { state, body, files, since, isAgain, why } = message;
-      const isRefused = state === "refused" || state === "back";
-      if (isRefused || (isAgain && why && state !== "taken"))
-        return row(message, bubbleOf(message), timeOf(message), failureHTML(message, !isRefused));
+      // Until it has arrived it may be refused once more, and the reason stays below it.
+      const goesAgain = !isRefused(message) && !!isAgain && !!why && state !== "taken";
+      if (isRefused(message) || goesAgain)
+        return row(message, bubbleOf(message), timeOf(message), failureHTML(message, goesAgain));
       const isSlow = Date.now() - since > SLOW_MS;
       const bubble = ownerBubble(chatOwnerPendingInner(body, files), phone);
       return row(message, bubble, isSlow ? "发送中…" : "刚刚");

@@ -14,10 +14,12 @@ import { mFoldKeep } from "../conversation/phone-fold";
 import { selectedIn } from "../conversation/selection";
 import type { MainChatState, OwnerMsg } from "../records";
 import { VOZUD } from "../state";
-import { ProcessPanel, type Step } from "../steps/panel";
-import { type PanelMeta, procLiveKey } from "../steps/wiring";
+import type { PanelMeta } from "../steps/footer";
+import { ProcessPanel } from "../steps/panel";
+import type { Step } from "../steps/records";
+import { procLiveKey } from "../steps/wiring";
+import { chatLiveText } from "./push";
 import { bubbleRow } from "./row";
-import { chatLiveText } from "./stream";
 
 type Writing = Pick<MainChatState, "streaming_text"> & Partial<MainChatState>;
 type ActionLines = MainChatState["processing_lines"];

@@ -9,10 +9,9 @@ import { html, type Markup, nothing } from "../../core/markup";
 import { fit, type Shaped } from "../../core/shape";
 import { face, SELF } from "../people/avatars";
 import { type AgentTurn, type LiveTrace, type MsgTrace, SESSION_RECORDS, STEP } from "../records";
-import { metaHTML } from "../steps/footer";
+import { metaHTML, type PanelMeta } from "../steps/footer";
 import { ProcessPanel } from "../steps/panel";
 import {
-  type PanelMeta,
   PP_PRIVACY,
   type ProcConversation,
   procHeadHTML,

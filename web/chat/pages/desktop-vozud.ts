@@ -14,12 +14,11 @@ import { sessLockedVozud, sessPickBtnHTML, sessPickSync } from "../sidebar/partn
 import { on as sessions } from "../sidebar/session-window";
 import { VOZUD } from "../state";
 import { vozudDistillStripHTML } from "../vozud/distillation";
-import type { Face } from "../vozud/face";
-import { sendFrom } from "../vozud/send";
-import { suggest } from "../vozud/settle";
+import type { Layout } from "../vozud/layout";
+import { sendFrom, suggest } from "../vozud/send";
 import { renderMainChat } from "../vozud/view";
 
-const desktop: Face = {
+const desktop: Layout = {
   phone: false,
   prefix: "",
   onScreen: () => isOpen(VOZUD, false),

@@ -16,7 +16,7 @@ import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
 import { vozudOrganizationID } from "../conversation/paging";
 import { isOpen } from "../conversation/view";
 import { a2aRenderList } from "../list/column";
-import { chatLiveStop } from "../message/stream";
+import { chatLiveStop } from "../message/push";
 import { avaCheckIn } from "../people/avatars";
 import { refreshChatBadge, showPending } from "../people/badges";
 import { agentOf, chatDraftKey, groupOf, isFriend, sessParseId } from "../people/conversations";

@@ -3,11 +3,12 @@
 
 import { currentAddress } from "../../core/address";
 import { callUp, type Exposed, expose, theValue } from "../../core/by-name";
+import { countText, refreshBells } from "../../core/counts";
 import { icon } from "../../core/icons";
 import type { Row } from "../../core/keyed";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { onPageEnd, onReread, pageAfter, pageEvery } from "../../core/page";
-import { countText, mBell, mShell, refreshBells } from "../../core/phone-frame";
+import { mBell, mShell } from "../../core/phone-frame";
 import { oneOf } from "../../core/shape";
 import { keepPicture, mSpin } from "../../core/snapshots";
 import { panel } from "../../core/state";

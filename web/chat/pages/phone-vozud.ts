@@ -10,10 +10,9 @@ import { isOpen } from "../conversation/view";
 import { on as drawer, mConvTitleHTML, mConvTitleSync } from "../sidebar/phone-drawer";
 import { VOZUD } from "../state";
 import { mVozudHeadLineHTML } from "../vozud/distillation";
-import type { Face } from "../vozud/face";
+import type { Layout } from "../vozud/layout";
 import { keepTo, STREAM_POLL_MS } from "../vozud/read";
-import { sendFrom } from "../vozud/send";
-import { suggest } from "../vozud/settle";
+import { sendFrom, suggest } from "../vozud/send";
 import { renderMainChat } from "../vozud/view";
 import { mConversation } from "./phone-conversation";
 
@@ -22,7 +21,7 @@ const COMPOSER = { name: "m-vozud", tray: "m-vozud", placeholder: "和你的分�
 /** Whether the address is that of the owner's conversation. */
 const mOnVozudConv = (): boolean => isOpen(VOZUD, true);
 
-const phone: Face = {
+const phone: Layout = {
   phone: true,
   prefix: "m-",
   onScreen: mOnVozudConv,

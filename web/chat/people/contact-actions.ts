@@ -21,7 +21,7 @@ import { chat } from "../state";
 const a2aAccept = (requestId: string): Promise<void> => answer(requestId, "accept");
 const a2aRejectFriendReq = (requestId: string): Promise<void> => answer(requestId, "reject");
 
-const readFriends = async () => fit(FRIENDS, await api("/api/a2a/friends"));
+export const readFriends = async () => fit(FRIENDS, await api("/api/a2a/friends"));
 export const readRequests = async () => (await readFriends()).requests_in;
 
 /** Lets somebody in who wants to be the owner's friend, or doesn't. */

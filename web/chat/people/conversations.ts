@@ -1,7 +1,13 @@
-// The names of conversations, and of those whom they are with. Lists and addresses name a partner: `__vozud__`, a friend by
-// their fingerprint, `g_<gid>` and `ag_<name>`. With the Vozud and with agents there are several conversations, which the
-// daemon and addresses call `vozud:<conv>` and `ag:<hex name>:<conv>`: so no character of a name meets the separators. And what
-// waits in a composer, or is on its way from there, is kept under a key that says all of it.
+// How conversations are named. Lists and addresses go by whom they are with, the partner. With the Vozud and with agents there
+// are several, the segments, as the daemon lists them. What waits in a composer, or is on its way from there, has a draft key.
+//
+//              partner         segment                 draft key
+//   Vozud      __vozud__       vozud:<conv>            vozud:<conv>
+//   agent      ag_<name>       ag:<hex name>:<conv>    ag:<encoded name>:<conv>
+//   group      g_<gid>                                 g:<gid>
+//   friend     <fingerprint>                           peer:<fingerprint>
+//
+// No character of a name meets the separators.
 
 import { t } from "../../core/labels";
 import { chat, VOZUD } from "../state";
@@ -50,6 +56,13 @@ export function conversationOf(draftKey: string): Conversation {
 }
 
 export const partnerOf = (draftKey: string): string => conversationOf(draftKey).partner;
+
+/**
+ * Whether a draft key names the conversation that was `unnamed` before: the first one with a partner has no `<conv>` until
+ * something was said there. The one in an organization is another.
+ */
+export const isNameOf = (key: string, unnamed: string): boolean =>
+  unnamed !== "" && key.startsWith(`${unnamed}:`) && !key.startsWith("vozud:org:");
 
 export function sessIdFor(partner: string, conv: string): string {
   if (partner === VOZUD) return `vozud:${conv}`;

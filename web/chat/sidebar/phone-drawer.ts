@@ -3,6 +3,7 @@
 
 import { addressQuery } from "../../core/address";
 import { byName, type Exposed, expose } from "../../core/by-name";
+import { countText } from "../../core/counts";
 import { api } from "../../core/daemon";
 import { fmtRowTime } from "../../core/format";
 import { mIcon } from "../../core/icons";
@@ -10,7 +11,6 @@ import { t } from "../../core/labels";
 import { isPhonePage } from "../../core/layout";
 import { draw, element, html, type Markup } from "../../core/markup";
 import { viewGuard } from "../../core/page";
-import { countText } from "../../core/phone-frame";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { closeByMask, type Layer, openLayer, replacePage } from "../../core/surfaces/layers";
@@ -120,11 +120,11 @@ function listHTML(): Markup {
 }
 
 /** The others in which nobody has spoken. */
-const begunConversations = (): string[] =>
-  conversationsBegun()
-    .filter(({ agent }) => agent === VOZUD)
-    .map(({ id }) => sessParseId(id)!.conv)
-    .filter((conv) => conv !== chat._vozudConvId && !_mConvList.some(({ id }) => id === conv));
+function begunConversations(): string[] {
+  const shown = [chat._vozudConvId, ..._mConvList.map(({ id }) => id)];
+  const begun = conversationsBegun().map((id) => sessParseId(id)!);
+  return begun.flatMap(({ partner, conv }) => (partner === VOZUD && !shown.includes(conv) ? conv : []));
+}
 
 function mConvRowHTML(conversation: VozudConversation): Markup {
   const { id, title, unread, updated_at, last } = conversation;

@@ -8,7 +8,7 @@ import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
 import { chatDraftPreview } from "../composer/drafts";
 import { face } from "../people/avatars";
-import { sessAgentName } from "../people/conversations";
+import { sessAgentName, sessParseId } from "../people/conversations";
 import type { OrgSessionRow, SessionRow } from "../records";
 import { draftKeyOf } from "./switching";
 
@@ -70,7 +70,8 @@ export function organizationRow({ id, name, preview, unread, ...rest }: OrgSessi
 export const begunText = (id: string): string => chatDraftPreview(draftKeyOf(id));
 
 /** Stands for such a conversation for as long as the daemon doesn't list it. */
-export function draftRow({ id, agent }: { id: string; agent: string }, isShown: boolean): Row {
+export function draftRow(id: string, isShown: boolean): Row {
+  const agent = sessParseId(id)!.partner;
   const text = isShown ? "" : begunText(id);
   const hint = [sessAgentName(agent), t("新会话（还没开口）"), text].filter(Boolean).join(" · ");
   const title = text ? html`<span class="sr">${t("新会话")} </span>${text}` : t("新会话");

@@ -64,7 +64,7 @@ const LOOKS_EVERY_MS = 200;
  * An answer that comes late opens nothing over what the owner has gone to meanwhile: it waits until they are back. False when
  * they don't wait for it any more.
  */
-async function isFree(waits: () => boolean): Promise<boolean> {
+async function mayOpen(waits: () => boolean): Promise<boolean> {
   while (waits() && document.querySelector(BUSY))
     await new Promise((goOn) => setTimeout(goOn, LOOKS_EVERY_MS));
   return waits();
@@ -96,11 +96,11 @@ export async function sessNew(agent = VOZUD, from = ""): Promise<boolean> {
   sessShowGroup("personal");
   unopened.add(id);
   sessRenderList();
-  if (!(await isFree(() => isLast() && waits()))) {
+  if (!(await mayOpen(() => isLast() && waits()))) {
     endTypeAhead(draftKeyOf(id));
     return false;
   }
-  chat._sessDraft = { id, agent };
+  chat._sessDraft = id;
   if (agent === VOZUD && !isMobileMode()) hasBegun(sessParseId(id)!.conv);
   await open(addressOf(id));
   return chat._sessMode && chat._sessCur === id;
@@ -131,7 +131,7 @@ export async function viewSession(id: string): Promise<void> {
   const { partner: agent, conv } = session;
   const alive = viewGuard();
   unopened.delete(id);
-  if (chat._sessDraft?.id !== id) chat._sessDraft = null;
+  if (chat._sessDraft !== id) chat._sessDraft = "";
   Object.assign(chat, { _sessMode: true, _sessCur: id, _a2aView: "chat", _a2aPeer: agent });
   if (agent === VOZUD) keepTo(conv);
   onPageEnd(() => {
@@ -211,7 +211,7 @@ function leave(why: string): void {
 
 async function makeCurrent(id: string, agent: string): Promise<void> {
   const alive = viewGuard();
-  const isNew = chat._sessDraft?.id === id && !chat._sessList.some((row) => row.id === id);
+  const isNew = chat._sessDraft === id && !chat._sessList.some((row) => row.id === id);
   try {
     // Another device may have opened another one with the agent since.
     if (isNew && (agent === VOZUD || (await canBeUsed(id)))) return;
@@ -221,7 +221,7 @@ async function makeCurrent(id: string, agent: string): Promise<void> {
     // The daemon doesn't switch to a segment without messages, but it may be there.
     const isUsable = await canBeUsed(id);
     if (!alive()) return;
-    if (isUsable) chat._sessDraft = { id, agent };
+    if (isUsable) chat._sessDraft = id;
     else if (isBegun(id)) await goOnAnew(id);
     else throw failure;
   }
@@ -277,7 +277,7 @@ async function vozudSessDelete(conv: string): Promise<void> {
   // What was typed there goes on in the current one, also if that was another one before.
   const goesOn = next ? current_id : await currentOwn().catch(() => "");
   if (goesOn) chatDraftMove(chatDraftKey(VOZUD, conv), draftKeyOf(goesOn));
-  if (!(await isFree(waits))) return;
+  if (!(await mayOpen(waits))) return;
   // Another device may have made another one the current one.
   if (next) sessOpen(current_id);
   else open("#/chat");

@@ -7,16 +7,16 @@ import { type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
 import { api, say } from "../../core/daemon";
 import { icon } from "../../core/icons";
 import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { FOLDED_QUERY, isPhonePage, organizationChatURL } from "../../core/layout";
+import { isPhonePage, organizationChatURL } from "../../core/layout";
 import { html } from "../../core/markup";
-import { $view, every } from "../../core/page";
+import { every } from "../../core/page";
 import { fit } from "../../core/shape";
 import { staying } from "../../core/stay-put";
 import { stored } from "../../core/stored";
 import { vozudOrganizationID } from "../conversation/paging";
 import { oneTabStop } from "../list/one-tab-stop";
 import { unreadMark } from "../people/badges";
-import { agentKey, sessIdFor } from "../people/conversations";
+import { agentKey, sessIdFor, sessParseId } from "../people/conversations";
 import { ORG_SESSIONS, SESSIONS, type SessionRow } from "../records";
 import { chat, VOZUD } from "../state";
 import { conversationKept } from "../vozud/read";
@@ -39,7 +39,6 @@ let polling = false;
 function sessStartPoll(): void {
   if (polling || isPhonePage()) return;
   polling = true;
-  nameFoldButton();
   every(POLL_MS, sessRefresh);
 }
 
@@ -137,12 +136,12 @@ function personalRows(total: number): Row[] {
 
 /** Nobody has spoken in these: the one on screen, and those that the owner has begun. */
 function unlistedRows(): Row[] {
-  const begun = conversationsBegun().filter(({ agent }) => isThere(agent));
-  const shown = chat._sessMode && chat._sessDraft?.id === chat._sessCur ? chat._sessDraft : null;
-  const all = shown && !begun.some(({ id }) => id === shown.id) ? [shown, ...begun] : begun;
+  const begun = conversationsBegun().filter((id) => isThere(sessParseId(id)!.partner));
+  const shown = chat._sessMode && chat._sessDraft === chat._sessCur ? chat._sessDraft : "";
+  const all = shown && !begun.includes(shown) ? [shown, ...begun] : begun;
   return all
-    .filter(({ id }) => !chat._sessList.some((row) => row.id === id))
-    .map((one) => draftRow(one, one.id === shown?.id));
+    .filter((id) => !chat._sessList.some((row) => row.id === id))
+    .map((id) => draftRow(id, id === shown));
 }
 
 /** An agent may have been deleted since. */
@@ -248,34 +247,6 @@ async function sessOrgMarkRead(id: string): Promise<void> {
   await say(`/api/chat/sessions/organizations/${encodeURIComponent(id)}/read`, undefined).catch(() => {});
 }
 
-const railFolded = stored("sidebar.collapsed", "");
-
-/** Unfolded, the rail lies over the page then. */
-const narrow = matchMedia(FOLDED_QUERY);
-narrow.addEventListener("change", () => foldRail(narrow.matches || railFolded.get() === "1"));
-const uncoverPage = () => {
-  if (narrow.matches && !isPhonePage()) foldRail(true);
-};
-$view().addEventListener("pointerdown", uncoverPage);
-addEventListener("hashchange", uncoverPage);
-
-/** Folds the rail to a strip of icons, or unfolds it. The page's first script knows the choice before it paints. */
-function sidebarToggle(): void {
-  const folded = !document.documentElement.classList.contains("sbc");
-  if (!narrow.matches) railFolded.set(folded ? "1" : "0");
-  foldRail(folded);
-}
-
-function foldRail(folded: boolean): void {
-  document.documentElement.classList.toggle("sbc", folded);
-  nameFoldButton();
-}
-
-function nameFoldButton(): void {
-  const folded = document.documentElement.classList.contains("sbc");
-  document.getElementById("pcrail-fold")?.setAttribute("title", folded ? "展开侧栏" : "收起侧栏");
-}
-
 export const on = expose({
   sessStartPoll,
   sessRefresh,
@@ -285,7 +256,6 @@ export const on = expose({
   sessGroupToggle,
   sessOpenOrg,
   sessOrgMarkRead,
-  sidebarToggle,
 });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}

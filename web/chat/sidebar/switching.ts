@@ -142,18 +142,18 @@ export const unopened = new Set<string>();
 const begun: string[] = [];
 
 /** In which conversations there is only a draft or a file, or nothing yet. The daemon lists none of them. */
-export function conversationsBegun(): { readonly id: string; readonly agent: string }[] {
+export function conversationsBegun(): string[] {
   const drafts = [...begunIn(), ...chatDraftsBegun()]
     .map(conversationOf)
     .filter(({ conv }) => conv && !conv.startsWith("org:"))
     .map(({ partner, conv }) => sessIdFor(partner, conv));
   begun.unshift(...drafts.filter((id) => !begun.includes(id)));
-  return begun
-    .filter((id) => unopened.has(id) || drafts.includes(id) || chatImgNames(draftKeyOf(id)).length > 0)
-    .map((id) => ({ id, agent: sessParseId(id)!.partner }));
+  return begun.filter(
+    (id) => unopened.has(id) || drafts.includes(id) || chatImgNames(draftKeyOf(id)).length > 0,
+  );
 }
 
-export const isBegun = (id: string): boolean => conversationsBegun().some((one) => one.id === id);
+export const isBegun = (id: string): boolean => conversationsBegun().includes(id);
 
 /** Begins another conversation with the same partner, for what was typed in one that is gone. */
 export async function beginInPlaceOf(id: string, isWanted: () => boolean): Promise<string | undefined> {

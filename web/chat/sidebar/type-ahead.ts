@@ -6,7 +6,7 @@ import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { element, html } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
-import { chatEnterSends, chatWireComposition, isComposing } from "../../core/typing";
+import { chatEnterSends, isComposing } from "../../core/typing";
 import { shutOnScreen } from "../composer/composer";
 import {
   chatDraftBeside,
@@ -22,15 +22,15 @@ import { keptWordsGrow } from "../composer/kept-words";
 import { rewrite } from "../composer/part";
 import { isByFinger } from "../conversation/next-letter";
 import { release, sayUnseen } from "../message/outbox";
-import { inConversation, partnerName, partnerOf } from "../people/conversations";
+import { inConversation, isNameOf, partnerName, partnerOf } from "../people/conversations";
 
 const ID = "type-ahead";
 const standIn = () => document.getElementById(ID) as HTMLTextAreaElement | null;
 
 /** The conversation is still to be begun: what is sent there waits for that. */
 let isUnnamed = false;
-/** Enter was pressed, and something older was there, or nobody can write there. */
-let isHeap = false;
+/** Enter was pressed and has sent nothing: something older was there, or nobody can write there. */
+let isHeldBack = false;
 
 /** Takes whatever is typed from now on, for a conversation that is still to be begun. */
 export function typeAhead(draftKey: string, begins = true): void {
@@ -41,8 +41,7 @@ export function typeAhead(draftKey: string, begins = true): void {
     document.body.append(field);
     chatRestoreDraft(ID, null);
     field.defaultValue = field.value;
-    chatWireComposition(ID);
-    isHeap = false;
+    isHeldBack = false;
     field.addEventListener("keydown", enter);
   }
   isUnnamed = begins;
@@ -62,12 +61,13 @@ export function takeWords(draftKey: string): void {
 export function nameTypeAhead(unnamed: string, draftKey: string): void {
   const field = standIn();
   const older = unnamed !== draftKey && chatDraftGet(draftKey);
-  if (field?.dataset.draftKey === unnamed) {
+  const isHere = field?.dataset.draftKey === unnamed;
+  if (isHere) {
     isUnnamed = false;
     field.dataset.draftKey = draftKey;
-    if (unnamed !== draftKey) chatDraftMove(unnamed, draftKey);
-    if (older) field.defaultValue = older;
-  } else if (unnamed !== draftKey) chatDraftMove(unnamed, draftKey);
+  }
+  chatDraftMove(unnamed, draftKey);
+  if (isHere && older) field.defaultValue = older;
   release(unnamed, draftKey);
 }
 
@@ -83,7 +83,7 @@ export function endTypeAhead(draftKey = standIn()?.dataset.draftKey): void {
   const field = standIn();
   if (!field || field.dataset.draftKey !== draftKey) return;
   field.remove();
-  if (!isHeap) return;
+  if (!isHeldBack) return;
   const name = partnerName(partnerOf(draftKey!));
   const where = inConversation(draftKey!);
   toast(where + t("给「{name}」的这句还没发出去，留在那边的草稿里了", { name }), "error");
@@ -97,10 +97,10 @@ function enter(event: KeyboardEvent): void {
   if (!typedIn(field).trim()) return;
   // Another conversation may still be on the screen.
   const isShut = shutOnScreen()?.dataset.draftKey === dataset.draftKey;
-  isHeap = isShut || [before, ...chatDraftBeside(dataset.draftKey!)].some((text) => text.trim());
+  isHeldBack = isShut || [before, ...chatDraftBeside(dataset.draftKey!)].some((text) => text.trim());
   const typed = typedIn(field).trim();
-  rewrite(field, isHeap ? `${[before.trimEnd(), typed].filter(Boolean).join("\n")}\n` : "");
-  if (!isHeap) sayUnseen(dataset.draftKey!, typed, isUnnamed);
+  rewrite(field, isHeldBack ? `${[before.trimEnd(), typed].filter(Boolean).join("\n")}\n` : "");
+  if (!isHeldBack) sayUnseen(dataset.draftKey!, typed, isUnnamed);
 }
 
 /** Without the draft that was there before. */
@@ -122,7 +122,7 @@ function handOver(field: HTMLTextAreaElement, composer: HTMLTextAreaElement): vo
   const [from, to] = [field.dataset.draftKey!, composer.dataset.draftKey!];
   // It has no draft any more, and stores none when the cursor leaves it.
   delete field.dataset.draftKey;
-  if (to.startsWith(`${from}:`)) {
+  if (isNameOf(to, from)) {
     chatDraftPut(from, value);
     chatDraftMove(from, to);
   } else if (from !== to) {
@@ -135,7 +135,7 @@ function handOver(field: HTMLTextAreaElement, composer: HTMLTextAreaElement): vo
     composer.setSelectionRange(composer.value.length, composer.value.length);
   }
   field.remove();
-  if (isHeap) toast("这里还有没发的，和刚写的放在一起了，看过再发");
+  if (isHeldBack) toast("这里还有没发的，和刚写的放在一起了，看过再发");
 }
 
 /**

@@ -20,8 +20,6 @@ import { adapt } from "./records";
 import { dimRow, stepRows } from "./rows";
 import { openTrace } from "./whole-trace";
 
-export type { Step } from "./records";
-
 /** What a page tells about a panel. Each call changes what it carries and leaves the rest as it was. */
 export interface PanelPatch {
   readonly steps?: readonly unknown[];

@@ -9,8 +9,6 @@ import { every, type Stop } from "../../core/page";
 import type { LiveTrace, MsgTrace, OwnerMsg } from "../records";
 import type { PanelMeta } from "./footer";
 
-export type { PanelMeta } from "./footer";
-
 /** Stands above the steps wherever somebody else takes part in the conversation. */
 export const PP_PRIVACY = "仅你可见，对方看不到的处理细节";
 

@@ -9,9 +9,10 @@ import { isMobileMode } from "../../core/layout";
 import { fit } from "../../core/shape";
 import { replacePage } from "../../core/surfaces/layers";
 import { chatDraftMove } from "../composer/drafts";
+import { type History, historyOf } from "../composer/history";
 import { followLinkedMessage } from "../conversation/linked-message";
 import { type Paging, readBackAtTop, vozudOrganizationID } from "../conversation/paging";
-import { chatLiveConnected } from "../message/stream";
+import { chatLiveConnected } from "../message/push";
 import { chatStreamOn } from "../message/streaming";
 import { chatDraftKey } from "../people/conversations";
 import { MAIN_CHAT, type MainChatState, type OwnerMsg } from "../records";
@@ -99,6 +100,10 @@ export async function readConversation(
   }
   return fit(MAIN_CHAT, await api(`/api/autonomy/chat?${query}`));
 }
+
+/** What the owner has said there. */
+export const ownWordsIn = ({ messages, offset }: MainChatState): History =>
+  historyOf(messages, offset, ({ dir, kind }) => dir === "in" && !kind);
 
 /** Takes over the window of a read. True when the message to jump to lies before it: the next read reaches back to it. */
 function applyWindow(d: MainRead): boolean {

@@ -15,7 +15,8 @@ import { chatHandoffWaitHTML, chatOwnerTraceOn } from "../message/streaming";
 import { msgTraceHTML } from "../message/turns";
 import { rtMissingRowHTML } from "../people/runners";
 import type { MainChatState, OwnerMsg } from "../records";
-import { ownerTurnBrief, type PanelMeta } from "../steps/wiring";
+import type { PanelMeta } from "../steps/footer";
+import { ownerTurnBrief } from "../steps/wiring";
 import { accountState, bvErrorCardHTML } from "./account-cards";
 import { messageAnchor } from "./read";
 

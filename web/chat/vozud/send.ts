@@ -1,4 +1,4 @@
-// Sending a message to the Vozud, which may answer a question of a matter. The history decides whether it has arrived.
+// What the owner writes to their Vozud: a message, which may answer a question of a matter, or a suggestion to begin with.
 
 import { byName } from "../../core/by-name";
 import { type ApiError, say, whenMissing } from "../../core/daemon";
@@ -6,40 +6,55 @@ import { messageOf, toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html } from "../../core/markup";
 import { fit } from "../../core/shape";
+import { rewrite } from "../composer/part";
 import { chatReplyOf, pcQuoteTake, type ReplyRef } from "../composer/quote-chip";
-import { chatImgCount, chatOwnerAttPayload, trayOf } from "../composer/tray";
+import { chatImgSnapshot, chatOwnerAttPayload, trayOf } from "../composer/tray";
 import { vozudOrganizationID } from "../conversation/paging";
 import { aside, channel, send, take } from "../message/outbox";
 import { conversationOf } from "../people/conversations";
 import { MAIN_CHAT } from "../records";
-import { type Face, inputOf } from "./face";
-import { readConversation } from "./read";
+import { idOf, type Layout } from "./layout";
+import { ownWordsIn, readConversation } from "./read";
 import { brainLink } from "./rows";
-import { ownWordsIn } from "./settle";
 import { isWorking } from "./stop";
+
+const inputOf = (layout: Layout) =>
+  document.getElementById(idOf(layout, "vozud-input")) as HTMLTextAreaElement | null;
 
 /**
  * Sends what the composer holds. Given words of their own, it sends those alone and leaves the composer as it is, with its
  * text, its files and its quote. Everything before the request happens at once, which other folders rely on. Returns nothing when
  * it wasn't sent.
  */
-export async function sendFrom(face: Face, words?: string): Promise<unknown> {
-  const composer = inputOf(face);
+export async function sendFrom(layout: Layout, words?: string): Promise<unknown> {
+  const composer = inputOf(layout);
   if (!composer || composer.disabled) return;
   const input = words ? aside(composer.dataset.draftKey!, words) : composer;
-  const files = chatImgCount(trayOf(input));
-  if (!input.value.trim() && files === 0) return;
+  const hasFiles = chatImgSnapshot(trayOf(input)).length > 0;
+  if (!input.value.trim() && !hasFiles) return;
   const organization = vozudOrganizationID();
-  if (organization && files > 0) return toast("组织会话暂不支持发图片或文件", "error");
+  if (organization && hasFiles) return toast("组织会话暂不支持发图片或文件", "error");
   const quoted: ReplyRef = {};
   const quote = pcQuoteTake(input, quoted);
-  const matterReply = words || organization || face.phone ? null : (byName.matterReplyTake?.() ?? null);
+  const matterReply = words || organization || layout.phone ? null : (byName.matterReplyTake?.() ?? null);
   const reply = words || organization ? null : chatReplyOf(matterReply, quoted);
   const about = reply?.qid ? { question_id: reply.qid, matter_id: reply.mid ?? "" } : undefined;
   const message = take(input, { before: quote + (reply?.prefix ?? ""), back: quote, about })!;
   const isSent = await send(message);
   if (!isSent && matterReply && composer.isConnected) byName.matterReplySet?.(matterReply.raw);
   return isSent;
+}
+
+let suggested = { value: "", own: "" };
+
+/** Puts a suggestion into the composer, unsent: behind the owner's words, and in place of the suggestion before. */
+export function suggest(layout: Layout, text: string): void {
+  const input = inputOf(layout);
+  if (!input) return;
+  const own = input.value === suggested.value ? suggested.own : input.value.trim();
+  rewrite(input, [own, text].filter(Boolean).join("\n"));
+  suggested = { value: input.value, own };
+  input.focus();
 }
 
 /** How the daemon calls a conversation, or that in an organization. */

@@ -12,16 +12,17 @@ import type { MainChatState } from "../records";
 import { chat } from "../state";
 import { readConversation } from "./read";
 
-const DESKTOP_WORDS = { done: "已终止当前处理", failed: "终止失败：{message}" };
-const PHONE_WORDS = { done: "已停止当前处理", failed: "停止失败：{message}" };
+const NONE = "当前没有进行中的处理";
+const DESKTOP_WORDS = { done: "已终止当前处理", failed: "终止失败：{message}", none: NONE };
+const PHONE_WORDS = { done: "已停止当前处理", failed: "停止失败：{message}", none: NONE };
 
 /** The owner's own turn that runs, by its beginning; "" while there is none. */
 let running = "";
 /** The turns that the owner has stopped, and that may still run: the next one can be stopped as well. */
-const stopped = new Set<string>();
+export const stoppedTurns = new Set<string>();
 
 export function turnRuns({ processing, processing_since }: MainChatState): void {
-  if (!processing) stopped.delete(running);
+  if (!processing) stoppedTurns.delete(running);
   running = processing ? turnOf("", processing_since) : "";
 }
 
@@ -31,43 +32,52 @@ export const isWorking = (): boolean => running !== "";
 
 /** The owner has stopped the turn that the daemon still reports: their own, or the answer to a friend. */
 export const isStopping = (friend = "", since = 0): boolean =>
-  stopped.has(friend ? turnOf(friend, since) : running);
+  stoppedTurns.has(friend ? turnOf(friend, since) : running);
 
 /** How long nobody can press again while no answer comes. */
-export const STOP_PATIENCE_MS = 5000;
+const STOP_PATIENCE_MS = 5000;
+
+interface Answer {
+  readonly stopped: boolean;
+  /** It was seen to end. */
+  readonly isOver?: boolean;
+}
 
 interface Stopping {
   readonly turn: string;
-  /** Its conversation. Without one the daemon decides what it stops. */
-  readonly conv?: string;
+  readonly ask: (send: Send) => Promise<Answer>;
   readonly isRunning: () => Promise<boolean>;
-  readonly words?: typeof DESKTOP_WORDS;
+  readonly words: { readonly done?: string; readonly failed: string; readonly none: string };
 }
 
-async function stopTurn({ turn, conv = "", isRunning, words = DESKTOP_WORDS }: Stopping): Promise<void> {
-  if (stopped.has(turn)) return;
-  stopped.add(turn);
+/** Whatever offers to stop this turn says meanwhile that it is being stopped. */
+export async function endTurn({ turn, ask, isRunning, words }: Stopping): Promise<void> {
+  if (stoppedTurns.has(turn)) return;
+  stoppedTurns.add(turn);
   redrawConversation();
   const again = () => {
-    stopped.delete(turn);
+    stoppedTurns.delete(turn);
     redrawConversation();
   };
   const timer = setTimeout(again, STOP_PATIENCE_MS);
-  const query = conv && `?conv=${encodeURIComponent(conv)}`;
-  const work = async (send: Send) => {
-    const reply = fit({ stopped: false }, await send(`/api/autonomy/chat/stop${query}`, "POST"));
-    if (!conv) await seeItEnd(isRunning, reply.stopped);
-    return reply;
-  };
-  const reply = await deed(words.failed, work, {
+  const reply = await deed(words.failed, ask, {
     stops: true,
-    look: hasBecome(true, isRunning, (is) => !is && { stopped: true }),
+    look: hasBecome(true, isRunning, (is) => !is && { stopped: true, isOver: true }),
   });
   clearTimeout(timer);
   if (!reply?.stopped) again();
-  if (reply) toast(reply.stopped ? words.done : "当前没有进行中的处理");
+  const says = reply && (reply.stopped ? words.done : words.none);
+  if (says) toast(says);
   await refreshConversation();
-  if (!conv) stopped.delete(turn);
+  if (reply?.isOver) stoppedTurns.delete(turn);
+}
+
+/** Without its conversation the daemon decides which turn it stops. */
+async function askToStop(send: Send, isRunning: () => Promise<boolean>, conv = ""): Promise<Answer> {
+  const query = conv && `?conv=${encodeURIComponent(conv)}`;
+  const reply = fit({ stopped: false }, await send(`/api/autonomy/chat/stop${query}`, "POST"));
+  if (!conv) await seeItEnd(isRunning, reply.stopped);
+  return { ...reply, isOver: !conv };
 }
 
 /** The daemon may have stopped another turn, and this one may take a moment to end. */
@@ -83,7 +93,7 @@ function stopOwn(since: number, words: typeof DESKTOP_WORDS): Promise<void> {
     const { processing, processing_since } = await readConversation(organization, conv, 1);
     return processing && turnOf("", processing_since) === turn;
   };
-  return stopTurn({ turn, conv, isRunning, words });
+  return endTurn({ turn, ask: (send) => askToStop(send, isRunning, conv), isRunning, words });
 }
 
 const ANSWERING = { self_processing: false, self_processing_since: 0 };
@@ -95,7 +105,8 @@ function stopAnswer(friend: string, since: number): Promise<void> {
     const { self_processing, self_processing_since } = fit(ANSWERING, await api(path));
     return self_processing && self_processing_since === since;
   };
-  return stopTurn({ turn: turnOf(friend, since), isRunning });
+  const ask = (send: Send) => askToStop(send, isRunning);
+  return endTurn({ turn: turnOf(friend, since), ask, isRunning, words: DESKTOP_WORDS });
 }
 
 const a2aStopProcessing = (friend = "", since = 0): Promise<void> =>

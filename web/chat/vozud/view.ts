@@ -7,10 +7,10 @@ import { html, type Markup, nothing } from "../../core/markup";
 import type { PlacedRow } from "../conversation/latest-first";
 import { vozudOrganizationID } from "../conversation/paging";
 import { type ConversationKind, type ConversationView, conversationView } from "../conversation/view";
-import { outbox, sentTo } from "../message/outbox";
+import { lastSentAt, sentTo } from "../message/outbox";
+import { chatLiveFollow, chatLiveStop } from "../message/push";
 import { bubbleRow } from "../message/row";
 import { rowsSentTo } from "../message/sent-rows";
-import { chatLiveFollow, chatLiveStop } from "../message/stream";
 import {
   chatHandoffEnded,
   chatHandoffLiveIndex,
@@ -29,32 +29,32 @@ import { ProcessPanel, stopTurn } from "../steps/panel";
 import { procElapsedHTML, procHeadHTML, procLiveKey, procMeta } from "../steps/wiring";
 import { vozudOnboardingHTML } from "./distillation";
 import { notificationOwnerContext, notificationOwnerIsHistorical } from "./earlier";
-import { type Face, idOf } from "./face";
+import { idOf, type Layout } from "./layout";
 import { vozudOrganizationBar, vozudOrganizationEmptyHTML } from "./organization";
-import { chatVozudPollDelay, type MainRead, mainPaging, mainWindow, readMainChat } from "./read";
+import { chatVozudPollDelay, type MainRead, mainPaging, mainWindow, ownWordsIn, readMainChat } from "./read";
 import { messageRows } from "./rows";
-import { ownWordsIn } from "./settle";
 import { isStopping, turnRuns } from "./stop";
 
-const views = new WeakMap<Face, ConversationView>();
+const views = new WeakMap<Layout, ConversationView>();
 
-function viewOf(face: Face): ConversationView {
-  let view = views.get(face);
-  if (!view) views.set(face, (view = conversationView(vozudIn(face))));
+function viewOf(layout: Layout): ConversationView {
+  let view = views.get(layout);
+  if (!view) views.set(layout, (view = conversationView(vozudIn(layout))));
   return view;
 }
 
 /** Reads the conversation and draws what changed. A hard drawing opens it: it always draws, at the bottom. */
-export const renderMainChat = (face: Face, soft: boolean): Promise<void> => viewOf(face).render(VOZUD, soft);
+export const renderMainChat = (layout: Layout, soft: boolean): Promise<void> =>
+  viewOf(layout).render(VOZUD, soft);
 
 /** What is the Vozud's own about its conversation. */
-function vozudIn(face: Face): ConversationKind<MainRead> {
-  const { phone } = face;
-  const input = idOf(face, "vozud-input");
-  const bubble = idOf(face, "vozud-stream-text");
+function vozudIn(layout: Layout): ConversationKind<MainRead> {
+  const { phone } = layout;
+  const input = idOf(layout, "vozud-input");
+  const bubble = idOf(layout, "vozud-stream-text");
   return {
     phone,
-    name: idOf(face, "vozud"),
+    name: idOf(layout, "vozud"),
     paging: mainPaging,
     read: (_, limit) => readMainChat(limit),
     taken(d) {
@@ -64,21 +64,21 @@ function vozudIn(face: Face): ConversationKind<MainRead> {
       turnRuns(d);
       chatStreamLanded(bubble, d);
       if (organization) return chatLiveStop();
-      const viewing = () => face.onScreen() && !vozudOrganizationID();
+      const viewing = () => layout.onScreen() && !vozudOrganizationID();
       const write = (text: string) => chatStreamPatch(bubble, { streaming_text: text });
       const turn = d.streaming && d.streaming_since;
-      const rerender = () => renderMainChat(face, true);
+      const rerender = () => renderMainChat(layout, true);
       chatLiveFollow({ conv: d.conv_id, turn, write, viewing, rerender });
-      face.taken?.(d);
+      layout.taken?.(d);
     },
     said: ownWordsIn,
-    head: face.head,
+    head: layout.head,
     strips: (d) =>
-      html`${vozudOrganizationBar(d.organization, phone)}${d.messages.length > 0 && face.strip()}`,
-    rows: (d) => conversationRows(face, d),
+      html`${vozudOrganizationBar(d.organization, phone)}${d.messages.length > 0 && layout.strip()}`,
+    rows: (d) => conversationRows(layout, d),
     composer(d) {
       const draftKey = keyOf(d);
-      const form = face.composer(draftKey, d);
+      const form = layout.composer(draftKey, d);
       return {
         draftKey,
         input,
@@ -92,10 +92,10 @@ function vozudIn(face: Face): ConversationKind<MainRead> {
     },
     drawn(d) {
       if (chatStreamOn(d)) chatStreamPatch(bubble, d);
-      face.drawn?.(d);
+      layout.drawn?.(d);
     },
     markRead,
-    readAgainIn: (d) => face.pollDelay(chatVozudPollDelay(d, outbox.sentAt)),
+    readAgainIn: (d) => layout.pollDelay(chatVozudPollDelay(d, lastSentAt())),
   };
 }
 
@@ -113,8 +113,8 @@ function markRead(d: MainChatState): boolean {
 }
 
 /** Everything in the message area, in order: the history, the sentence on its way, the turn that is running. */
-function conversationRows(face: Face, d: MainChatState): PlacedRow[] {
-  const { phone, prefix } = face;
+function conversationRows(layout: Layout, d: MainChatState): PlacedRow[] {
+  const { phone, prefix } = layout;
   const liveHandoff = chatHandoffLiveIndex(d.messages, d.processing);
   if (liveHandoff < 0) chatHandoffEnded();
   const { processing_since: since } = d;
@@ -127,12 +127,12 @@ function conversationRows(face: Face, d: MainChatState): PlacedRow[] {
     const greeting = d.organization ? vozudOrganizationEmptyHTML(d.organization) : vozudOnboardingHTML();
     rows.push({ key: "welcome", markup: greeting });
   }
-  rows.push(...rowsSentTo(keyOf(d), idOf(face, "vozud"), phone));
+  rows.push(...rowsSentTo(keyOf(d), idOf(layout, "vozud"), phone));
   const working = chatProcRowOn(d, liveHandoff);
   const net = !d.processing && said.some(({ state }) => state === "unsure");
   // Nobody works on what hasn't left yet.
   if (working || net || said.some(({ state }) => state === "taken")) {
-    rows.push({ key: "working", markup: workingRow(face, d, net, working && stop) });
+    rows.push({ key: "working", markup: workingRow(layout, d, net, working && stop) });
   }
   if (chatStreamOn(d)) rows.push(streamRow(prefix, phone, stop, stopping));
   return rows;
@@ -141,10 +141,10 @@ function conversationRows(face: Face, d: MainChatState): PlacedRow[] {
 const footerOf = (d: MainChatState) => procMeta({ runner: d.processing_runner, model: d.processing_model });
 
 /** The Vozud at work: one line that says so, and its steps with the stop below. `stop` ends the turn, once there is one. */
-function workingRow(face: Face, d: MainChatState, net: boolean, stop: Markup | false): Markup {
-  const { phone } = face;
+function workingRow(layout: Layout, d: MainChatState, net: boolean, stop: Markup | false): Markup {
+  const { phone } = layout;
   const stopping = isStopping();
-  const since = (d.processing && d.processing_since) || outbox.sentAt || Date.now();
+  const since = (d.processing && d.processing_since) || lastSentAt() || Date.now();
   const words = stopping ? t("正在停止…") : underWay(d, net);
   const controls = stopping
     ? html`<span>${t("正在停止…")}</span>`
@@ -160,7 +160,13 @@ function workingRow(face: Face, d: MainChatState, net: boolean, stop: Markup | f
       controls,
     });
   const bubble = html`<div class="${phone ? "mb-typing" : "wx-typing"}">${waitingDots} ${words} ${!net && procHeadHTML({ since, mobile: phone })}</div>`;
-  return bubbleRow({ id: idOf(face, "vozud-loading"), mine: false, phone, bubble, below: steps || nothing });
+  return bubbleRow({
+    id: idOf(layout, "vozud-loading"),
+    mine: false,
+    phone,
+    bubble,
+    below: steps || nothing,
+  });
 }
 
 /** `net` is true while nobody knows whether the owner's words have arrived. */

@@ -4,16 +4,15 @@ import type { Route } from "../address";
 import { byName } from "../by-name";
 import { readWhenBack } from "../daemon";
 import "../surfaces/confirmed";
+import { refreshBells } from "../counts";
 import { loadFoldersWhenIdle } from "../folders";
 import { whenIdle } from "../idle";
-import { applyLanguage, LANG } from "../labels";
 import { organizationPopoutID } from "../layout";
 import { every } from "../page";
-import { refreshBells } from "../phone-frame";
 import { loadSchema } from "../schema";
-import "./offline-bar";
+import { qzExtLinkClick } from "./outside-links";
 import { startPhone } from "./phone-router";
-import { drawRail, qzExtLinkClick, type RailEntries, refreshVersion } from "./rail";
+import { drawRail, type RailEntries, refreshVersion } from "./rail";
 import { render, useRoutes } from "./router";
 
 const BADGES_MS = 15_000;
@@ -23,7 +22,6 @@ export function boot(routes: readonly Route[], rail: RailEntries): void {
   document.addEventListener("click", qzExtLinkClick, true);
   drawRail(rail);
   useRoutes(routes);
-  applyLanguage(LANG);
   render();
   if (organizationPopoutID()) {
     byName.organizationPopoutBoot?.();

@@ -2,12 +2,12 @@
 // is what to look at. Both routers ask this file before they draw.
 
 import { addressQuery, currentAddress, type Route } from "../address";
+import { replaceAddress } from "../back-stack";
 import { bringToMiddle } from "../bring-to-middle";
+import { refreshBells } from "../counts";
 import { quietly } from "../daemon";
 import { element, html, type Markup } from "../markup";
 import { $view, onPageEnd, pageAfter, pageEvery, reread } from "../page";
-import { refreshBells } from "../phone-frame";
-import { panel } from "../state";
 
 const LOOK_EVERY_MS = 200;
 const PATIENCE_MS = 10_000;
@@ -17,8 +17,7 @@ const NOTICES = "#/proposals";
 export function notificationRouteNormalize(route: Route | undefined): boolean {
   const address = betterAddress(currentAddress(), route);
   if (!address) return false;
-  panel._mNavReplaceNext = true;
-  location.replace(address);
+  replaceAddress(address);
   return true;
 }
 

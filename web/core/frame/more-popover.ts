@@ -16,23 +16,20 @@ let _pcMoreT: ReturnType<typeof setTimeout> | undefined;
 let _pcMoreHoverAt = 0;
 let layer: Layer | undefined;
 
-function parts(): { wrapper: HTMLElement; button: HTMLElement; popover: HTMLElement } | null {
-  const wrapper = document.getElementById("pcrail-more");
-  const button = document.getElementById("pcrail-more-btn");
-  const popover = document.getElementById("pcrail-more-pop");
-  return wrapper && button && popover ? { wrapper, button, popover } : null;
-}
+/** What holds the two others, the button, and the popover. The rail has them from the start. */
+const wrapper = () => document.getElementById("pcrail-more")!;
+const button = () => document.getElementById("pcrail-more-btn")!;
+const popover = () => document.getElementById("pcrail-more-pop")!;
 
 const isOpen = () => document.querySelector("#pcrail-more.open") !== null;
 
 function pcMoreOpen(): void {
   clearTimeout(_pcMoreT);
-  const more = parts();
-  if (!more || isOpen()) return;
-  more.wrapper.classList.add("open");
-  more.button.setAttribute("aria-expanded", "true");
+  if (isOpen()) return;
+  wrapper().classList.add("open");
+  button().setAttribute("aria-expanded", "true");
   pcMorePlace();
-  layer = openLayer({ element: more.popover, close: () => pcMoreClose(true), modal: false });
+  layer = openLayer({ element: popover(), close: () => pcMoreClose(true), modal: false });
 }
 
 function pcMoreClose(now: boolean): void {
@@ -41,9 +38,8 @@ function pcMoreClose(now: boolean): void {
     _pcMoreT = setTimeout(pcMoreClose, CLOSE_AFTER_MS, true);
     return;
   }
-  const more = parts();
-  more?.wrapper.classList.remove("open");
-  more?.button.setAttribute("aria-expanded", "false");
+  wrapper().classList.remove("open");
+  button().setAttribute("aria-expanded", "false");
   layer?.close();
 }
 
@@ -55,13 +51,12 @@ export function pcMoreToggle(event: Event): void {
 
 /** Beside the rail, level with the button, and wholly inside the window. */
 function pcMorePlace(): void {
-  const more = parts();
-  if (!more) return;
-  const button = more.button.getBoundingClientRect();
-  const rail = more.button.closest("header")?.getBoundingClientRect() ?? button;
-  const lowest = innerHeight - more.popover.offsetHeight - EDGE;
-  more.popover.style.left = `${Math.round(rail.right + GAP)}px`;
-  more.popover.style.top = `${Math.round(Math.max(EDGE, Math.min(button.top - GAP, lowest)))}px`;
+  const { top } = button().getBoundingClientRect();
+  const { right } = button().closest("header")!.getBoundingClientRect();
+  const { style, offsetHeight } = popover();
+  const lowest = innerHeight - offsetHeight - EDGE;
+  style.left = `${Math.round(right + GAP)}px`;
+  style.top = `${Math.round(Math.max(EDGE, Math.min(top - GAP, lowest)))}px`;
 }
 
 /** The button carries a dot while a count inside the popover asks for the owner. */
@@ -72,19 +67,17 @@ function pcMoreSyncDot(): void {
 
 /** Brings the popover of a newly drawn rail to life. */
 export function pcMoreWire(): void {
-  const more = parts();
-  if (!more) return;
-  more.wrapper.addEventListener("pointerenter", () => {
+  wrapper().addEventListener("pointerenter", () => {
     if (isOpen()) return pcMoreOpen();
     _pcMoreHoverAt = Date.now();
     clearTimeout(_pcMoreT);
     _pcMoreT = setTimeout(pcMoreOpen, OPEN_AFTER_MS);
   });
-  more.wrapper.addEventListener("pointerleave", () => pcMoreClose(false));
-  more.popover.addEventListener("click", (event) => {
+  wrapper().addEventListener("pointerleave", () => pcMoreClose(false));
+  popover().addEventListener("click", (event) => {
     if ((event.target as Element).closest("a")) pcMoreClose(true);
   });
-  new MutationObserver(pcMoreSyncDot).observe(more.popover, {
+  new MutationObserver(pcMoreSyncDot).observe(popover(), {
     attributes: true,
     childList: true,
     characterData: true,

@@ -1,12 +1,13 @@
-// The bars at the top of the window: this device has no network, or the owner's computer, which the panel comes from, is
-// offline.
+// The bars at the top of the window: this device has no network; the owner's computer, which the panel comes from, is offline;
+// or the model account is still being set up.
 
 import { type Exposed, expose } from "../by-name";
-import { TUNNEL_OFFLINE_TEXT } from "../daemon";
+import { api, TUNNEL_OFFLINE_TEXT } from "../daemon";
 import { toast } from "../feedback";
 import { holdStill } from "../hold-still";
 import { icon } from "../icons";
 import { element, html } from "../markup";
+import { fit } from "../shape";
 
 function chatNetBar(offline: boolean): void {
   const bar = document.getElementById("net-off-bar");
@@ -35,6 +36,24 @@ function showTunnelOfflineBanner(on: boolean): void {
   );
   // Above everything, which makes room: what a title bar holds is still needed.
   holdStill(() => document.body.prepend(banner));
+}
+
+const CONNECT_CHECK_MS = 3000;
+let _bvConnTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Shows while the model account is still being set up, and goes by itself. Without an answer all stays as it is. */
+export async function refreshBvConnectBanner(): Promise<void> {
+  const reply = await api("/api/brivora/status").catch(() => null);
+  const shown = document.getElementById("bv-connect-banner");
+  const { state, source } = fit({ state: "", source: "" }, reply);
+  const isConnecting = reply ? state === "connecting" && source !== "own_key" : shown !== null;
+  clearTimeout(_bvConnTimer);
+  if (isConnecting) _bvConnTimer = setTimeout(refreshBvConnectBanner, CONNECT_CHECK_MS);
+  if (!isConnecting && shown) holdStill(() => shown.remove());
+  if (!isConnecting || shown) return;
+  const says = "正在连接澄枢账户…　不影响使用；就绪后这条自动消失。";
+  const banner = element(html`<div id="bv-connect-banner" role="status">${says}</div>`);
+  holdStill(() => document.querySelector(".wrap")!.before(banner));
 }
 
 const on = expose({ showTunnelOfflineBanner });

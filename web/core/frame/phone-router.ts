@@ -8,10 +8,10 @@ import { isMobileMode, PHONE_QUERY } from "../layout";
 import { leaveOff } from "../left-off";
 import { viewRouteBegin } from "../page";
 import { notificationRouteBegin, notificationRouteNormalize } from "./deep-links";
+import { refreshBvConnectBanner } from "./offline-bar";
 import { refreshDefaultPwdMark } from "./password-mark";
 import "./phone-keyboard";
 import { leaveSnapshot, mSnapSave } from "../snapshots";
-import { refreshBvConnectBanner } from "./rail";
 
 let _routes: readonly Route[] = [];
 

@@ -1,16 +1,23 @@
 // The desktop's rail: brand, navigation, the conversations, and the owner's corner, with the marks that keep
 // themselves current. A mark that can't be refreshed keeps what it showed.
 
-import type { RailEntry } from "../address";
 import { byName, callUp, type Exposed, expose, theEvent } from "../by-name";
 import { api } from "../daemon";
-import { holdStill } from "../hold-still";
-import { openByApp } from "../host";
-import { icon } from "../icons";
-import { draw, drawChanged, element, html, type Markup } from "../markup";
+import { type IconName, icon } from "../icons";
+import { draw, drawChanged, html, type Markup } from "../markup";
 import { fit } from "../shape";
 import { panel } from "../state";
 import { on as more, pcMoreWire } from "./more-popover";
+import { on as folding, foldWire } from "./rail-fold";
+
+interface RailEntry {
+  readonly route: string;
+  readonly address: string;
+  readonly label: string;
+  readonly icon: IconName;
+  readonly badge?: string;
+  readonly hidden?: boolean;
+}
 
 /** Where an entry of the rail stands. */
 export interface RailEntries {
@@ -38,7 +45,7 @@ export function drawRail(entries: RailEntries): void {
       <a href="#/" class="brand-name" title="首页"><img src="/icon.svg" alt="" width="30" height="30"><b>Quazel</b></a>
       <a href="#/changelog" id="quazel-ver" class="brand-ver" title="查看更新日志"></a>
       <button type="button" id="pcrail-search" class="icon-btn" title="搜索（Ctrl+K）" onclick="${callUp("gsOpen")}">${icon("search")}</button>
-      <button type="button" id="pcrail-fold" class="icon-btn" title="收起侧栏" onclick="${callUp("sidebarToggle")}">${icon("list")}</button>
+      <button type="button" id="pcrail-fold" class="icon-btn" title="收起侧栏" onclick="${folding.sidebarToggle()}">${icon("list")}</button>
     </div>
     <a href="/" id="nav-homeapp" class="rail-a hidden">${icon("apps")}<span class="rail-label">首页应用 · <span id="nav-homeapp-name" data-no-i18n></span></span>${icon("enter", "rail-enter")}</a>
     <nav class="rail-nav" aria-label="导航">
@@ -65,6 +72,7 @@ export function drawRail(entries: RailEntries): void {
     </div>`,
   );
   pcMoreWire();
+  foldWire();
 }
 
 const newChat = () => byName.sessNew?.("__vozud__");
@@ -116,30 +124,6 @@ export function distillRing(score: number, size = 34, unit = ""): Markup {
     <text x="50%" y="50%" dy=".36em" text-anchor="middle">${total}${unit}</text></svg>`;
 }
 
-const CONNECT_CHECK_MS = 3000;
-let _bvConnTimer: ReturnType<typeof setTimeout> | undefined;
-
-/** A strip above the panel while the model account is still being set up; it goes by itself. */
-export async function refreshBvConnectBanner(): Promise<void> {
-  const reply = await api("/api/brivora/status").catch(() => null);
-  const shown = document.getElementById("bv-connect-banner");
-  if (reply) {
-    const status = fit({ state: "", source: "" }, reply);
-    if (status.state !== "connecting" || status.source === "own_key") {
-      clearTimeout(_bvConnTimer);
-      if (shown) holdStill(() => shown.remove());
-      return;
-    }
-  } else if (!shown) return;
-  clearTimeout(_bvConnTimer);
-  const wrap = document.querySelector(".wrap");
-  if (!wrap) return;
-  const says = "正在连接澄枢账户…　不影响使用；就绪后这条自动消失。";
-  if (!shown)
-    holdStill(() => wrap.before(element(html`<div id="bv-connect-banner" role="status">${says}</div>`)));
-  _bvConnTimer = setTimeout(refreshBvConnectBanner, CONNECT_CHECK_MS);
-}
-
 /** The version beside the brand, and the runner that thinks for the Vozud. */
 export async function refreshVersion(): Promise<void> {
   const label = document.getElementById("quazel-ver");
@@ -152,28 +136,6 @@ export async function refreshVersion(): Promise<void> {
     panel._qzVersion = version;
   }
   if (health.runner) panel._agentRunner = health.runner;
-}
-
-const LOOPBACK = /^(localhost|127(\.\d{1,3}){3}|\[::1\])$/;
-
-/** Inside the Android app a link to another site opens outside the panel, which would otherwise be lost. */
-export function qzExtLinkClick(event: MouseEvent): void {
-  if (event.defaultPrevented || event.button !== 0) return;
-  if (event.metaKey || event.ctrlKey || event.shiftKey || event.altKey) return;
-  const link = (event.target as Element | null)?.closest?.("a[href]");
-  if (!link || link.hasAttribute("download")) return;
-  const address = parsed(link.getAttribute("href")!);
-  if (!address || !/^https?:$/.test(address.protocol)) return;
-  if (address.origin === location.origin || LOOPBACK.test(address.hostname)) return;
-  if (openByApp(address.href)) event.preventDefault();
-}
-
-function parsed(address: string): URL | null {
-  try {
-    return new URL(address, location.href);
-  } catch {
-    return null;
-  }
 }
 
 const on = expose({ newChat });

@@ -2,17 +2,18 @@
 // and the phone's own router draws.
 
 import { currentAddress, findRoute, type Route } from "../address";
-import { once } from "../asking";
+import { atMost, once } from "../asking";
 import { byName, type Exposed, expose } from "../by-name";
+import { refreshBells } from "../counts";
 import { whenIdle } from "../idle";
 import { organizationPopoutID, PHONE_QUERY } from "../layout";
 import { leaveOff } from "../left-off";
 import { viewRouteBegin } from "../page";
-import { refreshBells } from "../phone-frame";
 import { leaveDrawer } from "../surfaces/drawer";
 import { notificationRouteBegin, notificationRouteNormalize } from "./deep-links";
+import { refreshBvConnectBanner } from "./offline-bar";
 import { refreshDefaultPwdMark } from "./password-mark";
-import { lightRail, refreshBvConnectBanner, refreshRailDistill } from "./rail";
+import { lightRail, refreshRailDistill } from "./rail";
 
 let _routes: readonly Route[] = [];
 
@@ -59,11 +60,7 @@ const refreshRail = once(() => {
     refreshBvConnectBanner(),
     byName.sessRefresh?.(),
   ];
-  let timer: ReturnType<typeof setTimeout>;
-  const over = new Promise((done) => {
-    timer = setTimeout(done, LONG_ENOUGH_MS);
-  });
-  return Promise.race([Promise.all(all), over]).finally(() => clearTimeout(timer));
+  return atMost(LONG_ENOUGH_MS, Promise.all(all));
 });
 
 export const on = expose({ render });

@@ -1,6 +1,7 @@
 // What a collector has noticed, change by change: the events of its lake as a table in the drawer, page by page, with a
 // filter above each column.
 
+import { latest } from "../asking";
 import { type Exposed, expose } from "../by-name";
 import { api } from "../daemon";
 import { fmtTime } from "../format";
@@ -9,7 +10,7 @@ import { draw, html, type Markup } from "../markup";
 import { pageSteps } from "../pieces";
 import { anything, dict, fit, type Shaped } from "../shape";
 import { showFailure } from "../show";
-import { openDrawer } from "../surfaces/drawer";
+import { letDrag, openDrawer } from "../surfaces/drawer";
 
 const EVT_PAGE = 200;
 
@@ -31,18 +32,17 @@ export function openLake(id: string): void {
   renderEvtPage(id, 0);
 }
 
-/** Only the page that was asked for last is drawn. */
-let asked = 0;
+const ask = latest();
 
 async function renderEvtPage(id: string, offset: number): Promise<void> {
   const body = document.getElementById("drawer-body");
   const place = document.getElementById("evt-pager");
   if (!body || !place) return;
-  const turn = ++asked;
+  const isLatest = ask();
   try {
     const address = `/api/collectors/${encodeURIComponent(id)}/events?offset=${offset}&limit=${EVT_PAGE}`;
     const page = fit(LAKE_PAGE, await api(address));
-    if (turn !== asked) return;
+    if (!isLatest()) return;
     const pressed = [...place.querySelectorAll("button")].indexOf(
       document.activeElement as HTMLButtonElement,
     );
@@ -52,7 +52,7 @@ async function renderEvtPage(id: string, offset: number): Promise<void> {
     body.scrollTop = 0;
     initEvtResize(body);
   } catch (failure) {
-    if (turn === asked) showFailure(body, failure, () => renderEvtPage(id, offset));
+    if (isLatest()) showFailure(body, failure, () => renderEvtPage(id, offset));
   }
 }
 
@@ -123,21 +123,14 @@ function initEvtResize(body: HTMLElement): void {
   const widthOf = (column: HTMLElement) => Number.parseFloat(column.style.width) || USUAL_WIDTH;
   for (const grip of body.querySelectorAll<HTMLElement>(".col-rz")) {
     const column = columns[Number(grip.dataset.col)]!;
-    grip.onpointerdown = (start) => {
-      start.preventDefault();
+    letDrag(grip, () => {
       const before = widthOf(column);
-      grip.setPointerCapture(start.pointerId);
-      grip.classList.add("dragging");
-      grip.onpointermove = ({ clientX }) => {
-        column.style.width = `${Math.max(MIN_WIDTH, before + clientX - start.clientX)}px`;
+      return (by) => {
+        column.style.width = `${Math.max(MIN_WIDTH, before + by)}px`;
         const width = columns.reduce((sum, each) => sum + widthOf(each), 0);
         body.querySelector<HTMLElement>(".evtbl")!.style.width = `${width}px`;
       };
-    };
-    grip.onlostpointercapture = () => {
-      grip.classList.remove("dragging");
-      grip.onpointermove = null;
-    };
+    });
   }
 }
 

@@ -48,7 +48,10 @@ export function openDrawer(
   document.body.append(scrim, drawer);
   document.body.classList.add("drawer-open");
   layer = openLayer({ element: drawer, close: closeDrawer, escape: false });
-  initDrawerResize();
+  letDrag(document.getElementById("drawer-resize")!, () => {
+    const before = drawer.offsetWidth;
+    return (by) => resize(drawer, before - by);
+  });
   return document.getElementById("drawer-body")!;
 }
 
@@ -72,29 +75,27 @@ export function drawerEvery(ms: number, tick: () => unknown): void {
   if (document.getElementById("drawer")) _drawerPoll = every(ms, tick);
 }
 
-/** Lets the owner drag the open drawer's left edge. */
-function initDrawerResize(): void {
-  const drawer = document.getElementById("drawer");
-  const handle = document.getElementById("drawer-resize");
-  if (!drawer || !handle) return;
-  handle.addEventListener("pointerdown", (start) => {
+/** Lets the owner drag a handle: `begin` gives what follows the pointer, and is told how far that has come. */
+export function letDrag(handle: HTMLElement, begin: () => (by: number) => void): void {
+  handle.onpointerdown = (start) => {
     if (start.button !== 0) return;
     start.preventDefault();
-    const startWidth = drawer.offsetWidth;
+    const follow = begin();
     // The handle then gets every move, also above frames and outside the window.
     handle.setPointerCapture(start.pointerId);
     handle.classList.add("dragging");
-    handle.onpointermove = (move) => {
-      const wanted = startWidth + start.clientX - move.clientX;
-      const width = Math.round(Math.max(MIN_WIDTH, Math.min(innerWidth * MAX_PART_OF_WINDOW, wanted)));
-      drawer.style.width = `${width}px`;
-      if (!drawer.classList.contains("settings")) chosenWidth.set(width);
-    };
-    handle.onlostpointercapture = () => {
-      handle.classList.remove("dragging");
-      handle.onpointermove = null;
-    };
-  });
+    handle.onpointermove = ({ clientX }) => follow(clientX - start.clientX);
+  };
+  handle.onlostpointercapture = () => {
+    handle.classList.remove("dragging");
+    handle.onpointermove = null;
+  };
+}
+
+function resize(drawer: HTMLElement, wanted: number): void {
+  const width = Math.round(Math.max(MIN_WIDTH, Math.min(innerWidth * MAX_PART_OF_WINDOW, wanted)));
+  drawer.style.width = `${width}px`;
+  if (!drawer.classList.contains("settings")) chosenWidth.set(width);
 }
 
 const on = expose({ closeDrawer });

@@ -10,11 +10,11 @@
 //     layer.close();
 //   }
 
+import { replaceAddress } from "../back-stack";
 import { beginAnother, byName } from "../by-name";
 import { nothingHappens } from "../nothing-happens";
 import { isDisplayed } from "../page";
 import "../double-click";
-import { panel } from "../state";
 import { forgetLayer, forgetWords, isUnsaved } from "../unsaved";
 
 interface LayerOptions {
@@ -164,8 +164,7 @@ export function replacePage(address: string): void {
     instead = address;
     return;
   }
-  panel._mNavReplaceNext = true;
-  location.replace(address);
+  replaceAddress(address);
 }
 
 const withEntry = () => layers.filter((layer) => layer.history);

@@ -7,7 +7,7 @@ import { api } from "../daemon";
 import { messageOf } from "../feedback";
 import { fmtClock } from "../format";
 import { drawChanged, element, html, Markup } from "../markup";
-import { every, type Stop } from "../page";
+import { every } from "../page";
 import { fit } from "../shape";
 import { outlive } from "../unsaved";
 import { closeByMask, type Layer, openLayer } from "./layers";
@@ -47,7 +47,6 @@ export function mConfirm(
 }
 
 let _sheetLayer: Layer | undefined;
-let _mPerfPoll: Stop = () => {};
 
 /** Opens a sheet in place of the one that is open, and returns it. */
 export function mSheet(content: Markup): HTMLElement {
@@ -70,7 +69,6 @@ export function mSheet(content: Markup): HTMLElement {
 }
 
 export function mCloseSheet(): void {
-  _mPerfPoll();
   document.getElementById("m-sheet-mask")?.remove();
   _sheetLayer?.close();
 }
@@ -86,7 +84,7 @@ export function mHomePerf(): void {
     if (drawChanged(log, await homeLog())) log.scrollTop = log.scrollHeight;
   };
   fill();
-  _mPerfPoll = every(PERF_EVERY_MS, fill);
+  const stop = every(PERF_EVERY_MS, () => (log.isConnected ? fill() : stop()));
 }
 
 async function homeLog(): Promise<Markup> {

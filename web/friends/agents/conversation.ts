@@ -67,9 +67,9 @@ const PHONE_POLL_MS = 3000;
 
 const pathOf = (name: string) => `/api/a2a/agents/${encodeURIComponent(name)}`;
 
-/** One window for both layouts, of which only one is in use. */
-const window = chatPageState();
-const pages = pagesOf(window);
+/** How much of the conversation is read: one for both layouts, of which only one is in use. */
+const agPage = chatPageState();
+const pages = pagesOf(agPage);
 
 const ownWordsIn = ({ messages, offset }: AgentConversation) =>
   historyOf(messages, offset, ({ role }) => role === "owner");
@@ -84,10 +84,10 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
     paging: {
       ...pages,
       apply(d) {
-        chatPageApply(window, d);
+        chatPageApply(agPage, d);
         // Later reads bring along what the jump has reached back to.
-        if (wanted() && window.offset > 0)
-          window.limit = Math.max(window.limit, window.total - window.offset);
+        if (wanted() && agPage.offset > 0)
+          agPage.limit = Math.max(agPage.limit, agPage.total - agPage.offset);
         return false;
       },
     },
@@ -130,7 +130,10 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
 
 const composerOn = () => document.querySelector<HTMLTextAreaElement>("#myag-input, #m-ag-input");
 
-/** An address that names a conversation keeps to it: what stands there stays until its owner is back. */
+/**
+ * The address names one of the agent's conversations, and the daemon has answered with another, which is the current one by now.
+ * What is shown stays until its owner is back.
+ */
 function isOvertaken({ conv_id }: AgentConversation, key: string): boolean {
   const own = sessParseId(chat._sessCur);
   const isShown = composerOn()?.dataset.draftKey === chatDraftKey(key, own?.conv);
@@ -156,8 +159,8 @@ addEventListener("focus", () => {
 });
 
 /**
- * Any other address shows the current one, and whoever is writing meanwhile writes on there. The phone shows none but that one:
- * whatever was written for the agent waits there.
+ * Takes the owner's words along to the conversation that is shown by now: on the desktop those that are being typed, on the phone,
+ * which shows only the agent's current conversation, all that were written for the agent.
  */
 function keepSentence(draftKey: string, phone: boolean): void {
   const input = composerOn();
@@ -346,7 +349,7 @@ channel("ag", {
   },
 });
 
-async function stop(name: string): Promise<void> {
+async function myAgentStop(name: string): Promise<void> {
   const work = async (send: Send) => fit({ stopped: false }, await send(`${pathOf(name)}/stop`, "POST"));
   const isBusy = async () => fit(AGENT_CONVERSATION, await api(`${pathOf(name)}/messages?limit=1`)).busy;
   const reply = await deed("停止失败：{message}", work, {
@@ -357,8 +360,6 @@ async function stop(name: string): Promise<void> {
   toast(t(reply.stopped ? "已停止 {name} 这一轮" : "{name} 当前没在干活", { name }));
   await refreshConversation();
 }
-const myAgentStop = stop;
-const mMyAgentStop = stop;
 
 const desktop = conversationView(agentIn(false));
 const phone = conversationView(agentIn(true));
@@ -378,7 +379,7 @@ const on = expose({
   myAgentRenderConv,
   mMyAgentConv,
   myAgentStop,
-  mMyAgentStop,
+  mMyAgentStop: myAgentStop,
 });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}

@@ -2,7 +2,7 @@
 // videos.
 
 import { parsed } from "../../core/address";
-import { fmtDay, fmtHM, timeOf, trunc } from "../../core/format";
+import { fmtDay, fmtHM, fmtSize, timeOf, trunc } from "../../core/format";
 import { hlMark } from "../../core/highlight";
 import { icon } from "../../core/icons";
 import { html, type Markup } from "../../core/markup";
@@ -10,8 +10,6 @@ import type { ChatHistoryItem } from "../records";
 import { monthTitle } from "./calendar";
 
 const SHOWN_CHARS = 160;
-const KIB = 1024;
-const MIB = KIB * KIB;
 
 /** Writes the call that leads to a message. */
 type Jump = (id: string) => Markup;
@@ -23,12 +21,6 @@ function chWhen(ts: string): string {
   const day = fmtDay(date);
   const thisYear = date.getFullYear() === new Date().getFullYear();
   return `${thisYear ? day.slice("2025-".length) : day} ${fmtHM(date)}`;
-}
-
-function chSize(bytes: number): string {
-  if (!bytes) return "";
-  if (bytes < KIB) return `${bytes} B`;
-  return bytes < MIB ? `${Math.round(bytes / KIB)} KB` : `${(bytes / MIB).toFixed(1)} MB`;
 }
 
 export function chRowHTML(item: ChatHistoryItem, kind: string, query: string, jump: Jump): Markup {
@@ -46,7 +38,7 @@ function contentHTML(
 ) {
   if (name && kind === "file") {
     const type = name.slice(name.lastIndexOf(".") + 1).slice(0, 4);
-    return html`<span class="ch-file" data-no-i18n><b>${type.toUpperCase()}</b><span>${hlMark(name, query)}</span><small>${chSize(artifact_size)}</small></span>`;
+    return html`<span class="ch-file" data-no-i18n><b>${type.toUpperCase()}</b><span>${hlMark(name, query)}</span><small>${artifact_size > 0 && fmtSize(artifact_size)}</small></span>`;
   }
   const text = trunc(body.replace(/\s+/g, " ").trim(), SHOWN_CHARS);
   return html`<span class="ch-text" data-no-i18n>${text || !name ? hlMark(text, query) : html`📎 ${hlMark(name, query)}`}</span>`;

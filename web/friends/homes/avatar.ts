@@ -8,7 +8,7 @@ import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup } from "../../core/markup";
-import { appLogoShrink } from "../../core/square-picture";
+import { choosePicture, pictureToSend } from "../../core/square-picture";
 import { openDrawer } from "../../core/surfaces/drawer";
 import { mSheet } from "../../core/surfaces/phone-sheets";
 
@@ -90,20 +90,12 @@ const myAvatarGen = (): Promise<void> =>
     send(`${PICTURE}/generate`, "POST", {}),
   );
 
-function myAvatarPick(): void {
-  const input = document.createElement("input");
-  input.type = "file";
-  input.accept = "image/svg+xml,image/png,image/jpeg,image/webp";
-  input.onchange = () => input.files![0] && upload(input.files![0]);
-  input.click();
-}
-
-const upload = (file: File): Promise<void> =>
-  change("正在上传…", "头像已更换", "上传失败: {message}", async (send) => {
-    const isDrawing = file.type === "image/svg+xml";
-    const picture = isDrawing ? { svg: await file.text() } : { data_url: await appLogoShrink(file) };
-    return send(PICTURE, "POST", picture);
-  });
+const myAvatarPick = (): void =>
+  choosePicture((file) =>
+    change("正在上传…", "头像已更换", "上传失败: {message}", async (send) =>
+      send(PICTURE, "POST", await pictureToSend(file)),
+    ),
+  );
 
 const myAvatarReset = (): Promise<void> =>
   change("正在恢复…", "已恢复默认头像", "恢复失败: {message}", (send) => send(PICTURE, "DELETE"));

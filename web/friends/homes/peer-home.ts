@@ -11,8 +11,8 @@ import {
 import { rewrite } from "../../chat/composer/part";
 import type { Answer } from "../../chat/message/outbox";
 import { face } from "../../chat/people/avatars";
+import { readFriends } from "../../chat/people/contact-actions";
 import { partnerOf } from "../../chat/people/conversations";
-import { FRIENDS } from "../../chat/records";
 import { isWebAddress } from "../../core/address";
 import { mGo } from "../../core/back-stack";
 import { btn, iconBtn } from "../../core/buttons";
@@ -229,7 +229,7 @@ function phComposeClose(): void {
 
 /** Whether somebody has a friend request of the owner's. */
 async function isAsked(fingerprint: string): Promise<boolean> {
-  const { friends } = fit(FRIENDS, await api("/api/a2a/friends"));
+  const { friends } = await readFriends();
   return friends.some((friend) => friend.fingerprint === fingerprint);
 }
 

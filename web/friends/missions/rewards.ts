@@ -2,7 +2,7 @@
 
 import { html, type Markup } from "../../core/markup";
 import { section } from "../../core/pages";
-import { listRow, progress, rowList, statusPill } from "../../core/pieces";
+import { dotted, listRow, progress, rowList, statusPill } from "../../core/pieces";
 import type { DozuvadaWallet, RewardRules } from "../records";
 
 export function honorHTML(reward: DozuvadaWallet["reward"]): Markup | false {
@@ -41,7 +41,7 @@ function ruleRow(rule: Rule): Markup {
   return listRow({
     name: label || rule.title || rule.id,
     own: !label,
-    soft: limitsOf(rule).map((limit, i) => html`${i > 0 && " · "}<span>${limit}</span>`),
+    soft: dotted(...limitsOf(rule)),
     value: html`<b class="zu in">✦ +${rule.amount.toLocaleString()}</b>`,
   });
 }

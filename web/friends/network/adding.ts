@@ -1,17 +1,15 @@
 // Adding a friend by their card: the owner pastes it, or has scanned it, and sends a request that the friend accepts.
 
-import { FRIENDS } from "../../chat/records";
+import { readFriends } from "../../chat/people/contact-actions";
 import { linkIn } from "../../core/address";
 import { btn, leaves } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { deed, hasBecome } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { mIcon } from "../../core/icons";
 import { html } from "../../core/markup";
 import { reread } from "../../core/page";
 import { section } from "../../core/pages";
-import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
 import { closeSaved } from "../../core/surfaces/layers";
@@ -29,15 +27,14 @@ function typed(): { card_uri: string; note: string } {
   return { card_uri: card.value, note: note.value };
 }
 
-const readFriends = async () => fit(FRIENDS, await api("/api/a2a/friends")).friends;
-
 /** Who is asked stands among the friends from then on. */
 const request = (form: ReturnType<typeof typed>, at: Element) =>
   deed<unknown>("好友申请没发出", (send) => send("/api/a2a/friends/add", "POST", form), {
     at,
-    look: hasBecome(readFriends(), readFriends, (now, before) =>
-      now.some(
-        (one) => one.pending_confirm && !before.some(({ fingerprint }) => fingerprint === one.fingerprint),
+    look: hasBecome(readFriends(), readFriends, ({ friends }, before) =>
+      friends.some(
+        (one) =>
+          one.pending_confirm && !before.friends.some(({ fingerprint }) => fingerprint === one.fingerprint),
       ),
     ),
   });

@@ -3,13 +3,12 @@
 
 import { refreshConversation } from "../../chat/conversation/view";
 import { viewFriends } from "../../chat/pages/desktop";
-import { personNameJs } from "../../chat/people/contact-actions";
+import { personNameJs, readFriends } from "../../chat/people/contact-actions";
 import { peerStatusLine, peerStatusOf } from "../../chat/people/peer-status";
-import { FRIEND, FRIENDS, type Friend } from "../../chat/records";
+import { FRIEND, type Friend } from "../../chat/records";
 import { chat } from "../../chat/state";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { icon } from "../../core/icons";
 import { html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
@@ -28,7 +27,7 @@ const EXAMPLE = "例：TA 是我的合伙人，什么都帮；或：最近闹矛
 
 /** Somebody who is no friend has neither name nor rules. */
 async function readFriend(fingerprint: string): Promise<{ friend: Friend; known: boolean }> {
-  const { friends } = fit(FRIENDS, await api("/api/a2a/friends"));
+  const { friends } = await readFriends();
   const friend = friends.find((one) => one.fingerprint === fingerprint);
   return { friend: friend ?? fit(FRIEND, { fingerprint }), known: friend !== undefined };
 }

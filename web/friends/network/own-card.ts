@@ -1,5 +1,6 @@
 // The owner's card, by which others add them: as a text to copy, and on the phone as a code to scan.
 
+import { COPIED_MS, sayFor } from "../../core/button-words";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
 import { qzCopy } from "../../core/copy";
@@ -8,7 +9,6 @@ import { toast } from "../../core/feedback";
 import { icon } from "../../core/icons";
 import { html, type Markup, nothing } from "../../core/markup";
 import { section } from "../../core/pages";
-import { COPIED_MS, sayFor } from "../../core/phone-frame";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { openDrawer } from "../../core/surfaces/drawer";

@@ -15,13 +15,13 @@ import { icon } from "../../core/icons";
 import { isPhonePage } from "../../core/layout";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { type Fields, saveTouched, showStored, standingIn, takeBack } from "../../core/saving";
-import { groupMemberName, groupOf } from "../names";
-import type { GroupView } from "../records";
-import { change, changed, fieldOf, pathOf, readGroup, settings } from "./changes";
+import { fieldId, groupMemberName, listedGroup } from "../names";
+import { type GroupView, pathOf } from "../records";
+import { change, changed, fieldOf, readGroup, settings } from "./changes";
 import type { GroupLocal } from "./records";
 import { limitsOf, wakeName } from "./rules";
 import { seatFields, seatsDrawn, withSeats } from "./seats";
-import { block, own, words } from "./words";
+import { block, words } from "./words";
 
 const canPin = ({ my_role }: GroupView): boolean => my_role === "owner" || my_role === "admin";
 
@@ -30,17 +30,17 @@ export function boardHTML(view: GroupView): Markup {
   const { newPin, answers, always, mute } = words();
   const form =
     canPin(view) &&
-    html`<div class="card-b grp-pin-new"><textarea class="inp" id="${own("grp-pin-new")}" rows="2" placeholder="${newPin}" aria-label="${newPin}"></textarea>${btn("置顶公告", on.groupPinSubmit(gid, theElement), "plain", undefined, html`data-busy="置顶中…"`)}</div>`;
+    html`<div class="card-b grp-pin-new"><textarea class="inp" id="${fieldId("grp-pin-new")}" rows="2" placeholder="${newPin}" aria-label="${newPin}"></textarea>${btn("置顶公告", on.groupPinSubmit(gid, theElement), "plain", undefined, html`data-busy="置顶中…"`)}</div>`;
   const change = on.groupSaveLocal(gid);
   const modes = [
     { id: "mention", label: "被 @ 点名才接话" },
     { id: "always", label: always },
   ];
-  const part = html`${settingRow(answers, { id: own("grp-l-on"), checked: false, change })}
-    ${settingRow("应答策略", { id: own("grp-l-mode"), choices: modes, change }, { hint: html`<span id="grp-ceiling"></span>` })}`;
+  const part = html`${settingRow(answers, { id: fieldId("grp-l-on"), checked: false, change })}
+    ${settingRow("应答策略", { id: fieldId("grp-l-mode"), choices: modes, change }, { hint: html`<span id="grp-ceiling"></span>` })}`;
   return html`${block("megaphone", "群公告", html`<div id="grp-pins" data-for-good></div>${form}`)}
     ${block("bot", "我的分身在本群", part)}<div id="grp-seats"></div>
-    ${block("mute", "提醒", settingRow(mute, { id: own("grp-l-mute"), checked: false, change }))}`;
+    ${block("mute", "提醒", settingRow(mute, { id: fieldId("grp-l-mute"), checked: false, change }))}`;
 }
 
 export function boardDrawn(view: GroupView): void {
@@ -52,9 +52,9 @@ export function boardDrawn(view: GroupView): void {
     document.getElementById("grp-pins")!,
     pins.length > 0 ? html`${pins.toReversed().map(pin)}` : none,
   );
-  showStored(own("grp-l-on"), local.vozud_on);
-  showStored(own("grp-l-mode"), local.mode || "mention");
-  showStored(own("grp-l-mute"), local.muted);
+  showStored(fieldId("grp-l-on"), local.vozud_on);
+  showStored(fieldId("grp-l-mode"), local.mode || "mention");
+  showStored(fieldId("grp-l-mute"), local.muted);
   const { n, m } = limitsOf(profile);
   const wake = wakeName(profile);
   const ceiling = isPhonePage()
@@ -68,7 +68,7 @@ export function boardDrawn(view: GroupView): void {
 }
 
 async function groupPinSubmit(gid: string, button: HTMLButtonElement): Promise<void> {
-  const field = fieldOf(own("grp-pin-new"))!;
+  const field = fieldOf(fieldId("grp-pin-new"))!;
   const typed = field.value;
   const body = typed.trim();
   if (!body) return toast("公告内容不能为空", "error");
@@ -98,9 +98,9 @@ const groupUnpin = (gid: string, id: string): Promise<void> =>
   });
 
 const FIELDS: Fields<Pick<GroupLocal, "vozud_on" | "mode" | "muted">> = {
-  vozud_on: ({ ticked }) => ticked(own("grp-l-on")),
-  mode: ({ text }) => text(own("grp-l-mode")),
-  muted: ({ ticked }) => ticked(own("grp-l-mute")),
+  vozud_on: ({ ticked }) => ticked(fieldId("grp-l-on")),
+  mode: ({ text }) => text(fieldId("grp-l-mode")),
+  muted: ({ ticked }) => ticked(fieldId("grp-l-mute")),
 };
 
 /** The daemon keeps what isn't sent. */
@@ -133,7 +133,7 @@ const groupSaveLocal = lastWish(async (gid: string, isLast) => {
     return changed(gid);
   }
   toast("本群设置已保存", "success");
-  const group = groupOf(gid);
+  const group = listedGroup(gid);
   if (group) group.muted = isMuted;
   if (!isPhonePage()) a2aRenderList();
   refreshConversation();

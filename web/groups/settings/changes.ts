@@ -8,7 +8,7 @@ import { deed, type Look } from "../../core/deed";
 import { toast } from "../../core/feedback";
 import { fit } from "../../core/shape";
 import { groupNamesMerge } from "../names";
-import { GROUP_REPLY, type GroupView } from "../records";
+import { GROUP_REPLY, type GroupView, pathOf } from "../records";
 import { GROUP_APPLICATIONS, GROUP_MEMBERS, type JoinApplication } from "./records";
 
 export const settings = {
@@ -17,8 +17,6 @@ export const settings = {
   /** Counts what is sent and saved: a read that began before that is older than the page. */
   saves: 0,
 };
-
-export const pathOf = (gid: string): string => `/api/a2a/groups/${encodeURIComponent(gid)}`;
 
 export async function readGroup(gid: string): Promise<GroupView> {
   const { group, names } = fit(GROUP_REPLY, await api(pathOf(gid)));

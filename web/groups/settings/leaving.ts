@@ -18,8 +18,8 @@ import { uiConfirm } from "../../core/surfaces/dialogs";
 import { closeDrawer } from "../../core/surfaces/drawer";
 import { mCloseSheet } from "../../core/surfaces/phone-sheets";
 import { groupLeftWords, LEAVING, leftAt } from "../names";
-import type { GroupView } from "../records";
-import { pathOf, settings } from "./changes";
+import { type GroupView, pathOf } from "../records";
+import { settings } from "./changes";
 
 /** What a button says while it is at work. */
 const says = (busy: string): Markup => html`data-busy="${busy}"`;
@@ -30,10 +30,11 @@ export function leavingHTML(view: GroupView): Markup {
     return html`<div class="grp-leave"><p>群主不能退出自己的群；不要了就解散——全体成员被移出（他们本机的群与历史只读保留），你这边的群记录删除、聊天存档保留。</p>${btn("解散群", on.groupDissolve(gid, theElement), "plain", "logout", says("解散中…"))}</div>`;
   if (!left)
     return html`<div class="grp-leave">${btn("退出群聊（存档保留）", on.groupLeave(gid, "", theElement), "plain", "logout", says("退出中…"))}</div>`;
-  const { mode, dissolved } = groupLeftWords(view);
-  const why = dissolved
-    ? "群主已解散此群：群与历史只读保留在本机"
-    : "你已被移出此群：群与历史只读保留在本机，被重新拉回后自动恢复";
+  const { mode } = groupLeftWords(view);
+  const why =
+    mode === "dissolved"
+      ? "群主已解散此群：群与历史只读保留在本机"
+      : "你已被移出此群：群与历史只读保留在本机，被重新拉回后自动恢复";
   return html`<div class="grp-leave"><p>${why}</p>${btn("删除这条群记录（存档保留）", on.groupLeave(gid, mode, theElement), "plain", "trash", says("删除中…"))}</div>`;
 }
 

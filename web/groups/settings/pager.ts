@@ -10,7 +10,7 @@ import { draw, html, type Markup, nothing } from "../../core/markup";
 import { fit } from "../../core/shape";
 import { showFailure } from "../../core/show";
 import { groupNamesMerge } from "../names";
-import { pathOf } from "./changes";
+import { pathOf } from "../records";
 import { GROUP_MEMBERS, type GroupMember, type GroupMembersPage } from "./records";
 
 interface PagerOptions {

@@ -10,25 +10,16 @@ import { isPhonePage } from "../../core/layout";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { type Fields, type Standing, saveTouched, showStored, standingIn } from "../../core/saving";
 import { joinPolicyChanged } from "../create";
-import { groupParseTags } from "../names";
-import type { GroupView } from "../records";
-import { changed, fieldOf, pathOf, readGroup, settings } from "./changes";
+import { fieldId, groupParseTags, JOIN_NAMES, nameIn } from "../names";
+import { type GroupView, pathOf } from "../records";
+import { changed, fieldOf, readGroup, settings } from "./changes";
 import { groupLinkHintRefresh, groupLinkPresent, groupLinkShow } from "./link";
 import type { GroupProfile } from "./records";
-import { block, own, words } from "./words";
+import { block, words } from "./words";
 
 const GRP_WHO_NAME = { all: "所有人", owner: "仅群主", admins: "群主与管理员" };
 const GRP_WAKE_NAME = { mention: "被 @ 才醒", always: "全量应答", never: "从不" };
-const GRP_JOIN_NAME = {
-  invite: "仅限受邀",
-  apply: "陌生人可申请",
-  open: "开放（自动通过）",
-  paid: "付费入群",
-};
 
-/** What a newer daemon may add shows as it is. */
-const nameIn = (names: Readonly<Record<string, string>>, key: string): string =>
-  Object.hasOwn(names, key) ? names[key]! : key;
 const choicesOf = (names: Readonly<Record<string, string>>) =>
   Object.entries(names).map(([id, label]) => ({ id, label }));
 
@@ -39,7 +30,7 @@ export const limitsOf = ({ auto_per_hour, agent_rounds }: GroupProfile) => ({
   m: agent_rounds ?? 3,
 });
 
-const id = (field: string): string => own(`grp-p-${field}`);
+const id = (field: string): string => fieldId(`grp-p-${field}`);
 
 type Read<V> = (standing: Standing, field: string) => V;
 const text: Read<string> = (standing, field) => standing.text(field);
@@ -119,7 +110,7 @@ export function joiningHTML({ gid, my_role }: GroupView): Markup {
     ),
   );
   const tags = html`<input class="inp" id="${id("tags")}" placeholder="例如：AI、跨境电商" autocomplete="off">`;
-  const ways = html`${settingRow("怎么进群", { id: id("join"), choices: choicesOf(GRP_JOIN_NAME), input })}
+  const ways = html`${settingRow("怎么进群", { id: id("join"), choices: choicesOf(JOIN_NAMES), input })}
     ${settingRow(listed, { id: id("public"), checked: false, input })}
     <div class="card-b">${field("群标签（顿号/逗号分隔，最多 8 个——公开群卡供搜索）", tags)}<div class="grp-paid hidden" id="${id("paid")}">${money}</div></div>`;
   return html`${block("enter", "进群", ways)}${shared}${saveBar(gid)}<div id="grp-applications"></div>`;
@@ -156,7 +147,7 @@ function drawForReading(profile: GroupProfile): void {
     html`${block("scroll", "群规", html`<div class="card-b">${text}</div>`)}<p>${listed(facts)}</p>`,
   );
   const ways = [
-    pair("进群：", nameIn(GRP_JOIN_NAME, join || "invite")),
+    pair("进群：", nameIn(JOIN_NAMES, join || "invite")),
     ...(profile.public ? ["公开可被发现"] : []),
   ];
   drawChanged(
@@ -171,7 +162,7 @@ const listed = (facts: readonly Part[]): Markup =>
   html`${facts.map((fact, i) => html`${i > 0 && " · "}<span>${fact}</span>`)}`;
 
 function groupProfileJoinChanged(): void {
-  joinPolicyChanged(own("grp-p"));
+  joinPolicyChanged(fieldId("grp-p"));
   groupLinkHintRefresh(id("join"), id("public"));
 }
 

@@ -13,8 +13,8 @@ import { draw, element, html, type Markup, nothing } from "../../core/markup";
 import { type Fields, isTouched, standingIn } from "../../core/saving";
 import { fit } from "../../core/shape";
 import { groupMemberName, groupShortFp } from "../names";
-import type { GroupView } from "../records";
-import { pathOf, readGroup, settings } from "./changes";
+import { type GroupView, pathOf } from "../records";
+import { readGroup, settings } from "./changes";
 import { GROUP_MEMBERS, type GroupLocal } from "./records";
 import { block } from "./words";
 

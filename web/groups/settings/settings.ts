@@ -20,7 +20,7 @@ import { showFailure } from "../../core/show";
 import { perTab, stored } from "../../core/stored";
 import { openDrawer } from "../../core/surfaces/drawer";
 import { mSheet } from "../../core/surfaces/phone-sheets";
-import { groupOf } from "../names";
+import { listedGroup } from "../names";
 import type { GroupView } from "../records";
 import { boardDrawn, boardHTML } from "./board";
 import { readApplications, readGroup, settings } from "./changes";
@@ -69,14 +69,14 @@ const paneHost = (gid: string): Markup =>
 
 /** They open on this tab, or on the one that was open last. */
 function groupSettingsDrawer(gid: string, tab?: string): Promise<void> {
-  const name = groupOf(gid)?.name || t("群");
+  const name = listedGroup(gid)?.name || t("群");
   const sub = html`<span id="grp-set-name" data-no-i18n>${name}</span><span id="grp-set-sub"></span>`;
   openDrawer("群设置", sub, paneHost(gid), TABS, "settings");
   return begin(gid, tab);
 }
 
 function mGroupInfoSheet(gid: string, tab?: string): Promise<void> {
-  const name = groupOf(gid)?.name || t("群");
+  const name = listedGroup(gid)?.name || t("群");
   const head = html`<h2 id="grp-set-name" data-no-i18n>${name}</h2><small id="grp-set-sub"></small>`;
   mSheet(html`${head}${TABS}${paneHost(gid)}`).classList.add("grp-settings");
   return begin(gid, tab);

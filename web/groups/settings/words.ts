@@ -52,8 +52,5 @@ const PHONE: typeof DESKTOP = {
 
 export const words = (): typeof DESKTOP => (isPhonePage() ? PHONE : DESKTOP);
 
-/** Ids of fields begin with "m-" on the phone. */
-export const own = (id: string): string => (isPhonePage() ? `m-${id}` : id);
-
 export const block = (sign: IconName, title: Part, body: Part, soft?: Part): Markup =>
   html`<section class="card"><h2 class="card-h">${icon(sign)}<span>${title}</span>${!!soft && html`<small>${soft}</small>`}</h2>${body}</section>`;

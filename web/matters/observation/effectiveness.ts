@@ -8,6 +8,7 @@ import { fmtDay } from "../../core/format";
 import { icon } from "../../core/icons";
 import { LANG, t } from "../../core/labels";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
+import { dotted } from "../../core/pieces";
 import { anything, dict, fit, optional, type Shaped } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
 import { marked } from "./duties";
@@ -211,10 +212,6 @@ const detailRow = (content: Markup, span: number): Markup =>
 const sums = (...lines: readonly Part[]): Markup =>
   html`<pre data-i18n>${lines.map((line, i) => html`${i > 0 && "\n"}<span>${line}</span>`)}</pre>`;
 
-/** Each part has an English of its own. */
-const inParts = (parts: readonly Part[]): Markup =>
-  html`${parts.map((part, i) => html`${i > 0 && " · "}<span>${part}</span>`)}`;
-
 interface Named {
   readonly id: string;
   readonly value?: string;
@@ -279,7 +276,7 @@ function explainRate(rate: Rate, { rates, avail, top, std_min }: Period): Markup
     const slow = worst.map(({ id, n, x }) => ({ id, value: `${n.toFixed(1)} / ${x.toFixed(1)} ${MINUTES}` }));
     return html`${sums(
       `Σ 标准耗时 ${std_min_sum.toFixed(1)} 分 ÷ Σ 实际耗时 ${act_min_sum.toFixed(1)} 分 = ${percent(rates.P)} · ${perf_n} 件`,
-      html`标准：${standards.length > 0 ? inParts(standards) : "—"}`,
+      html`标准：${standards.length > 0 ? dotted(...standards) : "—"}`,
     )}${matterList("比标准慢最多", slow)}`;
   }
   if (rate === "Q") {
@@ -385,7 +382,7 @@ function explainType({ one_pass, closed, std_min, learn, ids }: Shaped<typeof TY
       tokens != null && `非缓存 token ×${number(tokens)}`,
       iv && `非计划干预 ${iv[0]} → ${iv[1]}`,
     ];
-    return [inParts(parts.filter(Boolean))];
+    return [dotted(...parts)];
   });
   const matters = ids.slice(0, 12).map((id) => ({ id }));
   return html`${sums(`一次通过 ${one_pass} ÷ 结案 ${closed}${standard}`, ...learning)}${matterList("事项", matters)}`;

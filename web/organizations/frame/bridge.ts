@@ -2,7 +2,8 @@
 // origin. What doesn't come from that very frame, in the agreed form, gets no answer; what does gets exactly one.
 // stays Chinese: what the page is told
 
-import { ApiError, isRecord } from "../../core/daemon";
+import { ApiError } from "../../core/daemon";
+import { isRecord } from "../../core/shape";
 import { organizationError } from "../records";
 import { type OrgView, organizationIsActive } from "../state";
 import { type BridgeMethod, ORGANIZATION_BRIDGE_METHODS, organizationBridgeDispatch } from "./methods";

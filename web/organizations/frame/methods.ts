@@ -3,8 +3,9 @@
 // stays Chinese: what the page is told
 
 import { qzCopy } from "../../core/copy";
-import { ApiError, api, change, isDefinite, isOffline, isRecord } from "../../core/daemon";
+import { ApiError, api, change, isDefinite, isOffline } from "../../core/daemon";
 import { host } from "../../core/host";
+import { isRecord } from "../../core/shape";
 import { saveAs } from "../../files/names";
 import { LONGEST_TARGET, ORGANIZATION_TAB_RE, organizationPath } from "../records";
 import { type OrgView, organizationValidateSnapshot } from "../state";

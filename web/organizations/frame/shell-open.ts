@@ -2,8 +2,8 @@
 // anything of the organizations is loaded.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { isRecord } from "../../core/daemon";
 import { organizationPopoutID } from "../../core/layout";
+import { isRecord } from "../../core/shape";
 import { organizationNavigate } from "../addresses";
 import { LONGEST_TARGET, ORGANIZATION_ID_RE, ORGANIZATION_TAB_RE } from "../records";
 import { organizationIsActive, organizations } from "../state";

@@ -1,12 +1,12 @@
 // The keys and the address that the owner gives a program. A stored key is only ever shown masked.
 
-import { KEY_PREFIX, RELAY_EXAMPLE, WORKBUDDY_KEYS } from "../../billing/site";
 import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { formLine, SECRET } from "../../core/forms";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 import { statusDot } from "../../core/pieces";
+import { RELAY_EXAMPLE, WORKBUDDY_KEYS } from "../../core/site";
 import { askBeforeReload } from "../../core/unsaved";
 import { brain, config } from "./choice";
 import { page } from "./models";
@@ -92,7 +92,7 @@ export function ownKeyFields(): Markup {
     masked: key_masked,
     editing: brain.keyEditing || typed.has("va-key"),
     hint: "ZOD 与 VelAgent 共用；只存本机，不回显。",
-    placeholder: KEY_PREFIX,
+    placeholder: "sk-…",
     edit: on.vaKeyEdit(true),
     cancel: on.vaKeyEdit(false),
   });

@@ -1,11 +1,10 @@
-// What the files of the owner's conversation share: the face that each layout gives it.
+// What the desktop and the phone each bring to the owner's conversation with their Vozud.
 
 import type { Markup } from "../../core/markup";
 import type { ComposerForm } from "../composer/composer";
 import type { MainChatState } from "../records";
 
-/** What a layout brings to the conversation. */
-export interface Face {
+export interface Layout {
   readonly phone: boolean;
   /** Ids are the same in both layouts but for this prefix. */
   readonly prefix: "" | "m-";
@@ -22,6 +21,4 @@ export interface Face {
   pollDelay(delay: number): number;
 }
 
-export const idOf = (face: Face, name: string) => `${face.prefix}${name}`;
-export const inputOf = (face: Face) =>
-  document.getElementById(idOf(face, "vozud-input")) as HTMLTextAreaElement | null;
+export const idOf = ({ prefix }: Layout, name: string): string => `${prefix}${name}`;
